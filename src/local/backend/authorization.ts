@@ -1,0 +1,25 @@
+import { Effect, Layer, Redacted } from "effect"
+import { Authorization, CurrentUser, Unauthorized, UserId } from "#web/api/authorization.ts"
+import { Backend } from "./services.ts"
+
+const refused = new Unauthorized({ message: "Sign in again." })
+
+export const AuthorizationLive = Layer.effect(
+  Authorization,
+  Effect.gen(function* () {
+    const { testSecret, tokens, world } = yield* Backend
+    const userIdOf = (bearer: string): string | undefined => {
+      const [kind, userId, secret] = bearer.split(":")
+      if (kind === "eval-bypass") return secret === testSecret ? userId : undefined
+      const claims = tokens.read(bearer)
+      return claims?.use === "access" ? claims.sub : undefined
+    }
+    return Authorization.of({
+      bearer: Effect.fn(function* (handler, { credential }) {
+        const user = world.people.get(UserId.make(userIdOf(Redacted.value(credential)) || "nobody"))
+        if (!user) return yield* refused
+        return yield* Effect.provideService(handler, CurrentUser, user)
+      }),
+    })
+  }),
+)

@@ -1,0 +1,69 @@
+import { randomUUID } from "node:crypto"
+import { Effect, Layer, Option, Schema } from "effect"
+import { HttpRouter, HttpServerRequest, HttpServerResponse } from "effect/http"
+import { HttpApiBuilder } from "effect/http-api"
+import { Socket } from "effect/socket"
+import { API_V1_PREFIX } from "#web/api/authorization.ts"
+import { DictationControlFrame, type DictationTranscriptFrame } from "#web/api/dictation.ts"
+import { OrvoApi } from "./api.ts"
+import { Backend } from "./services.ts"
+
+const TICKET_LIFE_MS = 60_000
+const SLICES_PER_WORD = 3
+const HEARD = "Send Ada the pilot summary before noon and ask who signs off on the security review".split(" ")
+
+const decodeControl = Schema.decodeUnknownOption(Schema.fromJsonString(DictationControlFrame))
+const frame = (text: string, isFinal: boolean) =>
+  JSON.stringify({ type: "transcript", isFinal, text } satisfies DictationTranscriptFrame)
+
+/** Hears one more word in every few slices of audio, and commits to them when the speaker has finished. */
+const listen = Effect.gen(function* () {
+  const socket = yield* (yield* HttpServerRequest.HttpServerRequest).upgrade
+  const { pull } = yield* socket.reader
+  const { write } = yield* socket.writer
+  const heard = (slices: number) => HEARD.slice(0, Math.floor(slices / SLICES_PER_WORD)).join(" ")
+  let slices = 0
+  for (;;) {
+    for (const message of yield* pull) {
+      if (typeof message !== "string") {
+        slices += 1
+        if (slices % SLICES_PER_WORD === 0) yield* write(frame(heard(slices), false))
+        continue
+      }
+      const control = Option.getOrUndefined(decodeControl(message))
+      if (!control) continue
+      if (control.type === "finish") yield* write(frame(heard(slices), true))
+      return yield* write(new Socket.CloseEvent(1000))
+    }
+  }
+}).pipe(Effect.scoped, Effect.ignore, Effect.as(HttpServerResponse.empty()))
+
+export const DictationLive = Layer.unwrap(
+  Effect.gen(function* () {
+    const { world } = yield* Backend
+    const tickets = new Map<string, number>()
+    const session = HttpApiBuilder.group(OrvoApi, "dictation", (handlers) =>
+      handlers.handle("startDictationSession", () =>
+        Effect.sync(() => {
+          const ticket = randomUUID()
+          const expires = world.now() + TICKET_LIFE_MS
+          tickets.set(ticket, expires)
+          return { ticket, expiresAt: new Date(expires).toISOString() }
+        }),
+      ),
+    )
+    const stream = HttpRouter.add(
+      "GET",
+      `${API_V1_PREFIX}/dictation/stream/:ticket`,
+      Effect.gen(function* () {
+        const { ticket = "" } = yield* HttpRouter.params
+        const expires = tickets.get(ticket) ?? 0
+        tickets.delete(ticket) // A ticket opens one socket.
+        if (expires > world.now()) return yield* listen
+        const message = "The ticket doesn't count any more."
+        return HttpServerResponse.jsonUnsafe({ _tag: "DictationTicketInvalid", message }, { status: 401 })
+      }),
+    )
+    return Layer.merge(session, stream)
+  }),
+)

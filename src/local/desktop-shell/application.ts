@@ -1,0 +1,176 @@
+import { spawn } from "node:child_process"
+import { EventEmitter } from "node:events"
+import { readFileSync } from "node:fs"
+import { dirname, join } from "node:path"
+import type Electron from "electron"
+import { ready, stopBrowser } from "./browser.ts"
+import { desktop, focusWindow, raiseWindow } from "./desktop.ts"
+import { setting } from "./setting.ts"
+import { requestLock } from "./single-instance.ts"
+import { preventable } from "./web-contents.ts"
+import { LocalBrowserWindow, windowEvents } from "./windows.ts"
+
+type Offered = Pick<
+  Electron.App,
+  | "exit"
+  | "focus"
+  | "getLoginItemSettings"
+  | "getName"
+  | "getPath"
+  | "getVersion"
+  | "isPackaged"
+  | "isReady"
+  | "name"
+  | "quit"
+  | "relaunch"
+  | "requestSingleInstanceLock"
+  | "setAsDefaultProtocolClient"
+  | "setLoginItemSettings"
+  | "whenReady"
+>
+
+/** The package that the main program belongs to. */
+const readPackage = (): { readonly name: string; readonly version: string } => {
+  for (let folder = dirname(process.argv[1] ?? "."); ; folder = dirname(folder)) {
+    try {
+      return JSON.parse(readFileSync(join(folder, "package.json"), "utf8"))
+    } catch (error) {
+      if (folder === dirname(folder)) throw new Error("The main program lies in no package.", { cause: error })
+    }
+  }
+}
+
+class LocalApp extends EventEmitter implements Offered {
+  readonly isPackaged = false
+  readonly #package = readPackage()
+  name = this.#package.name
+  #isReady = false
+  #quitting = false
+  #relaunch = false
+  #loginItem = { openAtLogin: false }
+  readonly linkSchemes = new Set<string>()
+
+  constructor() {
+    super()
+    ready
+      .then(() => {
+        this.#isReady = true
+        this.emit("ready", {}, {})
+      })
+      .catch((error: unknown) => {
+        console.error("The local desktop could not start:", error)
+        process.exit(1)
+      })
+    windowEvents.on("created", (window) => this.emit("browser-window-created", {}, window))
+    windowEvents.on("focus", (window) => this.emit("browser-window-focus", {}, window))
+    windowEvents.on("blur", (window) => this.emit("browser-window-blur", {}, window))
+    windowEvents.on("all-closed", () => {
+      if (!this.#quitting && !this.emit("window-all-closed")) this.quit()
+    })
+    process.on("SIGINT", () => this.quit())
+    process.on("SIGTERM", () => this.quit())
+  }
+
+  readonly commandLine = {
+    hasSwitch: (name: string): boolean =>
+      process.argv.some((text) => text === `--${name}` || text.startsWith(`--${name}=`)),
+    getSwitchValue: (name: string): string =>
+      process.argv.find((text) => text.startsWith(`--${name}=`))?.slice(name.length + 3) ?? "",
+    appendSwitch: (name: string, value?: string): void =>
+      void process.argv.push(value === undefined ? `--${name}` : `--${name}=${value}`),
+    removeSwitch: (name: string): void => {
+      process.argv = process.argv.filter((text) => text !== `--${name}` && !text.startsWith(`--${name}=`))
+    },
+  }
+
+  isReady(): boolean {
+    return this.#isReady
+  }
+
+  whenReady(): Promise<void> {
+    return this.#isReady ? Promise.resolve() : new Promise((resolve) => this.once("ready", () => resolve()))
+  }
+
+  requestSingleInstanceLock(): boolean {
+    return requestLock((argv) => this.emit("second-instance", {}, argv, process.cwd(), null))
+  }
+
+  quit(): void {
+    if (this.#quitting) return
+    const before = preventable({})
+    this.emit("before-quit", before)
+    if (before.defaultPrevented) return
+    this.#quitting = true
+    for (const window of LocalBrowserWindow.getAllWindows()) window.close()
+    const last = preventable({})
+    if (LocalBrowserWindow.getAllWindows().length === 0) this.emit("will-quit", last)
+    else last.preventDefault() // A window refused to close.
+    if (last.defaultPrevented) this.#quitting = false
+    else this.exit(0)
+  }
+
+  exit(code = 0): void {
+    this.#quitting = true
+    for (const window of LocalBrowserWindow.getAllWindows()) window.destroy()
+    this.emit("quit", {}, code)
+    void stopBrowser().finally(() => {
+      if (this.#relaunch) {
+        spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], {
+          stdio: "inherit",
+          detached: true,
+        }).unref()
+      }
+      process.exit(code)
+    })
+  }
+
+  relaunch(): void {
+    this.#relaunch = true
+  }
+
+  focus(): void {
+    const window = desktop.windows.findLast((other) => other.visible && other.focusable && other.address === undefined)
+    if (window) {
+      raiseWindow(window)
+      focusWindow(window)
+    }
+  }
+
+  /** A link of the app's own scheme was opened somewhere on this machine. */
+  openLink(url: string): void {
+    if (!this.linkSchemes.has(url.slice(0, url.indexOf(":")))) return
+    if (process.platform === "darwin") this.emit("open-url", preventable({}), url)
+    else this.emit("second-instance", {}, [process.execPath, url], process.cwd(), null)
+  }
+
+  setAsDefaultProtocolClient(scheme: string): boolean {
+    this.linkSchemes.add(scheme)
+    return true
+  }
+
+  getPath(name: Parameters<Electron.App["getPath"]>[0]): string {
+    const { downloads, home, logs, temp, userData } = setting.folders
+    const paths: Partial<Record<typeof name, string>> = { downloads, home, logs, temp, userData, exe: process.execPath }
+    const path = paths[name]
+    if (path === undefined) throw new Error(`Failed to get '${name}' path`)
+    return path
+  }
+
+  getName(): string {
+    return this.name
+  }
+
+  getVersion(): string {
+    return this.#package.version
+  }
+
+  setLoginItemSettings({ openAtLogin = false }: Electron.Settings): void {
+    this.#loginItem = { openAtLogin }
+  }
+
+  getLoginItemSettings(): Electron.LoginItemSettings {
+    return this.#loginItem as Electron.LoginItemSettings
+  }
+}
+
+export const app = new LocalApp()

@@ -1,0 +1,79 @@
+import { startChromium } from "./chromium.ts"
+import type { DevToolsSession } from "./devtools.ts"
+import type { LocalSession } from "./sessions.ts"
+import { setting } from "./setting.ts"
+import { type RequestingPage, routeTraffic } from "./traffic.ts"
+
+/** The one Chromium in which every window of the desktop is a page. It starts while the main program still loads. */
+const { localHosts } = setting
+const chromium = startChromium({
+  executable: setting.chromium,
+  profile: setting.folders.browserProfile,
+  debuggingPort: setting.withTestDriver,
+  localHosts: localHosts
+    ? { pattern: `*${localHosts.suffix}`, target: localHosts.tlsAddress, certificate: localHosts.certificate }
+    : undefined,
+})
+export const { devTools, debuggingAddress } = chromium
+
+export interface BrowserPage {
+  readonly targetId: string
+  readonly page: DevToolsSession
+}
+
+/** The pages of the app by the frames that they hold; a page that isn't here is the system browser's. */
+const pagesByFrame = new Map<string, RequestingPage>()
+const contexts = new Map<string, Promise<string | undefined>>()
+
+export const ready = (async () => {
+  await routeTraffic(devTools, (frameId) => pagesByFrame.get(frameId))
+  devTools.on("Target.attachedToTarget", ({ sessionId, targetInfo, waitingForDebugger }) => {
+    // A window that a page opens by itself: its opener was told, and freezes unless the window runs before it closes.
+    const isPopup = targetInfo.openerId !== undefined && pagesByFrame.has(targetInfo.openerId)
+    if (waitingForDebugger)
+      devTools
+        .session(sessionId)
+        .send("Runtime.runIfWaitingForDebugger")
+        .catch(() => {})
+    if (isPopup) devTools.send("Target.closeTarget", { targetId: targetInfo.targetId }).catch(() => {})
+  })
+  await devTools.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true })
+})()
+
+/** The default partition lives in the profile on disk; every other one in a context of its own, in memory. */
+const contextOf = (partition: string): Promise<string | undefined> => {
+  if (partition === "") return Promise.resolve(undefined)
+  const known = contexts.get(partition)
+  if (known) return known
+  const made = devTools.send("Target.createBrowserContext").then(({ browserContextId }) => browserContextId)
+  contexts.set(partition, made)
+  return made
+}
+
+export const openPage = async (partition: string): Promise<BrowserPage> => {
+  await ready
+  const browserContextId = await contextOf(partition)
+  const { targetId } = await devTools.send("Target.createTarget", {
+    url: "about:blank",
+    newWindow: true,
+    width: 1600,
+    height: 1000,
+    ...(browserContextId && { browserContextId }),
+  })
+  const { sessionId } = await devTools.send("Target.attachToTarget", { targetId, flatten: true })
+  return { targetId, page: devTools.session(sessionId) }
+}
+
+export const claimFrame = (frameId: string, page: RequestingPage & { readonly session: LocalSession }): void =>
+  void pagesByFrame.set(frameId, page)
+
+export const releaseFrames = (page: RequestingPage): void => {
+  for (const [frameId, owner] of pagesByFrame) if (owner === page) pagesByFrame.delete(frameId)
+}
+
+/** Closing in order lets the browser write what pages have stored; one that doesn't answer is ended. */
+export const stopBrowser = async (): Promise<void> => {
+  const closed = devTools.send("Browser.close").then(() => devTools.closed)
+  await Promise.race([closed.catch(() => {}), new Promise((resolve) => setTimeout(resolve, 2000).unref())])
+  chromium.stop()
+}

@@ -1,0 +1,72 @@
+import { spawn } from "node:child_process"
+import { readFileSync, rmSync } from "node:fs"
+import { join } from "node:path"
+import type { Readable, Writable } from "node:stream"
+import { connectDevTools, type DevTools } from "./devtools.ts"
+
+export interface ChromiumOptions {
+  readonly executable: string
+  readonly profile: string
+  /** Where the hosts of the local backend are served with TLS, as `host:port`. */
+  readonly localHosts: { readonly pattern: string; readonly target: string; readonly certificate: string } | undefined
+  /** Opens a second DevTools connection, for a test driver. */
+  readonly debuggingPort: boolean
+}
+
+const flags = ({ debuggingPort, localHosts, profile }: ChromiumOptions): Array<string> => [
+  "--headless",
+  "--remote-debugging-pipe",
+  ...(debuggingPort ? ["--remote-debugging-port=0"] : []),
+  `--user-data-dir=${profile}`,
+  "--no-first-run",
+  "--disable-gpu",
+  "--disable-quic",
+  "--disable-background-networking",
+  "--disable-component-update",
+  "--disable-sync",
+  "--hide-scrollbars",
+  // Pages reach the local backend on the loopback address.
+  "--disable-features=LocalNetworkAccessChecks,Translate",
+  // A hidden window keeps its timers, as in the desktop shell.
+  "--disable-background-timer-throttling",
+  "--disable-renderer-backgrounding",
+  "--disable-backgrounding-occluded-windows",
+  "--use-fake-device-for-media-stream",
+  "--use-fake-ui-for-media-stream",
+  ...(localHosts
+    ? [
+        `--host-resolver-rules=MAP ${localHosts.pattern} ${localHosts.target}`,
+        `--ignore-certificate-errors-spki-list=${localHosts.certificate}`,
+      ]
+    : []),
+  // Chromium refuses to start as root with its sandbox.
+  ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
+]
+
+export interface Chromium {
+  readonly devTools: DevTools
+  /** The address for a test driver, when one was asked for. */
+  readonly debuggingAddress: () => string | undefined
+  readonly stop: () => void
+}
+
+export const startChromium = (options: ChromiumOptions): Chromium => {
+  const addressFile = join(options.profile, "DevToolsActivePort")
+  rmSync(addressFile, { force: true })
+  const child = spawn(options.executable, flags(options), {
+    stdio: ["ignore", "ignore", process.env["LOCAL_DESKTOP_CHROMIUM_LOG"] ? "inherit" : "ignore", "pipe", "pipe"],
+  })
+  child.on("error", (error) => {
+    console.error(`Chromium can't be started (${options.executable}): ${error.message}`)
+    process.exit(1)
+  })
+  return {
+    devTools: connectDevTools(child.stdio[3] as Writable, child.stdio[4] as Readable),
+    debuggingAddress: () => {
+      if (!options.debuggingPort) return undefined
+      const [port, path] = readFileSync(addressFile, "utf8").split("\n")
+      return `ws://127.0.0.1:${port}${path}`
+    },
+    stop: () => void child.kill("SIGKILL"),
+  }
+}

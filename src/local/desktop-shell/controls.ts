@@ -1,0 +1,231 @@
+import type { Protocol } from "devtools-protocol"
+import { app } from "./application.ts"
+import {
+  type Bounds,
+  desktop,
+  desktopChanged,
+  focusWindow,
+  makeDisplay,
+  raiseWindow,
+  type Surface,
+  surfaceAt,
+} from "./desktop.ts"
+import { nativeTheme, powerMonitor, screen, shortcuts, systemPreferences } from "./facilities.ts"
+import { type LocalMenu, menus } from "./menus.ts"
+import { LocalBrowserWindow } from "./windows.ts"
+
+/** All that a person at this machine, its operating system or a test can do to the desktop. */
+export type DesktopCommand =
+  | {
+      readonly do: "pointer"
+      readonly type: "mouseMoved" | "mousePressed" | "mouseReleased" | "mouseWheel"
+      readonly x: number
+      readonly y: number
+      readonly button?: "left" | "middle" | "right"
+      readonly clickCount?: number
+      readonly deltaX?: number
+      readonly deltaY?: number
+      readonly modifiers?: number
+    }
+  | {
+      readonly do: "key"
+      readonly type: "keyDown" | "keyUp"
+      readonly key: string
+      readonly code: string
+      readonly keyCode: number
+      readonly modifiers: number
+    }
+  | { readonly do: "paste"; readonly text: string }
+  | { readonly do: "close-window" | "focus-window" | "crash-page"; readonly window: number }
+  | { readonly do: "move-window"; readonly window: number; readonly x: number; readonly y: number }
+  | { readonly do: "choose"; readonly menu: "application" | "tray"; readonly path: ReadonlyArray<number> }
+  | { readonly do: "answer-dialog"; readonly dialog: number; readonly button: number }
+  | { readonly do: "press-shortcut"; readonly accelerator: string }
+  | { readonly do: "open-link"; readonly url: string }
+  | { readonly do: "suspend" | "resume" | "click-tray" | "activate" | "quit" }
+  | { readonly do: "set-dark"; readonly dark: boolean }
+  | { readonly do: "set-displays"; readonly displays: ReadonlyArray<Bounds> }
+  | { readonly do: "set-permission"; readonly media: string; readonly status: string }
+
+/** The order of the bits in the protocol: Alt, Control, Meta, Shift. */
+const isShortcut = (accelerator: string, key: string, modifiers: number): boolean => {
+  const parts = accelerator.split("+")
+  const wanted = (parts.includes("Alt") ? 1 : 0) | (parts.includes("Shift") ? 8 : 0)
+  const command = parts.includes("CommandOrControl") ? (modifiers & 6) !== 0 : (modifiers & 6) === 0
+  return parts.at(-1)?.toLowerCase() === key.toLowerCase() && command && (modifiers & 9) === wanted
+}
+
+let pressed: Surface | undefined
+let hovered: Surface["contents"] | undefined
+
+const movePointer = async (command: Extract<DesktopCommand, { do: "pointer" }>) => {
+  const point = { x: command.x, y: command.y }
+  desktop.cursor = point
+  const found = surfaceAt(point, command.type === "mouseMoved")
+  if (command.type === "mousePressed" && found) {
+    raiseWindow(found.window)
+    focusWindow(found.window)
+  }
+  // A press keeps the pointer until it ends, also outside the window that it began in.
+  const target = pressed?.contents ?? found?.surface.contents
+  if (hovered && hovered !== target) {
+    const { page } = await hovered.opened
+    page.send("Input.dispatchMouseEvent", { type: "mouseMoved", x: -10, y: -10 }).catch(() => {})
+  }
+  hovered = target
+  if (command.type === "mousePressed") pressed = found?.surface
+  if (command.type === "mouseReleased") pressed = undefined
+  if (!target) return
+  const now = desktop.windows.flatMap((window) => window.surfaces).find(({ contents }) => contents === target)
+  if (!now) return
+  const { page } = await target.opened
+  const { button = "none", clickCount = 0, deltaX = 0, deltaY = 0, modifiers = 0, type } = command
+  await page.send("Input.dispatchMouseEvent", {
+    type,
+    x: point.x - now.bounds.x,
+    y: point.y - now.bounds.y,
+    modifiers,
+    button: pressed && type === "mouseMoved" ? "left" : button,
+    buttons: pressed ? 1 : 0,
+    clickCount,
+    ...(type === "mouseWheel" && { deltaX, deltaY }),
+  })
+}
+
+const focusedPage = async () => {
+  const surfaces = desktop.focused?.surfaces ?? []
+  return (await surfaces[0]?.contents.opened)?.page
+}
+
+const pressKey = async ({ code, key, keyCode, modifiers, type }: Extract<DesktopCommand, { do: "key" }>) => {
+  const shortcut = [...shortcuts].find(([accelerator]) => isShortcut(accelerator, key, modifiers))
+  if (shortcut) return type === "keyDown" ? shortcut[1]() : undefined
+  const text = key === "Enter" ? "\r" : key.length === 1 && (modifiers & 6) === 0 ? key : undefined
+  const event: Protocol.Input.DispatchKeyEventRequest = { type, key, code, modifiers, windowsVirtualKeyCode: keyCode }
+  return (await focusedPage())?.send("Input.dispatchKeyEvent", text && type === "keyDown" ? { ...event, text } : event)
+}
+
+const choose = (menu: LocalMenu | null | undefined, [first, ...rest]: ReadonlyArray<number>): void => {
+  const item = menu?.items[first ?? -1]
+  if (!item) throw new Error("There is no such menu item.")
+  if (rest.length > 0) choose(item.submenu, rest)
+  else item.press()
+}
+
+const windowOf = (id: number) => {
+  const window = desktop.windows.find((other) => other.id === id)
+  if (!window) throw new Error(`There is no window ${id}.`)
+  return window
+}
+
+export const perform = async (command: DesktopCommand): Promise<void> => {
+  switch (command.do) {
+    case "pointer":
+      return movePointer(command)
+    case "key":
+      return void (await pressKey(command))
+    case "paste":
+      return void (await (await focusedPage())?.send("Input.insertText", { text: command.text }))
+    case "close-window":
+      return windowOf(command.window).requestClose()
+    case "focus-window":
+      raiseWindow(windowOf(command.window))
+      return focusWindow(windowOf(command.window))
+    case "move-window":
+      return windowOf(command.window).moveTo(command.x, command.y)
+    case "crash-page": {
+      const { page } = await windowOf(command.window).surfaces[0]!.contents.opened
+      return void page.send("Page.crash").catch(() => {}) // A crashed page never answers.
+    }
+    case "choose":
+      return choose(command.menu === "tray" ? menus.trays[0]?.menu : menus.application, command.path)
+    case "click-tray":
+      return void menus.trays[0]?.emit("click", {})
+    case "answer-dialog":
+      return desktop.dialogs.find(({ id }) => id === command.dialog)?.answer(command.button)
+    case "press-shortcut":
+      return shortcuts.get(command.accelerator)?.()
+    case "open-link":
+      return app.openLink(command.url)
+    case "suspend":
+    case "resume":
+      return void powerMonitor.emit(command.do)
+    case "activate":
+      return void app.emit(
+        "activate",
+        {},
+        LocalBrowserWindow.getAllWindows().some((window) => window.isVisible()),
+      )
+    case "quit":
+      return app.quit()
+    case "set-dark":
+      nativeTheme.systemIsDark = command.dark
+      return void nativeTheme.emit("updated")
+    case "set-displays":
+      desktop.displays = command.displays.map((bounds, place) => makeDisplay(place + 1, bounds))
+      screen.emit("display-metrics-changed", {}, desktop.displays[0], ["bounds"])
+      return desktopChanged()
+    case "set-permission":
+      systemPreferences.access[command.media] = command.status
+      return undefined
+  }
+}
+
+const describeMenu = (menu: LocalMenu | null | undefined): Array<DescribedMenuItem> =>
+  (menu?.items ?? []).map(({ accelerator, checked, enabled, icon, id, label, submenu, type, visible }) => ({
+    id,
+    label,
+    type,
+    enabled,
+    visible,
+    checked,
+    icon,
+    accelerator: accelerator ?? "",
+    items: describeMenu(submenu),
+  }))
+
+export interface DescribedMenuItem {
+  readonly id: string
+  readonly label: string
+  readonly type: string
+  readonly enabled: boolean
+  readonly visible: boolean
+  readonly checked: boolean
+  readonly icon: string
+  readonly accelerator: string
+  readonly items: ReadonlyArray<DescribedMenuItem>
+}
+
+/** The whole desktop as plain data: what the page that shows it draws, and what a test reads. */
+export const describeDesktop = () => ({
+  appName: app.name,
+  displays: desktop.displays.map(({ bounds, workArea }) => ({ bounds, workArea })),
+  windows: desktop.windows.map((window) => ({
+    id: window.id,
+    title: window.title,
+    address: window.address ?? null,
+    framed: window.framed,
+    visible: window.visible,
+    focused: desktop.focused === window,
+    alwaysOnTop: window.alwaysOnTop,
+    clickThrough: window.clickThrough,
+    contentProtected: window instanceof LocalBrowserWindow && window.contentProtected,
+    bounds: window.bounds,
+    surfaces: window.surfaces.map(({ bounds, contents, transparent }) => ({ id: contents.id, bounds, transparent })),
+  })),
+  tray: menus.trays.map(({ image, menu, title, toolTip }) => ({
+    icon: image.toDataURL(),
+    title,
+    toolTip,
+    items: describeMenu(menu),
+  })),
+  menu: describeMenu(menus.application),
+  dialogs: desktop.dialogs.map(({ buttons, detail, id, title }) => ({ id, title, detail, buttons })),
+  notifications: desktop.notifications,
+  shortcuts: [...shortcuts.keys()],
+  clipboard: desktop.clipboard,
+  openedAddresses: desktop.openedAddresses,
+  revealedFiles: desktop.revealedFiles,
+})
+
+export type DescribedDesktop = ReturnType<typeof describeDesktop>

@@ -1,0 +1,260 @@
+/// <reference lib="dom" />
+import type { DescribedDesktop, DescribedMenuItem, DesktopCommand } from "../controls.ts"
+
+/** Draws the desktop from its description and sends back what the person does. Runs in the browser that looks at it. */
+declare global {
+  interface Window {
+    readonly setting: { readonly still: boolean; readonly state: DescribedDesktop }
+  }
+}
+
+type Menu = "application" | "tray"
+
+const { setting } = window
+const desktop = document.querySelector<HTMLElement>("#desktop")!
+const pictures = new Map<number, HTMLImageElement>()
+const frames = new Map<number, number>()
+let state = setting.state
+let openMenu: { readonly menu: Menu; readonly path: ReadonlyArray<number>; readonly x: number } | undefined
+
+/** One request at a time, so that clicks and keys arrive in their order. */
+let queue: Array<DesktopCommand> = []
+let sending = false
+const send = async (...commands: Array<DesktopCommand>) => {
+  queue.push(...commands)
+  if (sending) return
+  sending = true
+  while (queue.length > 0) {
+    const body = JSON.stringify(queue)
+    queue = []
+    await fetch("/commands", { method: "POST", body }).catch(() => {}) // The desktop has ended; the page says so.
+  }
+  sending = false
+}
+
+const make = <K extends keyof HTMLElementTagNameMap>(
+  tag: K,
+  members: Partial<HTMLElementTagNameMap[K]> = {},
+  ...children: Array<Node | string>
+): HTMLElementTagNameMap[K] => {
+  const element = Object.assign(document.createElement(tag), members)
+  element.append(...children)
+  return element
+}
+
+const place = (
+  element: HTMLElement,
+  { height, width, x, y }: { x: number; y: number; width: number; height: number },
+) => Object.assign(element.style, { left: `${x}px`, top: `${y}px`, width: `${width}px`, height: `${height}px` })
+
+const pictureOf = (id: number): HTMLImageElement => {
+  const known = pictures.get(id)
+  if (known) return known
+  const picture = make("img", { draggable: false, alt: "" })
+  picture.src = setting.still ? `/stills/${id}` : `/frames/${id}`
+  // The first frame may not have been drawn yet; its event asks again.
+  if (!setting.still) picture.onerror = () => picture.removeAttribute("src")
+  pictures.set(id, picture)
+  return picture
+}
+
+const drawWindow = (described: DescribedDesktop["windows"][number]): HTMLElement => {
+  const { address, bounds, focused, framed, id, surfaces, title } = described
+  const element = make("section", { className: `window${framed ? " framed" : ""}${focused ? " focused" : ""}` })
+  place(element, bounds)
+  if (framed) {
+    const close = make("span", { className: "close", title: "Close" })
+    close.dataset["close"] = String(id)
+    const bar = make("div", { className: "title" }, close, title)
+    bar.dataset["move"] = String(id)
+    element.append(bar)
+  }
+  if (address !== null) element.append(make("div", { className: "address" }, make("span", {}, address)))
+  for (const surface of surfaces) {
+    const picture = pictureOf(surface.id)
+    place(picture, { ...surface.bounds, x: surface.bounds.x - bounds.x, y: surface.bounds.y - bounds.y })
+    element.append(picture)
+  }
+  return element
+}
+
+const menuItems = (menu: Menu): ReadonlyArray<DescribedMenuItem> =>
+  menu === "tray" ? (state.tray[0]?.items ?? []) : state.menu
+
+const drawMenu = ({ menu, path, x }: NonNullable<typeof openMenu>): HTMLElement => {
+  const items = path.reduce((list, index) => list[index]?.items ?? [], menuItems(menu))
+  const list = make("nav", { className: "menu" })
+  Object.assign(list.style, menu === "tray" ? { right: "10px", top: "32px" } : { left: `${x}px`, top: "32px" })
+  items.forEach((item, index) => {
+    if (!item.visible) return
+    if (item.type === "separator") return list.append(make("hr"))
+    const tick = make("span", { className: "tick" }, item.checked ? "✓" : "")
+    const row = make("div", { className: item.enabled ? "" : "disabled" }, tick)
+    if (item.icon) row.append(make("img", { src: item.icon, alt: "" }))
+    row.append(item.label)
+    if (item.accelerator || item.items.length > 0)
+      row.append(make("kbd", {}, item.items.length > 0 ? "›" : item.accelerator))
+    row.onclick = () => {
+      if (!item.enabled) return
+      if (item.items.length > 0) openMenu = { menu, path: [...path, index], x }
+      else {
+        openMenu = undefined
+        void send({ do: "choose", menu, path: [...path, index] })
+      }
+      draw()
+    }
+    return list.append(row)
+  })
+  return list
+}
+
+const drawBar = (): HTMLElement => {
+  const bar = make("header", { className: "bar" })
+  const toggle = (menu: Menu, path: ReadonlyArray<number>) => (event: MouseEvent) => {
+    const isOpen = openMenu?.menu === menu && openMenu.path[0] === path[0]
+    openMenu = isOpen ? undefined : { menu, path, x: (event.currentTarget as HTMLElement).offsetLeft }
+    draw()
+  }
+  state.menu.forEach((item, index) =>
+    bar.append(make("button", { onclick: toggle("application", [index]) }, item.label || state.appName)),
+  )
+  bar.append(make("span", { className: "space" }))
+  for (const { icon, title, toolTip } of state.tray) {
+    const button = make("button", { title: toolTip, className: openMenu?.menu === "tray" ? "open" : "" })
+    button.append(make("img", { src: icon, alt: "" }), title)
+    button.onclick = (event) => {
+      void send({ do: "click-tray" })
+      toggle("tray", [])(event)
+    }
+    bar.append(button)
+  }
+  bar.append(make("span", {}, new Date().toLocaleTimeString([], { hour: "2-digit", minute: "2-digit" })))
+  return bar
+}
+
+const draw = () => {
+  const { height, width } = state.displays[0]?.bounds ?? { width: 1600, height: 1000 }
+  const scale = setting.still ? 1 : Math.min(innerWidth / width, innerHeight / height)
+  place(desktop, { x: (innerWidth - width * scale) / 2, y: (innerHeight - height * scale) / 2, width, height })
+  desktop.style.transform = `scale(${scale})`
+  const notes = make("aside", { className: "notes" })
+  for (const { body, title } of state.notifications.slice(-3)) {
+    notes.append(make("div", { className: "note" }, make("strong", {}, title), make("div", {}, body)))
+  }
+  const dialogs = state.dialogs.map(({ buttons, detail, id, title }) => {
+    const footer = make("footer")
+    buttons.forEach((label, button) =>
+      footer.append(make("button", { onclick: () => void send({ do: "answer-dialog", dialog: id, button }) }, label)),
+    )
+    return make("section", { className: "dialog" }, make("strong", {}, title), make("div", {}, detail), footer)
+  })
+  desktop.replaceChildren(
+    ...state.windows.filter(({ visible }) => visible).map(drawWindow),
+    drawBar(),
+    ...(openMenu ? [drawMenu(openMenu)] : []),
+    notes,
+    ...dialogs,
+  )
+}
+
+const pointAt = (event: MouseEvent) => {
+  const { left, top, width } = desktop.getBoundingClientRect()
+  const scale = width / desktop.offsetWidth
+  return { x: Math.round((event.clientX - left) / scale), y: Math.round((event.clientY - top) / scale) }
+}
+
+const modifiersOf = (event: MouseEvent | KeyboardEvent) =>
+  (event.altKey ? 1 : 0) | (event.ctrlKey ? 2 : 0) | (event.metaKey ? 4 : 0) | (event.shiftKey ? 8 : 0)
+
+const listen = () => {
+  const buttons = ["left", "middle", "right"] as const
+  const isOurs = (event: Event) => (event.target as Element).closest(".bar, .menu, .dialog") !== null
+  let moving: { readonly window: number; readonly x: number; readonly y: number } | undefined
+  let move: MouseEvent | undefined
+
+  const press = (type: "mousePressed" | "mouseReleased") => (event: MouseEvent) => {
+    if (isOurs(event)) return
+    event.preventDefault()
+    desktop.focus()
+    const { close, move: title } = (event.target as HTMLElement).dataset
+    if (type === "mouseReleased" && moving) return void (moving = undefined)
+    if (type === "mousePressed" && openMenu) {
+      openMenu = undefined
+      draw()
+    }
+    if (close) return void (type === "mouseReleased" && send({ do: "close-window", window: Number(close) }))
+    const window = state.windows.find(({ id }) => id === Number(title))
+    if (window && type === "mousePressed") {
+      const { x, y } = pointAt(event)
+      moving = { window: window.id, x: x - window.bounds.x, y: y - window.bounds.y }
+      return void send({ do: "focus-window", window: window.id })
+    }
+    const button = buttons[event.button] ?? "left"
+    return void send({
+      do: "pointer",
+      type,
+      ...pointAt(event),
+      button,
+      clickCount: event.detail || 1,
+      modifiers: modifiersOf(event),
+    })
+  }
+  addEventListener("mousedown", press("mousePressed"))
+  addEventListener("mouseup", press("mouseReleased"))
+  addEventListener("contextmenu", (event) => event.preventDefault())
+  addEventListener("mousemove", (event) => {
+    if (move === undefined) {
+      requestAnimationFrame(() => {
+        if (!move) return
+        const { x, y } = pointAt(move)
+        if (moving) void send({ do: "move-window", window: moving.window, x: x - moving.x, y: y - moving.y })
+        else void send({ do: "pointer", type: "mouseMoved", x, y, modifiers: modifiersOf(move) })
+        move = undefined
+      })
+    }
+    move = event
+  })
+  addEventListener("wheel", (event) => {
+    if (isOurs(event)) return
+    const { deltaX, deltaY } = event
+    void send({ do: "pointer", type: "mouseWheel", ...pointAt(event), deltaX, deltaY })
+  })
+  const key = (type: "keyDown" | "keyUp") => (event: KeyboardEvent) => {
+    const isPaste = (event.ctrlKey || event.metaKey) && event.key === "v"
+    if (isPaste) return // The browser's own event brings the text.
+    event.preventDefault()
+    void send({
+      do: "key",
+      type,
+      key: event.key,
+      code: event.code,
+      keyCode: event.keyCode,
+      modifiers: modifiersOf(event),
+    })
+  }
+  addEventListener("keydown", key("keyDown"))
+  addEventListener("keyup", key("keyUp"))
+  addEventListener("paste", (event) => void send({ do: "paste", text: event.clipboardData?.getData("text") ?? "" }))
+  addEventListener("resize", draw)
+
+  const events = new EventSource("/events")
+  events.addEventListener("state", (event) => {
+    state = JSON.parse(event.data) as DescribedDesktop
+    draw()
+  })
+  events.addEventListener("frame", (event) => {
+    const id = Number(event.data)
+    const count = (frames.get(id) ?? 0) + 1
+    frames.set(id, count)
+    // Shown once it is complete, so that a window never blinks.
+    const next = new Image()
+    next.src = `/frames/${id}?${count}`
+    next.decode().then(
+      () => frames.get(id) === count && (pictureOf(id).src = next.src),
+      () => {}, // A newer frame is on its way.
+    )
+  })
+}
+
+draw()
+if (!setting.still) listen()

@@ -1,0 +1,141 @@
+import { readFileSync } from "node:fs"
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
+import { createRequire, stripTypeScriptTypes } from "node:module"
+import type { AddressInfo } from "node:net"
+import { text } from "node:stream/consumers"
+import { debuggingAddress, openPage, ready } from "./browser.ts"
+import { type DesktopCommand, describeDesktop, perform } from "./controls.ts"
+import { desktop, desktopEvents, type Surface } from "./desktop.ts"
+import { setting } from "./setting.ts"
+
+/**
+ * Shows this desktop as a web page and takes clicks and keys from it, on the loopback address only. Tests use the same
+ * doors: `/state` to read and `/commands` to act.
+ */
+const viewers = new Set<ServerResponse>()
+const frames = new Map<number, { readonly image: Buffer; readonly type: string }>()
+const streaming = new Set<number>()
+
+const tell = (event: string, data: unknown) => {
+  for (const viewer of viewers) viewer.write(`event: ${event}\ndata: ${JSON.stringify(data)}\n\n`)
+}
+
+const surfaces = (): Array<Surface> =>
+  desktop.windows.filter(({ visible }) => visible).flatMap((window) => window.surfaces)
+
+/** Pictures are made only while somebody looks, and only when a page has drawn something new. */
+const streamFrames = async ({ contents, transparent }: Surface) => {
+  if (streaming.has(contents.id)) return
+  streaming.add(contents.id)
+  const format = transparent ? "png" : "jpeg"
+  const { page } = await contents.opened
+  page.on("Page.screencastFrame", ({ data, sessionId }) => {
+    frames.set(contents.id, { image: Buffer.from(data, "base64"), type: `image/${format}` })
+    tell("frame", contents.id)
+    page.send("Page.screencastFrameAck", { sessionId }).catch(() => {})
+  })
+  await page.send("Page.startScreencast", { format, quality: 92 })
+}
+
+const update = () => {
+  tell("state", describeDesktop())
+  if (viewers.size > 0) for (const surface of surfaces()) streamFrames(surface).catch(() => {})
+}
+
+const capture = async (id: number): Promise<Buffer> => {
+  const surface = surfaces().find(({ contents }) => contents.id === id)
+  if (!surface) throw new Error(`There is no page ${id} to see.`)
+  const { page } = await surface.contents.opened
+  const { data } = await page.send("Page.captureScreenshot", { format: "png", captureBeyondViewport: false })
+  return Buffer.from(data, "base64")
+}
+
+const require = createRequire(import.meta.url)
+const readAsset = (name: string) => readFileSync(new URL(`desktop-page/${name}`, import.meta.url), "utf8")
+const page = (still: boolean) =>
+  readAsset("page.html").replace(
+    "/*setting*/",
+    () => `window.setting = ${JSON.stringify({ still, state: describeDesktop() }).replaceAll("<", "\\u003c")}`,
+  )
+
+/** The whole desktop in one picture, drawn by the same page that people look at. */
+const takePicture = async (address: string): Promise<Buffer> => {
+  const { page: camera, targetId } = await openPage("picture")
+  const { height = 1000, width = 1600 } = desktop.displays[0]?.bounds ?? {}
+  await camera.send("Page.enable")
+  await camera.send("Emulation.setDeviceMetricsOverride", { width, height, deviceScaleFactor: 1, mobile: false })
+  const loaded = new Promise<void>((resolve) => camera.on("Page.loadEventFired", () => resolve()))
+  await camera.send("Page.navigate", { url: `${address}still` })
+  await loaded
+  await camera.send("Runtime.evaluate", { expression: "document.fonts.ready", awaitPromise: true })
+  const { data } = await camera.send("Page.captureScreenshot", { format: "png" })
+  await camera.send("Page.close").catch(() => targetId)
+  return Buffer.from(data, "base64")
+}
+
+const answer = (response: ServerResponse, type: string, body: string | Buffer) =>
+  void response.writeHead(200, { "content-type": type, "cache-control": "no-store" }).end(body)
+
+const serve = async (address: string, request: IncomingMessage, response: ServerResponse): Promise<void> => {
+  const { pathname } = new URL(request.url ?? "/", address)
+  if (request.method === "POST" && pathname === "/commands") {
+    for (const command of JSON.parse(await text(request)) as Array<DesktopCommand>) await perform(command)
+    return answer(response, "application/json", "{}")
+  }
+  const [, kind, id] = /^\/(frames|stills)\/(-?\d+)$/.exec(pathname) ?? []
+  if (kind === "stills") return answer(response, "image/png", await capture(Number(id)))
+  if (kind === "frames") {
+    const frame = frames.get(Number(id))
+    return frame ? answer(response, frame.type, frame.image) : void response.writeHead(404).end()
+  }
+  switch (pathname) {
+    case "/":
+    case "/still":
+      return answer(response, "text/html; charset=utf-8", page(pathname === "/still"))
+    case "/view.js":
+      return answer(response, "text/javascript", stripTypeScriptTypes(readAsset("view.ts")))
+    case "/font.woff2":
+      return answer(
+        response,
+        "font/woff2",
+        readFileSync(require.resolve("@fontsource-variable/geist/files/geist-latin-wght-normal.woff2")),
+      )
+    case "/state":
+      return answer(response, "application/json", JSON.stringify(describeDesktop()))
+    case "/picture.png":
+      return answer(response, "image/png", await takePicture(address))
+    case "/events":
+      response.writeHead(200, { "content-type": "text/event-stream", "cache-control": "no-store" })
+      viewers.add(response)
+      response.on("close", () => viewers.delete(response))
+      return update()
+    default:
+      return void response.writeHead(404).end()
+  }
+}
+
+/** A page of some other site must not press buttons here, also not under a name that leads to this address. */
+const isTrusted = ({ headers }: IncomingMessage, address: string): boolean =>
+  `http://${headers.host}/` === address && (headers.origin === undefined || `${headers.origin}/` === address)
+
+export const showDesktop = (): void => {
+  let address = ""
+  const server = createServer((request, response) => {
+    if (!isTrusted(request, address)) return response.writeHead(403).end()
+    return serve(address, request, response).catch((error: unknown) => {
+      if (!response.headersSent) response.writeHead(500)
+      response.end(String(error))
+    })
+  })
+  server.on("error", (error) => {
+    console.error(`The desktop can't be shown on port ${setting.port}: ${error.message}`)
+    process.exit(1)
+  })
+  server.listen(setting.port, "127.0.0.1", async () => {
+    address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+    await ready
+    process.send?.({ address, debuggingAddress: debuggingAddress() })
+  })
+  server.unref()
+  desktopEvents.on("changed", update)
+}

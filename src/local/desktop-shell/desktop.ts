@@ -1,0 +1,128 @@
+import { EventEmitter } from "node:events"
+import type Electron from "electron"
+import type { BrowserPage } from "./browser.ts"
+
+export type Bounds = Electron.Rectangle
+
+export const MENU_BAR_HEIGHT = 28
+export const TITLE_BAR_HEIGHT = 28
+export const ADDRESS_BAR_HEIGHT = 36
+
+/** One page on the desktop: a window's own, or one embedded in it. */
+export interface Surface {
+  readonly contents: { readonly id: number; readonly opened: Promise<BrowserPage> }
+  /** Where the page lies on the desktop. */
+  readonly bounds: Bounds
+  readonly transparent: boolean
+}
+
+/** What the desktop needs of a window to draw it, to find it under the pointer and to give it the keyboard. */
+export interface DesktopWindow {
+  readonly id: number
+  readonly title: string
+  /** The text of its address bar, for the system browser. */
+  readonly address: string | undefined
+  readonly framed: boolean
+  readonly visible: boolean
+  readonly alwaysOnTop: boolean
+  readonly focusable: boolean
+  readonly clickThrough: boolean
+  readonly bounds: Bounds
+  /** Back to front. */
+  readonly surfaces: ReadonlyArray<Surface>
+  readonly moveTo: (x: number, y: number) => void
+  readonly requestClose: () => void
+  readonly onFocusChange: (focused: boolean) => void
+}
+
+export interface OpenDialog {
+  readonly id: number
+  readonly title: string
+  readonly detail: string
+  readonly buttons: ReadonlyArray<string>
+  readonly answer: (button: number) => void
+}
+
+/** What a person would see and could reach at this machine; the windows lie from back to front. */
+export const desktop = {
+  displays: [makeDisplay(1, { x: 0, y: 0, width: 1600, height: 1000 })],
+  cursor: { x: 0, y: 0 },
+  windows: [] as Array<DesktopWindow>,
+  focused: null as DesktopWindow | null,
+  dialogs: [] as Array<OpenDialog>,
+  notifications: [] as Array<{ readonly title: string; readonly body: string }>,
+  clipboard: "",
+  /** Addresses that were handed to the system browser or to the operating system, oldest first. */
+  openedAddresses: [] as Array<string>,
+  revealedFiles: [] as Array<string>,
+}
+
+export const desktopEvents = new EventEmitter().setMaxListeners(0)
+
+let announced = false
+/** Tells who draws the desktop; several changes in one turn are told once. */
+export const desktopChanged = (): void => {
+  if (announced) return
+  announced = true
+  setImmediate(() => {
+    announced = false
+    desktopEvents.emit("changed")
+  })
+}
+
+export function makeDisplay(id: number, bounds: Bounds): Electron.Display {
+  const workArea = { ...bounds, y: bounds.y + MENU_BAR_HEIGHT, height: bounds.height - MENU_BAR_HEIGHT }
+  return {
+    id,
+    bounds,
+    workArea,
+    size: bounds,
+    workAreaSize: workArea,
+    scaleFactor: 1,
+    rotation: 0,
+  } as Partial<Electron.Display> as Electron.Display
+}
+
+export const contains = ({ height, width, x, y }: Bounds, point: Electron.Point): boolean =>
+  point.x >= x && point.x < x + width && point.y >= y && point.y < y + height
+
+export const focusWindow = (window: DesktopWindow | null): void => {
+  if (window === desktop.focused || (window && !window.focusable)) return
+  const previous = desktop.focused
+  desktop.focused = window
+  previous?.onFocusChange(false)
+  window?.onFocusChange(true)
+  desktopChanged()
+}
+
+export const raiseWindow = (window: DesktopWindow): void => {
+  const others = desktop.windows.filter((other) => other !== window)
+  const place = window.alwaysOnTop ? others.length : others.filter((other) => !other.alwaysOnTop).length
+  desktop.windows = others.toSpliced(place, 0, window)
+  desktopChanged()
+}
+
+export const removeWindow = (window: DesktopWindow): void => {
+  desktop.windows = desktop.windows.filter((other) => other !== window)
+  if (desktop.focused === window)
+    focusWindow(desktop.windows.findLast((other) => other.visible && other.focusable) ?? null)
+  desktopChanged()
+}
+
+/** The page under a point, as the pointer would find it: a window that lets clicks through still sees moves. */
+export const surfaceAt = (
+  point: Electron.Point,
+  isMove: boolean,
+): { window: DesktopWindow; surface: Surface } | undefined => {
+  for (const window of desktop.windows.toReversed()) {
+    if (!window.visible || (window.clickThrough && !isMove)) continue
+    const surface = window.surfaces.findLast(({ bounds }) => contains(bounds, point))
+    if (surface) return { window, surface }
+  }
+  return undefined
+}
+
+export const showNotification = (notification: { readonly title: string; readonly body: string }): void => {
+  desktop.notifications.push(notification)
+  desktopChanged()
+}

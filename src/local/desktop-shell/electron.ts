@@ -1,0 +1,26 @@
+/**
+ * What `import … from "electron"` gives the main process on a machine without Electron: the part that Orvo uses, under
+ * the same names.
+ */
+import { showDesktop } from "./desktop-server.ts"
+
+export { app } from "./application.ts"
+export {
+  clipboard,
+  dialog,
+  globalShortcut,
+  LocalNotification as Notification,
+  nativeTheme,
+  powerMonitor,
+  safeStorage,
+  screen,
+  shell,
+  systemPreferences,
+} from "./facilities.ts"
+export { nativeImage } from "./images.ts"
+export { ipcMain } from "./ipc-main.ts"
+export { LocalMenu as Menu, LocalMenuItem as MenuItem, LocalTray as Tray } from "./menus.ts"
+export { net, protocol, session } from "./sessions.ts"
+export { LocalBrowserWindow as BrowserWindow, LocalWebContentsView as WebContentsView } from "./windows.ts"
+
+await showDesktop()

@@ -1,0 +1,166 @@
+import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto"
+import { EventEmitter } from "node:events"
+import { readFileSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
+import type Electron from "electron"
+import { app } from "./application.ts"
+import { type Bounds, contains, desktop, desktopChanged, showNotification } from "./desktop.ts"
+import { setting } from "./setting.ts"
+import { openInSystemBrowser } from "./system-browser.ts"
+
+export const clipboard = {
+  writeText: async (text: string): Promise<void> => {
+    desktop.clipboard = text
+    desktopChanged()
+  },
+  readText: async (): Promise<string> => desktop.clipboard,
+} satisfies Pick<Electron.Clipboard, "readText" | "writeText">
+
+export const shell = {
+  openExternal: (url: string): Promise<void> => openInSystemBrowser(url, (link) => app.openLink(link)),
+  showItemInFolder: (path: string): void => void desktop.revealedFiles.push(path),
+} satisfies Pick<Electron.Shell, "openExternal" | "showItemInFolder">
+
+let lastDialog = 0
+
+export const dialog = {
+  showMessageBox: (
+    ...args: [Electron.MessageBoxOptions] | [unknown, Electron.MessageBoxOptions]
+  ): Promise<Electron.MessageBoxReturnValue> => {
+    const { buttons = ["OK"], detail = "", message } = args.at(-1) as Electron.MessageBoxOptions
+    return new Promise((resolve) => {
+      const id = ++lastDialog
+      const answer = (response: number) => {
+        desktop.dialogs = desktop.dialogs.filter((open) => open.id !== id)
+        desktopChanged()
+        resolve({ response, checkboxChecked: false })
+      }
+      desktop.dialogs.push({ id, title: message, detail, buttons, answer })
+      desktopChanged()
+    })
+  },
+  showErrorBox: (title: string, content: string): void => {
+    console.error(`${title}\n${content}`)
+    void dialog.showMessageBox({ message: title, detail: content })
+  },
+} satisfies Pick<Electron.Dialog, "showErrorBox"> & { readonly showMessageBox: unknown }
+
+/** Stands in for the keychain: the key stays on this machine, beside the data that it protects. */
+const readKey = (): Buffer => {
+  const path = join(setting.folders.home, "keychain")
+  try {
+    return readFileSync(path)
+  } catch {
+    const key = randomBytes(32)
+    writeFileSync(path, key, { mode: 0o600 })
+    return key
+  }
+}
+
+export const safeStorage = {
+  isEncryptionAvailable: (): boolean => true,
+  encryptString: (text: string): Buffer => {
+    const nonce = randomBytes(12)
+    const cipher = createCipheriv("aes-256-gcm", readKey(), nonce)
+    const secret = Buffer.concat([cipher.update(text, "utf8"), cipher.final()])
+    return Buffer.concat([nonce, cipher.getAuthTag(), secret])
+  },
+  decryptString: (data: Buffer): string => {
+    const decipher = createDecipheriv("aes-256-gcm", readKey(), data.subarray(0, 12))
+    decipher.setAuthTag(data.subarray(12, 28))
+    return Buffer.concat([decipher.update(data.subarray(28)), decipher.final()]).toString("utf8")
+  },
+} satisfies Pick<Electron.SafeStorage, "decryptString" | "encryptString" | "isEncryptionAvailable">
+
+/** What each registered shortcut does. */
+export const shortcuts = new Map<string, () => void>()
+
+export const globalShortcut = {
+  register: (accelerator: string, callback: () => void): boolean => {
+    if (shortcuts.has(accelerator)) return false
+    shortcuts.set(accelerator, callback)
+    return true
+  },
+  unregister: (accelerator: string): void => void shortcuts.delete(accelerator),
+  unregisterAll: (): void => shortcuts.clear(),
+  isRegistered: (accelerator: string): boolean => shortcuts.has(accelerator),
+} satisfies Pick<Electron.GlobalShortcut, "isRegistered" | "register" | "unregister" | "unregisterAll">
+
+/** Emits "suspend" and "resume" when this desktop is told to. */
+export const powerMonitor = new EventEmitter()
+
+class LocalNativeTheme extends EventEmitter {
+  #source: "system" | "light" | "dark" = "system"
+  systemIsDark = true
+
+  get shouldUseDarkColors(): boolean {
+    return this.#source === "system" ? this.systemIsDark : this.#source === "dark"
+  }
+
+  get themeSource(): "system" | "light" | "dark" {
+    return this.#source
+  }
+
+  set themeSource(source: "system" | "light" | "dark") {
+    this.#source = source
+    this.emit("updated")
+  }
+}
+
+export const nativeTheme = new LocalNativeTheme()
+
+const distanceTo = ({ height, width, x, y }: Bounds, point: Electron.Point): number =>
+  Math.hypot(Math.max(x - point.x, 0, point.x - (x + width)), Math.max(y - point.y, 0, point.y - (y + height)))
+
+class LocalScreen extends EventEmitter {
+  getAllDisplays(): Array<Electron.Display> {
+    return desktop.displays
+  }
+
+  getPrimaryDisplay(): Electron.Display {
+    return desktop.displays[0]!
+  }
+
+  getDisplayNearestPoint(point: Electron.Point): Electron.Display {
+    return (
+      desktop.displays.find(({ bounds }) => contains(bounds, point)) ??
+      desktop.displays.toSorted((one, other) => distanceTo(one.bounds, point) - distanceTo(other.bounds, point))[0]!
+    )
+  }
+
+  getCursorScreenPoint(): Electron.Point {
+    return desktop.cursor
+  }
+}
+
+export const screen = new LocalScreen()
+
+export const systemPreferences = {
+  access: { microphone: "granted", camera: "granted", screen: "granted" } as Record<string, string>,
+  trusted: true,
+  getMediaAccessStatus: (media: string): string => systemPreferences.access[media] ?? "unknown",
+  askForMediaAccess: async (media: string): Promise<boolean> => systemPreferences.access[media] === "granted",
+  isTrustedAccessibilityClient: (): boolean => systemPreferences.trusted,
+}
+
+export class LocalNotification extends EventEmitter {
+  readonly #content: { readonly title: string; readonly body: string }
+
+  constructor({ body = "", title = "" }: Electron.NotificationConstructorOptions = {}) {
+    super()
+    this.#content = { title, body }
+  }
+
+  static isSupported(): boolean {
+    return true
+  }
+
+  show(): void {
+    showNotification(this.#content)
+    this.emit("show", {})
+  }
+
+  close(): void {
+    this.emit("close", {})
+  }
+}

@@ -1,0 +1,144 @@
+import { EventEmitter } from "node:events"
+import type Electron from "electron"
+import { app } from "./application.ts"
+import { desktopChanged, showNotification } from "./desktop.ts"
+import { LocalImage, nativeImage } from "./images.ts"
+
+const ROLE_LABELS: Record<string, string> = {
+  about: `About ${app.name}`,
+  editmenu: "Edit",
+  filemenu: "File",
+  forcereload: "Force Reload",
+  hideothers: "Hide Others",
+  resetzoom: "Actual Size",
+  selectall: "Select All",
+  toggledevtools: "Toggle Developer Tools",
+  togglefullscreen: "Toggle Full Screen",
+  unhide: "Show All",
+  viewmenu: "View",
+  windowmenu: "Window",
+  zoomin: "Zoom In",
+  zoomout: "Zoom Out",
+}
+
+const roleLabel = (role: string | undefined): string =>
+  role === undefined ? "" : (ROLE_LABELS[role.toLowerCase()] ?? role.charAt(0).toUpperCase() + role.slice(1))
+
+export class LocalMenuItem {
+  readonly id: string
+  readonly label: string
+  readonly type: string
+  readonly role: string | undefined
+  readonly accelerator: string | undefined
+  readonly icon: string
+  readonly submenu: LocalMenu | undefined
+  enabled: boolean
+  visible: boolean
+  checked: boolean
+  readonly #click: Electron.MenuItemConstructorOptions["click"]
+
+  constructor(options: Electron.MenuItemConstructorOptions) {
+    this.id = options.id ?? ""
+    this.label = options.label ?? roleLabel(options.role)
+    this.role = options.role
+    this.type = options.type ?? (options.submenu ? "submenu" : "normal")
+    this.accelerator = options.accelerator ?? undefined
+    this.icon = options.icon instanceof LocalImage ? options.icon.toDataURL() : ""
+    this.submenu = Array.isArray(options.submenu) ? LocalMenu.buildFromTemplate(options.submenu) : undefined
+    this.enabled = options.enabled ?? true
+    this.visible = options.visible ?? true
+    this.checked = options.checked ?? false
+    this.#click = options.click
+  }
+
+  /** What a person's click does. */
+  press(): void {
+    if (!this.enabled) return
+    if (this.type === "checkbox") this.checked = !this.checked
+    if (this.role === "quit") app.quit()
+    this.#click?.(this as unknown as Electron.MenuItem, undefined, {} as Electron.KeyboardEvent)
+    desktopChanged()
+  }
+}
+
+export class LocalMenu extends EventEmitter {
+  readonly items: Array<LocalMenuItem>
+
+  constructor(items: Array<LocalMenuItem> = []) {
+    super()
+    this.items = items
+  }
+
+  static buildFromTemplate(template: ReadonlyArray<Electron.MenuItemConstructorOptions>): LocalMenu {
+    return new LocalMenu(template.map((options) => new LocalMenuItem(options)))
+  }
+
+  static setApplicationMenu(menu: LocalMenu | null): void {
+    menus.application = menu
+    desktopChanged()
+  }
+
+  static getApplicationMenu(): LocalMenu | null {
+    return menus.application
+  }
+
+  getMenuItemById(id: string): LocalMenuItem | null {
+    for (const item of this.items) {
+      const found = item.id === id ? item : item.submenu?.getMenuItemById(id)
+      if (found) return found
+    }
+    return null
+  }
+}
+
+export class LocalTray extends EventEmitter {
+  image: LocalImage
+  toolTip = ""
+  title = ""
+  menu: LocalMenu | null = null
+  #destroyed = false
+
+  constructor(image: LocalImage | string) {
+    super()
+    this.image = typeof image === "string" ? nativeImage.createFromPath(image) : image
+    if (this.image.isEmpty()) throw new Error("Failed to load image for the tray")
+    menus.trays.push(this)
+    desktopChanged()
+  }
+
+  setImage(image: LocalImage | string): void {
+    this.image = typeof image === "string" ? nativeImage.createFromPath(image) : image
+    desktopChanged()
+  }
+
+  setToolTip(text: string): void {
+    this.toolTip = text
+    desktopChanged()
+  }
+
+  setTitle(title: string): void {
+    this.title = title
+    desktopChanged()
+  }
+
+  setContextMenu(menu: LocalMenu | null): void {
+    this.menu = menu
+    desktopChanged()
+  }
+
+  displayBalloon({ content, title }: Electron.DisplayBalloonOptions): void {
+    showNotification({ title, body: content })
+  }
+
+  destroy(): void {
+    this.#destroyed = true
+    menus.trays = menus.trays.filter((tray) => tray !== this)
+    desktopChanged()
+  }
+
+  isDestroyed(): boolean {
+    return this.#destroyed
+  }
+}
+
+export const menus = { application: null as LocalMenu | null, trays: [] as Array<LocalTray> }

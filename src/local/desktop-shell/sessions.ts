@@ -1,0 +1,170 @@
+import type Electron from "electron"
+import { registerScheme } from "./addresses.ts"
+import { fetchFromNetwork } from "./network.ts"
+
+type SchemeHandler = (request: Request) => Response | Promise<Response>
+type PermissionRequestHandler = Parameters<Electron.Session["setPermissionRequestHandler"]>[0]
+type PermissionCheckHandler = Parameters<Electron.Session["setPermissionCheckHandler"]>[0]
+
+type Offered = Pick<
+  Electron.Session,
+  | "clearHostResolverCache"
+  | "closeAllConnections"
+  | "fetch"
+  | "resolveProxy"
+  | "setCertificateVerifyProc"
+  | "setPermissionCheckHandler"
+  | "setPermissionRequestHandler"
+>
+
+/** Keeps the last listener that was set, with the addresses it is for, as the shell does. */
+const makeHook = <Details extends { url: string }, Answer>() => {
+  type Listener = (details: Details, callback: (answer: Answer) => void) => void
+  let current: { readonly covers: (url: string) => boolean; readonly listener: Listener } | null = null
+  const toPattern = (pattern: string) =>
+    new RegExp(`^${pattern.replace(/[.+?^${}()|[\]\\]/g, "\\$&").replaceAll("*", ".*")}$`, "i")
+  return {
+    set: (...args: [Listener | null] | [{ urls: Array<string> }, Listener | null]) => {
+      const listener = args.length === 1 ? args[0] : args[1]
+      const patterns =
+        args.length === 1 ? [/^/] : args[0].urls.map((url) => (url === "<all_urls>" ? /^/ : toPattern(url)))
+      current = listener && { covers: (url) => patterns.some((pattern) => pattern.test(url)), listener }
+    },
+    isSet: () => current !== null,
+    run: (details: Details): Promise<Answer | undefined> =>
+      new Promise((resolve) =>
+        current?.covers(details.url) ? current.listener(details, resolve) : resolve(undefined),
+      ),
+  }
+}
+
+/** A connection counts as open until its last byte has been read. */
+const whenRead = (response: Response, done: () => void): Response => {
+  if (!response.body) {
+    done()
+    return response
+  }
+  return new Response(response.body.pipeThrough(new TransformStream({ flush: done })), response)
+}
+
+export class LocalSession implements Offered {
+  readonly partition: string
+  readonly #schemes = new Map<string, SchemeHandler>()
+  readonly #open = new Set<AbortController>()
+  readonly headersReceived = makeHook<
+    { url: string; statusCode: number; responseHeaders: Record<string, Array<string>> },
+    { responseHeaders?: Record<string, string | Array<string>>; cancel?: boolean }
+  >()
+  readonly beforeSendHeaders = makeHook<
+    { url: string; method: string; requestHeaders: Record<string, string> },
+    { requestHeaders?: Record<string, string | Array<string>>; cancel?: boolean }
+  >()
+  #permissionRequest: PermissionRequestHandler = null
+  #permissionCheck: PermissionCheckHandler = null
+
+  constructor(partition: string) {
+    this.partition = partition
+  }
+
+  readonly protocol = {
+    handle: (scheme: string, handler: SchemeHandler): void => {
+      if (this.#schemes.has(scheme)) throw new Error(`Failed to register protocol: ${scheme}`)
+      this.#schemes.set(scheme, handler)
+    },
+    unhandle: (scheme: string): void => void this.#schemes.delete(scheme),
+    isProtocolHandled: (scheme: string): boolean => this.#schemes.has(scheme),
+  }
+
+  readonly webRequest = {
+    onHeadersReceived: this.headersReceived.set,
+    onBeforeSendHeaders: this.beforeSendHeaders.set,
+  }
+
+  setPermissionRequestHandler(handler: PermissionRequestHandler): void {
+    this.#permissionRequest = handler
+  }
+
+  setPermissionCheckHandler(handler: PermissionCheckHandler): void {
+    this.#permissionCheck = handler
+  }
+
+  /** The certificate of this machine's own hosts is always accepted, so there is nothing left to verify. */
+  setCertificateVerifyProc(): void {}
+
+  askPermission(
+    sender: unknown,
+    permission: string,
+    mediaTypes: Array<string>,
+    requestingUrl: string,
+  ): Promise<boolean> {
+    const contents = sender as Electron.WebContents
+    const name = permission as "media"
+    const details = { isMainFrame: true, requestingUrl, mediaTypes: mediaTypes as Array<"audio" | "video"> }
+    if (this.#permissionCheck && !this.#permissionCheck(contents, name, requestingUrl, details as never)) {
+      return Promise.resolve(false)
+    }
+    return new Promise((resolve) => {
+      if (this.#permissionRequest) this.#permissionRequest(contents, name, resolve, details as never)
+      else resolve(true)
+    })
+  }
+
+  resolveProxy(): Promise<string> {
+    return Promise.resolve("DIRECT")
+  }
+
+  async closeAllConnections(): Promise<void> {
+    for (const controller of this.#open) controller.abort(new Error("net::ERR_NETWORK_CHANGED"))
+  }
+
+  async clearHostResolverCache(): Promise<void> {}
+
+  async fetch(
+    input: string | Request,
+    init?: RequestInit & { readonly bypassCustomProtocolHandlers?: boolean },
+  ): Promise<Response> {
+    const controller = new AbortController()
+    const given = init?.signal ?? (input instanceof Request ? input.signal : undefined)
+    const signal = given ? AbortSignal.any([given, controller.signal]) : controller.signal
+    const request = new Request(input, { ...init, signal })
+    const handler = init?.bypassCustomProtocolHandlers
+      ? undefined
+      : this.#schemes.get(new URL(request.url).protocol.slice(0, -1))
+    this.#open.add(controller)
+    const release = () => void this.#open.delete(controller)
+    try {
+      return whenRead(await (handler ? handler(request) : fetchFromNetwork(request)), release)
+    } catch (error) {
+      release()
+      throw error
+    }
+  }
+}
+
+const partitions = new Map<string, LocalSession>()
+
+export const session = {
+  defaultSession: new LocalSession(""),
+  fromPartition: (partition: string): LocalSession => {
+    const known = partitions.get(partition)
+    if (known) return known
+    const made = new LocalSession(partition)
+    partitions.set(partition, made)
+    return made
+  },
+}
+
+export const protocol = {
+  ...session.defaultSession.protocol,
+  registerSchemesAsPrivileged: (schemes: Array<{ scheme: string }>): void => {
+    for (const { scheme } of schemes) registerScheme(scheme)
+  },
+}
+
+export const net = {
+  fetch: (
+    input: string | Request,
+    init?: RequestInit & { bypassCustomProtocolHandlers?: boolean },
+  ): Promise<Response> => session.defaultSession.fetch(input, init),
+  isOnline: (): boolean => true,
+}

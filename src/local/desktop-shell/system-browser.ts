@@ -1,0 +1,84 @@
+import { isAppScheme } from "./addresses.ts"
+import { type BrowserPage, devTools, openPage } from "./browser.ts"
+import {
+  ADDRESS_BAR_HEIGHT,
+  desktop,
+  desktopChanged,
+  type DesktopWindow,
+  focusWindow,
+  raiseWindow,
+  removeWindow,
+  TITLE_BAR_HEIGHT,
+} from "./desktop.ts"
+import { place } from "./windows.ts"
+
+/** The browser in which links and the sign-in page open, with cookies of its own. It has one tab. */
+interface BrowserWindow extends DesktopWindow {
+  title: string
+  address: string
+  bounds: DesktopWindow["bounds"]
+}
+
+let current: BrowserWindow | null = null
+
+const openWindow = (onAppLink: (url: string) => void): BrowserWindow => {
+  const opened: Promise<BrowserPage> = openPage("system-browser")
+  const contents = { id: -1, opened }
+  const window: BrowserWindow = {
+    id: -1,
+    title: "Browser",
+    address: "",
+    framed: true,
+    visible: true,
+    alwaysOnTop: false,
+    focusable: true,
+    clickThrough: false,
+    bounds: { x: 420, y: 110, width: 1040, height: 760 },
+    get surfaces() {
+      const { height, width, x, y } = window.bounds
+      const top = TITLE_BAR_HEIGHT + ADDRESS_BAR_HEIGHT
+      return [{ contents, bounds: { x, y: y + top, width, height: height - top }, transparent: false }]
+    },
+    moveTo: (x, y) => {
+      window.bounds = { ...window.bounds, x, y }
+      desktopChanged()
+    },
+    requestClose: () => {
+      current = null
+      removeWindow(window)
+      opened.then(({ targetId }) => devTools.send("Target.closeTarget", { targetId })).catch(() => {})
+    },
+    onFocusChange: () => {},
+  }
+  opened
+    .then(async ({ page, targetId }) => {
+      page.on("Page.loadEventFired", async () => {
+        window.title = (await devTools.send("Target.getTargetInfo", { targetId })).targetInfo.title
+        desktopChanged()
+      })
+      page.on("Page.frameNavigated", ({ frame }) => {
+        if (frame.parentId) return
+        window.address = frame.url
+        desktopChanged()
+      })
+      // The operating system hands links of an app's own scheme to that app; the page stays where it is.
+      page.on("Network.requestWillBeSent", ({ request, type }) => {
+        if (type === "Document" && isAppScheme(request.url)) onAppLink(request.url)
+      })
+      await Promise.all([page.send("Page.enable"), page.send("Network.enable")])
+      for (const surface of window.surfaces) await place(surface.contents, surface.bounds)
+    })
+    .catch(() => {}) // The browser was closed while it opened.
+  return window
+}
+
+export const openInSystemBrowser = async (url: string, onAppLink: (url: string) => void): Promise<void> => {
+  desktop.openedAddresses.push(url)
+  if (!/^https?:/.test(url)) return
+  current ??= openWindow(onAppLink)
+  raiseWindow(current)
+  focusWindow(current)
+  const [surface] = current.surfaces
+  const { page } = await surface!.contents.opened
+  page.send("Page.navigate", { url }).catch(() => {})
+}

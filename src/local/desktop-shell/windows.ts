@@ -1,0 +1,398 @@
+import { EventEmitter } from "node:events"
+import { pathToFileURL } from "node:url"
+import type Electron from "electron"
+import { devTools } from "./browser.ts"
+import {
+  type Bounds,
+  desktop,
+  desktopChanged,
+  type DesktopWindow,
+  focusWindow,
+  raiseWindow,
+  removeWindow,
+  type Surface,
+  TITLE_BAR_HEIGHT,
+} from "./desktop.ts"
+import { LocalWebContents, preventable } from "./web-contents.ts"
+
+type OfferedByWindow = Pick<
+  Electron.BrowserWindow,
+  | "close"
+  | "destroy"
+  | "focus"
+  | "getBounds"
+  | "getTitle"
+  | "hide"
+  | "id"
+  | "isAlwaysOnTop"
+  | "isDestroyed"
+  | "isFocusable"
+  | "isFocused"
+  | "isFullScreen"
+  | "isMaximized"
+  | "isMinimized"
+  | "isVisible"
+  | "loadFile"
+  | "loadURL"
+  | "maximize"
+  | "minimize"
+  | "restore"
+  | "setAlwaysOnTop"
+  | "setBackgroundColor"
+  | "setBounds"
+  | "setContentProtection"
+  | "setFocusable"
+  | "setFullScreen"
+  | "setIgnoreMouseEvents"
+  | "setMinimumSize"
+  | "setPosition"
+  | "setTitle"
+  | "show"
+  | "showInactive"
+  | "unmaximize"
+>
+
+/** Colours come as `#rrggbb` or, with their opacity first, as `#aarrggbb`. */
+const toColor = (text: string) => {
+  const digits = text.replace("#", "").padStart(8, "f")
+  const [a = 255, r = 0, g = 0, b = 0] = [0, 2, 4, 6].map((start) =>
+    Number.parseInt(digits.slice(start, start + 2), 16),
+  )
+  return { r, g, b, a: a / 255 }
+}
+
+/** Gives a page its size, and its place on the desktop, from which it computes screen coordinates. */
+export const place = async (contents: Surface["contents"], { height, width, x, y }: Bounds) => {
+  const { page, targetId } = await contents.opened
+  const { windowId } = await devTools.send("Browser.getWindowForTarget", { targetId })
+  const [display] = desktop.displays
+  await Promise.all([
+    devTools.send("Browser.setWindowBounds", { windowId, bounds: { left: x, top: y } }),
+    page.send("Emulation.setDeviceMetricsOverride", {
+      width: Math.max(1, Math.round(width)),
+      height: Math.max(1, Math.round(height)),
+      deviceScaleFactor: 1,
+      mobile: false,
+      screenWidth: display?.bounds.width ?? width,
+      screenHeight: display?.bounds.height ?? height,
+    }),
+  ])
+}
+
+const paintBehind = async (contents: LocalWebContents, color: string) => {
+  const { page } = await contents.opened
+  await page.send("Emulation.setDefaultBackgroundColorOverride", { color: toColor(color) })
+}
+
+const setShown = async (contents: LocalWebContents, shown: boolean) => {
+  const { targetId } = await contents.opened
+  const { windowId } = await devTools.send("Browser.getWindowForTarget", { targetId })
+  await devTools.send("Browser.setWindowBounds", { windowId, bounds: { windowState: shown ? "normal" : "minimized" } })
+}
+
+/** What can only fail because the page has closed in the meantime. */
+const whileOpen = (task: Promise<void>) => void task.catch(() => {})
+
+export class LocalWebContentsView {
+  readonly webContents: LocalWebContents
+  bounds: Bounds = { x: 0, y: 0, width: 0, height: 0 }
+  transparent = false
+  onChange: () => void = () => {}
+
+  constructor(options: { readonly webPreferences?: Electron.WebPreferences } = {}) {
+    this.webContents = new LocalWebContents(options.webPreferences)
+  }
+
+  setBounds(bounds: Bounds): void {
+    this.bounds = bounds
+    this.onChange()
+  }
+
+  getBounds(): Bounds {
+    return this.bounds
+  }
+
+  setBackgroundColor(color: string): void {
+    this.transparent = toColor(color).a === 0
+    whileOpen(paintBehind(this.webContents, color))
+  }
+}
+
+let lastId = 0
+
+export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow, DesktopWindow {
+  readonly id = ++lastId
+  readonly webContents: LocalWebContents
+  readonly framed: boolean
+  readonly address = undefined
+  readonly #transparent: boolean
+  title: string
+  visible: boolean
+  alwaysOnTop: boolean
+  focusable: boolean
+  clickThrough = false
+  contentProtected = false
+  bounds: Bounds
+  #views: Array<LocalWebContentsView> = []
+  #minimum = { width: 0, height: 0 }
+  #state: "normal" | "maximized" | "fullscreen" = "normal"
+  #minimized = false
+  #normalBounds: Bounds
+  #destroyed = false
+
+  constructor(options: Electron.BrowserWindowConstructorOptions = {}) {
+    super()
+    const area = desktop.displays[0]?.workArea ?? { x: 0, y: 0, width: 800, height: 600 }
+    const { height = 600, width = 800 } = options
+    this.bounds = {
+      x: Math.round(options.x ?? area.x + (area.width - width) / 2),
+      y: Math.round(options.y ?? area.y + (area.height - height) / 2),
+      width,
+      height,
+    }
+    this.#normalBounds = this.bounds
+    this.framed = options.frame !== false
+    this.#transparent = options.transparent === true
+    this.title = options.title ?? ""
+    this.visible = options.show !== false
+    this.alwaysOnTop = options.alwaysOnTop === true
+    this.focusable = options.focusable !== false
+    this.webContents = new LocalWebContents(options.webPreferences)
+    this.webContents.on("page-title-updated", (title: string) => {
+      const event = preventable({})
+      this.emit("page-title-updated", event, title, true)
+      if (!event.defaultPrevented) this.setTitle(title)
+    })
+    this.webContents.once("dom-ready", () => this.emit("ready-to-show"))
+    const color = this.#transparent ? "#00000000" : options.backgroundColor
+    if (color) whileOpen(paintBehind(this.webContents, color))
+    this.#arrange()
+    whileOpen(setShown(this.webContents, this.visible))
+    raiseWindow(this)
+    if (this.visible) focusWindow(this)
+    allWindows.add(this)
+    windowEvents.emit("created", this)
+  }
+
+  static getAllWindows(): Array<LocalBrowserWindow> {
+    return [...allWindows]
+  }
+
+  static getFocusedWindow(): LocalBrowserWindow | null {
+    return [...allWindows].find((window) => window.isFocused()) ?? null
+  }
+
+  static fromWebContents(contents: unknown): LocalBrowserWindow | null {
+    return [...allWindows].find((window) => window.webContents === contents) ?? null
+  }
+
+  readonly contentView = {
+    addChildView: (view: LocalWebContentsView): void => {
+      this.#views = [...this.#views.filter((other) => other !== view), view]
+      view.onChange = () => this.#arrange()
+      this.#arrange()
+      whileOpen(setShown(view.webContents, this.visible))
+    },
+    removeChildView: (view: LocalWebContentsView): void => {
+      this.#views = this.#views.filter((other) => other !== view)
+      view.onChange = () => {}
+      whileOpen(setShown(view.webContents, false))
+      desktopChanged()
+    },
+  }
+
+  get surfaces(): ReadonlyArray<Surface & { readonly contents: LocalWebContents }> {
+    const { height, width, x, y } = this.bounds
+    const top = this.framed ? TITLE_BAR_HEIGHT : 0
+    const content = { x, y: y + top, width, height: height - top }
+    return [
+      { contents: this.webContents, bounds: content, transparent: this.#transparent },
+      ...this.#views.map((view) => ({
+        contents: view.webContents,
+        bounds: { ...view.bounds, x: content.x + view.bounds.x, y: content.y + view.bounds.y },
+        transparent: view.transparent,
+      })),
+    ]
+  }
+
+  #arrange(): void {
+    for (const { bounds, contents } of this.surfaces) whileOpen(place(contents, bounds))
+    desktopChanged()
+  }
+
+  #setVisible(visible: boolean, event: string): void {
+    if (this.visible === visible) return
+    this.visible = visible
+    for (const { contents } of this.surfaces) whileOpen(setShown(contents, visible))
+    this.emit(event)
+    desktopChanged()
+  }
+
+  loadURL(url: string): Promise<void> {
+    return this.webContents.loadURL(url)
+  }
+
+  loadFile(path: string): Promise<void> {
+    return this.loadURL(pathToFileURL(path).href)
+  }
+
+  show(): void {
+    this.showInactive()
+    this.focus()
+  }
+
+  showInactive(): void {
+    if (this.#destroyed) return
+    this.#minimized = false
+    this.#setVisible(true, "show")
+    raiseWindow(this)
+  }
+
+  hide(): void {
+    this.#setVisible(false, "hide")
+    if (this.isFocused()) focusWindow(null)
+  }
+
+  focus(): void {
+    if (this.#destroyed || !this.visible) return
+    raiseWindow(this)
+    focusWindow(this)
+  }
+
+  onFocusChange(focused: boolean): void {
+    this.emit(focused ? "focus" : "blur")
+    windowEvents.emit(focused ? "focus" : "blur", this)
+  }
+
+  minimize(): void {
+    this.#minimized = true
+    this.#setVisible(false, "minimize")
+  }
+
+  restore(): void {
+    this.#minimized = false
+    this.#setVisible(true, "restore")
+  }
+
+  #setState(state: "normal" | "maximized" | "fullscreen", event: string): void {
+    if (this.#state === state) return
+    if (this.#state === "normal") this.#normalBounds = this.bounds
+    this.#state = state
+    const display = desktop.displays[0]
+    if (state === "normal" || !display) this.bounds = this.#normalBounds
+    else this.bounds = state === "maximized" ? display.workArea : display.bounds
+    this.#arrange()
+    this.emit(event)
+    this.emit("resize")
+  }
+
+  maximize(): void {
+    this.#setState("maximized", "maximize")
+  }
+
+  unmaximize(): void {
+    this.#setState("normal", "unmaximize")
+  }
+
+  setFullScreen(full: boolean): void {
+    this.#setState(full ? "fullscreen" : "normal", full ? "enter-full-screen" : "leave-full-screen")
+  }
+
+  getBounds(): Bounds {
+    return { ...this.bounds }
+  }
+
+  setBounds(change: Partial<Bounds>): void {
+    const next = { ...this.bounds, ...change }
+    next.width = Math.max(next.width, this.#minimum.width)
+    next.height = Math.max(next.height, this.#minimum.height)
+    const moved = next.x !== this.bounds.x || next.y !== this.bounds.y
+    const resized = next.width !== this.bounds.width || next.height !== this.bounds.height
+    if (this.#destroyed || (!moved && !resized)) return
+    this.bounds = next
+    this.#arrange()
+    if (moved) this.emit("move")
+    if (resized) this.emit("resize")
+  }
+
+  setPosition(x: number, y: number): void {
+    this.setBounds({ x, y })
+  }
+
+  moveTo(x: number, y: number): void {
+    this.setBounds({ x, y })
+  }
+
+  setMinimumSize(width: number, height: number): void {
+    this.#minimum = { width, height }
+  }
+
+  setBackgroundColor(color: string): void {
+    whileOpen(paintBehind(this.webContents, color))
+  }
+
+  setTitle(title: string): void {
+    this.title = title
+    desktopChanged()
+  }
+
+  getTitle(): string {
+    return this.title
+  }
+
+  setAlwaysOnTop(flag: boolean): void {
+    this.alwaysOnTop = flag
+    raiseWindow(this)
+  }
+
+  setFocusable(focusable: boolean): void {
+    this.focusable = focusable
+    if (!focusable && this.isFocused()) focusWindow(null)
+  }
+
+  setContentProtection(enable: boolean): void {
+    this.contentProtected = enable
+  }
+
+  setIgnoreMouseEvents(ignore: boolean): void {
+    this.clickThrough = ignore
+    desktopChanged()
+  }
+
+  /** What the close button does, and the app's own `close`. */
+  requestClose(): void {
+    this.close()
+  }
+
+  close(): void {
+    if (this.#destroyed) return
+    const event = preventable({})
+    this.emit("close", event)
+    if (!event.defaultPrevented) this.destroy()
+  }
+
+  destroy(): void {
+    if (this.#destroyed) return
+    this.#destroyed = true
+    this.visible = false
+    for (const { contents } of this.surfaces) contents.close()
+    removeWindow(this)
+    allWindows.delete(this)
+    this.emit("closed")
+    if (allWindows.size === 0) windowEvents.emit("all-closed")
+  }
+
+  isDestroyed = (): boolean => this.#destroyed
+  isVisible = (): boolean => this.visible
+  isFocused = (): boolean => desktop.focused === this
+  isFocusable = (): boolean => this.focusable
+  isAlwaysOnTop = (): boolean => this.alwaysOnTop
+  isMinimized = (): boolean => this.#minimized
+  isMaximized = (): boolean => this.#state === "maximized"
+  isFullScreen = (): boolean => this.#state === "fullscreen"
+}
+
+const allWindows = new Set<LocalBrowserWindow>()
+
+/** "created", "focus", "blur" with the window, and "all-closed". */
+export const windowEvents = new EventEmitter()

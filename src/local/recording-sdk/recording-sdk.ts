@@ -1,0 +1,244 @@
+import { type CallScript, type CallStep, PILOT_REVIEW, type Speaker } from "./call-script.ts"
+
+type Listener = (payload: unknown) => void
+type Operation =
+  | "init"
+  | "listDevices"
+  | "prepareDesktopAudioRecording"
+  | "requestPermission"
+  | "shutdown"
+  | "startRecording"
+  | "stopRecording"
+
+/** What an operation does in place of its work: it never answers, or it refuses with this text. */
+type Fault = "hang" | { readonly refuse: string }
+
+/** How the start or the end of a recording is confirmed by its event. */
+export type Confirmation = "at-once" | "never" | { readonly afterMs: number } | { readonly forWindow: string }
+
+export interface Timing {
+  readonly now: () => number
+  /** Runs the callback once and returns what cancels it. */
+  readonly schedule: (callback: () => void, ms: number) => () => void
+}
+
+const realTiming: Timing = {
+  now: () => performance.now(),
+  schedule: (callback, ms) => {
+    const timer = setTimeout(callback, ms)
+    return () => clearTimeout(timer)
+  },
+}
+
+const NOT_RUNNING = "The Desktop SDK is not started or is no longer accepting commands"
+const DESKTOP_AUDIO = "desktop-audio"
+const PARTIAL_EVERY_MS = 600
+const AUDIO_EVERY_MS = 200
+const AUDIO_SAMPLES = 3200
+const SPEECH = [0.15, 0.45, 0.8, 0.6, 0.9, 0.35, 0.55, 0.2]
+const SILENCE = 0.002
+
+/** A frame of signed 16-bit samples that swing between the two peaks of this amplitude. */
+const audioFrame = (amplitude: number): string => {
+  const samples = new Int16Array(AUDIO_SAMPLES)
+  const peak = Math.round(amplitude * 32_767)
+  for (let place = 0; place < AUDIO_SAMPLES; place++) samples[place] = place % 2 === 0 ? peak : -peak
+  return Buffer.from(samples.buffer).toString("base64")
+}
+
+interface Recording {
+  readonly windowId: string
+  readonly startedAt: number
+  readonly cancel: Array<() => void>
+}
+
+interface Call {
+  readonly script: CallScript
+  readonly startedAt: number
+  readonly cancel: Array<() => void>
+}
+
+/**
+ * The vendor's recording module as the app knows it, without its native part. It plays scripted calls, and does on
+ * command everything that the real one was seen to do wrong.
+ */
+export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
+  const listeners = new Map<string, Array<Listener>>()
+  const faults = new Map<Operation, Fault>()
+  const recordings = new Map<string, Recording>()
+  const calls = new Map<string, Call>()
+  let running = false
+  let confirmStart: Confirmation = "at-once"
+  let confirmStop: Confirmation = "at-once"
+
+  /** All listeners hear an event within one turn, in the order in which they were added. */
+  const emit = (type: string, payload: unknown) => {
+    for (const listener of listeners.get(type) ?? []) listener(payload)
+  }
+
+  const operation = async <A>(name: Operation, work: () => A, needsRunning = true): Promise<A> => {
+    const fault = faults.get(name)
+    if (fault === "hang") return new Promise<never>(() => {})
+    if (fault) throw new Error(fault.refuse)
+    if (needsRunning && !running) throw new Error(NOT_RUNNING)
+    return work()
+  }
+
+  const confirm = (confirmation: Confirmation, windowId: string, tell: (id: string) => void) => {
+    if (confirmation === "never") return
+    if (confirmation === "at-once") schedule(() => tell(windowId), 0)
+    else if ("afterMs" in confirmation) schedule(() => tell(windowId), confirmation.afterMs)
+    else schedule(() => tell(confirmation.forWindow), 0)
+  }
+
+  const realtime = (recording: Recording, event: string, data: object) =>
+    emit("realtime-event", { window: { id: recording.windowId }, event, data: { data } })
+
+  const tellParticipant = (recording: Recording, kind: "join" | "leave", { email, id, isHost, name }: Speaker) =>
+    realtime(recording, `participant_events.${kind}`, {
+      participant: { id, name, is_host: isHost, email, platform: "desktop" },
+      timestamp: { absolute: new Date().toISOString() },
+    })
+
+  /** One line: ever longer guesses while it is spoken, then the final text with the time of every word. */
+  const speak = (recording: Recording, step: Extract<CallStep, { does: "say" }>, startsIn: number) => {
+    const words = step.text.split(" ")
+    const begin = (now() + startsIn - recording.startedAt) / 1000
+    const perWord = step.lasts / 1000 / words.length
+    const tell = (count: number, event: string) =>
+      realtime(recording, event, {
+        words: words.slice(0, count).map((text, place) => ({
+          text,
+          start_timestamp: { relative: begin + place * perWord },
+          end_timestamp: { relative: begin + (place + 1) * perWord },
+        })),
+        participant: { id: step.who.id, name: step.who.name },
+      })
+    for (let passed = PARTIAL_EVERY_MS; passed < step.lasts; passed += PARTIAL_EVERY_MS) {
+      const count = Math.ceil((passed / step.lasts) * words.length)
+      recording.cancel.push(schedule(() => tell(count, "transcript.partial_data"), startsIn + passed))
+    }
+    recording.cancel.push(schedule(() => tell(words.length, "transcript.data"), startsIn + step.lasts))
+  }
+
+  /** A recording hears its call from here on; who is there already is told first. */
+  const followCall = (recording: Recording, { script, startedAt }: Call) => {
+    const passed = now() - startedAt
+    for (const step of script.steps) {
+      const startsIn = step.at - passed
+      if (step.does !== "say") {
+        const kind = step.does
+        if (startsIn > 0) recording.cancel.push(schedule(() => tellParticipant(recording, kind, step.who), startsIn))
+        else if (kind === "join") tellParticipant(recording, kind, step.who)
+      } else if (startsIn >= 0) speak(recording, step, startsIn)
+    }
+    let frame = 0
+    const hear = () => {
+      const at = now() - startedAt
+      const isSpeech = script.steps.some((step) => step.does === "say" && at >= step.at && at < step.at + step.lasts)
+      const amplitude = isSpeech ? SPEECH[frame++ % SPEECH.length]! : SILENCE
+      realtime(recording, "audio_mixed_raw.data", { buffer: audioFrame(amplitude) })
+      if (recordings.get(recording.windowId) === recording) recording.cancel.push(schedule(hear, AUDIO_EVERY_MS))
+    }
+    recording.cancel.push(schedule(hear, AUDIO_EVERY_MS))
+  }
+
+  const endRecording = (windowId: string) => {
+    for (const cancel of recordings.get(windowId)?.cancel ?? []) cancel()
+    return recordings.delete(windowId)
+  }
+
+  const endCall = (windowId: string) => {
+    const call = calls.get(windowId)
+    if (!call) return
+    for (const cancel of call.cancel) cancel()
+    calls.delete(windowId)
+    if (endRecording(windowId)) emit("recording-ended", { window: { id: windowId } })
+    if (running) emit("meeting-closed", { window: { id: windowId } })
+  }
+
+  const announce = ({ script: { window } }: Call) => emit("meeting-detected", { window })
+
+  const module = {
+    init: (_options: {
+      readonly apiUrl: string
+      readonly api_url: string
+      readonly acquirePermissionsOnStartup: ReadonlyArray<string>
+    }): Promise<void> =>
+      operation(
+        "init",
+        () => {
+          running = true
+          schedule(() => calls.forEach(announce), 0)
+        },
+        false,
+      ),
+    shutdown: (): Promise<void> =>
+      operation("shutdown", () => {
+        for (const windowId of [...recordings.keys()]) endRecording(windowId)
+        running = false
+        emit("shutdown", { code: 0, signal: "" })
+      }),
+    requestPermission: (permission: string): Promise<void> =>
+      operation(
+        "requestPermission",
+        () => void schedule(() => emit("permission-status", { permission, status: "granted" }), 0),
+      ),
+    addEventListener: (type: string, listener: Listener): void =>
+      void listeners.set(type, [...(listeners.get(type) ?? []), listener]),
+    removeEventListener: (type: string, listener: Listener): void =>
+      void listeners.set(
+        type,
+        (listeners.get(type) ?? []).filter((other) => other !== listener),
+      ),
+    prepareDesktopAudioRecording: (): Promise<string> => operation("prepareDesktopAudioRecording", () => DESKTOP_AUDIO),
+    startRecording: ({ windowId }: { readonly windowId: string; readonly uploadToken: string }): Promise<void> =>
+      operation("startRecording", () => {
+        if (windowId !== DESKTOP_AUDIO && !calls.has(windowId)) throw new Error(`could not find meeting ${windowId}`)
+        const recording: Recording = { windowId, startedAt: now(), cancel: [] }
+        recordings.set(windowId, recording)
+        confirm(confirmStart, windowId, (id) => {
+          emit("recording-started", { window: { id }, rawMedia: false })
+          emit("media-capture-status", { window: { id }, type: "audio", capturing: true })
+          const call = calls.get(windowId) ?? [...calls.values()][0]
+          if (call && recordings.get(windowId) === recording) followCall(recording, call)
+        })
+      }),
+    stopRecording: ({ windowId }: { readonly windowId: string }): Promise<void> =>
+      operation("stopRecording", () => {
+        if (!endRecording(windowId)) throw new Error(`${windowId} is not currently being recorded`)
+        confirm(confirmStop, windowId, (id) => emit("recording-ended", { window: { id } }))
+      }),
+    listDevices: (): Promise<ReadonlyArray<string>> => operation("listDevices", () => ["microphone", "system-audio"]),
+  }
+
+  return {
+    module,
+    control: {
+      /** Somebody joins a call on this machine. */
+      startCall: (script: CallScript = PILOT_REVIEW): void => {
+        const { id } = script.window
+        const call: Call = { script, startedAt: now(), cancel: [] }
+        calls.set(id, call)
+        call.cancel.push(schedule(() => endCall(id), script.endsAt))
+        if (running) announce(call)
+      },
+      endCall,
+      setFault: (name: Operation, fault: Fault | null): void =>
+        void (fault === null ? faults.delete(name) : faults.set(name, fault)),
+      confirmStartsBy: (confirmation: Confirmation): void => void (confirmStart = confirmation),
+      confirmStopsBy: (confirmation: Confirmation): void => void (confirmStop = confirmation),
+      /** A recording ends although nobody asked for it. */
+      endRecordingUnasked: (windowId: string): void => {
+        if (endRecording(windowId)) emit("recording-ended", { window: { id: windowId } })
+      },
+      /** The native process is gone, and every recording with it. */
+      exit: (code: number, signal = ""): void => {
+        for (const windowId of [...recordings.keys()]) endRecording(windowId)
+        running = false
+        emit("shutdown", { code, signal })
+      },
+      openRecordings: (): ReadonlyArray<string> => [...recordings.keys()],
+    },
+  }
+}
