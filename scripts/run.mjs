@@ -1,0 +1,44 @@
+// `npm start`, `npm test` and the like begin here, on Node 20 or newer and nothing else. It installs what the checkout
+// says, and then hands over to the task, which runs on the Node that the project brings along.
+import { spawn, spawnSync } from "node:child_process"
+import { createHash } from "node:crypto"
+import { existsSync, readFileSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
+import { fileURLToPath } from "node:url"
+
+const root = fileURLToPath(new URL("..", import.meta.url))
+const [task, ...args] = process.argv.slice(2)
+
+if (Number(process.versions.node.split(".")[0]) < 20) {
+  console.error(`Orvo needs Node.js 20 or newer; this is ${process.version}. See https://nodejs.org`)
+  process.exit(1)
+}
+
+const lock = createHash("sha256")
+  .update(readFileSync(join(root, "package-lock.json")))
+  .digest("hex")
+const marker = join(root, "node_modules/.installed")
+const isInstalled = existsSync(marker) && readFileSync(marker, "utf8") === lock
+if (!isInstalled) {
+  console.log("Installing the libraries that package-lock.json names (about a minute) …")
+  const { status } = spawnSync("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"], {
+    cwd: root,
+    stdio: "inherit",
+    shell: process.platform === "win32",
+  })
+  if (status !== 0) {
+    console.error("The libraries could not be installed. Is the npm registry reachable from here?")
+    process.exit(1)
+  }
+  writeFileSync(marker, lock)
+}
+
+const node = join(root, "node_modules/node/bin", process.platform === "win32" ? "node.exe" : "node")
+const child = spawn(node, ["--disable-warning=ExperimentalWarning", join(root, "scripts", `${task}.ts`), ...args], {
+  cwd: root,
+  stdio: "inherit",
+})
+// Ctrl+C reaches the task by itself; it ends in its own order, and this process after it.
+process.on("SIGINT", () => {})
+process.on("SIGTERM", () => child.kill("SIGTERM"))
+child.on("exit", (code, signal) => process.exit(code ?? (signal ? 1 : 0)))

@@ -1,0 +1,48 @@
+import { join } from "node:path"
+import { startBackend } from "../src/local/backend/server.ts"
+import { launchDesktop } from "../src/local/desktop-shell/launch.ts"
+import { buildAll } from "./build.ts"
+import { ROOT } from "./builds.ts"
+import { hostsOf } from "./local-hosts.ts"
+import { requireChromium } from "./machine.mjs"
+import { startElectron } from "./real-electron.ts"
+
+/** `npm start`: the desktop app against the local backend, and the web app for an ordinary browser. */
+const DESKTOP_PORT = Number(process.env["ORVO_DESKTOP_PORT"] ?? 4810)
+const WEB_PORT = Number(process.env["ORVO_WEB_PORT"] ?? 4800)
+
+const state = join(ROOT, ".local")
+const hasElectron = process.platform !== "linux"
+const chromium = hasElectron ? "" : requireChromium()
+
+console.log("Building Orvo …")
+await buildAll()
+const backend = await startBackend({
+  port: WEB_PORT,
+  webAppFolder: join(ROOT, "build/dist"),
+  keyFile: join(state, "backend/signing-key.pem"),
+})
+
+const desktop = hasElectron
+  ? await startElectron(backend)
+  : await launchDesktop({
+      main: join(ROOT, "build/main/main.js"),
+      chromium,
+      home: join(state, "desktop"),
+      hosts: hostsOf(backend),
+      port: DESKTOP_PORT,
+    })
+
+console.log(`
+  Orvo runs.
+    The desktop, live:      ${"address" in desktop ? desktop.address : "on your own screen"}
+    The web app, browser:   ${backend.origin}/
+  Ctrl+C ends both.
+`)
+
+// The desktop app gets the same Ctrl+C and quits in its own order; the backend stays until it has.
+process.on("SIGINT", () => {})
+process.on("SIGTERM", () => desktop.process.kill("SIGTERM"))
+await desktop.exited
+await backend.stop()
+process.exit(0)

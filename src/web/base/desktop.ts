@@ -1,0 +1,10 @@
+import type { OrvoDesktop } from "#contract/desktop-bridge.ts"
+
+declare global {
+  interface Window {
+    readonly orvoDesktop?: OrvoDesktop
+  }
+}
+
+/** The bridge to the desktop app; absent in an ordinary browser. */
+export const orvoDesktop = (): OrvoDesktop | undefined => window.orvoDesktop
