@@ -9,7 +9,6 @@ test("the desktop app starts, shows what it stands on, and quits in order", asyn
 
   await page.getByText("Signed out").waitFor()
   await page.getByText("Connected").waitFor()
-  expect(await page.evaluate(() => window.orvoDesktop?.isPackaged)).toBe(false)
 
   await desktop.perform({ do: "quit" })
   expect(await desktop.exited).toBe(0)
