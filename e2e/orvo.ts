@@ -4,16 +4,14 @@ import { join } from "node:path"
 import { chromium, type Page } from "playwright-core"
 import { test as baseTest } from "vitest"
 import { type LocalBackend, startBackend } from "#local/backend/server.ts"
+import { driveDesktop } from "#local/desktop-shell/driver.ts"
 import { type LaunchedDesktop, type LaunchOptions, launchDesktop } from "#local/desktop-shell/launch.ts"
 import { ROOT } from "../scripts/builds.ts"
 import { hostsOf } from "../scripts/local-hosts.ts"
 import { requireChromium } from "../scripts/machine.mjs"
 
 /** The built desktop app on a desktop of its own, with a browser driver on its pages. */
-export interface RunningDesktop extends LaunchedDesktop {
-  /** The first page whose address begins with this one; waits until there is one. */
-  readonly pageAt: (address: string) => Promise<Page>
-}
+export type RunningDesktop = LaunchedDesktop & Awaited<ReturnType<typeof driveDesktop>>
 
 export interface Orvo {
   readonly backend: LocalBackend
@@ -21,21 +19,6 @@ export interface Orvo {
   readonly start: (options?: Partial<LaunchOptions>) => Promise<RunningDesktop>
   /** An ordinary browser on the web app. */
   readonly openBrowser: (path?: string) => Promise<Page>
-}
-
-const PAGE_LIMIT_MS = 10_000
-
-/** `orvo://desktop/x` as Chromium knows it. */
-const toBrowserAddress = (address: string) => address.replace(/^orvo:\/\/(\w+)/, "https://$1.orvo.scheme.test")
-
-const findPage = async (pages: () => ReadonlyArray<Page>, address: string): Promise<Page> => {
-  const wanted = toBrowserAddress(address)
-  for (const end = Date.now() + PAGE_LIMIT_MS; Date.now() < end;) {
-    const found = pages().find((page) => page.url().startsWith(wanted))
-    if (found) return found
-    await new Promise((resolve) => setTimeout(resolve, 20))
-  }
-  throw new Error(`No page at ${address}; there are: ${pages().map((page) => page.url())}`)
 }
 
 export const test = baseTest.extend<{ orvo: Orvo }>({
@@ -60,9 +43,7 @@ export const test = baseTest.extend<{ orvo: Orvo }>({
           desktop.process.kill("SIGKILL")
           await desktop.exited
         })
-        const driver = await chromium.connectOverCDP(desktop.debuggingAddress!)
-        const pages = () => driver.contexts().flatMap((context) => context.pages())
-        return { ...desktop, pageAt: (address) => findPage(pages, address) }
+        return { ...desktop, ...(await driveDesktop(desktop)) }
       },
       openBrowser: async (path = "/") => {
         const browser = await chromium.launch({ executablePath })

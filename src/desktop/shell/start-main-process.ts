@@ -59,6 +59,7 @@ export const startMainProcess = ({ app, lifecycleHooks = [], runFork, windowMana
   let draining = false
   let readyToQuit = false
   const drain = Effect.gen(function* () {
+    yield* Effect.yieldNow // The quit at its end must not begin inside the one that is held here.
     yield* Effect.logInfo("[desktop] shutdown drain started")
     for (const shutdown of shutdowns) {
       yield* Effect.catch(shutdown, (error) => Effect.logError("shutdown hook failed", error))

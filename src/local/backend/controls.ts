@@ -58,7 +58,7 @@ export const makeTrafficControls = () => {
         }
         if (fault?.drop) {
           ;(request.source as IncomingMessage).socket.destroy()
-          return yield* Effect.never
+          return HttpServerResponse.empty() // Nobody is there to read it.
         }
         return yield* handler
       }),

@@ -58,6 +58,7 @@ class LocalApp extends EventEmitter implements Offered {
         this.emit("ready", {}, {})
       })
       .catch((error: unknown) => {
+        if (this.#quitting) return
         console.error("The local desktop could not start:", error)
         process.exit(1)
       })

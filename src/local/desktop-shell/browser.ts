@@ -1,14 +1,19 @@
+import { mkdtempSync, rmSync } from "node:fs"
+import { join } from "node:path"
 import { startChromium } from "./chromium.ts"
 import type { DevToolsSession } from "./devtools.ts"
 import type { LocalSession } from "./sessions.ts"
 import { setting } from "./setting.ts"
+import { isTaken } from "./single-instance.ts"
 import { type RequestingPage, routeTraffic } from "./traffic.ts"
 
 /** The one Chromium in which every window of the desktop is a page. It starts while the main program still loads. */
-const { localHosts } = setting
+const { folders, localHosts } = setting
+// Two browsers would damage a shared profile; a second launch only lives until it learns that it is one.
+const profile = isTaken() ? mkdtempSync(join(folders.temp, "browser-")) : folders.browserProfile
 const chromium = startChromium({
   executable: setting.chromium,
-  profile: setting.folders.browserProfile,
+  profile,
   debuggingPort: setting.withTestDriver,
   localHosts: localHosts
     ? { pattern: `*${localHosts.suffix}`, target: localHosts.tlsAddress, certificate: localHosts.certificate }
@@ -76,4 +81,5 @@ export const stopBrowser = async (): Promise<void> => {
   const closed = devTools.send("Browser.close").then(() => devTools.closed)
   await Promise.race([closed.catch(() => {}), new Promise((resolve) => setTimeout(resolve, 2000).unref())])
   chromium.stop()
+  if (profile !== folders.browserProfile) rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
 }

@@ -1,5 +1,4 @@
 import type Electron from "electron"
-import { registerScheme } from "./addresses.ts"
 import { fetchFromNetwork } from "./network.ts"
 
 type SchemeHandler = (request: Request) => Response | Promise<Response>
@@ -156,9 +155,8 @@ export const session = {
 
 export const protocol = {
   ...session.defaultSession.protocol,
-  registerSchemesAsPrivileged: (schemes: Array<{ scheme: string }>): void => {
-    for (const { scheme } of schemes) registerScheme(scheme)
-  },
+  /** Every scheme that isn't the browser's own has all privileges here. */
+  registerSchemesAsPrivileged: (): void => {},
 }
 
 export const net = {

@@ -14,6 +14,15 @@ const isAlive = (pid: number): boolean => {
   }
 }
 
+/** Whether another process already runs on this desktop's home. */
+export const isTaken = (): boolean => {
+  try {
+    return isAlive(Number(readFileSync(lockFile, "utf8")))
+  } catch {
+    return false // Nobody holds the lock.
+  }
+}
+
 /**
  * The first process holds a file with its id; every later one leaves its arguments in a folder that the first watches.
  */

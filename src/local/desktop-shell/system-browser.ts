@@ -1,4 +1,4 @@
-import { isAppScheme } from "./addresses.ts"
+import { isAppAddress } from "./addresses.ts"
 import { type BrowserPage, devTools, openPage } from "./browser.ts"
 import {
   ADDRESS_BAR_HEIGHT,
@@ -63,7 +63,7 @@ const openWindow = (onAppLink: (url: string) => void): BrowserWindow => {
       })
       // The operating system hands links of an app's own scheme to that app; the page stays where it is.
       page.on("Network.requestWillBeSent", ({ request, type }) => {
-        if (type === "Document" && isAppScheme(request.url)) onAppLink(request.url)
+        if (type === "Document" && isAppAddress(request.url)) onAppLink(request.url)
       })
       await Promise.all([page.send("Page.enable"), page.send("Network.enable")])
       for (const surface of window.surfaces) await place(surface.contents, surface.bounds)

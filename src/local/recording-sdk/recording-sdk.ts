@@ -169,7 +169,8 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
         "init",
         () => {
           running = true
-          schedule(() => calls.forEach(announce), 0)
+          const underway = [...calls.values()]
+          schedule(() => underway.forEach(announce), 0)
         },
         false,
       ),

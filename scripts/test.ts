@@ -1,0 +1,53 @@
+import { readFileSync, rmSync } from "node:fs"
+import { join } from "node:path"
+import { buildAll } from "./build.ts"
+import { ROOT } from "./builds.ts"
+import { type Finished, runTool } from "./commands.ts"
+import { requireChromium } from "./machine.mjs"
+
+/** `npm test`: every check that a change must pass. Arguments go to the test runner: `npm test -- e2e/start.test.ts`. */
+const filters = process.argv.slice(2)
+
+const check = async (name: string, task: Promise<Finished>): Promise<boolean> => {
+  const start = performance.now()
+  const { code, output } = await task
+  console.log(`${code === 0 ? "✓" : "✗"} ${name} (${((performance.now() - start) / 1000).toFixed(1)} s)`)
+  if (code !== 0) console.log(output)
+  return code === 0
+}
+
+const build = (): Promise<Finished> =>
+  buildAll().then(
+    () => ({ code: 0, output: "" }),
+    (error: unknown) => ({ code: 1, output: String(error) }),
+  )
+
+requireChromium()
+const [isBuilt, ...others] = await Promise.all([
+  check("builds", build()),
+  check("types", runTool("effect-tsgo", ["tsc", "-b"])),
+  check("lint", runTool("oxlint", [])),
+  check("format", runTool("oxfmt", ["--check"])),
+])
+
+interface Report {
+  readonly numPassedTests: number
+  readonly numFailedTests: number
+  readonly numPendingTests: number
+}
+
+const reportFile = join(ROOT, "node_modules/.cache/test-report.json")
+rmSync(reportFile, { force: true })
+const projects = isBuilt ? [] : ["--project=unit"]
+if (!isBuilt) console.log("The browser tests need a build and are left out.")
+const { code } = await runTool(
+  "vitest",
+  ["run", ...projects, "--reporter=default", "--reporter=json", `--outputFile=${reportFile}`, ...filters],
+  true,
+)
+const report = JSON.parse(readFileSync(reportFile, "utf8")) as Report
+
+const isGreen = code === 0 && isBuilt && others.every(Boolean)
+if (!isGreen) console.log("\nNot everything passed; see above.")
+console.log(`\n${report.numPassedTests} passed, ${report.numFailedTests} failed, ${report.numPendingTests} skipped`)
+process.exit(isGreen ? 0 : 1)
