@@ -41,7 +41,7 @@ const webApp = (mode: BuildMode): InlineConfig => {
     plugins: [...webAppPlugins(), writeRuntimeConfiguration(outDir)],
     build: {
       outDir,
-      emptyOutDir: true,
+      emptyOutDir: mode === "once", // A page may load while the next build is under way.
       target: "chrome140",
       watch: mode === "watch" ? {} : null,
       reportCompressedSize: false,

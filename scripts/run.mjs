@@ -1,8 +1,7 @@
 // `npm start`, `npm test` and the like begin here, on Node 20 or newer and nothing else. It installs what the checkout
 // says, and then hands over to the task, which runs on the Node that the project brings along.
 import { spawn, spawnSync } from "node:child_process"
-import { createHash } from "node:crypto"
-import { existsSync, readFileSync, writeFileSync } from "node:fs"
+import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import { fileURLToPath } from "node:url"
 
@@ -14,11 +13,20 @@ if (Number(process.versions.node.split(".")[0]) < 20) {
   process.exit(1)
 }
 
-const lock = createHash("sha256")
-  .update(readFileSync(join(root, "package-lock.json")))
-  .digest("hex")
-const marker = join(root, "node_modules/.installed")
-const isInstalled = existsSync(marker) && readFileSync(marker, "utf8") === lock
+const readPackages = (path) => {
+  try {
+    return JSON.parse(readFileSync(join(root, path), "utf8")).packages
+  } catch {
+    return {} // Nothing has been installed yet.
+  }
+}
+
+/** npm notes what it has installed. Packages for other systems are in the lock file only. */
+const installed = readPackages("node_modules/.package-lock.json")
+const isInstalled = Object.entries(readPackages("package-lock.json")).every(
+  ([path, { devOptional, optional, version }]) =>
+    path === "" || optional || devOptional || installed[path]?.version === version,
+)
 if (!isInstalled) {
   console.log("Installing the libraries that package-lock.json names (about a minute) …")
   const { status } = spawnSync("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"], {
@@ -30,7 +38,6 @@ if (!isInstalled) {
     console.error("The libraries could not be installed. Is the npm registry reachable from here?")
     process.exit(1)
   }
-  writeFileSync(marker, lock)
 }
 
 const node = join(root, "node_modules/node/bin", process.platform === "win32" ? "node.exe" : "node")

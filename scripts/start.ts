@@ -5,12 +5,10 @@ import { buildAll } from "./build.ts"
 import { ROOT } from "./builds.ts"
 import { hostsOf } from "./local-hosts.ts"
 import { requireChromium } from "./machine.mjs"
+import { DESKTOP_PORT, WEB_PORT } from "./ports.ts"
 import { startElectron } from "./real-electron.ts"
 
 /** `npm start`: the desktop app against the local backend, and the web app for an ordinary browser. */
-const DESKTOP_PORT = Number(process.env["ORVO_DESKTOP_PORT"] ?? 4810)
-const WEB_PORT = Number(process.env["ORVO_WEB_PORT"] ?? 4800)
-
 const state = join(ROOT, ".local")
 const hasElectron = process.platform !== "linux"
 const chromium = hasElectron ? "" : requireChromium()

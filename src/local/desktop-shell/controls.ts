@@ -42,7 +42,7 @@ export type DesktopCommand =
   | { readonly do: "answer-dialog"; readonly dialog: number; readonly button: number }
   | { readonly do: "press-shortcut"; readonly accelerator: string }
   | { readonly do: "open-link"; readonly url: string }
-  | { readonly do: "suspend" | "resume" | "click-tray" | "activate" | "quit" }
+  | { readonly do: "suspend" | "resume" | "click-tray" | "activate" | "reload-pages" | "quit" }
   | { readonly do: "set-dark"; readonly dark: boolean }
   | { readonly do: "set-displays"; readonly displays: ReadonlyArray<Bounds> }
   | { readonly do: "set-permission"; readonly media: string; readonly status: string }
@@ -156,6 +156,11 @@ export const perform = async (command: DesktopCommand): Promise<void> => {
         {},
         LocalBrowserWindow.getAllWindows().some((window) => window.isVisible()),
       )
+    case "reload-pages":
+      for (const window of LocalBrowserWindow.getAllWindows()) {
+        for (const { contents } of window.surfaces) if (contents.getURL() && !contents.isLoading()) contents.reload()
+      }
+      return undefined
     case "quit":
       return app.quit()
     case "set-dark":

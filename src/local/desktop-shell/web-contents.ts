@@ -24,6 +24,7 @@ type Offered = Pick<
   | "getURL"
   | "id"
   | "isDestroyed"
+  | "isLoading"
   | "loadURL"
   | "openDevTools"
   | "reload"
@@ -61,7 +62,9 @@ export class LocalWebContents extends EventEmitter implements Offered {
   #topFrame = ""
   #url = ""
   #destroyed = false
-  #loading: string | undefined
+  /** The address that `loadURL` asked for, until its document has arrived. */
+  #requested: string | undefined
+  #isLoading = false
   #windowOpenHandler: Parameters<Electron.WebContents["setWindowOpenHandler"]>[0] = () => ({ action: "allow" })
 
   constructor(preferences: Electron.WebPreferences = {}) {
@@ -97,7 +100,10 @@ export class LocalWebContents extends EventEmitter implements Offered {
       this.emit("did-navigate-in-page", {}, toAppAddress(url), frameId === targetId, 0, 0)
     })
     page.on("Page.domContentEventFired", () => this.emit("dom-ready", {}))
-    page.on("Page.loadEventFired", () => this.emit("did-finish-load", {}))
+    page.on("Page.loadEventFired", () => {
+      this.#isLoading = false
+      this.emit("did-finish-load", {})
+    })
     page.on("Page.windowOpen", ({ url }) => {
       this.#windowOpenHandler({ url: toAppAddress(url) } as Electron.HandlerDetails)
     })
@@ -202,7 +208,7 @@ export class LocalWebContents extends EventEmitter implements Offered {
 
   /** Asked for each document that a frame of this page wants to load. */
   mayNavigate(url: string, frameId: string): boolean {
-    if (frameId !== this.#topFrame || this.#loading !== undefined) return true
+    if (frameId !== this.#topFrame || this.#requested !== undefined) return true
     const event = preventable({ url, isMainFrame: true, isSameDocument: false, frame: null })
     this.emit("will-navigate", event, url, false, true, 0, 0)
     return !event.defaultPrevented
@@ -219,14 +225,19 @@ export class LocalWebContents extends EventEmitter implements Offered {
       })
     })
     loaded.catch(() => {})
-    this.#loading = url
+    this.#requested = url
+    this.#isLoading = true
     try {
       const { errorText } = await page.send("Page.navigate", { url: toBrowserAddress(url) })
       if (errorText) throw new Error(`${errorText.replace(/^net::/, "")} loading '${url}'`)
     } finally {
-      this.#loading = undefined
+      this.#requested = undefined
     }
     await loaded
+  }
+
+  isLoading(): boolean {
+    return this.#isLoading
   }
 
   reload(): void {
