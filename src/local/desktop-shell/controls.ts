@@ -211,6 +211,9 @@ export const describeDesktop = () => ({
     address: window.address ?? null,
     framed: window.framed,
     visible: window.visible,
+    /** Its page has arrived. */
+    loaded:
+      window instanceof LocalBrowserWindow && window.webContents.getURL() !== "" && !window.webContents.isLoading(),
     focused: desktop.focused === window,
     alwaysOnTop: window.alwaysOnTop,
     clickThrough: window.clickThrough,
