@@ -1,4 +1,5 @@
 import { expect } from "vitest"
+import { MARA } from "#local/backend/world.ts"
 import { test } from "./orvo.ts"
 
 test("the desktop app starts, shows what it stands on, and quits in order", async ({ orvo }) => {
@@ -13,4 +14,30 @@ test("the desktop app starts, shows what it stands on, and quits in order", asyn
   await desktop.perform({ do: "quit" })
   expect(await desktop.exited).toBe(0)
   expect(log).toMatch(/drain started[^]*drain complete/)
+})
+
+test("the desktop app's page reaches the backend with its token, by stream and by socket", async ({ orvo }) => {
+  const desktop = await orvo.start()
+  const page = await desktop.pageAt("orvo://desktop/")
+  const answers = await page.evaluate(async (token) => {
+    const api = "https://app.orvo.test/api/v1"
+    const headers = { authorization: `Bearer ${token}`, "x-client-version": "1.0.0" }
+    const stream = await fetch(`${api}/session-events/stream`, { headers })
+    const session = await fetch(`${api}/dictation/session`, { method: "POST", headers })
+    const { ticket } = (await session.json()) as { ticket: string }
+    const socket = new WebSocket(`${api.replace("https", "wss")}/dictation/stream/${ticket}`)
+    const opened = await new Promise((resolve) => {
+      socket.onopen = () => resolve("open")
+      socket.onclose = () => resolve("closed")
+    })
+    return [stream.headers.get("content-type"), opened]
+  }, orvo.backend.tokenOf(MARA.id))
+  expect(answers).toEqual(["text/event-stream", "open"])
+})
+
+test("the web app shows the same in an ordinary browser", async ({ orvo }) => {
+  const page = await orvo.openBrowser()
+  await page.getByText("Connected").waitFor()
+  await page.getByText("this is a browser").waitFor()
+  expect(await page.title()).toBe("Orvo")
 })

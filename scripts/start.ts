@@ -5,7 +5,7 @@ import { buildAll } from "./build.ts"
 import { ROOT } from "./builds.ts"
 import { hostsOf } from "./local-hosts.ts"
 import { requireChromium } from "./machine.mjs"
-import { DESKTOP_PORT, WEB_PORT } from "./ports.ts"
+import { DESKTOP_PORT, runOrExplain, WEB_PORT } from "./ports.ts"
 import { startElectron } from "./real-electron.ts"
 
 /** `npm start`: the desktop app against the local backend, and the web app for an ordinary browser. */
@@ -13,34 +13,35 @@ const state = join(ROOT, ".local")
 const hasElectron = process.platform !== "linux"
 const chromium = hasElectron ? "" : requireChromium()
 
-console.log("Building Orvo …")
-await buildAll()
-const backend = await startBackend({
-  port: WEB_PORT,
-  webAppFolder: join(ROOT, "build/dist"),
-  keyFile: join(state, "backend/signing-key.pem"),
-})
-
-const desktop = hasElectron
-  ? await startElectron(backend)
-  : await launchDesktop({
-      main: join(ROOT, "build/main/main.js"),
-      chromium,
-      home: join(state, "desktop"),
-      hosts: hostsOf(backend),
-      port: DESKTOP_PORT,
-    })
-
-console.log(`
+const start = async () => {
+  // First, so that a second start ends here and leaves the build of the first one alone.
+  const backend = await startBackend({
+    port: WEB_PORT,
+    webAppFolder: join(ROOT, "build/dist"),
+    keyFile: join(state, "backend/signing-key.pem"),
+  })
+  console.log("Building Orvo …")
+  await buildAll()
+  const desktop = hasElectron
+    ? await startElectron(backend)
+    : await launchDesktop({
+        main: join(ROOT, "build/main/main.js"),
+        chromium,
+        home: join(state, "desktop"),
+        hosts: hostsOf(backend),
+        port: DESKTOP_PORT,
+      })
+  console.log(`
   Orvo runs.
     The desktop, live:      ${"address" in desktop ? desktop.address : "on your own screen"}
     The web app, browser:   ${backend.origin}/
   Ctrl+C ends both.
 `)
+  // The desktop app gets the same Ctrl+C and quits in its own order; the backend stays until it has.
+  process.on("SIGINT", () => {})
+  process.on("SIGTERM", () => desktop.process.kill("SIGTERM"))
+  await desktop.exited
+  await backend.stop()
+}
 
-// The desktop app gets the same Ctrl+C and quits in its own order; the backend stays until it has.
-process.on("SIGINT", () => {})
-process.on("SIGTERM", () => desktop.process.kill("SIGTERM"))
-await desktop.exited
-await backend.stop()
-process.exit(0)
+await runOrExplain(start)

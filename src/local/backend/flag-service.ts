@@ -1,31 +1,69 @@
-import { Effect, Layer } from "effect"
+import { Effect, Layer, PubSub, Stream } from "effect"
 import { HttpRouter, HttpServerResponse } from "effect/http"
 
-/** The flags that are on when nothing else is said; a test switches others through the controls. */
-export const makeFlags = () => new Map<string, boolean | string>([["desktop_recording_enabled", true]])
-export type Flags = ReturnType<typeof makeFlags>
+type FlagValue = boolean | string
+
+const ENVIRONMENT = "local"
 
 const base64url = (value: unknown) => Buffer.from(JSON.stringify(value)).toString("base64url")
 
-/** Speaks the protocol of the feature-flag service's page client: sign in, read all evaluations, follow changes. */
-export const flagRoutes = (flags: Flags) => {
-  const evaluation = ([flag, value]: [string, boolean | string]) => ({
-    flag,
-    identifier: String(value),
-    kind: typeof value === "boolean" ? "boolean" : "string",
-    value: String(value),
-  })
-  const environment = "local"
-  const respond = (body: unknown) => Effect.succeed(HttpServerResponse.jsonUnsafe(body))
-  return Layer.mergeAll(
-    HttpRouter.add("POST", "/flags/client/auth", () =>
-      respond({
-        authToken: `e30.${base64url({ environment, environmentIdentifier: environment, clusterIdentifier: "1" })}.`,
-      }),
+const toEvaluation = ([flag, value]: [string, FlagValue]) => ({
+  flag,
+  identifier: String(value),
+  kind: typeof value === "boolean" ? "boolean" : "string",
+  value: String(value),
+})
+
+/** Speaks the protocol of the feature-flag service's page client: sign in, read all evaluations, follow their changes. */
+export const makeFlagService = () => {
+  const flags = new Map<string, FlagValue>([["desktop_recording_enabled", true]])
+  const changes = Effect.runSync(PubSub.unbounded<string>())
+  const respond = (answer: () => unknown) => Effect.sync(() => HttpServerResponse.jsonUnsafe(answer()))
+
+  const encoder = new TextEncoder()
+  const followChanges = HttpServerResponse.stream(
+    Stream.fromPubSub(changes).pipe(
+      Stream.map((identifier) => JSON.stringify({ event: "patch", domain: "flag", identifier, version: Date.now() })),
+      Stream.map((data) => encoder.encode(`event: *\ndata: ${data}\n\n`)),
     ),
-    HttpRouter.add("GET", "/flags/client/env/:environment/target/:target/evaluations", () =>
-      respond([...flags].map(evaluation)),
-    ),
-    HttpRouter.add("POST", "/flags/metrics/:environment", () => respond({})),
+    { contentType: "text/event-stream" },
   )
+  const claims = { environment: ENVIRONMENT, environmentIdentifier: ENVIRONMENT, clusterIdentifier: "1" }
+  const evaluations = "/flags/client/env/:environment/target/:target/evaluations" as const
+
+  return {
+    /** Switches a flag for everybody, and tells the pages that follow it. */
+    setFlag: (flag: string, value: FlagValue): void => {
+      flags.set(flag, value)
+      Effect.runSync(PubSub.publish(changes, flag))
+    },
+    routes: Layer.mergeAll(
+      HttpRouter.add(
+        "POST",
+        "/flags/client/auth",
+        respond(() => ({ authToken: `e30.${base64url(claims)}.` })),
+      ),
+      HttpRouter.add(
+        "GET",
+        evaluations,
+        respond(() => [...flags].map(toEvaluation)),
+      ),
+      HttpRouter.add(
+        "GET",
+        `${evaluations}/:flag`,
+        Effect.map(HttpRouter.params, ({ flag = "" }) => {
+          const value = flags.get(flag)
+          return value === undefined
+            ? HttpServerResponse.empty({ status: 404 })
+            : HttpServerResponse.jsonUnsafe(toEvaluation([flag, value]))
+        }),
+      ),
+      HttpRouter.add("GET", "/flags/stream", followChanges),
+      HttpRouter.add(
+        "POST",
+        "/flags/metrics/:environment",
+        respond(() => ({})),
+      ),
+    ),
+  }
 }

@@ -26,7 +26,7 @@ const consentPage = (people: Iterable<Person>, query: string) => `<!doctype html
     <title>Sign in to Orvo</title>
     <style>
       body { display: grid; place-content: center; min-height: 100vh; margin: 0; background: #f5f6f2; color: #141114; font: 16px/1.5 system-ui, sans-serif; }
-      form { display: grid; gap: 8px; width: 360px; padding: 32px; border: 1px solid #d9dad6; border-radius: 12px; background: #fff; }
+      form { display: grid; gap: 8px; width: 420px; padding: 32px; border: 1px solid #d9dad6; border-radius: 12px; background: #fff; }
       h1 { margin: 0; font-size: 22px; font-weight: 500; }
       p { margin: 0 0 12px; color: #5c595d; font-size: 14px; }
       button { height: 48px; padding: 0 16px; border: 1px solid #c9cac5; border-radius: 6px; background: none; color: inherit; font: inherit; text-align: left; }

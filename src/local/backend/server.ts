@@ -12,7 +12,7 @@ import { CalendarLive } from "./calendar.ts"
 import { makeCertificate } from "./certificate.ts"
 import { makeTrafficControls } from "./controls.ts"
 import { DictationLive } from "./dictation.ts"
-import { flagRoutes, makeFlags } from "./flag-service.ts"
+import { makeFlagService } from "./flag-service.ts"
 import { IdentityLive } from "./identity-service.ts"
 import { PeopleLive } from "./people.ts"
 import { Backend } from "./services.ts"
@@ -52,6 +52,22 @@ const sendStreamHeadAtOnce = (_request: unknown, response: ServerResponse): void
   }
 }
 
+/** The desktop app's pages live on an origin of their own. It lets them in itself; the rest is said here. */
+const crossOrigin = HttpRouter.cors({
+  allowedOrigins: [APP_ORIGIN],
+  allowedMethods: ["GET", "POST", "PUT", "PATCH", "DELETE"],
+  allowedHeaders: [
+    "Authorization",
+    "Content-Type",
+    "X-Accept-Source-Types",
+    "X-Amplitude-Device-Id",
+    "X-Amplitude-Session-Id",
+    "X-Client-Version",
+    "X-Orvo-Desktop-Version",
+  ],
+  exposedHeaders: ["x-sse-error-code"],
+})
+
 /** In an ordinary browser the web app finds the backend on its own origin. */
 const browserConfiguration = HttpRouter.add(
   "GET",
@@ -64,7 +80,7 @@ const browserConfiguration = HttpRouter.add(
 export const startBackend = async (options: BackendOptions = {}) => {
   const { keyFile, now = Date.now, port = 0, webAppFolder } = options
   const world = makeWorld(now)
-  const flags = makeFlags()
+  const flags = makeFlagService()
   const testSecret = `${randomUUID()}${randomUUID()}`
   const { controls, middleware } = makeTrafficControls()
   const services = Layer.succeed(Backend, {
@@ -80,7 +96,7 @@ export const startBackend = async (options: BackendOptions = {}) => {
     Layer.provide(AuthorizationLive),
   )
   const webApp = webAppFolder ? HttpStaticServer.layer({ root: webAppFolder, spa: true }) : Layer.empty
-  const routes = Layer.mergeAll(api, IdentityLive, flagRoutes(flags), browserConfiguration, webApp, middleware)
+  const routes = Layer.mergeAll(api, IdentityLive, flags.routes, browserConfiguration, webApp, crossOrigin, middleware)
 
   let server: Server | undefined
   const runtime = ManagedRuntime.make(
@@ -114,7 +130,7 @@ export const startBackend = async (options: BackendOptions = {}) => {
     /** The bearer token of a seeded person, for tests that don't sign in by hand. */
     tokenOf: (userId: string): string => `eval-bypass:${userId}:${testSecret}`,
     world,
-    flags,
+    setFlag: flags.setFlag,
     controls,
     stop: async (): Promise<void> => {
       tls.close()

@@ -10,7 +10,7 @@ import {
   removeWindow,
   TITLE_BAR_HEIGHT,
 } from "./desktop.ts"
-import { place } from "./windows.ts"
+import { place, whileOpen } from "./windows.ts"
 
 /** The browser in which links and the sign-in page open, with cookies of its own. It has one tab. */
 interface BrowserWindow extends DesktopWindow {
@@ -22,7 +22,22 @@ interface BrowserWindow extends DesktopWindow {
 let current: BrowserWindow | null = null
 
 const openWindow = (onAppLink: (url: string) => void): BrowserWindow => {
-  const opened: Promise<BrowserPage> = openPage("system-browser")
+  const prepare = async (browserPage: BrowserPage): Promise<BrowserPage> => {
+    const { page, targetId } = browserPage
+    page.on("Page.loadEventFired", async () => {
+      const { targetInfo } = await devTools.send("Target.getTargetInfo", { targetId })
+      window.title = targetInfo.title
+      window.address = targetInfo.url
+      desktopChanged()
+    })
+    // The operating system hands links of an app's own scheme to that app; the page stays where it is.
+    page.on("Network.requestWillBeSent", ({ request, type }) => {
+      if (type === "Document" && isAppAddress(request.url)) onAppLink(request.url)
+    })
+    await Promise.all([page.send("Page.enable"), page.send("Network.enable")])
+    return browserPage
+  }
+  const opened = openPage("system-browser").then(prepare)
   const contents = { id: -1, opened }
   const window: BrowserWindow = {
     id: -1,
@@ -50,25 +65,7 @@ const openWindow = (onAppLink: (url: string) => void): BrowserWindow => {
     },
     onFocusChange: () => {},
   }
-  opened
-    .then(async ({ page, targetId }) => {
-      page.on("Page.loadEventFired", async () => {
-        window.title = (await devTools.send("Target.getTargetInfo", { targetId })).targetInfo.title
-        desktopChanged()
-      })
-      page.on("Page.frameNavigated", ({ frame }) => {
-        if (frame.parentId) return
-        window.address = frame.url
-        desktopChanged()
-      })
-      // The operating system hands links of an app's own scheme to that app; the page stays where it is.
-      page.on("Network.requestWillBeSent", ({ request, type }) => {
-        if (type === "Document" && isAppAddress(request.url)) onAppLink(request.url)
-      })
-      await Promise.all([page.send("Page.enable"), page.send("Network.enable")])
-      for (const surface of window.surfaces) await place(surface.contents, surface.bounds)
-    })
-    .catch(() => {}) // The browser was closed while it opened.
+  for (const surface of window.surfaces) whileOpen(place(surface.contents, surface.bounds))
   return window
 }
 

@@ -79,7 +79,7 @@ export const routeTraffic = async (
         ...(hasBody && { body: Readable.toWeb(incoming) as BodyInit, duplex: "half" }),
       } as RequestInit)
       const headers = toBrowserHeaders(await withHeaderHook(session, url, response))
-      outgoing.writeHead(response.status, headers.flat())
+      outgoing.writeHead(response.status, headers.flat()).flushHeaders() // A stream may be silent at first.
       if (response.body)
         Readable.fromWeb(response.body as WebStream)
           .on("error", () => outgoing.destroy())

@@ -1,0 +1,29 @@
+import { chromium } from "playwright-core"
+import { expect, test } from "vitest"
+import { requireChromium } from "../../../scripts/machine.mjs"
+import { startBackend } from "./server.ts"
+
+test("the flag service's own client reads the flags and hears when one changes", async () => {
+  const backend = await startBackend()
+  backend.setFlag("enable_automations", true)
+  const browser = await chromium.launch({ executablePath: requireChromium() })
+  const page = await browser.newPage()
+  await page.goto(`${backend.origin}/health`)
+  await page.addScriptTag({ path: "node_modules/@harnessio/ff-javascript-client-sdk/dist/sdk.client-iife.js" })
+  await page.evaluate(() => {
+    const { Event, initialize } = (
+      window as never as { HarnessFFSDK: typeof import("@harnessio/ff-javascript-client-sdk") }
+    ).HarnessFFSDK
+    const base = `${location.origin}/flags`
+    const client = initialize("key", { identifier: "mara" }, { baseUrl: base, eventUrl: base })
+    client.on(Event.READY, (flags) => (document.title = String(flags["enable_automations"])))
+    client.on(Event.CHANGED, ({ flag, value }) => (document.title = `${flag} ${value}`))
+  })
+  await expect.poll(() => page.title()).toBe("true")
+  // The client opens its stream after it is ready.
+  await expect.poll(() => backend.controls.requestsTo("/flags/stream").length).toBe(1)
+  backend.setFlag("enable_automations", false)
+  await expect.poll(() => page.title()).toBe("enable_automations false")
+  await browser.close()
+  await backend.stop()
+})
