@@ -10,7 +10,7 @@ import {
   type Surface,
   surfaceAt,
 } from "./desktop.ts"
-import { nativeTheme, powerMonitor, screen, shortcuts, systemPreferences } from "./facilities.ts"
+import { mediaAccess, nativeTheme, powerMonitor, screen, shortcuts } from "./facilities.ts"
 import { type LocalMenu, menus } from "./menus.ts"
 import { LocalBrowserWindow } from "./windows.ts"
 
@@ -45,7 +45,11 @@ export type DesktopCommand =
   | { readonly do: "suspend" | "resume" | "click-tray" | "activate" | "reload-pages" | "quit" }
   | { readonly do: "set-dark"; readonly dark: boolean }
   | { readonly do: "set-displays"; readonly displays: ReadonlyArray<Bounds> }
-  | { readonly do: "set-permission"; readonly media: string; readonly status: string }
+  | {
+      readonly do: "set-permission"
+      readonly media: "microphone" | "camera" | "screen"
+      readonly status: "not-determined" | "granted" | "denied" | "restricted"
+    }
 
 /** The order of the bits in the protocol: Alt, Control, Meta, Shift. */
 const isShortcut = (accelerator: string, key: string, modifiers: number): boolean => {
@@ -171,8 +175,7 @@ export const perform = async (command: DesktopCommand): Promise<void> => {
       screen.emit("display-metrics-changed", {}, desktop.displays[0], ["bounds"])
       return desktopChanged()
     case "set-permission":
-      systemPreferences.access[command.media] = command.status
-      return undefined
+      return void mediaAccess.set(command.media, command.status)
   }
 }
 

@@ -89,7 +89,10 @@ export const globalShortcut = {
 /** Emits "suspend" and "resume" when this desktop is told to. */
 export const powerMonitor = new EventEmitter()
 
-class LocalNativeTheme extends EventEmitter {
+class LocalNativeTheme
+  extends EventEmitter
+  implements Pick<Electron.NativeTheme, "shouldUseDarkColors" | "themeSource">
+{
   #source: "system" | "light" | "dark" = "system"
   systemIsDark = true
 
@@ -112,7 +115,12 @@ export const nativeTheme = new LocalNativeTheme()
 const distanceTo = ({ height, width, x, y }: Bounds, point: Electron.Point): number =>
   Math.hypot(Math.max(x - point.x, 0, point.x - (x + width)), Math.max(y - point.y, 0, point.y - (y + height)))
 
-class LocalScreen extends EventEmitter {
+type OfferedByScreen = Pick<
+  Electron.Screen,
+  "getAllDisplays" | "getCursorScreenPoint" | "getDisplayNearestPoint" | "getPrimaryDisplay"
+>
+
+class LocalScreen extends EventEmitter implements OfferedByScreen {
   getAllDisplays(): Array<Electron.Display> {
     return desktop.displays
   }
@@ -135,15 +143,23 @@ class LocalScreen extends EventEmitter {
 
 export const screen = new LocalScreen()
 
-export const systemPreferences = {
-  access: { microphone: "granted", camera: "granted", screen: "granted" } as Record<string, string>,
-  trusted: true,
-  getMediaAccessStatus: (media: string): string => systemPreferences.access[media] ?? "unknown",
-  askForMediaAccess: async (media: string): Promise<boolean> => systemPreferences.access[media] === "granted",
-  isTrustedAccessibilityClient: (): boolean => systemPreferences.trusted,
-}
+type MediaAccess = ReturnType<Electron.SystemPreferences["getMediaAccessStatus"]>
 
-export class LocalNotification extends EventEmitter {
+/** What the operating system allows the app. */
+export const mediaAccess = new Map<string, MediaAccess>(
+  ["microphone", "camera", "screen"].map((media) => [media, "granted"]),
+)
+
+export const systemPreferences = {
+  getMediaAccessStatus: (media) => mediaAccess.get(media) ?? "unknown",
+  askForMediaAccess: async (media) => mediaAccess.get(media) === "granted",
+  isTrustedAccessibilityClient: () => true,
+} satisfies Pick<
+  Electron.SystemPreferences,
+  "askForMediaAccess" | "getMediaAccessStatus" | "isTrustedAccessibilityClient"
+>
+
+export class LocalNotification extends EventEmitter implements Pick<Electron.Notification, "close" | "show"> {
   readonly #content: { readonly title: string; readonly body: string }
 
   constructor({ body = "", title = "" }: Electron.NotificationConstructorOptions = {}) {

@@ -91,14 +91,21 @@ export class LocalMenu extends EventEmitter {
   }
 }
 
-export class LocalTray extends EventEmitter {
-  image: LocalImage
+type ShownImage = Pick<Electron.NativeImage, "isEmpty" | "toDataURL">
+
+type OfferedByTray = Pick<
+  Electron.Tray,
+  "destroy" | "displayBalloon" | "isDestroyed" | "setImage" | "setTitle" | "setToolTip"
+>
+
+export class LocalTray extends EventEmitter implements OfferedByTray {
+  image: ShownImage
   toolTip = ""
   title = ""
   menu: LocalMenu | null = null
   #destroyed = false
 
-  constructor(image: LocalImage | string) {
+  constructor(image: ShownImage | string) {
     super()
     this.image = typeof image === "string" ? nativeImage.createFromPath(image) : image
     if (this.image.isEmpty()) throw new Error("Failed to load image for the tray")
@@ -106,7 +113,7 @@ export class LocalTray extends EventEmitter {
     desktopChanged()
   }
 
-  setImage(image: LocalImage | string): void {
+  setImage(image: ShownImage | string): void {
     this.image = typeof image === "string" ? nativeImage.createFromPath(image) : image
     desktopChanged()
   }
