@@ -54,11 +54,12 @@ class LocalApp extends EventEmitter implements Offered {
     super()
     ready
       .then(() => {
+        if (desktop.isEnding) return
         this.#isReady = true
         this.emit("ready", {}, {})
       })
       .catch((error: unknown) => {
-        if (this.#quitting) return
+        if (desktop.isEnding) return
         console.error("The local desktop could not start:", error)
         process.exit(1)
       })
@@ -112,6 +113,7 @@ class LocalApp extends EventEmitter implements Offered {
 
   exit(code = 0): void {
     this.#quitting = true
+    desktop.isEnding = true
     for (const window of LocalBrowserWindow.getAllWindows()) window.destroy()
     this.emit("quit", {}, code)
     void stopBrowser().finally(() => {

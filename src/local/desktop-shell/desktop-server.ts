@@ -131,10 +131,12 @@ export const showDesktop = (): void => {
     console.error(`The desktop can't be shown on port ${setting.port}: ${error.message}`)
     process.exit(1)
   })
-  server.listen(setting.port, "127.0.0.1", async () => {
+  server.listen(setting.port, "127.0.0.1", () => {
     address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
-    await ready
-    process.send?.({ address, debuggingAddress: debuggingAddress() })
+    ready.then(
+      () => !desktop.isEnding && process.send?.({ address, debuggingAddress: debuggingAddress() }),
+      () => {}, // The application object says why the browser didn't start.
+    )
   })
   server.unref()
   desktopEvents.on("changed", update)

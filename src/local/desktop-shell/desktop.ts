@@ -45,6 +45,8 @@ export interface OpenDialog {
 
 /** What a person would see and could reach at this machine; the windows lie from back to front. */
 export const desktop = {
+  /** The app has ended and only waits for the browser to close. */
+  isEnding: false,
   displays: [makeDisplay(1, { x: 0, y: 0, width: 1600, height: 1000 })],
   cursor: { x: 0, y: 0 },
   windows: [] as Array<DesktopWindow>,

@@ -193,7 +193,8 @@ export class LocalWebContents extends EventEmitter implements Offered {
 
   #post(contextId: number, message: ShellMessage): void {
     const expression = `globalThis[${JSON.stringify(BRIDGE_RECEIVER)}](${JSON.stringify(encodeWire(message))})`
-    this.opened.then(({ page }) => page.send("Runtime.evaluate", { contextId, expression })).catch(() => {}) // The page has navigated away: nobody waits for this any more.
+    const sending = this.opened.then(({ page }) => page.send("Runtime.evaluate", { contextId, expression }))
+    sending.catch(() => {}) // The page has navigated away: nobody waits for this any more.
   }
 
   send(channel: string, ...args: Array<unknown>): void {
