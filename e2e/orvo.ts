@@ -5,9 +5,9 @@ import { chromium, type Page } from "playwright-core"
 import { test as baseTest } from "vitest"
 import { type LocalBackend, startBackend } from "#local/backend/server.ts"
 import { driveDesktop } from "#local/desktop-shell/driver.ts"
-import { type LaunchedDesktop, type LaunchOptions, launchDesktop } from "#local/desktop-shell/launch.ts"
+import { type LaunchedDesktop, type LaunchOptions } from "#local/desktop-shell/launch.ts"
 import { ROOT } from "../scripts/builds.ts"
-import { hostsOf } from "../scripts/local-hosts.ts"
+import { launchOrvo } from "../scripts/local-orvo.ts"
 import { requireChromium } from "../scripts/machine.mjs"
 
 /** The built desktop app on a desktop of its own, with a browser driver on its pages. */
@@ -31,14 +31,7 @@ export const test = baseTest.extend<{ orvo: Orvo }>({
     await use({
       backend,
       start: async (options = {}) => {
-        const desktop = await launchDesktop({
-          main: join(ROOT, "build/main/main.js"),
-          chromium: executablePath,
-          home,
-          hosts: hostsOf(backend),
-          testDriver: true,
-          ...options,
-        })
+        const desktop = await launchOrvo(backend, { chromium: executablePath, home, testDriver: true, ...options })
         endings.push(async () => {
           desktop.process.kill("SIGKILL")
           await desktop.exited

@@ -2,10 +2,8 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { startBackend } from "../src/local/backend/server.ts"
-import { launchDesktop } from "../src/local/desktop-shell/launch.ts"
 import { buildAll } from "./build.ts"
-import { ROOT } from "./builds.ts"
-import { hostsOf } from "./local-hosts.ts"
+import { launchOrvo } from "./local-orvo.ts"
 import { requireChromium } from "./machine.mjs"
 
 /** `npm run bench`: the product's speed as ratios of two things measured in the same run, so that any machine will do. */
@@ -32,10 +30,10 @@ const main = async () => {
   writeFileSync(empty, EMPTY_APP)
 
   /** Milliseconds from the start of the process until its first window has loaded its page. */
-  const timeToWindow = async (program: string): Promise<number> => {
+  const timeToWindow = async (program: { readonly main?: string }): Promise<number> => {
     const home = mkdtempSync(join(folder, "home-"))
     const start = performance.now()
-    const desktop = await launchDesktop({ main: program, chromium, home, hosts: hostsOf(backend), output: "pipe" })
+    const desktop = await launchOrvo(backend, { ...program, chromium, home, output: "pipe" })
     while (!(await desktop.describe()).windows.some(({ loaded }) => loaded)) {
       await new Promise((resolve) => setTimeout(resolve, 2))
     }
@@ -47,8 +45,8 @@ const main = async () => {
 
   const times = { orvo: [] as Array<number>, empty: [] as Array<number> }
   for (let round = 0; round < ROUNDS; round++) {
-    times.empty.push(await timeToWindow(empty))
-    times.orvo.push(await timeToWindow(join(ROOT, "build/main/main.js")))
+    times.empty.push(await timeToWindow({ main: empty }))
+    times.orvo.push(await timeToWindow({}))
   }
   const ratio = median(times.orvo) / median(times.empty)
   console.log(`First window: ${ratio.toFixed(2)} times an empty page in the same shell (at most 1.50)`)

@@ -1,5 +1,5 @@
 // Runs on the machine's own Node, before anything is installed: only Node's modules here.
-import { execFileSync, spawnSync } from "node:child_process"
+import { spawnSync } from "node:child_process"
 import { accessSync, constants } from "node:fs"
 import { delimiter, join } from "node:path"
 
@@ -50,5 +50,3 @@ export const requireChromium = () => {
   }
   return findChromium()
 }
-
-export const run = (command, args, options) => execFileSync(command, args, { stdio: "inherit", ...options })

@@ -8,7 +8,7 @@ export const runOrExplain = async (command: () => Promise<void>): Promise<never>
     await command()
     process.exit(0)
   } catch (error) {
-    const isTaken = String(error).includes("EADDRINUSE") || String((error as Error).cause).includes("EADDRINUSE")
+    const isTaken = /EADDRINUSE|already in use/.test(`${error} ${(error as Error).cause}`)
     console.error(
       isTaken ? "A port is taken: does Orvo run already? ORVO_WEB_PORT and ORVO_DESKTOP_PORT name others." : error,
     )

@@ -1,7 +1,8 @@
 import { spawn, spawnSync } from "node:child_process"
 import { existsSync, readFileSync } from "node:fs"
 import { join } from "node:path"
-import { LOCAL_HOST_SUFFIX, type LocalBackend } from "../src/local/backend/server.ts"
+import { LOCAL_HOST_SUFFIX } from "../src/local/backend/hosts.ts"
+import type { LocalBackend } from "../src/local/backend/server.ts"
 import { ROOT } from "./builds.ts"
 
 /** On macOS and Windows the same build runs in the real shell, which is downloaded at the first start. */

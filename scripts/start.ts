@@ -1,15 +1,13 @@
 import { join } from "node:path"
 import { startBackend } from "../src/local/backend/server.ts"
-import { launchDesktop } from "../src/local/desktop-shell/launch.ts"
 import { buildAll } from "./build.ts"
 import { ROOT } from "./builds.ts"
-import { hostsOf } from "./local-hosts.ts"
+import { launchOrvo, SIGNING_KEY_FILE } from "./local-orvo.ts"
 import { requireChromium } from "./machine.mjs"
 import { DESKTOP_PORT, runOrExplain, WEB_PORT } from "./ports.ts"
 import { startElectron } from "./real-electron.ts"
 
 /** `npm start`: the desktop app against the local backend, and the web app for an ordinary browser. */
-const state = join(ROOT, ".local")
 const hasElectron = process.platform !== "linux"
 const chromium = hasElectron ? "" : requireChromium()
 
@@ -18,19 +16,13 @@ const start = async () => {
   const backend = await startBackend({
     port: WEB_PORT,
     webAppFolder: join(ROOT, "build/dist"),
-    keyFile: join(state, "backend/signing-key.pem"),
+    keyFile: SIGNING_KEY_FILE,
   })
   console.log("Building Orvo …")
   await buildAll()
   const desktop = hasElectron
     ? await startElectron(backend)
-    : await launchDesktop({
-        main: join(ROOT, "build/main/main.js"),
-        chromium,
-        home: join(state, "desktop"),
-        hosts: hostsOf(backend),
-        port: DESKTOP_PORT,
-      })
+    : await launchOrvo(backend, { chromium, port: DESKTOP_PORT })
   console.log(`
   Orvo runs.
     The desktop, live:      ${"address" in desktop ? desktop.address : "on your own screen"}

@@ -1,2 +1,2 @@
-/** The web app's origin, put in by the build; empty when the build names none. */
+/** The web app's origin, put in by the build. */
 declare const __API_BASE_URL__: string

@@ -13,17 +13,13 @@ import { makeCertificate } from "./certificate.ts"
 import { makeTrafficControls } from "./controls.ts"
 import { DictationLive } from "./dictation.ts"
 import { makeFlagService } from "./flag-service.ts"
+import { APP_ORIGIN, IDENTITY_ORIGIN, LOCAL_HOST_SUFFIX } from "./hosts.ts"
 import { IdentityLive } from "./identity-service.ts"
 import { PeopleLive } from "./people.ts"
 import { Backend } from "./services.ts"
 import { ThreadsLive } from "./threads.ts"
 import { makeTokens } from "./tokens.ts"
 import { makeWorld } from "./world.ts"
-
-/** Names that lead to this server from the desktop app, which always speaks https. */
-export const LOCAL_HOST_SUFFIX = ".orvo.test"
-const APP_ORIGIN = `https://app${LOCAL_HOST_SUFFIX}`
-const IDENTITY_ORIGIN = `https://id${LOCAL_HOST_SUFFIX}`
 
 export interface BackendOptions {
   /** 0, the default, takes a free port. */

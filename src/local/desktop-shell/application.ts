@@ -1,4 +1,3 @@
-import { spawn } from "node:child_process"
 import { EventEmitter } from "node:events"
 import { readFileSync } from "node:fs"
 import { dirname, join } from "node:path"
@@ -22,7 +21,6 @@ type Offered = Pick<
   | "isReady"
   | "name"
   | "quit"
-  | "relaunch"
   | "requestSingleInstanceLock"
   | "setAsDefaultProtocolClient"
   | "setLoginItemSettings"
@@ -46,7 +44,6 @@ class LocalApp extends EventEmitter implements Offered {
   name = this.#package.name
   #isReady = false
   #quitting = false
-  #relaunch = false
   #loginItem = { openAtLogin: false }
   readonly linkSchemes = new Set<string>()
 
@@ -116,19 +113,7 @@ class LocalApp extends EventEmitter implements Offered {
     desktop.isEnding = true
     for (const window of LocalBrowserWindow.getAllWindows()) window.destroy()
     this.emit("quit", {}, code)
-    void stopBrowser().finally(() => {
-      if (this.#relaunch) {
-        spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], {
-          stdio: "inherit",
-          detached: true,
-        }).unref()
-      }
-      process.exit(code)
-    })
-  }
-
-  relaunch(): void {
-    this.#relaunch = true
+    void stopBrowser().finally(() => process.exit(code))
   }
 
   focus(): void {

@@ -2,7 +2,6 @@ import { mkdtempSync, rmSync } from "node:fs"
 import { join } from "node:path"
 import { startChromium } from "./chromium.ts"
 import type { DevToolsSession } from "./devtools.ts"
-import type { LocalSession } from "./sessions.ts"
 import { setting } from "./setting.ts"
 import { isTaken } from "./single-instance.ts"
 import { type RequestingPage, routeTraffic } from "./traffic.ts"
@@ -23,6 +22,8 @@ export const { devTools, debuggingAddress } = chromium
 
 export interface BrowserPage {
   readonly targetId: string
+  /** The browser window around the page, which places and hides it. */
+  readonly windowId: number
   readonly page: DevToolsSession
 }
 
@@ -66,11 +67,11 @@ export const openPage = async (partition: string): Promise<BrowserPage> => {
     ...(browserContextId && { browserContextId }),
   })
   const { sessionId } = await devTools.send("Target.attachToTarget", { targetId, flatten: true })
-  return { targetId, page: devTools.session(sessionId) }
+  const { windowId } = await devTools.send("Browser.getWindowForTarget", { targetId })
+  return { targetId, windowId, page: devTools.session(sessionId) }
 }
 
-export const claimFrame = (frameId: string, page: RequestingPage & { readonly session: LocalSession }): void =>
-  void pagesByFrame.set(frameId, page)
+export const claimFrame = (frameId: string, page: RequestingPage): void => void pagesByFrame.set(frameId, page)
 
 export const releaseFrames = (page: RequestingPage): void => {
   for (const [frameId, owner] of pagesByFrame) if (owner === page) pagesByFrame.delete(frameId)

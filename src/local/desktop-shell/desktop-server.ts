@@ -14,7 +14,7 @@ import { setting } from "./setting.ts"
  */
 const viewers = new Set<ServerResponse>()
 const frames = new Map<number, { readonly image: Buffer; readonly type: string }>()
-const streaming = new Set<number>()
+const streaming = new WeakSet<Surface["contents"]>()
 
 const tell = (event: string, data: unknown) => {
   for (const viewer of viewers) viewer.write(`event: ${event}\ndata: ${JSON.stringify(data)}\n\n`)
@@ -25,8 +25,8 @@ const surfaces = (): Array<Surface> =>
 
 /** Pictures are made only while somebody looks, and only when a page has drawn something new. */
 const streamFrames = async ({ contents, transparent }: Surface) => {
-  if (streaming.has(contents.id)) return
-  streaming.add(contents.id)
+  if (streaming.has(contents)) return
+  streaming.add(contents)
   const format = transparent ? "png" : "jpeg"
   const { page } = await contents.opened
   page.on("Page.screencastFrame", ({ data, sessionId }) => {
@@ -38,8 +38,9 @@ const streamFrames = async ({ contents, transparent }: Surface) => {
 }
 
 const update = () => {
+  if (viewers.size === 0) return
   tell("state", describeDesktop())
-  if (viewers.size > 0) for (const surface of surfaces()) streamFrames(surface).catch(() => {})
+  for (const surface of surfaces()) streamFrames(surface).catch(() => {})
 }
 
 const capture = async (id: number): Promise<Buffer> => {
@@ -60,7 +61,7 @@ const page = (still: boolean) =>
 
 /** The whole desktop in one picture, drawn by the same page that people look at. */
 const takePicture = async (address: string): Promise<Buffer> => {
-  const { page: camera, targetId } = await openPage("picture")
+  const { page: camera } = await openPage("picture")
   const { height = 1000, width = 1600 } = desktop.displays[0]?.bounds ?? {}
   await camera.send("Page.enable")
   await camera.send("Emulation.setDeviceMetricsOverride", { width, height, deviceScaleFactor: 1, mobile: false })
@@ -69,7 +70,7 @@ const takePicture = async (address: string): Promise<Buffer> => {
   await loaded
   await camera.send("Runtime.evaluate", { expression: "document.fonts.ready", awaitPromise: true })
   const { data } = await camera.send("Page.captureScreenshot", { format: "png" })
-  await camera.send("Page.close").catch(() => targetId)
+  await camera.send("Page.close")
   return Buffer.from(data, "base64")
 }
 

@@ -63,8 +63,7 @@ const toColor = (text: string) => {
 
 /** Gives a page its size, and its place on the desktop, from which it computes screen coordinates. */
 export const place = async (contents: Surface["contents"], { height, width, x, y }: Bounds) => {
-  const { page, targetId } = await contents.opened
-  const { windowId } = await devTools.send("Browser.getWindowForTarget", { targetId })
+  const { page, windowId } = await contents.opened
   const [display] = desktop.displays
   await Promise.all([
     devTools.send("Browser.setWindowBounds", { windowId, bounds: { left: x, top: y } }),
@@ -85,8 +84,7 @@ const paintBehind = async (contents: LocalWebContents, color: string) => {
 }
 
 const setShown = async (contents: LocalWebContents, shown: boolean) => {
-  const { targetId } = await contents.opened
-  const { windowId } = await devTools.send("Browser.getWindowForTarget", { targetId })
+  const { windowId } = await contents.opened
   await devTools.send("Browser.setWindowBounds", { windowId, bounds: { windowState: shown ? "normal" : "minimized" } })
 }
 

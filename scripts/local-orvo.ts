@@ -1,0 +1,25 @@
+import { join } from "node:path"
+import { LOCAL_HOST_SUFFIX } from "../src/local/backend/hosts.ts"
+import type { LocalBackend } from "../src/local/backend/server.ts"
+import { type LaunchedDesktop, launchDesktop, type LaunchOptions } from "../src/local/desktop-shell/launch.ts"
+import { ROOT } from "./builds.ts"
+
+/** What the local stand-ins remember from one `npm start` to the next. */
+const STATE = join(ROOT, ".local")
+export const SIGNING_KEY_FILE = join(STATE, "backend/signing-key.pem")
+
+type OrvoOptions = Omit<LaunchOptions, "home" | "hosts" | "main"> & Partial<LaunchOptions>
+
+/** Starts the built desktop app on the local desktop shell, with its own host names leading to the local backend. */
+export const launchOrvo = (backend: LocalBackend, options: OrvoOptions): Promise<LaunchedDesktop> =>
+  launchDesktop({
+    main: join(ROOT, "build/main/main.js"),
+    home: join(STATE, "desktop"),
+    hosts: {
+      suffix: LOCAL_HOST_SUFFIX,
+      httpOrigin: backend.origin,
+      tlsAddress: backend.tlsAddress,
+      certificate: backend.fingerprint,
+    },
+    ...options,
+  })
