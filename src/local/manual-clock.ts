@@ -2,7 +2,10 @@
 export const makeManualClock = (start = 0) => {
   let time = start
   let timers: Array<{ readonly at: number; readonly callback: () => void }> = []
-  const settle = () => new Promise((resolve) => setImmediate(resolve))
+  // Several turns: a task that yields, or that wakes another one, goes on in the next.
+  const settle = async () => {
+    for (let turn = 0; turn < 8; turn++) await new Promise((resolve) => setImmediate(resolve))
+  }
   return {
     now: (): number => time,
     schedule: (callback: () => void, ms: number): (() => void) => {

@@ -1,0 +1,23 @@
+import { Option } from "effect"
+
+export interface StaleGuard<T> {
+  /** Makes the token the owner; every earlier one is stale from now on. */
+  readonly issue: (token: T) => T
+  readonly isCurrent: (token: T) => boolean
+  readonly current: () => Option.Option<T>
+  readonly clear: () => void
+}
+
+/** Lets work that ends late see that a newer request has taken its place. Tokens are compared by identity. */
+export const makeStaleGuard = <T>(): StaleGuard<T> => {
+  let owner = Option.none<T>()
+  return {
+    issue: (token) => {
+      owner = Option.some(token)
+      return token
+    },
+    isCurrent: (token) => Option.isSome(owner) && owner.value === token,
+    current: () => owner,
+    clear: () => void (owner = Option.none()),
+  }
+}
