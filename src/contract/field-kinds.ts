@@ -1,0 +1,36 @@
+import { Effect, Schema } from "effect"
+
+/** The payload of every message that carries nothing. */
+export const EmptyPayload = Schema.Struct({})
+export type EmptyPayload = typeof EmptyPayload.Type
+
+export const NullableText = Schema.NullOr(Schema.String)
+
+/** Limits count UTF-16 code units. */
+export const textUpTo = (limit: number) => Schema.String.check(Schema.isMaxLength(limit))
+export const nonEmptyTextUpTo = (limit: number) => Schema.NonEmptyString.check(Schema.isMaxLength(limit))
+
+export const UuidText = Schema.String.check(Schema.isUUID())
+
+/** A field that was added after its record first shipped: an absent key reads as the value, a null does not. */
+export const defaulted = <S extends Schema.Top & Schema.WithoutConstructorDefault>(
+  schema: S,
+  value: S["Encoded"] & S["~type.make.in"],
+) =>
+  schema.pipe(
+    Schema.withDecodingDefaultKey(Effect.succeed(value)),
+    Schema.withConstructorDefault(Effect.succeed(value)),
+  )
+
+/** A nullable field that reads as null when its key is absent. */
+export const nullWhenAbsent = <S extends Schema.Top>(schema: S) => defaulted(Schema.NullOr(schema), null)
+
+export const ISO_DATE_TIME = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}(:\d{2}(\.\d+)?)?(Z|[+-]\d{2}:\d{2})$/
+
+/** A time without a zone would name another instant on every machine. */
+export const isoDateTime = (field: string) =>
+  Schema.makeFilter<string>(
+    (text) =>
+      (ISO_DATE_TIME.test(text) && !Number.isNaN(Date.parse(text))) ||
+      `${field} must be an ISO 8601 date-time with a time zone`,
+  )

@@ -1,0 +1,36 @@
+import { withoutTrailing } from "../text.ts"
+import { parseHttpUrl } from "../url.ts"
+import { decodeOnce } from "./codecs.ts"
+import { readMeetingLink } from "./grammar.ts"
+import { meetingKey } from "./meeting-key.ts"
+
+/** The meeting's code or room name for display, in the letter case in which the link writes it. */
+export const meetingIdentifierAsWritten = (link: string): string | null => {
+  const identifier = readMeetingLink(link)?.identifier
+  if (!identifier) return null
+  const path = decodeOnce(parseHttpUrl(link)?.pathname ?? "")
+  const start = path.toLowerCase().lastIndexOf(identifier)
+  const written = start < 0 ? "" : path.slice(start, start + identifier.length)
+  return written.toLowerCase() === identifier ? written : identifier
+}
+
+const ENTITIES: Readonly<Record<string, string>> = {
+  "&amp;": "&",
+  "&lt;": "<",
+  "&gt;": ">",
+  "&quot;": '"',
+  "&#39;": "'",
+  "&apos;": "'",
+  "&nbsp;": " ",
+}
+const ENTITY = new RegExp(Object.keys(ENTITIES).join("|"), "g")
+const LINK = /https?:\/\/[^<>"']*/i
+const SENTENCE_PUNCTUATION = /[.,;:!?)\]}]/
+
+export const firstMeetingLinkInText = (text: string | null | undefined): string | null => {
+  for (const word of (text ?? "").replace(ENTITY, (entity) => ENTITIES[entity] ?? entity).split(/\s+/)) {
+    const link = withoutTrailing(LINK.exec(word)?.[0] ?? "", SENTENCE_PUNCTUATION)
+    if (link !== "" && meetingKey(link) !== null) return link
+  }
+  return null
+}

@@ -1,0 +1,13 @@
+/**
+ * Takes from the end every character that the pattern matches. A pattern such as `/x+$/` would do the same, but tries
+ * again from every x: a long run in the middle of a hostile text would cost quadratic time.
+ */
+export const withoutTrailing = (text: string, character: RegExp): string => {
+  let end = text.length
+  while (end > 0) {
+    const start = end - ((text.codePointAt(end - 2) ?? 0) > 0xffff ? 2 : 1)
+    if (!character.test(text.slice(start, end))) break
+    end = start
+  }
+  return text.slice(0, end)
+}
