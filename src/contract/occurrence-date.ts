@@ -1,0 +1,14 @@
+/** An occurrence whose end is unknown counts as going on for this long after its start. */
+export const SERIES_OCCURRENCE_LOOKBACK_MS = 3 * 60 * 60_000
+
+const DATED_ID = /_(\d{4})(\d{2})(\d{2})(?:T(\d{2})(\d{2})(\d{2})Z)?$/
+
+/** Calendars end the id of one occurrence of a series with its start, in UTC. */
+export const occurrenceStartFromEventId = (eventId: string): Date | null => {
+  const [, year, month, day, hours = "00", minutes = "00", seconds = "00"] = DATED_ID.exec(eventId) ?? []
+  if (year === undefined || Number(year) < 100) return null
+  const written = `${year}-${month}-${day}T${hours}:${minutes}:${seconds}.000Z`
+  const start = new Date(written)
+  // The parser would take the 30th of February as a day in March.
+  return start.toJSON() === written ? start : null
+}
