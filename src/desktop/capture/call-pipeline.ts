@@ -1,0 +1,156 @@
+import { Effect, Schema } from "effect"
+import { CallEndedPayload } from "#contract/capture-session.ts"
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import { scheduleTimeout as realTimeout } from "../common/timers.ts"
+import { makeDialogPresenter } from "../overlay-control/call-cards/dialog-presenter.ts"
+import { BootstrapError, type LifecycleHook } from "../shell/lifecycle-hook.ts"
+import { errorText, logWarning, type WarningLogger } from "./log-lines.ts"
+import { makeCallOrchestrator } from "./orchestrator/call-orchestrator.ts"
+import { makeCallOutboxes } from "./outboxes/call-outboxes.ts"
+import { makeBackendSessions } from "./pipeline/backend-sessions.ts"
+import { makeCallDiagnostics } from "./pipeline/call-diagnostics.ts"
+import { registerCaptureChannels } from "./pipeline/capture-channels.ts"
+import { makeCaptureLayer } from "./pipeline/capture-layer.ts"
+import { makeConsentServices } from "./pipeline/consent-services.ts"
+import { makeMeetingContextResolver } from "./pipeline/meeting-context-resolver.ts"
+import type { CallPipelineDeps } from "./pipeline/pipeline-deps.ts"
+import { makeRecordingHealthSender } from "./pipeline/recording-health-sender.ts"
+import { makeZoomServices } from "./pipeline/zoom-services.ts"
+import { makeBackendTranscriptRelay } from "./relay/backend-transcript-relay.ts"
+import { makeParticipantEventRelay } from "./relay/participant-event-relay.ts"
+import { makeSessionReconciliation } from "./relay/session-reconciliation.ts"
+import { makeRecordingRuntime } from "./runtime/recording-runtime.ts"
+import { SHUTDOWN_DRAIN_TIMEOUT } from "./runtime/sdk-initialization.ts"
+import { makeRecordingNoticeGuard } from "./zoom/recording-notice-guard.ts"
+
+const withinDrainBudget = (step: Effect.Effect<void>, timedOut: string) =>
+  Effect.timeoutOrElse(step, { duration: SHUTDOWN_DRAIN_TIMEOUT, orElse: () => logWarning(timedOut) })
+
+/** Builds everything between the recording SDK and the backend, and ties it to the app's start and quit. */
+export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
+  const { apiClient, currentUserId, rendererPush, runFork } = deps
+  const { monotonicNowMs = () => performance.now(), now = Date.now, scheduleTimeout = realTimeout } = deps
+  const log: WarningLogger = (message, error) =>
+    void runFork(logWarning(message, error === undefined ? {} : { error: errorText(error) }))
+  let voiceModeActive = false
+
+  const { audio, bindings, currentCaptureSession, detector, health, stampBackendSessionId } = makeCaptureLayer(deps)
+  const { adHoc, consent, consentCard } = makeConsentServices(deps, () => currentCaptureSession() !== null)
+  const diagnostics = makeCallDiagnostics(apiClient, runFork)
+  const { chatInjector, identityResolver } = makeZoomServices(deps, diagnostics.reportUnread)
+  const { presenter, settleActiveAdHoc } = makeDialogPresenter({ overlay: deps.overlay, runFork })
+  const transcriptRelay = makeBackendTranscriptRelay({ apiClient, runFork, log, now, scheduleTimeout })
+  const participantEventRelay = makeParticipantEventRelay({ apiClient, runFork })
+  const outboxes = makeCallOutboxes({ ...deps, log, scheduleTimeout })
+  const marker = makeSessionReconciliation({ store: deps.sessionMarkerStore, currentUserId, log, runFork })
+  const recordingNoticeGuard = makeRecordingNoticeGuard({ store: deps.recordingNoticeGuardStore, now })
+
+  const orchestrator = makeCallOrchestrator({
+    ...deps,
+    meetingDetector: detector,
+    audio,
+    consent,
+    adHoc,
+    dialogs: presenter,
+    chatInjector,
+    identityResolver,
+    recordingNoticeGuard,
+    transcriptRelay,
+    participantEventRelay,
+    consentAudit: outboxes.consentAudit,
+    chatNoticeAudit: outboxes.chatNoticeAudit,
+    sessions: makeBackendSessions({ apiClient, sessionEnd: outboxes.sessionEnd, marker, stampBackendSessionId }),
+    meetingContext: makeMeetingContextResolver({
+      apiClient,
+      budget: deps.callResolveBudget,
+      reportUnidentifiedCall: diagnostics.reportUnidentifiedCall,
+    }),
+    reportRecordingHealth: makeRecordingHealthSender({
+      apiClient,
+      bindings,
+      health,
+      transcriptRelay,
+      participantEventRelay,
+      runFork,
+    }),
+    reportRecordingStopped: (stopped) => {
+      if (stopped.sessionId !== null) health.noteStop(stopped.sessionId, stopped)
+      deps.reportRecordingStopped(stopped)
+    },
+    reportUnsentZoomTitleRead: diagnostics.reportUnsentZoomTitleRead,
+    reportCaptureStartFailure: diagnostics.reportCaptureStartFailure,
+    notifyCallEnded: (payload) => rendererPush.send(IpcChannel.CallEnded, Schema.encodeSync(CallEndedPayload)(payload)),
+    navigate: deps.navigateTo,
+    hasToken: apiClient.hasToken,
+    isVoiceModeActive: () => voiceModeActive,
+  })
+  const runtime = makeRecordingRuntime({ ...deps, detector, orchestrator, bindings, health })
+
+  const registerChannels = Effect.try({
+    try: () =>
+      registerCaptureChannels({
+        ...deps,
+        orchestrator,
+        currentCaptureSession,
+        monotonicNowMs,
+        ensureSdkInitialized: runtime.ensureSdkInitialized,
+        setVoiceModeActive: (active) => void (voiceModeActive = active),
+      }),
+    catch: (error) => new BootstrapError({ message: `Failed to register call-pipeline handlers: ${String(error)}` }),
+  })
+
+  const endStaleSession = Effect.catchDefect(marker.reconcile(outboxes.sessionEnd.enqueue), (defect) =>
+    logWarning("session reconciliation failed", { error: errorText(defect) }),
+  )
+
+  const reconcileLater = "read-time staleness guard will reconcile the projection"
+  const drainRecording = withinDrainBudget(
+    Effect.catchDefect(orchestrator.stopActiveRecording, (defect) =>
+      logWarning(`shutdown: active-recording drain failed; ${reconcileLater}`, { error: errorText(defect) }),
+    ),
+    `shutdown: active-recording drain timed out; ${reconcileLater}`,
+  )
+
+  let stopWakingOutboxes = () => {}
+  const hook = {
+    // Waits for neither the SDK nor the backend: the main window opens only after it.
+    initialize: Effect.gen(function* () {
+      yield* registerChannels
+      runtime.start()
+      yield* outboxes.load
+      yield* endStaleSession
+      yield* recordingNoticeGuard.hydrate
+      stopWakingOutboxes = deps.subscribeToToken(outboxes.wake)
+    }),
+    shutdown: Effect.gen(function* () {
+      yield* runtime.beginShutdown
+      orchestrator.stop()
+      if (orchestrator.isRecording()) yield* drainRecording
+      detector.stop()
+      bindings.dispose()
+      yield* runtime.settleSdk
+      yield* withinDrainBudget(
+        outboxes.flush,
+        "shutdown: delivery-buffer flush timed out; remaining entries stay on disk for next launch",
+      )
+      stopWakingOutboxes()
+    }),
+  } satisfies LifecycleHook
+
+  return {
+    hook,
+    orchestrator,
+    settleActiveAdHoc,
+    consentCard,
+    currentCaptureSession,
+    ensureRecordingRuntime: runtime.ensureRecordingRuntime,
+    onAudioLevel: audio.onAudioLevel,
+    onTranscript: audio.onTranscript,
+    onCaptureHealth: bindings.onCaptureHealth,
+    onSdkError: bindings.onSdkError,
+    onRuntimeExitEpisode: runtime.onRuntimeExitEpisode,
+    rearmRecordingRuntime: runtime.rearmRecordingRuntime,
+    isMeetingDetected: (): boolean => detector.currentMeeting() !== null,
+  }
+}
+export type CallPipeline = ReturnType<typeof makeCallPipelineHook>

@@ -1,0 +1,18 @@
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import type { ConsentBannerSetPayload } from "#contract/recording-control.ts"
+
+export interface ConsentBanner {
+  readonly setBannerVisible: (visible: boolean) => void
+}
+
+/** Pushes to the main window; without one the push is dropped. */
+export interface RendererPush {
+  readonly send: (channel: IpcChannel, payload: unknown) => void
+}
+
+export const makeConsentIpcTargets = (rendererPush: RendererPush): { readonly banner: ConsentBanner } => ({
+  banner: {
+    setBannerVisible: (visible) =>
+      rendererPush.send(IpcChannel.ConsentBannerSet, { visible } satisfies ConsentBannerSetPayload),
+  },
+})

@@ -1,0 +1,63 @@
+import { Effect, Result } from "effect"
+import type { ConsentError } from "#contract/backend-errors.ts"
+import { type PerMeetingMode, resolveEffectiveMode } from "#contract/recording-mode.ts"
+import { logWarning } from "../log-lines.ts"
+import type { ConsentBindings, MeetingReference } from "./consent-bindings.ts"
+import type { ConsentCardProducer } from "./consent-card-producer.ts"
+import type { ConsentBanner } from "./consent-ipc-targets.ts"
+import { HARDCODED_DISCLOSURE } from "./disclosure-texts.ts"
+
+export interface ConsentManagerDeps {
+  readonly bindings: ConsentBindings
+  readonly banner: ConsentBanner
+  readonly consentCard: Pick<ConsentCardProducer, "onNotetakerCaptureStarted" | "withdraw">
+}
+
+/** Says which recording mode applies, and keeps a recording visible: only the notetaker needs that, the bot is seen. */
+export const makeConsentManager = ({ banner, bindings, consentCard }: ConsentManagerDeps) => {
+  const getRecordingMode = Effect.map(bindings.readSettings, ({ recordingMode }) => recordingMode)
+
+  return {
+    getRecordingMode,
+    setRecordingMode: bindings.updateRecordingMode,
+    getSuggestedDisclosureLanguage: Effect.succeed(HARDCODED_DISCLOSURE),
+    hasAcknowledgedOnboarding: Effect.map(bindings.readSettings, ({ onboardingAckAt }) => onboardingAckAt !== null),
+    recordOnboardingAcknowledgement: bindings.recordOnboardingAck,
+    isChatInjectionEnabled: Effect.map(bindings.readSettings, ({ chatInjectionEnabled }) => chatInjectionEnabled),
+    setChatInjectionEnabled: bindings.setChatInjectionEnabled,
+
+    fireCallStartConsent: ({ mode }: { readonly mode: PerMeetingMode | null }): void => {
+      if (mode !== "notetaker") return
+      banner.setBannerVisible(true)
+      consentCard.onNotetakerCaptureStarted()
+    },
+    fireCallEndedConsent: (mode: PerMeetingMode | null): void => {
+      if (mode === "notetaker") banner.setBannerVisible(false)
+    },
+    fireCallStartFailedConsent: (mode: PerMeetingMode | null): void => {
+      if (mode !== "notetaker") return
+      banner.setBannerVisible(false)
+      consentCard.withdraw()
+    },
+
+    getEffectiveRecordingMode: Effect.fnUntraced(function* (
+      meeting: MeetingReference | null,
+      options: { readonly substituteDoNotRecordWithDefault?: boolean } = {},
+    ): Effect.fn.Return<PerMeetingMode | null, ConsentError> {
+      const globalMode = yield* getRecordingMode
+      if (meeting === null) return globalMode
+      const override = yield* Effect.result(bindings.readPerMeetingOverride(meeting))
+      if (Result.isFailure(override)) {
+        yield* logWarning("per-meeting override read failed; declining to record (fail closed)", {
+          calendarEventId: meeting.id,
+          seriesId: meeting.seriesId,
+          error: override.failure.message,
+        })
+        return "do_not_record"
+      }
+      const mode = resolveEffectiveMode(globalMode, override.success)
+      return mode === "do_not_record" && options.substituteDoNotRecordWithDefault ? globalMode : mode
+    }),
+  }
+}
+export type ConsentManager = ReturnType<typeof makeConsentManager>

@@ -1,0 +1,42 @@
+import type { ChatNoticeOutcome, ConsentAction, ConsentSource } from "#contract/audit-events.ts"
+import type { ChatInjectionFailureReason } from "#contract/capture-errors.ts"
+import { uuidV7 } from "../../common/uuid-v7.ts"
+import { DISCLOSURE_TEXT_VERSION, RECORDING_CONSENT_MESSAGE_VERSION } from "../consent/disclosure-texts.ts"
+import type { DetectedPlatform } from "./call-identity.ts"
+import type { OrchestratorDeps } from "./collaborators.ts"
+import type { OrchestratorState } from "./orchestrator-state.ts"
+
+type Deps = Pick<OrchestratorDeps, "chatNoticeAudit" | "consentAudit" | "now">
+
+/** Writes down who was told of a recording, and when that ended. */
+export const makeAuditTrail = (state: OrchestratorState, { chatNoticeAudit, consentAudit, now }: Deps) => {
+  const stamp = (sessionId: string | null) => ({
+    id: uuidV7(now()),
+    ...(sessionId === null ? {} : { recordingSessionId: sessionId }),
+    timestamp: new Date(now()).toISOString(),
+  })
+  return {
+    fireConsentAudit: (action: ConsentAction, source: ConsentSource, sessionId: string | null = null): void =>
+      consentAudit.enqueue(
+        { ...stamp(sessionId), action, source, disclosureTextVersion: DISCLOSURE_TEXT_VERSION },
+        state.activeCaptureUserId,
+      ),
+
+    fireChatNoticeAudit: (
+      notice: { readonly platform: DetectedPlatform; readonly sessionId: string | null },
+      outcome: ChatNoticeOutcome,
+      failureReason: ChatInjectionFailureReason | null,
+    ): void =>
+      chatNoticeAudit.enqueue(
+        {
+          ...stamp(notice.sessionId),
+          platform: notice.platform,
+          outcome,
+          failureReason,
+          noticeTextVersion: RECORDING_CONSENT_MESSAGE_VERSION,
+        },
+        state.activeCaptureUserId,
+      ),
+  }
+}
+export type AuditTrail = ReturnType<typeof makeAuditTrail>

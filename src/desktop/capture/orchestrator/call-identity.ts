@@ -1,0 +1,77 @@
+import type { MeetingContext } from "#contract/capture-session.ts"
+import type { DetectedMeeting } from "#contract/detected-meeting.ts"
+import { linksMatch, meetingKey } from "#contract/meeting-link/meeting-key.ts"
+import { logSafeUrl } from "../../common/log-safe-url.ts"
+import { NONE } from "../log-lines.ts"
+
+export interface CallIdentity {
+  readonly meetingLink: string | null
+  readonly recallWindowId: string | null
+}
+
+/** What the orchestrator remembers of the detected call that it records. */
+export interface CapturedCall {
+  readonly kind: "detected_call"
+  readonly sdkLink: string | null
+  readonly zoomLink: string | null
+  readonly recallWindowId: string | null
+  readonly calendarEventId: string | null
+}
+
+export const hostOf = (link: string | null): string => (link === null ? NONE : logSafeUrl(link))
+
+export const positivelyIdentifiesSameCall = (a: CallIdentity, b: CallIdentity): boolean => {
+  if (meetingKey(a.meetingLink) !== null && meetingKey(b.meetingLink) !== null) {
+    return linksMatch(a.meetingLink, b.meetingLink)
+  }
+  if (a.recallWindowId !== null && b.recallWindowId !== null) return a.recallWindowId === b.recallWindowId
+  return [a, b].every(({ meetingLink, recallWindowId }) => meetingLink === null && recallWindowId === null)
+}
+
+/** The call as the detector names it, which knows nothing of what was read from Zoom. */
+export const sdkIdentityOf = ({ recallWindowId, sdkLink }: CapturedCall): CallIdentity => ({
+  meetingLink: sdkLink,
+  recallWindowId,
+})
+
+/** Zoom's own invite link is preferred: the SDK can only guess at it. */
+export const identityLink = ({ sdkLink, zoomLink }: Pick<CapturedCall, "sdkLink" | "zoomLink">): string | null =>
+  zoomLink ?? sdkLink
+
+export type DetectedPlatform = "zoom" | "google_meet" | "teams" | "unknown"
+
+const SDK_PLATFORMS: ReadonlyMap<string, DetectedPlatform> = new Map([
+  ["zoom", "zoom"],
+  ["google-meet", "google_meet"],
+  ["teams", "teams"],
+  ["microsoft-teams", "teams"],
+])
+
+/** The backend's names for the platforms. */
+export const CALL_PLATFORMS = {
+  zoom: "zoom",
+  google_meet: "google_meet",
+  teams: "microsoft_teams",
+  unknown: null,
+} as const satisfies Record<DetectedPlatform, string | null>
+
+const platformFromLink = (meetingLink: string | null): DetectedPlatform => {
+  const link = meetingLink?.toLowerCase() ?? ""
+  if (link.includes("zoom")) return "zoom"
+  if (link.includes("meet.google")) return "google_meet"
+  return link.includes("teams.microsoft") || link.includes("teams.live") ? "teams" : "unknown"
+}
+
+export const platformFor = ({ meetingLink, platform }: DetectedMeeting): DetectedPlatform =>
+  SDK_PLATFORMS.get(platform?.toLowerCase() ?? "") ?? platformFromLink(meetingLink)
+
+export const namesUnknownPlatform = ({ platform }: DetectedMeeting): boolean =>
+  platform !== null && !SDK_PLATFORMS.has(platform.toLowerCase())
+
+export const meetingContextFrom = (meeting: DetectedMeeting, zoomLink: string | null): MeetingContext | null =>
+  meeting.source === "mic_activity"
+    ? null
+    : { calendarEventId: null, meetingLink: zoomLink ?? meeting.meetingLink, title: meeting.title }
+
+export const resolveIsImpromptu = ({ source }: DetectedMeeting, matched: boolean): boolean =>
+  source === "mic_activity" || (source === "app_call" && !matched)

@@ -1,0 +1,118 @@
+import { Cause, Effect, Exit, Option } from "effect"
+import type { ManualStartInput, MeetingIntentStartContext } from "#contract/manual-start.ts"
+import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
+import type { ManualStartError } from "#contract/start-refusal.ts"
+import type { Unsubscribe } from "../../common/listener-registry.ts"
+import { makeUnsupportedMeetingIdentityResolver } from "../zoom/meeting-identity-resolver.ts"
+import { identityLink } from "./call-identity.ts"
+import { makeCallResolution } from "./call-resolution.ts"
+import type { OptionalCollaborators, OrchestratorDeps, RequiredCollaborators } from "./collaborators.ts"
+import { makeDetectedCalls } from "./detected-calls.ts"
+import { makeManualStart } from "./manual-start.ts"
+import { makeMeetingIntentStart } from "./meeting-intent-start.ts"
+import { makeOrchestratorContext } from "./orchestrator-context.ts"
+import { type CallTarget, callTargetPath, capturedCall } from "./orchestrator-state.ts"
+import { makePauseAndResume } from "./pause-and-resume.ts"
+import { makePracticeCapture } from "./practice-capture.ts"
+import { makeRecordingStarts } from "./recording-starts.ts"
+import { makeRecordingStop } from "./recording-stop.ts"
+import { makeStartGuards } from "./start-guards.ts"
+import { makeStartIntents } from "./start-intents.ts"
+import { makeStopRequests } from "./stop-requests.ts"
+
+const defaultCollaborators = (): OptionalCollaborators => ({
+  identityResolver: makeUnsupportedMeetingIdentityResolver(),
+  isRecordingEnabled: () => true,
+  isCaptureStartRecoveryEnabled: () => false,
+  isVoiceModeActive: () => false,
+  onActiveCallTargetReady: () => {},
+  now: Date.now,
+})
+
+const startEndReason = <A>(exit: Exit.Exit<A, ManualStartError>, outcomeOf: (value: A) => string): string => {
+  if (Exit.isSuccess(exit)) return outcomeOf(exit.value)
+  return Option.match(Cause.findErrorOption(exit.cause), {
+    onSome: ({ reason }) => reason,
+    onNone: () => (Cause.hasInterruptsOnly(exit.cause) ? "interrupted" : "defect"),
+  })
+}
+
+/**
+ * The one place that decides whether a call is being recorded. Every start, stop, pause and resume goes through it,
+ * whoever asks: the detector, the web app, the tray, the pill, a call card, the machine going to sleep.
+ */
+export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Partial<OptionalCollaborators>) => {
+  const deps: OrchestratorDeps = { ...defaultCollaborators(), ...collaborators }
+  const context = makeOrchestratorContext(deps)
+  const { feeds, leftMeetings, state } = context
+  const stops = makeRecordingStop(context)
+  const stopRequests = makeStopRequests(context, stops)
+  const { pauseActiveRecording, resumeActiveRecording } = makePauseAndResume(context, stops)
+  const starts = makeRecordingStarts(context, stops)
+  const resolver = makeCallResolution(context)
+  const guards = makeStartGuards(deps)
+  const intents = makeStartIntents(context, { guards, starts })
+  const detections = makeDetectedCalls(context, { intents, resolver, starts, stopRequests })
+  const manual = makeManualStart(context, { guards, resolver, starts })
+  const startMeetingIntent = makeMeetingIntentStart(context, { guards, manual, stopRequests })
+  const { startManualCapture, stopManualCapture } = makePracticeCapture(context, stops)
+  const subscriptions: Array<Unsubscribe> = []
+
+  stops.onSettled(() => detections.replayHeldOffDetection("stop"))
+
+  const thenReplayHeldOff = <A>(
+    heldBy: "manual_start" | "meeting_intent",
+    start: Effect.Effect<A, ManualStartError>,
+    outcomeOf: (value: A) => string,
+  ) =>
+    Effect.onExit(start, (exit) =>
+      Effect.sync(() => detections.replayHeldOffDetection(heldBy, startEndReason(exit, outcomeOf))),
+    )
+
+  return {
+    start: (): void =>
+      void subscriptions.push(
+        deps.meetingDetector.onMeetingDetected(detections.handleDetected),
+        deps.meetingDetector.onMeetingEnded(detections.handleEnded),
+        deps.audio.onUnexpectedStop(stopRequests.handleUnexpectedStop),
+        deps.transcriptRelay.onSessionNotActive(stopRequests.handleSessionNotActive),
+      ),
+
+    /** Stops listening. A running capture goes on: whoever takes the runtime down stops that itself. */
+    stop: (): void => {
+      for (const unsubscribe of subscriptions.splice(0)) unsubscribe()
+      leftMeetings.clear()
+      detections.abandonDecisions()
+      detections.releaseCallIdentity()
+      state.captureGeneration++
+      for (const tasks of [state.survivalTimer, state.noticeKeepalive, state.stopRetryLoop]) tasks.abandon()
+      feeds.unwire()
+    },
+
+    stopActiveRecording: stopRequests.stopActiveRecording,
+    pauseActiveRecording,
+    resumeActiveRecording,
+    stopForRevokedPermission: stopRequests.stopForRevokedPermission,
+    endActiveRecordingForSuspend: stopRequests.endActiveRecordingForSuspend,
+    endActiveRecordingForRuntimeExit: stopRequests.endActiveRecordingForRuntimeExit,
+
+    startManual: (input: ManualStartInput) =>
+      thenReplayHeldOff("manual_start", manual.startManual(input), () => "started"),
+    startMeetingIntent: (start: MeetingIntentStartContext) =>
+      thenReplayHeldOff("meeting_intent", startMeetingIntent(start), ({ outcome }) => outcome),
+    startManualCapture,
+    stopManualCapture,
+
+    isRecording: (): boolean => state.recording,
+    isActiveCaptureFor: (meetingLink: string | null): Effect.Effect<boolean> =>
+      Effect.sync(() => {
+        const call = capturedCall(state)
+        return state.recording && call !== null && linksMatch(meetingLink, identityLink(call))
+      }),
+    focusActiveCallPanel: (): void =>
+      deps.reveal(state.lastCallPanel === null ? "/threads" : callTargetPath(state.lastCallPanel)),
+    activeCallTarget: (): CallTarget | null => state.lastCallPanel,
+    releaseCallIdentity: detections.releaseCallIdentity,
+  }
+}
+export type CallOrchestrator = ReturnType<typeof makeCallOrchestrator>

@@ -1,0 +1,138 @@
+import type { Effect } from "effect"
+import type { CaptureError, CaptureStartFailure } from "#contract/capture-errors.ts"
+import type { CallEndedPayload, StopReason } from "#contract/capture-session.ts"
+import type { CallPlatform } from "#contract/meeting-platform.ts"
+import type { CallResolveContext } from "#contract/observed-values.ts"
+import type { PerMeetingMode } from "#contract/recording-mode.ts"
+import type { CallEvidence, ZoomTitleReadOutcome } from "#contract/zoom-identity.ts"
+import type { RunFork } from "../../common/run-fork.ts"
+import type { AdHocBehaviorManager } from "../../overlay-control/call-cards/ad-hoc-behavior-manager.ts"
+import type { DialogPresenter } from "../../overlay-control/call-cards/dialog-presenter.ts"
+import type { MeetingCallIntentRegistry } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
+import type { Tray } from "../../overlay-control/tray/tray-manager.ts"
+import type { NotificationManager } from "../../overlay-control/windows/notification-manager.ts"
+import type { DesktopSessionResponse } from "../../shell/backend/api-answers.ts"
+import type {
+  ChatNoticeEventPost,
+  ConsentEventPost,
+  DesktopSessionInput,
+  PracticeSessionInput,
+  WhisperSessionInput,
+} from "../../shell/backend/api-bodies.ts"
+import type { AssistRegistry } from "../../shell/backend/assist-registry.ts"
+import type { AssistReporter } from "../../shell/backend/assist-reporter.ts"
+import type { DeliveryBuffer } from "../../shell/backend/delivery-buffer.ts"
+import type { ConsentManager } from "../consent/consent-manager.ts"
+import type { PermissionService } from "../permissions/permission-service.ts"
+import type { CallPreferenceReader } from "../preferences/call-preference-reader.ts"
+import type { TranscriptRelay } from "../relay/backend-transcript-relay.ts"
+import type { ParticipantEventRelay } from "../relay/participant-event-relay.ts"
+import type { AudioCaptureManager } from "../sdk/audio-capture-manager.ts"
+import type { MeetingDetector } from "../sdk/recall-meeting-detector.ts"
+import type { ChatInjector } from "../zoom/chat-injector.ts"
+import type { MeetingIdentityResolver } from "../zoom/meeting-identity-resolver.ts"
+import type { RecordingNoticeGuard } from "../zoom/recording-notice-guard.ts"
+
+/** The backend's recording sessions. `userId` names the session's owner, who may have signed out since. */
+export interface BackendSessions {
+  readonly create: (
+    input: DesktopSessionInput,
+    userId: string | null,
+  ) => Effect.Effect<DesktopSessionResponse, CaptureError>
+  readonly createPractice: (input: PracticeSessionInput) => Effect.Effect<DesktopSessionResponse, CaptureError>
+  /** On disk when it returns, and delivered when the backend can be reached. */
+  readonly end: (sessionId: string, userId: string | null) => void
+  readonly pause: (sessionId: string) => Effect.Effect<void>
+  /** `ended`: the backend no longer knows the session. */
+  readonly resume: (sessionId: string) => Effect.Effect<{ readonly ended: boolean }>
+  readonly startWhisper: (input: WhisperSessionInput) => Effect.Effect<void, CaptureError>
+}
+
+export type UnidentifiedReason = "timeout" | "request_failed" | "undetermined"
+
+/** Which calendar event a call belongs to. An unidentified call may well belong to one; an unmatched call does not. */
+export interface ResolvedMeeting {
+  readonly matched: boolean
+  readonly calendarEventId: string | null
+  readonly unidentified: UnidentifiedReason | null
+  readonly override: PerMeetingMode | null
+}
+
+export const NO_MEETING_CONTEXT: ResolvedMeeting = {
+  matched: false,
+  calendarEventId: null,
+  unidentified: null,
+  override: null,
+}
+
+export interface MeetingContextResolver {
+  readonly resolve: (
+    evidence: CallEvidence & {
+      readonly platform: CallPlatform | null
+      readonly zoomTitleReadOutcome: ZoomTitleReadOutcome | null
+    },
+    context: CallResolveContext,
+  ) => Effect.Effect<ResolvedMeeting>
+}
+
+export interface RecordingStopped {
+  readonly reason: StopReason
+  readonly sessionId: string | null
+  readonly durationSeconds: number | null
+}
+
+export interface CaptureStartFailureReport extends CaptureStartFailure {
+  /** How many starts have failed in a row. */
+  readonly attempt: number
+}
+
+/** The collaborators that have a default. */
+export interface OptionalCollaborators {
+  readonly identityResolver: MeetingIdentityResolver
+  readonly isRecordingEnabled: () => boolean
+  readonly isCaptureStartRecoveryEnabled: () => boolean
+  readonly isVoiceModeActive: () => boolean
+  readonly onActiveCallTargetReady: () => void
+  readonly now: () => number
+}
+
+export interface RequiredCollaborators {
+  readonly meetingDetector: Pick<MeetingDetector, "currentMeeting" | "onMeetingDetected" | "onMeetingEnded">
+  readonly audio: AudioCaptureManager
+  readonly permissions: Pick<PermissionService, "captureBlockedLive">
+
+  readonly sessions: BackendSessions
+  readonly meetingContext: MeetingContextResolver
+  readonly transcriptRelay: Omit<TranscriptRelay, "takeDeliveryStats">
+  readonly participantEventRelay: Pick<ParticipantEventRelay, "send">
+  readonly callPreferences: Pick<CallPreferenceReader, "isBotUnavailableFor">
+  readonly callIntents: MeetingCallIntentRegistry
+  readonly adHoc: Pick<AdHocBehaviorManager<unknown>, "getAdHocBehavior">
+
+  readonly consent: ConsentManager
+  readonly chatInjector: ChatInjector
+  readonly recordingNoticeGuard: RecordingNoticeGuard
+  readonly consentAudit: Pick<DeliveryBuffer<ConsentEventPost>, "enqueue">
+  readonly chatNoticeAudit: Pick<DeliveryBuffer<ChatNoticeEventPost>, "enqueue">
+
+  readonly tray: Pick<Tray, "currentContext" | "setState" | "updateContext">
+  readonly dialogs: DialogPresenter
+  readonly notifications: NotificationManager
+  readonly navigate: (path: string) => void
+  readonly reveal: (path: string) => void
+  readonly notifyCallEnded: (payload: CallEndedPayload) => void
+
+  readonly assist: AssistReporter
+  readonly assistRegistry: Pick<AssistRegistry, "takeForSession">
+  readonly reportRecordingStopped: (stopped: RecordingStopped) => void
+  readonly reportRecordingHealth: (sessionId: string) => void
+  readonly reportUnsentZoomTitleRead: (outcome: ZoomTitleReadOutcome) => void
+  readonly reportCaptureStartFailure: (report: CaptureStartFailureReport) => void
+
+  readonly hasToken: () => boolean
+  readonly currentUserId: () => string | null
+  readonly isTrayStartDispatchPending: (calendarEventId: string) => boolean
+  readonly runFork: RunFork
+}
+
+export interface OrchestratorDeps extends RequiredCollaborators, OptionalCollaborators {}

@@ -1,0 +1,28 @@
+import { makeAuditTrail } from "./audit-trail.ts"
+import { makeBackendSession } from "./backend-session.ts"
+import { makeCaptureFeeds } from "./capture-feeds.ts"
+import type { OrchestratorDeps } from "./collaborators.ts"
+import { makeLeftMeetings } from "./left-meetings.ts"
+import { makeNativeCapture } from "./native-capture.ts"
+import { makeOrchestratorState } from "./orchestrator-state.ts"
+import { makeRecordingSlot } from "./recording-slot.ts"
+import { makeTrayStatus } from "./tray-status.ts"
+
+/** What every procedure of the orchestrator works with: its collaborators, its state and the small tools over both. */
+export const makeOrchestratorContext = (deps: OrchestratorDeps) => {
+  const state = makeOrchestratorState(deps.runFork)
+  const slot = makeRecordingSlot(state, deps)
+  const feeds = makeCaptureFeeds(deps)
+  return {
+    deps,
+    state,
+    slot,
+    feeds,
+    native: makeNativeCapture(state, slot, deps),
+    backendSession: makeBackendSession(state, feeds, deps),
+    leftMeetings: makeLeftMeetings(deps),
+    audit: makeAuditTrail(state, deps),
+    tray: makeTrayStatus(deps.tray),
+  }
+}
+export type OrchestratorContext = ReturnType<typeof makeOrchestratorContext>

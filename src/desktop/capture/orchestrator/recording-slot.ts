@@ -1,0 +1,61 @@
+import { Deferred, Effect } from "effect"
+import type { DetectedMeeting } from "#contract/detected-meeting.ts"
+import { logInfo } from "../log-lines.ts"
+import type { OrchestratorDeps } from "./collaborators.ts"
+import { NO_CAPTURE, type OrchestratorState } from "./orchestrator-state.ts"
+
+/** The one place for a recording: at most one start or capture holds it. */
+export const makeRecordingSlot = (state: OrchestratorState, { runFork }: Pick<OrchestratorDeps, "runFork">) => {
+  const isCurrent = (generation: number): boolean => state.captureGeneration === generation
+
+  /** Why the slot may be free again in a moment, if it may. */
+  const passingHolder = (): string | null => {
+    if (state.inFlightStop !== null || state.stopRetryLoop.isRunning())
+      return "the previous recording is still stopping"
+    const isStartUnderCheck = state.recording && state.startHoldGeneration === state.captureGeneration
+    return isStartUnderCheck ? "a start holds the recording slot" : null
+  }
+
+  /** A stop frees the slot before it has sent the rest of the transcript; what starts meanwhile would cut that off. */
+  const previousStopSettled: Effect.Effect<void> = Effect.suspend(() =>
+    state.inFlightStop === null || state.recording
+      ? Effect.void
+      : Effect.andThen(Deferred.await(state.inFlightStop.settled), previousStopSettled),
+  )
+
+  return {
+    isCurrent,
+    isLive: (generation: number): boolean => state.recording && isCurrent(generation),
+    isHeldInPassing: (): boolean => passingHolder() !== null,
+    previousStopSettled,
+
+    claim: (): number => {
+      state.recording = true
+      state.slotClaimGeneration = ++state.captureGeneration
+      return state.captureGeneration
+    },
+
+    /** For a start that is over. One that left a capture running keeps the slot: only a stop may free it then. */
+    giveBackIfUnused: (generation: number): void => {
+      if (state.slotClaimGeneration === generation && state.activeCaptureId === null) state.recording = false
+    },
+
+    tearDown: (): void => {
+      Object.assign(state, NO_CAPTURE)
+      state.recording = false
+      state.paused = false
+      state.lastCallPanel = null
+      state.captureGeneration++
+    },
+
+    /** A detection that finds the slot taken only in passing is remembered, to be decided when the holder is done. */
+    slotTaken: ({ source }: DetectedMeeting): boolean => {
+      const holder = passingHolder()
+      if (holder === null) return state.recording
+      state.heldOffEpoch = state.detectionEpoch
+      runFork(logInfo(`Detection held off — ${holder}`, { source }))
+      return true
+    },
+  }
+}
+export type RecordingSlot = ReturnType<typeof makeRecordingSlot>

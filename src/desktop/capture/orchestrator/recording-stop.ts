@@ -1,0 +1,136 @@
+import { Deferred, Effect } from "effect"
+import type { StopReason } from "#contract/capture-session.ts"
+import { makeListenerRegistry } from "../../common/listener-registry.ts"
+import { orLogCrash } from "../log-lines.ts"
+import { identityLink } from "./call-identity.ts"
+import { STOP_RETRY_INTERVAL } from "./native-capture.ts"
+import type { OrchestratorContext } from "./orchestrator-context.ts"
+import { capturedCall, type StopInFlight } from "./orchestrator-state.ts"
+import { noticeIdentityOf } from "./recording-notice.ts"
+
+/**
+ * - "skipped": nothing was recording, or another stop was in flight
+ * - "aborted": the user's stop did not reach the capture; all is as it was, and the stop is being retried
+ * - "session_released": the call is over and its session ended, but the capture may still run; being retried
+ */
+export type StopResult = "skipped" | "aborted" | "session_released" | "torn_down"
+
+const CALL_ENDED = { title: "Call ended", body: "Summary generating." }
+const CALL_ENDED_WITHOUT_SESSION = { title: "Call ended", body: "No transcript was saved." }
+const STOP_FAILED = { title: "Couldn't stop recording", body: "Retrying… Don't want to wait?" }
+
+/** The one procedure by which a recording ends, whatever the reason. One stop runs at a time. */
+export const makeRecordingStop = (context: OrchestratorContext) => {
+  const { audit, backendSession, deps, feeds, leftMeetings, native, slot, state, tray } = context
+  const settled = makeListenerRegistry()
+  let callEndNotifiedFor: string | null = null
+
+  const asStopInFlight = <A>(procedure: (stop: StopInFlight) => Effect.Effect<A>): Effect.Effect<A> =>
+    Effect.acquireUseRelease(
+      Effect.sync(() => (state.inFlightStop = { pendingReason: null, settled: Deferred.makeUnsafe<void>() })),
+      procedure,
+      (stop) =>
+        Effect.sync(() => {
+          state.inFlightStop = null
+          settled.emit()
+          Deferred.doneUnsafe(stop.settled, Effect.void)
+        }),
+    )
+
+  const announceEnd = Effect.fnUntraced(function* (reason: StopReason, sessionAtStop: string | null) {
+    if (state.activeCaptureId !== null && state.activeCaptureId === callEndNotifiedFor) return
+    callEndNotifiedFor = state.activeCaptureId
+    const call = capturedCall(state)
+    const startedAt = state.activeCaptureStartedAt
+    const endedAt = new Date(deps.now())
+    yield* Effect.sync(() =>
+      deps.notifyCallEnded({ meetingLink: call && identityLink(call), reason, startedAt, endedAt }),
+    ).pipe(orLogCrash("notifyCallEnded failed"))
+    yield* Effect.sync(() =>
+      deps.reportRecordingStopped({
+        reason,
+        sessionId: state.activeSessionId ?? sessionAtStop,
+        durationSeconds: startedAt && Math.round((endedAt.getTime() - startedAt.getTime()) / 1000),
+      }),
+    ).pipe(orLogCrash("reportRecordingStopped failed"))
+  })
+
+  const showStopFailed = Effect.sync(() => deps.notifications.notify("recording_stop_failed", STOP_FAILED))
+
+  const retryStop = Effect.fnUntraced(function* (generation: number) {
+    for (let attempt = 1; slot.isLive(generation); attempt++) {
+      yield* Effect.sleep(STOP_RETRY_INTERVAL)
+      if (!slot.isLive(generation)) return
+      if (attempt % 2 === 0) yield* showStopFailed
+      yield* stopRecording("manual_stop", true).pipe(orLogCrash("stop-retry re-attempt errored"))
+    }
+  })
+
+  const ensureStopRetryLoop = Effect.suspend(() => {
+    if (!state.recording || state.stopRetryLoop.isRunning()) return Effect.void
+    state.stopRetryLoop.start(retryStop(state.captureGeneration))
+    return showStopFailed
+  })
+
+  const releaseSessionOnly = Effect.gen(function* () {
+    state.lastCallPanel = null
+    feeds.unwire()
+    tray.backToActive()
+    yield* backendSession.releaseBackendSession
+    yield* ensureStopRetryLoop
+    return "session_released" as const
+  })
+
+  const tearDown = Effect.gen(function* () {
+    const call = capturedCall(state)
+    const { activeCaptureHadSession: hadSession, activeCaptureMode: mode } = state
+    if (call !== null && state.stopRetryLoop.isRunning()) {
+      leftMeetings.armLeftMeeting(call, state.activeCaptureCallEndedAtMs)
+    }
+    slot.tearDown()
+    feeds.unwire()
+    if (call !== null) yield* deps.recordingNoticeGuard.touch(noticeIdentityOf(call), deps.now())
+    state.noticeKeepalive.abandon()
+    tray.show("idle")
+    yield* backendSession.releaseBackendSession
+    deps.consent.fireCallEndedConsent(mode)
+    deps.notifications.notify("recording_stopped", hadSession ? CALL_ENDED : CALL_ENDED_WITHOUT_SESSION)
+    // Last, because the loop may be the very task that runs this stop.
+    state.stopRetryLoop.abandon()
+    return "torn_down" as const
+  })
+
+  const runStop = Effect.fnUntraced(function* (stop: StopInFlight, reason: StopReason, isAutomaticRetry: boolean) {
+    tray.showStopping()
+    const sessionAtStop = state.activeSessionId
+    if (!isAutomaticRetry && !state.stopRetryLoop.isRunning()) audit.fireConsentAudit("revoked", reason, sessionAtStop)
+    state.survivalTimer.abandon()
+
+    const outcome = yield* native.stop("desktop stopCapture failed")
+    if (outcome === "failed" && reason === "manual_stop" && stop.pendingReason === null) {
+      tray.backToActive()
+      yield* ensureStopRetryLoop
+      return "aborted" as const
+    }
+    yield* announceEnd(stop.pendingReason ?? reason, sessionAtStop)
+    const endedOnItsOwn = [reason, stop.pendingReason].includes("unexpected_capture_stopped")
+    return yield* outcome !== "failed" || endedOnItsOwn ? tearDown : releaseSessionOnly
+  })
+
+  const stopRecording = (reason: StopReason, isAutomaticRetry = false): Effect.Effect<StopResult> =>
+    Effect.suspend((): Effect.Effect<StopResult> => {
+      if (!state.recording) return Effect.succeed("skipped")
+      if (state.inFlightStop !== null) {
+        if (reason !== "manual_stop") state.inFlightStop.pendingReason ??= reason
+        return Effect.succeed("skipped")
+      }
+      return asStopInFlight((stop) =>
+        runStop(stop, reason, isAutomaticRetry).pipe(
+          Effect.onInterrupt(() => Effect.sync(() => void (state.recording && tray.backToActive()))),
+        ),
+      )
+    })
+
+  return { stopRecording, asStopInFlight, onSettled: settled.add }
+}
+export type RecordingStop = ReturnType<typeof makeRecordingStop>

@@ -1,0 +1,52 @@
+import { manualStartBlockedContent, type ManualStartBlockedReason } from "#contract/start-refusal.ts"
+import type { StartIntentEntry } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
+
+const SHARED_ROOM_ARMED_WITHIN_MS = 5 * 60_000
+
+/**
+ * One room can serve several calendar events. When a call resolves to one of them while a start intent waits on the
+ * same link for another, that intent may fire; these are the reasons why it did not.
+ */
+export type SharedRoomGuard =
+  | "several_candidates"
+  | "armed_before_leave"
+  | "armed_too_long_ago"
+  | "candidate_not_authorized"
+  | "candidate_changed"
+  | "resolved_event_has_intent"
+
+export type SharedRoomJudgment =
+  | { readonly kind: "fire"; readonly entry: StartIntentEntry }
+  | { readonly kind: "refused"; readonly guard: SharedRoomGuard }
+
+/** The guards that need no read from the backend. */
+export const sharedRoomPrecheck = (
+  candidates: ReadonlyArray<StartIntentEntry>,
+  leaveLift: StartIntentEntry | null,
+  nowMs: number,
+): SharedRoomJudgment => {
+  const [entry] = candidates
+  if (entry === undefined || candidates.length > 1) return { kind: "refused", guard: "several_candidates" }
+  if (leaveLift !== null && leaveLift.key.calendarEventId !== entry.key.calendarEventId) {
+    return { kind: "refused", guard: "armed_before_leave" }
+  }
+  if (nowMs - entry.armedAtMs > SHARED_ROOM_ARMED_WITHIN_MS) return { kind: "refused", guard: "armed_too_long_ago" }
+  return { kind: "fire", entry }
+}
+
+const refusalReason = (
+  guard: SharedRoomGuard,
+  candidates: ReadonlyArray<StartIntentEntry>,
+): ManualStartBlockedReason | null => {
+  if (guard === "several_candidates" || guard === "armed_too_long_ago") return "meeting_unconfirmed"
+  if (guard !== "candidate_not_authorized") return null
+  return candidates[0]?.intent.authorizedBy === "bot_unavailable_fallback"
+    ? "bot_availability_unknown"
+    : "not_notetaker"
+}
+
+/** What the user, who asked for a recording, is told if the call then goes unrecorded. */
+export const sharedRoomRefusalNotice = (guard: SharedRoomGuard, candidates: ReadonlyArray<StartIntentEntry>) => {
+  const reason = refusalReason(guard, candidates)
+  return reason && manualStartBlockedContent(reason, null)
+}

@@ -1,0 +1,253 @@
+import { Effect, Result } from "effect"
+import type { ConsentSource } from "#contract/audit-events.ts"
+import { RECORDING_SESSION_NOT_FOUND_TAG } from "#contract/backend-errors.ts"
+import type { CaptureSession } from "#contract/capture-session.ts"
+import type { DetectedMeeting } from "#contract/detected-meeting.ts"
+import type { RecordingMode } from "#contract/recording-mode.ts"
+import type { DesktopSessionResponse } from "../../shell/backend/api-answers.ts"
+import type { DesktopSessionInput } from "../../shell/backend/api-bodies.ts"
+import type { Assist } from "../../shell/backend/assist-registry.ts"
+import { logError, logInfo, logWarning, NONE, orLogCrash, orWarn } from "../log-lines.ts"
+import type { Discovery } from "../zoom/zoom-identity-read.ts"
+import {
+  CALL_PLATFORMS,
+  type DetectedPlatform,
+  identityLink,
+  meetingContextFrom,
+  namesUnknownPlatform,
+  platformFor,
+} from "./call-identity.ts"
+import { zoomIdentityOf } from "./call-resolution.ts"
+import type { OrchestratorContext } from "./orchestrator-context.ts"
+import { callTargetPath, NO_CAPTURE } from "./orchestrator-state.ts"
+import { makeRecordingNotice, noticeIdentityOf } from "./recording-notice.ts"
+import type { RecordingStop } from "./recording-stop.ts"
+
+const SESSION_CREATE_RETRY_DELAY = "1 second"
+const ASSIST_SURVIVAL_THRESHOLD = "5 minutes"
+
+export interface StartInput {
+  /** The claim under which this start runs. */
+  readonly generation: number
+  /** Null for a recording of the desktop's sound that belongs to no detected call. */
+  readonly call: DetectedMeeting | null
+  readonly discovery: Discovery | null
+  readonly mode: RecordingMode
+  readonly threadId: string | null
+  readonly workspaceId: string | null
+  readonly calendarEventId: string | null
+  /** The event that detection resolved the call to; absent when detection had no part in the start. */
+  readonly detectedCalendarEventId?: string | null
+  /** Whether the start is undone when the backend gives it no session. */
+  readonly sessionRequired: boolean
+  readonly sessionCreateRetries: number
+  readonly consentSource: ConsentSource
+  readonly assist: Assist | null
+}
+
+type SessionFailureCause = "not_owned" | "backend_error"
+
+export type StartResult =
+  | { readonly kind: "started"; readonly session: CaptureSession }
+  | { readonly kind: "capture_failed" }
+  | { readonly kind: "superseded" }
+  | { readonly kind: "session_failed"; readonly cause: SessionFailureCause }
+
+const linksOf = ({ call, discovery }: StartInput) => ({
+  sdkLink: call?.meetingLink ?? null,
+  zoomLink: discovery?.zoomLink ?? null,
+  recallWindowId: call?.recallWindowId ?? null,
+})
+
+const detectPlatform = (call: DetectedMeeting | null): Effect.Effect<DetectedPlatform> => {
+  if (call === null) return Effect.succeed("unknown")
+  if (!namesUnknownPlatform(call)) return Effect.succeed(platformFor(call))
+  return logWarning("Unrecognized detection-SDK platform — falling back to the link", {
+    sdkPlatform: call.platform,
+    windowId: call.recallWindowId ?? NONE,
+  }).pipe(Effect.as(platformFor(call)))
+}
+
+/**
+ * How every recording but the practice call begins: capture, consent, backend session, thread, notice, in that order.
+ * It must run to its end, for only then does it undo what a stop in between has made an orphan; never interrupt it.
+ */
+export const makeStartCore = (context: OrchestratorContext, { stopRecording }: RecordingStop) => {
+  const { audit, backendSession, deps, feeds, native, slot, state, tray } = context
+  const postRecordingNotice = makeRecordingNotice(state, slot, audit, deps)
+
+  const adoptCapture = (input: StartInput, capture: CaptureSession, userId: string | null): void => {
+    state.activeCaptureId = capture.id
+    state.activeCaptureStartedAt = new Date(deps.now())
+    state.activeCaptureCallEndedAtMs = null
+    state.activeCaptureMode = input.mode
+    state.activeCaptureUserId = userId
+    state.activeCapture =
+      input.call === null
+        ? { kind: "context_free" }
+        : { kind: "detected_call", ...linksOf(input), calendarEventId: input.calendarEventId }
+    tray.show("active")
+    deps.consent.fireCallStartConsent({ mode: input.mode })
+    audit.fireConsentAudit("granted", input.consentSource)
+  }
+
+  const sessionParams = Effect.fnUntraced(function* (
+    input: StartInput,
+    capture: CaptureSession,
+    platform: DetectedPlatform,
+  ): Effect.fn.Return<DesktopSessionInput> {
+    const { calendarEventId, call, detectedCalendarEventId, discovery, threadId, workspaceId } = input
+    const topic = discovery && deps.identityResolver.settledTopic(discovery)
+    if (discovery !== null && topic === null) {
+      yield* logInfo("Zoom topic still being read at session create; created without it", { topicLateForCreate: true })
+    }
+    return {
+      threadId,
+      workspaceId,
+      recallWindowId: call?.recallWindowId ?? null,
+      meetingTitle: call?.title ?? null,
+      meetingLink: call?.meetingLink ?? null,
+      zoomIdentity: zoomIdentityOf(discovery, topic),
+      recallSdkUploadId: capture.id,
+      platform: CALL_PLATFORMS[platform],
+      zoomTitle: topic?.title ?? null,
+      ...(detectedCalendarEventId === undefined ? {} : { detectedCalendarEventId }),
+      calendarEventId,
+      captureMode: capture.captureMode ?? null,
+      captureWindowSource: capture.captureWindowSource ?? null,
+    }
+  })
+
+  const createSession = (
+    params: DesktopSessionInput,
+    userId: string | null,
+    retries: number,
+  ): Effect.Effect<DesktopSessionResponse, SessionFailureCause> =>
+    Effect.catch(deps.sessions.create(params, userId), ({ errorTag, message, status }) => {
+      const about = {
+        calendarEventId: params.calendarEventId ?? NONE,
+        threadId: params.threadId ?? NONE,
+        error: message,
+      }
+      if (status === 503 && retries > 0) {
+        return logWarning("desktop session create refused as unavailable — retrying", about).pipe(
+          Effect.andThen(Effect.sleep(SESSION_CREATE_RETRY_DELAY)),
+          Effect.andThen(() => createSession(params, userId, retries - 1)),
+        )
+      }
+      return logError("desktop session create failed", {
+        ...about,
+        status: status ?? NONE,
+        errorTag: errorTag ?? NONE,
+      }).pipe(
+        Effect.andThen(
+          Effect.fail<SessionFailureCause>(
+            errorTag === RECORDING_SESSION_NOT_FOUND_TAG ? "not_owned" : "backend_error",
+          ),
+        ),
+      )
+    })
+
+  /** The consent surfaces stay up for as long as the microphone may be open. */
+  const rollBack = Effect.fnUntraced(function* ({ generation, mode }: StartInput, capture: CaptureSession) {
+    audit.fireConsentAudit("revoked", "session_create_failed")
+    const retract = Effect.sync(() => deps.consent.fireCallStartFailedConsent(mode))
+    const isStopped = yield* native.stopStray(capture.id, "orphaned-capture rollback: stopCapture failed", retract)
+    // A stop has torn down meanwhile, and what the state holds now is another start's.
+    if (slot.isCurrent(generation) || state.activeCaptureId === capture.id) {
+      Object.assign(state, NO_CAPTURE)
+      if (isStopped) yield* retract
+      tray.show("idle")
+    }
+    yield* logInfo("orphaned-capture rollback: consent surfaces", {
+      consentSurfaces: isStopped ? "retracted" : "kept_up",
+    })
+  })
+
+  const startSurvivalTimer = (generation: number, { assistId, assistType, surface }: Assist): void =>
+    state.survivalTimer.start(
+      Effect.gen(function* () {
+        yield* Effect.sleep(ASSIST_SURVIVAL_THRESHOLD)
+        if (slot.isLive(generation)) yield* deps.assist.reportSucceeded(assistId, assistType, surface)
+      }),
+    )
+
+  const openCallThread = Effect.fnUntraced(function* (
+    input: StartInput,
+    { sessionId, threadId }: DesktopSessionResponse,
+  ) {
+    yield* deps.sessions
+      .startWhisper({ botSessionId: sessionId, meetingLink: identityLink(linksOf(input)) ?? "", threadId })
+      .pipe(orWarn("whisper session start failed", undefined))
+    if (state.activeSessionId !== sessionId || !slot.isLive(input.generation)) return
+    if (threadId === null) {
+      return yield* logWarning("desktop session has no thread; skipping panel deep-link", { sessionId })
+    }
+    state.lastCallPanel = { threadId, sessionId }
+    yield* Effect.sync(() => {
+      deps.navigate(callTargetPath({ threadId, sessionId }))
+      deps.onActiveCallTargetReady()
+    }).pipe(orLogCrash("opening the call's thread failed"))
+  })
+
+  const continueWith = Effect.fnUntraced(function* (
+    input: StartInput,
+    session: DesktopSessionResponse | null,
+    platform: DetectedPlatform,
+  ) {
+    const { generation, mode } = input
+    const links = linksOf(input)
+    // Taken even when it is not the one to watch, so that no later call is credited with it.
+    const reminderAssist = deps.assistRegistry.takeForSession(identityLink(links))
+    const assist = input.assist ?? reminderAssist
+    if (assist !== null) startSurvivalTimer(generation, assist)
+    if (session !== null) {
+      backendSession.bind(session.sessionId, generation)
+      yield* openCallThread(input, session)
+    }
+    if (!slot.isLive(generation)) return
+    const sessionId = session?.sessionId ?? null
+    yield* postRecordingNotice({ identity: noticeIdentityOf(links), platform, mode, sessionId, generation })
+  })
+
+  const runStartCore = Effect.fnUntraced(function* (input: StartInput): Effect.fn.Return<StartResult> {
+    const { call, generation } = input
+    const platform = yield* detectPlatform(call)
+    const userId = deps.currentUserId()
+    feeds.hold(generation)
+    const started = yield* Effect.result(
+      native.start(call && meetingContextFrom(call, linksOf(input).zoomLink), generation),
+    )
+    if (Result.isFailure(started)) {
+      yield* logError("audio capture failed", { error: started.failure.message })
+      if (slot.isCurrent(generation)) tray.show("error")
+      feeds.release(generation)
+      return { kind: "capture_failed" }
+    }
+    const capture = started.success
+    if (capture === null) {
+      feeds.release(generation)
+      return { kind: "superseded" }
+    }
+
+    adoptCapture(input, capture, userId)
+    const params = yield* sessionParams(input, capture, platform)
+    const created = yield* Effect.result(createSession(params, userId, input.sessionCreateRetries))
+    const session = Result.getOrNull(created)
+    if (!slot.isCurrent(generation)) {
+      if (session !== null) deps.sessions.end(session.sessionId, userId)
+      feeds.release(generation)
+      if (state.activeCaptureId === capture.id) yield* stopRecording("manual_stop")
+      return { kind: "superseded" }
+    }
+    if (session === null) feeds.release(generation)
+    if (Result.isFailure(created) && input.sessionRequired) {
+      yield* rollBack(input, capture)
+      return { kind: "session_failed", cause: created.failure }
+    }
+    yield* continueWith(input, session, platform)
+    return { kind: "started", session: capture }
+  })
+
+  return runStartCore
+}

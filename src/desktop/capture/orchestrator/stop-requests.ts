@@ -1,0 +1,80 @@
+import { Deferred, Effect } from "effect"
+import type { StopReason } from "#contract/capture-session.ts"
+import { DESKTOP_CALENDAR_MATCH_GRACE_MS } from "#contract/detected-meeting.ts"
+import type { PermissionKind } from "#contract/permissions.ts"
+import type { MeetingCallIntentEntry } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
+import { logInfo, logWarning, orLogCrash } from "../log-lines.ts"
+import { type CapturedCall, identityLink } from "./call-identity.ts"
+import type { OrchestratorContext } from "./orchestrator-context.ts"
+import { capturedCall } from "./orchestrator-state.ts"
+import type { RecordingStop } from "./recording-stop.ts"
+
+/** Everyone who asks for a stop, and what each does around it. */
+export const makeStopRequests = (
+  { deps, leftMeetings, slot, state }: OrchestratorContext,
+  { stopRecording }: RecordingStop,
+) => {
+  const logRemoved = (message: string, entries: ReadonlyArray<Pick<MeetingCallIntentEntry, "key">>) =>
+    entries.length === 0
+      ? Effect.void
+      : logInfo(message, { calendarEventIds: entries.map(({ key }) => key.calendarEventId).join(",") })
+
+  /** An intent left armed would start the recording again at the next detection of this call. */
+  const dropStartIntentsOf = Effect.fnUntraced(function* (call: CapturedCall) {
+    const { calendarEventId } = call
+    const meetingLink = identityLink(call)
+    yield* logRemoved(
+      "Start intent cleared — the user stopped its call",
+      deps.callIntents.clearStartsFor({ calendarEventId, meetingLink: calendarEventId === null ? meetingLink : null }),
+    )
+    if (calendarEventId !== null || meetingLink !== null) return
+    yield* logRemoved(
+      "Start intent spent — the user stopped a capture that may have been its call",
+      deps.callIntents.spendStarts(
+        ({ intent }) => intent.kind === "start" && intent.startsAtMs - DESKTOP_CALENDAR_MATCH_GRACE_MS <= deps.now(),
+      ),
+    )
+  })
+
+  const stopInBackground = (reason: StopReason, handler: string): void =>
+    void deps.runFork(stopRecording(reason).pipe(orLogCrash(`${handler} stop failed`)))
+
+  return {
+    stopInBackground,
+
+    stopActiveRecording: Effect.gen(function* () {
+      const call = capturedCall(state)
+      const left = call && leftMeetings.armLeftMeeting(call, state.activeCaptureCallEndedAtMs)
+      if (call !== null) yield* dropStartIntentsOf(call)
+      const result = yield* stopRecording("manual_stop")
+      if (result === "aborted" && left !== null) leftMeetings.clearLeftMeeting(left)
+    }),
+
+    stopForRevokedPermission: Effect.fnUntraced(function* (permission: PermissionKind) {
+      if (!state.recording) return
+      yield* logWarning("Capture permission revoked mid-session — stopping capture", { permission })
+      yield* stopRecording("permission_revoked")
+    }),
+
+    endActiveRecordingForSuspend: Effect.asVoid(stopRecording("suspend")),
+
+    /** A stop in flight may have given up on the capture before it heard of the exit; hence the loop. */
+    endActiveRecordingForRuntimeExit: Effect.gen(function* () {
+      const generation = state.captureGeneration
+      while (slot.isLive(generation)) {
+        const inFlight = state.inFlightStop
+        yield* stopRecording("unexpected_capture_stopped")
+        if (inFlight !== null) yield* Deferred.await(inFlight.settled)
+      }
+    }),
+
+    handleUnexpectedStop: (recordingId: string): void => {
+      if (recordingId === state.activeCaptureId) stopInBackground("unexpected_capture_stopped", "handleUnexpectedStop")
+    },
+
+    handleSessionNotActive: (sessionId: string): void => {
+      if (sessionId === state.activeSessionId) stopInBackground("session_not_active", "handleSessionNotActive")
+    },
+  }
+}
+export type StopRequests = ReturnType<typeof makeStopRequests>

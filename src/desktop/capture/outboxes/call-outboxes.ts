@@ -1,0 +1,103 @@
+import { Effect } from "effect"
+import type { RunFork } from "../../common/run-fork.ts"
+import type { Schedule } from "../../common/timers.ts"
+import type { ChatNoticeEventPost, ConsentEventPost } from "../../shell/backend/api-bodies.ts"
+import type { ApiClientError } from "../../shell/backend/api-client-error.ts"
+import type { ApiClient } from "../../shell/backend/api-client.ts"
+import type { DesktopStores } from "../../shell/storage/desktop-stores.ts"
+import { errorText, logError, logInfo, logWarning, type WarningLogger } from "../log-lines.ts"
+import { makeChatNoticeAuditBuffer, makeConsentAuditBuffer } from "./audit-buffers.ts"
+import { makeSessionEndBuffer } from "./session-end-buffer.ts"
+
+export type OutboxStores = Pick<
+  DesktopStores,
+  | "chatNoticeAuditParkedStore"
+  | "chatNoticeAuditStore"
+  | "consentAuditParkedStore"
+  | "consentAuditStore"
+  | "sessionEndStore"
+>
+
+interface CallOutboxesDeps extends OutboxStores {
+  readonly apiClient: Pick<ApiClient, "endDesktopSession" | "logChatNoticeEvent" | "logConsentEvent">
+  readonly currentUserId: () => string | null
+  readonly runFork: RunFork
+  readonly scheduleTimeout: Schedule
+  readonly log: WarningLogger
+}
+
+type Describe<Event> = (event: Event) => Record<string, unknown>
+
+/** The three records of a call that must reach the backend also when the network is down, or the app quits. */
+export const makeCallOutboxes = (deps: CallOutboxesDeps) => {
+  const { apiClient, currentUserId, log, runFork, scheduleTimeout } = deps
+  const common = { apiClient, currentUserId, log, runFork, scheduleTimeout }
+
+  const loggedAs = <Event>(name: string, identify: Describe<Event>, describe: Describe<Event> = () => ({})) => {
+    const about = (event: Event) => ({ ...describe(event), ...identify(event) })
+    const failed = (reason: string) => (event: Event) =>
+      void runFork(logError(`${name}.failed`, { ...identify(event), reason }))
+    return {
+      onLocalFallback: (event: Event, { message }: ApiClientError) =>
+        void runFork(logInfo(`${name}.local_fallback`, { ...about(event), error: message })),
+      onDelivered: (event: Event) => void runFork(logInfo(`${name}.delivered`, about(event))),
+      onOverflowDropped: failed("overflow"),
+      onPersistFailed: failed("persist_failed"),
+    }
+  }
+
+  const consentAudit = makeConsentAuditBuffer({
+    ...common,
+    store: deps.consentAuditStore,
+    parkedStore: deps.consentAuditParkedStore,
+    ...loggedAs<ConsentEventPost>(
+      "desktop.consent.audit",
+      ({ id }) => ({ consentEventId: id }),
+      ({ action, source }) => ({ action, source }),
+    ),
+  })
+  const chatNoticeAudit = makeChatNoticeAuditBuffer({
+    ...common,
+    store: deps.chatNoticeAuditStore,
+    parkedStore: deps.chatNoticeAuditParkedStore,
+    ...loggedAs<ChatNoticeEventPost>(
+      "desktop.consent.chat_audit",
+      ({ id }) => ({ chatNoticeEventId: id }),
+      ({ outcome, platform }) => ({ outcome, platform }),
+    ),
+  })
+  const sessionEnd = makeSessionEndBuffer({
+    ...common,
+    store: deps.sessionEndStore,
+    ...loggedAs<string>("desktop.session_end", (sessionId) => ({ sessionId })),
+    onTerminalReject: (sessionId, { message, status }) =>
+      void runFork(logWarning("desktop.session_end.dropped", { sessionId, status, error: message })),
+  })
+
+  const outboxes = Object.entries({
+    "consent audit": consentAudit,
+    "chat notice audit": chatNoticeAudit,
+    "session end": sessionEnd,
+  })
+
+  return {
+    consentAudit,
+    chatNoticeAudit,
+    sessionEnd,
+    /** Takes over what the last run left, and starts delivering it without waiting for that. */
+    load: Effect.forEach(
+      outboxes,
+      ([label, { loadAndFlush }]) =>
+        Effect.catchDefect(loadAndFlush, (defect) =>
+          logWarning(`${label} loadAndFlush failed`, { error: errorText(defect) }),
+        ),
+      { discard: true },
+    ),
+    flush: Effect.forEach(outboxes, ([, { flush }]) => flush, { concurrency: "unbounded", discard: true }),
+    /** Entries wait while their user is not signed in; nothing else tells them that this has changed. */
+    wake: (): void => {
+      for (const [, { runPump }] of outboxes) runPump()
+    },
+  }
+}
+export type CallOutboxes = ReturnType<typeof makeCallOutboxes>

@@ -1,0 +1,37 @@
+import type { RunFork } from "../../common/run-fork.ts"
+import type { Schedule } from "../../common/timers.ts"
+import type { DeliveryBufferConfig, QueueEntry } from "../../shell/backend/delivery-buffer.ts"
+import type { JsonArrayStore } from "../../shell/storage/json-array-store.ts"
+import type { WarningLogger } from "../log-lines.ts"
+
+interface Stamp {
+  readonly userId?: string
+  readonly retries?: number
+}
+
+type Observers<Event> = Pick<
+  DeliveryBufferConfig<Event, never>,
+  "onDelivered" | "onLocalFallback" | "onOverflowDropped" | "onPersistFailed" | "onTerminalReject"
+>
+
+/** What each of the outboxes is given. */
+export interface OutboxDeps<Event, Persisted> extends Observers<Event> {
+  readonly store: JsonArrayStore<Persisted>
+  readonly currentUserId: () => string | null
+  readonly runFork: RunFork
+  readonly scheduleTimeout?: Schedule
+  readonly log: WarningLogger
+}
+
+/** A record as it lies on disk: its own fields, then whose it is and how often it was tried. */
+export const stamped = <Fields extends object>(
+  fields: Fields,
+  userId: string | undefined,
+  retries: number,
+): Fields & Stamp => ({ ...fields, ...(userId !== undefined && { userId }), retries })
+
+export const unstamped = <Persisted extends Stamp>({
+  retries = 0,
+  userId,
+  ...event
+}: Persisted): QueueEntry<Omit<Persisted, keyof Stamp>> => ({ event, userId, retries })

@@ -1,0 +1,114 @@
+import { Cause, Effect, Result, Schema } from "effect"
+import type { CaptureError, CapturePermissionError } from "#contract/capture-errors.ts"
+import { CaptureSession } from "#contract/capture-session.ts"
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import { decodePayload, parseErrorShape } from "#contract/parse-error-shape.ts"
+import { type RecordingTransitionResult, VoiceModeStateChangedPayload } from "#contract/recording-control.ts"
+import { logSafeUrl } from "../../common/log-safe-url.ts"
+import type { ChannelRegistry } from "../../platform/channel-registry.ts"
+import {
+  isMainWindowFrame,
+  isMainWindowOnlyFrame,
+  RENDERER_URL,
+  type SenderFrame,
+} from "../../shell/renderer-frames.ts"
+import { errorText, logInfo, logWarning } from "../log-lines.ts"
+import type { CallOrchestrator } from "../orchestrator/call-orchestrator.ts"
+import { type CaptureStartDeps, makeCaptureStartHandler, START_FAILED } from "./capture-start-channel.ts"
+
+const UNTRUSTED_SENDER: RecordingTransitionResult = {
+  ok: false,
+  reason: "sdk_error",
+  message: "Rejected: untrusted sender",
+}
+
+export interface CaptureChannelsDeps extends Omit<CaptureStartDeps, "orchestrator"> {
+  readonly channels: ChannelRegistry
+  readonly orchestrator: CallOrchestrator
+  readonly currentCaptureSession: () => CaptureSession | null
+  /** Answers whether the SDK is up afterwards. */
+  readonly ensureSdkInitialized: Effect.Effect<boolean>
+  readonly setVoiceModeActive: (active: boolean) => void
+  readonly runPromise: <A, E>(task: Effect.Effect<A, E>) => Promise<A>
+}
+
+/** The page gets the channel's neutral answer, and the log the reason. */
+const orAnswer = <A, B>(task: Effect.Effect<A>, failure: string, answer: B): Effect.Effect<A | B> =>
+  Effect.catchCause(task, (cause) => Effect.as(logWarning(failure, { error: errorText(Cause.squash(cause)) }), answer))
+
+const acknowledged = (task: Effect.Effect<void>, failure: string) => Effect.as(orAnswer(task, failure, undefined), {})
+
+const transitionResult = (
+  transition: Effect.Effect<void, CaptureError | CapturePermissionError>,
+  failure: string,
+): Effect.Effect<RecordingTransitionResult> => {
+  const refuse = (reason: CaptureError["reason"], message: string) =>
+    Effect.as(logWarning(failure, { error: message }), {
+      ok: false,
+      reason: reason === null || reason === "already_ended" ? "sdk_error" : reason,
+      message,
+    } as const)
+  return transition.pipe(
+    Effect.as({ ok: true } as const),
+    Effect.catch((error) => refuse(error._tag === "CaptureError" ? error.reason : null, error.message)),
+    Effect.catchDefect((defect) => refuse(null, errorText(defect))),
+  )
+}
+
+/** The channels by which the web app starts, steers and stops a recording. */
+export const registerCaptureChannels = (deps: CaptureChannelsDeps): void => {
+  const { channels, orchestrator, runPromise } = deps
+
+  const serve = (
+    name: keyof typeof IpcChannel,
+    isTrusted: (frame: SenderFrame | null, rendererUrl: string) => boolean,
+    refusal: unknown,
+    answer: (payload: unknown) => Effect.Effect<unknown>,
+  ) =>
+    channels.register(IpcChannel[name], ({ senderFrame }, payload) => {
+      if (isTrusted(senderFrame, RENDERER_URL)) return runPromise(answer(payload))
+      const senderUrl = senderFrame && logSafeUrl(senderFrame.url)
+      return runPromise(Effect.as(logWarning(`Rejected ${name} from a non-main-window frame`, { senderUrl }), refusal))
+    })
+
+  const startPractice = Effect.andThen(deps.ensureSdkInitialized, orchestrator.startManualCapture(null))
+
+  const setVoiceMode = (payload: unknown) =>
+    Result.match(decodePayload(VoiceModeStateChangedPayload)(payload), {
+      onFailure: (error) => logWarning("Rejected malformed VoiceModeStateChanged", { error: parseErrorShape(error) }),
+      onSuccess: ({ active }) => {
+        deps.setVoiceModeActive(active)
+        return logInfo("Voice mode state changed", { active })
+      },
+    })
+
+  serve("CaptureStart", isMainWindowFrame, START_FAILED, makeCaptureStartHandler(deps))
+  serve("CaptureStop", isMainWindowOnlyFrame, {}, () =>
+    acknowledged(orchestrator.stopActiveRecording, "capture:stop failed"),
+  )
+  serve("PracticeCaptureStart", isMainWindowFrame, null, () =>
+    orAnswer(startPractice, "practice-capture:start failed", null),
+  )
+  serve("PracticeCaptureStop", isMainWindowFrame, {}, () =>
+    acknowledged(orchestrator.stopManualCapture, "practice-capture:stop failed"),
+  )
+  serve("VoiceModeStateChanged", isMainWindowFrame, {}, (payload) => Effect.as(setVoiceMode(payload), {}))
+  serve("RecordingStop", isMainWindowOnlyFrame, {}, () =>
+    acknowledged(orchestrator.stopActiveRecording, "recording:stop failed"),
+  )
+  serve("RecordingPause", isMainWindowOnlyFrame, UNTRUSTED_SENDER, () =>
+    transitionResult(orchestrator.pauseActiveRecording, "recording:pause failed"),
+  )
+  // The call panel offers to resume a paused recording, and nothing else.
+  serve("RecordingResume", isMainWindowFrame, UNTRUSTED_SENDER, () =>
+    transitionResult(orchestrator.resumeActiveRecording, "recording:resume failed"),
+  )
+  channels.register(IpcChannel.CaptureStateGet, () =>
+    runPromise(Schema.encodeEffect(Schema.NullOr(CaptureSession))(deps.currentCaptureSession())),
+  )
+  // The one channel that fails towards the page: its answer has no other way to say that the SDK is not ready.
+  channels.register(IpcChannel.SdkEnsureReady, async () => {
+    if (await runPromise(deps.ensureSdkInitialized)) return {}
+    throw new Error("Recall SDK is not initialized")
+  })
+}

@@ -1,0 +1,35 @@
+import { makeRecordingHealthCollector } from "../relay/recording-health-collector.ts"
+import { makeActiveWindowRef } from "../sdk/active-window-ref.ts"
+import { makeAudioCaptureManager } from "../sdk/audio-capture-manager.ts"
+import { makeCaptureSdkBindings } from "../sdk/capture-sdk-bindings.ts"
+import { makeRecallMeetingDetector } from "../sdk/recall-meeting-detector.ts"
+import { makeCaptureStateWrapper } from "./capture-state-wrapper.ts"
+import type { CallPipelineDeps } from "./pipeline-deps.ts"
+
+/** All that stands directly on the recording SDK: the detector, and the capture with its state and its health. */
+export const makeCaptureLayer = (deps: CallPipelineDeps) => {
+  const { activeWindow = makeActiveWindowRef(), apiClient, now, permissions, recallSdk, runFork } = deps
+  const bindings = makeCaptureSdkBindings({ recallSdk, apiClient, activeWindow, runFork, now })
+  const manager = makeAudioCaptureManager({ bindings, permissions, now })
+
+  const health = makeRecordingHealthCollector()
+  // Through the manager, which decodes each audio frame once for all its listeners.
+  manager.onAudioLevel(health.noteAudioLevelSample)
+  bindings.onCaptureHealth(health.noteCaptureHealth)
+  bindings.onSdkError(health.noteSdkFault)
+  bindings.onTranscriptProgression(({ recordingId, snapshot }) =>
+    health.recordTranscriptProgression(recordingId, snapshot),
+  )
+
+  const captureState = makeCaptureStateWrapper(manager, (session) => {
+    health.observeCaptureState(session)
+    deps.captureStateSignal.publish(session)
+  })
+  const detector = makeRecallMeetingDetector({
+    recallSdk,
+    activeWindow,
+    runFork,
+    scheduleTimeout: deps.scheduleTimeout,
+  })
+  return { ...captureState, bindings, health, detector }
+}

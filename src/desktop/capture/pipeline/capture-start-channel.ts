@@ -1,0 +1,80 @@
+import { Effect, Predicate, Schema } from "effect"
+import { CaptureStartPayload, MANUAL_START_APP_TIMEOUT_MS } from "#contract/manual-start.ts"
+import { parseErrorShape } from "#contract/parse-error-shape.ts"
+import {
+  callCardRefusalContent,
+  CaptureStartResult,
+  inAppShowsCallCardRefusal,
+  type ManualStartError,
+  type StartRefusal,
+} from "#contract/start-refusal.ts"
+import type { NotificationManager } from "../../overlay-control/windows/notification-manager.ts"
+import { errorText, logInfo, logWarning } from "../log-lines.ts"
+import type { CallOrchestrator } from "../orchestrator/call-orchestrator.ts"
+
+/** An answer later than this may arrive after the web app has stopped waiting for it. */
+const APP_STILL_WAITING_MS = MANUAL_START_APP_TIMEOUT_MS - 2000
+
+export const START_FAILED: CaptureStartResult = { outcome: "blocked", reason: "capture_init_failed", permission: null }
+
+/** Looks at the raw payload, since a card's start that doesn't even decode must not fail without a word. */
+const namesCallCardStart = (payload: unknown): boolean => {
+  const start = Predicate.hasProperty(payload, "startContext") ? payload.startContext : null
+  return Predicate.isObject(start) && start["kind"] === "meeting_intent" && start["surface"] === "call_card"
+}
+
+const failedBeforeDispatch = (error: string) =>
+  Effect.as(logWarning("capture:start failed before dispatch", { error }), START_FAILED)
+
+const blocked = ({ appStartAvailable, permission, reason }: ManualStartError): Effect.Effect<CaptureStartResult> =>
+  Effect.as(logWarning("capture:start (manual) blocked", { reason }), {
+    outcome: "blocked",
+    reason,
+    permission,
+    ...(appStartAvailable !== undefined && { appStartAvailable }),
+  })
+
+export interface CaptureStartDeps {
+  readonly orchestrator: Pick<CallOrchestrator, "startManual" | "startMeetingIntent">
+  readonly notifications: NotificationManager
+  readonly monotonicNowMs: () => number
+}
+
+/** Answers the web app's request to start a recording. */
+export const makeCaptureStartHandler = ({ monotonicNowMs, notifications, orchestrator }: CaptureStartDeps) => {
+  const dispatch = ({ startContext }: CaptureStartPayload): Effect.Effect<CaptureStartResult, ManualStartError> =>
+    startContext.kind === "meeting_intent"
+      ? orchestrator.startMeetingIntent(startContext)
+      : Effect.map(orchestrator.startManual({ startContext }), (session) => ({ outcome: "started", session }))
+
+  /** Whoever clicked a call card is looking at their meeting, not at the app. */
+  const showCallCardRefusal = Effect.fnUntraced(function* (refusal: StartRefusal, elapsedMs: number) {
+    const isTheAppsToShow = inAppShowsCallCardRefusal(refusal.reason, refusal.permission)
+    const content = callCardRefusalContent(refusal)
+    if (content === null || (isTheAppsToShow && elapsedMs < APP_STILL_WAITING_MS)) return
+    notifications.notify("manual_start_blocked", content)
+    if (!isTheAppsToShow) return
+    yield* logInfo("Showed a call-card refusal the UI layer may have stopped waiting for", {
+      reason: refusal.reason,
+      elapsedMs: Math.round(elapsedMs),
+    })
+  })
+
+  return Effect.fnUntraced(function* (payload: unknown) {
+    const receivedAt = monotonicNowMs()
+    const result = yield* Schema.decodeUnknownEffect(CaptureStartPayload, { errors: "all" })(payload).pipe(
+      Effect.flatMap(dispatch),
+      Effect.catchTags({
+        ManualStartError: blocked,
+        SchemaError: (error) => failedBeforeDispatch(parseErrorShape(error)),
+      }),
+      Effect.catchDefect((defect) => failedBeforeDispatch(errorText(defect))),
+    )
+    if (result.outcome === "blocked" && namesCallCardStart(payload)) {
+      yield* showCallCardRefusal(result, monotonicNowMs() - receivedAt)
+    }
+    return yield* Effect.catch(Schema.encodeEffect(CaptureStartResult)(result), (error) =>
+      Effect.as(logWarning("capture:start result failed to encode", { error: parseErrorShape(error) }), START_FAILED),
+    )
+  })
+}

@@ -1,0 +1,60 @@
+import { Effect } from "effect"
+import { isBenignStopOfNothing } from "#contract/capture-errors.ts"
+import type { CaptureSession, CaptureSessionState } from "#contract/capture-session.ts"
+import { BotSessionId } from "#contract/identifiers.ts"
+import { logDebug } from "../log-lines.ts"
+import type { AudioCaptureManager } from "../sdk/audio-capture-manager.ts"
+
+/** The capture manager, with every change of its state published: the windows, the pill and the tray live by that. */
+export const makeCaptureStateWrapper = (manager: AudioCaptureManager, publish: (session: CaptureSession) => void) => {
+  let lastSession: CaptureSession | null = null
+
+  const keep = (session: CaptureSession): CaptureSession => {
+    lastSession = session
+    publish(session)
+    return session
+  }
+
+  /** The manager never learns the backend session's id, so its copies come without it. */
+  const keepContinued = (session: CaptureSession): CaptureSession => {
+    const activeBackendSessionId = lastSession?.activeBackendSessionId
+    return keep(activeBackendSessionId === undefined ? session : { ...session, activeBackendSessionId })
+  }
+
+  const publishAs = (state: CaptureSessionState): void => {
+    const session = lastSession
+    if (state === "stopped") lastSession = null
+    if (session !== null) publish({ ...session, state })
+  }
+
+  const audio: AudioCaptureManager = {
+    ...manager,
+    startCapture: (meetingContext) => Effect.map(manager.startCapture(meetingContext), keep),
+    stopCapture: Effect.sync(() => publishAs("stopping")).pipe(
+      Effect.andThen(manager.stopCapture),
+      Effect.tap(() => Effect.sync(() => publishAs("stopped"))),
+      Effect.tapError((error) => Effect.sync(() => publishAs(isBenignStopOfNothing(error) ? "stopped" : "capturing"))),
+    ),
+    pauseCapture: Effect.map(manager.pauseCapture, keepContinued),
+    resumeCapture: Effect.map(manager.resumeCapture, keepContinued),
+    onUnexpectedStop: (callback) =>
+      manager.onUnexpectedStop((recordingId) => {
+        publishAs("stopped")
+        callback(recordingId)
+      }),
+  }
+
+  return {
+    audio,
+    currentCaptureSession: (): CaptureSession | null => lastSession,
+    stampBackendSessionId: (captureId: string, backendSessionId: string): Effect.Effect<void> =>
+      Effect.suspend(() => {
+        if (lastSession?.id !== captureId) {
+          return logDebug("backend session id discarded; capture no longer active", { captureId, backendSessionId })
+        }
+        keep({ ...lastSession, activeBackendSessionId: BotSessionId.make(backendSessionId) })
+        return Effect.void
+      }),
+  }
+}
+export type CaptureStateWrapper = ReturnType<typeof makeCaptureStateWrapper>

@@ -1,0 +1,60 @@
+import type { Duration } from "effect"
+import type { CaptureSession } from "#contract/capture-session.ts"
+import type { Unsubscribe } from "../../common/listener-registry.ts"
+import type { Schedule } from "../../common/timers.ts"
+import type { AdHocPromptOverlay } from "../../overlay-control/call-cards/dialog-presenter.ts"
+import type { ApiClient } from "../../shell/backend/api-client.ts"
+import type { DesktopStores } from "../../shell/storage/desktop-stores.ts"
+import type { OptionalCollaborators, RequiredCollaborators } from "../orchestrator/collaborators.ts"
+import type { OutboxStores } from "../outboxes/call-outboxes.ts"
+import type { PermissionService } from "../permissions/permission-service.ts"
+import type { ActiveWindowRef } from "../sdk/active-window-ref.ts"
+import type { RecallSdk } from "../sdk/recall-sdk.ts"
+import type { CaptureChannelsDeps } from "./capture-channels.ts"
+import type { ConsentServicesDeps } from "./consent-services.ts"
+import type { ZoomServicesDeps } from "./zoom-services.ts"
+
+type PassedToOrchestrator = Pick<
+  RequiredCollaborators,
+  | "assist"
+  | "assistRegistry"
+  | "callIntents"
+  | "callPreferences"
+  | "isTrayStartDispatchPending"
+  | "reportRecordingStopped"
+  | "reveal"
+  | "tray"
+> &
+  Partial<
+    Pick<OptionalCollaborators, "isCaptureStartRecoveryEnabled" | "isRecordingEnabled" | "onActiveCallTargetReady">
+  >
+
+export interface CallPipelineDeps
+  extends
+    PassedToOrchestrator,
+    ConsentServicesDeps,
+    ZoomServicesDeps,
+    OutboxStores,
+    Pick<DesktopStores, "recordingNoticeGuardStore" | "sessionMarkerStore">,
+    Pick<CaptureChannelsDeps, "channels" | "runPromise"> {
+  readonly recallSdk: RecallSdk
+  readonly recallApiUrl: string
+  readonly apiClient: ApiClient
+  readonly permissions: Pick<
+    PermissionService,
+    "bootGateBlockedBy" | "bootGateSatisfied" | "captureBlocked" | "captureBlockedLive" | "isGranted" | "subscribe"
+  >
+  readonly overlay: ConsentServicesDeps["overlay"] & AdHocPromptOverlay
+  readonly navigateTo: (path: string) => void
+  readonly captureStateSignal: { readonly publish: (session: CaptureSession) => void }
+  /** Whose token is held, also when it has expired: at the day's first launch it usually has. */
+  readonly currentUserId: () => string | null
+  /** The listener hears of every token that is announced. */
+  readonly subscribeToToken: (listener: () => void) => Unsubscribe
+
+  readonly now?: () => number
+  readonly monotonicNowMs?: () => number
+  readonly scheduleTimeout?: Schedule
+  readonly callResolveBudget?: Duration.Input
+  readonly activeWindow?: ActiveWindowRef
+}

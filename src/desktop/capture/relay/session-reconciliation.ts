@@ -1,0 +1,63 @@
+import { Effect, Option } from "effect"
+import type { RunFork } from "../../common/run-fork.ts"
+import type { JsonArrayStore } from "../../shell/storage/json-array-store.ts"
+import type { ActiveSessionMarker } from "../../shell/storage/persisted-entries.ts"
+import { logInfo, type WarningLogger } from "../log-lines.ts"
+
+export interface SessionReconciliationDeps {
+  readonly store: JsonArrayStore<ActiveSessionMarker>
+  readonly currentUserId: () => string | null
+  readonly log: WarningLogger
+  readonly runFork: RunFork
+}
+
+export interface SessionReconciliation {
+  /** The session belongs to the signed-in user, unless another is named: they may have signed out while it was made. */
+  readonly markActive: (sessionId: string, userId?: string | null) => void
+  readonly clearActive: (sessionId: string) => void
+  readonly reconcile: (onStale: (sessionId: string) => void) => Effect.Effect<void>
+}
+
+/** Keeps on disk which backend session is being recorded, so that the next launch can end it if this one cannot. */
+export const makeSessionReconciliation = ({
+  currentUserId,
+  log,
+  runFork,
+  store,
+}: SessionReconciliationDeps): SessionReconciliation => {
+  let current: ActiveSessionMarker | null = null
+
+  const keep = (marker: ActiveSessionMarker | null): Effect.Effect<void> => {
+    current = marker
+    return Effect.catch(store.write(marker === null ? [] : [marker]), (error) =>
+      Effect.sync(() => log("session marker persist failed (disk error)", error)),
+    )
+  }
+
+  const readMarker = Effect.match(store.read, {
+    onSuccess: (markers) => Option.getOrUndefined(markers)?.[0],
+    onFailure: (error) => void log("session marker read failed; treating as absent", error),
+  })
+
+  // A store never waits, so the file is written when `runFork` returns.
+  return {
+    markActive: (sessionId, owner) => {
+      const userId = owner ?? currentUserId()
+      runFork(keep({ sessionId, ...(userId === null ? {} : { userId }) }))
+    },
+    clearActive: (sessionId) => {
+      if (current?.sessionId === sessionId) runFork(keep(null))
+    },
+    reconcile: Effect.fnUntraced(function* (onStale) {
+      const marker = yield* readMarker
+      if (marker === undefined) return
+      current = marker
+      const { sessionId, userId } = marker
+      if (userId !== undefined && userId !== currentUserId()) {
+        return yield* logInfo("app-relaunch session marker deferred — signed-in account does not match", { sessionId })
+      }
+      onStale(sessionId)
+      yield* keep(null)
+    }),
+  }
+}
