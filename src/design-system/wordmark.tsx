@@ -1,10 +1,24 @@
-/** The product's name followed by its mark: a line with a disc on it. */
-export const Wordmark = () => (
-  <span className="flex items-center gap-2 font-display text-[28px]/9 font-medium">
-    Orvo
-    <svg viewBox="0 0 24 24" className="size-6" fill="none" aria-hidden>
-      <path d="M3 18h18" strokeWidth="2.6" strokeLinecap="round" className="stroke-foreground" />
-      <circle cx="16" cy="10.9" r="3.8" className="fill-primary" />
-    </svg>
+import type { ComponentProps } from "react"
+import { cn } from "./cn.ts"
+import { OrvoLogo } from "./orvo-logo.tsx"
+
+export interface WordmarkProps extends ComponentProps<"span"> {
+  readonly label: string
+}
+
+/** The word and the mark are one picture, which is read as its label. */
+export const Wordmark = ({ label, className, ...props }: WordmarkProps) => (
+  <span
+    // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- the picture is made of text and a drawing
+    role="img"
+    aria-label={label}
+    className={cn(
+      "inline-flex items-baseline gap-[0.14em] font-display text-[28px]/none font-medium tracking-[-0.02em] text-foreground",
+      className,
+    )}
+    {...props}
+  >
+    <span aria-hidden>Orvo</span>
+    <OrvoLogo className="translate-y-[0.074em]" />
   </span>
 )

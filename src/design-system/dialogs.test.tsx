@@ -1,0 +1,82 @@
+// @vitest-environment happy-dom
+import { cleanup, fireEvent, render, screen } from "@testing-library/react"
+import { afterEach, expect, test } from "vitest"
+import { ConfirmDialog } from "./confirm-dialog.tsx"
+import { RenameDialog, type RenameDialogProps } from "./rename-dialog.tsx"
+
+afterEach(cleanup)
+
+const field = () => screen.getByRole<HTMLInputElement>("textbox", { name: "thread name" })
+const type = (value: string) => fireEvent.change(field(), { target: { value } })
+
+const renderRename = (props: Partial<RenameDialogProps> = {}) => {
+  const calls: Array<string> = []
+  const dialog = (changes: Partial<RenameDialogProps>) => (
+    <RenameDialog
+      open
+      currentName="Pilot"
+      entityLabel="thread"
+      onConfirm={(name) => calls.push(name)}
+      onOpenChange={() => calls.push("close")}
+      {...props}
+      {...changes}
+    />
+  )
+  const { rerender } = render(dialog({}))
+  return { calls, change: (changes: Partial<RenameDialogProps>) => rerender(dialog(changes)) }
+}
+
+test.each([
+  { text: " Renewal ", canSave: true, calls: ["Renewal", "close"] },
+  { text: " Pilot ", canSave: false, calls: [] },
+  { text: " ", canSave: false, calls: [] },
+  { text: "Pilot", requiredMessage: "Enter a name", canSave: true, calls: ["close"] },
+  { text: " ", requiredMessage: "Enter a name", canSave: true, calls: [] },
+])("renaming to $text with the message $requiredMessage", ({ text, requiredMessage, canSave, calls }) => {
+  const dialog = renderRename({ requiredMessage })
+  type(text)
+  expect(screen.getByRole<HTMLButtonElement>("button", { name: "Save" }).disabled).toBe(!canSave)
+  fireEvent.submit(field())
+  expect(dialog.calls).toEqual(calls)
+})
+
+test("an empty name is answered by the message until something is typed", () => {
+  renderRename({ requiredMessage: "Enter a name" })
+  type("")
+  fireEvent.click(screen.getByRole("button", { name: "Save" }))
+  expect(screen.getByRole("textbox", { description: "Enter a name" }).getAttribute("aria-invalid")).toBe("true")
+  type("R")
+  expect(screen.queryByText("Enter a name")).toBeNull()
+})
+
+test("the field starts over when the name changes or the dialog opens again; Cancel confirms nothing", () => {
+  const { calls, change } = renderRename()
+  type("Draft")
+  change({ currentName: "Renewal" })
+  expect(field().value).toBe("Renewal")
+
+  type("Draft")
+  fireEvent.click(screen.getByRole("button", { name: "Cancel" }))
+  expect(calls).toEqual(["close"])
+  change({ open: false })
+  change({ open: true })
+  expect(field().value).toBe("Pilot")
+})
+
+test("confirming leaves the closing to the owner", () => {
+  const calls: Array<unknown> = []
+  render(
+    <ConfirmDialog
+      open
+      heading="Delete Pilot?"
+      body="For good."
+      confirmLabel="Delete"
+      onConfirm={() => calls.push("confirm")}
+      onOpenChange={(open) => calls.push(open)}
+    />,
+  )
+  fireEvent.click(screen.getByRole("button", { name: "Delete" }))
+  expect(calls).toEqual(["confirm"])
+  fireEvent.click(screen.getByRole("button", { name: "Cancel" }))
+  expect(calls).toEqual(["confirm", false])
+})

@@ -1,0 +1,189 @@
+import { Fragment, useState } from "react"
+import { AttachmentChip } from "../attachment-chip.tsx"
+import { Badge } from "../badge.tsx"
+import { Button } from "../button.tsx"
+import { Checkbox, CheckboxFieldContext } from "../checkbox.tsx"
+import { Icon } from "../icon.tsx"
+import { InitialsAvatar } from "../initials-avatar.tsx"
+import { Link } from "../link.tsx"
+import { LiveDot } from "../live-dot.tsx"
+import { CurrentBadge, RadioDot } from "../picker-marks.tsx"
+import { RadioGroup, RadioGroupItem } from "../radio-group.tsx"
+import { Spinner } from "../spinner.tsx"
+import { Switch } from "../switch.tsx"
+import { TextField } from "../text-field.tsx"
+import { Textarea } from "../textarea.tsx"
+import { RecordingModeField } from "./menus.tsx"
+import { Chapter, Column, IN_A_ROW, Specimen } from "./specimen.tsx"
+
+const BUTTONS = [
+  ["default", "Save"],
+  ["outline", "Cancel"],
+  ["secondary", "Later"],
+  ["destructive", "Delete"],
+  ["ghost", "Skip"],
+  ["active", "Sources"],
+  ["link", "Open"],
+] as const
+
+const Buttons = () => (
+  <Column>
+    <Specimen title="Buttons: rest, hover, keyboard focus, disabled" className="grid grid-cols-4">
+      {BUTTONS.map(([variant, label]) => (
+        <Fragment key={variant}>
+          <Button variant={variant}>{label}</Button>
+          <Button variant={variant} data-show="hover">
+            {label}
+          </Button>
+          <Button variant={variant} data-show="focus">
+            {label}
+          </Button>
+          <Button variant={variant} disabled>
+            {label}
+          </Button>
+        </Fragment>
+      ))}
+    </Specimen>
+    <Specimen title="Sizes" className={IN_A_ROW}>
+      <Button variant="outline" size="lg">
+        Large
+      </Button>
+      <Button variant="outline">
+        <Icon icon="ph:plus" />
+        New
+      </Button>
+      <Button variant="outline" size="sm">
+        Small
+      </Button>
+      <Button variant="outline" size="icon" aria-label="Add">
+        <Icon icon="ph:plus" />
+      </Button>
+      <Button variant="ghost" size="icon-sm" aria-label="More">
+        <Icon icon="ph:dots-three" />
+      </Button>
+    </Specimen>
+    <Specimen title="Links: inside, outside, hover" className={`${IN_A_ROW} gap-x-5 type-helper`}>
+      <Link href="#root">Your calendar</Link>
+      <Link href="https://example.com/">Help centre</Link>
+      <Link href="https://example.com/" data-show="hover">
+        Privacy Policy
+      </Link>
+    </Specimen>
+    <Specimen title="Badges" className={IN_A_ROW}>
+      <Badge variant="success">Connected</Badge>
+      <Badge variant="warning">Reconnect</Badge>
+      <Badge variant="informational">Read-only</Badge>
+      <Badge variant="outline">Notetaker on</Badge>
+      <Badge variant="destructive">Failed</Badge>
+      <Badge>New</Badge>
+      <CurrentBadge />
+    </Specimen>
+    <Specimen title="Live, in progress" className={`${IN_A_ROW} gap-5`}>
+      <span className="ml-0.75 flex items-center gap-2 type-compact-button">
+        <LiveDot />
+        Live
+      </span>
+      <Badge variant="secondary">
+        <LiveDot halo={false} />
+        Recording
+      </Badge>
+      <span className="flex items-center gap-2 type-helper text-muted-foreground">
+        <Spinner size="sm" className="text-status-in-progress" />
+        Running
+      </span>
+      <Spinner label="Loading" />
+      <Spinner size="lg" label="Loading application" />
+    </Specimen>
+  </Column>
+)
+
+const Attachments = () => {
+  const [isAttached, setAttached] = useState(true)
+  const remove = () => setAttached(false)
+  return (
+    <Specimen title="Attachments" className={IN_A_ROW}>
+      {isAttached && <AttachmentChip label="Renewal terms.pdf" icon="ph:file-pdf" onRemove={remove} />}
+      <AttachmentChip label="Pilot notes.md" status="uploading" note="40%" />
+      <AttachmentChip label="Demo.mov" status="error" note="Too large" />
+      <AttachmentChip label="Q1 pipeline" icon="ph:folder" disabled onRemove={remove} />
+    </Specimen>
+  )
+}
+
+const Fields = () => (
+  <Column>
+    <Specimen title="Fields">
+      <TextField type="search" label="Search threads" hideLabel placeholder="Search threads…" />
+      <TextField type="search" label="Search companies" hideLabel defaultValue="pellowby" />
+      <TextField
+        label="Website"
+        hideLabel
+        defaultValue="yourcompany"
+        error="Enter your company's website, like yourcompany.com."
+      />
+    </Specimen>
+    <Specimen title="Labelled fields" className="gap-4">
+      <TextField
+        label="Job title"
+        optional
+        placeholder="Account executive"
+        helpText="Orvo fits its advice to your role."
+      />
+      <TextField label="Email" disabled defaultValue="mara@halvorn.example" />
+      <RecordingModeField />
+      <Textarea aria-label="Instructions" rows={2} placeholder="What should Orvo do after each call?" />
+    </Specimen>
+    <Attachments />
+  </Column>
+)
+
+const INVALID_FIELD = { invalid: true }
+
+const Choices = () => (
+  <Column>
+    <Specimen title="Switches: off, on, keyboard focus, disabled" className={`${IN_A_ROW} gap-5`}>
+      <Switch aria-label="Off" />
+      <Switch aria-label="On" defaultChecked />
+      <Switch aria-label="Focused" defaultChecked data-show="focus" />
+      <Switch aria-label="Disabled" defaultChecked disabled />
+    </Specimen>
+    <Specimen title="Checkboxes" className="gap-3">
+      <Checkbox label="Send me the summary" description="By email, a few minutes after the call." defaultChecked />
+      <Checkbox label="Include internal meetings" />
+      <CheckboxFieldContext value={INVALID_FIELD}>
+        <Checkbox label="I accept the terms" />
+      </CheckboxFieldContext>
+      <Checkbox label="Post to the team's channel" disabled />
+    </Specimen>
+    <Specimen title="Radio groups" className="gap-6">
+      <RadioGroup
+        label="Default recording mode"
+        description="Unless you choose another for a call."
+        defaultValue="notetaker"
+      >
+        <RadioGroupItem value="notetaker" label="Notetaker" description="Nobody joins the call." />
+        <RadioGroupItem value="participant" label="Call participant" />
+        <RadioGroupItem value="video" label="With video" disabled />
+      </RadioGroup>
+      <RadioGroup label="Role" error="Choose a role.">
+        <RadioGroupItem value="member" label="Member" />
+        <RadioGroupItem value="admin" label="Admin" />
+      </RadioGroup>
+    </Specimen>
+    <Specimen title="Initials, and the dots of a picker" className={`${IN_A_ROW} gap-3`}>
+      <InitialsAvatar name="Mara Quill" />
+      <InitialsAvatar email="tomas_berg@vessim.example" size="sm" />
+      <InitialsAvatar size="sm" className="mr-4" />
+      <RadioDot selected />
+      <RadioDot selected={false} />
+    </Specimen>
+  </Column>
+)
+
+export const Controls = () => (
+  <Chapter title="Controls">
+    <Buttons />
+    <Fields />
+    <Choices />
+  </Chapter>
+)

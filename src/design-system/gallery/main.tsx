@@ -1,0 +1,22 @@
+import { StrictMode } from "react"
+import { createRoot } from "react-dom/client"
+import { ToastProvider } from "../toast-provider.tsx"
+import { TooltipProvider } from "../tooltip.tsx"
+import { Gallery } from "./gallery.tsx"
+import { SCENES } from "./scenes.tsx"
+
+const query = new URLSearchParams(location.search)
+const theme = query.get("theme") === "light" ? "light" : "dark"
+const scene = Object.entries(SCENES).find(([name]) => name === query.get("scene"))?.[1]
+
+document.documentElement.classList.toggle("dark", theme === "dark")
+// A scene is only to be looked at; its open dialog would take the focus from the page around it.
+document.documentElement.inert = scene !== undefined
+
+createRoot(document.getElementById("root")!).render(
+  <StrictMode>
+    <TooltipProvider>
+      <ToastProvider>{scene ?? <Gallery theme={theme} />}</ToastProvider>
+    </TooltipProvider>
+  </StrictMode>,
+)

@@ -1,0 +1,37 @@
+// @vitest-environment happy-dom
+import { cleanup, fireEvent, render, screen } from "@testing-library/react"
+import { afterEach, expect, test } from "vitest"
+import { TabList, TabPanel } from "./tabs.tsx"
+
+afterEach(cleanup)
+
+const ITEMS = ["a", "b", "c"].map((value) => ({ value, label: value }))
+
+test.each([
+  ["a", { key: "ArrowRight" }, "b"],
+  ["c", { key: "ArrowRight" }, "a"],
+  ["b", { key: "Home" }, "a"],
+  ["a", { key: "End" }, "c"],
+  ["none of them", { key: "ArrowLeft" }, "c"],
+  ["a", { key: "ArrowRight", altKey: true }, undefined],
+  ["a", { key: "ArrowDown" }, undefined],
+])("with %s selected, %j on the only tab stop leads to %s", (value, key, next) => {
+  let chosen: string | undefined
+  render(<TabList label="Views" idBase="views" items={ITEMS} value={value} onValueChange={(tab) => (chosen = tab)} />)
+  const stops = screen.getAllByRole("tab").filter((tab) => tab.tabIndex === 0)
+  expect(stops).toHaveLength(1)
+  const hasPassed = fireEvent.keyDown(stops[0]!, key)
+  expect([chosen, hasPassed]).toEqual([next, next === undefined])
+  expect(document.activeElement?.id).toBe(next ? `views-tab-${next}` : "")
+})
+
+test("the selected tab and its panel name each other", () => {
+  render(
+    <>
+      <TabList label="Views" idBase="views" items={ITEMS} value="b" onValueChange={() => {}} />
+      <TabPanel idBase="views" value="b" />
+    </>,
+  )
+  const panel = screen.getByRole("tabpanel", { name: "b" })
+  expect(screen.getAllByRole("tab").map((tab) => tab.getAttribute("aria-controls"))).toEqual([null, panel.id, null])
+})

@@ -1,0 +1,76 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, renderHook, screen } from "@testing-library/react"
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { ToastProvider } from "./toast-provider.tsx"
+import { ToastAction } from "./toast.tsx"
+import { type ToastRequest, useGlobalToast } from "./use-global-toast.ts"
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
+
+const renderToasts = () => {
+  const { showToast } = renderHook(useGlobalToast, { wrapper: ToastProvider }).result.current
+  return { showToast, show: (request: ToastRequest) => act(() => showToast(request)) }
+}
+const pass = (ms: number) => act(() => void vi.advanceTimersByTime(ms))
+const shown = () => screen.queryAllByRole("listitem").map((toast) => toast.textContent)
+
+test("a new toast replaces the old one and has its own full time", () => {
+  const { show } = renderToasts()
+  show({ title: "First", duration: 1000 })
+  pass(900)
+  show({ title: "Second", duration: 1000 })
+  pass(999)
+  expect(shown()).toEqual(["Second"])
+  pass(1)
+  expect(shown()).toEqual([])
+})
+
+test("an endless toast stays until it is dismissed", () => {
+  renderToasts().show({ title: "Allow the microphone", duration: Infinity })
+  pass(3_600_000)
+  fireEvent.click(screen.getByRole("button", { name: "Dismiss notification" }))
+  expect(shown()).toEqual([])
+})
+
+test("an action may show the next toast: its own closing does not close that one", () => {
+  const { show, showToast } = renderToasts()
+  show({
+    title: "Deleted",
+    action: (
+      <ToastAction altText="Undo it" onClick={() => showToast({ title: "Restored" })}>
+        Undo
+      </ToastAction>
+    ),
+  })
+  fireEvent.click(screen.getByRole("button", { name: "Undo" }))
+  expect(shown()).toEqual(["Restored"])
+})
+
+test("a toast that was dismissed under the pointer does not leave the next one paused", () => {
+  const { show } = renderToasts()
+  show({ title: "First" })
+  fireEvent.pointerMove(screen.getByRole("listitem"))
+  fireEvent.click(screen.getByRole("button", { name: "Dismiss notification" }))
+  show({ title: "Second", duration: 1000 })
+  expect(shown()).toEqual(["Second"])
+  pass(1000)
+  expect(shown()).toEqual([])
+})
+
+test.each<[ToastRequest, string, string]>([
+  [{ title: "Saved" }, "stacked", "ph:check-circle"],
+  [{ title: "Failed", variant: "error", action: "Retry" }, "inline", "ph:x-circle"],
+  [{ title: "Note", variant: "info", action: "Open", description: "More" }, "stacked", "ph:info"],
+])("%j is %s with %s", (request, layout, icon) => {
+  renderToasts().show(request)
+  const toast = screen.getByRole("listitem")
+  expect([toast.dataset["layout"], toast.querySelector("svg")?.dataset["icon"]]).toEqual([layout, icon])
+})
+
+test("the hook says what is missing outside the provider", () => {
+  expect(() => renderHook(useGlobalToast)).toThrow("useGlobalToast must be used within ToastProvider")
+})

@@ -1,0 +1,22 @@
+import { type Ref, type RefCallback, type RefObject, useCallback } from "react"
+
+/** Hands an element both to the component's own ref and to the one that its caller gave. */
+export const useMergedRef = <T>(ownRef: RefObject<T | null>, callerRef: Ref<T> | undefined): RefCallback<T> =>
+  useCallback(
+    (element: T | null) => {
+      const releases = [attach(ownRef, element), attach(callerRef, element)]
+      return () => releases.forEach((release) => release())
+    },
+    [ownRef, callerRef],
+  )
+
+const attach = <T>(ref: Ref<T> | undefined, element: T | null): (() => void) => {
+  if (typeof ref === "function") {
+    const release = ref(element)
+    return typeof release === "function" ? release : () => void ref(null)
+  }
+  if (ref) ref.current = element
+  return () => {
+    if (ref) ref.current = null
+  }
+}
