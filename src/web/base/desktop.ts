@@ -7,4 +7,4 @@ declare global {
 }
 
 /** The bridge to the desktop app; absent in an ordinary browser. */
-export const orvoDesktop = (): OrvoDesktop | undefined => window.orvoDesktop
+export const orvoDesktop = (): OrvoDesktop | undefined => globalThis.window?.orvoDesktop

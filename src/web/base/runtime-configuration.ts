@@ -1,3 +1,32 @@
+export type RuntimeSetting =
+  | "AMPLITUDE_API_KEY"
+  | "API_BASE_URL"
+  | "APP_DOMAIN"
+  | "APP_VERSION"
+  | "AUTH0_AUDIENCE"
+  | "AUTH0_CLIENT_ID"
+  | "AUTH0_DOMAIN"
+  | "AUTH_FAKE"
+  | "AUTH_FAKE_NAME"
+  | "AUTH_FAKE_SECRET"
+  | "AUTH_FAKE_USER_ID"
+  | "COMPLIANCE_AUDITOR"
+  | "DEFAULT_DOWNLOAD_URL"
+  | "ENVIRONMENT"
+  | "HARNESS_FF_BASE_URL"
+  | "HARNESS_FF_CLIENT_SDK_KEY"
+  | "HUBSPOT_PORTAL_ID"
+  | "HUBSPOT_SCRIPT_ORIGIN"
+  | "INTERCOM_SCRIPT_ORIGIN"
+  | "JOIN_THRESHOLD_MINUTES"
+  | "LEGAL_PRIVACY_URL"
+  | "LEGAL_TERMS_URL"
+  | "MARKETING_GTM_ID"
+  | "MARKETING_GTM_ORIGIN"
+  | "MCP_SERVER_URL"
+  | "ONBOARDING_SCHEDULER_URL"
+  | "PRODUCT_NAME"
+
 declare global {
   interface Window {
     /** Set by `env-config.js`, which the deployment writes and the page loads before anything else. */
@@ -5,7 +34,22 @@ declare global {
   }
 }
 
-const read = (key: string): string => window._appEnv?.[key] ?? ""
+/** What the deployment says under this key; empty when it says nothing, or where there is no page. */
+export const runtimeSetting = (key: RuntimeSetting): string => globalThis.window?._appEnv?.[key] ?? ""
 
-/** The backend's origin. Empty in a browser: there the page and the backend share one. */
-export const API_BASE_URL = read("API_BASE_URL")
+/** The backend's origin. When it is empty the page and the backend share one. */
+export const API_BASE_URL = runtimeSetting("API_BASE_URL")
+
+export const NON_PRODUCTION_ENVIRONMENTS: ReadonlyArray<string> = ["local", "development", "ephemeral"]
+
+export const isNonProductionEnvironment = (): boolean =>
+  NON_PRODUCTION_ENVIRONMENTS.includes(runtimeSetting("ENVIRONMENT"))
+
+const DEFAULT_JOIN_THRESHOLD_MINUTES = 2
+
+/** How long before its start a meeting counts as joinable. */
+export const joinThresholdMinutes = (): number => {
+  const text = runtimeSetting("JOIN_THRESHOLD_MINUTES").trim()
+  const minutes = Number(text)
+  return text !== "" && Number.isFinite(minutes) && minutes >= 0 ? minutes : DEFAULT_JOIN_THRESHOLD_MINUTES
+}

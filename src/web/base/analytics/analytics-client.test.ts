@@ -1,0 +1,62 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from "vitest"
+import { recordConsole } from "../page.fixture.ts"
+import { type AnalyticsLibrary, makeAnalyticsClient, toUserProperties } from "./analytics-client.ts"
+
+const setUp = () => {
+  const calls: Array<ReadonlyArray<unknown>> = []
+  const library = {
+    init: (key: string, { serverUrl }: { serverUrl: string }) => {
+      calls.push(["init", key, serverUrl])
+      return { promise: Promise.resolve() }
+    },
+    track: (...event: Array<unknown>) => calls.push(event),
+    flush: () => calls.push(["flush"]),
+    getSessionId: () => 42,
+    getDeviceId: () => "device",
+  }
+  const loadLibrary = vi.fn<() => Promise<AnalyticsLibrary>>(async () => library as unknown as AnalyticsLibrary)
+  return { calls, loadLibrary, analytics: makeAnalyticsClient({ apiKey: "key", loadLibrary }) }
+}
+
+test("nothing loads before the first event; then everything is sent in order, with the common properties on top", async () => {
+  const { analytics, calls, loadLibrary } = setUp()
+  analytics.flush()
+  expect(loadLibrary).not.toHaveBeenCalled()
+  analytics.trackEvent("clicked", { client_platform: "mine", count: 1 })
+  analytics.page("/home", {})
+  analytics.flush()
+  const common = { orvo_version: "unknown", client_platform: "web" }
+  await expect
+    .poll(() => calls)
+    .toEqual([
+      ["init", "key", "/amplitude"],
+      ["clicked", { count: 1, ...common }],
+      ["app.page.view", { route: "/home", ...common }],
+      ["flush"],
+    ])
+})
+
+test("requests carry one stand-in pair of ids until the library has its own", async () => {
+  const { analytics } = setUp()
+  expect(analytics.getCorrelationHeaders()).toEqual(analytics.getCorrelationHeaders())
+  await expect
+    .poll(analytics.getCorrelationHeaders)
+    .toEqual({ "X-Amplitude-Session-Id": "42", "X-Amplitude-Device-Id": "device" })
+})
+
+test("a library that can't be loaded is logged once and harms nobody", async () => {
+  const errors = recordConsole("error")
+  const analytics = makeAnalyticsClient({ apiKey: "key", loadLibrary: () => Promise.reject("blocked") })
+  analytics.trackEvent("one")
+  analytics.identify("mara", {})
+  await expect.poll(() => errors).toEqual([["[instrumentation] init failed", "blocked"]])
+})
+
+test("a profile sends what it has, a zero too, but no empty version", () => {
+  expect(toUserProperties({ shellVersion: "", daysActive: 0, signupDate: new Date(0), email: "a@b.example" })).toEqual([
+    ["email", "a@b.example"],
+    ["signup_date", "1970-01-01T00:00:00.000Z"],
+    ["days_active", 0],
+  ])
+})

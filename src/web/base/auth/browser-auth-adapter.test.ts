@@ -1,0 +1,113 @@
+// @vitest-environment happy-dom
+import { Effect } from "effect"
+import { afterEach, expect, test, vi } from "vitest"
+import { recordAnalytics } from "../analytics/analytics.fixture.ts"
+import { type IdentityClient, makeAuth0AuthAdapter } from "./browser-auth-adapter.ts"
+import * as consent from "./calendar-consent.ts"
+
+afterEach(() => localStorage.clear())
+
+const setUp = (overrides: Partial<Record<keyof IdentityClient, unknown>> = {}) => {
+  const client = {
+    isAuthenticated: async () => false,
+    loginWithRedirect: vi.fn<IdentityClient["loginWithRedirect"]>(async () => {}),
+    logout: vi.fn<IdentityClient["logout"]>(async () => {}),
+  }
+  const adapter = makeAuth0AuthAdapter({
+    domain: "id.example",
+    clientId: "web",
+    audience: "api",
+    redirectUri: "https://app.example/auth/callback",
+    calendarConsent: consent.calendarConsentPolicy,
+    makeClient: async () => ({ ...client, ...overrides }) as unknown as IdentityClient,
+  })
+  return { adapter, client, lastLogin: () => client.loginWithRedirect.mock.lastCall?.[0] }
+}
+const clientError = (fields: object) => Object.assign(new Error("It went wrong"), fields)
+
+test("Google is asked for the calendar only while it isn't connected, and a sign-out forgets that it was", async () => {
+  const { adapter, client, lastLogin } = setUp()
+  consent.setDesktopCalendarConnected(true)
+  await Effect.runPromise(adapter.loginWithGoogle("/threads/1"))
+  expect(lastLogin()).toEqual({
+    authorizationParams: { connection: "google-oauth2" },
+    appState: { returnTo: "/threads/1" },
+  })
+  expect(consent.isCalendarImportOwed()).toBe(false)
+
+  await Effect.runPromise(adapter.logout())
+  expect(client.logout).toHaveBeenCalledWith({ logoutParams: { returnTo: `${location.origin}/logout` } })
+
+  consent.markMicrosoftCalendarImportOwed()
+  await Effect.runPromise(adapter.loginWithGoogle(""))
+  expect(lastLogin()).toEqual({
+    authorizationParams: {
+      connection: "google-oauth2",
+      connection_scope: "https://www.googleapis.com/auth/calendar.readonly openid email profile",
+      access_type: "offline",
+      prompt: "consent",
+    },
+  })
+  expect([consent.isGoogleCalendarImportOwed(), consent.isMicrosoftCalendarImportOwed()]).toEqual([true, false])
+})
+
+test("Microsoft needs a connection, and isn't asked for the calendar again after a refusal", async () => {
+  const { adapter, lastLogin } = setUp()
+  expect((await Effect.runPromise(Effect.flip(adapter.loginWithMicrosoft({}))))._tag).toBe("MicrosoftLoginUnavailable")
+  await Effect.runPromise(adapter.loginWithMicrosoft({ connection: "work" }))
+  expect(lastLogin()?.authorizationParams).toEqual({
+    connection: "work",
+    connection_scope: "Calendars.Read offline_access",
+  })
+  consent.markMicrosoftCalendarAskRefused()
+  await Effect.runPromise(adapter.loginWithMicrosoft({ connection: "work" }))
+  expect(lastLogin()?.authorizationParams).toEqual({ connection: "work" })
+})
+
+test("each new token is reported once; a failed renewal only when somebody was signed in", async () => {
+  const events = recordAnalytics()
+  const answers = [
+    clientError({ error: "invalid_grant" }),
+    "first",
+    "first",
+    clientError({ error: "login_required" }),
+    clientError({ error: "invalid_grant" }),
+    new TypeError("Failed to fetch"),
+  ]
+  const { adapter } = setUp({
+    getTokenSilently: async () => {
+      const answer = answers.shift()
+      if (answer instanceof Error) throw answer
+      return answer
+    },
+  })
+  while (answers.length > 0) await Effect.runPromiseExit(adapter.getAccessToken())
+  expect(events).toEqual([
+    ["auth.token.refresh"],
+    ["auth.token.refresh.failure", { reason: "invalid_grant" }],
+    ["auth.token.refresh.failure", { reason: "network_error" }],
+  ])
+})
+
+test.each([
+  [clientError({ error: "cancelled" }), "cancelled", "Login popup was closed"],
+  [clientError({ error: "timeout" }), "timeout", "Login popup timed out"],
+  [clientError({ error: "popup_open" }), "blocked", "Popup was blocked by the browser"],
+  [clientError({ error_description: "Please verify your email" }), "unknown", "Please verify your email"],
+  [clientError({ error_description: "" }), "unknown", "Popup login failed"],
+  [clientError({}), "unknown", "It went wrong"],
+  ["no error object", "unknown", "Popup login failed"],
+])("popup failure %#", async (error, reason, message) => {
+  const { adapter } = setUp({ loginWithPopup: () => Promise.reject(error) })
+  const failure = await Effect.runPromise(Effect.flip(adapter.loginWithPopup("signup")))
+  expect([failure.reason, failure.message]).toEqual([reason, message])
+})
+
+test.each([
+  [{ returnTo: "/home" }, { returnTo: "/home" }],
+  [{ returnTo: 7 }, {}],
+  [undefined, {}],
+])("the callback's state %j gives %j", async (appState, result) => {
+  const { adapter } = setUp({ handleRedirectCallback: async () => ({ appState }) })
+  expect(await Effect.runPromise(adapter.handleRedirectCallback())).toEqual(result)
+})

@@ -1,0 +1,169 @@
+import type { Auth0Client, Auth0ClientOptions, AuthorizationParams } from "@auth0/auth0-spa-js"
+import { Effect, Option, Schema } from "effect"
+import { getAnalytics } from "../analytics/analytics.ts"
+import {
+  Auth0SdkError,
+  type AuthAdapter,
+  type AuthMode,
+  MicrosoftLoginUnavailable,
+  OAuthCallbackFailed,
+  type RedirectResult,
+} from "./auth-adapter.ts"
+import type { CalendarConsentPolicy, CalendarLoginProvider } from "./calendar-consent.ts"
+import { authFailureCode, EXPECTED_REFRESH_FAILURES, toPopupLoginFailed } from "./identity-failures.ts"
+import { LOGIN_CONSENT_SCOPE } from "./login-consent-scope.ts"
+
+const GOOGLE_CONNECTION = "google-oauth2"
+export const EMAIL_PASSWORD_CONNECTION = "Username-Password-Authentication"
+
+/** The client's own minute is too short for someone who signs up. */
+const POPUP_TIMEOUT_SECONDS = 300
+
+export type IdentityClient = Pick<
+  Auth0Client,
+  "getUser" | "handleRedirectCallback" | "isAuthenticated" | "loginWithPopup" | "loginWithRedirect" | "logout"
+> & { readonly getTokenSilently: () => Promise<string | undefined> }
+
+interface Settings {
+  readonly domain: string
+  readonly clientId: string
+  readonly audience: string
+  readonly redirectUri: string
+  readonly calendarConsent?: CalendarConsentPolicy
+  readonly makeClient?: (options: Auth0ClientOptions) => Promise<IdentityClient>
+}
+
+const loadIdentityClient = async (options: Auth0ClientOptions): Promise<IdentityClient> => {
+  const { Auth0Client } = await import("@auth0/auth0-spa-js")
+  return new Auth0Client(options)
+}
+
+/** Tokens stay in memory, out of reach of whatever reads storage; after a reload the silent fallback fetches new ones. */
+const clientOptions = ({ audience, clientId, domain, redirectUri }: Settings): Auth0ClientOptions => ({
+  domain,
+  clientId,
+  authorizationParams: { ...(audience ? { audience } : {}), redirect_uri: redirectUri },
+  useCookiesForTransactions: true,
+  useRefreshTokens: true,
+  useRefreshTokensFallback: true,
+  cacheLocation: "memory",
+})
+
+const consentParams = (policy: CalendarConsentPolicy | undefined, provider: CalendarLoginProvider) => {
+  if (!policy?.shouldRequest(provider)) return {}
+  policy.onRequested(provider)
+  const { scope, authorizeParams } = LOGIN_CONSENT_SCOPE[provider]
+  return { connection_scope: scope, ...authorizeParams }
+}
+
+const emailParams = (mode: AuthMode | undefined): AuthorizationParams => ({
+  connection: EMAIL_PASSWORD_CONNECTION,
+  ...(mode === "signup" ? { screen_hint: "signup" } : {}),
+})
+
+const decodeAppState = Schema.decodeUnknownOption(Schema.Struct({ returnTo: Schema.optionalKey(Schema.String) }))
+
+const sdkError = (reason: string) => (cause: unknown) => new Auth0SdkError({ reason, cause })
+
+/** Sign-in in an ordinary browser, through the identity service's own page client, which is loaded at its first use. */
+export const makeAuth0AuthAdapter = (settings: Settings): AuthAdapter => {
+  const { calendarConsent, makeClient = loadIdentityClient } = settings
+  let client: Promise<IdentityClient> | undefined
+  let lastToken: string | null = null
+
+  const getClient = () => {
+    if (settings.domain === "" || settings.clientId === "") throw new Error("The identity service is not configured")
+    return (client ??= makeClient(clientOptions(settings)).catch((error: unknown) => {
+      client = undefined // The network may be back at the next try.
+      throw error
+    }))
+  }
+
+  const call = <A, E>(use: (client: IdentityClient) => Promise<A>, toFailure: (error: unknown) => E) =>
+    Effect.tryPromise({ try: async () => use(await getClient()), catch: toFailure })
+
+  const redirectLogin = (reason: string, returnTo: string | undefined, params: () => AuthorizationParams) =>
+    call(
+      (client) =>
+        client.loginWithRedirect({ authorizationParams: params(), ...(returnTo ? { appState: { returnTo } } : {}) }),
+      sdkError(reason),
+    )
+
+  const endSession = (reason: string, path: string) =>
+    Effect.suspend(() => {
+      lastToken = null
+      calendarConsent?.onSignOut()
+      const logoutParams = { returnTo: window.location.origin + path }
+      return Effect.orDie(call((client) => client.logout({ logoutParams }), sdkError(reason)))
+    })
+
+  const isAuthenticated = () =>
+    Effect.orDie(call((client) => client.isAuthenticated(), sdkError("Failed to check auth state")))
+
+  const fetchToken = async (client: IdentityClient) => {
+    const token = await client.getTokenSilently()
+    if (token === undefined) throw new Error("The identity service gave no token")
+    return token
+  }
+
+  const getAccessToken = Effect.fnUntraced(function* () {
+    const wasSignedIn = yield* isAuthenticated()
+    const token = yield* Effect.orDie(
+      call(fetchToken, (error) => {
+        const code = authFailureCode(error)
+        if ((lastToken !== null || wasSignedIn) && !EXPECTED_REFRESH_FAILURES.has(code)) {
+          getAnalytics().trackEvent("auth.token.refresh.failure", { reason: code })
+        }
+        return new Auth0SdkError({ reason: "Failed to get access token", refreshFailureCode: code })
+      }),
+    )
+    if (token !== lastToken) getAnalytics().trackEvent("auth.token.refresh")
+    lastToken = token
+    return token
+  })
+
+  return {
+    isLoading: () => Effect.succeed(false),
+    isAuthenticated,
+    getAccessToken,
+    getProfileName: () =>
+      call((client) => client.getUser(), sdkError("Failed to read the profile")).pipe(
+        Effect.map((user) => user?.name ?? user?.given_name ?? null),
+        Effect.orElseSucceed(() => null),
+      ),
+    loginWithGoogle: (returnTo) =>
+      redirectLogin("Google login failed", returnTo, () => ({
+        connection: GOOGLE_CONNECTION,
+        ...consentParams(calendarConsent, "google"),
+      })).pipe(Effect.orDie),
+    loginWithMicrosoft: ({ connection, returnTo }) =>
+      connection === undefined
+        ? Effect.fail(new MicrosoftLoginUnavailable())
+        : redirectLogin("Microsoft login failed", returnTo, () => ({
+            connection,
+            ...consentParams(calendarConsent, "microsoft"),
+          })).pipe(
+            Effect.tapError((error) => Effect.logError("microsoft_login_failed", error)),
+            Effect.orDie,
+          ),
+    loginWithEmailRedirect: (returnTo, mode) =>
+      Effect.orDie(redirectLogin("Email login failed", returnTo, () => emailParams(mode))),
+    loginWithPopup: (mode) =>
+      call(
+        (client) =>
+          client.loginWithPopup(
+            { authorizationParams: emailParams(mode) },
+            { timeoutInSeconds: POPUP_TIMEOUT_SECONDS },
+          ),
+        toPopupLoginFailed,
+      ),
+    handleRedirectCallback: (url) =>
+      call(
+        (client) => client.handleRedirectCallback<unknown>(url),
+        (error) =>
+          new OAuthCallbackFailed({ message: error instanceof Error ? error.message : "Auth callback failed" }),
+      ).pipe(Effect.map(({ appState }) => Option.getOrElse(decodeAppState(appState), (): RedirectResult => ({})))),
+    clearSessionAndRedirect: (path) => endSession("Failed to clear session", path),
+    logout: () => endSession("Logout failed", "/logout"),
+  }
+}

@@ -1,0 +1,109 @@
+import { Effect, Option, Schema } from "effect"
+import { LOGIN_CONNECTION_SCOPE } from "#contract/desktop-auth.ts"
+import type { OrvoDesktop } from "#contract/desktop-bridge.ts"
+import { AuthAdapterError } from "#contract/desktop-errors.ts"
+import { type AuthBeginLoginPayload, type AuthTokenBody, AuthTokenReadyPayload } from "#contract/session-state.ts"
+import { orvoDesktop } from "../desktop.ts"
+import type { AuthAdapter } from "./auth-adapter.ts"
+import { type CalendarLoginProvider, wantsCalendarScope } from "./calendar-consent.ts"
+
+export const DESKTOP_TOKEN_PULL_TIMEOUT_MS = 5000
+
+const UNAVAILABLE: AuthTokenBody = { status: "unavailable" }
+
+const decodePush = Schema.decodeUnknownOption(AuthTokenReadyPayload)
+
+const giveUp = (message: string, details: { readonly event: string; readonly reason?: string }) =>
+  Effect.logWarning(message).pipe(
+    Effect.annotateLogs({ ...details, timeoutMs: DESKTOP_TOKEN_PULL_TIMEOUT_MS }),
+    Effect.as(UNAVAILABLE),
+  )
+
+const pullFrom = (auth: OrvoDesktop["auth"]): Effect.Effect<AuthTokenBody> => {
+  const requestId = crypto.randomUUID()
+  let sawMalformedPush = false
+  let unsubscribe = () => {}
+
+  const answer = Effect.callback<AuthTokenBody>((settle) => {
+    // Listening comes first: the push may overtake the request's own answer.
+    unsubscribe = auth.onTokenReady((payload) => {
+      const push = Option.getOrUndefined(decodePush(payload))
+      if (!push) sawMalformedPush = true
+      if (push?.requestId !== requestId) return
+      settle(Effect.succeed("token" in push ? { token: push.token } : { status: push.status }))
+    })
+    auth.requestToken(requestId).catch((reason: unknown) =>
+      settle(
+        giveUp("Auth token request invoke rejected; no token pushed", {
+          event: "auth-token-pull-invoke-rejected",
+          reason: String(reason),
+        }),
+      ),
+    )
+  })
+  const silence = () =>
+    sawMalformedPush
+      ? giveUp("Dropped malformed auth token push; no valid token within bound", { event: "auth-token-pull-malformed" })
+      : giveUp("Timed out waiting for the main-process auth token push", { event: "auth-token-pull-timeout" })
+
+  return answer.pipe(
+    Effect.timeoutOrElse({ duration: DESKTOP_TOKEN_PULL_TIMEOUT_MS, orElse: silence }),
+    Effect.ensuring(Effect.sync(() => unsubscribe())),
+  )
+}
+
+/** Asks the main process for a token. The page keeps none: every request pulls its own. */
+export const pullDesktopAuthToken = (): Effect.Effect<AuthTokenBody> =>
+  Effect.suspend(() => {
+    const desktop = orvoDesktop()
+    return desktop ? pullFrom(desktop.auth) : Effect.succeed(UNAVAILABLE)
+  })
+
+/** A failure is only logged: the screen learns how it went from the main process's session pushes. */
+const askMainProcess = (failure: string, ask: (auth: OrvoDesktop["auth"]) => Promise<unknown>): Effect.Effect<void> =>
+  Effect.tryPromise({
+    try: async () => {
+      const desktop = orvoDesktop()
+      if (desktop) await ask(desktop.auth)
+    },
+    catch: (reason) => new AuthAdapterError({ message: `${failure}: ${String(reason)}` }),
+  }).pipe(Effect.catch((error) => Effect.logWarning(failure, error)))
+
+export const beginDesktopLogin = (payload: AuthBeginLoginPayload): Effect.Effect<void> =>
+  askMainProcess("Failed to begin login", (auth) => auth.beginLogin(payload))
+
+export const logoutDesktopSession = (): Effect.Effect<void> =>
+  askMainProcess("Failed to log out", (auth) => auth.logout())
+
+const login = (provider: CalendarLoginProvider, returnTo: string | undefined) =>
+  Effect.suspend(() =>
+    beginDesktopLogin({
+      provider,
+      ...(returnTo === undefined ? {} : { returnTo }),
+      ...(wantsCalendarScope(provider) ? { connectionScope: LOGIN_CONNECTION_SCOPE[provider] } : {}),
+    }),
+  )
+
+const desktopAuthAdapterInstance: AuthAdapter = {
+  isLoading: () => Effect.succeed(false),
+  // A main process that can't say is no reason to send anybody to the login page.
+  isAuthenticated: () =>
+    Effect.map(pullDesktopAuthToken(), (body) => "token" in body || body.status !== "unauthenticated"),
+  getAccessToken: () =>
+    Effect.flatMap(pullDesktopAuthToken(), (body) =>
+      "token" in body
+        ? Effect.succeed(body.token)
+        : Effect.die(new Error(`No access token available (${body.status})`)),
+    ),
+  getProfileName: () => Effect.succeed(null),
+  loginWithGoogle: (returnTo) => login("google", returnTo),
+  loginWithMicrosoft: ({ returnTo }) => login("microsoft", returnTo),
+  loginWithPopup: () => Effect.logWarning("loginWithPopup is not available on desktop; ignoring"),
+  loginWithEmailRedirect: () => Effect.logWarning("loginWithEmailRedirect is not available on desktop; ignoring"),
+  handleRedirectCallback: () => Effect.succeed({}),
+  clearSessionAndRedirect: logoutDesktopSession,
+  logout: logoutDesktopSession,
+}
+
+/** Inside the desktop app sign-in, tokens and their renewal are the main process's. */
+export const makeDesktopAuthAdapter = (): AuthAdapter => desktopAuthAdapterInstance

@@ -1,0 +1,30 @@
+import { isDesktopApp } from "../client-identity.ts"
+import { runtimeSetting } from "../runtime-configuration.ts"
+import type { AuthAdapter } from "./auth-adapter.ts"
+import { makeAuth0AuthAdapter } from "./browser-auth-adapter.ts"
+import { calendarConsentPolicy } from "./calendar-consent.ts"
+import { makeDesktopAuthAdapter } from "./desktop-auth-adapter.ts"
+import { selectHermeticAuthAdapter } from "./hermetic-auth-adapter.ts"
+
+/** The test switch comes first, so that a test build inside the desktop app signs in the same way. */
+export const chooseAuthAdapter = (): AuthAdapter => {
+  if (runtimeSetting("AUTH_FAKE") === "1") return selectHermeticAuthAdapter()
+  if (isDesktopApp()) return makeDesktopAuthAdapter()
+  return makeAuth0AuthAdapter({
+    domain: runtimeSetting("AUTH0_DOMAIN"),
+    clientId: runtimeSetting("AUTH0_CLIENT_ID"),
+    audience: runtimeSetting("AUTH0_AUDIENCE"),
+    redirectUri: `${window.location.origin}/auth/callback`,
+    calendarConsent: calendarConsentPolicy,
+  })
+}
+
+let chosen: AuthAdapter | undefined
+
+/** The page's one adapter: the first call chooses it. */
+export const getAuthAdapter = (): AuthAdapter => (chosen ??= chooseAuthAdapter())
+
+/** For tests, which share a page: puts an adapter in its place, or with nothing lets the next call choose anew. */
+export const replaceAuthAdapter = (adapter: AuthAdapter | undefined): void => {
+  chosen = adapter
+}

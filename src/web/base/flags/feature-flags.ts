@@ -1,0 +1,32 @@
+/** Every flag that the flag service knows. The backend shares this table, so it also holds flags that no page reads. */
+export const FEATURE_FLAGS = {
+  AGENDA_MODE_ENABLED: "agenda_mode_enabled",
+  ENABLE_USER_STATE_RESET: "enable_user_state_reset",
+  ENABLE_USAGE_SETTINGS_PAGE: "enable_usage_settings_page",
+  MEMORY_PROVIDER: "memory_provider",
+  DESKTOP_MINIMUM_VERSION: "desktop_minimum_version",
+  DESKTOP_TEAM_READY_MINIMUM_VERSION: "desktop_team_ready_minimum_version",
+  DESKTOP_RECORDING_ENABLED: "desktop_recording_enabled",
+  DESKTOP_KILL_SWITCH_MESSAGE: "desktop_kill_switch_message",
+  USE_DEEPGRAM_LIVE_TRANSCRIPTION: "use_deepgram_live_transcription",
+  ON_CALL_ACTIONS_ENABLED: "on_call_actions_enabled",
+  ENABLE_HUMAN_LED_ONBOARDING: "enable_human_led_onboarding",
+  ENABLE_CONNECTOR_GATEWAYS: "enable_connector_gateways",
+  ENABLE_DRIVE_EDITING: "enable_drive_editing",
+  ENABLE_MICROSOFT_CONNECTION: "enable_microsoft_connection",
+  ENABLE_RAW_MEDIA_ZOOM_SETUP: "enable_raw_media_zoom_setup",
+  ENABLE_RAW_MEDIA_TEAMS_MEET_SETUP: "enable_raw_media_teams_meet_setup",
+  ENABLE_ARTIFACT_LIBRARY_SHARE_INVITATION: "enable_artifact_library_share_invitation",
+  MEETING_PREP: "meeting_prep",
+  WHISPER_DETECTION_MODE: "whisper_detection_mode",
+  WHISPER_CARD_GATE: "whisper_card_gate",
+  COMPANION_MODE: "companion_mode",
+  ENABLE_AUTOMATIONS: "enable_automations",
+  ENABLE_GOOGLE_CALENDAR_PROXY_TOOLS: "enable_google_calendar_proxy_tools",
+  ENABLE_OUTLOOK_CALENDAR_PROXY_TOOLS: "enable_outlook_calendar_proxy_tools",
+  DESKTOP_CAPTURE_START_RECOVERY: "desktop_capture_start_recovery",
+  ENABLE_CONVERSATIONAL_ONBOARDING: "enable_conversational_onboarding",
+  CONNECTOR_DOCUMENT_MEMORY: "connector_document_memory",
+} as const
+
+export type FeatureFlagKey = (typeof FEATURE_FLAGS)[keyof typeof FEATURE_FLAGS]

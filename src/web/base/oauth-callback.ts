@@ -1,0 +1,37 @@
+/** How an authorization server's return is read. It lies this low because the frame asks it which pages are public. */
+export const CALLBACK_PARAM_NAMES = [
+  "code",
+  "state",
+  "error",
+  "iss",
+  "admin_consent",
+  "tenant",
+  "error_description",
+] as const
+
+export type CallbackParams = { readonly [Name in (typeof CALLBACK_PARAM_NAMES)[number]]?: string }
+
+export const ORG_APPROVAL_STATE_PREFIX = "orgapproval-v"
+
+export const readCallbackParams = (search: Readonly<Record<string, unknown>>): CallbackParams =>
+  Object.fromEntries(
+    CALLBACK_PARAM_NAMES.flatMap((name) => (typeof search[name] === "string" ? [[name, search[name]]] : [])),
+  )
+
+export type OAuthCallbackKind =
+  | { readonly kind: "unknown" | "user_authorization" }
+  | { readonly kind: "org_approval"; readonly outcome: "granted" | "declined" }
+
+export const classifyOAuthCallback = (params: CallbackParams): OAuthCallbackKind => {
+  const { admin_consent: consent, code, error, error_description: description, state, tenant } = params
+  if (code && consent) return { kind: "unknown" }
+  const isFromAdministrator = consent || (error && (tenant || description))
+  if (code || (state && !state.startsWith(ORG_APPROVAL_STATE_PREFIX)) || !isFromAdministrator) {
+    return { kind: "user_authorization" }
+  }
+  return { kind: "org_approval", outcome: !error && consent?.toLowerCase() === "true" ? "granted" : "declined" }
+}
+
+export const isDataSourceOrgApprovalReturn = (path: string, search: Readonly<Record<string, unknown>>): boolean =>
+  /^\/auth\/data-sources\/[^/]+\/callback\/?$/.test(path) &&
+  classifyOAuthCallback(readCallbackParams(search)).kind === "org_approval"

@@ -1,0 +1,25 @@
+// @vitest-environment happy-dom
+import { cleanup, render } from "@testing-library/react"
+import { afterEach, expect, test } from "vitest"
+import { recordConsole } from "./page.fixture.ts"
+import { SectionErrorBoundary } from "./section-error-boundary.tsx"
+
+afterEach(cleanup)
+
+const Broken = () => {
+  throw new Error("broken")
+}
+
+test("a broken section says so by its name and leaves its neighbours alone", () => {
+  const errors = recordConsole("error")
+  const { container } = render(
+    <>
+      Before.
+      <SectionErrorBoundary sectionName="Skills">
+        <Broken />
+      </SectionErrorBoundary>
+    </>,
+  )
+  expect(container.textContent).toBe("Before.Skills could not be loaded. Please try refreshing the page.")
+  expect(errors.map(([tag]) => tag)).toContain("[SectionErrorBoundary: Skills]")
+})

@@ -1,0 +1,42 @@
+// @vitest-environment happy-dom
+import { act, cleanup, renderHook } from "@testing-library/react"
+import { afterEach, expect, test } from "vitest"
+import { recordAnalytics } from "./analytics/analytics.fixture.ts"
+import { setOnWindow } from "./page.fixture.ts"
+import { THEME_STORAGE_KEY, ThemeProvider, useTheme } from "./theme.tsx"
+
+const root = () => document.documentElement
+const load = () => renderHook(useTheme, { wrapper: ThemeProvider }).result
+
+afterEach(() => {
+  cleanup()
+  localStorage.clear()
+  root().removeAttribute("class")
+  root().removeAttribute("style")
+})
+
+test("a light stored by an earlier release is dropped once; one that is chosen stays", () => {
+  localStorage.setItem(THEME_STORAGE_KEY, "light")
+  const first = load()
+  expect([first.current.theme, localStorage.getItem(THEME_STORAGE_KEY), root().className]).toEqual([
+    "dark",
+    null,
+    "dark",
+  ])
+  act(() => first.current.setTheme("light"))
+  cleanup()
+  expect([load().current.theme, root().className, root().style.colorScheme]).toEqual(["light", "", "light"])
+})
+
+test("system follows the OS at once, and only a real change is reported", () => {
+  const events = recordAnalytics()
+  const query = Object.assign(new EventTarget(), { matches: true })
+  setOnWindow("matchMedia", () => query)
+  const theme = load()
+  act(() => theme.current.setTheme("system"))
+  act(() => theme.current.setTheme("system"))
+  query.matches = false
+  act(() => void query.dispatchEvent(new Event("change")))
+  expect(theme.current.resolvedTheme).toBe("light")
+  expect(events).toEqual([["app_shell.theme.changed", { theme: "system", resolvedTheme: "dark" }]])
+})
