@@ -19,6 +19,8 @@ export interface CallScript {
   }
   readonly steps: ReadonlyArray<CallStep>
   readonly endsAt: number
+  /** At its end only the window closes, and a recording runs on until the app stops it. */
+  readonly keepRecording?: boolean
 }
 
 const MARA: Speaker = { id: 1, name: "Mara Whitlock", email: "mara@halvorn.example", isHost: true }
@@ -60,4 +62,5 @@ export const PILOT_REVIEW: CallScript = {
   },
   steps: [{ at: 0, who: MARA, does: "join" }, { at: 1200, who: ADA, does: "join" }, ...spoken],
   endsAt: lastLine.at + 12_000,
+  keepRecording: true,
 }

@@ -10,10 +10,10 @@ type Operation =
   | "startRecording"
   | "stopRecording"
 
-/** What an operation does in place of its work: it never answers, or it refuses with this text. */
-type Fault = "hang" | { readonly refuse: string }
+/** What goes wrong with an operation: it never answers, it works late, or it refuses with this text (once, or always). */
+type Fault = "hang" | { readonly afterMs: number } | { readonly refuse: string; readonly once?: true }
 
-/** How the start or the end of a recording is confirmed by its event. */
+/** How the start or the end of a recording is confirmed by its event. A recording begins only with its event. */
 export type Confirmation = "at-once" | "never" | { readonly afterMs: number } | { readonly forWindow: string }
 
 export interface Timing {
@@ -67,7 +67,10 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
   const faults = new Map<Operation, Fault>()
   const recordings = new Map<string, Recording>()
   const calls = new Map<string, Call>()
+  const asked: Array<Operation> = []
   let running = false
+  /** Counts the native processes: what one was asked for dies with it. */
+  let sidecar = 0
   let confirmStart: Confirmation = "at-once"
   let confirmStop: Confirmation = "at-once"
 
@@ -77,9 +80,14 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
   }
 
   const operation = async <A>(name: Operation, work: () => A, needsRunning = true): Promise<A> => {
+    asked.push(name)
     const fault = faults.get(name)
     if (fault === "hang") return new Promise<never>(() => {})
-    if (fault) throw new Error(fault.refuse)
+    if (fault && "afterMs" in fault) await new Promise<void>((resolve) => schedule(resolve, fault.afterMs))
+    else if (fault) {
+      if (fault.once) faults.delete(name)
+      throw new Error(fault.refuse)
+    }
     if (needsRunning && !running) throw new Error(NOT_RUNNING)
     return work()
   }
@@ -148,12 +156,30 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
     return recordings.delete(windowId)
   }
 
-  const endCall = (windowId: string) => {
+  const beginRecording = (windowId: string) => {
+    endRecording(windowId)
+    const recording: Recording = { windowId, startedAt: now(), cancel: [] }
+    recordings.set(windowId, recording)
+    emit("recording-started", { window: { id: windowId }, rawMedia: false })
+    if (recordings.get(windowId) !== recording) return
+    emit("media-capture-status", { window: { id: windowId }, type: "audio", capturing: true })
+    const call = calls.get(windowId) ?? [...calls.values()][0]
+    if (call) followCall(recording, call)
+  }
+
+  const exit = (code: number, signal = ""): void => {
+    for (const windowId of [...recordings.keys()]) endRecording(windowId)
+    running = false
+    sidecar++
+    emit("shutdown", { code, signal })
+  }
+
+  const endCall = (windowId: string, { keepRecording }: Pick<CallScript, "keepRecording"> = {}): void => {
     const call = calls.get(windowId)
     if (!call) return
     for (const cancel of call.cancel) cancel()
     calls.delete(windowId)
-    if (endRecording(windowId)) emit("recording-ended", { window: { id: windowId } })
+    if (!keepRecording && endRecording(windowId)) emit("recording-ended", { window: { id: windowId } })
     if (running) emit("meeting-closed", { window: { id: windowId } })
   }
 
@@ -174,12 +200,7 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
         },
         false,
       ),
-    shutdown: (): Promise<void> =>
-      operation("shutdown", () => {
-        for (const windowId of [...recordings.keys()]) endRecording(windowId)
-        running = false
-        emit("shutdown", { code: 0, signal: "" })
-      }),
+    shutdown: (): Promise<void> => operation("shutdown", () => exit(0)),
     requestPermission: (permission: string): Promise<void> =>
       operation(
         "requestPermission",
@@ -196,13 +217,9 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
     startRecording: ({ windowId }: { readonly windowId: string; readonly uploadToken: string }): Promise<void> =>
       operation("startRecording", () => {
         if (windowId !== DESKTOP_AUDIO && !calls.has(windowId)) throw new Error(`could not find meeting ${windowId}`)
-        const recording: Recording = { windowId, startedAt: now(), cancel: [] }
-        recordings.set(windowId, recording)
+        const askedIn = sidecar
         confirm(confirmStart, windowId, (id) => {
-          emit("recording-started", { window: { id }, rawMedia: false })
-          emit("media-capture-status", { window: { id }, type: "audio", capturing: true })
-          const call = calls.get(windowId) ?? [...calls.values()][0]
-          if (call && recordings.get(windowId) === recording) followCall(recording, call)
+          if (sidecar === askedIn && (windowId === DESKTOP_AUDIO || calls.has(windowId))) beginRecording(id)
         })
       }),
     stopRecording: ({ windowId }: { readonly windowId: string }): Promise<void> =>
@@ -221,7 +238,7 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
         const { id } = script.window
         const call: Call = { script, startedAt: now(), cancel: [] }
         calls.set(id, call)
-        call.cancel.push(schedule(() => endCall(id), script.endsAt))
+        call.cancel.push(schedule(() => endCall(id, script), script.endsAt))
         if (running) announce(call)
       },
       endCall,
@@ -234,11 +251,14 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
         if (endRecording(windowId)) emit("recording-ended", { window: { id: windowId } })
       },
       /** The native process is gone, and every recording with it. */
-      exit: (code: number, signal = ""): void => {
-        for (const windowId of [...recordings.keys()]) endRecording(windowId)
-        running = false
-        emit("shutdown", { code, signal })
-      },
+      exit,
+      /** The module brings a crashed native process back by itself. */
+      restartSidecar: (): void => void (running = true),
+      /** Any event with any payload, also one that makes no sense. */
+      emit,
+      /** The operations that were called so far, in their order. */
+      asked: (): ReadonlyArray<Operation> => [...asked],
+      listenerCount: (type: string): number => listeners.get(type)?.length ?? 0,
       openRecordings: (): ReadonlyArray<string> => [...recordings.keys()],
     },
   }

@@ -1,0 +1,26 @@
+import { basename } from "node:path"
+import type { NativeModuleLoader } from "#desktop/platform/native-module-loader.ts"
+
+/** A loader over made-up modules, by path or by file name. An error among them is thrown when it is loaded. */
+export const loaderOf = (modules: Readonly<Record<string, unknown>>): NativeModuleLoader => ({
+  resourcesPath: "/app/resources",
+  mainScriptFolder: "/repo/build/main",
+  resolve: (path) => [path.replaceAll("\\", "/"), basename(path)].find((name) => name in modules) ?? null,
+  load: (path) => {
+    if (modules[path] instanceof Error) throw modules[path]
+    return modules[path]
+  },
+})
+
+export const HANGS = new Promise<never>(() => {})
+
+/** A native operation that gives these answers in turn, and the last one from then on. An error is thrown. */
+export const answering = (...answers: ReadonlyArray<unknown>) => {
+  const calls: Array<ReadonlyArray<unknown>> = []
+  const operation = async (...args: ReadonlyArray<unknown>) => {
+    const answer = answers[Math.min(calls.push(args), answers.length) - 1]
+    if (answer instanceof Error) throw answer
+    return answer
+  }
+  return Object.assign(operation, { calls })
+}

@@ -1,0 +1,52 @@
+import { Effect } from "effect"
+import type { Platform, ScreenRecordingPromptState } from "#contract/permissions.ts"
+import type { MicrophonePromptError } from "#desktop/platform/os-permissions.ts"
+import { makeMemoryStore } from "#desktop/shell/storage/memory-store.fixture.ts"
+import { loaderOf } from "../native/native-modules.fixture.ts"
+import { loadNativePermissionsAddon } from "../native/permissions-addon.ts"
+import type { makeLocalSdk } from "../sdk/local-sdk.fixture.ts"
+import { makePermissionPort } from "./permission-port.ts"
+
+/** What the OS allows, and what its user answers to a prompt. A test changes it at any time. */
+export const makeMachine = (granted: boolean) => ({
+  microphone: granted ? "granted" : "not-determined",
+  screenRecording: granted ? "granted" : "not_granted",
+  accessibility: granted,
+  microphonePrompt: Effect.succeed(true) as Effect.Effect<boolean, MicrophonePromptError>,
+  accessibilityPrompts: 0,
+  opened: [] as Array<string>,
+  marker: makeMemoryStore<ScreenRecordingPromptState, never>(),
+})
+export type Machine = ReturnType<typeof makeMachine>
+
+/** The product's port on such a machine. */
+export const makeLocalPort = (
+  { recallSdk, runFork }: ReturnType<typeof makeLocalSdk>,
+  platform: Platform,
+  machine: Machine,
+  simulateAllGranted = false,
+) => {
+  const module = {
+    getNotificationStatus: async () => "denied",
+    requestNotificationAuth: async () => "denied",
+    getScreenRecordingStatus: async () => machine.screenRecording,
+    requestScreenRecordingAccess: async () => machine.screenRecording,
+  }
+  return makePermissionPort({
+    recallSdk,
+    os: {
+      microphoneStatus: () => machine.microphone,
+      askForMicrophone: Effect.suspend(() => machine.microphonePrompt),
+      isAccessibilityTrusted: ({ prompt }) => {
+        if (prompt) machine.accessibilityPrompts++
+        return machine.accessibility
+      },
+    },
+    openExternal: (url) => machine.opened.push(url),
+    platform,
+    simulateAllGranted,
+    nativePermissions: loadNativePermissionsAddon(platform, loaderOf({ "orvo_permissions.node": module })).addon,
+    screenRecordingPromptStore: machine.marker,
+    runFork,
+  })
+}

@@ -1,0 +1,147 @@
+import { Effect } from "effect"
+import { deepLinkFor, descriptorFor } from "#contract/permission-descriptors.ts"
+import type { PermissionKind, PermissionStatus, Platform } from "#contract/permissions.ts"
+import { makeListenerRegistry, type Unsubscribe } from "#desktop/common/listener-registry.ts"
+import type { RunFork } from "#desktop/common/run-fork.ts"
+import type { OsPermissions } from "#desktop/platform/os-permissions.ts"
+import type { ScreenRecordingPromptStore } from "#desktop/shell/storage/file-stores.ts"
+import { logDebug, logInfo, logWarning } from "../log-lines.ts"
+import type { PermissionsAddon } from "../native/permissions-addon.ts"
+import { isKnownSystemAudioStatus, systemAudioState } from "../relay/capture-health-tracker.ts"
+import { RecallPermissionStatus } from "../sdk/recall-events.ts"
+import type { RecallEventSource } from "../sdk/recall-sdk-module.ts"
+import { makePayloadReader } from "../sdk/sdk-subscription.ts"
+import { platformForSdkPermission } from "./raw-media-permissions.ts"
+import { makeScreenRecordingGrant } from "./screen-recording-grant.ts"
+
+const FROM_SDK_PERMISSION = new Map<string, PermissionKind>([
+  ["microphone", "microphone"],
+  ["screen-capture", "screen_recording"],
+  ["accessibility", "accessibility"],
+])
+
+/** The SDK sends it like a permission, but it tells whether the call's sound arrives. */
+const CAPTURE_HEALTH_SDK_PERMISSION = "system-audio"
+
+export interface PermissionPort {
+  readonly platform: Platform
+  readonly read: (kind: PermissionKind) => PermissionStatus
+  readonly request: (kind: PermissionKind) => Effect.Effect<void>
+  /** Reads again what only the native module knows. */
+  readonly refreshAsyncStatuses: Effect.Effect<void>
+  readonly openExternal: (url: string) => void
+  /** Something may have changed; `read` tells what. */
+  readonly onStatusEvent: (listener: () => void) => Unsubscribe
+  readonly onSystemAudioCaptureHealth: (listener: (status: string) => void) => Unsubscribe
+}
+
+export interface PermissionPortDeps {
+  readonly recallSdk: RecallEventSource
+  readonly os: OsPermissions
+  readonly openExternal: (url: string) => void
+  readonly platform: Platform
+  /** For the meeting simulation of development builds. */
+  readonly simulateAllGranted: boolean
+  readonly nativePermissions: PermissionsAddon
+  readonly screenRecordingPromptStore: ScreenRecordingPromptStore
+  readonly runFork: RunFork
+}
+
+const fromMediaAccessStatus = (status: string): PermissionStatus =>
+  status === "granted" || status === "denied" || status === "restricted" ? status : "not_determined"
+
+const fromSdkStatus = fromMediaAccessStatus
+
+const logSystemAudioStatus = (status: string, platform: Platform) => {
+  const health = systemAudioState(status)
+  const message = isKnownSystemAudioStatus(status)
+    ? "Recall SDK system-audio status observed on the capture-health channel (operational state, never a permission)"
+    : "Recall SDK system-audio status observed on the capture-health channel — status not in the known vocabulary"
+  return (health === "stopped" ? logWarning : logInfo)(message, { status, health, platform })
+}
+
+/** Reads and asks for each permission in the way of the operating system at hand. */
+export const makePermissionPort = (deps: PermissionPortDeps): PermissionPort => {
+  const { openExternal, os, platform, runFork } = deps
+  const statusEvents = makeListenerRegistry()
+  const systemAudioStatuses = makeListenerRegistry<string>()
+
+  /** What the SDK and the prompts have told: macOS itself may go on answering as before until the next start. */
+  const bridged: Record<PermissionKind, PermissionStatus> = {
+    microphone: "not_determined",
+    screen_recording: "not_determined",
+    accessibility: "not_determined",
+  }
+
+  const screenRecording = makeScreenRecordingGrant({
+    native: deps.nativePermissions,
+    store: deps.screenRecordingPromptStore,
+    onRevoked: () => (bridged.screen_recording = "not_determined"),
+  })
+
+  const readEvent = makePayloadReader(RecallPermissionStatus, "Rejected malformed permission-status payload", runFork)
+  deps.recallSdk.addEventListener("permission-status", (payload) => {
+    const event = readEvent(payload)
+    if (!event) return
+    const { permission, status } = event
+    runFork(logInfo("Recall SDK permission-status event received", { permission, status }))
+    if (platformForSdkPermission(permission) !== null) return
+    if (permission === CAPTURE_HEALTH_SDK_PERMISSION) {
+      runFork(logSystemAudioStatus(status, platform))
+      systemAudioStatuses.emit(status)
+    }
+    const kind = FROM_SDK_PERMISSION.get(permission)
+    if (kind) bridged[kind] = fromSdkStatus(status)
+    statusEvents.emit()
+  })
+
+  const read = (kind: PermissionKind): PermissionStatus => {
+    if (deps.simulateAllGranted) return "granted"
+    switch (descriptorFor(kind, platform).source) {
+      case "media-access": {
+        const status = fromMediaAccessStatus(os.microphoneStatus())
+        return status === "not_determined" && platform === "darwin" ? bridged[kind] : status
+      }
+      case "native-permissions":
+        return bridged[kind] === "granted" ? "granted" : screenRecording.status()
+      case "accessibility-trust":
+        return os.isAccessibilityTrusted({ prompt: false }) || bridged[kind] === "granted"
+          ? "granted"
+          : "not_determined"
+      case "constant-granted":
+        return "granted"
+      case "constant-withheld":
+        return "not_determined"
+    }
+  }
+
+  const macosPrompts: Record<PermissionKind, Effect.Effect<void>> = {
+    microphone: os.askForMicrophone.pipe(
+      Effect.map((granted) => void (bridged.microphone = granted ? "granted" : "denied")),
+      Effect.catch(({ message }) => logWarning("Microphone prompt could not be surfaced", { error: message })),
+    ),
+    screen_recording: screenRecording.request,
+    accessibility: Effect.sync(() => {
+      bridged.accessibility = os.isAccessibilityTrusted({ prompt: true }) ? "granted" : "not_determined"
+    }),
+  }
+
+  const request = (permission: PermissionKind) => {
+    if (platform === "darwin") return macosPrompts[permission]
+    const deepLink = deepLinkFor(permission, platform)
+    return deepLink === ""
+      ? logDebug("Permission request ignored — not OS-gated on this platform", { permission, platform })
+      : Effect.sync(() => openExternal(deepLink))
+  }
+
+  return {
+    platform,
+    read,
+    request,
+    refreshAsyncStatuses:
+      platform === "darwin" ? Effect.map(screenRecording.refresh, () => statusEvents.emit()) : Effect.void,
+    openExternal,
+    onStatusEvent: statusEvents.add,
+    onSystemAudioCaptureHealth: systemAudioStatuses.add,
+  }
+}

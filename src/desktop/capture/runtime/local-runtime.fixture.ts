@@ -1,0 +1,63 @@
+import { Effect } from "effect"
+import type { Platform } from "#contract/permissions.ts"
+import { makeLocalPort, makeMachine } from "../permissions/local-permissions.fixture.ts"
+import { makePermissionService } from "../permissions/permission-service.ts"
+import { makeActiveWindowRef } from "../sdk/active-window-ref.ts"
+import { collect, makeLocalSdk } from "../sdk/local-sdk.fixture.ts"
+import { makeRecallMeetingDetector } from "../sdk/recall-meeting-detector.ts"
+import { makeRecordingRuntime } from "./recording-runtime.ts"
+
+/** The runtime over the product's adapter, detector and permissions. `told` lists what its other neighbours hear. */
+export const makeLocalRuntime = async (platform: Platform = "darwin", machine = makeMachine(true)) => {
+  const local = makeLocalSdk()
+  const permissions = makePermissionService({ ...local, port: makeLocalPort(local, platform, machine) })
+  await local.run(permissions.start)
+  const detector = makeRecallMeetingDetector({ ...local, activeWindow: makeActiveWindowRef() })
+  const told: Array<string> = []
+  const tell = (what: string) => () => void told.push(what)
+  const call = { recording: false }
+  const runtime = makeRecordingRuntime({
+    recallSdk: local.recallSdk,
+    recallApiUrl: "https://sdk.example",
+    permissions,
+    tray: { setState: (state) => told.push(`tray ${state}`) },
+    detector,
+    orchestrator: {
+      start: tell("listen"),
+      stop: tell("stop listening"),
+      isRecording: () => call.recording,
+      stopForRevokedPermission: (permission) => Effect.sync(tell(`revoked ${permission}`)),
+      endActiveRecordingForRuntimeExit: Effect.sync(tell("end recording")),
+    },
+    bindings: { endForRuntimeExit: tell("end capture") },
+    health: { noteRuntimeExit: tell("note exit") },
+    runFork: local.runFork,
+    monotonicNowMs: local.now,
+  })
+  let calls = 0
+  return {
+    ...local,
+    call,
+    machine,
+    runtime,
+    told,
+    episodes: collect(runtime.onRuntimeExitEpisode),
+    /** Whether a call that begins now is noticed. */
+    detects: () => {
+      const id = `call-${++calls}`
+      local.openCall(id)
+      const noticed = detector.currentMeeting()?.recallWindowId === id
+      local.control.endCall(id)
+      return noticed
+    },
+  }
+}
+
+/** The same after the app's start and a sign-in, with nothing told so far. */
+export const makeDetectingRuntime = async () => {
+  const world = await makeLocalRuntime()
+  world.runtime.start()
+  await world.resultOf(world.runtime.ensureRecordingRuntime)
+  world.told.length = 0
+  return world
+}

@@ -1,0 +1,186 @@
+import { Effect, Semaphore } from "effect"
+import type { RunFork } from "#desktop/common/run-fork.ts"
+import { errorText, logError, logInfo, logWarning } from "../log-lines.ts"
+import { makeTaskGroup } from "../orchestrator/task-group.ts"
+import type { CapturePermission } from "../permissions/permission-gates.ts"
+import type { PermissionService } from "../permissions/permission-service.ts"
+import type { CaptureSdkBindings } from "../sdk/capture-sdk-bindings.ts"
+import type { MeetingDetector } from "../sdk/recall-meeting-detector.ts"
+import type { RecallSdk } from "../sdk/recall-sdk.ts"
+import { makeRuntimeExitRecovery, type RuntimeExitRecovery } from "./runtime-exit-recovery.ts"
+import { makeSdkInitialization, type SdkInitializationDeps } from "./sdk-initialization.ts"
+
+export interface RecordingRuntime {
+  /** Watches for the sidecar's exit and, with the boot gate open, starts the SDK without waiting: that may hang. */
+  readonly start: () => void
+  /** Answers whether the SDK is up afterwards. */
+  readonly ensureSdkInitialized: Effect.Effect<boolean>
+  /** The SDK, then meeting detection. From here on, detection comes back with every restart. */
+  readonly ensureRecordingRuntime: Effect.Effect<void>
+  /** After the computer woke: the sidecar may not have lived through the sleep. */
+  readonly rearmRecordingRuntime: () => void
+  readonly onRuntimeExitEpisode: RuntimeExitRecovery["onEpisodeSettled"]
+  /** The quit's first step: nothing new starts, and restarts and the exit recovery end. */
+  readonly beginShutdown: Effect.Effect<void>
+  /** The quit's step after the recording has stopped: shuts down an SDK that is up, or may be. */
+  readonly settleSdk: Effect.Effect<void>
+}
+
+export interface RecordingRuntimeDeps extends SdkInitializationDeps {
+  readonly recallSdk: Pick<RecallSdk, "init" | "isRunning" | "onUnexpectedExit" | "shutdown">
+  readonly permissions: Pick<
+    PermissionService,
+    "bootGateBlockedBy" | "bootGateSatisfied" | "captureBlocked" | "subscribe"
+  >
+  readonly detector: Pick<MeetingDetector, "start" | "stop">
+  readonly orchestrator: {
+    readonly start: () => void
+    readonly stop: () => void
+    readonly isRecording: () => boolean
+    readonly stopForRevokedPermission: (permission: CapturePermission) => Effect.Effect<void>
+    readonly endActiveRecordingForRuntimeExit: Effect.Effect<void>
+  }
+  readonly bindings: Pick<CaptureSdkBindings, "endForRuntimeExit">
+  readonly health: { readonly noteRuntimeExit: () => void }
+  readonly runFork: RunFork
+  readonly monotonicNowMs?: (() => number) | undefined
+}
+
+/** Brings the SDK and meeting detection up and down. Any trigger may come at any time, and several at once. */
+export const makeRecordingRuntime = (deps: RecordingRuntimeDeps): RecordingRuntime => {
+  const { detector, orchestrator, permissions, recallSdk, runFork } = deps
+  let shuttingDown = false
+  let detectionWanted = false
+  let detectionStarting = false
+  let detectionStarted = false
+  let listening = false
+  let cycling = false
+
+  const sdk = makeSdkInitialization(deps, () => shuttingDown)
+  /** Taken before the lock of the SDK's initialisation, never inside it. */
+  const restartLock = Semaphore.makeUnsafe(1)
+  const runtimeWork = makeTaskGroup(runFork)
+
+  const startRuntimeWork = (task: Effect.Effect<unknown>) => {
+    if (!shuttingDown) runtimeWork.start(task)
+  }
+
+  const ensureRecordingRuntime = Effect.gen(function* () {
+    detectionWanted = true
+    if (detectionStarted || detectionStarting) return
+    detectionStarting = true
+    const sdkIsUp = yield* Effect.ensuring(
+      sdk.ensureInitialized,
+      Effect.sync(() => (detectionStarting = false)),
+    )
+    if (shuttingDown) return
+    if (!sdkIsUp) {
+      return yield* logError(
+        "recording runtime boot failed: Recall SDK not initialized — auto meeting-detection is OFF (will retry on the next trigger)",
+      )
+    }
+    detectionStarted = true
+    listening = true
+    yield* Effect.catchDefect(detector.start, (defect) =>
+      logWarning("Meeting detector failed to start", { error: errorText(defect) }),
+    )
+    orchestrator.start()
+    yield* logInfo("recording runtime booted: auto meeting-detection is ON")
+  })
+
+  const stopListening = () => {
+    if (!listening) return
+    listening = false
+    orchestrator.stop()
+    detector.stop()
+  }
+
+  const takeDown = Effect.fnUntraced(function* (stopSdk: Effect.Effect<void>) {
+    stopListening()
+    yield* stopSdk
+    yield* sdk.markDown
+    // A sign-in may have started detection during the waits; it would be started a second time by the restore.
+    stopListening()
+    detectionStarted = false
+  })
+
+  const restore = Effect.suspend(() =>
+    detectionWanted ? ensureRecordingRuntime : Effect.asVoid(sdk.ensureInitialized),
+  )
+
+  const restart = Effect.fnUntraced(function* (stopSdk: Effect.Effect<void>) {
+    if (shuttingDown) return false
+    yield* takeDown(stopSdk)
+    if (shuttingDown) return false
+    yield* restore
+    return sdk.isInitialized()
+  }, restartLock.withPermit)
+
+  /** The sidecar sees a permission only when it was granted before its start. */
+  const regrantCycle = Effect.suspend(() => {
+    if (cycling || orchestrator.isRecording()) return Effect.void
+    cycling = true
+    const stopSdk = sdk.shutDown("Recall SDK shutdown failed during permission-regrant cycle")
+    return Effect.asVoid(restart(Effect.map(stopSdk, () => void (cycling = false))))
+  })
+
+  const wakeRearm = Effect.gen(function* () {
+    if (sdk.isInitialized() && !orchestrator.isRecording()) {
+      const running = yield* recallSdk.isRunning()
+      if (!running && !orchestrator.isRecording()) {
+        yield* takeDown(sdk.shutDown("Recall SDK shutdown failed during wake re-arm"))
+      }
+    }
+    yield* restore
+  }).pipe(restartLock.withPermit)
+
+  const recovery = makeRuntimeExitRecovery({
+    onUnexpectedExit: recallSdk.onUnexpectedExit,
+    isSdkRunning: Effect.suspend(recallSdk.isRunning),
+    reinitialize: restart(Effect.void),
+    release: restartLock.withPermit(takeDown(Effect.void)),
+    endRecording: Effect.suspend(() => {
+      deps.health.noteRuntimeExit()
+      deps.bindings.endForRuntimeExit()
+      return orchestrator.endActiveRecordingForRuntimeExit
+    }),
+    isRecording: orchestrator.isRecording,
+    runFork,
+    monotonicNowMs: deps.monotonicNowMs,
+  })
+
+  // The gate as a whole: the user grants its permissions in any order.
+  let bootGateWasOpen = permissions.bootGateSatisfied()
+  permissions.subscribe(() => {
+    const opened = !bootGateWasOpen && permissions.bootGateSatisfied()
+    bootGateWasOpen = permissions.bootGateSatisfied()
+    if (opened) startRuntimeWork(detectionStarted ? regrantCycle : restore)
+  })
+
+  let captureWasClear = permissions.captureBlocked() === null
+  permissions.subscribe(() => {
+    const missing = permissions.captureBlocked()
+    const revoked = captureWasClear ? missing : null
+    captureWasClear = missing === null
+    if (revoked !== null) runFork(orchestrator.stopForRevokedPermission(revoked))
+  })
+
+  return {
+    start: () => {
+      recovery.start()
+      if (permissions.bootGateSatisfied()) startRuntimeWork(sdk.ensureInitialized)
+    },
+    ensureSdkInitialized: sdk.ensureInitialized,
+    ensureRecordingRuntime,
+    rearmRecordingRuntime: () => {
+      if (permissions.bootGateSatisfied()) startRuntimeWork(wakeRearm)
+    },
+    onRuntimeExitEpisode: recovery.onEpisodeSettled,
+    beginShutdown: Effect.suspend(() => {
+      shuttingDown = true
+      runtimeWork.interrupt()
+      return recovery.stop
+    }),
+    settleSdk: sdk.settleAtQuit,
+  }
+}

@@ -1,0 +1,138 @@
+import { Duration, Effect } from "effect"
+import type { RuntimeRecoveredBy } from "#contract/capture-health.ts"
+import { makeListenerRegistry, type Unsubscribe } from "#desktop/common/listener-registry.ts"
+import type { RunFork } from "#desktop/common/run-fork.ts"
+import { logError, logInfo, logWarning, orLogCrash } from "../log-lines.ts"
+import { makeTaskGroup } from "../orchestrator/task-group.ts"
+import type { RecallSdk, SidecarExit } from "../sdk/recall-sdk.ts"
+
+export const DEFAULT_SDK_RESTART_GRACE = Duration.seconds(10)
+export const MAX_SDK_RESTART_ROUNDS = 3
+export const DEFAULT_APP_RECOVERY_LIMIT = { recoveries: 3, windowMs: 600_000 }
+
+/** Exits that followed each other closely, described by the first of them. */
+export interface RuntimeExitEpisode extends SidecarExit {
+  readonly exits: number
+  readonly recoveredBy: RuntimeRecoveredBy
+}
+
+export interface RuntimeExitRecovery {
+  readonly start: () => void
+  readonly stop: Effect.Effect<void>
+  readonly onEpisodeSettled: (listener: (episode: RuntimeExitEpisode) => void) => Unsubscribe
+}
+
+export interface RuntimeExitRecoveryDeps {
+  readonly onUnexpectedExit: RecallSdk["onUnexpectedExit"]
+  readonly isSdkRunning: Effect.Effect<boolean>
+  /** Answers whether the SDK is initialised afterwards. */
+  readonly reinitialize: Effect.Effect<boolean>
+  /** Takes the runtime down and leaves it there. */
+  readonly release: Effect.Effect<void>
+  readonly endRecording: Effect.Effect<void>
+  readonly isRecording: () => boolean
+  readonly runFork: RunFork
+  readonly monotonicNowMs?: (() => number) | undefined
+  readonly sdkRestartGrace?: Duration.Input
+  readonly appRecoveryLimit?: typeof DEFAULT_APP_RECOVERY_LIMIT
+}
+
+interface Episode {
+  exits: number
+  /** The SDK's own restart has been judged; a further exit belongs to the next episode. */
+  decided: boolean
+}
+
+/** After the sidecar's exit: ends the recording, gives the SDK time to restart it, and otherwise starts it anew. */
+export const makeRuntimeExitRecovery = ({
+  appRecoveryLimit = DEFAULT_APP_RECOVERY_LIMIT,
+  monotonicNowMs = () => performance.now(),
+  sdkRestartGrace = DEFAULT_SDK_RESTART_GRACE,
+  ...deps
+}: RuntimeExitRecoveryDeps): RuntimeExitRecovery => {
+  const settled = makeListenerRegistry<RuntimeExitEpisode>()
+  const work = makeTaskGroup(deps.runFork)
+  const endRecording = orLogCrash("Recall SDK sidecar exit: ending the recording failed")(deps.endRecording)
+  let subscription: Unsubscribe | null = null
+  let current: Episode | null = null
+  let followUp: SidecarExit | null = null
+  let appRecoveriesAt: ReadonlyArray<number> = []
+
+  const sdkRestartsItself = Effect.fnUntraced(function* (episode: Episode) {
+    for (let round = 0; round < MAX_SDK_RESTART_ROUNDS; round++) {
+      yield* Effect.sleep(sdkRestartGrace)
+      const exitsBefore = episode.exits
+      if (!(yield* deps.isSdkRunning)) return false
+      // Otherwise the answer came from a sidecar that is gone again.
+      if (episode.exits === exitsBefore) return true
+    }
+    return false
+  })
+
+  const recoverByApp = Effect.gen(function* (): Effect.fn.Return<RuntimeRecoveredBy> {
+    if (deps.isRecording()) {
+      yield* logWarning("Recall SDK sidecar exit: not re-initializing while a recording is active")
+      return "none"
+    }
+    const { recoveries: limit, windowMs } = appRecoveryLimit
+    const now = monotonicNowMs()
+    appRecoveriesAt = appRecoveriesAt.filter((at) => now - at < windowMs)
+    if (appRecoveriesAt.length >= limit) {
+      const spent = { recoveries: appRecoveriesAt.length, windowMs }
+      yield* logError("Recall SDK sidecar keeps exiting: recovery limit reached, not re-initializing", spent)
+      yield* deps.release
+      return "none"
+    }
+    appRecoveriesAt = [...appRecoveriesAt, now]
+    return (yield* deps.reinitialize) ? "app" : "none"
+  })
+
+  const recover = Effect.fnUntraced(function* (exit: SidecarExit, episode: Episode) {
+    yield* endRecording
+    // The SDK restarts only a sidecar that crashed.
+    const restarted = !exit.clean && (yield* sdkRestartsItself(episode))
+    episode.decided = true
+    const recoveredBy = restarted ? "sdk" : yield* recoverByApp
+    const outcome = { recoveredBy, exits: episode.exits } as const
+    yield* recoveredBy === "none"
+      ? logError("Recall SDK sidecar not recovered: auto meeting-detection is OFF until the next trigger", outcome)
+      : logInfo("Recall SDK sidecar recovered", outcome)
+    return { ...exit, ...outcome }
+  })
+
+  const runEpisodes = Effect.fnUntraced(function* (first: SidecarExit) {
+    let exit: SidecarExit | null = first
+    while (exit) {
+      current = { exits: 1, decided: false }
+      settled.emit(
+        yield* Effect.ensuring(
+          recover(exit, current),
+          Effect.sync(() => (current = null)),
+        ),
+      )
+      exit = followUp
+      followUp = null
+    }
+  })
+
+  const handleExit = (exit: SidecarExit) => {
+    deps.runFork(logError("Recall SDK sidecar exited unexpectedly", { ...exit, uptimeMs: Math.round(exit.uptimeMs) }))
+    if (!current) work.start(runEpisodes(exit))
+    else if (current.decided) followUp ??= exit
+    else {
+      current.exits++
+      work.start(endRecording)
+    }
+  }
+
+  return {
+    start: () => void (subscription ??= deps.onUnexpectedExit(handleExit)),
+    stop: Effect.sync(() => {
+      subscription?.()
+      subscription = null
+      followUp = null
+      work.interrupt()
+    }),
+    onEpisodeSettled: settled.add,
+  }
+}

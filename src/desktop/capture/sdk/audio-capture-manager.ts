@@ -1,0 +1,111 @@
+import { Effect } from "effect"
+import { CaptureError, CapturePermissionError, isBenignStopOfNothing } from "#contract/capture-errors.ts"
+import type { CaptureResult, CaptureSession, MeetingContext } from "#contract/capture-session.ts"
+import { makeListenerRegistry, type Unsubscribe } from "#desktop/common/listener-registry.ts"
+import type { PermissionService } from "../permissions/permission-service.ts"
+import type { CaptureSdkBindings } from "./capture-sdk-bindings.ts"
+
+type Feeds = Pick<CaptureSdkBindings, "onAudioLevel" | "onParticipantEvent" | "onTranscript" | "onUnexpectedStop">
+
+export interface AudioCaptureManager extends Feeds {
+  readonly startCapture: (
+    meetingContext: MeetingContext | null,
+  ) => Effect.Effect<CaptureSession, CaptureError | CapturePermissionError>
+  readonly stopCapture: Effect.Effect<CaptureResult, CaptureError>
+  readonly pauseCapture: Effect.Effect<CaptureSession, CaptureError>
+  readonly resumeCapture: Effect.Effect<CaptureSession, CaptureError | CapturePermissionError>
+  readonly currentSession: () => CaptureSession | null
+}
+
+export interface AudioCaptureManagerDeps {
+  readonly bindings: Feeds & Pick<CaptureSdkBindings, "start" | "stop">
+  readonly permissions: Pick<PermissionService, "captureBlockedLive">
+  readonly now?: (() => number) | undefined
+}
+
+/** Any number of listeners over one subscription, made when first needed and kept from then on. */
+const fanOut = <T>(source: (listener: (value: T) => void) => Unsubscribe) => {
+  const listeners = makeListenerRegistry<T>()
+  let subscription: Unsubscribe | undefined
+  const connect = () => void (subscription ??= source(listeners.emit))
+  return {
+    connect,
+    add: (listener: (value: T) => void) => {
+      connect()
+      return listeners.add(listener)
+    },
+  }
+}
+
+/** One capture as the user knows it. The SDK can't pause: a pause stops its recording, and a resume starts another. */
+export const makeAudioCaptureManager = ({
+  bindings,
+  now = Date.now,
+  permissions,
+}: AudioCaptureManagerDeps): AudioCaptureManager => {
+  const transcript = fanOut(bindings.onTranscript)
+  let session: CaptureSession | null = null
+  let pendingPauseRecordingId: string | null = null
+
+  const requirePermissions = (refusal: string) =>
+    Effect.flatMap(permissions.captureBlockedLive, (permission) =>
+      permission === null
+        ? Effect.void
+        : new CapturePermissionError({ message: `${refusal}: ${permission} permission not granted`, permission }),
+    )
+
+  const keep = (capturing: CaptureSession) => {
+    session = capturing
+    transcript.connect()
+    return capturing
+  }
+
+  const clearSession = Effect.sync(() => void (session = null))
+
+  const pauseCapture = Effect.gen(function* () {
+    const current = session
+    if (!current) {
+      return yield* new CaptureError({ message: "Cannot pause: no active recording", reason: "no_active_recording" })
+    }
+    pendingPauseRecordingId = current.id
+    yield* bindings.stop.pipe(
+      Effect.catchIf(isBenignStopOfNothing, () => Effect.void),
+      Effect.ensuring(Effect.sync(() => (pendingPauseRecordingId = null))),
+    )
+    const paused: CaptureSession = { ...current, state: "paused" }
+    session = paused
+    return paused
+  })
+
+  const resumeCapture = Effect.gen(function* () {
+    const paused = session
+    if (paused?.state !== "paused") {
+      return yield* new CaptureError({ message: "Cannot resume: no paused recording", reason: "no_active_recording" })
+    }
+    yield* requirePermissions("Cannot resume capture")
+    const { activeBackendSessionId, meetingContext, startedAt } = paused
+    const segment = yield* bindings.start(meetingContext, Math.max(0, (now() - startedAt.getTime()) / 1000))
+    return keep({ ...segment, startedAt, ...(activeBackendSessionId !== undefined && { activeBackendSessionId }) })
+  })
+
+  return {
+    startCapture: (meetingContext) =>
+      requirePermissions("Cannot start capture").pipe(Effect.andThen(bindings.start(meetingContext)), Effect.map(keep)),
+    stopCapture: bindings.stop.pipe(
+      Effect.tap(clearSession),
+      Effect.tapError((error) => (isBenignStopOfNothing(error) ? clearSession : Effect.void)),
+    ),
+    pauseCapture,
+    resumeCapture,
+    onTranscript: transcript.add,
+    onAudioLevel: fanOut(bindings.onAudioLevel).add,
+    onParticipantEvent: fanOut(bindings.onParticipantEvent).add,
+    onUnexpectedStop: (listener) =>
+      bindings.onUnexpectedStop((recordingId) => {
+        if (recordingId === pendingPauseRecordingId) return
+        session = null
+        listener(recordingId)
+      }),
+    currentSession: () => session,
+  }
+}

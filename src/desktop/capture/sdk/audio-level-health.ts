@@ -1,0 +1,26 @@
+export interface AudioLevelHealth {
+  readonly notifySample: () => void
+  readonly notifyRecordingChanged: (active: boolean) => void
+}
+
+/** Tells once per recording that levels arrive, or at its end that none ever did. */
+export const makeAudioLevelHealth = (report: {
+  readonly onStreamAlive: () => void
+  readonly onSilentRecording: () => void
+}): AudioLevelHealth => {
+  let recordingActive = false
+  let sampleSeen = false
+  return {
+    notifySample: () => {
+      if (!recordingActive || sampleSeen) return
+      sampleSeen = true
+      report.onStreamAlive()
+    },
+    notifyRecordingChanged: (active) => {
+      if (active === recordingActive) return
+      recordingActive = active
+      if (active) sampleSeen = false
+      else if (!sampleSeen) report.onSilentRecording()
+    },
+  }
+}

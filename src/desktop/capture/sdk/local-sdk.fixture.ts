@@ -1,0 +1,65 @@
+import { Effect } from "effect"
+import { makeTestRuntime } from "#desktop/common/test-runtime.fixture.ts"
+import { makeRecordingSdk } from "#local/recording-sdk/recording-sdk.ts"
+import { makeActiveWindowRef } from "./active-window-ref.ts"
+import { makeCaptureSdkBindings } from "./capture-sdk-bindings.ts"
+import { makeRecallSdk } from "./recall-sdk.ts"
+
+/** The product's adapter over the local recording SDK, all on one manual time. The SDK is not started yet. */
+export const makeLocalSdk = () => {
+  const runtime = makeTestRuntime()
+  const { control, module } = makeRecordingSdk({ now: runtime.now, schedule: runtime.scheduleTimeout })
+  const recallSdk = makeRecallSdk(module, { monotonicNowMs: runtime.now })
+
+  /** Starts a task; `result` is its value or its error once it has ended. */
+  const begin = <A, E>(task: Effect.Effect<A, E>) => {
+    const running: { result: A | E | "pending"; interrupt: () => void } = {
+      result: "pending",
+      interrupt: () => fiber.interruptUnsafe(),
+    }
+    const keep = (result: A | E) => void (running.result = result)
+    const fiber = runtime.runFork(Effect.match(task, { onSuccess: keep, onFailure: keep }))
+    return running
+  }
+
+  return {
+    ...runtime,
+    control,
+    module,
+    recallSdk,
+    begin,
+    /** What the task has given after that much time. */
+    resultOf: async <A, E>(task: Effect.Effect<A, E>, ms = 0) => {
+      const running = begin(task)
+      await runtime.advance(ms)
+      return running.result
+    },
+    /** A call in which nobody speaks, and which doesn't end by itself. */
+    openCall: (id: string) =>
+      control.startCall({ window: { id, title: "Pilot", url: null, platform: "zoom" }, steps: [], endsAt: Infinity }),
+  }
+}
+
+/** Capture bindings over a started SDK, with the call "w1" tracked. Recordings are named "rec-1", "rec-2" and so on. */
+export const makeLocalBindings = async () => {
+  const local = makeLocalSdk()
+  await local.run(local.recallSdk.init({ apiUrl: "https://sdk.example" }))
+  local.openCall("w1")
+  const activeWindow = makeActiveWindowRef()
+  activeWindow.set("w1")
+  const backend = { minted: 0, refusal: null as string | null }
+  const mintSdkUploadToken = () =>
+    backend.refusal === null
+      ? Effect.succeed({ uploadToken: "token", recordingId: `rec-${++backend.minted}` })
+      : Effect.fail({ message: backend.refusal })
+  const bindings = makeCaptureSdkBindings({ ...local, apiClient: { mintSdkUploadToken }, activeWindow })
+  const realtime = (event: string, data: unknown) => local.control.emit("realtime-event", { event, data: { data } })
+  return { ...local, activeWindow, backend, bindings, realtime }
+}
+
+/** Everything that a subscription delivers from now on. */
+export const collect = <T>(subscribe: (listener: (value: T) => void) => unknown): Array<T> => {
+  const values: Array<T> = []
+  subscribe((value) => values.push(value))
+  return values
+}

@@ -1,0 +1,239 @@
+import { Deferred, Effect, Schema } from "effect"
+import { CaptureError, sdkStopRejectionReason } from "#contract/capture-errors.ts"
+import type {
+  CaptureResult,
+  CaptureSession,
+  CaptureStartFailureReason,
+  CaptureStartWindowSource,
+  DesktopCaptureMode,
+  MeetingContext,
+} from "#contract/capture-session.ts"
+import type { RunFork } from "#desktop/common/run-fork.ts"
+import { logError, logInfo, logWarning } from "../log-lines.ts"
+import type { ActiveWindowRef } from "./active-window-ref.ts"
+import { RecallRawMediaFlag, RecallRecordingEvent } from "./recall-events.ts"
+import type { RecallSdk } from "./recall-sdk.ts"
+import { subscribeToSdk } from "./sdk-subscription.ts"
+
+export interface RecordingLifecycleDeps {
+  readonly recallSdk: RecallSdk
+  readonly mintSdkUploadToken: () => Effect.Effect<
+    { readonly uploadToken: string; readonly recordingId: string },
+    { readonly message: string }
+  >
+  readonly activeWindow: ActiveWindowRef
+  readonly runFork: RunFork
+  readonly now: () => number
+  readonly timeoutMs: number
+  /** Runs inside the SDK's delivery, so before the recording's first transcript event. */
+  readonly onConfirmed: (recordingId: string) => void
+  /** `awaited`: a stop of the app's own is waiting for this end and tells its caller. */
+  readonly onEnded: (recordingId: string, awaited: boolean) => void
+}
+
+interface Recording {
+  readonly windowId: string
+  readonly recordingId: string
+  readonly startedAtMs: number
+}
+
+interface PendingStart {
+  readonly recording: Recording
+  readonly confirmed: Deferred.Deferred<DesktopCaptureMode>
+  otherWindowStarted: boolean
+}
+
+interface PendingStop {
+  readonly recording: Recording
+  readonly confirmed: Deferred.Deferred<void>
+}
+
+/** A stop that the SDK was asked for. Its recording is null for one that nobody owned. */
+interface SolicitedStop {
+  readonly recording: Recording | null
+  refused: boolean
+}
+
+const isRecordingEvent = Schema.is(RecallRecordingEvent)
+const hasRawMediaFlag = Schema.is(RecallRawMediaFlag)
+
+const captureModeOf = (rawMedia: boolean | "unreported"): DesktopCaptureMode =>
+  rawMedia === "unreported" ? rawMedia : rawMedia ? "raw_media" : "local"
+
+/**
+ * Starts and stops the SDK's recording. The SDK's answer to a request says only that it was taken; what has happened is
+ * told by its events, which may come late, never, or for another window.
+ */
+export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
+  const { activeWindow, now, recallSdk, runFork } = deps
+  const pendingStarts = new Set<PendingStart>()
+  const pendingStops = new Set<PendingStop>()
+  const solicitedStops = new Map<string, SolicitedStop>()
+  let active: Recording | null = null
+  let lastRecordingEndedAtMs: number | null = null
+
+  const untilConfirmed = <A>(
+    request: Effect.Effect<void, CaptureError>,
+    confirmed: Deferred.Deferred<A>,
+    timedOut: () => CaptureError,
+  ): Effect.Effect<A, CaptureError> =>
+    Effect.raceFirst(Effect.andThen(request, Effect.never), Deferred.await(confirmed)).pipe(
+      Effect.timeoutOrElse({ duration: deps.timeoutMs, orElse: () => Effect.fail(timedOut()) }),
+    )
+
+  const solicitStop = (windowId: string, recording: Recording | null) =>
+    Effect.suspend(() => {
+      const solicited: SolicitedStop = { recording, refused: false }
+      solicitedStops.set(windowId, solicited)
+      return Effect.tapError(recallSdk.stopRecording({ windowId }), () => Effect.sync(() => (solicited.refused = true)))
+    })
+
+  /** Nothing on screen shows such a recording and no stop would reach it, while it records and uploads. */
+  const stopUnowned = (windowId: string) =>
+    runFork(
+      logWarning("Recall SDK started a recording that no start is waiting for — stopping it").pipe(
+        Effect.andThen(solicitStop(windowId, null)),
+        Effect.catch(({ message }) =>
+          sdkStopRejectionReason(message) === "already_ended"
+            ? Effect.void
+            : logError("Could not stop an unowned recording", { error: message }),
+        ),
+        Effect.annotateLogs({ windowId }),
+      ),
+    )
+
+  const confirmStart = (pending: PendingStart, payload: unknown) => {
+    const { recordingId, windowId } = pending.recording
+    pendingStarts.delete(pending)
+    active = pending.recording
+    // No confirmation is owed for a refused stop; kept, it would swallow the end of this recording.
+    if (solicitedStops.get(windowId)?.refused) solicitedStops.delete(windowId)
+    deps.onConfirmed(recordingId)
+    const rawMedia = hasRawMediaFlag(payload) ? payload.rawMedia : "unreported"
+    const captureMode = captureModeOf(rawMedia)
+    runFork(logInfo("Recall SDK recording started", { windowId, rawMedia, captureMode }))
+    Deferred.doneUnsafe(pending.confirmed, Effect.succeed(captureMode))
+  }
+
+  const handleStarted = (payload: unknown) => {
+    if (!isRecordingEvent(payload)) return
+    const windowId = payload.window.id
+    let awaiting: PendingStart | undefined
+    for (const pending of pendingStarts) {
+      if (pending.recording.windowId === windowId) awaiting = pending
+      else pending.otherWindowStarted = true
+    }
+    if (awaiting) confirmStart(awaiting, payload)
+    else if (active?.windowId !== windowId) stopUnowned(windowId)
+  }
+
+  const endActive = (recording: Recording, awaited: boolean) => {
+    active = null
+    lastRecordingEndedAtMs = now()
+    deps.onEnded(recording.recordingId, awaited)
+  }
+
+  const completeStops = (stops: ReadonlyArray<PendingStop>) => {
+    for (const { confirmed } of stops) Deferred.doneUnsafe(confirmed, Effect.void)
+  }
+
+  const handleEnded = (payload: unknown) => {
+    if (!isRecordingEvent(payload)) return
+    const windowId = payload.window.id
+    const solicited = solicitedStops.get(windowId)
+    solicitedStops.delete(windowId)
+    const waiting = [...pendingStops].filter(({ recording }) => recording.windowId === windowId)
+    const confirmsOlderStop = solicited !== undefined && solicited.recording !== active
+    if (active?.windowId === windowId && !confirmsOlderStop) {
+      const awaited = waiting.some(({ recording }) => recording === active)
+      endActive(active, awaited)
+    }
+    completeStops(waiting)
+  }
+
+  const subscriptions = [
+    subscribeToSdk(recallSdk, "recording-started", handleStarted),
+    subscribeToSdk(recallSdk, "recording-ended", handleEnded),
+  ]
+
+  const start = Effect.fnUntraced(function* (
+    meetingContext: MeetingContext | null,
+  ): Effect.fn.Return<CaptureSession, CaptureError> {
+    const msSincePreviousRecordingEnded =
+      lastRecordingEndedAtMs === null ? null : Math.max(0, Math.floor(now() - lastRecordingEndedAtMs))
+    const failure = (
+      message: string,
+      reason: CaptureStartFailureReason,
+      windowIdSource: CaptureStartWindowSource | null,
+    ) => new CaptureError({ message, startFailure: { reason, windowIdSource, msSincePreviousRecordingEnded } })
+
+    const { recordingId, uploadToken } = yield* Effect.mapError(deps.mintSdkUploadToken(), ({ message }) =>
+      failure(`Could not mint upload token: ${message}`, "upload_token_failed", null),
+    )
+    const detectedWindowId = activeWindow.get()
+    const source = detectedWindowId === null ? "audio_fallback" : "detected"
+    const windowId =
+      detectedWindowId ??
+      (yield* Effect.mapError(recallSdk.prepareDesktopAudioRecording(), ({ message }) =>
+        failure(`prepareDesktopAudioRecording failed: ${message}`, "prepare_failed", source),
+      ))
+
+    const recording: Recording = { windowId, recordingId, startedAtMs: now() }
+    const pending: PendingStart = { recording, confirmed: Deferred.makeUnsafe(), otherWindowStarted: false }
+    pendingStarts.add(pending)
+    const request = Effect.mapError(recallSdk.startRecording({ windowId, uploadToken }), ({ message }) =>
+      failure(`startRecording failed: ${message}`, "refused", source),
+    )
+    const captureMode = yield* untilConfirmed(request, pending.confirmed, () =>
+      failure(
+        "Timed out waiting for recording-started event",
+        pending.otherWindowStarted ? "window_mismatch" : "timeout",
+        source,
+      ),
+    ).pipe(Effect.ensuring(Effect.sync(() => pendingStarts.delete(pending))))
+
+    return {
+      id: recordingId,
+      startedAt: new Date(recording.startedAtMs),
+      meetingContext,
+      state: "capturing",
+      captureMode,
+      captureWindowSource: source,
+    }
+  })
+
+  const stop: Effect.Effect<CaptureResult, CaptureError> = Effect.gen(function* () {
+    const recording = active
+    if (!recording) {
+      return yield* new CaptureError({ message: "No active recording to stop", reason: "no_active_recording" })
+    }
+    const pending: PendingStop = { recording, confirmed: Deferred.makeUnsafe() }
+    pendingStops.add(pending)
+    const request = Effect.mapError(
+      solicitStop(recording.windowId, recording),
+      ({ message }) =>
+        new CaptureError({ message: `stopRecording failed: ${message}`, reason: sdkStopRejectionReason(message) }),
+    )
+    yield* untilConfirmed(
+      request,
+      pending.confirmed,
+      () => new CaptureError({ message: "Timed out waiting for recording-ended event" }),
+    ).pipe(Effect.ensuring(Effect.sync(() => pendingStops.delete(pending))))
+
+    const duration = Math.max(0, now() - recording.startedAtMs)
+    return { sessionId: recording.recordingId, duration, transcriptAvailable: true }
+  })
+
+  return {
+    start,
+    stop,
+    endForRuntimeExit: (): void => {
+      solicitedStops.clear()
+      if (active) endActive(active, false)
+      completeStops([...pendingStops])
+    },
+    dispose: (): void => {
+      for (const unsubscribe of subscriptions) unsubscribe()
+    },
+  }
+}

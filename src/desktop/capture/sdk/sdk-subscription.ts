@@ -1,0 +1,30 @@
+import { Result, type Schema } from "effect"
+import { decodePayload, parseErrorShape } from "#contract/parse-error-shape.ts"
+import type { Unsubscribe } from "#desktop/common/listener-registry.ts"
+import type { RunFork } from "#desktop/common/run-fork.ts"
+import { logWarning } from "../log-lines.ts"
+import type { RecallEventListener, RecallEventName, RecallEventSource } from "./recall-sdk-module.ts"
+
+export const subscribeToSdk = (
+  sdk: RecallEventSource,
+  type: RecallEventName,
+  listener: RecallEventListener,
+): Unsubscribe => {
+  sdk.addEventListener(type, listener)
+  return () => sdk.removeEventListener(type, listener)
+}
+
+/** Decodes an event's payload. One that doesn't fit gives null and the warning, without any of what was said. */
+export const makePayloadReader = <A>(
+  schema: Schema.Codec<A, unknown>,
+  warning: string,
+  runFork: RunFork,
+): ((payload: unknown) => A | null) => {
+  const decode = decodePayload(schema)
+  return (payload) => {
+    const decoded = decode(payload)
+    if (Result.isSuccess(decoded)) return decoded.success
+    runFork(logWarning(warning, { issues: parseErrorShape(decoded.failure) }))
+    return null
+  }
+}

@@ -1,0 +1,23 @@
+import { Deferred, Effect } from "effect"
+
+/** A result that is settled once, and that can be waited for or looked at without waiting. */
+export interface OneShot<A extends object> {
+  readonly await: Effect.Effect<A>
+  /** Null while it is pending. */
+  readonly peek: () => A | null
+  /** The first value holds. Those who wait go on before this returns. */
+  readonly settle: (value: A) => void
+}
+
+export const makeOneShot = <A extends object>(): OneShot<A> => {
+  const deferred = Deferred.makeUnsafe<A>()
+  let settled: A | null = null
+  return {
+    await: Deferred.await(deferred),
+    peek: () => settled,
+    settle: (value) => {
+      settled ??= value
+      Deferred.doneUnsafe(deferred, Effect.succeed(settled))
+    },
+  }
+}

@@ -1,0 +1,77 @@
+import { Effect, Option } from "effect"
+import { matchMeetingIdentity } from "#contract/meeting-link/meeting-key.ts"
+import { sanitizeMeetingLinkForStorage } from "#contract/meeting-link/stored-link.ts"
+import type { RecordingNoticeStore } from "#desktop/shell/storage/file-stores.ts"
+import type { RecordingNoticeEntry } from "#desktop/shell/storage/persisted-entries.ts"
+import { orWarn } from "../log-lines.ts"
+
+export const DEFAULT_RETENTION_MS = 600_000
+
+/** How often a running capture touches its entry, so that it never lapses during a long call. */
+export const RECORDING_NOTICE_KEEPALIVE_MS = DEFAULT_RETENTION_MS / 2
+
+export type NoticeIdentity = Pick<RecordingNoticeEntry, "linkSource" | "meetingLink" | "recallWindowId">
+
+export interface RecordingNoticeGuard {
+  readonly hydrate: Effect.Effect<void>
+  /** Asking counts as a sign of the meeting, like `touch`. */
+  readonly alreadyPosted: (identity: NoticeIdentity, nowMs: number) => Effect.Effect<boolean>
+  readonly recordPosted: (identity: NoticeIdentity, nowMs: number) => Effect.Effect<void>
+  readonly touch: (identity: NoticeIdentity, nowMs: number) => Effect.Effect<void>
+}
+
+const matches = (entry: RecordingNoticeEntry, identity: NoticeIdentity) =>
+  entry.linkSource === identity.linkSource && matchMeetingIdentity(entry, identity)
+
+/** Remembers, over restarts, the meetings whose chat has the notice, so that a second capture doesn't post it again. */
+export const makeRecordingNoticeGuard = ({
+  now = Date.now,
+  retentionMillis = DEFAULT_RETENTION_MS,
+  store,
+}: {
+  readonly store: RecordingNoticeStore
+  readonly now?: (() => number) | undefined
+  readonly retentionMillis?: number
+}): RecordingNoticeGuard => {
+  let entries: ReadonlyArray<RecordingNoticeEntry> = []
+
+  const evict = (nowMs: number) => {
+    entries = entries.filter(({ lastSeenAt }) => nowMs - lastSeenAt < retentionMillis)
+  }
+
+  /** Answers whether the meeting is known. */
+  const refresh = (identity: NoticeIdentity, nowMs: number): boolean => {
+    evict(nowMs)
+    entries = entries.map((entry) => (matches(entry, identity) ? { ...entry, lastSeenAt: nowMs } : entry))
+    return entries.some((entry) => matches(entry, identity))
+  }
+
+  const persist = Effect.suspend(() => store.write(entries)).pipe(
+    orWarn("recording notice guard: persist failed — keeping in-memory state", undefined),
+  )
+
+  const alreadyPosted = (identity: NoticeIdentity, nowMs: number) =>
+    Effect.suspend(() => (refresh(identity, nowMs) ? Effect.as(persist, true) : Effect.succeed(false)))
+
+  return {
+    hydrate: store.read.pipe(
+      Effect.map(Option.getOrElse(() => [])),
+      orWarn("recording notice guard: hydrate failed — starting empty", []),
+      Effect.map((stored) => {
+        entries = stored
+        evict(now())
+      }),
+    ),
+    alreadyPosted,
+    recordPosted: (identity, nowMs) =>
+      Effect.suspend(() => {
+        if (!refresh(identity, nowMs)) {
+          const { linkSource, recallWindowId } = identity
+          const meetingLink = sanitizeMeetingLinkForStorage(identity.meetingLink)
+          entries = [...entries, { linkSource, meetingLink, recallWindowId, postedAt: nowMs, lastSeenAt: nowMs }]
+        }
+        return persist
+      }),
+    touch: (identity, nowMs) => Effect.asVoid(alreadyPosted(identity, nowMs)),
+  }
+}
