@@ -2,14 +2,14 @@ import { expect } from "vitest"
 import { MARA } from "#local/backend/world.ts"
 import { test } from "./orvo.ts"
 
-test("the desktop app starts, shows what it stands on, and quits in order", async ({ orvo }) => {
+test("the desktop app starts, shows its login page, and quits in order", async ({ orvo }) => {
   const desktop = await orvo.start({ output: "pipe" })
   let log = ""
   desktop.process.stdout?.on("data", (text) => (log += text))
   const page = await desktop.pageAt("orvo://desktop/")
 
-  await page.getByText("Signed out").waitFor()
-  await page.getByText("Connected").waitFor()
+  // Only the backend knows that Microsoft is offered.
+  await page.getByRole("button", { name: "Sign in with Microsoft" }).waitFor({ timeout: 15_000 })
 
   await desktop.perform({ do: "quit" })
   expect(await desktop.exited).toBe(0)
@@ -35,9 +35,8 @@ test("the desktop app's page reaches the backend with its token, by stream and b
   expect(answers).toEqual(["text/event-stream", "open"])
 })
 
-test("the web app shows the same in an ordinary browser", async ({ orvo }) => {
+test("the web app greets a new visitor in an ordinary browser", async ({ orvo }) => {
   const page = await orvo.openBrowser()
-  await page.getByText("Connected").waitFor()
-  await page.getByText("this is a browser").waitFor()
+  await page.getByRole("button", { name: "Sign up with Microsoft" }).waitFor()
   expect(await page.title()).toBe("Orvo")
 })

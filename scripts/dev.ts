@@ -2,6 +2,7 @@ import { build, createServer } from "vite"
 import { startBackend } from "../src/local/backend/server.ts"
 import { buildAll } from "./build.ts"
 import { builds, webAppPlugins, webAppRoot } from "./builds.ts"
+import { serveGallery } from "./gallery.ts"
 import { launchOrvo, SIGNING_KEY_FILE } from "./local-orvo.ts"
 import { requireChromium } from "./machine.mjs"
 import { DESKTOP_PORT, runOrExplain, WEB_PORT } from "./ports.ts"
@@ -14,7 +15,7 @@ interface Watcher {
   readonly on: (event: "event", listener: (event: { readonly code: string }) => void) => void
 }
 
-const BACKEND_PATHS = ["/api", "/health", "/authorize", "/oauth", "/flags", "/env-config.js"]
+const BACKEND_PATHS = ["/api", "/health", "/authorize", "/oauth", "/v2/logout", "/flags", "/env-config.js"]
 
 const chromium = requireChromium()
 
@@ -24,7 +25,7 @@ await runOrExplain(async () => {
   const web = await createServer({
     configFile: false,
     root: webAppRoot,
-    plugins: webAppPlugins(),
+    plugins: [...webAppPlugins(), serveGallery()],
     server: { host: "127.0.0.1", port: WEB_PORT, strictPort: true, proxy },
   })
   await web.listen()
@@ -52,12 +53,14 @@ await runOrExplain(async () => {
   }
   await follow("web app", reload)
   await follow("main bridge", reload)
+  await follow("overlay bridge", reload)
   await follow("main process", restart)
 
   console.log(`
   Orvo runs, and follows what you write.
     The desktop, live:      ${desktop.address}
     The web app, browser:   http://127.0.0.1:${WEB_PORT}/
+    The design system:      http://127.0.0.1:${WEB_PORT}/gallery
   Ctrl+C ends both.
 `)
   await new Promise<void>((resolve) => {

@@ -1,13 +1,19 @@
 import { createHash, randomUUID } from "node:crypto"
 import { Effect, Layer } from "effect"
 import { HttpRouter, HttpServerRequest, HttpServerResponse, UrlParams } from "effect/http"
-import type { UserId } from "#web/api/authorization.ts"
+import type { UserId } from "#contract/identifiers.ts"
+import { consentPage, webMessagePage } from "./identity-pages.ts"
 import { Backend } from "./services.ts"
+import { WEB_CLIENT_ID } from "./web-settings.ts"
 import type { Person } from "./world.ts"
 
 const CODE_LIFE_MS = 60_000
 const ACCESS_LIFE_S = 3600
 const REFRESH_LIFE_S = 30 * 24 * 3600
+
+/** Remembers who signed in with this browser, so that a page that was reloaded gets new tokens without asking. */
+const SESSION_COOKIE = "identity_session"
+const COOKIE_OPTIONS = { path: "/authorize", httpOnly: true, sameSite: "lax" } as const
 
 interface Grant {
   readonly userId: UserId
@@ -17,32 +23,7 @@ interface Grant {
   readonly expires: number
 }
 
-const escapeHtml = (text: string) => text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`)
-
-const consentPage = (people: Iterable<Person>, query: string) => `<!doctype html>
-<html lang="en">
-  <head>
-    <meta charset="utf-8" />
-    <title>Sign in to Orvo</title>
-    <style>
-      body { display: grid; place-content: center; min-height: 100vh; margin: 0; background: #f5f6f2; color: #141114; font: 16px/1.5 system-ui, sans-serif; }
-      form { display: grid; gap: 8px; width: 420px; padding: 32px; border: 1px solid #d9dad6; border-radius: 12px; background: #fff; }
-      h1 { margin: 0; font-size: 22px; font-weight: 500; }
-      p { margin: 0 0 12px; color: #5c595d; font-size: 14px; }
-      button { height: 48px; padding: 0 16px; border: 1px solid #c9cac5; border-radius: 6px; background: none; color: inherit; font: inherit; text-align: left; }
-      button:hover { background: #f0f1ec; }
-      button.deny { border: 0; color: #5c595d; text-align: center; }
-    </style>
-  </head>
-  <body>
-    <form method="post" action="/authorize?${escapeHtml(query)}">
-      <h1>Sign in to Orvo</h1>
-      <p>The local identity service. Choose who you are.</p>
-      ${[...people].map(({ email, id, name }) => `<button name="user" value="${id}">${name} · ${email}</button>`).join("\n      ")}
-      <button name="user" value="" class="deny">Cancel</button>
-    </form>
-  </body>
-</html>`
+const html = (text: string) => HttpServerResponse.text(text, { contentType: "text/html" })
 
 /** Authorization code with PKCE, refresh tokens that count once, and revocation, as the real identity service has them. */
 export const IdentityLive = Layer.unwrap(
@@ -62,40 +43,55 @@ export const IdentityLive = Layer.unwrap(
       const url = URL.parse(redirectUri)
       return url !== null && (url.origin === appOrigin || (url.protocol === "http:" && url.hostname === "127.0.0.1"))
     }
-    const askWho = Effect.map(queryOf, (query) =>
-      isAllowed(query.get("redirect_uri") ?? "")
-        ? HttpServerResponse.text(consentPage(world.people.values(), query.toString()), { contentType: "text/html" })
-        : refuse("invalid_request"),
-    )
+    const personWithId = (id: unknown) => [...world.people.values()].find((person) => person.id === id)
+    const grantCode = (query: URLSearchParams, person: Person) => {
+      const code = randomUUID()
+      grants.set(code, {
+        userId: person.id,
+        challenge: query.get("code_challenge") ?? "",
+        redirectUri: query.get("redirect_uri") ?? "",
+        nonce: query.get("nonce") ?? undefined,
+        expires: world.now() + CODE_LIFE_MS,
+      })
+      return { code }
+    }
+    /** By a redirect, or by a message when the app asked from a popup or a hidden frame. */
+    const answerApp = (query: URLSearchParams, fields: Readonly<Record<string, string>>) => {
+      const target = new URL(query.get("redirect_uri") ?? "")
+      const answer = { ...fields, state: query.get("state") ?? "" }
+      if (query.get("response_mode") === "web_message") return html(webMessagePage(answer, target.origin))
+      for (const [name, value] of Object.entries(answer)) target.searchParams.set(name, value)
+      return HttpServerResponse.redirect(target)
+    }
+    const askWho = Effect.gen(function* () {
+      const query = yield* queryOf
+      if (!isAllowed(query.get("redirect_uri") ?? "")) return refuse("invalid_request")
+      if (query.get("prompt") !== "none") return html(consentPage(world.people.values(), query.toString()))
+      const cookie = (yield* HttpServerRequest.HttpServerRequest).cookies[SESSION_COOKIE]
+      const session = cookie ? tokens.read(cookie) : undefined
+      const person = session?.use === "session" ? personWithId(session.sub) : undefined
+      return answerApp(query, person ? grantCode(query, person) : { error: "login_required" })
+    })
     const decide = Effect.gen(function* () {
       const query = yield* queryOf
       const body = UrlParams.toRecord(yield* (yield* HttpServerRequest.HttpServerRequest).urlParamsBody)
-      const redirectUri = query.get("redirect_uri") ?? ""
-      if (!isAllowed(redirectUri)) return refuse("invalid_request")
-      const target = new URL(redirectUri)
-      const person = [...world.people.values()].find(({ id }) => id === body["user"])
-      if (person) {
-        const code = randomUUID()
-        grants.set(code, {
-          userId: person.id,
-          challenge: query.get("code_challenge") ?? "",
-          redirectUri,
-          nonce: query.get("nonce") ?? undefined,
-          expires: world.now() + CODE_LIFE_MS,
-        })
-        target.searchParams.set("code", code)
-      } else {
-        target.searchParams.set("error", "access_denied")
-        target.searchParams.set("error_description", "The sign-in was cancelled.")
-      }
-      target.searchParams.set("state", query.get("state") ?? "")
-      return HttpServerResponse.redirect(target)
+      if (!isAllowed(query.get("redirect_uri") ?? "")) return refuse("invalid_request")
+      const person = personWithId(body["user"])
+      if (!person) return answerApp(query, { error: "access_denied", error_description: "The sign-in was cancelled." })
+      const session = tokens.issue({ sub: person.id, use: "session", exp: seconds() + REFRESH_LIFE_S })
+      const answer = answerApp(query, grantCode(query, person))
+      return HttpServerResponse.setCookieUnsafe(answer, SESSION_COOKIE, session, COOKIE_OPTIONS)
+    })
+    const logOut = Effect.map(queryOf, (query) => {
+      const returnTo = query.get("returnTo") ?? ""
+      const answer = isAllowed(returnTo) ? HttpServerResponse.redirect(returnTo) : refuse("invalid_request")
+      return HttpServerResponse.setCookieUnsafe(answer, SESSION_COOKIE, "", { ...COOKIE_OPTIONS, maxAge: 0 })
     })
 
-    const answerTokens = (userId: string, clientId: string, nonce?: string) => {
-      const person = [...world.people.values()].find(({ id }) => id === userId)
+    const answerTokens = (userId: string, clientId: string, issuer: string, nonce?: string) => {
+      const person = personWithId(userId)
       if (!person) return refuse("invalid_grant", 403)
-      const claims = { iss: `${identityOrigin}/`, sub: userId, iat: seconds() }
+      const claims = { iss: `${issuer}/`, sub: userId, iat: seconds() }
       const { email, name } = person
       return HttpServerResponse.jsonUnsafe({
         access_token: tokens.issue({ ...claims, use: "access", exp: seconds() + ACCESS_LIFE_S }),
@@ -121,12 +117,14 @@ export const IdentityLive = Layer.unwrap(
         string
       >
       const clientId = body["client_id"] ?? ""
+      // A browser's page finds this service on its own origin, and takes only tokens that were issued there.
+      const issuer = (clientId === WEB_CLIENT_ID && request.headers["origin"]) || identityOrigin
       if (body["grant_type"] === "refresh_token") {
         const token = body["refresh_token"] ?? ""
         const claims = tokens.read(token)
         if (claims?.use !== "refresh" || spent.has(token)) return refuse("invalid_grant", 403)
         spent.add(token)
-        return answerTokens(claims.sub, clientId)
+        return answerTokens(claims.sub, clientId, issuer)
       }
       const grant = grants.get(body["code"] ?? "")
       grants.delete(body["code"] ?? "")
@@ -138,7 +136,7 @@ export const IdentityLive = Layer.unwrap(
         grant.expires > world.now() &&
         grant.challenge === challenge &&
         grant.redirectUri === body["redirect_uri"]
-      return isValid ? answerTokens(grant.userId, clientId, grant.nonce) : refuse("invalid_grant", 403)
+      return isValid ? answerTokens(grant.userId, clientId, issuer, grant.nonce) : refuse("invalid_grant", 403)
     })
     const revoke = Effect.gen(function* () {
       const { token } = (yield* (yield* HttpServerRequest.HttpServerRequest).json) as { readonly token?: string }
@@ -148,6 +146,7 @@ export const IdentityLive = Layer.unwrap(
     return Layer.mergeAll(
       HttpRouter.add("GET", "/authorize", askWho),
       HttpRouter.add("POST", "/authorize", decide),
+      HttpRouter.add("GET", "/v2/logout", logOut),
       HttpRouter.add("POST", "/oauth/token", exchange),
       HttpRouter.add("POST", "/oauth/revoke", revoke),
       HttpRouter.add(

@@ -25,7 +25,7 @@ const readOrMakeKey = (path: string | undefined): string => {
 
 export interface Claims {
   readonly sub: string
-  readonly use: "access" | "refresh" | "id"
+  readonly use: "access" | "refresh" | "id" | "session"
   /** Seconds since 1970. */
   readonly exp: number
   readonly [claim: string]: unknown

@@ -1,0 +1,88 @@
+import type { Page } from "playwright-core"
+import { expect } from "vitest"
+import { seriousFaults } from "./accessibility.ts"
+import { test } from "./orvo.ts"
+
+const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name }).click()
+const addressOf = (page: Page) => page.url().replace(new URL(page.url()).origin, "")
+const expectAddress = (page: Page, address: string) =>
+  expect.poll(() => addressOf(page), { timeout: 10_000 }).toBe(address)
+
+/** A page that needs a signed-in user and shows before onboarding too. */
+const GUARDED = "/auth/chat/callback"
+
+test("a newcomer signs in, accepts the terms, arrives where she wanted, and stays signed in over a reload", async ({
+  orvo,
+}) => {
+  const page = await orvo.openBrowser(`${GUARDED}?dropped=1`)
+  const returnTo = `?returnTo=${encodeURIComponent(GUARDED)}`
+  await expectAddress(page, `/login${returnTo}`)
+  await page.getByRole("button", { name: "Sign in with Microsoft" }).waitFor()
+  expect(await seriousFaults(page)).toEqual([])
+
+  await press(page, "Sign in with Google")
+  await press(page, /Sunniva Roth/)
+  await expectAddress(page, `/terms${returnTo}`)
+  expect(await page.getByLabel("Email").inputValue()).toBe("sunniva@halvorn.example")
+  expect(await page.getByRole("button", { name: "Continue" }).isDisabled()).toBe(true)
+  expect(await seriousFaults(page)).toEqual([])
+
+  orvo.backend.controls.addFault({ path: "/api/v1/terms/accept", refuse: { status: 500 } })
+  await page.getByRole("checkbox").check()
+  await press(page, "Continue")
+  await page.getByText("Failed to accept terms. Please try again.").waitFor()
+  await press(page, "Continue")
+  await expectAddress(page, GUARDED)
+  expect(orvo.backend.controls.requestsTo("/api/v1/terms/accept").at(-1)?.body).toBe('{"signerName":"Sunniva Roth"}')
+
+  // The flags are asked for only behind both gates.
+  await Promise.all([page.waitForResponse(/\/flags\/client\/auth/), page.reload()])
+  expect(addressOf(page)).toBe(GUARDED)
+  expect(await page.evaluate(() => JSON.stringify([localStorage, sessionStorage]))).not.toMatch(/eyJ/)
+})
+
+test("signing out ends the identity session, and the login page remembers how one came in", async ({ orvo }) => {
+  const page = await orvo.openBrowser("/?utm_source=news")
+  await expectAddress(page, "/signup?utm_source=news")
+  await press(page, "Sign up with Microsoft")
+  await press(page, /Sunniva Roth/)
+  await press(page, "Back")
+  await expectAddress(page, "/logout")
+  await page.getByText("Last time you signed in with Microsoft").waitFor()
+
+  await page.goto(orvo.backend.origin)
+  await expectAddress(page, "/login")
+})
+
+test("e-mail signs in through a popup, and a return path to another site leads home", async ({ orvo }) => {
+  const page = await orvo.openBrowser(`/login?returnTo=${encodeURIComponent("/\t/evil.example")}`)
+  const [popup] = await Promise.all([page.waitForEvent("popup"), press(page, "Sign in with email")])
+  await press(popup, /Mara Whitlock/)
+  await expectAddress(page, "/home")
+})
+
+test("a cancelled sign-up comes back to its page with a message that can be dismissed", async ({ orvo }) => {
+  const page = await orvo.openBrowser("/signup")
+  await press(page, "Sign up with Google")
+  await press(page, "Cancel")
+  await page.getByRole("alert").getByText("The sign-in was cancelled.").waitFor()
+  await press(page, "Dismiss error")
+  await expectAddress(page, "/signup")
+  expect(await page.getByRole("alert").count()).toBe(0)
+})
+
+test("the stored theme is on the page before the app's code runs", async ({ orvo }) => {
+  const page = await orvo.openBrowser("/health")
+  await page.route("**/assets/*.js", (route) => route.abort())
+  const themeAfterStoringLight = async () => {
+    await page.evaluate(() => localStorage.setItem("app-shell:theme", "light"))
+    await page.goto(`${orvo.backend.origin}/login`)
+    return page.evaluate(() => [
+      document.documentElement.className,
+      ...[...document.querySelectorAll<HTMLMetaElement>('meta[name="theme-color"]')].map(({ content }) => content),
+    ])
+  }
+  // The first "light" is one that an earlier release left behind.
+  expect(await themeAfterStoringLight()).toEqual(["dark", "#c8f135", "#c8f135"])
+  expect(await themeAfterStoringLight()).toEqual(["", "#d6199a", "#d6199a"])
+})

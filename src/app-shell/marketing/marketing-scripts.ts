@@ -1,0 +1,48 @@
+import { runtimeSetting } from "#web/base/runtime-configuration.ts"
+
+declare global {
+  interface Window {
+    dataLayer?: Array<object>
+  }
+}
+
+const TAG_MANAGER_ID = "marketing-gtm"
+const HUBSPOT_ID = "hs-script-loader"
+
+const addScript = (attributes: { readonly id: string; readonly src: string; readonly defer?: boolean }): void =>
+  document.head.append(Object.assign(document.createElement("script"), { async: true, ...attributes }))
+
+export const isTagManagerLoaded = (): boolean => document.getElementById(TAG_MANAGER_ID) !== null
+
+export const loadTagManager = (containerId: string): void => {
+  if (isTagManagerLoaded()) return
+  ;(window.dataLayer ??= []).push({ "gtm.start": Date.now(), event: "gtm.js" })
+  const origin = runtimeSetting("MARKETING_GTM_ORIGIN") || "https://www.googletagmanager.com"
+  addScript({ id: TAG_MANAGER_ID, src: `${origin}/gtm.js?id=${encodeURIComponent(containerId)}` })
+}
+
+export const markTagManagerAuthenticated = (): void => {
+  if (!isTagManagerLoaded()) return
+  const dataLayer = (window.dataLayer ??= [])
+  if (!dataLayer.some((entry) => "user_authenticated" in entry)) dataLayer.push({ user_authenticated: true })
+}
+
+/**
+ * The tag manager can't be unloaded, and must not see the signed-in app. With it on the page, a sign-in goes on in a new
+ * document. False means that the caller navigates as usual.
+ */
+export const replaceLocationIfTagManager = (path: string): boolean => {
+  if (!isTagManagerLoaded()) return false
+  window.location.replace(path)
+  return true
+}
+
+export const isHubSpotTrackingLoaded = (): boolean => document.getElementById(HUBSPOT_ID) !== null
+
+export const loadHubSpotTracking = (portalId: string): void => {
+  if (isHubSpotTrackingLoaded()) return
+  const origin = runtimeSetting("HUBSPOT_SCRIPT_ORIGIN") || "https://js.hs-scripts.com"
+  addScript({ id: HUBSPOT_ID, src: `${origin}/${encodeURIComponent(portalId)}.js`, defer: true })
+}
+
+export const removeHubSpotTracking = (): void => document.getElementById(HUBSPOT_ID)?.remove()

@@ -1,0 +1,22 @@
+import { isDataSourceOrgApprovalReturn } from "#web/base/oauth-callback.ts"
+
+const PUBLIC_PATHS = new Set([
+  "/",
+  "/login",
+  "/signup",
+  "/logout",
+  "/auth/callback",
+  "/auth/desktop/callback",
+  "/invite",
+])
+const APPROVAL_PAGE = /^\/auth\/data-sources\/(?:teams|outlook|onedrive)\/approval-(?:success|error)$/
+
+export const isSharePath = (path: string): boolean => /^\/share(?:\/[^/]*)?$/.test(path)
+
+/** Whether a page shows without a signed-in user. An administrator who approves a connector may have no account. */
+export const isPublicPath = (path: string, query: Readonly<Record<string, unknown>> = {}): boolean =>
+  PUBLIC_PATHS.has(path) ||
+  APPROVAL_PAGE.test(path) ||
+  path.startsWith("/invite/") ||
+  isSharePath(path) ||
+  isDataSourceOrgApprovalReturn(path, query)

@@ -1,0 +1,46 @@
+import { useAtomMount } from "@effect/atom-react"
+import { Outlet } from "@tanstack/react-router"
+import type { ReactNode } from "react"
+import { termsStatusAtom } from "#web/account/terms.ts"
+import { FeatureFlagProvider } from "../flags/feature-flag-provider.tsx"
+import { RequireAuth } from "../sign-in/require-auth.tsx"
+import { TermsGate } from "../terms/terms-gate.tsx"
+
+interface Props {
+  readonly isPublic: boolean
+  readonly isPanel: boolean
+  readonly isTerms: boolean
+  readonly isDesktopApp: boolean
+  readonly authenticatedShell: ReactNode
+}
+
+/** Starts the read beside the user's, so that the gate finds its answer on the way. */
+const TermsStatusPrefetch = () => {
+  useAtomMount(termsStatusAtom)
+  return null
+}
+
+/** The panel's window is see-through: whatever it shows brings its own ground. */
+const inPanelChrome = (content: ReactNode) => (
+  <div className="h-dvh overflow-hidden rounded-large bg-background">{content}</div>
+)
+
+export const RootFrameSwitch = ({ isPublic, isPanel, isTerms, isDesktopApp, authenticatedShell }: Props) => {
+  if (isPublic) return <Outlet />
+  if (isPanel) {
+    return (
+      <RequireAuth fallbackWrapper={inPanelChrome}>
+        <FeatureFlagProvider>
+          <Outlet />
+        </FeatureFlagProvider>
+      </RequireAuth>
+    )
+  }
+  if (isDesktopApp && !isTerms) return <RequireAuth>{authenticatedShell}</RequireAuth>
+  return (
+    <>
+      <TermsStatusPrefetch />
+      <RequireAuth>{isTerms ? <Outlet /> : <TermsGate>{authenticatedShell}</TermsGate>}</RequireAuth>
+    </>
+  )
+}

@@ -1,0 +1,7 @@
+import { Spinner } from "#design-system/spinner.tsx"
+
+export const WaitingScreen = ({ label }: { readonly label: string }) => (
+  <div className="grid h-dvh place-items-center">
+    <Spinner size="lg" label={label} />
+  </div>
+)

@@ -1,0 +1,19 @@
+import { createRouter, type RouterHistory } from "@tanstack/react-router"
+import { parseQuery, stringifyQuery } from "./root/query.ts"
+import { routeTree } from "./route-tree.gen.ts"
+
+export const makeRouter = (history?: RouterHistory) =>
+  createRouter({
+    routeTree,
+    parseSearch: parseQuery,
+    stringifySearch: stringifyQuery,
+    // Errors go on to `AppErrorBoundary`, which knows what to do about stale code.
+    disableGlobalCatchBoundary: true,
+    ...(history ? { history } : {}),
+  })
+
+declare module "@tanstack/react-router" {
+  interface Register {
+    router: ReturnType<typeof makeRouter>
+  }
+}

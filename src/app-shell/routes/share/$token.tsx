@@ -1,0 +1,6 @@
+import { createFileRoute } from "@tanstack/react-router"
+import { UnavailableScreen } from "../../root/plain-screens.tsx"
+
+export const Route = createFileRoute("/share/$token")({
+  component: () => <UnavailableScreen title="Shared with you" />,
+})

@@ -1,0 +1,64 @@
+// @vitest-environment happy-dom
+import { expect, onTestFinished, test, vi } from "vitest"
+import type { SseCallbacks } from "#web/api/streams/subscribe-sse.ts"
+import { followSessionEvents } from "./web-session-events.ts"
+
+const setUp = () => {
+  vi.useFakeTimers()
+  const connections: Array<SseCallbacks & { isClosed: boolean }> = []
+  const refreshUser = vi.fn<() => void>()
+  const stop = followSessionEvents({
+    refreshUser,
+    random: () => 1,
+    subscribe: (_path, callbacks) => {
+      const connection = { ...callbacks, isClosed: false }
+      connections.push(connection)
+      return { close: () => (connection.isClosed = true) }
+    },
+  })
+  onTestFinished(() => {
+    stop()
+    vi.useRealTimers()
+    Reflect.deleteProperty(document, "hidden")
+  })
+  return { connections, refreshUser, stop, current: () => connections.at(-1)! }
+}
+
+const setHidden = (value: boolean) => {
+  Object.defineProperty(document, "hidden", { value, configurable: true })
+  document.dispatchEvent(new Event("visibilitychange"))
+}
+
+test("the waits double up to half a minute, until a connection has lasted ten seconds", () => {
+  const { current } = setUp()
+  const waitAfterOpenFor = (seconds: number) => {
+    current().onOpen?.()
+    vi.advanceTimersByTime(seconds * 1000)
+    const failedAt = Date.now()
+    current().onError?.("gone")
+    vi.advanceTimersToNextTimer()
+    return (Date.now() - failedAt) / 1000
+  }
+  expect([0, 0, 5, 0, 0, 0, 0, 10].map(waitAfterOpenFor)).toEqual([1, 2, 4, 8, 16, 30, 30, 1])
+})
+
+test("a hidden tab holds no connection; back in front it connects at once and reads the user again", () => {
+  const { connections, current, refreshUser, stop } = setUp()
+  setHidden(true)
+  expect(current().isClosed).toBe(true)
+  setHidden(false)
+  setHidden(false)
+  expect([connections.length, refreshUser.mock.calls.length]).toEqual([2, 1])
+  current().onDone?.()
+  stop()
+  expect(vi.getTimerCount()).toBe(0)
+})
+
+test("only a change of the organization reads the user again", () => {
+  const { current, refreshUser } = setUp()
+  const event = { userId: "mara", emittedAt: "2026-01-01T00:00:00.000Z" }
+  current().onEvent("no JSON")
+  current().onEvent(JSON.stringify({ ...event, _tag: "signed_out" }))
+  current().onEvent(JSON.stringify({ ...event, _tag: "organization_changed", organizationId: "new" }))
+  expect(refreshUser).toHaveBeenCalledTimes(1)
+})

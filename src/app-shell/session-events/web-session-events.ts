@@ -1,0 +1,80 @@
+import { useAtomRefresh } from "@effect/atom-react"
+import { Option, Schema } from "effect"
+import { useEffect } from "react"
+import { SessionEvent } from "#contract/session-event.ts"
+import { currentUserAtom } from "#web/account/current-user.ts"
+import { type SseSubscription, subscribeSseOfEitherFraming } from "#web/api/streams/subscribe-sse.ts"
+import { isDesktopApp } from "#web/base/client-identity.ts"
+
+export const WEB_SESSION_EVENTS_PATH = "/api/v1/session-events/stream"
+export const SESSION_EVENTS_MIN_BACKOFF_MS = 1000
+export const SESSION_EVENTS_MAX_BACKOFF_MS = 30_000
+export const SESSION_EVENTS_STABLE_MS = 10_000
+
+const decodeEvent = Schema.decodeUnknownOption(Schema.fromJsonString(SessionEvent))
+
+interface Collaborators {
+  readonly refreshUser: () => void
+  readonly subscribe?: typeof subscribeSseOfEitherFraming
+  readonly random?: () => number
+}
+
+/** Keeps one connection while the tab is visible and none while it is hidden. Returns the function that ends it. */
+export const followSessionEvents = ({
+  refreshUser,
+  subscribe = subscribeSseOfEitherFraming,
+  random = Math.random,
+}: Collaborators): (() => void) => {
+  let backoffMs = SESSION_EVENTS_MIN_BACKOFF_MS
+  let connection: SseSubscription | undefined
+  /** The wait for the next try or, while connected, for the connection to prove stable. */
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  const close = (): void => {
+    clearTimeout(timer)
+    connection?.close()
+    timer = connection = undefined
+  }
+
+  const reconnectLater = (): void => {
+    close()
+    // Anywhere up to the bound, so that the tabs which one restart cut off don't all come back together.
+    timer = setTimeout(connect, random() * backoffMs)
+    backoffMs = Math.min(backoffMs * 2, SESSION_EVENTS_MAX_BACKOFF_MS)
+  }
+
+  const connect = (): void => {
+    if (document.hidden) return
+    connection = subscribe(WEB_SESSION_EVENTS_PATH, {
+      onOpen: () => {
+        timer = setTimeout(() => (backoffMs = SESSION_EVENTS_MIN_BACKOFF_MS), SESSION_EVENTS_STABLE_MS)
+      },
+      onEvent: (data) => {
+        if (Option.getOrNull(decodeEvent(data))?._tag === "organization_changed") refreshUser()
+      },
+      onError: reconnectLater,
+      onDone: reconnectLater,
+    })
+  }
+
+  const onVisibilityChange = (): void => {
+    if (document.hidden) return close()
+    if (connection || timer !== undefined) return
+    backoffMs = SESSION_EVENTS_MIN_BACKOFF_MS
+    connect()
+    refreshUser() // For what happened while nobody listened.
+  }
+
+  connect()
+  document.addEventListener("visibilitychange", onVisibilityChange)
+  return () => {
+    document.removeEventListener("visibilitychange", onVisibilityChange)
+    close()
+  }
+}
+
+/** Brings a change of the user's organization to a browser tab. In the desktop app the main process follows the stream. */
+export const useWebSessionEvents = (): void => {
+  const refreshUser = useAtomRefresh(currentUserAtom)
+  useEffect(() => (isDesktopApp() ? undefined : followSessionEvents({ refreshUser })), [refreshUser])
+}

@@ -1,0 +1,103 @@
+// @vitest-environment happy-dom
+import { Effect } from "effect"
+import { AsyncResult } from "effect/reactivity"
+import { afterEach, expect, test, vi } from "vitest"
+import { MARA } from "#local/backend/world.ts"
+import type { UserResult } from "#web/account/current-user.ts"
+import { recordAnalytics } from "#web/base/analytics/analytics.fixture.ts"
+import { signInWith } from "#web/base/auth/auth-adapter.fixture.ts"
+import { type AuthAdapter, OAuthCallbackFailed } from "#web/base/auth/auth-adapter.ts"
+import * as consent from "#web/base/auth/calendar-consent.ts"
+import { recordConsole } from "#web/base/page.fixture.ts"
+import { captureFirstTouch } from "../../marketing/first-touch.ts"
+import { AUTH_ERROR_COPY } from "../denial-copy.ts"
+import { authEntryPath, rememberAuthMode, setPendingReturnTo } from "../sign-in-memory.ts"
+import { makeAuthCallback } from "./auth-callback.ts"
+
+afterEach(() => {
+  localStorage.clear()
+  sessionStorage.clear()
+})
+
+const WITH_CODE = "?code=1&state=2"
+
+const setUp = (adapter: Partial<AuthAdapter> = {}, user: UserResult = AsyncResult.success(MARA)) => {
+  recordConsole("error")
+  signInWith("token", adapter)
+  const finish = makeAuthCallback()
+  return (search: string) => finish({ pathname: "/auth/callback", search, reloadUser: async () => user })
+}
+const returningTo = (returnTo: string) => ({ handleRedirectCallback: () => Effect.succeed({ returnTo }) })
+
+test("a code is used once, and the campaign is reported with the first sign-in only", async () => {
+  const events = recordAnalytics()
+  captureFirstTouch("?utm_source=news", "", "/signup")
+  rememberAuthMode("signup")
+  const arrive = setUp(returningTo("/threads/1"))
+  expect(await Promise.all([arrive(WITH_CODE), arrive(WITH_CODE)])).toEqual([
+    { next: "app", path: "/threads/1" },
+    { next: "nothing" },
+  ])
+  expect(await setUp(returningTo("//evil.example"))(WITH_CODE)).toEqual({ next: "app", path: "/" })
+
+  const who = { userId: MARA.id, provider: "google" }
+  expect(events).toEqual([
+    ["auth.login.success", { ...who, source: "signup_page", utm_source: "news", landing_page: "/signup" }],
+    ["auth.login.success", { ...who, source: "login_page" }],
+  ])
+})
+
+test("a failed exchange goes back to where the visitor began, and leaves nothing owed", async () => {
+  const events = recordAnalytics()
+  rememberAuthMode("signup")
+  consent.markGoogleCalendarImportOwed()
+  const arrive = setUp({
+    handleRedirectCallback: () => Effect.fail(new OAuthCallbackFailed({ message: "Invalid state" })),
+  })
+  expect(await arrive(WITH_CODE)).toEqual({
+    next: "login",
+    path: "/signup",
+    query: { error: "callback_failed" },
+    error: AUTH_ERROR_COPY.fallback,
+  })
+  expect([consent.isCalendarImportOwed(), authEntryPath()]).toEqual([false, "/login"])
+  expect(events).toEqual([["auth.login.failure", { reason: "callback_failed", cause: "state_expired" }]])
+})
+
+test("a user whose access has ended keeps the return path and gets no error", async () => {
+  const arrive = setUp(returningTo("/invite"), AsyncResult.fail({ _tag: "AccessEndedRefusal" }))
+  expect(await arrive(WITH_CODE)).toEqual({
+    next: "login",
+    path: "/login",
+    query: { returnTo: "/invite" },
+    error: null,
+  })
+})
+
+test.each([
+  [false, "?error=access_denied", undefined, false],
+  [true, "?error=access_denied", AUTH_ERROR_COPY.cancelled, false],
+  [true, "?error=server_error", undefined, false],
+  [true, "?error=access_denied&error_description=AADSTS65001", AUTH_ERROR_COPY.organization_approval_outlook, true],
+])("asked for Outlook: %s, refused with %s", async (asked, search, message, isRefusalKept) => {
+  if (asked) consent.markMicrosoftCalendarImportOwed()
+  const arrive = setUp()
+  const outcome = await arrive(search)
+  expect(outcome).toMatchObject({
+    query: { error: "callback_failed", message },
+    error: message ?? AUTH_ERROR_COPY.fallback,
+  })
+  expect([consent.isCalendarImportOwed(), consent.isMicrosoftCalendarAskRefused()]).toEqual([false, isRefusalKept])
+  expect(await arrive(search)).toEqual(outcome)
+})
+
+test("an unverified address ends the identity session and comes back with the service's words", async () => {
+  rememberAuthMode("signup")
+  setPendingReturnTo("/threads/1")
+  const clearSessionAndRedirect = vi.fn<AuthAdapter["clearSessionAndRedirect"]>(() => Effect.void)
+  const arrive = setUp({ clearSessionAndRedirect })
+  expect(await arrive("?error=access_denied&error_description=Verify+it")).toEqual({ next: "leaving" })
+  expect(clearSessionAndRedirect).toHaveBeenCalledWith(
+    "/login?error=callback_failed&message=Verify%20it&returnTo=%2Fthreads%2F1&signup=1",
+  )
+})

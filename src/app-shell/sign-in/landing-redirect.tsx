@@ -1,0 +1,30 @@
+import { useAtomValue } from "@effect/atom-react"
+import { useNavigate } from "@tanstack/react-router"
+import { useEffect } from "react"
+import { currentUserAtom, userOf } from "#web/account/current-user.ts"
+import { isDesktopApp } from "#web/base/client-identity.ts"
+import { logRejection } from "#web/base/log-rejection.ts"
+import { AuthenticatingScreen } from "./require-auth.tsx"
+import { defaultSignedOutPath, markSignedInBefore } from "./sign-in-memory.ts"
+import { useEnterApp } from "./use-enter-app.ts"
+import { useUserLoadGrace } from "./use-user-load-grace.ts"
+
+export const LandingRedirect = () => {
+  const result = useAtomValue(currentUserAtom)
+  const isWaiting = useUserLoadGrace(result)
+  const isSignedIn = userOf(result) !== null
+  const enterApp = useEnterApp()
+  const navigate = useNavigate()
+
+  useEffect(() => {
+    if (isSignedIn) {
+      markSignedInBefore()
+      enterApp("/home")
+    } else if (!isWaiting) {
+      // The query goes along: it may name the campaign that brought the visitor.
+      logRejection(navigate({ to: isDesktopApp() ? "/login" : defaultSignedOutPath(), search: true, replace: true }))
+    }
+  }, [isSignedIn, isWaiting, enterApp, navigate])
+
+  return <AuthenticatingScreen />
+}

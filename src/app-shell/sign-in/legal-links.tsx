@@ -1,0 +1,26 @@
+import { cn } from "#design-system/cn.ts"
+import { FOCUS_RING } from "#design-system/shared-classes.ts"
+import { runtimeSetting } from "#web/base/runtime-configuration.ts"
+
+const LEGAL_PAGE = "https://kelvra.example/legal"
+export const LEGAL_TERMS_URL = runtimeSetting("LEGAL_TERMS_URL") || `${LEGAL_PAGE}#user-terms-of-service`
+export const LEGAL_PRIVACY_URL = runtimeSetting("LEGAL_PRIVACY_URL") || `${LEGAL_PAGE}#privacy-policy`
+
+/** Underlined, because in running text colour alone doesn't show everybody that it is a link. */
+export const INLINE_LINK = cn(
+  "rounded whitespace-nowrap text-link underline decoration-link/40 underline-offset-2 hover:decoration-link",
+  FOCUS_RING,
+)
+
+const LegalLink = ({ href, children }: { readonly href: string; readonly children: string }) => (
+  <a href={href} target="_blank" rel="noopener noreferrer" className={INLINE_LINK}>
+    {children}
+  </a>
+)
+
+export const LegalLinks = () => (
+  <>
+    <LegalLink href={LEGAL_TERMS_URL}>Terms of Service</LegalLink> and{" "}
+    <LegalLink href={LEGAL_PRIVACY_URL}>Privacy Policy</LegalLink>
+  </>
+)

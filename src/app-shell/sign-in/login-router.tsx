@@ -1,0 +1,42 @@
+import { useAtomSet, useAtomValue } from "@effect/atom-react"
+import { useEffect } from "react"
+import { logoutAtom } from "#web/account/auth-actions.ts"
+import { currentUserAtom, isAccessEndedRefusal, userOf } from "#web/account/current-user.ts"
+import { readPendingInviteToken } from "#web/account/pending-invite-token.ts"
+import type { AuthMode } from "#web/base/auth/auth-adapter.ts"
+import { isDesktopApp } from "#web/base/client-identity.ts"
+import { acceptedReturnPath } from "#web/base/same-origin-path.ts"
+import { useQuery } from "../root/query.ts"
+import { AccessEndedScreen } from "./access-ended-screen.tsx"
+import { DesktopLoginPage } from "./desktop/desktop-login-page.tsx"
+import { LoginPage } from "./login/login-page.tsx"
+import { AuthenticatingScreen } from "./require-auth.tsx"
+import { useEnterApp } from "./use-enter-app.ts"
+import { useUserLoadGrace } from "./use-user-load-grace.ts"
+
+interface Props {
+  readonly mode: AuthMode
+}
+
+export const SignInPage = ({ mode }: Props) => (isDesktopApp() ? <DesktopLoginPage /> : <LoginPage mode={mode} />)
+
+const PassOn = ({ to }: { readonly to: string }) => {
+  const enterApp = useEnterApp()
+  useEffect(() => enterApp(to), [enterApp, to])
+  return null
+}
+
+export const LoginRouter = ({ mode }: Props) => {
+  const result = useAtomValue(currentUserAtom)
+  const isWaiting = useUserLoadGrace(result)
+  const logout = useAtomSet(logoutAtom)
+  const { returnTo } = useQuery()
+
+  if (userOf(result)) return <PassOn to={acceptedReturnPath(returnTo) ?? "/home"} />
+  if (isAccessEndedRefusal(result)) {
+    // An invitation is the way back in for someone whose access has ended.
+    const isInvited = !isDesktopApp() && returnTo === "/invite" && readPendingInviteToken() !== null
+    return isInvited ? <PassOn to="/invite" /> : <AccessEndedScreen onSignOut={() => logout()} />
+  }
+  return isWaiting ? <AuthenticatingScreen /> : <SignInPage mode={mode} />
+}

@@ -1,0 +1,45 @@
+import { useAtomValue } from "@effect/atom-react"
+import { useLocation, useNavigate } from "@tanstack/react-router"
+import { type ReactNode, useEffect, useRef } from "react"
+import { currentUserAtom, userOf } from "#web/account/current-user.ts"
+import { isReading } from "#web/account/read-states.ts"
+import { logRejection } from "#web/base/log-rejection.ts"
+import { acceptedReturnPath } from "#web/base/same-origin-path.ts"
+import { WaitingScreen } from "../root/waiting-screen.tsx"
+import { markSignedInBefore } from "./sign-in-memory.ts"
+
+export const AuthenticatingScreen = () => <WaitingScreen label="Authenticating" />
+
+/** Sends a signed-out visitor to the login page, once, with the path to come back to. */
+export const useLoginGate = () => {
+  const result = useAtomValue(currentUserAtom)
+  const user = userOf(result)
+  const isLoading = isReading(result)
+  const path = useLocation({ select: ({ pathname }) => pathname })
+  const navigate = useNavigate()
+  const hasRedirected = useRef(false)
+
+  useEffect(() => {
+    if (user) {
+      hasRedirected.current = false
+      markSignedInBefore()
+    } else if (!isLoading && path !== "/login" && !hasRedirected.current) {
+      hasRedirected.current = true
+      const returnTo = path === "/" ? undefined : acceptedReturnPath(path)
+      logRejection(navigate({ to: "/login", search: { returnTo }, replace: true }))
+    }
+  }, [user, isLoading, path, navigate])
+
+  return { user, isLoading }
+}
+
+interface Props {
+  readonly children: ReactNode
+  readonly fallbackWrapper?: (waitingScreen: ReactNode) => ReactNode
+}
+
+/** The children stay while the user is read again: every return to the tab does that, and must not cost what was typed. */
+export const RequireAuth = ({ children, fallbackWrapper }: Props) => {
+  if (useLoginGate().user) return children
+  return fallbackWrapper ? fallbackWrapper(<AuthenticatingScreen />) : <AuthenticatingScreen />
+}

@@ -1,0 +1,68 @@
+import { LOGIN_CALLBACK_FAILED } from "#contract/desktop-auth.ts"
+import { getAnalytics } from "#web/base/analytics/analytics.ts"
+import type { AuthMode } from "#web/base/auth/auth-adapter.ts"
+import { loginProviderFromUserId } from "#web/base/auth/login-method.ts"
+import { acceptedReturnPath } from "#web/base/same-origin-path.ts"
+import {
+  readLocalStorageItem,
+  readSessionStorageItem,
+  removeSessionStorageItem,
+  writeLocalStorageItem,
+  writeSessionStorageItem,
+} from "#web/base/storage.ts"
+import { clearFirstTouch, readFirstTouch } from "../marketing/first-touch.ts"
+
+// What has to outlive the identity service's redirects.
+const SIGNED_IN_BEFORE_KEY = "orvo_signed_in_before"
+const AUTH_SOURCE_KEY = "landing_auth_source"
+const PENDING_RETURN_KEY = "auth_pending_return_to"
+
+export const SIGNUP_PAGE_SOURCE = "signup_page"
+
+export type AuthEntryPath = "/login" | "/signup"
+
+export const markSignedInBefore = (): void => writeLocalStorageItem(SIGNED_IN_BEFORE_KEY, "1")
+
+export const defaultSignedOutPath = (): AuthEntryPath =>
+  readLocalStorageItem(SIGNED_IN_BEFORE_KEY, (stored) => stored !== null) ? "/login" : "/signup"
+
+const readAuthSource = () => readSessionStorageItem(AUTH_SOURCE_KEY, (source) => source)
+
+export const rememberAuthMode = (mode: AuthMode): void => {
+  if (mode === "signup") writeSessionStorageItem(AUTH_SOURCE_KEY, SIGNUP_PAGE_SOURCE)
+  else if (readAuthSource() === SIGNUP_PAGE_SOURCE) removeSessionStorageItem(AUTH_SOURCE_KEY)
+}
+
+export const authEntryPath = (): AuthEntryPath => (readAuthSource() === SIGNUP_PAGE_SOURCE ? "/signup" : "/login")
+
+/** Where a failed sign-in goes back to. The attempt is over, so its source is forgotten. */
+export const takeAuthEntryPath = (): AuthEntryPath => {
+  const path = authEntryPath()
+  removeSessionStorageItem(AUTH_SOURCE_KEY)
+  return path
+}
+
+export const clearPendingReturnTo = (): void => removeSessionStorageItem(PENDING_RETURN_KEY)
+
+export const setPendingReturnTo = (path: string | undefined): void =>
+  path === undefined ? clearPendingReturnTo() : writeSessionStorageItem(PENDING_RETURN_KEY, path)
+
+export const getPendingReturnTo = (): string | null => readSessionStorageItem(PENDING_RETURN_KEY, (path) => path)
+
+/** Always on "/login", the one address that the identity service returns to; "signup=1" keeps a sign-up one. */
+export const loginErrorPath = (message: string, returnTo: string | null | undefined): string => {
+  const path = acceptedReturnPath(returnTo)
+  return [
+    `/login?error=${LOGIN_CALLBACK_FAILED}&message=${encodeURIComponent(message)}`,
+    ...(path ? [`returnTo=${encodeURIComponent(path)}`] : []),
+    ...(authEntryPath() === "/signup" ? ["signup=1"] : []),
+  ].join("&")
+}
+
+export const trackLoginSuccess = (userId: string, providerUserId: string, defaultSource = "login_page"): void => {
+  const source = readAuthSource() ?? defaultSource
+  removeSessionStorageItem(AUTH_SOURCE_KEY)
+  const provider = loginProviderFromUserId(providerUserId)
+  getAnalytics().trackEvent("auth.login.success", { userId, source, provider, ...readFirstTouch() })
+  clearFirstTouch()
+}

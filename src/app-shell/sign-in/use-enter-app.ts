@@ -1,0 +1,15 @@
+import { useNavigate } from "@tanstack/react-router"
+import { useCallback } from "react"
+import { logRejection } from "#web/base/log-rejection.ts"
+import { replaceLocationIfTagManager } from "../marketing/marketing-scripts.ts"
+
+/** The step from a sign-in page into the app. Back doesn't lead to that page again. */
+export const useEnterApp = (): ((path: string) => void) => {
+  const navigate = useNavigate()
+  return useCallback(
+    (href) => {
+      if (!replaceLocationIfTagManager(href)) logRejection(navigate({ href, replace: true }))
+    },
+    [navigate],
+  )
+}

@@ -1,0 +1,72 @@
+// @vitest-environment happy-dom
+import { cleanup, render, screen } from "@testing-library/react"
+import { afterEach, expect, test, vi } from "vitest"
+import { recordConsole } from "#web/base/page.fixture.ts"
+import { AppErrorBoundary } from "./app-error-boundary.tsx"
+import { installGlobalErrorReporter } from "./global-error-reporter.ts"
+import { trackInputModality } from "./input-modality.ts"
+import { reloadAfterStaleCode } from "./stale-code.ts"
+
+afterEach(() => {
+  cleanup()
+  sessionStorage.clear()
+})
+
+const refuse = () => {
+  throw new Error("refused")
+}
+
+test("stale code reloads the page at most once in ten seconds, and never without a memory of it", () => {
+  const reload = vi.fn<() => void>()
+  const failAt = (ms: number) => reloadAfterStaleCode({ now: () => 100_000 + ms, reload })
+  sessionStorage.setItem("chunk-reload-at", "not a number")
+  expect([0, 9000, 11_000].map(failAt)).toEqual([true, false, true])
+  expect(reloadAfterStaleCode({ storage: { getItem: () => null, setItem: refuse }, reload })).toBe(false)
+  expect(reload).toHaveBeenCalledTimes(2)
+})
+
+test.each([
+  ["Something broke", 0],
+  ["Failed to fetch dynamically imported module: /assets/home.js", 1],
+])("the error page shows %j and reloads %d times", (message, reloads) => {
+  recordConsole("error")
+  const reload = vi.spyOn(window.location, "reload").mockImplementation(() => {})
+  const Broken = () => {
+    throw new Error(message)
+  }
+  render(
+    <AppErrorBoundary>
+      <Broken />
+    </AppErrorBoundary>,
+  )
+  expect(screen.getByRole("main").textContent).toContain(`Application Error${message}`)
+  expect(screen.getByText("Component Stack").parentElement?.textContent).toContain("Broken")
+  expect(reload).toHaveBeenCalledTimes(reloads)
+  reload.mockRestore()
+})
+
+test.each([
+  ["error", { error: new TypeError("bad"), filename: "a.js", lineno: 7 }, ["[uncaught]", "TypeError: bad", "a.js:7"]],
+  ["error", { message: "Script error.", filename: "" }, ["[uncaught]", "Script error.", "<unknown>"]],
+  ["error", { message: "x", filename: "a.js" }, ["[uncaught]", "x", "a.js:0"]],
+  ["unhandledrejection", { reason: { a: 1 } }, ["[unhandledrejection]", '{"a":1}', "<promise>"]],
+  ["unhandledrejection", {}, ["[unhandledrejection]", "undefined", "<promise>"]],
+  ["unhandledrejection", { reason: { toJSON: refuse } }, ["[unhandledrejection]", "<undescribable>", "<promise>"]],
+])("global report %#", (type, fields, texts) => {
+  const target = new EventTarget()
+  const reports: Array<unknown> = []
+  installGlobalErrorReporter({ target, report: (...report) => reports.push(report) })
+  target.dispatchEvent(Object.assign(new Event(type), fields))
+  expect(reports).toEqual([texts])
+})
+
+test("only a key that moves the focus counts as keyboard use, until the next press of the pointer", () => {
+  const root = document.createElement("div")
+  const stop = trackInputModality(window, root)
+  const after = (key: string) => {
+    window.dispatchEvent(key === "click" ? new Event("pointerdown") : new KeyboardEvent("keydown", { key }))
+    return root.dataset["inputModality"]
+  }
+  expect(["a", "Tab", "Enter", "click"].map(after)).toEqual(["pointer", "keyboard", "keyboard", "pointer"])
+  stop()
+})

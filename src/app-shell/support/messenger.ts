@@ -1,0 +1,38 @@
+import { runtimeSetting } from "#web/base/runtime-configuration.ts"
+
+type Command = readonly [name: string, argument?: unknown]
+
+declare global {
+  interface Window {
+    /** The messenger's script replaces this with its own and works off `q`. */
+    Intercom?: ((...command: Command) => void) & { q?: Array<Command> }
+  }
+}
+
+/** Returns whether the messenger took the command. Nothing that goes wrong in it may reach the app. */
+const send = (...command: Command): boolean => {
+  try {
+    window.Intercom?.(...command)
+    return true
+  } catch {
+    return false
+  }
+}
+
+const loadScript = (appId: string): void => {
+  if (window.Intercom) return
+  const queue: Array<Command> = []
+  window.Intercom = Object.assign((...command: Command) => void queue.push(command), { q: queue })
+  const origin = runtimeSetting("INTERCOM_SCRIPT_ORIGIN") || "https://widget.intercom.io"
+  const src = `${origin}/widget/${encodeURIComponent(appId)}`
+  document.head.append(Object.assign(document.createElement("script"), { async: true, src }))
+}
+
+export const bootMessenger = (settings: Readonly<Record<string, unknown>> & { readonly app_id: string }): boolean => {
+  loadScript(settings.app_id)
+  return send("boot", settings)
+}
+
+export const shutDownMessenger = (): void => void send("shutdown")
+
+export const showMessengerSpace = (space: "home"): boolean => send("showSpace", space)

@@ -1,0 +1,21 @@
+import { useRouter } from "@tanstack/react-router"
+import { type ReactNode, useEffect } from "react"
+import { useTermsStatus } from "#web/account/terms.ts"
+import { logRejection } from "#web/base/log-rejection.ts"
+import { WaitingScreen } from "../root/waiting-screen.tsx"
+
+/** A status that can't be read counts as not accepted: accepting then asks the backend again. */
+export const TermsGate = ({ children }: { readonly children: ReactNode }) => {
+  const { accepted, isLoading } = useTermsStatus()
+  const router = useRouter()
+  const mustAccept = !isLoading && !accepted
+
+  useEffect(() => {
+    const returnTo = router.latestLocation.pathname
+    if (!mustAccept || returnTo === "/terms") return
+    logRejection(router.navigate({ to: "/terms", search: { returnTo }, replace: true }))
+  }, [mustAccept, router])
+
+  if (isLoading) return <WaitingScreen label="Loading" />
+  return accepted ? children : null
+}

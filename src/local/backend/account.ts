@@ -1,0 +1,70 @@
+import { randomUUID } from "node:crypto"
+import { Effect } from "effect"
+import type { UserId } from "#contract/identifiers.ts"
+import { CustomerSupportGroup } from "#web/api/account/customer-support-group.ts"
+import { InvalidProfile, type UserProfileResponse, type UserProfileUpdate } from "#web/api/account/user-profile.ts"
+import { UserSettingsGroup } from "#web/api/account/user-settings-group.ts"
+import { CurrentUser } from "#web/api/common/authorization.ts"
+import { TermsAcceptanceGroup } from "#web/api/team/terms-acceptance-group.ts"
+import { serve } from "./serving.ts"
+import type { Person, World } from "./world.ts"
+
+const callerIn = (world: World) => Effect.map(CurrentUser, ({ id }) => world.people.get(id)!)
+
+const terms = serve(TermsAcceptanceGroup, ({ world }) => {
+  // Whoever has finished onboarding has been through the terms before it.
+  const acceptedAt = new Map([...world.people.values()].map((person) => [person.id, person.onboardingCompletedAt]))
+  return {
+    getTermsStatus: () =>
+      Effect.map(CurrentUser, ({ id }) => {
+        const at = acceptedAt.get(id) ?? null
+        return { accepted: at !== null, acceptedAt: at }
+      }),
+    acceptTerms: ({ payload: { signerName } }) =>
+      Effect.map(callerIn(world), ({ email, id, organizationId }) => {
+        const at = new Date(world.now()).toISOString()
+        acceptedAt.set(id, at)
+        return {
+          id: randomUUID(),
+          organizationId,
+          userId: id,
+          acceptedAt: at,
+          signerName,
+          signerEmail: email,
+          externalRecordId: null,
+          externalSyncStatus: "pending",
+        }
+      }),
+  }
+})
+
+const profile = serve(UserSettingsGroup, ({ world }) => {
+  const edits = new Map<UserId, UserProfileUpdate>()
+  const profileOf = ({ email, id, name, organizationId }: Person): UserProfileResponse => ({
+    id,
+    organizationId,
+    email,
+    displayName: name,
+    company: null,
+    role: null,
+    avatarUrl: null,
+    defaultModality: "text",
+    ...edits.get(id),
+  })
+  return {
+    getUserProfile: () => Effect.map(callerIn(world), profileOf),
+    updateUserProfile: Effect.fnUntraced(function* ({ payload }) {
+      if (payload.displayName?.trim() === "") return yield* new InvalidProfile({ message: "The name can't be empty." })
+      const person = yield* callerIn(world)
+      edits.set(person.id, { ...edits.get(person.id), ...payload })
+      return profileOf(person)
+    }),
+  }
+})
+
+/** There is no messenger on this machine, and a page that is given no workspace loads none. */
+const support = serve(CustomerSupportGroup, () => ({
+  getCustomerSupportConfig: () => Effect.succeed({ appId: "", identityHash: "" }),
+}))
+
+export const accountHandlers = [terms, profile, support]

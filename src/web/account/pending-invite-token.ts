@@ -1,0 +1,7 @@
+import { readSessionStorageItem } from "#web/base/storage.ts"
+
+/** The invitation pages keep the token here while the invitee signs in. */
+export const PENDING_INVITE_TOKEN_KEY = "orvo.invitations.pendingToken"
+
+export const readPendingInviteToken = (): string | null =>
+  readSessionStorageItem(PENDING_INVITE_TOKEN_KEY, (token) => token || null)

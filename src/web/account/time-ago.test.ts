@@ -1,0 +1,16 @@
+import { expect, test } from "vitest"
+import { formatTimeAgo } from "./time-ago.ts"
+
+const DAY = 86_400
+
+test.each([
+  [-600, "just now"],
+  [59, "just now"],
+  [60, "1m ago"],
+  [DAY - 1, "23h ago"],
+  [29 * DAY, "4w ago"],
+  [30 * DAY, "1mo ago"],
+  [364 * DAY, "12mo ago"],
+  [365 * DAY, "1y ago"],
+  [Number.NaN, ""],
+])("%d seconds: %j", (seconds, text) => expect(formatTimeAgo(new Date(-seconds * 1000), 0)).toBe(text))

@@ -1,0 +1,22 @@
+export type MicrosoftDenialKind = "admin_required" | "approval_unclear" | "unavailable" | "other"
+
+const ADMIN_CODES = new Set(["AADSTS90094", "AADSTS90095"])
+/** Microsoft answers these both when the user declined and when the user may not consent. */
+const UNCLEAR_CODES = new Set(["AADSTS65001", "AADSTS65004"])
+
+const errorCodeOf = (description: string | null): string | undefined => description?.match(/AADSTS\d+/)?.[0]
+
+export const classifyMicrosoftConsentError = (error: string, description: string | null): MicrosoftDenialKind => {
+  const code = errorCodeOf(description)
+  if ((code && ADMIN_CODES.has(code)) || error === "consent_required" || error === "interaction_required") {
+    return "admin_required"
+  }
+  if (error === "access_denied" && (!code || UNCLEAR_CODES.has(code))) return "approval_unclear"
+  return error === "temporarily_unavailable" ? "unavailable" : "other"
+}
+
+/** For a sign-in, which may not have been Microsoft's at all: only one of its error codes tells. */
+export const microsoftDenialKind = (error: string, description: string | null): MicrosoftDenialKind | null =>
+  error === "interaction_required" || !errorCodeOf(description)
+    ? null
+    : classifyMicrosoftConsentError(error, description)
