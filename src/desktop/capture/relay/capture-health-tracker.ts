@@ -11,7 +11,8 @@ const KNOWN_SYSTEM_AUDIO_STATUSES: ReadonlyMap<string, CaptureHealthState> = new
 
 export const isKnownSystemAudioStatus = (status: string): boolean => KNOWN_SYSTEM_AUDIO_STATUSES.has(status)
 
-const systemAudioState = (status: string): CaptureHealthState => KNOWN_SYSTEM_AUDIO_STATUSES.get(status) ?? "unreported"
+export const systemAudioState = (status: string): CaptureHealthState =>
+  KNOWN_SYSTEM_AUDIO_STATUSES.get(status) ?? "unreported"
 
 interface MediaStream {
   readonly media: CaptureHealthMedia
