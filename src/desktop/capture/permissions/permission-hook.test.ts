@@ -1,6 +1,9 @@
 import { Effect } from "effect"
 import { describe, expect, test } from "vitest"
 import type { PermissionKind, Platform } from "#contract/permissions.ts"
+import { DEFAULT_CONTEXT } from "#desktop/overlay-control/tray/tray-context.ts"
+import { makeTrayManager, type Tray } from "#desktop/overlay-control/tray/tray-manager.ts"
+import type { TrayCallbacks } from "#desktop/overlay-control/tray/tray-menu-template.ts"
 import type { ChannelRegistry } from "#desktop/platform/channel-registry.ts"
 import { collect, makeLocalSdk } from "../sdk/local-sdk.fixture.ts"
 import { makeLocalPort, makeMachine } from "./local-permissions.fixture.ts"
@@ -8,7 +11,7 @@ import { makePermissionHook } from "./permission-hook.ts"
 
 const PANEL = { url: "orvo://desktop/panel/thread-1", parent: null }
 
-const launch = async (platform: Platform, machine = makeMachine(false)) => {
+const launch = async (platform: Platform, machine = makeMachine(false), tray?: Tray) => {
   const local = makeLocalSdk()
   const port = makeLocalPort(local, platform, machine)
   const handlers = new Map<string, Parameters<ChannelRegistry["register"]>[1]>()
@@ -16,7 +19,7 @@ const launch = async (platform: Platform, machine = makeMachine(false)) => {
   const { hook, service } = makePermissionHook({
     port,
     channels: { register: (channel, handler) => void handlers.set(channel, handler) },
-    tray: { setState: (state) => (app.tray = state) },
+    tray: tray ?? { setState: (state) => (app.tray = state) },
     rendererPush: { send: (_, snapshot) => app.pushed.push(snapshot) },
     runPromise: local.run,
     runFork: local.runFork,
@@ -123,6 +126,46 @@ describe("on macOS", () => {
       { level: "Warn", annotations: { health: "stopped" } },
     ])
   })
+})
+
+test("a permission that changes during a call leaves the tray icon active", async () => {
+  const { now, run, runFork } = makeLocalSdk()
+  const shown: Array<string> = []
+  const ignore = () => {}
+  const unseen = {
+    setToolTip: ignore,
+    setTitle: ignore,
+    setContextMenu: ignore,
+    displayBalloon: ignore,
+    destroy: ignore,
+  }
+  const tray = makeTrayManager({
+    factory: {
+      create: () => Effect.succeed({ ...unseen, setImage: (image) => shown.push(image) }),
+      onLeftClick: ignore,
+    },
+    resolver: { resolve: (state) => state },
+    callbacks: {} as TrayCallbacks,
+    firstCloseTooltipShown: () => true,
+    appName: "Orvo",
+    now,
+    runFork,
+  })
+  const { advance, machine } = await launch("darwin", makeMachine(true), tray)
+  const call = {
+    key: "capture",
+    kind: "desktop_capture",
+    displayTitle: "Pilot",
+    startedAt: new Date(now()).toISOString(),
+    matchedCalendarEventId: null,
+    scheduledStart: null,
+    scheduledEnd: null,
+    stopTarget: { kind: "desktop_capture" },
+  } as const
+  await run(tray.initialize({ ...DEFAULT_CONTEXT, trayState: "active", entries: [call] }))
+  machine.accessibility = false
+  await advance(5000)
+  expect([tray.currentContext()?.trayState, shown]).toEqual(["idle", ["active"]])
 })
 
 test("on Windows a request opens the settings page, where there is one", async () => {
