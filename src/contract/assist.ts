@@ -12,6 +12,10 @@ export type AssistEventKind = typeof AssistEventKind.Type
 export const AssistSurface = Schema.Literal("call_card")
 export type AssistSurface = typeof AssistSurface.Type
 
+/** A version 7 UUID. */
+export const AssistId = Schema.String.pipe(Schema.brand("AssistId"))
+export type AssistId = typeof AssistId.Type
+
 export const AssistEvent = Schema.Struct({
   assistId: textUpTo(64),
   assistType: AssistType,

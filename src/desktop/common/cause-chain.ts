@@ -1,0 +1,13 @@
+export const MAX_CAUSE_CHAIN_DEPTH = 5
+
+/** An error and its causes, as long as they are errors themselves; at most `length` of them, since a chain may loop. */
+export const causeChain = (error: unknown, length: number): ReadonlyArray<Error> =>
+  error instanceof Error && length > 0 ? [error, ...causeChain(error.cause, length - 1)] : []
+
+/** A transport's own message rarely says what went wrong; its causes do. */
+export const formatError = (error: unknown): string =>
+  error instanceof Error
+    ? causeChain(error, 1 + MAX_CAUSE_CHAIN_DEPTH)
+        .map(({ message }) => message)
+        .join(" → ")
+    : String(error)

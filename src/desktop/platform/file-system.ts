@@ -1,0 +1,70 @@
+import * as nodeFs from "node:fs"
+import { Effect, Option, Predicate, Schema } from "effect"
+
+export class FileSystemError extends Schema.TaggedError<FileSystemError>()("FileSystemError", {
+  message: Schema.String,
+}) {}
+
+/** Only the signed-in OS user may read or write the file. */
+export const PRIVATE_FILE_MODE = 0o600
+
+export interface WriteOptions {
+  readonly mode?: number
+}
+
+/** Whole files as text. Neither operation waits, so a caller that has written may rely on the file at once. */
+export interface FileSystem {
+  readonly readFile: (path: string) => Effect.Effect<Option.Option<string>, FileSystemError>
+  readonly writeFile: (path: string, contents: string, options?: WriteOptions) => Effect.Effect<void, FileSystemError>
+}
+
+type FileFunctions = Pick<typeof nodeFs, "readFileSync" | "renameSync" | "writeFileSync">
+
+const readIfPresent = (fs: FileFunctions, path: string): Buffer | undefined => {
+  try {
+    return fs.readFileSync(path)
+  } catch (error) {
+    if (Predicate.hasProperty(error, "code") && error.code === "ENOENT") return undefined
+    throw error
+  }
+}
+
+/** The rename is one step: a process that ends at any moment leaves the old file or the new one, never a part. */
+const replace = (fs: FileFunctions, path: string, contents: string | Uint8Array, options: WriteOptions = {}): void => {
+  const temporary = `${path}.tmp`
+  fs.writeFileSync(temporary, contents, options)
+  fs.renameSync(temporary, path)
+}
+
+export const makeRealFileSystem = (fs: FileFunctions = nodeFs): FileSystem => ({
+  readFile: (path) =>
+    Effect.try({
+      try: () => Option.fromUndefinedOr(readIfPresent(fs, path)?.toString("utf8")),
+      catch: (error) => new FileSystemError({ message: `Failed to read file: ${String(error)}` }),
+    }),
+  writeFile: (path, contents, options) =>
+    Effect.try({
+      try: () => replace(fs, path, contents, options),
+      catch: (error) => new FileSystemError({ message: `Failed to write file: ${String(error)}` }),
+    }),
+})
+
+/** One file of secret bytes. Every operation throws what the OS reports. */
+export interface PrivateFile {
+  readonly read: () => Buffer | undefined
+  readonly write: (bytes: Uint8Array) => void
+  readonly remove: () => void
+}
+
+export const makePrivateFile = (path: string, fs: typeof nodeFs = nodeFs): PrivateFile => ({
+  read: () => readIfPresent(fs, path),
+  write: (bytes) => {
+    replace(fs, path, bytes, { mode: PRIVATE_FILE_MODE })
+    // A temporary file that was left behind keeps the mode that it had.
+    fs.chmodSync(path, PRIVATE_FILE_MODE)
+  },
+  remove: () => {
+    fs.rmSync(path, { force: true })
+    fs.rmSync(`${path}.tmp`, { force: true })
+  },
+})

@@ -1,0 +1,16 @@
+import { Effect } from "effect"
+import { shell } from "electron"
+import { ShellError } from "#contract/desktop-errors.ts"
+
+/** Hands an address to whatever the OS has for its scheme, unchecked: only the external-link policy may hold this. */
+export interface SystemBrowser {
+  readonly open: (url: string) => Effect.Effect<void, ShellError>
+}
+
+export const systemBrowser: SystemBrowser = {
+  open: (url) =>
+    Effect.tryPromise({
+      try: () => shell.openExternal(url),
+      catch: (error) => new ShellError({ message: error instanceof Error ? error.message : String(error) }),
+    }),
+}

@@ -1,0 +1,10 @@
+import { Schema } from "effect"
+import { nullWhenAbsent } from "#contract/field-kinds.ts"
+
+export class ApiClientError extends Schema.TaggedError<ApiClientError>()("ApiClientError", {
+  message: Schema.String,
+  /** Null when no answer arrived. */
+  status: nullWhenAbsent(Schema.Finite),
+  /** The `_tag` of the backend's error body. */
+  errorTag: nullWhenAbsent(Schema.String),
+}) {}

@@ -1,0 +1,183 @@
+import { Effect, Option } from "effect"
+import type { RunFork } from "../../common/run-fork.ts"
+import { type Schedule, scheduleTimeout } from "../../common/timers.ts"
+import type { JsonArrayStore } from "../storage/json-array-store.ts"
+import type { ApiClientError } from "./api-client-error.ts"
+import { computeBackoffDelay } from "./backoff-delay.ts"
+import { type FailureDisposition, makeDeliveryPump } from "./delivery-pump.ts"
+import { RecordOwner } from "./record-owner.ts"
+
+const BASE_RETRY_MS = 1000
+const MAX_RETRY_MS = 60_000
+const RETRYABLE_4XX: ReadonlySet<number> = new Set([401, 408, 429])
+
+export interface QueueEntry<Event> {
+  readonly event: Event
+  readonly userId: string | undefined
+  retries: number
+}
+
+export interface DeliveryBufferConfig<Event, Persisted> {
+  readonly send: (event: Event) => Effect.Effect<unknown, ApiClientError>
+  readonly currentUserId: () => string | null
+  readonly store: JsonArrayStore<Persisted>
+  /** Without it, what the backend rejects for good is dropped. */
+  readonly parkedStore?: JsonArrayStore<Persisted>
+  readonly toPersisted: (event: Event, userId: string | undefined, retries: number) => Persisted
+  readonly fromPersisted: (entry: Persisted) => QueueEntry<Event>
+  readonly logLabel: string
+  readonly eventLabel: (event: Event) => string
+  readonly dedupeKey?: (event: Event) => string
+  readonly maxBufferSize?: number
+  readonly runFork: RunFork
+  readonly scheduleTimeout?: Schedule
+  readonly log: (message: string, error?: Error) => void
+  readonly baseRetryMs?: number
+  readonly maxRetryMs?: number
+  /** An entry's first failure: it now waits on this machine. */
+  readonly onLocalFallback?: (event: Event, error: ApiClientError) => void
+  readonly onDelivered?: (event: Event) => void
+  readonly onTerminalReject?: (event: Event, error: ApiClientError) => void
+  readonly onOverflowDropped?: (event: Event) => void
+  readonly onPersistFailed?: (event: Event) => void
+}
+
+export interface DeliveryBuffer<Event> {
+  /**
+   * The entry is on disk when this returns. It belongs to the signed-in user, unless another is named: a recording may
+   * end after its user has signed out.
+   */
+  readonly enqueue: (event: Event, userId?: string | null) => void
+  /** Takes over what an earlier run left. To be run before the first `enqueue`, which rewrites the file. */
+  readonly loadAndFlush: Effect.Effect<void>
+  readonly flush: Effect.Effect<void>
+  /** To be called when a token is announced: entries may have been waiting for its user. */
+  readonly runPump: () => void
+}
+
+/** Whether sending the same record again can only be refused again. */
+export const isTerminalRejection = ({ errorTag, status }: Pick<ApiClientError, "errorTag" | "status">): boolean => {
+  if (status === null || status < 400 || status >= 500 || RETRYABLE_4XX.has(status)) return false
+  // Without a tag a 404 may come from a proxy or from a deployment under way, not from the endpoint.
+  return status !== 404 || errorTag !== null
+}
+
+/** Removes the oldest entries beyond the bound and gives them. A protected head stays. */
+export const evictOverflow = <Entry>(queue: Array<Entry>, maxSize: number, protect?: Entry): Array<Entry> => {
+  const removed: Array<Entry> = []
+  while (queue.length > maxSize) removed.push(...queue.splice(queue[0] === protect && queue.length > 1 ? 1 : 0, 1))
+  return removed
+}
+
+/** An outbox: what it is given reaches the backend at least once and in order, however the app ends in between. */
+export const makeDeliveryBuffer = <Event, Persisted>(
+  config: DeliveryBufferConfig<Event, Persisted>,
+): DeliveryBuffer<Event> => {
+  const { currentUserId, dedupeKey, eventLabel, log, logLabel, maxBufferSize, parkedStore, runFork, store } = config
+  const { baseRetryMs = BASE_RETRY_MS, maxRetryMs = MAX_RETRY_MS } = config
+  const queue: Array<QueueEntry<Event>> = []
+  let parked: ReadonlyArray<Persisted> = []
+
+  const toPersisted = ({ event, retries, userId }: QueueEntry<Event>) => config.toPersisted(event, userId, retries)
+
+  /** Says whether the file was written. */
+  const write = (file: JsonArrayStore<Persisted>, entries: ReadonlyArray<Persisted>, failureText: string) =>
+    Effect.match(file.write(entries), {
+      onSuccess: () => true,
+      onFailure: (error) => {
+        log(`${logLabel} ${failureText}`, error)
+        return false
+      },
+    })
+
+  const read = (file: JsonArrayStore<Persisted>, name: string) =>
+    Effect.catch(file.read, (error) => {
+      log(`${logLabel} ${name}: persistence file unreadable, treating as empty`, error)
+      return Effect.succeedNone
+    })
+
+  const persist = Effect.suspend(() =>
+    write(store, queue.map(toPersisted), "persist failed (disk error); queue is in-memory only until next success"),
+  )
+
+  const reject = (entry: QueueEntry<Event>, error: ApiClientError): void => {
+    const rejected = `terminally rejected (status=${error.status}, error=${error.message})`
+    if (parkedStore) {
+      parked = [...parked, toPersisted(entry)]
+      runFork(write(parkedStore, parked, "parked-store persist failed (disk error)"))
+      log(`${logLabel} event ${rejected}; parked ${eventLabel(entry.event)}`, error)
+    } else {
+      log(`${logLabel} ${rejected}; dropped ${eventLabel(entry.event)}`, error)
+    }
+    config.onTerminalReject?.(entry.event, error)
+  }
+
+  const onFailure = (entry: QueueEntry<Event>, error: ApiClientError): FailureDisposition => {
+    if (entry.retries === 0) config.onLocalFallback?.(entry.event, error)
+    if (isTerminalRejection(error)) {
+      reject(entry, error)
+      return { disposition: "park" }
+    }
+    const delayMs = computeBackoffDelay(entry.retries, baseRetryMs, maxRetryMs)
+    if (delayMs < maxRetryMs) entry.retries++
+    return { disposition: "retry", delayMs }
+  }
+
+  const pump = makeDeliveryPump({
+    queue,
+    runFork,
+    scheduleTimeout: config.scheduleTimeout ?? scheduleTimeout,
+    deliver: ({ event, userId }) =>
+      config.send(event).pipe(Effect.provideService(RecordOwner, userId ?? null), Effect.result),
+    persist,
+    // An entry without a user matches nobody: it would go out under a name that may not be its own.
+    shouldDefer: ({ userId }) => userId === undefined || userId !== currentUserId(),
+    onSuccess: ({ event }) => config.onDelivered?.(event),
+    onFailure,
+    onDefect: (error) => log(`${logLabel} pump defect; resetting pump and retrying`, error),
+    defectRetryMs: maxRetryMs,
+    onFlushFailure: (_entry, error) => {
+      const pending = `${queue.length} pending ${queue.length === 1 ? "entry" : "entries"}`
+      log(`${logLabel} flush stopped on failed POST; ${pending} remain on disk for next launch`, error)
+    },
+  })
+
+  const isQueued = (event: Event): boolean =>
+    dedupeKey !== undefined && queue.some((entry) => dedupeKey(entry.event) === dedupeKey(event))
+
+  const enforceBound = (): void => {
+    if (maxBufferSize === undefined) return
+    for (const { event } of evictOverflow(queue, maxBufferSize, pump.getInFlightItem())) {
+      log(`${logLabel} buffer overflow (>${maxBufferSize} entries); dropped ${eventLabel(event)}`)
+      config.onOverflowDropped?.(event)
+    }
+  }
+
+  return {
+    enqueue: (event, userId) => {
+      if (isQueued(event)) return
+      queue.push({ event, userId: userId ?? currentUserId() ?? undefined, retries: 0 })
+      enforceBound()
+      // A store never waits, so the task has ended when `runFork` returns.
+      runFork(Effect.map(persist, (isWritten) => isWritten || config.onPersistFailed?.(event)))
+      pump.runPump()
+    },
+    loadAndFlush: Effect.gen(function* () {
+      const pending = yield* read(store, "buffer")
+      if (parkedStore) {
+        const stored = Option.getOrElse(yield* read(parkedStore, "parked store"), () => [])
+        parked = [...parked, ...stored]
+      }
+      if (Option.isNone(pending)) return
+      for (const persisted of pending.value) {
+        const entry = config.fromPersisted(persisted)
+        if (!isQueued(entry.event)) queue.push(entry)
+      }
+      enforceBound()
+      yield* persist
+      pump.runPump()
+    }),
+    flush: pump.flush,
+    runPump: pump.runPump,
+  }
+}

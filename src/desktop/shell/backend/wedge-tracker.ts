@@ -1,0 +1,86 @@
+import { Effect } from "effect"
+import type { ApiClientError } from "./api-client-error.ts"
+import type { ApiRequest } from "./api-transport.ts"
+
+export const WEDGE_FAILURE_THRESHOLD = 3
+export const WEDGE_WINDOW_MS = 90_000
+export const WEDGE_RESET_COOLDOWN_MS = 60_000
+
+export interface WedgeTrackerDeps {
+  /** Resets the network of the client's partition and ends when that is done. */
+  readonly onWedged: () => Effect.Effect<void>
+  readonly onServerUnreachableChanged: (unreachable: boolean) => void
+  readonly now?: (() => number) | undefined
+}
+
+/**
+ * After sleep or a change of network the shell's stack may keep using dead connections. Several sends in a row without
+ * any answer are taken for that. A send that its caller gives up on is interrupted, not failed, and doesn't count.
+ */
+export const makeWedgeTracker = (deps: WedgeTrackerDeps, inFlight: () => number) => {
+  const { now = Date.now, onServerUnreachableChanged, onWedged } = deps
+  let failureTimes: ReadonlyArray<number> = []
+  let wedgeArmed = true
+  let unreachable = false
+  let lastResetAt = -Infinity
+
+  const setUnreachable = (value: boolean): void => {
+    if (unreachable === value) return
+    unreachable = value
+    onServerUnreachableChanged(value)
+  }
+
+  const noteAnswer = Effect.sync(() => {
+    failureTimes = []
+    wedgeArmed = true
+    setUnreachable(false)
+  })
+
+  /** Says whether this failure trips the wedge. */
+  const noteWedgeFailure = (): boolean => {
+    const time = now()
+    failureTimes = [...failureTimes.filter((earlier) => time - earlier <= WEDGE_WINDOW_MS), time]
+    if (failureTimes.length < WEDGE_FAILURE_THRESHOLD || !wedgeArmed) return false
+    wedgeArmed = false
+    setUnreachable(true)
+    return true
+  }
+
+  /** Says whether the network was reset. */
+  const resetNetwork = Effect.fnUntraced(function* ({ method, path }: ApiRequest) {
+    yield* Effect.logWarning("desktop main-process HTTP transport wedged").pipe(
+      Effect.annotateLogs({
+        event: "desktop.http.wedged",
+        consecutiveFailures: failureTimes.length,
+        windowMs: WEDGE_WINDOW_MS,
+        lastMethod: method,
+        lastPath: path,
+        inFlight: inFlight(),
+      }),
+    )
+    const remainingMs = lastResetAt + WEDGE_RESET_COOLDOWN_MS - now()
+    if (remainingMs > 0) {
+      yield* Effect.logWarning("desktop main-process HTTP wedge reset skipped — still in cooldown").pipe(
+        Effect.annotateLogs({ event: "desktop.http.wedged.reset_skipped", remainingMs }),
+      )
+      return false
+    }
+    lastResetAt = now()
+    yield* onWedged()
+    return true
+  })
+
+  const sendTracked = <A>(request: ApiRequest, send: Effect.Effect<A, ApiClientError>) =>
+    send.pipe(
+      Effect.catch(
+        Effect.fnUntraced(function* (error) {
+          const { idempotent = request.method === "GET" } = request
+          const wasReset = noteWedgeFailure() && (yield* resetNetwork(request))
+          return yield* wasReset && idempotent ? Effect.mapError(send, () => error) : Effect.fail(error)
+        }),
+      ),
+      Effect.tap(noteAnswer),
+    )
+
+  return { sendTracked }
+}

@@ -1,0 +1,29 @@
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import {
+  type AuthTokenReadyPayload,
+  type SessionStateChangedPayload,
+  sessionStatePushPayload,
+} from "#contract/session-state.ts"
+
+type Send = (channel: IpcChannel, payload: unknown) => void
+
+export interface AuthPushFanoutDeps {
+  readonly sendToMainWindow: Send
+  readonly sendToPanel: Send
+  readonly isMainWindowOpen: () => boolean
+  readonly isPanelOpen: () => boolean
+}
+
+/** Both pages hear every answer; each picks its own tokens by the request id. */
+export const makeAuthPushFanout = (deps: AuthPushFanoutDeps) => {
+  const sendToBoth: Send = (channel, payload) => {
+    deps.sendToMainWindow(channel, payload)
+    deps.sendToPanel(channel, payload)
+  }
+  return {
+    pushTokenReady: (answer: AuthTokenReadyPayload): void => sendToBoth(IpcChannel.AuthTokenReady, answer),
+    pushSessionState: (change: SessionStateChangedPayload): void =>
+      sendToBoth(IpcChannel.SessionStateChanged, sessionStatePushPayload(change)),
+    reachesRenderer: (): boolean => deps.isMainWindowOpen() || deps.isPanelOpen(),
+  }
+}

@@ -1,0 +1,120 @@
+import { Effect } from "effect"
+import type { OrganizationId } from "#contract/identifiers.ts"
+import type { SessionEvent } from "#contract/session-event.ts"
+import type { Unsubscribe } from "../../common/listener-registry.ts"
+import type { RunFork } from "../../common/run-fork.ts"
+import { makeTaskSlot } from "../../common/task-slot.ts"
+import type { ApiClientError } from "../backend/api-client-error.ts"
+import type { SessionManager } from "./session-manager.ts"
+
+export interface OrganizationChangeRelayDeps {
+  readonly sessionManager: Pick<
+    SessionManager,
+    "clear" | "emitOrganizationChanged" | "getSessionStatus" | "subscribe" | "subscribeLoginComplete"
+  >
+  readonly getCurrentOrganizationId: () => Effect.Effect<OrganizationId, ApiClientError>
+  /** Opens a session-events stream and gives what closes it. */
+  readonly openSubscription: (onSignal: (event: SessionEvent) => void) => Unsubscribe
+  readonly runFork: RunFork
+}
+
+export interface OrganizationChangeRelay {
+  readonly start: () => void
+  readonly stop: () => void
+}
+
+/** Follows the session-events stream while somebody is signed in: a sign-out elsewhere, a move to another organization. */
+export const makeOrganizationChangeRelay = (deps: OrganizationChangeRelayDeps): OrganizationChangeRelay => {
+  const { runFork, sessionManager } = deps
+  const organizationRead = makeTaskSlot<void>(runFork)
+  const signOutClear = makeTaskSlot<void>(runFork)
+  let knownOrganization: OrganizationId | undefined
+  let unsubscribers: ReadonlyArray<Unsubscribe> | undefined
+  let closeStream: Unsubscribe | undefined
+  let subscriptionCounter = 0
+  /** A token has just opened the stream, so the completion of its login has nothing left to do. */
+  let isFreshSignIn = false
+
+  const isAuthenticated = () => sessionManager.getSessionStatus() === "authenticated"
+
+  const setOrganization = (organization: OrganizationId | undefined): void => {
+    organizationRead.interrupt()
+    knownOrganization = organization
+  }
+
+  const learnOrganization = (): void => {
+    if (knownOrganization !== undefined) return
+    organizationRead.run(
+      Effect.suspend(deps.getCurrentOrganizationId).pipe(
+        Effect.map((organization) => void (knownOrganization = organization)),
+        Effect.catch(({ message }) =>
+          Effect.logWarning("desktop.org_relay.seed_failed").pipe(Effect.annotateLogs({ error: message })),
+        ),
+      ),
+    )
+  }
+
+  const onSignal = (event: SessionEvent, isCurrent: () => boolean): void => {
+    if (!isCurrent() || !isAuthenticated()) return
+    if (event._tag === "signed_out") {
+      signOutClear.run(Effect.suspend(() => (isCurrent() ? sessionManager.clear() : Effect.void)))
+    } else if (event._tag === "organization_changed") {
+      sessionManager.emitOrganizationChanged({
+        kind: "organization_changed",
+        ...(knownOrganization !== undefined && { fromOrganizationId: knownOrganization }),
+        toOrganizationId: event.organizationId,
+        at: event.emittedAt,
+      })
+      setOrganization(event.organizationId)
+    }
+  }
+
+  const signIn = (): void => {
+    if (!closeStream) {
+      const id = ++subscriptionCounter
+      closeStream = deps.openSubscription((event) => onSignal(event, () => subscriptionCounter === id))
+    }
+    learnOrganization()
+  }
+
+  const signOut = (): void => {
+    isFreshSignIn = false
+    subscriptionCounter++
+    closeStream?.()
+    closeStream = undefined
+    setOrganization(undefined)
+  }
+
+  const onToken = (token: string | null): void => {
+    if (token === null) return signOut()
+    isFreshSignIn = !closeStream
+    // A sign-out that still waits for its turn was meant for the session before this one.
+    if (isFreshSignIn) signOutClear.interrupt()
+    signIn()
+  }
+
+  const onLoginComplete = (): void => {
+    if (isFreshSignIn) {
+      isFreshSignIn = false
+      return
+    }
+    signOutClear.interrupt()
+    signOut()
+    signIn()
+  }
+
+  return {
+    start: () => {
+      if (unsubscribers) return
+      unsubscribers = [sessionManager.subscribe(onToken), sessionManager.subscribeLoginComplete(onLoginComplete)]
+      if (isAuthenticated()) signIn()
+    },
+    stop: () => {
+      if (!unsubscribers) return
+      for (const unsubscribe of unsubscribers) unsubscribe()
+      unsubscribers = undefined
+      signOutClear.interrupt()
+      signOut()
+    },
+  }
+}

@@ -1,0 +1,50 @@
+import { Schema } from "effect"
+import { ChatNoticeOutcome, ConsentAction, ConsentSource } from "#contract/audit-events.ts"
+import { ChatInjectionFailureReason } from "#contract/capture-errors.ts"
+import { defaulted, NullableText } from "#contract/field-kinds.ts"
+
+/** A meeting whose chat has had the recording notice. Times are epoch milliseconds. */
+export const RecordingNoticeEntry = Schema.Struct({
+  linkSource: defaulted(Schema.Literals(["zoom", "sdk"]), "sdk"),
+  meetingLink: NullableText,
+  recallWindowId: NullableText,
+  postedAt: Schema.Finite,
+  lastSeenAt: Schema.Finite,
+})
+export type RecordingNoticeEntry = typeof RecordingNoticeEntry.Type
+
+/** Who was signed in when the entry was made; it goes out under no other name. */
+const userId = Schema.optionalKey(Schema.String)
+const retries = Schema.optionalKey(Schema.Finite)
+
+export const PersistedConsentAuditEntry = Schema.Struct({
+  id: Schema.String,
+  userId,
+  recordingSessionId: Schema.optionalKey(Schema.String),
+  action: ConsentAction,
+  source: ConsentSource,
+  disclosureTextVersion: Schema.String,
+  timestamp: Schema.String,
+  retries,
+})
+export type PersistedConsentAuditEntry = typeof PersistedConsentAuditEntry.Type
+
+export const PersistedChatNoticeAuditEntry = Schema.Struct({
+  id: Schema.String,
+  userId,
+  recordingSessionId: Schema.optionalKey(Schema.String),
+  platform: Schema.String,
+  outcome: ChatNoticeOutcome,
+  failureReason: Schema.NullOr(ChatInjectionFailureReason),
+  noticeTextVersion: Schema.String,
+  timestamp: Schema.String,
+  retries,
+})
+export type PersistedChatNoticeAuditEntry = typeof PersistedChatNoticeAuditEntry.Type
+
+export const PersistedSessionEndEntry = Schema.Struct({ sessionId: Schema.String, userId, retries })
+export type PersistedSessionEndEntry = typeof PersistedSessionEndEntry.Type
+
+/** The backend session being recorded. Found at start, it tells of a run that ended without ending it. */
+export const ActiveSessionMarker = Schema.Struct({ sessionId: Schema.String, userId })
+export type ActiveSessionMarker = typeof ActiveSessionMarker.Type
