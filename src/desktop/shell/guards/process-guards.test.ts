@@ -1,0 +1,67 @@
+import { spawn } from "node:child_process"
+import { once } from "node:events"
+import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { text } from "node:stream/consumers"
+import { describe, test } from "vitest"
+
+const BUILD_SETTINGS = "data:text/javascript,globalThis.__DESKTOP_BUILD_SETTINGS__={}"
+
+/** Crashes and closed pipes are only real in a real process. */
+const runProgram = async (scenario: string, ...switches: ReadonlyArray<string>) => {
+  const folder = mkdtempSync(join(tmpdir(), "orvo-guards-"))
+  const program = join(import.meta.dirname, "guarded-process.fixture.ts")
+  const child = spawn(process.execPath, ["--import", BUILD_SETTINGS, program, folder, scenario, ...switches], {
+    env: { DESKTOP_LOG_LEVEL: "" },
+  })
+  const streams = [child.stdout, child.stderr]
+  const outputs = streams.map((stream) => (scenario === "closed-output" ? void stream.destroy() : text(stream)))
+  child.stdin.end()
+  const [code] = await once(child, "exit")
+  const lines = (name: string) =>
+    existsSync(join(folder, name))
+      ? readFileSync(join(folder, name), "utf8")
+          .trimEnd()
+          .split("\n")
+          .map((line) => line.slice(line.indexOf(" ") + 1))
+      : []
+  const result = { code, log: lines("logs/orvo.log"), breadcrumbs: lines("stdio-guard.log") }
+  rmSync(folder, { recursive: true })
+  return { ...result, output: (await Promise.all(outputs)).join("") }
+}
+
+describe.concurrent("a guarded process", { timeout: 30_000 }, () => {
+  test("lets no secret into its log or its output, and logs on after its runtime has ended", async ({ expect }) => {
+    const { log, output } = await runProgram("secrets")
+    expect(log).toEqual([
+      "INFO [desktop] file logger installed",
+      'INFO opened orvo://auth?code=<redacted> {"refresh_token":"<redacted>"}',
+      "INFO interrupted",
+      expect.stringMatching(/^ERROR \[desktop\] background task failed cause=.*late/),
+    ])
+    expect(output).not.toContain("hush")
+    for (const line of [log[1], "password=<redacted>", "authorization: <redacted>"]) expect(output).toContain(line)
+  })
+
+  test("lives on when its output is closed, and notes that once", async ({ expect }) => {
+    const { breadcrumbs, code, log } = await runProgram("closed-output")
+    expect({ code, breadcrumbs }).toEqual({ code: 0, breadcrumbs: ["stdio guard tripped: EPIPE"] })
+    expect(log).toContain("INFO still alive")
+  })
+
+  test.for([
+    ["bad-stream", /^FATAL uncaught exception Error: bad\\nstream\\nError: bad\\nstream\\n +at /],
+    ["rejection", /^FATAL unhandled rejection <undescribable crash value>$/],
+  ] as const)("writes a fatal line and still dies of a %s", async ([scenario, line], { expect }) => {
+    const { code, log } = await runProgram(scenario)
+    expect(code).not.toBe(0)
+    expect(log[1]).toMatch(line)
+  })
+
+  test("ends when a debugging switch can't be removed", async ({ expect }) => {
+    const { code, log } = await runProgram("secrets", "remote-debugging-pipe")
+    expect(code).toBe(1)
+    expect(log.slice(1)).toEqual(["ERROR desktop.remote_debugging.refusal_failed switches=remote-debugging-pipe"])
+  })
+})

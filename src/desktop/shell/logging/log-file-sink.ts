@@ -1,0 +1,76 @@
+import type * as NodeFs from "node:fs"
+import { TRUNCATION_MARKER } from "./log-line.ts"
+import { redactCredentials } from "./redaction.ts"
+
+export const ACTIVE_LOG_FILE_NAME = "orvo.log"
+export const ROTATED_LOG_FILE_NAME = "orvo.old.log"
+export const LOG_FILE_NAMES = [ACTIVE_LOG_FILE_NAME, ROTATED_LOG_FILE_NAME] as const
+export const LOG_FILE_MAX_BYTES = 5 * 1024 * 1024
+export const LOG_LINE_MAX_BYTES = 64 * 1024
+export const LOG_FILE_MODE = 0o600
+
+export interface LogFileSink {
+  readonly activeFilePath: string
+  /** Takes a finished line with its line feed, and never fails. */
+  readonly write: (line: string) => void
+}
+
+export interface LogFileSinkOptions {
+  readonly directory: string
+  readonly fs: Pick<typeof NodeFs, "appendFileSync" | "mkdirSync" | "renameSync" | "statSync">
+  readonly join: (directory: string, fileName: string) => string
+  /** Told of the first failure in a row only: a full disk would otherwise be reported with every line. */
+  readonly onWriteFailure: (error: Error) => void
+  readonly maxBytes?: number
+}
+
+const isContinuationByte = (byte: number | undefined) => byte !== undefined && (byte & 0xc0) === 0x80
+
+const bounded = (line: string): string => {
+  if (Buffer.byteLength(line) <= LOG_LINE_MAX_BYTES) return line
+  const bytes = Buffer.from(line)
+  let end = LOG_LINE_MAX_BYTES
+  while (isContinuationByte(bytes[end])) end--
+  return `${bytes.toString("utf8", 0, end)}${TRUNCATION_MARKER}\n`
+}
+
+/**
+ * The one way into the log file, so every line is masked, whoever wrote it. Writes are synchronous: the last line before a
+ * crash is the one that matters.
+ */
+export const makeLogFileSink = (options: LogFileSinkOptions): LogFileSink => {
+  const { directory, fs, join, maxBytes = LOG_FILE_MAX_BYTES, onWriteFailure } = options
+  const activeFilePath = join(directory, ACTIVE_LOG_FILE_NAME)
+  const rotatedFilePath = join(directory, ROTATED_LOG_FILE_NAME)
+  let isFailureReported = false
+
+  const activeSize = (): number => {
+    try {
+      return fs.statSync(activeFilePath).size
+    } catch {
+      return 0 // Not there yet; any other cause shows when the line is appended.
+    }
+  }
+
+  const append = (line: string) => {
+    fs.mkdirSync(directory, { recursive: true })
+    const text = bounded(redactCredentials(line))
+    const size = activeSize()
+    if (size > 0 && size + Buffer.byteLength(text) > maxBytes) fs.renameSync(activeFilePath, rotatedFilePath)
+    fs.appendFileSync(activeFilePath, text, { mode: LOG_FILE_MODE })
+  }
+
+  return {
+    activeFilePath,
+    write: (line) => {
+      try {
+        append(line)
+        isFailureReported = false
+      } catch (failure) {
+        if (isFailureReported) return
+        isFailureReported = true
+        onWriteFailure(new Error(String(failure)))
+      }
+    },
+  }
+}

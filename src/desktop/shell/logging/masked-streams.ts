@@ -1,0 +1,17 @@
+import type { Writable } from "node:stream"
+import { redactCredentials } from "./redaction.ts"
+
+/**
+ * Masks every text that goes out on the streams. Standard output ends up in terminals, system journals and bug reports, and
+ * libraries print there too, so the mask sits on the stream and not with the writers.
+ */
+export const maskStreams = (streams: ReadonlyArray<Writable>): void => {
+  for (const stream of streams) {
+    const { write } = stream
+    stream.write = (chunk: unknown, ...rest: ReadonlyArray<unknown>): boolean => {
+      const text = Buffer.isBuffer(chunk) ? chunk.toString() : chunk
+      const masked = typeof text === "string" ? redactCredentials(text) : text
+      return Reflect.apply(write, stream, [masked === text ? chunk : masked, ...rest])
+    }
+  }
+}

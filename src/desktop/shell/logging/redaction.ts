@@ -1,0 +1,74 @@
+export const REDACTED = "<redacted>"
+export const REDACTED_PATH_SEGMENT = "[redacted]"
+
+export const SENSITIVE_URL_PARAMS: ReadonlyArray<string> = [
+  "access_token",
+  "accesstoken",
+  "refresh_token",
+  "refreshtoken",
+  "id_token",
+  "idtoken",
+  "client_secret",
+  "auth_token",
+  "api_key",
+  "apikey",
+  "password",
+  "signature",
+  "secret",
+  "token",
+  "state",
+  "code",
+  "pwd",
+  "key",
+  "sig",
+  "auth",
+  "recall_api_key",
+  "recallapikey",
+]
+
+/** Outside an address these are everyday annotations: `state=paused`, `code=EPIPE`. */
+const EVERYDAY_NAMES = new Set(["code", "state", "key", "auth", "sig"])
+export const SENSITIVE_KV_NAMES = SENSITIVE_URL_PARAMS.filter((name) => !EVERYDAY_NAMES.has(name))
+
+const SENSITIVE_HEADERS = [
+  "cookie",
+  "set-cookie",
+  "authorization",
+  "proxy-authorization",
+  "x-api-key",
+  "x-auth-token",
+  "x-csrf-token",
+  "x-recall-api-key",
+]
+
+const anyOf = (names: ReadonlyArray<string>) => `(?:${names.join("|")})`
+const anyCase = (source: string) => new RegExp(source, "gi")
+
+const CREDENTIAL_PATH = /(\/invitations\/by-token\/|\/dictation\/stream\/)[^/?#\s'"\\]+/gi
+
+/** In the order in which they apply. The first group is what stays; the rest of a match is the secret. */
+const SECRETS: ReadonlyArray<RegExp> = [
+  // A parameter of an address. Some texts pass here twice, so one that is masked already is left alone.
+  anyCase(String.raw`([?&#]${anyOf(SENSITIVE_URL_PARAMS)}=)(?!${REDACTED})[^&\s"'<>)\]\\]*`),
+  // A JSON web token, or the beginning of one.
+  /()\beyJ[\w-]+(?:\.[\w-]*){0,2}/g,
+  /\b(bearer\s+)[\w.~+/-]{16,}=*/gi,
+  // A JSON field. One that was cut off before its closing quote is masked to the end of its line.
+  anyCase(String.raw`("${anyOf(SENSITIVE_URL_PARAMS)}"\s*:\s*")(?:[^"]*(?=")|.*)`),
+  anyCase(String.raw`\b(${anyOf(SENSITIVE_HEADERS)}\s*:\s*)(?:"[^"]*"|'[^']*'|[^,\\\n]+)`),
+  anyCase(String.raw`\b(${anyOf(SENSITIVE_KV_NAMES)}\s*=\s*)(?!${REDACTED})[^\s,;&"']+`),
+  // The value that a decoding error quotes.
+  /\b(actual\s+)"[^"]*"/gi,
+]
+
+export const redactCredentialPaths = (text: string): string =>
+  text.replace(CREDENTIAL_PATH, `$1${REDACTED_PATH_SEGMENT}`)
+
+export const redactCredentials = (text: string): string =>
+  SECRETS.reduce((masked, secret) => masked.replace(secret, `$1${REDACTED}`), redactCredentialPaths(text))
+
+/** A proxy setting can carry `user:password@`, with or without a scheme before it. */
+export const redactProxy = (text: string): string =>
+  redactCredentials(
+    text.replace(/\/\/[^/@\s]+@/g, `//${REDACTED}@`).replace(/(^|\s)[^\s/@]+:[^\s/@]+@/g, `$1${REDACTED}@`),
+  )

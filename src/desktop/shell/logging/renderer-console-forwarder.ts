@@ -1,0 +1,63 @@
+import { clipped } from "../../common/clipped.ts"
+import { escapeLineBreaks, TRUNCATION_MARKER } from "./log-line.ts"
+import { redactCredentials } from "./redaction.ts"
+
+export const PACKAGED_MESSAGE_MAX_LENGTH = 4096
+export const SOURCE_ID_MAX_LENGTH = 256
+
+export interface ConsoleMessage {
+  readonly level: "debug" | "info" | "warning" | "error"
+  readonly message: string
+  /** The address of the script that wrote it. */
+  readonly sourceId: string
+  readonly lineNumber: number
+}
+
+export interface ConsoleForwarderOptions {
+  readonly enabled: boolean
+  readonly page: { readonly onConsoleMessage: (listener: (details: ConsoleMessage) => void) => void }
+  readonly write: (line: string) => void
+  /** All levels when absent. */
+  readonly levels?: ReadonlyArray<ConsoleMessage["level"]>
+  readonly errorLevelTextOnly?: boolean
+  readonly maxMessageLength?: number
+  readonly label?: string
+  readonly now?: () => number
+}
+
+/** The pages' structured logger prints its errors at the info level, with the real level in the text. */
+export const carriesErrorSeverity = ({ level, message }: Pick<ConsoleMessage, "level" | "message">): boolean =>
+  level === "error" || /\blevel=(?:error|fatal)\b/i.test(message)
+
+/** Masks before it cuts: the cut could take away the end by which a secret is recognised. */
+export const boundedField = (value: string, maxLength?: number): string => {
+  if (maxLength === undefined || value.length <= maxLength) return value
+  const masked = redactCredentials(value)
+  return masked.length <= maxLength ? masked : redactCredentials(clipped(masked, maxLength)) + TRUNCATION_MARKER
+}
+
+export const formatLine = (date: Date, details: ConsoleMessage, tag: string): string => {
+  const severity = carriesErrorSeverity(details) ? "ERROR" : details.level.toUpperCase()
+  const place = `${escapeLineBreaks(details.sourceId)}:${details.lineNumber}`
+  return `${date.toISOString()} ${severity} [${tag}] ${escapeLineBreaks(details.message)} (${place})\n`
+}
+
+/** Copies a page's console messages as log lines. Answers whether it does. */
+export const attachRendererConsoleForwarder = (options: ConsoleForwarderOptions): boolean => {
+  const { enabled, errorLevelTextOnly, label, levels, maxMessageLength, now = Date.now, page, write } = options
+  if (!enabled) return false
+  const tag = label === undefined ? "renderer" : `renderer:${label}`
+  page.onConsoleMessage((details) => {
+    if (levels && !levels.includes(details.level)) return
+    const isError = carriesErrorSeverity(details)
+    if (errorLevelTextOnly && !isError) return
+    const bounded: ConsoleMessage = {
+      level: isError ? "error" : details.level, // The words that made it an error may lie beyond the cut.
+      message: boundedField(details.message, maxMessageLength),
+      sourceId: boundedField(details.sourceId, maxMessageLength === undefined ? undefined : SOURCE_ID_MAX_LENGTH),
+      lineNumber: details.lineNumber,
+    }
+    write(formatLine(new Date(now()), bounded, tag))
+  })
+  return true
+}
