@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest"
-import { type BridgeMessages, makeMainBridge, readPackagedMarker } from "./main-bridge-api.ts"
+import type { BridgeMessages } from "./bridge-messages.ts"
+import { makeMainBridge, readPackagedMarker } from "./main-bridge-api.ts"
 
 const setUp = () => {
   const messages = {

@@ -1,12 +1,6 @@
 import type { OrvoDesktop } from "#contract/desktop-bridge.ts"
 import { AUTH_CHANNEL_PREFIX, IpcChannel } from "#contract/ipc-channel.ts"
-
-/** The shell's messages as a bridge script sees them. */
-export interface BridgeMessages {
-  readonly invoke: (channel: string, payload: unknown) => Promise<unknown>
-  /** Returns a function that removes this one subscription. */
-  readonly listen: (channel: string, listener: (payload: unknown) => void) => () => void
-}
+import type { BridgeMessages } from "./bridge-messages.ts"
 
 const PACKAGED_MARKER = "--orvo-is-packaged="
 

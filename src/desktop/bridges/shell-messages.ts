@@ -1,5 +1,5 @@
 import { ipcRenderer } from "electron"
-import type { BridgeMessages } from "./main-bridge-api.ts"
+import type { BridgeMessages } from "./bridge-messages.ts"
 
 export const shellMessages: BridgeMessages = {
   invoke: (channel, payload) => ipcRenderer.invoke(channel, payload),

@@ -1,0 +1,6 @@
+/** The shell's messages as a bridge script sees them. */
+export interface BridgeMessages {
+  readonly invoke: (channel: string, payload: unknown) => Promise<unknown>
+  /** Returns a function that removes this one subscription. */
+  readonly listen: (channel: string, listener: (payload: unknown) => void) => () => void
+}
