@@ -36,7 +36,7 @@ export const test = baseTest.extend<{ orvo: Orvo }>({
           desktop.process.kill("SIGKILL")
           await desktop.exited
         })
-        return { ...desktop, ...(await driveDesktop(desktop)) }
+        return Object.assign(desktop, await driveDesktop(desktop)) // Not a copy, which would miss a relaunch.
       },
       openBrowser: async (path = "/") => {
         const browser = await chromium.launch({ executablePath })

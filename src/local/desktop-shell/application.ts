@@ -4,6 +4,7 @@ import { dirname, join } from "node:path"
 import type Electron from "electron"
 import { ready, stopBrowser } from "./browser.ts"
 import { desktop, focusWindow, raiseWindow } from "./desktop.ts"
+import { RELAUNCH_EXIT_CODE } from "./relaunch-exit-code.ts"
 import { setting } from "./setting.ts"
 import { requestLock } from "./single-instance.ts"
 import { preventable } from "./web-contents.ts"
@@ -21,6 +22,7 @@ type Offered = Pick<
   | "isReady"
   | "name"
   | "quit"
+  | "relaunch"
   | "requestSingleInstanceLock"
   | "setAsDefaultProtocolClient"
   | "setLoginItemSettings"
@@ -39,11 +41,12 @@ const readPackage = (): { readonly name: string; readonly version: string } => {
 }
 
 class LocalApp extends EventEmitter implements Offered {
-  readonly isPackaged = false
+  readonly isPackaged = setting.isPackaged
   readonly #package = readPackage()
   name = this.#package.name
   #isReady = false
   #quitting = false
+  #startsAgain = false
   #loginItem = { openAtLogin: false }
   readonly linkSchemes = new Set<string>()
 
@@ -113,7 +116,12 @@ class LocalApp extends EventEmitter implements Offered {
     desktop.isEnding = true
     for (const window of LocalBrowserWindow.getAllWindows()) window.destroy()
     this.emit("quit", {}, code)
-    void stopBrowser().finally(() => process.exit(code))
+    void stopBrowser().finally(() => process.exit(this.#startsAgain ? RELAUNCH_EXIT_CODE : code))
+  }
+
+  /** Takes effect when the app ends; it is the launcher that starts it again. */
+  relaunch(): void {
+    this.#startsAgain = true
   }
 
   focus(): void {
@@ -162,3 +170,5 @@ class LocalApp extends EventEmitter implements Offered {
 }
 
 export const app = new LocalApp()
+
+Object.assign(process, { resourcesPath: setting.folders.resources })

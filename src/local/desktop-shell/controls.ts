@@ -155,6 +155,7 @@ export const perform = async (command: DesktopCommand): Promise<void> => {
     case "resume":
       return void powerMonitor.emit(command.do)
     case "activate":
+      app.emit("did-become-active", {})
       return void app.emit(
         "activate",
         {},
@@ -226,6 +227,7 @@ export const describeDesktop = () => ({
   })),
   tray: menus.trays.map(({ image, menu, title, toolTip }) => ({
     icon: image.toDataURL(),
+    isTemplate: image.isMacTemplateImage,
     title,
     toolTip,
     items: describeMenu(menu),

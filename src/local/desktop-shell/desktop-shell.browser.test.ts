@@ -177,6 +177,17 @@ test("one picture shows the whole desktop, and only to who looks at it from here
   expect(stranger.status).toBe(403)
 })
 
+test("an app that relaunches itself comes back on the same desktop", async () => {
+  const { debuggingAddress, process: first } = desktop
+  await ask("relaunch")
+  await desktop.perform({ do: "quit" }, { do: "quit" })
+  await expect.poll(() => desktop.debuggingAddress, { timeout: 20_000 }).not.toBe(debuggingAddress)
+  main = await pageAt("app://main/start")
+  await main.waitForFunction(() => "bridge" in window)
+  expect(desktop.process.pid).not.toBe(first.pid)
+  expect((await desktop.describe()).clipboard).toBe("")
+})
+
 test("a held quit keeps everything; the next one ends it", async () => {
   await desktop.perform({ do: "quit" })
   expect(await ask("events")).not.toContain("close")

@@ -6,13 +6,21 @@ const PAGE_LIMIT_MS = 10_000
 
 /** Puts a browser driver on the pages of a desktop that was launched with `testDriver`. */
 export const driveDesktop = async (desktop: LaunchedDesktop) => {
-  const browser = await chromium.connectOverCDP(desktop.debuggingAddress!)
+  let connectedTo = desktop.debuggingAddress!
+  let browser = await chromium.connectOverCDP(connectedTo)
+  /** An app that has relaunched itself has another browser. */
+  const reconnect = async () => {
+    if (desktop.debuggingAddress === connectedTo) return
+    connectedTo = desktop.debuggingAddress!
+    browser = await chromium.connectOverCDP(connectedTo)
+  }
   const pages = () => browser.contexts().flatMap((context) => context.pages())
   return {
     /** The first page whose address, as the app knows it, begins with this one; waits until there is one. */
     pageAt: async (address: string): Promise<Page> => {
       const wanted = toBrowserAddress(address)
       for (const end = Date.now() + PAGE_LIMIT_MS; Date.now() < end;) {
+        await reconnect()
         const found = pages().find((page) => page.url().startsWith(wanted))
         if (found) return found
         await new Promise((resolve) => setTimeout(resolve, 20))

@@ -6,6 +6,7 @@ import { showDesktop } from "./desktop-server.ts"
 
 export { app } from "./application.ts"
 export {
+  autoUpdater,
   clipboard,
   dialog,
   globalShortcut,
@@ -23,4 +24,4 @@ export { LocalMenu as Menu, LocalMenuItem as MenuItem, LocalTray as Tray } from 
 export { net, protocol, session } from "./sessions.ts"
 export { LocalBrowserWindow as BrowserWindow, LocalWebContentsView as WebContentsView } from "./windows.ts"
 
-await showDesktop()
+showDesktop()

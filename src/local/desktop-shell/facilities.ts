@@ -86,6 +86,9 @@ export const globalShortcut = {
   isRegistered: (accelerator: string): boolean => shortcuts.has(accelerator),
 } satisfies Pick<Electron.GlobalShortcut, "isRegistered" | "register" | "unregister" | "unregisterAll">
 
+/** The update service announces its quit here. The shell's own installer serves macOS only. */
+export const autoUpdater = new EventEmitter()
+
 /** Emits "suspend" and "resume" when this desktop is told to. */
 export const powerMonitor = new EventEmitter()
 

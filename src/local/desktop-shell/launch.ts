@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from "node:child_process"
 import { fileURLToPath } from "node:url"
 import type { DescribedDesktop, DesktopCommand } from "./controls.ts"
+import { RELAUNCH_EXIT_CODE } from "./relaunch-exit-code.ts"
 import type { LocalHosts } from "./setting.ts"
 
 export interface LaunchOptions {
@@ -14,47 +15,67 @@ export interface LaunchOptions {
   readonly port?: number
   /** Opens a second connection, for a browser driver. */
   readonly testDriver?: boolean
+  /** The app is told that it is an installed one; its resources folder is "resources" in `home`. */
+  readonly packaged?: boolean
   readonly env?: Readonly<Record<string, string>>
   readonly args?: ReadonlyArray<string>
   readonly output?: "inherit" | "pipe"
 }
 
+/** An app that relaunches itself stays the same desktop: `process` and `debuggingAddress` follow it. */
 export interface LaunchedDesktop {
   /** The page that shows the desktop. */
   readonly address: string
   readonly debuggingAddress: string | undefined
   readonly process: ChildProcess
+  /** Settles when the app has ended and doesn't start again. */
   readonly exited: Promise<number | null>
   readonly perform: (...commands: ReadonlyArray<DesktopCommand>) => Promise<void>
   readonly describe: () => Promise<DescribedDesktop>
   readonly takePicture: () => Promise<Buffer>
 }
 
+interface Addresses {
+  readonly address: string
+  readonly debuggingAddress?: string
+}
+
+const spawnMainProgram = (options: LaunchOptions): ChildProcess => {
+  const { args = [], chromium, env, home, hosts, main, output = "inherit", packaged, port, testDriver } = options
+  const register = fileURLToPath(new URL("register.ts", import.meta.url))
+  return spawn(process.execPath, ["--disable-warning=ExperimentalWarning", "--import", register, main, ...args], {
+    stdio: ["ignore", output, output, "ipc"],
+    env: {
+      ...process.env,
+      ...env,
+      LOCAL_DESKTOP_CHROMIUM: chromium,
+      LOCAL_DESKTOP_HOME: home,
+      LOCAL_DESKTOP_PORT: String(port ?? 0),
+      LOCAL_DESKTOP_PACKAGED: packaged ? "1" : "",
+      LOCAL_DESKTOP_TEST_DRIVER: testDriver ? "1" : "",
+      LOCAL_DESKTOP_HOSTS: hosts ? JSON.stringify(hosts) : "",
+    },
+  })
+}
+
 /** Starts a main program in a process of its own, with this desktop around it. */
 export const launchDesktop = async (options: LaunchOptions): Promise<LaunchedDesktop> => {
-  const { args = [], chromium, env, home, hosts, main, output = "inherit", port, testDriver } = options
-  const register = fileURLToPath(new URL("register.ts", import.meta.url))
-  const child = spawn(
-    process.execPath,
-    ["--disable-warning=ExperimentalWarning", "--import", register, main, ...args],
-    {
-      stdio: ["ignore", output, output, "ipc"],
-      env: {
-        ...process.env,
-        ...env,
-        LOCAL_DESKTOP_CHROMIUM: chromium,
-        LOCAL_DESKTOP_HOME: home,
-        LOCAL_DESKTOP_PORT: String(port ?? 0),
-        LOCAL_DESKTOP_TEST_DRIVER: testDriver ? "1" : "",
-        LOCAL_DESKTOP_HOSTS: hosts ? JSON.stringify(hosts) : "",
-      },
-    },
-  )
-  const exited = new Promise<number | null>((resolve) => child.once("exit", resolve))
-  const { address, debuggingAddress } = await Promise.race([
-    new Promise<{ address: string; debuggingAddress?: string }>((resolve) =>
-      child.once("message", resolve as () => void),
-    ),
+  const shown = Promise.withResolvers<Addresses>()
+  let child = spawnMainProgram(options)
+  let addresses: Addresses | undefined
+
+  const followToEnd = async (): Promise<number | null> => {
+    child.once("message", (message: Addresses) => shown.resolve((addresses = message)))
+    const code = await new Promise<number | null>((resolve) => child.once("exit", resolve))
+    if (code !== RELAUNCH_EXIT_CODE) return code
+    // On the same port, so that whoever looks at the desktop sees it come back.
+    child = spawnMainProgram({ ...options, ...(addresses && { port: Number(new URL(addresses.address).port) }) })
+    return followToEnd()
+  }
+
+  const exited = followToEnd()
+  const { address } = await Promise.race([
+    shown.promise,
     exited.then((code) => {
       throw new Error(`The desktop app ended while it started, with code ${code}.`)
     }),
@@ -66,8 +87,12 @@ export const launchDesktop = async (options: LaunchOptions): Promise<LaunchedDes
   }
   return {
     address,
-    debuggingAddress,
-    process: child,
+    get debuggingAddress() {
+      return addresses?.debuggingAddress
+    },
+    get process() {
+      return child
+    },
     exited,
     perform: async (...commands) => {
       await ask("commands", { method: "POST", body: JSON.stringify(commands) })

@@ -41,10 +41,11 @@ export class LocalMenuItem {
     this.id = options.id ?? ""
     this.label = options.label ?? roleLabel(options.role)
     this.role = options.role
-    this.type = options.type ?? (options.submenu ? "submenu" : "normal")
+    const submenu = options.role === "fileMenu" ? [{ role: "quit" as const }] : options.submenu
+    this.type = options.type ?? (submenu ? "submenu" : "normal")
     this.accelerator = options.accelerator ?? undefined
     this.icon = options.icon instanceof LocalImage ? options.icon.toDataURL() : ""
-    this.submenu = Array.isArray(options.submenu) ? LocalMenu.buildFromTemplate(options.submenu) : undefined
+    this.submenu = Array.isArray(submenu) ? LocalMenu.buildFromTemplate(submenu) : undefined
     this.enabled = options.enabled ?? true
     this.visible = options.visible ?? true
     this.checked = options.checked ?? false
@@ -91,7 +92,7 @@ export class LocalMenu extends EventEmitter {
   }
 }
 
-type ShownImage = Pick<Electron.NativeImage, "isEmpty" | "toDataURL">
+type ShownImage = Pick<Electron.NativeImage, "isEmpty" | "isMacTemplateImage" | "toDataURL">
 
 type OfferedByTray = Pick<
   Electron.Tray,

@@ -1,4 +1,5 @@
 import type Electron from "electron"
+import { LocalClientRequest, type RequestOptions } from "./client-request.ts"
 import { fetchFromNetwork } from "./network.ts"
 
 type SchemeHandler = (request: Request) => Response | Promise<Response>
@@ -132,7 +133,9 @@ export class LocalSession implements Offered {
     this.#open.add(controller)
     const release = () => void this.#open.delete(controller)
     try {
-      return whenRead(await (handler ? handler(request) : fetchFromNetwork(request)), release)
+      const response = await (handler ? handler(request) : fetchFromNetwork(request))
+      if (response.type === "error") throw new Error("net::ERR_FAILED")
+      return whenRead(response, release)
     } catch (error) {
       release()
       throw error
@@ -164,5 +167,7 @@ export const net = {
     input: string | Request,
     init?: RequestInit & { bypassCustomProtocolHandlers?: boolean },
   ): Promise<Response> => session.defaultSession.fetch(input, init),
+  request: (options: RequestOptions & { readonly session?: LocalSession }): LocalClientRequest =>
+    new LocalClientRequest(options, (url, init) => (options.session ?? session.defaultSession).fetch(url, init)),
   isOnline: (): boolean => true,
 }

@@ -24,12 +24,14 @@ export const setting = {
   /** The port of the page that shows this desktop; 0 takes a free one. */
   port: Number(read("PORT") ?? 0),
   withTestDriver: read("TEST_DRIVER") === "1",
+  isPackaged: read("PACKAGED") === "1",
   localHosts: JSON.parse(read("HOSTS") ?? "null") as LocalHosts | null,
   folders: {
     home: folder(home),
     userData: folder(join(home, "user-data")),
     logs: folder(join(home, "logs")),
     downloads: folder(join(home, "downloads")),
+    resources: folder(join(home, "resources")),
     temp: folder(join(home, "temp")),
     browserProfile: join(home, "browser"),
   },

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
-import { Readable } from "node:stream"
+import { pipeline, Readable } from "node:stream"
 import type { ReadableStream as WebStream } from "node:stream/web"
 import type { Protocol } from "devtools-protocol"
 import { toAppAddress, toBrowserAddress } from "./addresses.ts"
@@ -80,10 +80,8 @@ export const routeTraffic = async (
       } as RequestInit)
       const headers = toBrowserHeaders(await withHeaderHook(session, url, response))
       outgoing.writeHead(response.status, headers.flat()).flushHeaders() // A stream may be silent at first.
-      if (response.body)
-        Readable.fromWeb(response.body as WebStream)
-          .on("error", () => outgoing.destroy())
-          .pipe(outgoing)
+      // Whichever side ends early ends the other, so a handler of the scheme sees the page's cancel.
+      if (response.body) pipeline(Readable.fromWeb(response.body as WebStream), outgoing, () => {})
       else outgoing.end()
     } catch {
       outgoing.destroy() // The page sees what it sees when a server hangs up.
