@@ -22,7 +22,7 @@ export const startElectron = async (backend: LocalBackend) => {
       `--host-resolver-rules=MAP *${LOCAL_HOST_SUFFIX} ${backend.tlsAddress}`,
       `--ignore-certificate-errors-spki-list=${backend.fingerprint}`,
     ],
-    { stdio: "inherit" },
+    { stdio: "inherit", env: { ...process.env, ORVO_DEV_CERTIFICATE: backend.fingerprint } },
   )
   return { process: child, exited: new Promise<number | null>((resolve) => child.once("exit", resolve)) }
 }

@@ -1,18 +1,46 @@
 import { pathToFileURL } from "node:url"
 import { net, protocol, session } from "electron"
 
+export const OVERLAY_PARTITION = "orvo-overlay"
+/** The main process's own backend traffic has a network stack of its own, which can be reset without the pages'. */
+export const MAIN_API_PARTITION = "orvo-main-api"
+
+export type ResponseHeaders = Record<string, Array<string>>
+export type RequestHeaders = Record<string, string>
+export type SessionFetch = (input: string | Request, init?: RequestInit) => Promise<Response>
+
 export interface ReceivedResponse {
   readonly url: string
-  readonly headers: Record<string, Array<string>>
+  readonly headers: ResponseHeaders
 }
 
-/** The traffic and the permissions of all pages in one partition. */
+/** The traffic and the permissions of one partition. Usable once the shell is ready. */
 export interface WebViewSession {
-  readonly serveScheme: (scheme: string, answer: (url: string) => Promise<Response>) => void
-  /** Every response passes through the one rewriter that was set last. */
-  readonly rewriteHeaders: (rewrite: (response: ReceivedResponse) => Record<string, Array<string>>) => void
+  /** Answers every request of the scheme. A rejection fails the request. */
+  readonly serveScheme: (scheme: string, answer: (request: Request) => Promise<Response>) => void
+  /** Of each of the two rewriters a partition has only one: the one that was set last. */
+  readonly rewriteResponseHeaders: (rewrite: (response: ReceivedResponse) => ResponseHeaders) => void
+  readonly rewriteRequestHeaders: (urlPattern: string, rewrite: (headers: RequestHeaders) => RequestHeaders) => void
   readonly decidePermissions: (isGranted: (permission: string) => boolean) => void
+  /** Whatever the rule doesn't accept is verified as usual. */
+  readonly acceptCertificates: (isAccepted: (host: string, certificatePem: string) => boolean) => void
+  /** Goes to the network, past the handlers of `serveScheme`. */
+  readonly fetch: SessionFetch
+  readonly resolveProxy: (url: string) => Promise<string>
+  readonly closeAllConnections: () => Promise<void>
+  readonly clearHostResolverCache: () => Promise<void>
 }
+
+export interface WebViewSessions {
+  /** The main window's and the call panel's. */
+  readonly default: WebViewSession
+  readonly overlay: WebViewSession
+  readonly mainApi: WebViewSession
+}
+
+/** The answers to a certificate check that the shell knows. */
+const ACCEPT = 0
+const VERIFY_AS_USUAL = -3
 
 /** To be called before the shell is ready: pages of the scheme get hosts, paths, storage and `fetch`. */
 export const registerPrivilegedScheme = (scheme: string): void =>
@@ -21,16 +49,32 @@ export const registerPrivilegedScheme = (scheme: string): void =>
   ])
 
 const makeWebViewSession = (partition: () => Electron.Session): WebViewSession => ({
-  serveScheme: (scheme, answer) => partition().protocol.handle(scheme, ({ url }) => answer(url)),
-  rewriteHeaders: (rewrite) =>
+  serveScheme: (scheme, answer) => partition().protocol.handle(scheme, answer),
+  rewriteResponseHeaders: (rewrite) =>
     partition().webRequest.onHeadersReceived(({ responseHeaders = {}, url }, callback) =>
       callback({ responseHeaders: rewrite({ url, headers: responseHeaders }) }),
     ),
+  rewriteRequestHeaders: (urlPattern, rewrite) =>
+    partition().webRequest.onBeforeSendHeaders({ urls: [urlPattern] }, ({ requestHeaders }, callback) =>
+      callback({ requestHeaders: rewrite(requestHeaders) }),
+    ),
   decidePermissions: (isGranted) =>
     partition().setPermissionRequestHandler((_page, permission, callback) => callback(isGranted(permission))),
+  acceptCertificates: (isAccepted) =>
+    partition().setCertificateVerifyProc(({ certificate, hostname }, callback) =>
+      callback(isAccepted(hostname, certificate.data) ? ACCEPT : VERIFY_AS_USUAL),
+    ),
+  fetch: (input, init) => partition().fetch(input, { ...init, bypassCustomProtocolHandlers: true }),
+  resolveProxy: (url) => partition().resolveProxy(url),
+  closeAllConnections: () => partition().closeAllConnections(),
+  clearHostResolverCache: () => partition().clearHostResolverCache(),
 })
 
-export const defaultWebViewSession = makeWebViewSession(() => session.defaultSession)
+export const webViewSessions: WebViewSessions = {
+  default: makeWebViewSession(() => session.defaultSession),
+  overlay: makeWebViewSession(() => session.fromPartition(OVERLAY_PARTITION)),
+  mainApi: makeWebViewSession(() => session.fromPartition(MAIN_API_PARTITION)),
+}
 
 /** The shell reads the file and names its type. */
 export const respondWithFile = (path: string): Promise<Response> => net.fetch(pathToFileURL(path).href)

@@ -1,3 +1,6 @@
+/** The scheme of the app's own pages, and of links into the app. */
+export const ORVO_PROTOCOL = "orvo"
+
 /** The page of the main window. The call panel loads `RENDERER_URL` + "panel/" + the thread id. */
 export const RENDERER_URL = "orvo://desktop/"
 const PANEL_PATH_PREFIX = "/panel"

@@ -1,0 +1,30 @@
+import { extname, join, relative, resolve, sep } from "node:path"
+import { ORVO_PROTOCOL } from "../renderer-frames.ts"
+
+export const ENTRY_DOCUMENT = "index.html"
+export const OVERLAY_ASSET_NAMES: ReadonlyArray<string> = [ENTRY_DOCUMENT, "overlay.js"]
+export const OVERLAY_RENDERER_URL = `${ORVO_PROTOCOL}://overlay/${ENTRY_DOCUMENT}`
+
+/** Where the build puts the pages, seen from the folder of the main program. */
+export const resolvePageFolders = (scriptFolder: string) => ({
+  webAppFolder: join(scriptFolder, "..", "dist"),
+  overlayFolder: join(scriptFolder, "..", "overlay"),
+})
+
+/** An address can't step up by itself, but an encoded slash lets its decoded path do so. */
+const resolveInside = (folder: string, urlPath: string): string | undefined => {
+  const root = resolve(folder)
+  const file = resolve(root, `.${decodeURIComponent(urlPath)}`)
+  return file === root || file.startsWith(root + sep) ? file : undefined
+}
+
+/** None when the path would lead out of the folder. A path without an extension is a route of the web app. */
+export const resolveWebAppFile = (folder: string, urlPath: string): string | undefined => {
+  const file = resolveInside(folder, urlPath)
+  return file && (extname(file) ? file : join(folder, ENTRY_DOCUMENT))
+}
+
+export const resolveOverlayAssetPath = (folder: string, urlPath: string): string | undefined => {
+  const file = resolveInside(folder, urlPath)
+  return file && OVERLAY_ASSET_NAMES.includes(relative(folder, file)) ? file : undefined
+}

@@ -1,0 +1,76 @@
+import { Effect } from "effect"
+import type { RunFork } from "../../common/run-fork.ts"
+import type { Schedule } from "../../common/timers.ts"
+import type { SessionFetch } from "../../platform/web-view-session.ts"
+import { forwardBounded, type UpstreamTracker } from "./bounded-forwarding.ts"
+import { type ExhaustionWatchdog, failureClassOf, hostOf } from "./exhaustion-watchdog.ts"
+import { INTERCOM, INTERCOM_ORIGIN } from "./outside-hosts.ts"
+
+export const HEADER_WAIT_MS = 60_000
+/** An upload is answered only once all of it has been sent. */
+export const HEADER_WAIT_WITH_BODY_MS = 600_000
+const FAILURE_LOG_SPACING_MS = 5000
+
+export interface HandlerFailure {
+  readonly branch: "passthrough" | "intercom-rewrite"
+  readonly url: string
+  readonly error: unknown
+}
+
+const withWebReferer = (form: string): string =>
+  form
+    .replace(/referer=orvo%3A%2F%2Fdesktop[^&]*/gi, `referer=${encodeURIComponent(INTERCOM_ORIGIN)}`)
+    .replace(/referer=orvo:\/\/desktop[^&]*/gi, `referer=${INTERCOM_ORIGIN}`)
+
+/**
+ * The messenger names its page in the body of its posts and is refused for ours. The shell can change a body only by
+ * taking over all https traffic, so everything else passes through here too.
+ */
+export const createIntercomHttpsHandler = (deps: {
+  readonly fetch: SessionFetch
+  readonly tracker: UpstreamTracker
+  readonly onFailure?: (failure: HandlerFailure) => void
+  readonly scheduleTimeout?: Schedule
+}) => {
+  const forward = (headerWaitMs: number, input: string | Request, init?: RequestInit) =>
+    forwardBounded(deps.tracker, headerWaitMs, (signal) => deps.fetch(input, { ...init, signal }), deps.scheduleTimeout)
+
+  const passThrough = (request: Request) => forward(request.body ? HEADER_WAIT_WITH_BODY_MS : HEADER_WAIT_MS, request)
+
+  const rewrite = async (request: Request) => {
+    const headers = new Headers(request.headers)
+    headers.delete("content-length")
+    const body = withWebReferer(await request.text())
+    return forward(HEADER_WAIT_WITH_BODY_MS, request.url, { method: "POST", headers, body })
+  }
+
+  return async (request: Request): Promise<Response> => {
+    const { method, url } = request
+    const isMessengerPost = method === "POST" && URL.parse(url)?.hostname === INTERCOM.apiHost
+    try {
+      return await (isMessengerPost ? rewrite(request) : passThrough(request))
+    } catch (error) {
+      deps.onFailure?.({ branch: isMessengerPost ? "intercom-rewrite" : "passthrough", url, error })
+      return isMessengerPost ? new Response(null, { status: 502 }) : Response.error()
+    }
+  }
+}
+
+/** The watchdog hears of every failure; the log of few, since a page without network fails by the hundred. */
+export const makeHandlerFailureReporter = (deps: {
+  readonly report: ExhaustionWatchdog["report"]
+  readonly now: () => number
+  readonly runFork: RunFork
+}) => {
+  const loggedAt = new Map<string, number>()
+  return ({ branch, error, url }: HandlerFailure): void => {
+    const failureClass = failureClassOf(error)
+    const host = hostOf(url)
+    deps.report(failureClass, host)
+    const now = deps.now()
+    if (now - (loggedAt.get(host) ?? -Infinity) < FAILURE_LOG_SPACING_MS) return
+    loggedAt.set(host, now)
+    const warning = Effect.logWarning("[desktop] https handler fetch failed")
+    deps.runFork(Effect.annotateLogs(warning, { branch, failureClass, host }))
+  }
+}

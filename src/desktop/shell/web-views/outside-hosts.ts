@@ -1,0 +1,23 @@
+import { desktopConfig } from "../desktop-config.ts"
+
+// The outside services that the app's pages may talk to.
+
+/** The support messenger. */
+export const INTERCOM = {
+  domain: "intercom.io",
+  apiHost: "api-iam.intercom.io",
+  contentDeliveryDomain: "intercomcdn.com",
+  userContentDomain: "intercomusercontent.com",
+  realTimeDomain: "intercom-messenger.com",
+  sheetsHost: "intercom-sheets.com",
+  staticAssetsHost: "static.intercomassets.com",
+} as const
+
+/** The messenger refuses a page of our own scheme, so it is told that it runs on the web app. */
+export const INTERCOM_ORIGIN = `https://app.${desktopConfig.productDomain}`
+
+export const IDENTITY_SHARED_DOMAIN = "auth0.com"
+export const FEATURE_FLAG_DOMAIN = "harness.io"
+export const LIVEKIT_DOMAIN = "livekit.cloud"
+export const ICON_DATA_HOSTS = ["api.iconify.design", "api.simplesvg.com", "api.unisvg.com"] as const
+export const VIDEO_EMBED_HOSTS = ["www.youtube.com", "player.vimeo.com", "fast.wistia.net"] as const
