@@ -1,8 +1,11 @@
 import { screen } from "electron"
 
-export interface Area {
+export interface Point {
   readonly x: number
   readonly y: number
+}
+
+export interface Area extends Point {
   readonly width: number
   readonly height: number
 }
@@ -21,3 +24,7 @@ export const displayProvider: DisplayProvider = {
   getAllDisplays: () => screen.getAllDisplays(),
   getPrimaryDisplay: () => screen.getPrimaryDisplay(),
 }
+
+export const workAreaNearest = ({ x, y }: Point): Area => screen.getDisplayNearestPoint({ x, y }).workArea
+
+export const cursorPoint = (): Point => screen.getCursorScreenPoint()

@@ -1,0 +1,49 @@
+import type { ConsoleMessage } from "../shell/logging/renderer-console-forwarder.ts"
+
+/** No page reaches the main process but through its bridge. */
+export const SECURE_WEB_PREFERENCES = Object.freeze({
+  nodeIntegration: false,
+  nodeIntegrationInSubFrames: false,
+  nodeIntegrationInWorker: false,
+  contextIsolation: true,
+  sandbox: true,
+  webSecurity: true,
+  allowRunningInsecureContent: false,
+} as const satisfies Electron.WebPreferences)
+
+/** The page inside a window or a view, as far as it has to be watched. */
+export interface WebPage {
+  readonly onConsoleMessage: (listener: (details: ConsoleMessage) => void) => void
+  readonly onProcessGone: (listener: (reason: string, exitCode: number | undefined) => void) => void
+  /** The page never gets the window that it asks for; the listener learns the address. */
+  readonly denyNewWindows: (listener: (url: string) => void) => void
+  readonly decideNavigation: (mayProceed: (url: string) => boolean) => void
+}
+
+/** How one kind of page is made: its bridge, and the rules that are put on it before it loads anything. */
+export interface PageSetup {
+  readonly bridgeScript: string
+  readonly allowsDeveloperTools: boolean
+  readonly watch: (page: WebPage) => void
+}
+
+export const webPreferencesOf = ({ allowsDeveloperTools, bridgeScript }: PageSetup): Electron.WebPreferences => ({
+  ...SECURE_WEB_PREFERENCES,
+  devTools: allowsDeveloperTools,
+  preload: bridgeScript,
+})
+
+export const toWebPage = (contents: Electron.WebContents): WebPage => ({
+  onConsoleMessage: (listener) => void contents.on("console-message", (details) => listener(details)),
+  onProcessGone: (listener) =>
+    void contents.on("render-process-gone", (_event, { exitCode, reason }) => listener(reason, exitCode)),
+  denyNewWindows: (listener) =>
+    contents.setWindowOpenHandler(({ url }) => {
+      listener(url)
+      return { action: "deny" }
+    }),
+  decideNavigation: (mayProceed) =>
+    void contents.on("will-navigate", (event) => {
+      if (!mayProceed(event.url)) event.preventDefault()
+    }),
+})

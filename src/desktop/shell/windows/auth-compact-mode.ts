@@ -1,0 +1,57 @@
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import type { ChannelRegistry } from "../../platform/channel-registry.ts"
+import type { Area, Point } from "../../platform/displays.ts"
+import type { MainWindowHandle } from "../../platform/main-window.ts"
+
+export const AUTH_COMPACT_WIDTH = 360
+export const AUTH_COMPACT_HEIGHT = 220
+export const TOP_RIGHT_INSET_X = 24
+export const TOP_RIGHT_INSET_Y = 16
+
+export interface AuthCompactDependencies {
+  readonly channels: ChannelRegistry
+  readonly getWindow: () =>
+    | Pick<MainWindowHandle, "getBounds" | "isDestroyed" | "setBounds" | "setMinimumSize">
+    | undefined
+  readonly getDisplayWorkArea: (near: Point) => Area
+  readonly minWidth: number
+  readonly minHeight: number
+}
+
+/**
+ * While the user signs in through the system browser, the main window waits as a small card in the corner, out of the
+ * browser's way. Returns a function that forgets the size to return to.
+ */
+export const registerWindowAuthCompressBindings = (deps: AuthCompactDependencies): (() => void) => {
+  let savedBounds: Area | undefined
+
+  const liveWindow = () => {
+    const window = deps.getWindow()
+    return window && !window.isDestroyed() ? window : undefined
+  }
+
+  deps.channels.register(IpcChannel.WindowCompressForAuth, () => {
+    const window = liveWindow()
+    if (savedBounds || !window) return
+    savedBounds = window.getBounds()
+    const area = deps.getDisplayWorkArea(savedBounds)
+    window.setMinimumSize(0, 0)
+    window.setBounds({
+      x: area.x + area.width - AUTH_COMPACT_WIDTH - TOP_RIGHT_INSET_X,
+      y: area.y + TOP_RIGHT_INSET_Y,
+      width: AUTH_COMPACT_WIDTH,
+      height: AUTH_COMPACT_HEIGHT,
+    })
+  })
+
+  deps.channels.register(IpcChannel.WindowRestoreAfterAuth, () => {
+    const bounds = savedBounds
+    const window = liveWindow()
+    savedBounds = undefined
+    if (!bounds || !window) return
+    window.setMinimumSize(deps.minWidth, deps.minHeight)
+    window.setBounds(bounds)
+  })
+
+  return () => void (savedBounds = undefined)
+}

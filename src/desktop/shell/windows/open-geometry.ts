@@ -1,0 +1,43 @@
+import type { WindowState } from "#contract/window-geometry.ts"
+import type { Area, DisplayProvider, Point } from "../../platform/displays.ts"
+import type { OpenGeometry } from "../../platform/main-window.ts"
+
+export const DEFAULT_WIDTH = 1280
+export const DEFAULT_HEIGHT = 800
+export const MIN_WIDTH = 800
+export const MIN_HEIGHT = 600
+
+const contains = (area: Area, { x, y }: Point): boolean =>
+  x >= area.x && x < area.x + area.width && y >= area.y && y < area.y + area.height
+
+const centredOn = (area: Area): OpenGeometry => {
+  const width = Math.min(DEFAULT_WIDTH, area.width)
+  const height = Math.min(DEFAULT_HEIGHT, area.height)
+  return {
+    x: area.x + Math.round((area.width - width) / 2),
+    y: area.y + Math.round((area.height - height) / 2),
+    width,
+    height,
+    maximize: false,
+    fullScreen: false,
+  }
+}
+
+/** Where the window was, unless its display has gone since: then in the middle of the primary one. */
+export const resolveOpenGeometry = (saved: WindowState | undefined, displays: DisplayProvider): OpenGeometry =>
+  saved && displays.getAllDisplays().some(({ workArea }) => contains(workArea, saved))
+    ? {
+        x: saved.x,
+        y: saved.y,
+        width: Math.max(saved.width, MIN_WIDTH),
+        height: Math.max(saved.height, MIN_HEIGHT),
+        maximize: saved.isMaximized,
+        fullScreen: saved.isFullScreen,
+      }
+    : centredOn(displays.getPrimaryDisplay().workArea)
+
+export const toWindowState = ({ fullScreen, maximize, ...bounds }: OpenGeometry): WindowState => ({
+  ...bounds,
+  isMaximized: maximize,
+  isFullScreen: fullScreen,
+})

@@ -1,0 +1,73 @@
+import { join } from "node:path"
+import type { PageSetup, WebPage } from "../../platform/web-page.ts"
+import { type CrashGuardDependencies, handleChildProcessGone } from "../guards/crash-guards.ts"
+import { attachRendererConsoleForwarder, PACKAGED_MESSAGE_MAX_LENGTH } from "../logging/renderer-console-forwarder.ts"
+import { ORVO_PROTOCOL } from "../renderer-frames.ts"
+
+export interface PageSetupDependencies {
+  /** The folder of the main program, where the bridge scripts lie. */
+  readonly scriptFolder: string
+  readonly isPackaged: boolean
+  readonly allowsDeveloperTools: boolean
+  readonly env: Readonly<Record<string, string | undefined>>
+  readonly crashGuardDeps: CrashGuardDependencies
+  readonly writeToStandardOutput: (line: string) => void
+  readonly routeExternalOpen: (url: string, via: "window-open" | "will-navigate") => void
+}
+
+/** The rules for the app's three kinds of page: which bridge they get, where they may go, and what is logged of them. */
+export const makePageSetups = (deps: PageSetupDependencies) => {
+  const { allowsDeveloperTools, crashGuardDeps, env, isPackaged, routeExternalOpen } = deps
+  const { now, sink } = crashGuardDeps
+
+  const setup = (bridge: string, watch: PageSetup["watch"]): PageSetup => ({
+    bridgeScript: join(deps.scriptFolder, bridge),
+    allowsDeveloperTools,
+    watch,
+  })
+
+  const keepInsideApp = (page: WebPage) => {
+    page.denyNewWindows((url) => routeExternalOpen(url, "window-open"))
+    page.decideNavigation((url) => {
+      const isOwn = URL.parse(url)?.protocol === `${ORVO_PROTOCOL}:`
+      if (!isOwn) routeExternalOpen(url, "will-navigate")
+      return isOwn
+    })
+  }
+
+  const logErrors = (page: WebPage, options: { readonly enabled: boolean; readonly label?: string }) =>
+    attachRendererConsoleForwarder({
+      ...options,
+      page,
+      now,
+      write: sink.write,
+      levels: ["error", "info"],
+      errorLevelTextOnly: true,
+      maxMessageLength: PACKAGED_MESSAGE_MAX_LENGTH,
+    })
+
+  const logCrashes = (page: WebPage, label: string) =>
+    page.onProcessGone((reason, exitCode) => handleChildProcessGone(crashGuardDeps, label, reason, exitCode))
+
+  const mainWindow = setup("main-bridge.cjs", (page) => {
+    keepInsideApp(page)
+    const enabled = env["ORVO_DEV_LOG_RENDERER"] === "1"
+    attachRendererConsoleForwarder({ enabled, page, now, write: deps.writeToStandardOutput })
+    logErrors(page, { enabled: isPackaged })
+    logCrashes(page, "renderer process gone")
+  })
+
+  const panel = setup("main-bridge.cjs", (page) => {
+    keepInsideApp(page)
+    logErrors(page, { enabled: isPackaged || env["ORVO_PANEL_CONSOLE_LOG"] === "1", label: "panel" })
+  })
+
+  const overlay = setup("overlay-bridge.cjs", (page) => {
+    page.denyNewWindows(() => {})
+    page.decideNavigation(() => false)
+    logErrors(page, { enabled: isPackaged })
+    logCrashes(page, "overlay process gone")
+  })
+
+  return { mainWindow, panel, overlay, allowsOverlayCapture: !isPackaged && env["ORVO_OVERLAY_ALLOW_CAPTURE"] === "1" }
+}

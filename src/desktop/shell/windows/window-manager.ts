@@ -1,0 +1,197 @@
+import { Effect, Option } from "effect"
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import type { WindowState } from "#contract/window-geometry.ts"
+import { makeListenerRegistry, type Unsubscribe } from "../../common/listener-registry.ts"
+import type { RunFork } from "../../common/run-fork.ts"
+import type { DisplayProvider } from "../../platform/displays.ts"
+import type { MainWindowFactory, MainWindowHandle } from "../../platform/main-window.ts"
+import { BootstrapError } from "../lifecycle-hook.ts"
+import type { WindowStateStore } from "../storage/file-stores.ts"
+import { WINDOW_BACKGROUND_COLOR } from "../storage/startup-appearance.ts"
+import { resolveOpenGeometry, toWindowState } from "./open-geometry.ts"
+import { makeShownSignal } from "./shown-signal.ts"
+
+export type WindowManagerDependencies = {
+  readonly displays: DisplayProvider
+  readonly factory: Pick<MainWindowFactory, "create">
+  readonly store: WindowStateStore
+  /** Asked anew for each window. */
+  readonly backgroundColor?: Effect.Effect<string>
+  readonly beforeFirstWindow?: Effect.Effect<void>
+  readonly onWindowCreated?: Effect.Effect<void>
+  /** True once the app's quit has begun: from then on a close really closes. */
+  readonly isQuitting: () => boolean
+  readonly activateApp: () => void
+  readonly runFork: RunFork
+} & ({ readonly rendererFile: string } | { readonly rendererUrl: string })
+
+/** Tells the user who closes the window that the recording goes on. */
+export interface CloseRecordingCheck {
+  readonly isRecordingActive: () => boolean
+  readonly notify: () => void
+}
+
+/** Without a live window, what needs one does nothing. */
+export interface WindowManager {
+  readonly createMainWindow: Effect.Effect<void, BootstrapError>
+  /** Brings the window before every other app, at the path if one is given; makes it again if it is gone. */
+  readonly reveal: (path?: string) => void
+  readonly focus: () => void
+  readonly navigateTo: (path: string) => void
+  readonly send: (channel: IpcChannel, payload: unknown) => void
+  readonly setBackgroundColor: (color: string) => void
+  readonly setCloseRecordingCheck: (check: CloseRecordingCheck) => void
+  readonly currentState: () => WindowState | undefined
+  readonly isMainWindowOpen: () => boolean
+  readonly isMainWindowVisible: () => boolean
+  readonly isMainWindowFocused: () => boolean
+  /** Neither minimized nor hidden. */
+  readonly isMainWindowShown: () => boolean
+  readonly isMainWindowPage: (pageId: number) => boolean
+  readonly onMainWindowFocusChange: (listener: (focused: boolean) => void) => Unsubscribe
+  readonly onMainWindowShownChange: (listener: (shown: boolean) => void) => Unsubscribe
+  /** The window has closed for good, or its page's process has ended. */
+  readonly onMainWindowGone: (listener: () => void) => Unsubscribe
+  readonly onMainRendererNavigated: (listener: () => void) => Unsubscribe
+}
+
+/** Owns the one main window. Closing it only hides it: the app lives on in the tray. */
+export const makeWindowManager = (deps: WindowManagerDependencies): WindowManager => {
+  const { runFork } = deps
+  const shown = makeShownSignal()
+  const focusChanges = makeListenerRegistry<boolean>()
+  const gone = makeListenerRegistry()
+  const navigated = makeListenerRegistry()
+  let handle: MainWindowHandle | undefined
+  let lastSaved: WindowState | undefined
+  let creating = false
+  let firstWindowPrepared = false
+  let closeRecordingCheck: CloseRecordingCheck | undefined
+  let pendingReveal: { readonly path: string | undefined } | undefined
+
+  const liveWindow = () => (handle && !handle.isDestroyed() ? handle : undefined)
+
+  const focus = () => liveWindow()?.focus()
+  const send: WindowManager["send"] = (channel, payload) => liveWindow()?.send(channel, payload)
+  const navigateTo = (path: string) => {
+    focus()
+    send(IpcChannel.DeepLinkNavigate, { path })
+  }
+
+  const bringForward = (path: string | undefined) => {
+    if (path === undefined) focus()
+    else navigateTo(path)
+    deps.activateApp()
+  }
+
+  const persistGeometry = (window: MainWindowHandle) => {
+    lastSaved = { ...window.getBounds(), isMaximized: window.isMaximized(), isFullScreen: window.isFullScreen() }
+    runFork(
+      Effect.catch(deps.store.write(lastSaved), (error) => Effect.logWarning("WindowManager: persist failed", error)),
+    )
+  }
+
+  /** What must be known of a window from its first moment, even if its page never loads. */
+  const adopt = (window: MainWindowHandle) => {
+    handle = window
+    window.onShownStateEvent(shown.apply)
+    window.onClosed(() => {
+      handle = undefined
+      shown.apply("closed")
+      gone.emit()
+    })
+    shown.apply("created")
+  }
+
+  const follow = (window: MainWindowHandle) => {
+    window.onMoveOrResize(() => persistGeometry(window))
+    window.onClose((event) => {
+      if (deps.isQuitting()) return
+      event.preventDefault()
+      window.hide()
+      if (closeRecordingCheck?.isRecordingActive()) closeRecordingCheck.notify()
+    })
+    window.onRendererGone(gone.emit)
+    window.onRendererNavigated(navigated.emit)
+    window.onFocus(() => {
+      focusChanges.emit(true)
+      shown.apply("show")
+    })
+    window.onBlur(() => focusChanges.emit(false))
+  }
+
+  const open = Effect.gen(function* () {
+    if (!firstWindowPrepared) {
+      firstWindowPrepared = true
+      yield* deps.beforeFirstWindow ?? Effect.void
+    }
+    const geometry = resolveOpenGeometry(Option.getOrUndefined(yield* deps.store.read), deps.displays)
+    const color = yield* deps.backgroundColor ?? Effect.succeed(WINDOW_BACKGROUND_COLOR.dark)
+    const window = yield* deps.factory.create(geometry, color)
+    lastSaved = toWindowState(geometry)
+    adopt(window)
+    yield* "rendererFile" in deps ? window.loadFile(deps.rendererFile) : window.loadURL(deps.rendererUrl)
+    follow(window)
+    yield* deps.onWindowCreated ?? Effect.void
+  })
+
+  const endCreation = Effect.sync(() => {
+    const wanted = pendingReveal
+    creating = false
+    pendingReveal = undefined
+    if (wanted && liveWindow()) bringForward(wanted.path)
+  })
+
+  const createMainWindow = Effect.suspend(() => {
+    if (creating) return Effect.void
+    if (liveWindow()) return Effect.sync(focus)
+    creating = true
+    return open.pipe(
+      Effect.mapError(({ message }) => new BootstrapError({ message })),
+      Effect.ensuring(endCreation),
+    )
+  })
+
+  const queueReveal = (path: string | undefined) => {
+    if (pendingReveal) {
+      const paths = { replacedPath: pendingReveal.path ?? null, path: path ?? null }
+      runFork(Effect.annotateLogs(Effect.logWarning("WindowManager.reveal: superseding a queued reveal"), paths))
+    }
+    pendingReveal = { path }
+  }
+
+  const recreate = (path: string | undefined) =>
+    Effect.logWarning("WindowManager.reveal: no live window handle — recreating").pipe(
+      Effect.annotateLogs({ path: path ?? null }),
+      Effect.andThen(createMainWindow),
+      Effect.catch((error) => Effect.logError("WindowManager.reveal: recreate failed", error)),
+    )
+
+  const reveal = (path?: string) => {
+    // A page that is still loading would miss the path.
+    if (liveWindow() && !creating) return bringForward(path)
+    queueReveal(path)
+    // The first window is the start's to open: the tray and links are there before the services that its page calls.
+    if (!creating && firstWindowPrepared) runFork(recreate(path))
+  }
+
+  return {
+    createMainWindow,
+    reveal,
+    focus,
+    navigateTo,
+    send,
+    setBackgroundColor: (color) => liveWindow()?.setBackgroundColor(color),
+    setCloseRecordingCheck: (check) => void (closeRecordingCheck = check),
+    currentState: () => lastSaved,
+    isMainWindowOpen: () => liveWindow() !== undefined,
+    isMainWindowVisible: () => liveWindow()?.isVisible() ?? false,
+    isMainWindowFocused: () => liveWindow()?.isFocused() ?? false,
+    isMainWindowShown: shown.isShown,
+    isMainWindowPage: (pageId) => liveWindow()?.pageId === pageId,
+    onMainWindowFocusChange: focusChanges.add,
+    onMainWindowShownChange: shown.subscribe,
+    onMainWindowGone: gone.add,
+    onMainRendererNavigated: navigated.add,
+  }
+}
