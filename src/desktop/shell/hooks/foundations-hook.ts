@@ -1,0 +1,74 @@
+import { Effect, Schema } from "effect"
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import { AuthBeginLoginPayload } from "#contract/session-state.ts"
+import type { Unsubscribe } from "../../common/listener-registry.ts"
+import type { ChannelRegistry } from "../../platform/channel-registry.ts"
+import { BootstrapError, type LifecycleHook } from "../lifecycle-hook.ts"
+import type { SessionManager } from "../session/session-manager.ts"
+
+export interface FoundationsDependencies {
+  readonly channels: ChannelRegistry
+  readonly sessionManager: Pick<SessionManager, "beginLogin" | "clear" | "getToken" | "hydrate" | "subscribe">
+  readonly runPromise: <A>(task: Effect.Effect<A>) => Promise<A>
+  readonly openAuthorizeUrl: (url: string) => void
+  /** At the start with a restored session, at every sign-in and at every refresh. */
+  readonly onAuthTokenSet?: () => void
+  readonly onOnboardingCompleted?: () => void
+  readonly onSettingsChanged?: () => void
+  readonly onSessionEnded?: () => void
+}
+
+type Empty = Record<string, never>
+
+/** What the sign-in channels do once their sender has been checked. */
+export interface AuthHandlers {
+  readonly handleAuthBeginLogin: (payload: unknown) => Promise<Empty>
+  readonly handleAuthLogout: () => Promise<Empty>
+}
+
+export interface FoundationsHook extends Required<LifecycleHook> {
+  readonly authHandlers: AuthHandlers
+}
+
+/** Ties the sign-in session and the web app's notices to the rest of the main process. */
+export const makeFoundationsHook = (deps: FoundationsDependencies): FoundationsHook => {
+  const { channels, sessionManager } = deps
+  let unsubscribe: Unsubscribe | undefined
+
+  const answerEmpty = (task: Effect.Effect<unknown>): Promise<Empty> => deps.runPromise(Effect.as(task, {}))
+
+  const registerNotice = (channel: IpcChannel, logLine: string, callback: (() => void) | undefined) =>
+    channels.register(channel, () => answerEmpty(Effect.map(Effect.logInfo(logLine), () => callback?.())))
+
+  const registerNotices = Effect.try({
+    try: () => {
+      registerNotice(IpcChannel.OnboardingCompleted, "Desktop onboarding completed", deps.onOnboardingCompleted)
+      registerNotice(IpcChannel.SettingsChanged, "Desktop settings changed", deps.onSettingsChanged)
+    },
+    catch: (cause) => new BootstrapError({ message: `Failed to register foundations IPC handlers: ${String(cause)}` }),
+  })
+
+  const followSession = Effect.sync(() => {
+    sessionManager.hydrate()
+    // Restoring tells no subscriber.
+    if (sessionManager.getToken() !== null) deps.onAuthTokenSet?.()
+    unsubscribe = sessionManager.subscribe((token) => (token === null ? deps.onSessionEnded : deps.onAuthTokenSet)?.())
+  })
+
+  const beginLogin = (payload: unknown) =>
+    Schema.decodeUnknownEffect(AuthBeginLoginPayload)(payload).pipe(
+      Effect.flatMap((request) => sessionManager.beginLogin(request)),
+      Effect.map(({ authorizeUrl }) => deps.openAuthorizeUrl(authorizeUrl)),
+      Effect.catchTag("NoAuth0ConfigError", () => Effect.void), // The session manager has logged it.
+      Effect.catch((error) => Effect.logWarning("Rejected malformed AuthBeginLogin payload", error)),
+    )
+
+  return {
+    initialize: Effect.andThen(registerNotices, followSession),
+    shutdown: Effect.sync(() => unsubscribe?.()),
+    authHandlers: {
+      handleAuthBeginLogin: (payload) => answerEmpty(beginLogin(payload)),
+      handleAuthLogout: () => answerEmpty(sessionManager.clear()),
+    },
+  }
+}

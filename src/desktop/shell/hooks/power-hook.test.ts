@@ -1,0 +1,34 @@
+import { Effect } from "effect"
+import { expect, test } from "vitest"
+import { makeListenerRegistry } from "../../common/listener-registry.ts"
+import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
+import { makePowerHook } from "./power-hook.ts"
+
+test("a sleep ends a recording; after it the network comes first, and nothing waits for the token", async () => {
+  const { advance, run, runFork, scheduleTimeout } = makeTestRuntime()
+  const [resume, suspend] = [makeListenerRegistry(), makeListenerRegistry()]
+  const steps: Array<string> = []
+  const note = (step: string) => Effect.sync(() => void steps.push(step))
+  let isRecording = false
+  const hook = makePowerHook({
+    subscribeResume: resume.add,
+    subscribeSuspend: suspend.add,
+    resetNetwork: (onReset) => scheduleTimeout(onReset, 10),
+    requestToken: () => Effect.andThen(note("token"), Effect.never),
+    rearmRecordingRuntime: () => steps.push("rearm"),
+    isRecordingActive: () => isRecording,
+    endActiveRecordingForSuspend: () => note("end"),
+    runFork,
+  })
+  await run(hook.initialize)
+  suspend.emit()
+  isRecording = true
+  suspend.emit()
+  resume.emit()
+  expect(steps).toEqual(["end"])
+  await run(hook.shutdown)
+  suspend.emit()
+  resume.emit()
+  await advance(10)
+  expect(steps).toEqual(["end", "token", "rearm"])
+})
