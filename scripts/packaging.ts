@@ -5,7 +5,8 @@ export const packaging = {
   appId: "app.orvo.desktop",
   productName: "Orvo",
   directories: { output: "build/installers" },
-  files: ["package.json", "build/main/**", "build/dist/**", "!node_modules"],
+  files: ["package.json", "build/main/**", "build/dist/**", "build/overlay/**", "!node_modules"],
+  extraResources: [{ from: "build/assets", to: "assets" }],
   asar: true,
   protocols: [{ name: "Orvo", schemes: ["orvo"] }],
   // The program can't be turned into a plain Node or be given a debugger, and runs only the code that it was signed with.
@@ -28,5 +29,7 @@ export const packaging = {
     },
   },
   win: { target: ["nsis"] },
-  publish: null,
+  // Uploads nothing. It makes the feed's files, and the settings file without which the update service downloads nothing;
+  // the address that counts is the one that the app sets when it starts.
+  publish: { provider: "generic", url: "https://updates.orvo.test/orvo/${os}/${arch}" },
 } satisfies Configuration

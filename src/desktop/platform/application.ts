@@ -1,7 +1,12 @@
+import { join } from "node:path"
 import { app } from "electron"
+import type { Unsubscribe } from "../common/listener-registry.ts"
+import type { CommandLine } from "../shell/guards/remote-debugging-policy.ts"
+import { ORVO_PROTOCOL } from "../shell/renderer-frames.ts"
 import type { ApplicationContract } from "../shell/start-main-process.ts"
 
-export const realAppContract: ApplicationContract = {
+/** The shell's application object as it is: here `quit` is a request, which a listener can hold. */
+export const application: ApplicationContract = {
   requestSingleInstanceLock: () => app.requestSingleInstanceLock(),
   quit: () => app.quit(),
   exit: (code) => app.exit(code),
@@ -12,6 +17,47 @@ export const realAppContract: ApplicationContract = {
 }
 
 export const isPackaged = (): boolean => app.isPackaged
+export const appName = (): string => app.getName()
+export const appVersion = (): string => app.getVersion()
+
+export const appPaths = {
+  userData: (): string => app.getPath("userData"),
+  logs: (): string => app.getPath("logs"),
+  downloads: (): string => app.getPath("downloads"),
+  executable: (): string => app.getPath("exe"),
+  /** What a packaged build carries beside its archive. */
+  resources: (): string => process.resourcesPath,
+  /** Only macOS has it. */
+  userCaches: (): string => join(app.getPath("home"), "Library", "Caches"),
+}
+
+export const commandLine: CommandLine = {
+  hasSwitch: (name) => app.commandLine.hasSwitch(name),
+  removeSwitch: (name) => app.commandLine.removeSwitch(name),
+}
 
 /** Brings the app before every other one, also when another has the keyboard. */
 export const activateApp = (): void => app.focus({ steal: true })
+
+/** An ordinary quit, drain included, after which the app starts again. */
+export const relaunchApp = (): void => {
+  // A link that started the app must not be followed a second time.
+  app.relaunch({ args: process.argv.slice(1).filter((argument) => !argument.startsWith(`${ORVO_PROTOCOL}://`)) })
+  app.quit()
+}
+
+export const setOpenAtLogin = (openAtLogin: boolean): void => app.setLoginItemSettings({ openAtLogin })
+
+const subscribeTo =
+  (event: "browser-window-focus" | "did-become-active") =>
+  (listener: () => void): Unsubscribe => {
+    const forward = () => listener()
+    app.on(event as "did-become-active", forward)
+    return () => void app.removeListener(event as "did-become-active", forward)
+  }
+
+/** Any window of the app got the keyboard. */
+export const subscribeWindowFocus = subscribeTo("browser-window-focus")
+
+/** macOS only. */
+export const subscribeAppBecameActive = subscribeTo("did-become-active")

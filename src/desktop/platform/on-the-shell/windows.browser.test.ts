@@ -1,0 +1,153 @@
+import { createServer, type Server } from "node:http"
+import type { AddressInfo } from "node:net"
+import type { Page } from "playwright-core"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import type { OrvoDesktop } from "#contract/desktop-bridge.ts"
+import type { OrvoOverlay } from "#contract/overlay-bridge.ts"
+import { APP_ORIGIN, LOCAL_HOST_SUFFIX } from "#local/backend/hosts.ts"
+import { driveDesktop } from "#local/desktop-shell/driver.ts"
+import type { LaunchedDesktop } from "#local/desktop-shell/launch.ts"
+import type { OverlayWindowHandle } from "../overlay-window.ts"
+import { buildTestApp, type TestApp } from "./test-app.fixture.ts"
+
+// As the pages' scripts find them.
+declare const orvoDesktop: OrvoDesktop
+declare const orvoOverlay: OrvoOverlay
+
+const PANEL_BOUNDS = { x: 0, y: 50, width: 300, height: 150 }
+
+let app: TestApp
+let backend: Server
+let openStreams = 0
+let desktop: LaunchedDesktop
+let pageAt: (address: string) => Promise<Page>
+let main: Page
+let overlay: Page
+
+beforeAll(async () => {
+  backend = createServer((_request, response) => {
+    openStreams++
+    response.on("close", () => openStreams--).write("first piece")
+  }).listen(0, "127.0.0.1")
+  app = await buildTestApp("windowed-app.fixture", {
+    "dist/index.html": "<!doctype html><script>document.title = 'own script ran'</script>",
+    "overlay/index.html": '<!doctype html><script src="overlay.js"></script><script>document.title = "inline"</script>',
+    "overlay/overlay.js": "document.title = 'own script ran'",
+  })
+  const httpOrigin = `http://127.0.0.1:${(backend.address() as AddressInfo).port}`
+  const hosts = { suffix: LOCAL_HOST_SUFFIX, httpOrigin, tlsAddress: "127.0.0.1:9", certificate: "" }
+  desktop = await app.launch({ testDriver: true, hosts })
+  pageAt = (await driveDesktop(desktop)).pageAt
+  main = await pageAt("orvo://desktop/")
+  overlay = await pageAt("orvo://overlay/")
+  await main.waitForLoadState()
+}, 60_000)
+afterAll(async () => {
+  await app.remove()
+  backend.closeAllConnections()
+  backend.close()
+})
+
+const onOverlay = (...call: [keyof OverlayWindowHandle, ...Array<unknown>]) =>
+  main.evaluate((payload) => orvoDesktop.invoke("capture:start", payload), call as Array<unknown>)
+const noted = () => main.evaluate(() => orvoDesktop.invoke("capture:state-get", {}))
+const overlayWindow = async () => (await desktop.describe()).windows.find(({ framed }) => !framed)
+
+test("each page gets its own bridge, runs its own scripts and no others", async () => {
+  await main.evaluate(() =>
+    document.head.append(Object.assign(document.createElement("script"), { text: "document.title = 1" })),
+  )
+  expect(await main.evaluate(() => [document.title, orvoDesktop.isPackaged, typeof orvoOverlay])).toEqual([
+    "own script ran",
+    false,
+    "undefined",
+  ])
+  expect(
+    await overlay.evaluate(async () => [
+      document.title,
+      await orvoOverlay.invoke("overlay:action", {}),
+      typeof orvoDesktop,
+    ]),
+  ).toEqual(["own script ran", true, "undefined"])
+})
+
+test("the web app reads its own files and its backend's streams; an overlay reads nothing", async () => {
+  const statusOf = (page: Page, url: string) =>
+    page.evaluate(
+      (address) =>
+        fetch(address).then(
+          ({ status }) => status,
+          () => "failed",
+        ),
+      url,
+    )
+  const urls = ["/threads/1", "/..%2Fpackage.json", "/missing.js", "https://other.orvo.test/"]
+  expect(await Promise.all(urls.map((url) => statusOf(main, url)))).toEqual([200, 403, "failed", "failed"])
+  expect(await statusOf(overlay, "/overlay.js")).toBe("failed")
+
+  const piece = await main.evaluate(async (url) => {
+    const reader = (await fetch(url)).body!.getReader()
+    const { value } = await reader.read()
+    await reader.cancel()
+    return new TextDecoder().decode(value)
+  }, APP_ORIGIN)
+  expect(piece).toBe("first piece")
+  await expect.poll(() => openStreams).toBe(0)
+})
+
+test("a link out of the main window goes to the link policy, and the page stays", async () => {
+  await main.evaluate(() => {
+    window.open("https://a.example/")
+    location.href = "https://b.example/"
+  })
+  await expect.poll(noted).toEqual(["window-open https://a.example/", "will-navigate https://b.example/"])
+})
+
+test("an overlay shows without taking the keyboard, gets pushes and knows of the last press", async () => {
+  expect(await overlayWindow()).toMatchObject({
+    visible: false,
+    alwaysOnTop: true,
+    clickThrough: true,
+    contentProtected: true,
+  })
+  await overlay.evaluate(() => void orvoOverlay.on("overlay:show", (title) => (document.title = String(title))))
+  await onOverlay("send", "overlay:show", "pushed")
+  await onOverlay("showInactive")
+  await onOverlay("setIgnoreMouseEvents", false)
+  expect(await overlayWindow()).toMatchObject({ visible: true, focused: false, clickThrough: false })
+  await expect.poll(() => overlay.title()).toBe("pushed")
+
+  expect(await onOverlay("msSinceLastPointerDown")).toBeNull()
+  const at = { do: "pointer", x: 910, y: 105, button: "left", clickCount: 1 } as const
+  await desktop.perform({ ...at, type: "mousePressed" }, { ...at, type: "mouseReleased" })
+  await expect.poll(() => onOverlay("msSinceLastPointerDown")).toBeTypeOf("number")
+})
+
+test("the call panel is one page of the web app inside the overlay, and none when it can't load", async () => {
+  await expect(onOverlay("attachPanelView", "orvo://desktop/missing.js", PANEL_BOUNDS)).rejects.toThrow(
+    "Failed to attach floating panel view: ",
+  )
+  expect(await onOverlay("panelPageId")).toBeNull()
+
+  await onOverlay("attachPanelView", "orvo://desktop/panel/t1", PANEL_BOUNDS)
+  await onOverlay("attachPanelView", "orvo://desktop/panel/t2", PANEL_BOUNDS)
+  expect((await overlayWindow())?.surfaces.slice(1)).toMatchObject([{ bounds: { x: 900, y: 150 }, transparent: true }])
+  const panel = await pageAt("orvo://desktop/panel/t1")
+  expect(
+    await panel.evaluate(async () => [orvoDesktop.isPackaged, await orvoDesktop.invoke("panel:ready", {})]),
+  ).toEqual([true, true])
+  await panel.evaluate(() => void orvoDesktop.on("panel:command", (text) => console.error(text)))
+  await onOverlay("sendToPanelView", "panel:command", "broken")
+  await expect.poll(noted).toContainEqual(expect.stringContaining("ERROR [renderer:panel] broken"))
+
+  await onOverlay("detachPanelView")
+  await expect.poll(() => panel.isClosed()).toBe(true)
+})
+
+test("a destroyed overlay takes its panel with it, and ignores what it is told after", async () => {
+  await onOverlay("attachPanelView", "orvo://desktop/panel/t3", PANEL_BOUNDS)
+  const panel = await pageAt("orvo://desktop/panel/t3")
+  for (const operation of ["destroy", "destroy", "showInactive"] as const) await onOverlay(operation)
+  await expect.poll(() => [panel.isClosed(), overlay.isClosed()]).toEqual([true, true])
+  expect([await onOverlay("isVisible"), await onOverlay("isPanelViewAttached")]).toEqual([false, false])
+})

@@ -1,0 +1,56 @@
+import { Effect } from "effect"
+import type { AppUpdater, Logger, UpdateCheckResult } from "electron-updater"
+import type { UpdateInfo } from "#contract/update.ts"
+import type { RunFork } from "../common/run-fork.ts"
+
+/** Reads the feed, downloads a release, and installs it when the app has ended. */
+export interface UpdateService {
+  /** Nothing is ever downloaded unasked, and no older version is offered. */
+  readonly configure: (settings: {
+    readonly feedUrl: string
+    readonly channel: string
+    readonly installOnQuit: boolean
+  }) => void
+  readonly checkForUpdates: () => Promise<UpdateInfo | undefined>
+  /** Downloads what the last check found. Fails, and keeps nothing, unless the file has the digest that the feed names. */
+  readonly downloadUpdate: () => Promise<void>
+  /** Installs without a dialog and starts the app again. */
+  readonly quitAndInstall: () => void
+  readonly onDownloaded: (listener: (version: string) => void) => void
+  /** Of checks, downloads and installations alike. */
+  readonly onError: (listener: (error: unknown) => void) => void
+}
+
+const toUpdateInfo = (result: UpdateCheckResult | null): UpdateInfo | undefined => {
+  if (!result?.isUpdateAvailable) return undefined
+  const { path = "", releaseNotes, version } = result.updateInfo
+  return { version, releaseNotes: typeof releaseNotes === "string" ? releaseNotes : "", downloadUrl: path }
+}
+
+/** By itself the library prints to the console, which nobody sees in an installed app. Its errors come as events too. */
+const debugLogger = (runFork: RunFork): Logger => {
+  const log = (message: unknown) => void runFork(Effect.logDebug("[update service]", message))
+  return { info: log, warn: log, error: log }
+}
+
+const toUpdateService = (updater: AppUpdater): UpdateService => ({
+  configure: ({ channel, feedUrl, installOnQuit }) => {
+    updater.autoDownload = false
+    updater.autoInstallOnAppQuit = installOnQuit
+    updater.channel = channel
+    updater.allowDowngrade = false // After the channel: setting that one switches downgrades on.
+    updater.setFeedURL({ provider: "generic", url: feedUrl, channel })
+  },
+  checkForUpdates: async () => toUpdateInfo(await updater.checkForUpdates()),
+  downloadUpdate: async () => void (await updater.downloadUpdate()),
+  quitAndInstall: () => updater.quitAndInstall(true, true),
+  onDownloaded: (listener) => void updater.on("update-downloaded", ({ version }) => listener(version)),
+  onError: (listener) => void updater.on("error", (error) => listener(error)),
+})
+
+/** The library is large and only packaged builds use it, so it is loaded when asked for. */
+export const loadUpdateService = async (runFork: RunFork): Promise<UpdateService> => {
+  const { autoUpdater } = (await import("electron-updater")).default
+  autoUpdater.logger = debugLogger(runFork)
+  return toUpdateService(autoUpdater)
+}

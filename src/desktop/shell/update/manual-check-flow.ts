@@ -1,0 +1,45 @@
+import { Effect, Fiber } from "effect"
+import type { RunFork } from "../../common/run-fork.ts"
+import type { CheckOptions, UpdateCheck } from "./auto-updater.ts"
+import { makeUpdateToastNotifier, type SendToMainWindow } from "./update-toast-notifier.ts"
+
+export interface ManualCheckFlow {
+  /** Does nothing while a check runs. */
+  readonly trigger: () => void
+  readonly shutdown: Effect.Effect<void>
+}
+
+/** "Check for Updates…", from the menu, the tray or the web app: unlike a background check it always gets an answer. */
+export const makeManualCheckFlow = (deps: {
+  readonly send: SendToMainWindow
+  readonly checkForUpdateNow: (options: CheckOptions) => UpdateCheck
+  readonly onCheckingChanged: (isChecking: boolean) => void
+  readonly runFork: RunFork
+}): ManualCheckFlow => {
+  const notifier = makeUpdateToastNotifier(deps.send)
+  let isInFlight = false
+  let running: Fiber.Fiber<void> | undefined
+
+  const setInFlight = (value: boolean) => {
+    isInFlight = value
+    deps.onCheckingChanged(value)
+  }
+
+  const check = Effect.gen(function* () {
+    notifier.checking()
+    // Of a release that it finds, the updater tells by itself.
+    if (!(yield* deps.checkForUpdateNow({ manual: true }))) notifier.upToDate()
+  }).pipe(
+    Effect.catch((error) => Effect.map(Effect.logWarning("Manual update check failed", error), notifier.checkFailed)),
+    Effect.ensuring(Effect.sync(() => setInFlight(false))),
+  )
+
+  return {
+    trigger: () => {
+      if (isInFlight) return
+      setInFlight(true)
+      running = deps.runFork(check)
+    },
+    shutdown: Effect.suspend(() => (running ? Fiber.interrupt(running) : Effect.void)),
+  }
+}

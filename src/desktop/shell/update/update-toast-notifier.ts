@@ -1,0 +1,25 @@
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import type { UpdateInfo } from "#contract/update.ts"
+
+export type NoticeTrigger = "background" | "manual"
+export type SendToMainWindow = (channel: IpcChannel, payload: unknown) => void
+
+/** Tells the web app what the updater is doing; it shows the notices. */
+export const makeUpdateToastNotifier = (
+  send: SendToMainWindow,
+  { onNoticeShown }: { readonly onNoticeShown?: (offeredVersion: string, trigger: NoticeTrigger) => void } = {},
+) => ({
+  checking: (): void => send(IpcChannel.UpdateChecking, {}),
+  downloading: (): void => send(IpcChannel.UpdateDownloading, {}),
+  upToDate: (): void => send(IpcChannel.UpdateUpToDate, {}),
+  checkFailed: (): void => send(IpcChannel.UpdateCheckFailed, {}),
+  checkSettled: (): void => send(IpcChannel.UpdateCheckSettled, {}),
+  permissionBlockedChanged: (): void => send(IpcChannel.UpdatePermissionBlockedChanged, {}),
+  ready: (info: UpdateInfo): void => send(IpcChannel.UpdateReady, info),
+  installFailed: (info: UpdateInfo): void => send(IpcChannel.UpdateInstallFailed, info),
+  available: (info: UpdateInfo, trigger: NoticeTrigger): void => {
+    send(IpcChannel.UpdateAvailable, info)
+    onNoticeShown?.(info.version, trigger)
+  },
+})
+export type UpdateNotifier = ReturnType<typeof makeUpdateToastNotifier>

@@ -1,0 +1,34 @@
+import { posix } from "node:path"
+import type { UpdateMode } from "#contract/update.ts"
+
+export type UpdaterModeResolution =
+  | { readonly _tag: "AutoStage" }
+  | { readonly _tag: "Managed"; readonly reason: "denied" | "probe-failed" }
+
+export const updaterModeOf = ({ _tag }: UpdaterModeResolution): UpdateMode =>
+  _tag === "AutoStage" ? "auto-stage" : "managed-install"
+
+const ACCESS_REFUSED = new Set(["EACCES", "EPERM", "EROFS"])
+
+/**
+ * On macOS an app that the user may not replace asks for an administrator's password when it installs. That must not come
+ * unannounced at some quit, so such an app only offers its updates.
+ */
+export const resolveUpdaterMode = (deps: {
+  readonly executablePath: string
+  readonly platform: string
+  /** Throws the system's error when the folder can't be written. */
+  readonly checkWriteAccess: (folder: string) => void
+}): UpdaterModeResolution => {
+  if (deps.platform !== "darwin") return { _tag: "AutoStage" }
+  const bundleRoot = /^(.*\.app)\//s.exec(deps.executablePath)?.[1]
+  if (bundleRoot === undefined) return { _tag: "Managed", reason: "probe-failed" }
+  try {
+    deps.checkWriteAccess(bundleRoot)
+    deps.checkWriteAccess(posix.dirname(bundleRoot))
+    return { _tag: "AutoStage" }
+  } catch (error) {
+    const isRefused = ACCESS_REFUSED.has((error as NodeJS.ErrnoException).code ?? "")
+    return { _tag: "Managed", reason: isRefused ? "denied" : "probe-failed" }
+  }
+}

@@ -1,0 +1,54 @@
+import type { TrackDesktopEventPayload } from "#contract/desktop-event.ts"
+import type { UpdateMode } from "#contract/update.ts"
+import type { NoticeTrigger } from "./update-toast-notifier.ts"
+
+export interface UpdaterSession {
+  readonly isForcedUpgradeActive: () => boolean
+  /** For the rest of the process: only a restart in a newer version ends a forced upgrade. */
+  readonly armForceUpgradeSuppression: () => void
+  readonly recordNoticeShown: (notice: {
+    readonly offeredVersion: string
+    readonly trigger: NoticeTrigger
+    readonly canDeliverNow: boolean
+  }) => void
+  readonly onAvailabilityPull: (pull: {
+    readonly mode: UpdateMode
+    readonly activeNoticeVersion: string | null
+  }) => void
+}
+
+/** The updater's analytics. They travel through the main window, so an event without one waits for the page's first pull. */
+export const makeUpdaterSession = (deps: {
+  readonly appVersion: string
+  readonly trackEvent: (event: TrackDesktopEventPayload) => void
+}): UpdaterSession => {
+  const { appVersion, trackEvent } = deps
+  const heldNotices = new Map<string, NoticeTrigger>()
+  let isForcedUpgradeActive = false
+  let isManagedModeReported = false
+
+  const trackNotice = (offeredVersion: string, trigger: NoticeTrigger) =>
+    trackEvent({
+      name: "desktop.auto.update.notice_shown",
+      properties: { app_version: appVersion, offered_version: offeredVersion, trigger },
+    })
+
+  return {
+    isForcedUpgradeActive: () => isForcedUpgradeActive,
+    armForceUpgradeSuppression: () => void (isForcedUpgradeActive = true),
+    recordNoticeShown: ({ canDeliverNow, offeredVersion, trigger }) => {
+      if (canDeliverNow) trackNotice(offeredVersion, trigger)
+      else heldNotices.set(offeredVersion, trigger)
+    },
+    onAvailabilityPull: ({ activeNoticeVersion, mode }) => {
+      if (mode === "managed-install" && !isManagedModeReported) {
+        isManagedModeReported = true
+        trackEvent({ name: "desktop.auto.update.managed_mode_detected", properties: { app_version: appVersion } })
+      }
+      if (activeNoticeVersion === null) return
+      const trigger = heldNotices.get(activeNoticeVersion)
+      heldNotices.delete(activeNoticeVersion)
+      if (trigger) trackNotice(activeNoticeVersion, trigger)
+    },
+  }
+}
