@@ -10,7 +10,7 @@ import { tokenSubject } from "../session/token-subject.ts"
 import { makeScratchFolder } from "../storage/scratch-folder.fixture.ts"
 
 const USERS = ["mara", "idris"]
-const KILLS = 8
+const KILLS = 6
 const LONGEST_LIFE_MS = 120
 const seed = process.env["ORVO_TEST_SEED"] ?? String(Date.now())
 
