@@ -86,3 +86,24 @@ test("the stored theme is on the page before the app's code runs", async ({ orvo
   expect(await themeAfterStoringLight()).toEqual(["dark", "#c8f135", "#c8f135"])
   expect(await themeAfterStoringLight()).toEqual(["", "#d6199a", "#d6199a"])
 })
+
+test("the marketing scripts see the login page and nothing of the signed-in app", async ({ orvo }) => {
+  const page = await orvo.openBrowser("/health")
+  await page.route("**/env-config.js", async (route) => {
+    const extra = JSON.stringify({ MARKETING_GTM_ID: "GTM 1", HUBSPOT_PORTAL_ID: "7" })
+    await route.fulfill({ body: `${await (await route.fetch()).text()}; Object.assign(window._appEnv, ${extra})` })
+  })
+  await page.route(/^https:/, (route) => route.abort())
+  const scripts = () =>
+    page
+      .locator("#marketing-gtm, #hs-script-loader")
+      .evaluateAll((all) => all.map((script) => script.getAttribute("src")))
+
+  await page.goto(`${orvo.backend.origin}/login`)
+  await expect
+    .poll(scripts)
+    .toEqual(["https://www.googletagmanager.com/gtm.js?id=GTM%201", "https://js.hs-scripts.com/7.js"])
+  const [popup] = await Promise.all([page.waitForEvent("popup"), press(page, "Sign in with email")])
+  await Promise.all([page.waitForResponse(/\/flags\/client\/auth/), press(popup, /Mara Whitlock/)])
+  expect([addressOf(page), await scripts()]).toEqual(["/home", []])
+})

@@ -8,6 +8,7 @@ import { APP_ORIGIN } from "../src/local/backend/hosts.ts"
 import { localConfigurationScript } from "../src/local/backend/web-settings.ts"
 import { desktopBuildSettings } from "./desktop-build-settings.ts"
 import { bundleIcons } from "./bundle-icons.ts"
+import { printFirstScreenSize } from "./first-screen-size.ts"
 
 export const ROOT = join(import.meta.dirname, "..")
 const { version } = JSON.parse(readFileSync(join(ROOT, "package.json"), "utf8")) as { readonly version: string }
@@ -56,13 +57,18 @@ const webApp = (mode: BuildMode): InlineConfig => {
   return {
     ...shared(mode),
     root: webAppRoot,
-    plugins: [...webAppPlugins(), writeRuntimeConfiguration(outDir)],
+    plugins: [
+      ...webAppPlugins(),
+      writeRuntimeConfiguration(outDir),
+      ...(mode === "once" ? [printFirstScreenSize()] : []),
+    ],
     build: {
       outDir,
       emptyOutDir: mode === "once", // A page may load while the next build is under way.
       target: "chrome140",
       watch: mode === "watch" ? {} : null,
       reportCompressedSize: false,
+      chunkSizeWarningLimit: 800, // What counts is the compressed size of the first screen.
     },
   }
 }

@@ -31,21 +31,22 @@ interface SigningInProps {
   readonly onCancel: () => void
 }
 
+/** Fits the small window that waits beside the system browser. */
 const SigningIn = ({ provider, showEscalation, onCancel }: SigningInProps) => (
-  <main data-testid="signing-in-compact" className="grid min-h-dvh place-content-center justify-items-center gap-4 p-6">
+  <main data-testid="signing-in-compact" className="grid min-h-dvh place-content-center justify-items-center gap-2 p-3">
     <OrvoLogo label={PRODUCT_NAME} className="size-8" />
     <h1 className="type-title flex items-center gap-2">
       Signing in with <ProviderMark provider={provider} /> {LOGIN_METHOD_NAMES[provider]}
     </h1>
-    <Spinner />
+    <Spinner size="sm" />
     {showEscalation && (
-      <output className="grid max-w-[400px] justify-items-center gap-2 text-center">
-        <span className="type-helper text-pretty text-muted-foreground">
+      <output className="grid max-w-[400px] justify-items-center text-center">
+        <span className="type-micro text-pretty text-muted-foreground">
           Still waiting for your browser… Finish signing in with {LOGIN_METHOD_NAMES[provider]} in your browser window.
           If nothing opened, or you already finished there, your company's security settings may be blocking the
           redirect back to Orvo.
         </span>
-        <Button variant="link" onClick={onCancel}>
+        <Button variant="link" size="sm" onClick={onCancel}>
           Try again
         </Button>
       </output>

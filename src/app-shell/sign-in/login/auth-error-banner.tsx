@@ -25,7 +25,7 @@ export const AuthErrorBanner = ({ error, variant, onDismiss }: Props) => {
   return (
     <div role="alert" className={cn("flex items-start gap-3 rounded border p-3 text-left", border)}>
       <Icon icon={icon} width={18} className={cn("mt-px shrink-0", iconColour)} />
-      <p className="type-helper min-w-0 flex-1 wrap-anywhere">{error}</p>
+      <p className="type-helper min-w-0 flex-1 text-pretty wrap-anywhere">{error}</p>
       {onDismiss && (
         <Button variant="ghost" size="icon-sm" className="-m-0.5" aria-label={`Dismiss ${variant}`} onClick={onDismiss}>
           <Icon icon="ph:x" />

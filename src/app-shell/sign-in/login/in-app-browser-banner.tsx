@@ -19,9 +19,13 @@ const CopyLink = ({ link }: { readonly link: string }) => {
     setState(success ? "copied" : "failed")
     getAnalytics().trackEvent("auth.webview.copy_link", { success: String(success) })
   }
-  if (state === "failed") return <p className="mt-3 font-mono text-xs wrap-anywhere select-all">{link}</p>
+  if (state === "failed") return <p className="col-span-2 font-mono text-xs wrap-anywhere select-all">{link}</p>
   return (
-    <Button variant="secondary" className="mt-3" onClick={() => copyToClipboard(link, ending(true), ending(false))}>
+    <Button
+      variant="secondary"
+      className="col-span-2"
+      onClick={() => copyToClipboard(link, ending(true), ending(false))}
+    >
       <Icon icon={state === "copied" ? "ph:check" : "ph:copy"} />
       {state === "copied" ? "Copied" : "Copy link to open in browser"}
     </Button>
@@ -40,17 +44,21 @@ export const InAppBrowserBanner = ({ url, affectedProviders = GOOGLE_ONLY, offer
   const providers = affectedProviders.join(" and ")
   const address = parseWebAddress(url)
   return (
-    <div role="alert" aria-label="In-app browser warning" className="flex gap-3 rounded border bg-card p-3 text-left">
+    <div
+      role="alert"
+      aria-label="In-app browser warning"
+      className="grid grid-cols-[auto_1fr] gap-3 rounded border bg-card p-3 text-left"
+    >
       <Icon icon="ph:info" width={18} className="shrink-0 text-info" />
       <div className="min-w-0">
         <p className="type-button">{providers} login won't work in this browser</p>
-        <p className="type-helper mt-1 text-muted-foreground">
+        <p className="type-helper mt-1 text-pretty text-muted-foreground">
           {offersEmail
             ? `For ${providers}, open in Safari or Chrome. Email login works here.`
             : "Open this page in Safari or Chrome to continue."}
         </p>
-        <CopyLink link={address ? address.origin + address.pathname : url} />
       </div>
+      <CopyLink link={address ? address.origin + address.pathname : url} />
     </div>
   )
 }

@@ -1,0 +1,92 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, screen, waitFor } from "@testing-library/react"
+import { expect, onTestFinished, test, vi } from "vitest"
+import { authErrorAtom } from "#web/account/auth-actions.ts"
+import { connectToLocalBackend } from "#web/api/client/local-backend.fixture.ts"
+import { recordAnalytics } from "#web/base/analytics/analytics.fixture.ts"
+import { makeDesktopAuthAdapter } from "#web/base/auth/desktop-auth-adapter.ts"
+import { replaceAuthAdapter } from "#web/base/auth/get-auth-adapter.ts"
+import { LAST_LOGIN_METHOD_COOKIE } from "#web/base/auth/login-method.ts"
+import { installDesktop } from "#web/base/page.fixture.ts"
+import { showPages } from "../../root/pages.fixture.tsx"
+import { DesktopLoginPage } from "./desktop-login-page.tsx"
+
+const REFUSED =
+  "/login?error=callback_failed&code=access_denied&provider=microsoft&calendar=requested&returnTo=%2Fthreads"
+const CANCELLED = "Sign-in was cancelled. Try again when you're ready."
+
+const open = async (address: string) => {
+  await connectToLocalBackend()
+  const { sent } = installDesktop()
+  replaceAuthAdapter(makeDesktopAuthAdapter())
+  const events = recordAnalytics()
+  onTestFinished(() => {
+    vi.useRealTimers()
+    document.cookie = `${LAST_LOGIN_METHOD_COOKIE}=;path=/;max-age=0`
+  })
+  const page = await showPages(address, { "/login": <DesktopLoginPage /> })
+  await screen.findByRole("button", { name: "Sign in with Microsoft" })
+  return {
+    ...page,
+    sent,
+    failures: () => events.filter(([name]) => name === "auth.desktop.login.failed").map(([, properties]) => properties),
+    windowChanges: () => sent.map(([channel]) => channel).filter((channel) => channel.startsWith("window:")),
+  }
+}
+const press = (name: string) => act(async () => fireEvent.click(screen.getByRole("button", { name })))
+
+type Page = Awaited<ReturnType<typeof open>>
+
+test.each<[string, (page: Page) => unknown]>([
+  ["a sign-in error", ({ registry }) => act(async () => registry.set(authErrorAtom, "No way"))],
+  ["an error query", ({ goTo }) => goTo(REFUSED)],
+  ["leaving the page", () => cleanup()],
+  [
+    "trying again after a minute",
+    async () => {
+      await act(() => vi.advanceTimersByTimeAsync(60_000))
+      await press("Try again")
+    },
+  ],
+])("%s gives the window its size back", async (_way, endWait) => {
+  const page = await open("/login")
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] })
+  await press("Sign in with Google")
+  expect(screen.getByTestId("signing-in-compact").textContent).not.toContain("Still waiting")
+  expect(page.windowChanges()).toEqual(["window:compress-for-auth"])
+  await endWait(page)
+  expect(screen.queryByTestId("signing-in-compact")).toBeNull()
+  expect(page.windowChanges()).toEqual(["window:compress-for-auth", "window:restore-after-auth"])
+})
+
+test("a new try keeps the refused one's return path, and the same refusal ends it too", async () => {
+  const { address, failures, goTo, sent } = await open(REFUSED)
+  await press("Sign in with Microsoft")
+  await waitFor(() => expect(address()).toBe("/login"))
+  expect(screen.queryByTestId("signing-in-compact")).not.toBeNull()
+  expect(sent).toContainEqual([
+    "auth:begin-login",
+    expect.objectContaining({ provider: "microsoft", returnTo: "/threads" }),
+  ])
+
+  await goTo(REFUSED)
+  expect((await screen.findByRole("alert")).textContent).toBe(CANCELLED)
+  const failure = {
+    provider: "microsoft",
+    error_code: "access_denied",
+    denial_kind: null,
+    with_calendar: true,
+    correlated: true,
+  }
+  expect(failures()).toEqual([failure, failure])
+})
+
+test("a dismissed error stays away; another shows, and without a proper code it isn't reported", async () => {
+  const { failures, goTo } = await open(REFUSED)
+  await press("Dismiss error")
+  await goTo(REFUSED)
+  expect(screen.queryByRole("alert")).toBeNull()
+  await goTo("/login?error=callback_failed&code=NOT_A_CODE")
+  expect((await screen.findByRole("alert")).textContent).toBe("Authentication failed. Please try again.")
+  expect(failures()).toHaveLength(1)
+})

@@ -1,0 +1,38 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, screen, waitFor } from "@testing-library/react"
+import { expect, test } from "vitest"
+import { MARA } from "#local/backend/world.ts"
+import { reloadCurrentUser } from "#web/account/current-user.ts"
+import { connectToLocalBackend } from "#web/api/client/local-backend.fixture.ts"
+import { recordAnalytics } from "#web/base/analytics/analytics.fixture.ts"
+import { setOnWindow } from "#web/base/page.fixture.ts"
+import { showPages } from "../root/pages.fixture.tsx"
+import { useSupportWidget } from "./use-support-widget.ts"
+
+const Help = () => <button onClick={useSupportWidget().openWidget}>Help</button>
+
+test("help opens once the messenger knows the user, lasts over a refresh, and ends with the shell", async () => {
+  const events = recordAnalytics()
+  const commands: Array<ReadonlyArray<unknown>> = []
+  setOnWindow("Intercom", (...command: Array<unknown>) => commands.push(command))
+  const { controls } = await connectToLocalBackend()
+  const body = { appId: "workspace", identityHash: "hash" }
+  controls.addFault({ path: "/api/v1/customer-support/config", delayMs: 50, refuse: { status: 200, body } })
+  const { registry } = await showPages("/", { "/": <Help /> })
+
+  fireEvent.click(screen.getByText("Help"))
+  await waitFor(() => expect(commands).toHaveLength(1))
+  await act(() => reloadCurrentUser(registry))
+  fireEvent.click(screen.getByText("Help"))
+  cleanup()
+
+  const settings = {
+    app_id: "workspace",
+    user_id: MARA.id,
+    user_hash: "hash",
+    name: "mara",
+    hide_default_launcher: true,
+  }
+  expect(commands).toEqual([["boot", expect.objectContaining(settings)], ["showSpace", "home"], ["shutdown"]])
+  expect(events).toEqual([["customer_support.widget.opened"]])
+})
