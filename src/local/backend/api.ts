@@ -1,19 +1,83 @@
 import { HttpApi } from "effect/http-api"
-import { CalendarGroup } from "#web/api/calendar.ts"
-import { DesktopAuthStartGroup } from "#web/api/desktop-auth-start.ts"
-import { DictationGroup } from "#web/api/dictation.ts"
-import { HealthGroup } from "#web/api/health.ts"
-import { SessionEventsGroup } from "#web/api/session-events.ts"
-import { ThreadNavGroup, ThreadsGroup } from "#web/api/thread-nav.ts"
-import { UserAuthGroup } from "#web/api/user-auth.ts"
+import { CustomerSupportGroup } from "#web/api/account/customer-support-group.ts"
+import { DesktopAuthStartGroup } from "#web/api/account/desktop-auth-start-group.ts"
+import { E2eGroup } from "#web/api/account/e2e-group.ts"
+import { E2eSeedGroup } from "#web/api/account/e2e-seed-group.ts"
+import { SessionEventsGroup } from "#web/api/account/session-events-group.ts"
+import { UserAuthGroup } from "#web/api/account/user-auth-group.ts"
+import { UserSettingsGroup } from "#web/api/account/user-settings-group.ts"
+import { UserStateResetGroup } from "#web/api/account/user-state-reset-group.ts"
+import { AgentGroup } from "#web/api/agent/agent-group.ts"
+import { OnCallActionsGroup } from "#web/api/assistance/on-call-actions-group.ts"
+import { PostCallProcessingGroup } from "#web/api/assistance/post-call-processing-group.ts"
+import { TranscriptRelayGroup } from "#web/api/assistance/transcript-relay-group.ts"
+import { WhisperGroup } from "#web/api/assistance/whisper-group.ts"
+import { CalendarGroup } from "#web/api/calendar/calendar-group.ts"
+import { CallBotsGroup } from "#web/api/calls/call-bots-group.ts"
+import { LiveMeetingsGroup } from "#web/api/calls/live-meetings-group.ts"
+import { ConsentGroup } from "#web/api/desktop/consent-group.ts"
+import { DesktopShellGroup } from "#web/api/desktop/desktop-shell-group.ts"
+import { PracticeCallGroup } from "#web/api/desktop/practice-call-group.ts"
+import { DictationGroup } from "#web/api/dictation/dictation-group.ts"
+import { FeedbackGroup } from "#web/api/feedback/feedback-group.ts"
+import { MarketingAttributionGroup } from "#web/api/marketing/marketing-attribution-group.ts"
+import { HealthGroup } from "#web/api/monitoring/health-group.ts"
+import { MetricsGroup } from "#web/api/monitoring/metrics-group.ts"
+import { HumanLedOnboardingGroup } from "#web/api/onboarding/human-led-onboarding-group.ts"
+import { OnboardingGroup } from "#web/api/onboarding/onboarding-group.ts"
+import { OnboardingPrioritiesGroup } from "#web/api/onboarding/onboarding-priorities-group.ts"
+import { WebResearchGroup } from "#web/api/research/web-research-group.ts"
+import { InvitationsAcceptGroup } from "#web/api/team/invitations-accept-group.ts"
+import { InvitationsByTokenGroup } from "#web/api/team/invitations-by-token-group.ts"
+import { InvitationsGroup } from "#web/api/team/invitations-group.ts"
+import { InvitationsInviteeGroup } from "#web/api/team/invitations-invitee-group.ts"
+import { MembershipGroup } from "#web/api/team/membership-group.ts"
+import { TeamDiscoveryGroup } from "#web/api/team/team-discovery-group.ts"
+import { TermsAcceptanceGroup } from "#web/api/team/terms-acceptance-group.ts"
+import { ThreadNavGroup } from "#web/api/threads/thread-nav-group.ts"
+import { ThreadsGroup } from "#web/api/threads/threads-group.ts"
+import { UsageGroup } from "#web/api/usage/usage-group.ts"
+import { WorkspacesGroup } from "#web/api/workspaces/workspaces-group.ts"
 
 /** Everything that the backend declares, in one piece. Only a server needs that: a page loads the groups that it uses. */
-export class OrvoApi extends HttpApi.make("orvo")
-  .add(HealthGroup)
-  .add(UserAuthGroup)
-  .add(DesktopAuthStartGroup)
-  .add(SessionEventsGroup)
-  .add(ThreadNavGroup)
-  .add(ThreadsGroup)
-  .add(CalendarGroup)
-  .add(DictationGroup) {}
+export class OrvoApi extends HttpApi.make("orvo").add(
+  CustomerSupportGroup,
+  DesktopAuthStartGroup,
+  E2eGroup,
+  E2eSeedGroup,
+  SessionEventsGroup,
+  UserAuthGroup,
+  UserSettingsGroup,
+  UserStateResetGroup,
+  AgentGroup,
+  OnCallActionsGroup,
+  PostCallProcessingGroup,
+  TranscriptRelayGroup,
+  WhisperGroup,
+  CalendarGroup,
+  CallBotsGroup,
+  LiveMeetingsGroup,
+  ConsentGroup,
+  DesktopShellGroup,
+  PracticeCallGroup,
+  DictationGroup,
+  FeedbackGroup,
+  MarketingAttributionGroup,
+  HealthGroup,
+  MetricsGroup,
+  HumanLedOnboardingGroup,
+  OnboardingGroup,
+  OnboardingPrioritiesGroup,
+  WebResearchGroup,
+  InvitationsAcceptGroup,
+  InvitationsByTokenGroup,
+  InvitationsGroup,
+  InvitationsInviteeGroup,
+  MembershipGroup,
+  TeamDiscoveryGroup,
+  TermsAcceptanceGroup,
+  ThreadNavGroup,
+  ThreadsGroup,
+  UsageGroup,
+  WorkspacesGroup,
+) {}

@@ -1,19 +1,15 @@
 import { Effect } from "effect"
-import { HttpApiBuilder } from "effect/http-api"
-import { CurrentUser } from "#web/api/authorization.ts"
-import { OrvoApi } from "./api.ts"
-import { Backend } from "./services.ts"
+import { CalendarGroup } from "#web/api/calendar/calendar-group.ts"
+import { CurrentUser } from "#web/api/common/authorization.ts"
+import { serve } from "./serving.ts"
 
-export const CalendarLive = HttpApiBuilder.group(
-  OrvoApi,
-  "calendar",
-  Effect.fn(function* (handlers) {
-    const { world } = yield* Backend
-    return handlers.handle("getUpcomingMeetings", ({ query }) =>
+export const calendarHandlers = [
+  serve(CalendarGroup, ({ world }) => ({
+    getUpcomingMeetings: ({ query }) =>
       Effect.map(CurrentUser, ({ id }) => {
         const { email } = world.people.get(id)!
-        const from = query.start ? Date.parse(query.start) : world.now()
-        const to = query.end ? Date.parse(query.end) : Number.POSITIVE_INFINITY
+        const from = query.start?.getTime() ?? world.now()
+        const to = query.end?.getTime() ?? Number.POSITIVE_INFINITY
         const meetings = world.meetings.filter(
           ({ endTime, participants, startTime }) =>
             Date.parse(endTime) > from &&
@@ -22,6 +18,5 @@ export const CalendarLive = HttpApiBuilder.group(
         )
         return { meetings }
       }),
-    )
-  }),
-)
+  })),
+]

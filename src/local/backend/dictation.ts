@@ -1,12 +1,11 @@
 import { randomUUID } from "node:crypto"
-import { Effect, Layer, Option, Schema } from "effect"
+import { Effect, Option, Schema } from "effect"
 import { HttpRouter, HttpServerRequest, HttpServerResponse } from "effect/http"
-import { HttpApiBuilder } from "effect/http-api"
 import { Socket } from "effect/socket"
-import { API_V1_PREFIX } from "#web/api/authorization.ts"
-import { DictationControlFrame, type DictationTranscriptFrame } from "#web/api/dictation.ts"
-import { OrvoApi } from "./api.ts"
-import { Backend } from "./services.ts"
+import { API_V1_PREFIX } from "#contract/desktop-auth.ts"
+import { DictationGroup } from "#web/api/dictation/dictation-group.ts"
+import { DictationControlFrame, type DictationTranscriptFrame } from "#web/api/dictation/dictation.ts"
+import { serve } from "./serving.ts"
 
 const TICKET_LIFE_MS = 60_000
 const SLICES_PER_WORD = 3
@@ -38,32 +37,29 @@ const listen = Effect.gen(function* () {
   }
 }).pipe(Effect.scoped, Effect.ignore, Effect.as(HttpServerResponse.empty()))
 
-export const DictationLive = Layer.unwrap(
-  Effect.gen(function* () {
-    const { world } = yield* Backend
-    const tickets = new Map<string, number>()
-    const session = HttpApiBuilder.group(OrvoApi, "dictation", (handlers) =>
-      handlers.handle("startDictationSession", () =>
-        Effect.sync(() => {
-          const ticket = randomUUID()
-          const expires = world.now() + TICKET_LIFE_MS
-          tickets.set(ticket, expires)
-          return { ticket, expiresAt: new Date(expires).toISOString() }
-        }),
-      ),
-    )
-    const stream = HttpRouter.add(
-      "GET",
-      `${API_V1_PREFIX}/dictation/stream/:ticket`,
-      Effect.gen(function* () {
-        const { ticket = "" } = yield* HttpRouter.params
-        const expires = tickets.get(ticket) ?? 0
-        tickets.delete(ticket) // A ticket opens one socket.
-        if (expires > world.now()) return yield* listen
-        const message = "The ticket doesn't count any more."
-        return HttpServerResponse.jsonUnsafe({ _tag: "DictationTicketInvalid", message }, { status: 401 })
+/** The tickets are shared by the endpoint that gives them out and the socket that takes them. */
+export const makeDictation = (now: () => number) => {
+  const tickets = new Map<string, number>()
+  const handlers = serve(DictationGroup, () => ({
+    startDictationSession: () =>
+      Effect.sync(() => {
+        const ticket = randomUUID()
+        const expires = now() + TICKET_LIFE_MS
+        tickets.set(ticket, expires)
+        return { ticket, expiresAt: new Date(expires).toISOString() }
       }),
-    )
-    return Layer.merge(session, stream)
-  }),
-)
+  }))
+  const socketRoute = HttpRouter.add(
+    "GET",
+    `${API_V1_PREFIX}/dictation/stream/:ticket`,
+    Effect.gen(function* () {
+      const { ticket = "" } = yield* HttpRouter.params
+      const expires = tickets.get(ticket) ?? 0
+      tickets.delete(ticket) // A ticket opens one socket.
+      if (expires > now()) return yield* listen
+      const message = "The ticket doesn't count any more."
+      return HttpServerResponse.jsonUnsafe({ _tag: "DictationTicketInvalid", message }, { status: 401 })
+    }),
+  )
+  return { handlers, socketRoute }
+}

@@ -1,56 +1,38 @@
-import { Effect, Layer, Stream } from "effect"
+import { Effect } from "effect"
 import { HttpServerResponse } from "effect/http"
-import { HttpApiBuilder } from "effect/http-api"
-import { CurrentUser } from "#web/api/authorization.ts"
-import { OrvoApi } from "./api.ts"
-import { Backend } from "./services.ts"
+import { DesktopAuthStartGroup } from "#web/api/account/desktop-auth-start-group.ts"
+import { SessionEventsGroup } from "#web/api/account/session-events-group.ts"
+import { UserAuthGroup } from "#web/api/account/user-auth-group.ts"
+import { CurrentUser } from "#web/api/common/authorization.ts"
+import { HealthGroup } from "#web/api/monitoring/health-group.ts"
+import { serve } from "./serving.ts"
 
-const health = HttpApiBuilder.group(OrvoApi, "health", (handlers) =>
-  handlers.handle("healthCheck", () =>
-    Effect.succeed({ status: "ok" as const, memory: "available" as const, evalBypassEnabled: true as const }),
-  ),
-)
+const health = serve(HealthGroup, () => ({
+  healthCheck: () => Effect.succeed({ status: "ok", memory: "available", evalBypassEnabled: true }),
+}))
 
-const userAuth = HttpApiBuilder.group(
-  OrvoApi,
-  "userAuth",
-  Effect.fn(function* (handlers) {
-    const { world } = yield* Backend
-    return handlers.handle("getMe", () => Effect.map(CurrentUser, ({ id }) => world.people.get(id)!))
-  }),
-)
+const userAuth = serve(UserAuthGroup, ({ world }) => ({
+  getMe: () => Effect.map(CurrentUser, ({ id }) => world.people.get(id)!),
+}))
 
-const desktopAuthStart = HttpApiBuilder.group(
-  OrvoApi,
-  "desktopAuthStart",
-  Effect.fn(function* (handlers) {
-    const { appOrigin, identityOrigin } = yield* Backend
-    return handlers
-      .handle("desktopLoginOptions", () => Effect.succeed({ providers: ["google", "microsoft"] }))
-      .handleRaw("desktopAuthStart", ({ query }) => {
-        const target = new URL("/authorize", identityOrigin)
-        target.search = new URLSearchParams({
-          response_type: "code",
-          redirect_uri: `${appOrigin}/auth/desktop/callback`,
-          connection: query.provider,
-          state: query.state,
-          code_challenge: query.code_challenge,
-          code_challenge_method: "S256",
-        }).toString()
-        return Effect.succeed(HttpServerResponse.redirect(target))
-      })
-  }),
-)
+const desktopAuthStart = serve(DesktopAuthStartGroup, ({ appOrigin, identityOrigin }) => ({
+  desktopLoginOptions: () => Effect.succeed({ providers: ["google", "microsoft"], microsoftConnection: "microsoft" }),
+  desktopAuthStart: ({ query }) => {
+    const target = new URL("/authorize", identityOrigin)
+    target.search = new URLSearchParams({
+      response_type: "code",
+      redirect_uri: `${appOrigin}/auth/desktop/callback`,
+      connection: query.provider,
+      state: query.state,
+      code_challenge: query.code_challenge,
+      code_challenge_method: "S256",
+    }).toString()
+    return Effect.succeed(HttpServerResponse.redirect(target))
+  },
+}))
 
-const sessionEvents = HttpApiBuilder.group(
-  OrvoApi,
-  "sessionEvents",
-  Effect.fn(function* (handlers) {
-    const { world } = yield* Backend
-    return handlers.handle("streamSessionEvents", () =>
-      Effect.map(CurrentUser, ({ id }) => world.eventsTo(id, "session") satisfies Stream.Stream<unknown>),
-    )
-  }),
-)
+const sessionEvents = serve(SessionEventsGroup, ({ world }) => ({
+  streamSessionEvents: () => Effect.map(CurrentUser, ({ id }) => world.eventsTo(id, "session")),
+}))
 
-export const PeopleLive = Layer.mergeAll(health, userAuth, desktopAuthStart, sessionEvents)
+export const peopleHandlers = [health, userAuth, desktopAuthStart, sessionEvents]

@@ -1,10 +1,10 @@
 import { randomUUID } from "node:crypto"
 import { Effect, PubSub, Stream } from "effect"
-import type { CalendarMeeting } from "#web/api/calendar.ts"
-import { OrganizationId, UserId } from "#web/api/authorization.ts"
-import type { SessionEvent } from "#web/api/session-events.ts"
-import { ThreadId, type UserThreadEvent } from "#web/api/thread-nav.ts"
-import type { SignedInUser } from "#web/api/user-auth.ts"
+import { OrganizationId, ThreadId, UserId } from "#contract/identifiers.ts"
+import type { SessionEvent } from "#contract/session-event.ts"
+import type { SignedInUser } from "#web/api/account/signed-in-user.ts"
+import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
+import type { UserThreadEvent } from "#web/api/threads/thread-events.ts"
 
 export interface Person extends SignedInUser {
   readonly name: string

@@ -1,0 +1,40 @@
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { type LocalBackend, startBackend } from "./server.ts"
+import { MARA } from "./world.ts"
+
+let backend: LocalBackend
+beforeAll(async () => {
+  backend = await startBackend()
+})
+afterAll(() => backend.stop())
+
+const ask = async (line: string, body?: string, token = backend.tokenOf(MARA.id)) => {
+  const [method = "", path = ""] = line.split(" ")
+  const headers = { authorization: `Bearer ${token}`, "content-type": "application/json" }
+  const response = await fetch(`${backend.origin}/api/v1${path}`, { method, headers, body: body ?? null })
+  return [response.status, await response.json()]
+}
+
+test("a declared endpoint without a handler says so, after it has checked its caller", async () => {
+  const notServed = { _tag: "EndpointNotServed", group: "e2e", endpoint: "resetUserStateE2E" }
+  expect(await ask("POST /e2e/reset-state")).toMatchObject([501, notServed])
+  expect(await ask("POST /e2e/reset-state", undefined, "forged")).toMatchObject([401, { _tag: "Unauthorized" }])
+})
+
+test("a check that nobody has written lets nobody through", async () => {
+  expect(await ask("GET /invitations/by-token/secret")).toMatchObject([501, { _tag: "EndpointNotServed" }])
+})
+
+test.each([
+  ["PUT /threads/nothing/pin", undefined, ["id"]],
+  ["GET /threads/nav?limit=0", undefined, ["limit"]],
+  ["POST /terms/accept", '{"signerName":1}', ["signerName"]],
+  ["POST /terms/accept", "{broken", []],
+])("%s with the body %s is refused, and the answer names the field", async (line, body, path) => {
+  expect(await ask(line, body)).toMatchObject([400, { _tag: "HttpApiDecodeError", issues: [{ path }] }])
+})
+
+test("an endpoint that declares an error of any tag leaves the shared errors their own status", async () => {
+  expect(await ask("POST /consent", "{}")).toMatchObject([400, { _tag: "HttpApiDecodeError" }])
+  expect(await ask("POST /consent", "{}", "forged")).toMatchObject([401, { _tag: "Unauthorized" }])
+})

@@ -1,0 +1,8 @@
+export const CHIP_PRESENTED_EVENT = "thread.chip.presented"
+export const CHIP_SELECTED_EVENT = "thread.chip.selected"
+export const QUESTIONS_PRESENTED_EVENT = "thread.question_sequence.presented"
+export const QUESTIONS_COMPLETED_EVENT = "thread.question_sequence.completed"
+export const QUESTIONS_ABANDONED_EVENT = "thread.question_sequence.abandoned"
+export const ACTION_CARD_PRESENTED_EVENT = "thread.action_card.presented"
+export const ACTION_CARD_COMPLETED_EVENT = "thread.action_card.completed"
+export const ACTION_CARD_DISMISSED_EVENT = "thread.action_card.dismissed"

@@ -1,0 +1,19 @@
+import { HttpApiEndpoint, HttpApiGroup } from "effect/http-api"
+import { API_V1_PREFIX } from "#contract/desktop-auth.ts"
+import { UuidText } from "#contract/field-kinds.ts"
+import { TranscriptSegmentMessage } from "#contract/transcript.ts"
+import { Authorization } from "../common/authorization.ts"
+import { taggedErrorBodyAt } from "../common/tagged-error-body.ts"
+import { envelopedEventStream, sseEnvelope } from "../streams/event-stream.ts"
+
+/** First what has been said so far, then each new segment. The id is a bot session's or a desktop recording's. */
+export class TranscriptRelayGroup extends HttpApiGroup.make("transcriptRelay")
+  .add(
+    HttpApiEndpoint.get("streamSession", "/transcript/sessions/:id/stream", {
+      params: { id: UuidText },
+      success: envelopedEventStream(sseEnvelope("transcript", TranscriptSegmentMessage)),
+      error: [taggedErrorBodyAt(404), taggedErrorBodyAt(500)],
+    }),
+  )
+  .middleware(Authorization)
+  .prefix(API_V1_PREFIX) {}

@@ -1,0 +1,49 @@
+import { Option, Schema, Struct } from "effect"
+import { API_V1_PREFIX } from "#contract/desktop-auth.ts"
+import { TranscriptSegmentMessage } from "#contract/transcript.ts"
+import { type SseCallbacks, type SseSubscription, subscribeSse } from "../streams/subscribe-sse.ts"
+import { ParticipantEventMessage } from "./live-participant.ts"
+
+/** What the web app reads of one segment of the live transcript. */
+export const TranscriptStreamEntry = Schema.Struct(
+  Struct.omit(TranscriptSegmentMessage.fields, ["traceparent", "speakerRole", "participantRef"]),
+)
+export type TranscriptStreamEntry = typeof TranscriptStreamEntry.Type
+
+export const ParticipantStreamEvent = ParticipantEventMessage
+export type ParticipantStreamEvent = typeof ParticipantStreamEvent.Type
+
+/** Drops what doesn't decode: one bad entry doesn't end the stream. */
+const decoding = <A>(schema: Schema.Decoder<A>, onDecoded: (value: A) => void) => {
+  const decode = Schema.decodeUnknownOption(Schema.fromJsonString(schema))
+  return (data: string): void => {
+    const value = decode(data)
+    if (Option.isSome(value)) onDecoded(value.value)
+  }
+}
+
+interface TranscriptCallbacks extends Omit<SseCallbacks, "onEvent"> {
+  readonly onEntry: (entry: TranscriptStreamEntry) => void
+}
+
+export const subscribeTranscriptStream = (
+  sessionId: string,
+  { onEntry, ...callbacks }: TranscriptCallbacks,
+): SseSubscription =>
+  subscribeSse(`${API_V1_PREFIX}/transcript/sessions/${encodeURIComponent(sessionId)}/stream`, {
+    ...callbacks,
+    onEvent: decoding(TranscriptStreamEntry, onEntry),
+  })
+
+interface ParticipantsCallbacks extends Pick<SseCallbacks, "onDone" | "onError"> {
+  readonly onEvent: (event: ParticipantStreamEvent) => void
+}
+
+export const subscribeParticipantsStream = (
+  sessionId: string,
+  { onEvent, ...callbacks }: ParticipantsCallbacks,
+): SseSubscription =>
+  subscribeSse(`${API_V1_PREFIX}/call-bots/sessions/${encodeURIComponent(sessionId)}/participants/stream`, {
+    ...callbacks,
+    onEvent: decoding(ParticipantStreamEvent, onEvent),
+  })

@@ -1,0 +1,12 @@
+import { makeSseStreamer } from "../streams/sse-streamer.ts"
+import { authenticatedHttpClient } from "./http-clients.ts"
+import { makeTypedClient } from "./typed-client.ts"
+
+/** The signed-in user's way to the backend. */
+export const ApiClient = {
+  ...makeTypedClient(authenticatedHttpClient),
+  stream: makeSseStreamer(authenticatedHttpClient),
+}
+
+/** Holds the queries of team discovery apart from all others. */
+export const TeamDiscoveryClient = makeTypedClient(authenticatedHttpClient)

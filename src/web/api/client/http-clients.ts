@@ -1,0 +1,55 @@
+import { Effect } from "effect"
+import { FetchHttpClient, HttpClient, HttpClientRequest } from "effect/http"
+import { getAnalytics } from "#web/base/analytics/analytics.ts"
+import { getAuthAdapter } from "#web/base/auth/get-auth-adapter.ts"
+import { clientVersionHeader, desktopVersionHeader } from "#web/base/client-identity.ts"
+import { acceptSourceTypesHeader } from "#web/base/source-types.ts"
+import { withBaseUrl } from "./base-url.ts"
+import { checkUpgradeRequired } from "./upgrade-check.ts"
+
+/** Read for each request: the analytics session changes while the page lives. */
+const withHeaders = (headers: () => Record<string, string>) =>
+  HttpClient.mapRequest((request) => HttpClientRequest.setHeaders(request, headers()))
+
+const withCorrelation = withHeaders(() => getAnalytics().getCorrelationHeaders())
+
+/** What every request to the backend shares. It takes no tracing headers, and a browser would ask it about each first. */
+const backendHttpClient = Effect.runSync(Effect.provide(HttpClient.HttpClient, FetchHttpClient.layer)).pipe(
+  HttpClient.transformResponse(Effect.provideService(HttpClient.TracerPropagationEnabled, false)),
+  HttpClient.mapRequest(HttpClientRequest.updateUrl(withBaseUrl)),
+  withHeaders(() => ({ ...desktopVersionHeader(), ...clientVersionHeader() })),
+  HttpClient.tap(checkUpgradeRequired),
+)
+
+/** For pages whose visitors must not be joined to an analytics session. */
+export const uncorrelatedHttpClient: HttpClient.HttpClient = backendHttpClient.pipe(
+  withHeaders(acceptSourceTypesHeader),
+)
+
+export const publicHttpClient: HttpClient.HttpClient = uncorrelatedHttpClient.pipe(withCorrelation)
+
+/** The token is never kept here: the adapter knows when it needs renewing. */
+const withBearer = (request: HttpClientRequest.HttpClientRequest) =>
+  Effect.suspend(() => getAuthAdapter().getAccessToken()).pipe(
+    Effect.map((token) => HttpClientRequest.bearerToken(request, token)),
+  )
+
+export const authenticatedHttpClient: HttpClient.HttpClient = publicHttpClient.pipe(
+  HttpClient.mapRequestInputEffect(withBearer),
+)
+
+export const optionalAuthHttpClient: HttpClient.HttpClient = uncorrelatedHttpClient.pipe(
+  HttpClient.mapRequestInputEffect((request) =>
+    Effect.suspend(() => getAuthAdapter().isAuthenticated()).pipe(
+      Effect.flatMap((signedIn) => (signedIn ? withBearer(request) : Effect.succeed(request))),
+      // Nothing is lost: the backend answers a visitor without a token too.
+      Effect.catchDefect(() => Effect.succeed(request)),
+    ),
+  ),
+)
+
+/** Outlives the page. It asks no adapter, because a page that closes can't wait for a token. */
+export const keepaliveHttpClient: HttpClient.HttpClient = backendHttpClient.pipe(
+  withCorrelation,
+  HttpClient.transformResponse(Effect.provideService(FetchHttpClient.RequestInit, { keepalive: true })),
+)

@@ -1,0 +1,15 @@
+import { Effect } from "effect"
+import { HttpClientRequest, type HttpMethod } from "effect/http"
+import { isAccepted, toRequestError } from "./failures.ts"
+import { keepaliveHttpClient } from "./http-clients.ts"
+
+/**
+ * A write that completes after the page has closed; it leaves before this function returns. A 404 counts as done: what
+ * was to be deleted is gone.
+ */
+export const keepaliveRequest = async (method: HttpMethod.HttpMethod, path: string, token: string): Promise<void> => {
+  const request = HttpClientRequest.bearerToken(HttpClientRequest.make(method)(path), token)
+  const response = await Effect.runPromise(Effect.mapError(keepaliveHttpClient.execute(request), toRequestError))
+  if (isAccepted(response) || response.status === 404) return
+  throw new Error(`Keepalive ${method} ${path} failed with ${response.status}`)
+}

@@ -1,0 +1,82 @@
+import { Duration, Effect, Predicate, Record } from "effect"
+import type { HttpClient } from "effect/http"
+import { type AsyncResult, Atom } from "effect/reactivity"
+import { endpointOf, makeEndpointSender, type RequestInput } from "./endpoint-sender.ts"
+import type { ApiGroup, CallName, FailureOf, InputOf, LastArgument, SuccessOf } from "./endpoint-types.ts"
+import { type CacheOptions, cachedAtom, invalidateKeys, listKeys, type ReactivityKeys } from "./reactivity.ts"
+
+export interface ResponseOption<WithResponse extends boolean> {
+  /** Gives `[value, response]` in place of the value. */
+  readonly withResponse?: WithResponse
+}
+
+export interface WriteOptions {
+  /** The queries under these keys run again when the call has succeeded. */
+  readonly reactivityKeys?: ReactivityKeys | undefined
+}
+
+/** Each operation takes the group's declaration, so a screen loads only the groups that it imports. */
+export interface TypedClient<Served extends ApiGroup = ApiGroup> {
+  /** The endpoint's result as an atom. Equal arguments give the same atom: views share one request and one result. */
+  readonly query: <Group extends Served, Name extends CallName<Group>, WithResponse extends boolean = false>(
+    group: Group,
+    name: Name,
+    ...options: LastArgument<InputOf<Group, Name>, CacheOptions & ResponseOption<WithResponse>>
+  ) => Atom.Atom<AsyncResult.AsyncResult<SuccessOf<Group, Name, WithResponse>, FailureOf<Group, Name>>>
+
+  /**
+   * A function that sends one request per call and rejects with the failure. It is no atom on purpose: an atom holds one
+   * call at a time, so a second write, or a view that unmounts, would abort the first.
+   */
+  readonly mutation: <Group extends Served, Name extends CallName<Group>, WithResponse extends boolean = false>(
+    group: Group,
+    name: Name,
+    options?: ResponseOption<WithResponse>,
+  ) => (...input: LastArgument<InputOf<Group, Name>, WriteOptions>) => Promise<SuccessOf<Group, Name, WithResponse>>
+
+  /** One request as an Effect, to be combined, retried or given a time limit. */
+  readonly call: <Group extends Served, Name extends CallName<Group>, WithResponse extends boolean = false>(
+    group: Group,
+    name: Name,
+    ...options: LastArgument<InputOf<Group, Name>, WriteOptions & ResponseOption<WithResponse>>
+  ) => Effect.Effect<SuccessOf<Group, Name, WithResponse>, FailureOf<Group, Name>>
+}
+
+type Options = RequestInput & CacheOptions & ResponseOption<boolean>
+
+/** Options that ask for the same become equal values, however they were written. */
+const toQueryKey = (group: ApiGroup, name: string, options: Options) => ({
+  group,
+  name,
+  request: {
+    path: options.path,
+    urlParams: Record.filter({ ...(options.urlParams as object) }, Predicate.isNotUndefined),
+    payload: options.payload,
+    headers: options.headers,
+    withResponse: options.withResponse ?? false,
+  },
+  reactivityKeys: listKeys(options.reactivityKeys),
+  timeToLive: options.timeToLive === undefined ? undefined : Duration.fromInputUnsafe(options.timeToLive),
+})
+
+export const makeTypedClient = <Served extends ApiGroup = ApiGroup>(
+  httpClient: HttpClient.HttpClient,
+): TypedClient<Served> => {
+  const send = makeEndpointSender(httpClient)
+
+  const call = (group: ApiGroup, name: string, options: Options = {}) =>
+    send(endpointOf(group, name)!, options, options.withResponse ? "decoded-and-response" : "decoded-only").pipe(
+      Effect.tap(() => Effect.sync(() => options.reactivityKeys && invalidateKeys(options.reactivityKeys))),
+    )
+
+  const queries = Atom.family(({ group, name, request, ...cache }: ReturnType<typeof toQueryKey>) =>
+    cachedAtom(call(group, name, request), cache),
+  )
+
+  return {
+    call,
+    query: (group: ApiGroup, name: string, options: Options = {}) => queries(toQueryKey(group, name, options)),
+    mutation: (group: ApiGroup, name: string, options?: Options) => (input?: Options) =>
+      Effect.runPromise(call(group, name, { ...input, ...options })),
+  } as TypedClient<Served>
+}

@@ -1,0 +1,8 @@
+import { Result, Schema } from "effect"
+
+/** What a schema makes of a JSON value: the decoded value, or "refused: " and the reason. */
+export const readAs = (schema: Schema.Decoder<unknown>, json: unknown): unknown =>
+  Result.getOrElse(Schema.decodeUnknownResult(Schema.toCodecJson(schema))(json), ({ message }) => `refused: ${message}`)
+
+export const accepts = (schema: Schema.Decoder<unknown>, json: unknown): boolean =>
+  Result.isSuccess(Schema.decodeUnknownResult(Schema.toCodecJson(schema))(json))

@@ -1,0 +1,18 @@
+import { Schema } from "effect"
+
+/** A path parameter that is no UUID. An empty one or a dot segment would lead the request to another route. */
+export const PathText = Schema.NonEmptyString.check(
+  Schema.makeFilter((text) => (text !== "." && text !== "..") || "must not be a dot segment"),
+)
+
+export const isNotBlank = Schema.makeFilter<string>((text) => text.trim() !== "" || "must not be blank")
+
+export const hasNoNul = Schema.makeFilter<string>((text) => !text.includes("\0") || "must not contain a NUL character")
+
+/** An id or a question from outside: it says something, and the backend's store can keep it. */
+export const FilledText = Schema.String.check(isNotBlank, hasNoNul)
+
+export const wholeNumberFrom = (minimum: number) => Schema.Int.check(Schema.isGreaterThanOrEqualTo(minimum))
+
+export const wholeNumberBetween = (minimum: number, maximum: number) =>
+  Schema.Int.check(Schema.isBetween({ minimum, maximum }))

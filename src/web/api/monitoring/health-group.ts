@@ -1,0 +1,15 @@
+import { Schema } from "effect"
+import { HttpApiEndpoint, HttpApiGroup } from "effect/http-api"
+
+export const HealthStatus = Schema.Struct({
+  status: Schema.Literal("ok"),
+  memory: Schema.Literals(["available", "unavailable", "checking"]),
+  /** Present where the sign-in for automated tests is open. */
+  evalBypassEnabled: Schema.optionalKey(Schema.Literal(true)),
+})
+export type HealthStatus = typeof HealthStatus.Type
+
+/** For the hosting infrastructure: outside the prefix, and without a token. */
+export class HealthGroup extends HttpApiGroup.make("health").add(
+  HttpApiEndpoint.get("healthCheck", "/health", { success: HealthStatus }),
+) {}

@@ -1,0 +1,46 @@
+import { Schema } from "effect"
+import { NullableText } from "#contract/field-kinds.ts"
+import { internalError } from "../common/api-error.ts"
+
+export const PriorityName = Schema.Literals(["on_call", "connectors", "skills"])
+export type PriorityName = typeof PriorityName.Type
+
+export const PriorityState = Schema.Struct({
+  outcome: Schema.Literals(["not_reached", "reached", "skipped", "finished"]),
+  reachedAt: NullableText,
+  endedAt: NullableText,
+})
+export type PriorityState = typeof PriorityState.Type
+
+export const SkillResultState = Schema.Struct({ skill: Schema.String, result: Schema.Literals(["tried", "skipped"]) })
+export type SkillResultState = typeof SkillResultState.Type
+
+export const ConnectorState = Schema.Struct({ provider: Schema.String, connected: Schema.Boolean })
+export type ConnectorState = typeof ConnectorState.Type
+
+export const PrioritiesRead = Schema.Struct({
+  onCall: PriorityState,
+  connectors: PriorityState,
+  skills: PriorityState,
+  skillResults: Schema.Array(SkillResultState),
+  liveConnectors: Schema.Array(ConnectorState),
+  updateDealsRunning: Schema.Boolean,
+})
+export type PrioritiesRead = typeof PrioritiesRead.Type
+
+/** A meeting that the backend can offer for a first try on a call. */
+export const ProspectMeeting = Schema.Struct({
+  eventId: Schema.String,
+  title: Schema.String,
+  start: Schema.Date,
+  timePhrase: Schema.String,
+  clockTime: Schema.String,
+})
+export type ProspectMeeting = typeof ProspectMeeting.Type
+
+export const NoProspectMeetingReason = Schema.Literals(["no_calendar", "no_qualifying_meeting"])
+export type NoProspectMeetingReason = typeof NoProspectMeetingReason.Type
+
+export class ProspectCalendarUnreadable extends internalError<ProspectCalendarUnreadable>()(
+  "ProspectCalendarUnreadable",
+) {}

@@ -1,0 +1,25 @@
+import { Option, Schema, Stream } from "effect"
+import { HttpClientError, type HttpClientResponse } from "effect/http"
+import { failureText, toRequestError } from "../client/failures.ts"
+import { SSEStreamError } from "#contract/sse-stream-error.ts"
+
+/** Something other than the backend ended the stream: the network, or a token that couldn't be had. */
+export const brokenStream = (failure: unknown): SSEStreamError => {
+  const cause = HttpClientError.isHttpClientError(failure) ? toRequestError(failure) : failure
+  return new SSEStreamError({ message: failureText(cause), cause })
+}
+
+/** The body as it arrives. The request is aborted when its reader stops. */
+export const bodyText = (response: HttpClientResponse.HttpClientResponse): Stream.Stream<string, SSEStreamError> =>
+  response.stream.pipe(
+    Stream.catch((error) => (error.reason._tag === "EmptyBodyError" ? Stream.empty : Stream.fail(brokenStream(error)))),
+    Stream.decodeText,
+  )
+
+/** Drops what doesn't decode: the backend may send kinds of event that this client doesn't know yet. */
+export const keepDecodable =
+  <A>(schema: Schema.Decoder<A>) =>
+  <E, R>(values: Stream.Stream<unknown, E, R>): Stream.Stream<A, E, R> => {
+    const decode = Schema.decodeUnknownOption(Schema.toCodecJson(schema))
+    return Stream.flattenIterable(Stream.map(values, (value) => Option.toArray(decode(value))))
+  }

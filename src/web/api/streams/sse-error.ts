@@ -1,0 +1,22 @@
+import { Effect, Option, Schema } from "effect"
+import type { HttpClientResponse } from "effect/http"
+import { SSEStreamError, toSseErrorCode } from "#contract/sse-stream-error.ts"
+
+/** The response header in which the backend names the code of a refused stream. */
+export const SSE_ERROR_CODE_HEADER = "x-sse-error-code"
+
+const decodeMessage = Schema.decodeUnknownOption(Schema.fromJsonString(Schema.Struct({ message: Schema.String })))
+
+export const sseHttpError = (response: HttpClientResponse.HttpClientResponse): Effect.Effect<SSEStreamError> =>
+  response.text.pipe(
+    // The status alone says enough.
+    Effect.orElseSucceed(() => ""),
+    Effect.map((body) => {
+      const { headers, status } = response
+      const isJson = headers["content-type"]?.includes("application/json")
+      const said = (isJson ? Option.getOrUndefined(decodeMessage(body))?.message : undefined) ?? body
+      const code = toSseErrorCode(headers[SSE_ERROR_CODE_HEADER])
+      const message = said.trim() === "" ? `HTTP ${status}` : said
+      return new SSEStreamError({ message, status, code, retryable: code !== "invalid_request" })
+    }),
+  )

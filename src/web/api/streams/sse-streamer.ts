@@ -1,0 +1,47 @@
+import { Context, Effect, Stream } from "effect"
+import type { HttpClient, HttpClientResponse } from "effect/http"
+import { endpointOf, makeEndpointSender, type RequestInput } from "../client/endpoint-sender.ts"
+import type { ApiGroup, EventOf, InputOf, LastArgument, StreamName } from "../client/endpoint-types.ts"
+import { isAccepted, ParseError } from "../client/failures.ts"
+import { SseEventsTag } from "./event-stream.ts"
+import { bodyText, brokenStream, keepDecodable } from "./sse-body.ts"
+import { SSEStreamError } from "#contract/sse-stream-error.ts"
+import { sseHttpError } from "./sse-error.ts"
+import { parseSseTypedBlocks } from "#contract/sse-blocks.ts"
+
+/** Each run of the stream is one request. It never reconnects. */
+export type SseStreamer = <Group extends ApiGroup, Name extends StreamName<Group>>(
+  group: Group,
+  name: Name,
+  ...options: LastArgument<InputOf<Group, Name>>
+) => Stream.Stream<EventOf<Group, Name>, SSEStreamError>
+
+/** Input that doesn't fit its schema would not fit on a second try either. */
+const notSent = (failure: unknown): SSEStreamError =>
+  failure instanceof ParseError
+    ? new SSEStreamError({ message: failure.message, code: "invalid_request", retryable: false, cause: failure })
+    : brokenStream(failure)
+
+/** Reads the endpoints that are declared `withSseEvents`. */
+export const makeSseStreamer = (httpClient: HttpClient.HttpClient): SseStreamer => {
+  const send = makeEndpointSender(httpClient)
+
+  const stream = (group: ApiGroup, name: string, input: RequestInput = {}) => {
+    const endpoint = endpointOf(group, name)
+    const events = endpoint && Context.getOrUndefined(endpoint.annotations, SseEventsTag)
+    if (!endpoint || !events) {
+      return Stream.fail(new SSEStreamError({ message: `No SSE endpoint registered: ${group.identifier}:${name}` }))
+    }
+    return send(endpoint, input, "response-only").pipe(
+      Effect.map((response) => response as HttpClientResponse.HttpClientResponse),
+      Effect.catchDefect(Effect.fail),
+      Effect.mapError(notSent),
+      Effect.tap((response) => (isAccepted(response) ? Effect.void : Effect.flip(sseHttpError(response)))),
+      Effect.map(bodyText),
+      Stream.unwrap,
+      parseSseTypedBlocks,
+      keepDecodable(events),
+    )
+  }
+  return stream as SseStreamer
+}

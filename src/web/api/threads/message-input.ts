@@ -1,0 +1,23 @@
+import { Schema } from "effect"
+import { NullableText, textUpTo } from "#contract/field-kinds.ts"
+import { Modality } from "../common/modality.ts"
+
+export const MAX_MESSAGE_LENGTH = 50_000
+
+export const MessageContent = textUpTo(MAX_MESSAGE_LENGTH)
+
+export const MessageAttachmentInput = Schema.Struct({
+  contentRecordId: textUpTo(100),
+  filename: textUpTo(255),
+  extractedText: textUpTo(200_000),
+})
+export type MessageAttachmentInput = typeof MessageAttachmentInput.Type
+
+/** What may come with a user's turn, whether it opens a thread or continues one. */
+export const turnOptions = {
+  modality: Schema.optionalKey(Modality),
+  workspaceId: Schema.optionalKey(NullableText),
+  attachments: Schema.optionalKey(Schema.NullOr(Schema.Array(MessageAttachmentInput))),
+  userTimezone: Schema.optionalKey(textUpTo(64)),
+  userLocale: Schema.optionalKey(textUpTo(35)),
+}
