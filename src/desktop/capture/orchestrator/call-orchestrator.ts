@@ -85,7 +85,7 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
       detections.abandonDecisions()
       detections.releaseCallIdentity()
       state.captureGeneration++
-      for (const tasks of [state.survivalTimer, state.noticeKeepalive, state.stopRetryLoop]) tasks.abandon()
+      for (const tasks of [state.survivalTimer, state.noticeKeepalive, state.stopRetryLoop]) tasks.interrupt()
       feeds.unwire()
     },
 

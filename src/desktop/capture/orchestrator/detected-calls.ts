@@ -134,7 +134,7 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
 
   const abandonDecisions = (): void => {
     adHoc.forget()
-    state.inFlightTasks.abandon()
+    state.inFlightTasks.interrupt()
   }
 
   return {

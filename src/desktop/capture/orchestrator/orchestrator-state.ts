@@ -2,8 +2,8 @@ import { type Deferred, Semaphore } from "effect"
 import type { StopReason } from "#contract/capture-session.ts"
 import type { RecordingMode } from "#contract/recording-mode.ts"
 import type { RunFork } from "../../common/run-fork.ts"
-import { type BackgroundWork, makeBackgroundWork } from "../runtime/background-work.ts"
 import type { CapturedCall } from "./call-identity.ts"
+import { makeTaskGroup, type TaskGroup } from "./task-group.ts"
 
 export interface StopInFlight {
   /** The reason of a later request to stop, which says more about the end than "the user asked". */
@@ -71,10 +71,10 @@ export interface OrchestratorState extends CaptureFacts {
   heldOffEpoch: number | null
 
   /** Decisions on detected calls and Zoom chat notices: what the end of the meeting makes pointless. */
-  readonly inFlightTasks: BackgroundWork
-  readonly survivalTimer: BackgroundWork
-  readonly noticeKeepalive: BackgroundWork
-  readonly stopRetryLoop: BackgroundWork
+  readonly inFlightTasks: TaskGroup
+  readonly survivalTimer: TaskGroup
+  readonly noticeKeepalive: TaskGroup
+  readonly stopRetryLoop: TaskGroup
   /**
    * The capture layer stops "the" recording, not a named one. So a start, pause or resume that was overtaken by a stop
    * must have undone its work before the next one begins, or it would stop the new recording. Stops never wait for it.
@@ -96,10 +96,10 @@ export const makeOrchestratorState = (runFork: RunFork): OrchestratorState => ({
   startHoldGeneration: null,
   detectionEpoch: 0,
   heldOffEpoch: null,
-  inFlightTasks: makeBackgroundWork(runFork),
-  survivalTimer: makeBackgroundWork(runFork),
-  noticeKeepalive: makeBackgroundWork(runFork),
-  stopRetryLoop: makeBackgroundWork(runFork),
+  inFlightTasks: makeTaskGroup(runFork),
+  survivalTimer: makeTaskGroup(runFork),
+  noticeKeepalive: makeTaskGroup(runFork),
+  stopRetryLoop: makeTaskGroup(runFork),
   nativeCaptureLock: Semaphore.makeUnsafe(1),
 })
 

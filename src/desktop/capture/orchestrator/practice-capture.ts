@@ -60,7 +60,7 @@ export const makePracticeCapture = (
   const tearDown = Effect.gen(function* () {
     const captureId = state.activeCaptureId
     slot.tearDown()
-    state.stopRetryLoop.abandon()
+    state.stopRetryLoop.interrupt()
     // Without a capture the native start is still under way, and will stop what it starts.
     if (captureId !== null) yield* native.stopStray(captureId, "manual stopCapture failed; continuing teardown")
     feeds.unwire()

@@ -83,20 +83,23 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
 
   const tearDown = Effect.gen(function* () {
     const call = capturedCall(state)
-    const { activeCaptureHadSession: hadSession, activeCaptureMode: mode } = state
+    const { activeCaptureHadSession: hadSession, activeCaptureId, activeCaptureMode: mode } = state
     if (call !== null && state.stopRetryLoop.isRunning()) {
       leftMeetings.armLeftMeeting(call, state.activeCaptureCallEndedAtMs)
     }
     slot.tearDown()
     feeds.unwire()
     if (call !== null) yield* deps.recordingNoticeGuard.touch(noticeIdentityOf(call), deps.now())
-    state.noticeKeepalive.abandon()
+    state.noticeKeepalive.interrupt()
     tray.show("idle")
     yield* backendSession.releaseBackendSession
     deps.consent.fireCallEndedConsent(mode)
-    deps.notifications.notify("recording_stopped", hadSession ? CALL_ENDED : CALL_ENDED_WITHOUT_SESSION)
+    // A start that was stopped before its capture began has shown the user no call that could end.
+    if (activeCaptureId !== null) {
+      deps.notifications.notify("recording_stopped", hadSession ? CALL_ENDED : CALL_ENDED_WITHOUT_SESSION)
+    }
     // Last, because the loop may be the very task that runs this stop.
-    state.stopRetryLoop.abandon()
+    state.stopRetryLoop.interrupt()
     return "torn_down" as const
   })
 
@@ -104,7 +107,7 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
     tray.showStopping()
     const sessionAtStop = state.activeSessionId
     if (!isAutomaticRetry && !state.stopRetryLoop.isRunning()) audit.fireConsentAudit("revoked", reason, sessionAtStop)
-    state.survivalTimer.abandon()
+    state.survivalTimer.interrupt()
 
     const outcome = yield* native.stop("desktop stopCapture failed")
     if (outcome === "failed" && reason === "manual_stop" && stop.pendingReason === null) {

@@ -8,7 +8,7 @@ import type { DeliveryStats } from "./transcript-ledger.ts"
 
 const MAX_CLOSED_TALLIES = 20
 
-interface Stop {
+export interface ReportedStop {
   readonly reason: StopReason
   readonly durationSeconds: number | null
 }
@@ -22,7 +22,7 @@ interface Tally {
   sdkFaults: number
   runtimeExits: number
   readonly progression: Map<string, TranscriptProgressionSnapshot>
-  stop: Stop | null
+  stop: ReportedStop | null
 }
 
 const newTally = (): Tally => ({
@@ -115,7 +115,7 @@ export const makeRecordingHealthCollector = () => {
       tally?.progression.set(recordingId, snapshot)
     },
 
-    noteStop: (backendSessionId: string, stop: Stop): void => {
+    noteStop: (backendSessionId: string, stop: ReportedStop): void => {
       const tally = tallyOf(backendSessionId)
       if (tally !== undefined) tally.stop = stop
     },

@@ -1,0 +1,153 @@
+import { Effect } from "effect"
+import { expect, test } from "vitest"
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import { refused } from "./pipeline/backend.fixture.ts"
+import { AT_REST, call, LINK_A, makePipelineRig, recordingOf } from "./pipeline/pipeline.fixture.ts"
+
+test("takes a call from its detection to the end of its session", async () => {
+  const rig = await makePipelineRig()
+  const { backend, screen } = rig
+  await rig.join(call("a", LINK_A, 6), 2100)
+  expect(rig.traces()).toEqual(recordingOf("a", "session-1"))
+  expect(screen.paths).toEqual(["/threads/thread-1?sessionId=session-1&tab=whisper"])
+  expect(rig.orchestrator.activeCallTarget()).toEqual({ threadId: "thread-1", sessionId: "session-1" })
+  expect(rig.stores.sessionMarkerStore.value).toEqual([{ sessionId: "session-1", userId: "mara" }])
+  expect(rig.created()).toMatchObject([
+    { meetingLink: LINK_A, platform: "zoom", calendarEventId: "event-a", recallSdkUploadId: "recording-1" },
+  ])
+
+  expect(await rig.invoke(IpcChannel.RecordingPause, { ms: 2000 })).toEqual({ ok: true })
+  expect(rig.sdk.openRecordings()).toEqual([])
+  expect(screen.tray.isPaused).toBe(true)
+  expect(await rig.invoke(IpcChannel.RecordingResume, { ms: 3000 })).toEqual({ ok: true })
+  expect(await rig.invoke(IpcChannel.CaptureStateGet)).toMatchObject({
+    id: "recording-2",
+    activeBackendSessionId: "session-1",
+  })
+  await rig.hangUp("a")
+
+  expect(rig.traces()).toEqual(AT_REST)
+  const finals = backend.sessions.get("session-1")!.transcript.filter(({ isFinal }) => isFinal)
+  expect(finals.map(({ text }) => text)).toEqual(["a line 0", "a line 1", "a line 4", "a line 5"])
+  expect(screen.captureStates.map(({ state }) => state).join()).toBe(
+    "capturing,capturing,paused,capturing,stopping,stopped",
+  )
+  expect(screen.callsEnded).toMatchObject([{ meetingLink: LINK_A, reason: "meeting_ended" }])
+  expect(screen.toasts).toEqual(["Call ended: Summary generating."])
+  expect(rig.audits()).toEqual(["granted auto", "revoked meeting_ended"])
+  expect(backend.sent("reportRecordingHealth")).toMatchObject([
+    [
+      "session-1",
+      {
+        stopReason: "meeting_ended",
+        lastSegmentDurationSeconds: 9,
+        captureSegments: 2,
+        transcriptFinals: 4,
+        finalsDelivered: 4,
+        finalsLost: 0,
+        participantEventsSent: 2,
+      },
+    ],
+  ])
+  const lifeOfSession = backend.requests.map(({ name }) => name).filter((name) => /Session|Health/.test(name))
+  expect(lifeOfSession).toEqual([
+    "createDesktopSession",
+    "startWhisperSession",
+    "pauseDesktopSession",
+    "resumeDesktopSession",
+    "endDesktopSession",
+    "reportRecordingHealth",
+  ])
+  expect(rig.stores.sessionMarkerStore.value).toEqual([])
+})
+
+test("a user who signs out during a call has it ended and audited under their name when they are back", async () => {
+  const rig = await makePipelineRig()
+  await rig.join(call("a", LINK_A))
+  await rig.signIn(null)
+  rig.orchestrator.releaseCallIdentity()
+  await rig.hangUp("a")
+  expect(rig.traces()).toEqual({ ...AT_REST, activeSessions: ["session-1"] })
+
+  await rig.signIn("somebody else")
+  expect(rig.backend.sent("endDesktopSession")).toEqual([])
+  await rig.signIn("mara")
+  expect(rig.traces()).toEqual(AT_REST)
+  expect(rig.audits()).toEqual(["granted auto", "revoked meeting_ended"])
+})
+
+test("sleep ends the recording, and after the wake the next call is recorded although the sidecar is gone", async () => {
+  const rig = await makePipelineRig()
+  await rig.join(call("a", LINK_A))
+  await rig.during(rig.orchestrator.endActiveRecordingForSuspend)
+  expect(rig.traces()).toEqual(AT_REST)
+  expect(rig.screen.callsEnded).toMatchObject([{ reason: "suspend" }])
+
+  rig.sdk.endCall("a")
+  rig.sdk.setFault("listDevices", "hang")
+  rig.rearmRecordingRuntime()
+  await rig.advance(5100)
+  expect(rig.logged("auto meeting-detection is ON")).toHaveLength(2)
+  await rig.join(call("b", LINK_A))
+  expect(rig.traces()).toEqual(recordingOf("b", "session-2"))
+})
+
+test.each([
+  { user: "mara", activeSessions: [], audits: 1 },
+  { user: "somebody else", activeSessions: ["session-1"], audits: 0 },
+])("the launch after a killed process ends its session and sends its audit, for $user", async (expected) => {
+  const killed = await makePipelineRig()
+  killed.backend.fail("logConsentEvent", refused(503))
+  await killed.join(call("a", LINK_A))
+  killed.backend.heal()
+  killed.backend.requests.length = 0
+  killed.backend.world.userId = expected.user
+
+  const next = await makePipelineRig({ after: killed })
+  expect(next.traces().activeSessions).toEqual(expected.activeSessions)
+  expect(next.stores.sessionMarkerStore.value).toHaveLength(expected.activeSessions.length)
+  expect(next.audits()).toHaveLength(expected.audits)
+})
+
+test("starts without waiting for an SDK that hangs, and does not call it ready when it failed", async () => {
+  const hanging = await makePipelineRig({ prepare: (sdk) => sdk.setFault("init", "hang") })
+  expect(await hanging.invoke(IpcChannel.CaptureStateGet)).toBeNull()
+
+  const broken = await makePipelineRig({ prepare: (sdk) => sdk.setFault("init", { refuse: "no sidecar" }) })
+  await expect(broken.invoke(IpcChannel.SdkEnsureReady, { ms: 60_000 })).rejects.toThrow("not initialized")
+  await broken.advance(60_000)
+  broken.sdk.setFault("init", null)
+  expect(await broken.invoke(IpcChannel.SdkEnsureReady)).toEqual({})
+})
+
+test("the quit ends a running recording in order", async () => {
+  const rig = await makePipelineRig()
+  await rig.join(call("a", LINK_A))
+  await rig.during(rig.hook.shutdown)
+  expect(rig.traces()).toEqual(AT_REST)
+  expect(rig.audits()).toEqual(["granted auto", "revoked manual_stop"])
+})
+
+test("the quit keeps to its budgets while the SDK and the backend hang, and the next launch does the rest", async () => {
+  const rig = await makePipelineRig()
+  await rig.join(call("a", LINK_A))
+  rig.sdk.setFault("stopRecording", "hang")
+  rig.sdk.setFault("shutdown", "hang")
+  rig.backend.slow("logConsentEvent", 3_600_000)
+  const began = rig.now()
+  let took = 0
+  await rig.during(
+    Effect.map(rig.hook.shutdown, () => (took = rig.now() - began)),
+    20_000,
+  )
+  expect(took).toBe(3000 + 10_000 + 3000)
+  expect(rig.logged("shutdown: ").map(({ message }) => message.split(";")[0])).toEqual([
+    "shutdown: active-recording drain timed out",
+    "shutdown: delivery-buffer flush timed out",
+  ])
+
+  rig.backend.heal()
+  const next = await makePipelineRig({ after: rig })
+  expect(next.traces()).toEqual(AT_REST)
+  expect(next.stores.consentAuditStore.value).toEqual([])
+})

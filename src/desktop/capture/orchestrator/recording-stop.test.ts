@@ -1,0 +1,167 @@
+import { describe, expect, test } from "vitest"
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import { refused } from "../pipeline/backend.fixture.ts"
+import { AT_REST, call, LINK_A, makePipelineRig, type PipelineRig, recordingOf } from "../pipeline/pipeline.fixture.ts"
+
+const STOP_FAILED = "Couldn't stop recording: Retrying… Don't want to wait?"
+const CALL_ENDED = "Call ended: Summary generating."
+
+const recording = async () => {
+  const rig = await makePipelineRig()
+  await rig.join(call("a", LINK_A, 60))
+  return rig
+}
+const endReasons = ({ screen }: PipelineRig) => screen.callsEnded.map(({ reason }) => reason)
+const endSessionAtBackend = ({ backend }: PipelineRig) => void (backend.sessions.get("session-1")!.status = "ended")
+
+test.each<[string, string, (rig: PipelineRig) => unknown]>([
+  ["the user stops", "manual_stop", (rig) => rig.invoke(IpcChannel.RecordingStop)],
+  ["a page stops the capture", "manual_stop", (rig) => rig.invoke(IpcChannel.CaptureStop)],
+  ["the recording breaks off", "unexpected_capture_stopped", ({ sdk }) => sdk.endRecordingUnasked("a")],
+  ["the sidecar crashes", "unexpected_capture_stopped", ({ sdk }) => sdk.exit(1, "SIGSEGV")],
+  ["the backend has ended the session", "session_not_active", endSessionAtBackend],
+  ["the microphone is taken away", "permission_revoked", ({ denied }) => denied.add("microphone")],
+])("when %s, the call ends once as %s", async (_name, reason, cause) => {
+  const rig = await recording()
+  await cause(rig)
+  await rig.advance(5100)
+  expect(rig.traces()).toEqual(AT_REST)
+  expect(endReasons(rig)).toEqual([reason])
+  expect(rig.audits()).toEqual(["granted auto", `revoked ${reason}`])
+  expect(rig.screen.toasts).toEqual([CALL_ENDED])
+})
+
+test("the banner goes although the user's mode has changed, or cannot be read", async () => {
+  const rig = await recording()
+  rig.backend.fail("getDesktopSettings", refused(null))
+  await rig.hangUp("a")
+  expect(rig.screen.isBannerUp).toBe(false)
+})
+
+test.each<[string, string, (rig: PipelineRig) => unknown]>([
+  ["a second stop", "manual_stop", (rig) => rig.invoke(IpcChannel.RecordingStop)],
+  ["the end of the meeting", "meeting_ended", (rig) => rig.hangUp("a")],
+  ["a crash of the sidecar", "unexpected_capture_stopped", ({ sdk }) => sdk.exit(1, "SIGSEGV")],
+])("%s during the user's stop makes one stop, announced as %s", async (_name, reason, interfere) => {
+  const rig = await recording()
+  rig.sdk.confirmStopsBy({ afterMs: 5000 })
+  await rig.during(rig.orchestrator.stopActiveRecording)
+  expect(rig.screen.tray.isStopping).toBe(true)
+  await interfere(rig)
+  await rig.advance(5000)
+  expect(rig.traces()).toEqual(AT_REST)
+  expect(endReasons(rig)).toEqual([reason])
+  expect(rig.audits()).toEqual(["granted auto", "revoked manual_stop"])
+})
+
+describe("a capture that refuses to stop", () => {
+  test("goes on after the user's stop, which is retried until it works and then counts as leaving the call", async () => {
+    const rig = await recording()
+    rig.sdk.setFault("stopRecording", { refuse: "busy" })
+    await rig.invoke(IpcChannel.RecordingStop, { ms: 44_000 })
+    expect(rig.traces()).toEqual(recordingOf("a", "session-1"))
+    expect([rig.screen.toasts, endReasons(rig)]).toEqual([[STOP_FAILED, STOP_FAILED], []])
+
+    rig.sdk.setFault("stopRecording", null)
+    await rig.advance(60_000)
+    expect(rig.screen.toasts).toEqual([STOP_FAILED, STOP_FAILED, CALL_ENDED])
+    expect(endReasons(rig)).toEqual(["manual_stop"])
+    expect(rig.audits()).toEqual(["granted auto", "revoked manual_stop"])
+    await rig.join(call("again", LINK_A))
+    expect(rig.traces()).toEqual(AT_REST)
+  })
+
+  test("loses its session at once when the meeting ends, and stays visible until it has stopped", async () => {
+    const rig = await recording()
+    rig.sdk.setFault("stopRecording", { refuse: "busy", once: true })
+    await rig.hangUp("a")
+    expect(rig.traces()).toEqual(recordingOf("a"))
+    await rig.advance(15_010)
+    expect(rig.traces()).toEqual(AT_REST)
+    expect([rig.screen.toasts, endReasons(rig)]).toEqual([[STOP_FAILED, CALL_ENDED], ["meeting_ended"]])
+  })
+
+  test("is over when its confirmation comes after the stop has given up", async () => {
+    const rig = await recording()
+    rig.sdk.confirmStopsBy({ afterMs: 20_000 })
+    await rig.invoke(IpcChannel.RecordingStop, { ms: 19_000 })
+    expect(rig.orchestrator.isRecording()).toBe(true)
+    await rig.advance(1100)
+    expect(rig.traces()).toEqual(AT_REST)
+  })
+})
+
+describe("pause and resume", () => {
+  const paused = async () => {
+    const rig = await recording()
+    await rig.invoke(IpcChannel.RecordingPause)
+    return rig
+  }
+
+  test("are refused where there is nothing to do", async () => {
+    const idle = await makePipelineRig()
+    expect(await idle.invoke(IpcChannel.RecordingPause)).toEqual({
+      ok: false,
+      reason: "no_active_recording",
+      message: "Cannot pause: no active recording to pause",
+    })
+    expect(await (await recording()).invoke(IpcChannel.RecordingResume)).toMatchObject({
+      reason: "no_active_recording",
+    })
+    expect(await (await paused()).invoke(IpcChannel.RecordingPause)).toMatchObject({ reason: "already_paused" })
+  })
+
+  test.each([
+    { pauseTakesMs: 4000, answer: { ok: true } },
+    { pauseTakesMs: 6000, answer: { ok: false, reason: "transition_in_flight" } },
+  ])("a resume waits five seconds for a pause, which takes $pauseTakesMs ms", async ({ answer, pauseTakesMs }) => {
+    const rig = await recording()
+    rig.sdk.confirmStopsBy({ afterMs: pauseTakesMs })
+    await rig.during(rig.orchestrator.pauseActiveRecording)
+    expect(await rig.invoke(IpcChannel.RecordingResume, { ms: 7000 })).toMatchObject(answer)
+  })
+
+  test("a resume that fails leaves the capture and its session paused", async () => {
+    const rig = await paused()
+    rig.sdk.setFault("startRecording", { refuse: "busy" })
+    expect(await rig.invoke(IpcChannel.RecordingResume)).toMatchObject({ ok: false, reason: "sdk_error" })
+    expect(rig.backend.sent("pauseDesktopSession")).toHaveLength(2)
+    expect([rig.traces().capture, rig.screen.tray.isPaused]).toEqual(["paused", true])
+  })
+
+  test.each<[string, string, (rig: PipelineRig) => unknown]>([
+    ["the machine sleeps", "suspend", (rig) => rig.during(rig.orchestrator.endActiveRecordingForSuspend)],
+    ["the sidecar crashes", "unexpected_capture_stopped", ({ sdk }) => sdk.exit(1, "SIGSEGV")],
+    [
+      "a resume finds the session gone",
+      "session_not_active",
+      (rig) => (endSessionAtBackend(rig), rig.invoke(IpcChannel.RecordingResume)),
+    ],
+  ])("when %s, a paused recording ends as %s", async (_name, reason, cause) => {
+    const rig = await paused()
+    await cause(rig)
+    await rig.advance(10)
+    expect(rig.traces()).toEqual(AT_REST)
+    expect([endReasons(rig), rig.screen.tray.isPaused]).toEqual([[reason], false])
+  })
+
+  test.each<[string, (rig: PipelineRig) => void]>([
+    ["the backend", ({ backend }) => backend.slow("resumeDesktopSession", 3000)],
+    ["the SDK", ({ sdk }) => sdk.confirmStartsBy({ afterMs: 3000 })],
+  ])("a stop while a resume waits for %s leaves no microphone open", async (_name, slowDown) => {
+    const rig = await paused()
+    slowDown(rig)
+    await rig.during(rig.orchestrator.resumeActiveRecording)
+    await rig.invoke(IpcChannel.RecordingStop, { ms: 4000 })
+    expect(rig.traces()).toEqual(AT_REST)
+  })
+
+  test("a stop while a pause waits for the SDK leaves no paused capture behind", async () => {
+    const rig = await recording()
+    rig.sdk.confirmStopsBy({ afterMs: 3000 })
+    await rig.during(rig.orchestrator.pauseActiveRecording)
+    await rig.invoke(IpcChannel.RecordingStop, { ms: 4000 })
+    expect(rig.traces()).toEqual(AT_REST)
+    expect(rig.screen.tray.isPaused).toBe(false)
+  })
+})

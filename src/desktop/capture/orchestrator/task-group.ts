@@ -1,0 +1,27 @@
+import type { Effect, Fiber } from "effect"
+import type { RunFork } from "../../common/run-fork.ts"
+
+/** Background tasks that are interrupted together. */
+export interface TaskGroup {
+  readonly start: (task: Effect.Effect<unknown>) => void
+  readonly isRunning: () => boolean
+  /** Does not wait for their finalizers: nothing that follows may be held up by a task that is slow to let go. */
+  readonly interrupt: () => void
+}
+
+export const makeTaskGroup = (runFork: RunFork): TaskGroup => {
+  const fibers = new Set<Fiber.Fiber<unknown>>()
+  return {
+    start: (task) => {
+      const fiber = runFork(task)
+      fibers.add(fiber)
+      fiber.addObserver(() => fibers.delete(fiber))
+    },
+    isRunning: () => fibers.size > 0,
+    interrupt: () => {
+      const running = [...fibers]
+      fibers.clear()
+      for (const fiber of running) fiber.interruptUnsafe()
+    },
+  }
+}

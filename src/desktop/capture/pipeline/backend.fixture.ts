@@ -1,0 +1,116 @@
+import { Effect } from "effect"
+import { RECORDING_SESSION_NOT_FOUND_TAG } from "#contract/backend-errors.ts"
+import type {
+  DesktopSettingsResponse,
+  MeetingCallPreference,
+  PerMeetingOverrideResponse,
+  ResolvedDesktopCallResponse,
+} from "../../shell/backend/api-answers.ts"
+import type { TranscriptPost } from "../../shell/backend/api-bodies.ts"
+import { ApiClientError } from "../../shell/backend/api-client-error.ts"
+import type { ApiClient } from "../../shell/backend/api-client.ts"
+
+export const refused = (status: number | null, errorTag: string | null = null): ApiClientError =>
+  new ApiClientError({ message: `answered ${status}`, status, errorTag })
+
+export const SESSION_NOT_FOUND = refused(404, RECORDING_SESSION_NOT_FOUND_TAG)
+
+type Operation = Exclude<keyof ApiClient, "hasToken">
+type Answers = {
+  readonly [Name in Operation]?: (
+    ...input: Parameters<ApiClient[Name]>
+  ) => Effect.Success<ReturnType<ApiClient[Name]>> | ApiClientError
+}
+
+export interface FakeSession {
+  status: "active" | "ended"
+  readonly transcript: Array<TranscriptPost>
+}
+
+/** The backend behind the client's own operations, in memory. Each can be made slow or made to fail. */
+export const makeFakeBackend = () => {
+  const world = {
+    userId: "mara" as string | null,
+    settings: {
+      recordingMode: "notetaker",
+      adHocBehavior: "ask_every_time",
+      chatInjectionEnabled: false,
+      launchAtLogin: false,
+      consentCardAckAt: "2026-01-01T00:00:00.000Z",
+      onboardingAckAt: null,
+      migrationCompletedAt: null,
+      firstCloseTooltipShown: true,
+    } as { -readonly [Key in keyof DesktopSettingsResponse]: DesktopSettingsResponse[Key] },
+    resolution: {
+      _tag: "matched",
+      calendarEventId: "event-a",
+      perMeetingOverride: null,
+    } as ResolvedDesktopCallResponse,
+    overrides: [] as Array<PerMeetingOverrideResponse>,
+    preferences: [] as Array<MeetingCallPreference>,
+  }
+  const sessions = new Map<string, FakeSession>()
+  const requests: Array<{ readonly name: string; readonly input: ReadonlyArray<unknown> }> = []
+  const faults = new Map<string, { readonly error: ApiClientError; times: number }>()
+  const delays = new Map<string, number>()
+  let recordings = 0
+
+  const createSession = ({ threadId }: { readonly threadId?: string | null | undefined }) => {
+    const sessionId = `session-${sessions.size + 1}`
+    sessions.set(sessionId, { status: "active", transcript: [] })
+    return { sessionId, threadId: threadId ?? `thread-${sessions.size}` }
+  }
+  const whileActive = (id: string, change: (session: FakeSession) => unknown = () => {}) => {
+    const session = sessions.get(id)
+    if (session?.status !== "active") return SESSION_NOT_FOUND
+    change(session)
+    return {}
+  }
+
+  const answers: Answers = {
+    getDesktopSettings: () => world.settings,
+    listPerMeetingOverrides: () => world.overrides,
+    getMeetingCallPreferences: () => world.preferences,
+    resolveDesktopCall: () => world.resolution,
+    mintSdkUploadToken: () => ({ uploadToken: "token", recordingId: `recording-${++recordings}` }),
+    createDesktopSession: createSession,
+    createDesktopPracticeSession: createSession,
+    getDesktopSession: (id) => sessions.get(id) ?? SESSION_NOT_FOUND,
+    endDesktopSession: (id) => whileActive(id, (session) => (session.status = "ended")),
+    resumeDesktopSession: (id) => whileActive(id),
+    postTranscript: (id, chunk) => whileActive(id, ({ transcript }) => transcript.push(chunk)),
+  }
+
+  const operation =
+    (name: Operation) =>
+    (...input: ReadonlyArray<unknown>) =>
+      Effect.gen(function* () {
+        if (world.userId === null) return yield* refused(null)
+        requests.push({ name, input })
+        const delay = delays.get(name)
+        if (delay) yield* Effect.sleep(delay)
+        const fault = faults.get(name)
+        if (fault && fault.times-- > 0) return yield* fault.error
+        const answer: unknown = answers[name] ? Reflect.apply(answers[name], null, input) : {}
+        return answer instanceof ApiClientError ? yield* answer : answer
+      })
+
+  return {
+    api: new Proxy({} as ApiClient, {
+      get: (_, name: keyof ApiClient) => (name === "hasToken" ? () => world.userId !== null : operation(name)),
+    }),
+    world,
+    sessions,
+    requests,
+    /** The arguments of every request of this operation, whatever became of it. */
+    sent: <Name extends Operation>(name: Name) =>
+      requests.filter((request) => request.name === name).map(({ input }) => input as Parameters<ApiClient[Name]>),
+    fail: (name: Operation, error: ApiClientError, times = Infinity): void => void faults.set(name, { error, times }),
+    slow: (name: Operation, ms: number): void => void delays.set(name, ms),
+    heal: (): void => {
+      faults.clear()
+      delays.clear()
+    },
+  }
+}
+export type FakeBackend = ReturnType<typeof makeFakeBackend>
