@@ -14,7 +14,10 @@ import { packaging } from "./packaging.ts"
 await buildAll()
 await validateConfiguration(packaging, new DebugLogger(false))
 
-const patterns = packaging.files.filter((pattern) => !pattern.startsWith("!"))
+const patterns = [
+  ...packaging.files.filter((pattern) => !pattern.startsWith("!")),
+  ...packaging.extraResources.map(({ from }) => `${from}/**`),
+]
 const files = globSync(patterns, { cwd: ROOT })
   .map((path) => ({ path, stats: statSync(join(ROOT, path)) }))
   .filter(({ stats }) => stats.isFile())

@@ -157,10 +157,13 @@ export const systemPreferences = {
   getMediaAccessStatus: (media) => mediaAccess.get(media) ?? "unknown",
   askForMediaAccess: async (media) => mediaAccess.get(media) === "granted",
   isTrustedAccessibilityClient: () => true,
+  getUserDefault: (key: string): string => (key === "AppleInterfaceStyle" && nativeTheme.systemIsDark ? "Dark" : ""),
+  // This desktop posts no system notifications: `nativeTheme` tells of every change of its appearance.
+  subscribeNotification: () => 0,
 } satisfies Pick<
   Electron.SystemPreferences,
-  "askForMediaAccess" | "getMediaAccessStatus" | "isTrustedAccessibilityClient"
->
+  "askForMediaAccess" | "getMediaAccessStatus" | "isTrustedAccessibilityClient" | "subscribeNotification"
+> & { readonly getUserDefault: unknown }
 
 export class LocalNotification extends EventEmitter implements Pick<Electron.Notification, "close" | "show"> {
   readonly #content: { readonly title: string; readonly body: string }

@@ -81,7 +81,11 @@ const readImage = (path: string): Buffer => {
 
 export const nativeImage = {
   createEmpty: (): LocalImage => new LocalImage(Buffer.alloc(0)),
-  createFromPath: (path: string): LocalImage => new LocalImage(readImage(path)),
+  createFromPath: (path: string): LocalImage => {
+    const image = new LocalImage(readImage(path))
+    image.setTemplateImage(path.endsWith("Template.png"))
+    return image
+  },
   createFromBuffer: (buffer: Buffer): LocalImage => new LocalImage(buffer),
   createFromBitmap: (
     pixels: Buffer,

@@ -119,9 +119,9 @@ const drawBar = (): HTMLElement => {
     bar.append(make("button", { onclick: toggle("application", [index]) }, item.label || state.appName)),
   )
   bar.append(make("span", { className: "space" }))
-  for (const { icon, title, toolTip } of state.tray) {
+  for (const { icon, isTemplate, title, toolTip } of state.tray) {
     const button = make("button", { title: toolTip, className: openMenu?.menu === "tray" ? "open" : "" })
-    button.append(make("img", { src: icon, alt: "" }), title)
+    button.append(make("img", { src: icon, alt: "", className: isTemplate ? "template" : "" }), title)
     button.onclick = (event) => {
       void send({ do: "click-tray" })
       toggle("tray", [])(event)
