@@ -1,0 +1,10 @@
+import type { Effect } from "effect"
+import { makeSettingMirror, type SettingMirror } from "../setting-mirror.ts"
+
+export type PillAlwaysVisible = Omit<SettingMirror, "isOn">
+
+/** The user's setting that keeps the pill on screen over the main window too. */
+export const makePillAlwaysVisible = (deps: {
+  readonly readSetting: Effect.Effect<boolean, unknown>
+  readonly onChange: (enabled: boolean) => void
+}): PillAlwaysVisible => makeSettingMirror({ ...deps, failureText: "Failed to refresh pill always-visible setting" })

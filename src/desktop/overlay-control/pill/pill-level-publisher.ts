@@ -1,0 +1,32 @@
+import type { Cancel, Schedule } from "../../common/timers.ts"
+import { makeThrottle, type Publisher } from "./throttle.ts"
+
+export const SILENCE_SETTLE_MS = 600
+
+/** Throttles audio levels. They simply stop when it gets quiet, so a last 0 is sent to let the waveform fall. */
+export const makePillLevelPublisher = ({
+  scheduleTimeout,
+  sendLevel,
+}: {
+  readonly sendLevel: (level: number) => void
+  readonly scheduleTimeout: Schedule
+}): Publisher<number> => {
+  let cancelSettle: Cancel | null = null
+
+  const throttle = makeThrottle<number>({
+    scheduleTimeout,
+    send: (level) => {
+      cancelSettle?.()
+      cancelSettle = level === 0 ? null : scheduleTimeout(() => throttle.sendNow(0), SILENCE_SETTLE_MS)
+      sendLevel(level)
+    },
+  })
+
+  return {
+    publish: throttle.publish,
+    dispose: () => {
+      throttle.dispose()
+      cancelSettle?.()
+    },
+  }
+}

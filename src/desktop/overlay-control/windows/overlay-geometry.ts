@@ -1,0 +1,99 @@
+/** Screen coordinates may be fractional, and are negative left of or above the primary display. */
+import type { Area, Display, Point } from "../../platform/displays.ts"
+
+export interface Size {
+  readonly width: number
+  readonly height: number
+}
+
+interface Insets {
+  readonly top: number
+  readonly right: number
+  readonly bottom: number
+  readonly left: number
+}
+
+/** The toast's card area. */
+export const OVERLAY_TOAST_SIZE: Size = { width: 440, height: 264 }
+/** How far overlay windows keep from the edge of the work area. */
+export const OVERLAY_MARGIN = 16
+/** Transparent room around the toast's card, for its shadow. */
+export const TOAST_SHADOW_ROOM: Insets = { top: 16, right: 16, bottom: 32, left: 24 }
+
+export const rightOf = ({ width, x }: Area): number => x + width
+export const bottomOf = ({ height, y }: Area): number => y + height
+
+/** Where the two limits cross, the lower one wins. */
+export const clamp = (value: number, lowest: number, highest: number): number =>
+  Math.max(lowest, Math.min(value, highest))
+
+export const boundsContainPoint = (bounds: Area, { x, y }: Point): boolean =>
+  x >= bounds.x && x < rightOf(bounds) && y >= bounds.y && y < bottomOf(bounds)
+
+/** A rectangle larger than the work area starts at its top left and overhangs on the other side. */
+export const clampBoundsToWorkArea = (bounds: Area, workArea: Area): Area => ({
+  ...bounds,
+  x: clamp(bounds.x, workArea.x, rightOf(workArea) - bounds.width),
+  y: clamp(bounds.y, workArea.y, bottomOf(workArea) - bounds.height),
+})
+
+const againstRightEdge = (workArea: Area, { width }: Size, margin: number): number =>
+  Math.max(workArea.x, rightOf(workArea) - width - margin)
+
+const computeTopRightBounds = ({ workArea }: Display, size: Size, margin: number): Area => ({
+  x: againstRightEdge(workArea, size, margin),
+  y: workArea.y + margin,
+  ...size,
+})
+
+export const computeToastWindowBounds = (display: Display, cardSize: Size, margin: number, room: Insets): Area => {
+  const card = computeTopRightBounds(display, cardSize, margin)
+  const grown = {
+    x: card.x - room.left,
+    y: card.y - room.top,
+    width: room.left + card.width + room.right,
+    height: room.top + card.height + room.bottom,
+  }
+  return clampBoundsToWorkArea(grown, display.workArea)
+}
+
+export const computeRightCenterBounds = ({ workArea }: Display, size: Size, margin: number): Area => {
+  const centredY = workArea.y + Math.round((workArea.height - size.height) / 2)
+  return {
+    x: againstRightEdge(workArea, size, margin),
+    y: clamp(centredY, workArea.y, bottomOf(workArea) - size.height),
+    ...size,
+  }
+}
+
+export const centerOf = ({ height, width, x, y }: Area): Point => ({ x: x + width / 2, y: y + height / 2 })
+
+const workAreaIntersectionArea = (bounds: Area, workArea: Area): number =>
+  Math.max(0, Math.min(rightOf(bounds), rightOf(workArea)) - Math.max(bounds.x, workArea.x)) *
+  Math.max(0, Math.min(bottomOf(bounds), bottomOf(workArea)) - Math.max(bounds.y, workArea.y))
+
+const workAreaCenterDistance = (bounds: Area, workArea: Area): number => {
+  const from = centerOf(bounds)
+  const to = centerOf(workArea)
+  return Math.hypot(from.x - to.x, from.y - to.y)
+}
+
+/** The display with the most overlap; the nearest one when the rectangle touches none. Ties keep the earlier display. */
+export const displayForBounds = (displays: ReadonlyArray<Display>, bounds: Area): Display => {
+  if (displays.length === 0) throw new Error("displayForBounds: no displays available")
+  const candidates = displays.map((display) => ({
+    display,
+    overlap: workAreaIntersectionArea(bounds, display.workArea),
+    distance: workAreaCenterDistance(bounds, display.workArea),
+  }))
+  return candidates.reduce((best, next) =>
+    next.overlap > best.overlap || (best.overlap === 0 && next.distance < best.distance) ? next : best,
+  ).display
+}
+
+/** The cursor decides: a window that is kept inside one display would never get most of itself onto the next. */
+export const displayForDrag = (displays: ReadonlyArray<Display>, bounds: Area, cursor: Point): Display =>
+  displays.find((display) => boundsContainPoint(display.bounds, cursor)) ?? displayForBounds(displays, bounds)
+
+export const sameBounds = (one: Area, other: Area): boolean =>
+  one.x === other.x && one.y === other.y && one.width === other.width && one.height === other.height

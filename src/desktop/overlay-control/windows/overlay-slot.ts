@@ -1,0 +1,90 @@
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import type { Cancel, Schedule } from "../../common/timers.ts"
+import type { OverlayWindowHandle } from "../../platform/overlay-window.ts"
+import type { SenderId } from "./verified-sender-decode.ts"
+
+type DestroyReason = "evicted" | "owner_dismiss" | "teardown"
+
+/** The place of at most one live overlay window. */
+export interface OverlaySlot {
+  readonly current: () => OverlayWindowHandle | null
+  readonly ownsSender: (senderId: SenderId) => boolean
+  readonly isDismissing: () => boolean
+  /** Destroys the window before it at once. `onEvicted` is called if this window goes the same way undismissed. */
+  readonly adopt: (window: OverlayWindowHandle, onEvicted?: () => void) => void
+  /** Lets the page play its exit, then destroys the window. */
+  readonly dismiss: () => void
+  /** Answers whether an exit was running. The page has begun to leave, so it needs a new show. */
+  readonly cancelDismiss: () => boolean
+  readonly scheduleAutoDismiss: (window: OverlayWindowHandle, ms: number) => void
+  readonly tearDown: () => void
+}
+
+export const makeOverlaySlot = (options: {
+  readonly scheduleTimeout: Schedule
+  readonly exitDurationMs: number
+  readonly onDismissStarting?: () => void
+  readonly onWindowDestroyed?: (reason: DestroyReason) => void
+}): OverlaySlot => {
+  let live: OverlayWindowHandle | null = null
+  let dismissing = false
+  let onEvicted: (() => void) | undefined
+  /** The exit's or the auto-dismissal's. It never outlives the window for which it was started. */
+  let cancelTimer: Cancel | undefined
+
+  const startTimer = (callback: () => void, ms: number) => {
+    cancelTimer?.()
+    cancelTimer = options.scheduleTimeout(callback, ms)
+  }
+
+  const stopTimer = () => {
+    cancelTimer?.()
+    cancelTimer = undefined
+    dismissing = false
+  }
+
+  const destroyLive = (reason: DestroyReason) => {
+    stopTimer()
+    onEvicted = undefined
+    if (live === null) return
+    const window = live
+    live = null
+    window.destroy()
+    options.onWindowDestroyed?.(reason)
+  }
+
+  const animateThenDestroy = () => {
+    if (live === null || dismissing) return
+    dismissing = true
+    options.onDismissStarting?.()
+    live.send(IpcChannel.OverlayDismiss, {})
+    startTimer(() => destroyLive("owner_dismiss"), options.exitDurationMs)
+  }
+
+  return {
+    current: () => live,
+    ownsSender: (senderId) => live !== null && live.pageId === senderId,
+    isDismissing: () => dismissing,
+    adopt: (window, onWindowEvicted) => {
+      const tellEvicted = onEvicted
+      onEvicted = undefined
+      tellEvicted?.()
+      destroyLive("evicted")
+      live = window
+      onEvicted = onWindowEvicted
+    },
+    dismiss: () => {
+      onEvicted = undefined
+      animateThenDestroy()
+    },
+    cancelDismiss: () => {
+      if (!dismissing) return false
+      stopTimer()
+      return true
+    },
+    scheduleAutoDismiss: (window, ms) => {
+      if (window === live && !dismissing) startTimer(animateThenDestroy, ms)
+    },
+    tearDown: () => destroyLive("teardown"),
+  }
+}

@@ -1,0 +1,36 @@
+import { Effect, Predicate } from "effect"
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import type { RunFork } from "../../common/run-fork.ts"
+import type { OverlayWindowHandle } from "../../platform/overlay-window.ts"
+
+const commandName = (payload: unknown): unknown => (Predicate.hasProperty(payload, "command") ? payload.command : null)
+
+/** A panel page hears commands only once it has said that it listens; until then the newest one waits. */
+export const makePanelCommands = (runFork: RunFork) => {
+  let ready = false
+  let pending: { readonly payload: unknown } | null = null
+
+  const log = (text: string, payload: unknown) =>
+    runFork(Effect.logInfo(text).pipe(Effect.annotateLogs({ command: commandName(payload) })))
+
+  return {
+    send: (window: OverlayWindowHandle, payload: unknown): void => {
+      if (ready) window.sendToPanelView(IpcChannel.PanelCommand, payload)
+      else pending = { payload }
+      log(ready ? "panel.command sent" : "panel.command queued", payload)
+    },
+    markReady: (window: OverlayWindowHandle): void => {
+      ready = true
+      if (pending === null) return
+      window.sendToPanelView(IpcChannel.PanelCommand, pending.payload)
+      log("panel.command flushed", pending.payload)
+      pending = null
+    },
+    /** The page is going or a new one is coming. */
+    reset: (): void => {
+      if (pending) log("panel.command dropped", pending.payload)
+      pending = null
+      ready = false
+    },
+  }
+}

@@ -1,0 +1,145 @@
+import type { FloatingCallPillPayload } from "#contract/overlay.ts"
+import type { PillPosition } from "#contract/window-geometry.ts"
+import type { Area, Display } from "../../platform/displays.ts"
+import {
+  centerOf,
+  clamp,
+  clampBoundsToWorkArea,
+  computeRightCenterBounds,
+  displayForBounds,
+} from "./overlay-geometry.ts"
+
+/** "legacy" stands upright and can be widened; "row" has one fixed size and can carry the call panel. */
+export type PillLayout = "legacy" | "row"
+/** The side of the pill that moves when its width changes. */
+export type ResizeEdge = FloatingCallPillPayload["resizeEdge"]
+export type PillPresentation = "collapsed" | "expanded"
+
+export const PILL_MIN_WIDTH = 44
+const PILL_MAX_WIDTH = 280
+const PILL_LABEL_THRESHOLD = 180
+/** From the top: avatar, waveform, two prompts, stop. The overlay page draws the same rows. */
+const PILL_ROW_HEIGHT: Record<PillPresentation, ReadonlyArray<number>> = {
+  collapsed: [24, 14, 24, 24, 24],
+  expanded: [32, 32, 32, 32, 32],
+}
+const PILL_GAP_PX = 12
+const PILL_PADDING_Y_PX = 10
+const PILL_BORDER_PX = 1
+
+export const REDESIGNED_PILL_WIDTH = 272
+export const REDESIGNED_PILL_ROW_HEIGHT = 44
+
+const PANEL_GAP = 8
+const PANEL_TOP = REDESIGNED_PILL_ROW_HEIGHT + PANEL_GAP
+const PANEL_MIN_WIDTH = 360
+export const PANEL_DEFAULT_HEIGHT = 560
+const PANEL_MIN_HEIGHT = 240
+
+const clampPillWidth = (width: number): number =>
+  Number.isNaN(width) ? PILL_MIN_WIDTH : clamp(width, PILL_MIN_WIDTH, PILL_MAX_WIDTH)
+
+export const pillWidthOrDefault = (width: number | null): number => clampPillWidth(width ?? PILL_MIN_WIDTH)
+
+export const presentationForWidth = (width: number): PillPresentation =>
+  width >= PILL_LABEL_THRESHOLD ? "expanded" : "collapsed"
+
+const pillHeightForWidth = (width: number): number => {
+  const rows = PILL_ROW_HEIGHT[presentationForWidth(width)]
+  const content = rows.reduce((sum, row) => sum + row) + (rows.length - 1) * PILL_GAP_PX
+  return content + 2 * (PILL_PADDING_Y_PX + PILL_BORDER_PX)
+}
+
+const redesignedPillHeight = (): number => REDESIGNED_PILL_ROW_HEIGHT
+const clampRedesignedPillWidth = (): number => REDESIGNED_PILL_WIDTH
+
+/** A stored width that is the row pill's, or a panel's, was not chosen for the upright pill. */
+export const legacyPersistedWidth = (width: number | null): number | null =>
+  width === null || width === REDESIGNED_PILL_WIDTH || width > PILL_MAX_WIDTH ? null : width
+
+export const widthForPanel = (width: number): number => Math.max(width, PANEL_MIN_WIDTH)
+
+export const windowHeightWithPanel = (panelHeight: number | null): number =>
+  PANEL_TOP + (panelHeight ?? PANEL_DEFAULT_HEIGHT)
+
+/** Inside the pill window. */
+export const panelViewBounds = (windowWidth: number, panelHeight: number | null): Area => ({
+  x: 0,
+  y: PANEL_TOP,
+  width: widthForPanel(windowWidth),
+  height: panelHeight ?? PANEL_DEFAULT_HEIGHT,
+})
+
+export const panelHeightForWorkArea = (panelHeight: number | null, availableHeight: number): number =>
+  clamp(panelHeight ?? PANEL_DEFAULT_HEIGHT, PANEL_MIN_HEIGHT, availableHeight - PANEL_TOP)
+
+/** Which sizes the pill window may take. */
+export interface SizeRule {
+  readonly minWidth: number
+  readonly clampWidth: (width: number) => number
+  readonly heightFor: (width: number) => number
+}
+
+export const LAYOUT_SIZE_RULE: Record<PillLayout, SizeRule> = {
+  legacy: { minWidth: PILL_MIN_WIDTH, clampWidth: clampPillWidth, heightFor: pillHeightForWidth },
+  row: { minWidth: REDESIGNED_PILL_WIDTH, clampWidth: clampRedesignedPillWidth, heightFor: redesignedPillHeight },
+}
+
+export const panelSizeRule = (panelHeight: number | null): SizeRule => ({
+  minWidth: PANEL_MIN_WIDTH,
+  clampWidth: widthForPanel,
+  heightFor: () => windowHeightWithPanel(panelHeight),
+})
+
+/** The width of a pill without panel, given the width that was stored for it. */
+export const widthForLayout = (layout: PillLayout, storedWidth: number | null): number =>
+  layout === "row" ? REDESIGNED_PILL_WIDTH : pillWidthOrDefault(legacyPersistedWidth(storedWidth))
+
+/** The side opposite the edge stays where it is. */
+export const applyResizeDelta = (resize: {
+  readonly x: number
+  readonly width: number
+  readonly dx: number
+  readonly edge: ResizeEdge
+  readonly clampWidth?: (width: number) => number
+}): { readonly x: number; readonly width: number } => {
+  const { clampWidth = clampPillWidth, dx, edge, x } = resize
+  const width = clampWidth(resize.width + (edge === "left" ? -dx : dx))
+  return { x: edge === "left" ? x - (width - resize.width) : x, width }
+}
+
+/** A pill grows toward the middle of its display. */
+export const resizeEdgeForBounds = (bounds: Area, display: Display): ResizeEdge =>
+  centerOf(bounds).x >= centerOf(display.workArea).x ? "left" : "right"
+
+const widthFittingWorkArea = (width: number, workAreaWidth: number, minWidth: number): number =>
+  clamp(width, minWidth, workAreaWidth)
+
+export const fitResizeToWorkArea = (
+  proposed: Area,
+  displays: ReadonlyArray<Display>,
+  heightFor = pillHeightForWidth,
+  minWidth = PILL_MIN_WIDTH,
+): Area => {
+  const { workArea } = displayForBounds(displays, proposed)
+  const width = widthFittingWorkArea(proposed.width, workArea.width, minWidth)
+  return clampBoundsToWorkArea({ x: proposed.x, y: proposed.y, width, height: heightFor(width) }, workArea)
+}
+
+/** Where a new pill window goes: its stored place, fitted to the displays that there are now. */
+export const resolvePillBounds = (placement: {
+  readonly persisted: Pick<PillPosition, "width" | "x" | "y"> | null
+  readonly displays: ReadonlyArray<Display>
+  readonly primary: Display
+  readonly margin: number
+  readonly layout?: PillLayout
+}): Area => {
+  const { displays, layout = "legacy", margin, persisted, primary } = placement
+  const { heightFor, minWidth } = LAYOUT_SIZE_RULE[layout]
+  if (persisted === null) {
+    return computeRightCenterBounds(primary, { width: minWidth, height: heightFor(minWidth) }, margin)
+  }
+  const width = widthForLayout(layout, persisted.width)
+  const stored = { x: persisted.x, y: persisted.y, width, height: heightFor(width) }
+  return fitResizeToWorkArea(stored, displays, heightFor, minWidth)
+}

@@ -1,0 +1,31 @@
+import { Effect, Result, type Schema } from "effect"
+import { parseErrorShape } from "#contract/parse-error-shape.ts"
+import type { RunFork } from "../../common/run-fork.ts"
+
+/** The page that sent a message; null when it has closed since. */
+export type SenderId = number | null
+
+/** Answers the decoded payload, or null after a warning. */
+export type VerifiedSenderDecode = <A>(
+  payload: unknown,
+  senderId: SenderId,
+  ownsSender: (senderId: SenderId) => boolean,
+  decode: (payload: unknown) => Result.Result<A, Schema.SchemaError>,
+  unrecognizedSenderText: string,
+  malformedPayloadText: string,
+) => A | null
+
+/** The sender is judged first: what a stranger sends is never even decoded. */
+export const makeVerifiedSenderDecode =
+  (runFork: RunFork): VerifiedSenderDecode =>
+  (payload, senderId, ownsSender, decode, unrecognizedSenderText, malformedPayloadText) => {
+    if (!ownsSender(senderId)) {
+      runFork(Effect.logWarning(unrecognizedSenderText).pipe(Effect.annotateLogs({ senderWebContentsId: senderId })))
+      return null
+    }
+    const decoded = decode(payload)
+    if (Result.isSuccess(decoded)) return decoded.success
+    const issues = parseErrorShape(decoded.failure)
+    runFork(Effect.logWarning(malformedPayloadText).pipe(Effect.annotateLogs({ issues })))
+    return null
+  }
