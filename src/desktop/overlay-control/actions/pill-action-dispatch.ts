@@ -1,0 +1,48 @@
+import { Effect } from "effect"
+import { CaptureError } from "#contract/capture-errors.ts"
+import type { RunFork } from "../../common/run-fork.ts"
+import type { Schedule } from "../../common/timers.ts"
+
+const PILL_ACTION_PENDING_CEILING_MS = 5000
+
+export type PillTransition = "pause" | "resume"
+
+export interface PillActionEffects {
+  readonly setPillActionPending: (action: PillTransition | null) => void
+  readonly notifyPillActionFailed: (action: PillTransition) => void
+  readonly scheduleTimeout: Schedule
+  readonly runFork: RunFork
+}
+
+const isAlreadyPaused = (error: unknown): boolean => error instanceof CaptureError && error.reason === "already_paused"
+
+/** Pauses or resumes under a pending label, which ends with the outcome or at the ceiling, whichever comes first. */
+export const dispatchPillAction = (
+  action: PillTransition,
+  operation: Effect.Effect<unknown, unknown>,
+  effects: PillActionEffects,
+): void => {
+  let finished = false
+  /** Answers whether this call was the one that ended it. */
+  const finish = (): boolean => {
+    if (finished) return false
+    finished = true
+    cancelCeiling()
+    effects.setPillActionPending(null)
+    return true
+  }
+
+  effects.setPillActionPending(action)
+  const cancelCeiling = effects.scheduleTimeout(() => {
+    finish()
+    const warning = Effect.logWarning("overlay pill action pending ceiling reached — clearing stuck label")
+    effects.runFork(Effect.annotateLogs(warning, { action }))
+  }, PILL_ACTION_PENDING_CEILING_MS)
+
+  const reportFailure = Effect.fnUntraced(function* (error: unknown) {
+    yield* Effect.logError("overlay pill action failed").pipe(Effect.annotateLogs({ action, error }))
+    const userGotTheirWish = action === "pause" && isAlreadyPaused(error)
+    if (finish() && !userGotTheirWish) effects.notifyPillActionFailed(action)
+  })
+  effects.runFork(Effect.matchEffect(operation, { onSuccess: () => Effect.sync(finish), onFailure: reportFailure }))
+}

@@ -1,0 +1,39 @@
+import type { CalendarMeeting } from "../../shell/backend/api-answers.ts"
+import { computeBackoffDelay } from "../../shell/backend/backoff-delay.ts"
+import { FIRING_WINDOW_MAX_MS, isInFiringWindow, startMs } from "./meeting-times.ts"
+
+const CALENDAR_REFRESH_INTERVAL_MS = 5 * 60_000
+const CALENDAR_RETRY_BASE_MS = 30_000
+
+/** When the reminders read the calendar: seldom, but always inside the window in which a card is to fire. */
+export const makeCalendarReadPlan = () => {
+  let lastRead: { readonly meetings: ReadonlyArray<CalendarMeeting>; readonly at: number } | null = null
+  let failures = 0
+  let retryAt = 0
+
+  /** A retry further off than any backoff means that the clock was set back. */
+  const retryIsPending = (now: number): boolean => retryAt > now && retryAt - now <= CALENDAR_REFRESH_INTERVAL_MS
+
+  return {
+    isDue: (now: number, hasFired: (meeting: CalendarMeeting) => boolean): boolean => {
+      if (lastRead === null) return !retryIsPending(now)
+      const { at, meetings } = lastRead
+      const awaitsFreshRead = (meeting: CalendarMeeting) =>
+        !hasFired(meeting) && isInFiringWindow(startMs(meeting) - now) && at < startMs(meeting) - FIRING_WINDOW_MAX_MS
+      if (meetings.some(awaitsFreshRead)) return true
+      return !retryIsPending(now) && (now - at >= CALENDAR_REFRESH_INTERVAL_MS || at > now)
+    },
+    recordRead: (meetings: ReadonlyArray<CalendarMeeting>, at: number): void => {
+      lastRead = { meetings, at }
+      failures = 0
+      retryAt = 0
+    },
+    /** The first failure is retried at the next tick. */
+    recordFailure: (now: number): void => {
+      const delay =
+        failures === 0 ? 0 : computeBackoffDelay(failures - 1, CALENDAR_RETRY_BASE_MS, CALENDAR_REFRESH_INTERVAL_MS)
+      retryAt = now + delay
+      failures++
+    },
+  }
+}

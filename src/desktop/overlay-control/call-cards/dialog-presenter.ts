@@ -1,0 +1,102 @@
+import { Effect, Option } from "effect"
+import type { RunFork } from "../../common/run-fork.ts"
+import { makeStaleGuard } from "../../common/stale-guard.ts"
+import { toastPayload } from "../windows/toast-payload.ts"
+import type { ToastWindow } from "../windows/toast-window.ts"
+import { unscheduledCallCard } from "./call-card-selection.ts"
+
+const DEFAULT_DIALOG_TIMEOUT_MS = 5 * 60_000
+
+type Outcome = "accepted" | "declined" | "timed_out" | "superseded" | "lost" | "interrupted"
+
+export interface AdHocAnswer {
+  readonly accepted: boolean
+}
+
+export interface DialogPresenter {
+  /** Asks whether to transcribe a call that matches no calendar event. Interrupting the wait takes the card down. */
+  readonly showAdHocPrompt: (meetingTitle: string | null) => Effect.Effect<AdHocAnswer>
+}
+
+export type AdHocPromptOverlay = Pick<ToastWindow, "dismiss" | "show">
+
+interface Prompt {
+  readonly answer: (answer: AdHocAnswer) => void
+  readonly cancelTimer: () => void
+}
+
+export const makeDialogPresenter = ({
+  dialogTimeoutMs = DEFAULT_DIALOG_TIMEOUT_MS,
+  overlay,
+  runFork,
+}: {
+  readonly overlay: AdHocPromptOverlay
+  readonly runFork: RunFork
+  readonly dialogTimeoutMs?: number
+}): { readonly presenter: DialogPresenter; readonly settleActiveAdHoc: (accepted: boolean) => void } => {
+  // A prompt is the active one exactly until it settles.
+  const active = makeStaleGuard<Prompt>()
+
+  /** Answers whether the prompt was still open. */
+  const settle = (prompt: Prompt, outcome: Outcome): boolean => {
+    if (!active.isCurrent(prompt)) return false
+    active.clear()
+    runFork(Effect.logInfo("Ad-hoc prompt settled").pipe(Effect.annotateLogs({ outcome })))
+    // A lost prompt has no card any more: what the window shows belongs to someone else.
+    if (outcome !== "lost") overlay.dismiss()
+    if (outcome !== "timed_out") prompt.cancelTimer()
+    if (outcome !== "interrupted") prompt.answer({ accepted: outcome === "accepted" })
+    return true
+  }
+
+  const settleActive = (outcome: Outcome): void => {
+    const prompt = Option.getOrNull(active.current())
+    if (prompt) settle(prompt, outcome)
+  }
+
+  const showCard = (prompt: Prompt, meetingTitle: string | null) => {
+    const callCard = unscheduledCallCard(meetingTitle)
+    const payload = toastPayload("call_card", {
+      title: callCard.title,
+      body: callCard.subtitle,
+      meetingTitle,
+      callCard,
+    })
+    return overlay
+      .show(payload, undefined, {
+        onEvicted: () => void settle(prompt, "lost"),
+        stillWanted: () => active.isCurrent(prompt),
+        callCardOwner: { accept: () => settle(prompt, "accepted"), close: () => void settle(prompt, "declined") },
+      })
+      .pipe(
+        Effect.catch((error) =>
+          Effect.logError("Ad-hoc overlay show failed").pipe(
+            Effect.annotateLogs({ error }),
+            Effect.andThen(Effect.sync(() => settle(prompt, "lost"))),
+          ),
+        ),
+      )
+  }
+
+  const showAdHocPrompt: DialogPresenter["showAdHocPrompt"] = (meetingTitle) =>
+    Effect.callback<AdHocAnswer>((resume) => {
+      settleActive("superseded")
+      const timer = runFork(
+        Effect.delay(
+          Effect.sync(() => settle(prompt, "timed_out")),
+          dialogTimeoutMs,
+        ),
+      )
+      const prompt: Prompt = active.issue({
+        answer: (answer) => resume(Effect.succeed(answer)),
+        cancelTimer: () => timer.interruptUnsafe(),
+      })
+      runFork(Effect.andThen(Effect.logInfo("Ad-hoc prompt shown"), showCard(prompt, meetingTitle)))
+      return Effect.sync(() => void settle(prompt, "interrupted"))
+    })
+
+  return {
+    presenter: { showAdHocPrompt },
+    settleActiveAdHoc: (accepted) => settleActive(accepted ? "accepted" : "declined"),
+  }
+}

@@ -1,0 +1,164 @@
+import type { ThreadId } from "#contract/identifiers.ts"
+import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
+import { FIRING_WINDOW_MAX_MS, LIVE_END_GRACE_MS } from "./meeting-times.ts"
+
+const HOUR_MS = 3_600_000
+const MAX_INTENT_LIFETIME_MS = 24 * HOUR_MS
+export const UNREADABLE_END_LIFETIME_MS = HOUR_MS + LIVE_END_GRACE_MS
+/** A start asked for from the earliest call card is already due when its call opens, with a minute to spare. */
+const SHARED_ROOM_DUE_LEAD_MS = FIRING_WINDOW_MAX_MS + 60_000
+
+export interface MeetingCallIntentKey {
+  readonly calendarEventId: string
+  readonly meetingLink: string
+  readonly seriesId: string | null
+}
+
+/** The user asked to transcribe a meeting whose call was not running yet. */
+export interface StartIntent {
+  readonly kind: "start"
+  readonly authorizedBy: "notetaker" | "bot_unavailable_fallback"
+  readonly threadId: ThreadId
+  readonly startsAtMs: number
+}
+
+/** The user turned a call card down by only joining the call. */
+export interface DeclinedIntent {
+  readonly kind: "declined"
+  readonly offered: "local_recording" | "agent"
+}
+
+export type MeetingCallIntent = StartIntent | DeclinedIntent
+
+/** `key` and `intent` are new objects at every `set`: a caller that compares them by identity sees a replacement. */
+export interface MeetingCallIntentEntry<Intent extends MeetingCallIntent = MeetingCallIntent> {
+  readonly key: MeetingCallIntentKey
+  readonly intent: Intent
+  readonly armedSeq: number
+  readonly armedAtMs: number
+}
+
+export type StartIntentEntry = MeetingCallIntentEntry<StartIntent>
+
+export interface IntentLookup {
+  readonly calendarEventId: string | null
+  readonly meetingLink: string | null
+}
+
+export interface MeetingCallIntentRegistry {
+  readonly set: (key: MeetingCallIntentKey, intent: MeetingCallIntent, expiresAtMs: number) => void
+  readonly get: (lookup: IntentLookup) => MeetingCallIntent | null
+  /** By calendar event when one is named; otherwise by link, where that tells one meeting. */
+  readonly match: (lookup: IntentLookup) => MeetingCallIntentEntry | null
+  readonly clear: (key: Pick<MeetingCallIntentKey, "calendarEventId">) => void
+  readonly clearStartsFor: (lookup: IntentLookup) => ReadonlyArray<StartIntentEntry>
+  readonly spendStarts: (isSpent: (entry: StartIntentEntry) => boolean) => ReadonlyArray<StartIntentEntry>
+  /** Notes, on the starts of other meetings that are due on the link, which meeting the call turned out to be. */
+  readonly skipStartsOnLink: (call: {
+    readonly calendarEventId: string
+    readonly meetingLink: string
+  }) => ReadonlyArray<StartIntentEntry>
+  readonly dueStartsOnLink: (meetingLink: string) => ReadonlyArray<StartIntentEntry>
+  readonly lastArmedSeq: () => number
+  /** Grows at every `clearAll`, so that a start under way can see that its session has ended. */
+  readonly epoch: () => number
+  /** Answers how many intents were still alive. */
+  readonly clearAll: () => number
+}
+
+interface StoredIntent {
+  readonly entry: MeetingCallIntentEntry
+  readonly expiresAtMs: number
+  skippedForEventId: string | null
+}
+
+/** Turning down the agent says nothing about recording on this computer. */
+export const decidesNothingAtDetection = (intent: MeetingCallIntent): boolean =>
+  intent.kind === "declined" && intent.offered === "agent"
+
+const isStart = (entry: MeetingCallIntentEntry): entry is StartIntentEntry => entry.intent.kind === "start"
+
+/** Holds what the user decided in advance for a meeting, until its call is detected or the decision lapses. */
+export const makeMeetingCallIntentRegistry = ({
+  now,
+  onExpired,
+}: {
+  readonly now: () => number
+  readonly onExpired?: (entry: MeetingCallIntentEntry, skippedForEventId: string | null) => void
+}): MeetingCallIntentRegistry => {
+  const stored = new Map<string, StoredIntent>()
+  let armedSeq = 0
+  let epoch = 0
+
+  /** Lapses are seen here, lazily: no timer runs for an intent. */
+  const liveEntries = (): ReadonlyArray<MeetingCallIntentEntry> => {
+    const time = now()
+    for (const [calendarEventId, { entry, expiresAtMs, skippedForEventId }] of stored) {
+      if (expiresAtMs >= time) continue
+      stored.delete(calendarEventId)
+      onExpired?.(entry, skippedForEventId)
+    }
+    return Array.from(stored.values(), ({ entry }) => entry)
+  }
+
+  const dueAmong = (entries: ReadonlyArray<MeetingCallIntentEntry>, meetingLink: string) => {
+    const horizon = now() + SHARED_ROOM_DUE_LEAD_MS
+    return entries
+      .filter(isStart)
+      .filter(({ intent, key }) => intent.startsAtMs <= horizon && linksMatch(key.meetingLink, meetingLink))
+  }
+
+  const match: MeetingCallIntentRegistry["match"] = ({ calendarEventId, meetingLink }) => {
+    const entries = liveEntries()
+    if (calendarEventId !== null) return stored.get(calendarEventId)?.entry ?? null
+    if (meetingLink === null) return null
+    const [due, ...alsoDue] = dueAmong(entries, meetingLink)
+    // Several meetings in one room: the call can't tell which of them it is.
+    if (due) return alsoDue.length === 0 ? due : null
+    const declinesCall = ({ intent, key }: MeetingCallIntentEntry) =>
+      intent.kind === "declined" && !decidesNothingAtDetection(intent) && linksMatch(key.meetingLink, meetingLink)
+    return entries.find(declinesCall) ?? null
+  }
+
+  const spendStarts: MeetingCallIntentRegistry["spendStarts"] = (isSpent) => {
+    const spent = liveEntries()
+      .filter(isStart)
+      .filter((entry) => isSpent(entry))
+    for (const { key } of spent) stored.delete(key.calendarEventId)
+    return spent
+  }
+
+  return {
+    set: (key, intent, expiresAtMs) => {
+      const time = now()
+      const requested = Number.isFinite(expiresAtMs) ? expiresAtMs : time + UNREADABLE_END_LIFETIME_MS
+      stored.set(key.calendarEventId, {
+        entry: { key: { ...key }, intent: { ...intent }, armedSeq: ++armedSeq, armedAtMs: time },
+        expiresAtMs: Math.min(requested, time + MAX_INTENT_LIFETIME_MS),
+        skippedForEventId: null,
+      })
+    },
+    get: (lookup) => match(lookup)?.intent ?? null,
+    match,
+    clear: ({ calendarEventId }) => void stored.delete(calendarEventId),
+    clearStartsFor: ({ calendarEventId, meetingLink }) =>
+      spendStarts(({ key }) =>
+        calendarEventId === null ? linksMatch(key.meetingLink, meetingLink) : key.calendarEventId === calendarEventId,
+      ),
+    spendStarts,
+    skipStartsOnLink: ({ calendarEventId, meetingLink }) => {
+      const skipped = dueAmong(liveEntries(), meetingLink).filter(({ key }) => key.calendarEventId !== calendarEventId)
+      for (const { key } of skipped) stored.get(key.calendarEventId)!.skippedForEventId = calendarEventId
+      return skipped
+    },
+    dueStartsOnLink: (meetingLink) => dueAmong(liveEntries(), meetingLink),
+    lastArmedSeq: () => armedSeq,
+    epoch: () => epoch,
+    clearAll: () => {
+      const { length } = liveEntries()
+      stored.clear()
+      epoch++
+      return length
+    },
+  }
+}

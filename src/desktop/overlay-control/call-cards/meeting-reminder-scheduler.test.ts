@@ -1,0 +1,137 @@
+import { expect, it } from "vitest"
+import type { PerMeetingMode } from "#contract/recording-mode.ts"
+import { HOUR, meetingAt, MINUTE, ROOM, SECOND } from "../meetings.fixture.ts"
+import { startTestReminders } from "./reminders.fixture.ts"
+
+const FIRST_TICK = 15 * SECOND
+const seconds = (times: ReadonlyArray<number>) => times.map((ms) => ms / SECOND)
+const mode = (effectiveMode: PerMeetingMode) => [
+  { calendarEventId: "a", effectiveMode, botAutoJoins: false, botAvailable: true },
+]
+
+it("raises the card from a read inside its window, reports the offer, and takes it down at the start", async () => {
+  const { advance, assistRegistry, attempts, calendar, overlay, user, windows } = startTestReminders([
+    meetingAt("a", 4 * MINUTE),
+  ])
+  await advance(164 * SECOND)
+  expect(windows).toEqual([])
+  user.meetings = [meetingAt("a", 4 * MINUTE, { title: "Renamed" })]
+  await advance(SECOND)
+  expect(overlay.currentCallCard()).toMatchObject({ title: "Renamed", subtitle: "Starts in 1 minute" })
+  expect(attempts).toEqual([["assist", "meeting_reminder", "call_card"]])
+  expect(assistRegistry.takeForSession(ROOM)).toMatchObject({ assistId: "assist" })
+
+  await advance(75 * SECOND)
+  expect([overlay.currentCallCard(), windows.length, seconds(calendar.calls)]).toEqual([null, 1, [15, 165]])
+})
+
+it.each([
+  [44, 0],
+  [45, 1],
+])("first seeing a meeting %d seconds ahead, raises %d cards", async (lead, cards) => {
+  const { advance, preferences, windows } = startTestReminders([meetingAt("a", FIRST_TICK + lead * SECOND)])
+  await advance(HOUR)
+  expect([windows.length, preferences.calls.length]).toEqual([cards, cards])
+})
+
+it("raises no card for a meeting that was cancelled since the last read", async () => {
+  const { advance, user, windows } = startTestReminders([meetingAt("a", 4 * MINUTE)])
+  await advance(MINUTE)
+  user.meetings = []
+  await advance(HOUR)
+  expect(windows).toEqual([])
+})
+
+it("knows a card's meeting for half an hour, the last card's for longer, and none after the session", async () => {
+  const { advance, overlay, reminders, user } = startTestReminders(["a", "b"].map((id) => meetingAt(id, MINUTE)))
+  const known = () => ["a", "b", "c"].filter((id) => reminders.meetingFor(id)?.id === id)
+  await advance(FIRST_TICK)
+  expect([overlay.currentCallCard()?.calendarEventId, known()]).toEqual(["b", ["a", "b"]])
+  await advance(40 * MINUTE)
+  expect(known()).toEqual(["b"])
+  user.epoch++
+  expect(known()).toEqual([])
+})
+
+it("doesn't come back to a meeting that got no card", async () => {
+  const { advance, logged, reminders, user, windows } = startTestReminders([meetingAt("a", 90 * SECOND)])
+  user.engaged = true
+  await advance(FIRST_TICK)
+  user.engaged = false
+  await advance(MINUTE)
+  expect([windows, reminders.meetingFor("a")]).toEqual([[], null])
+  expect(logged("meeting gets no call card")).toMatchObject([{ annotations: { reason: "already_recording" } }])
+})
+
+it("uses the last record while preferences are too slow, and logs that once", async () => {
+  const { advance, attempts, logged, overlay, preferences, user } = startTestReminders([
+    meetingAt("a", 8 * MINUTE),
+    meetingAt("b", 15 * MINUTE),
+  ])
+  user.preferences = mode("call_participant")
+  await advance(FIRST_TICK)
+  user.preferences = mode("do_not_record")
+  preferences.delayMs = 4 * SECOND
+  await advance(7 * MINUTE)
+  expect([overlay.currentCallCard()?.actions, attempts]).toEqual([["join_and_add_orvo", "join_call"], []])
+  expect([preferences.calls.length, logged("call preference read failed").length]).toEqual([3, 1])
+
+  preferences.delayMs = 0
+  await advance(10 * MINUTE)
+  expect(logged("call preference read recovered")).toHaveLength(1)
+})
+
+it("backs off from a failing calendar", async () => {
+  const { advance, calendar } = startTestReminders([])
+  calendar.failing = true
+  await advance(18 * MINUTE)
+  const waits = calendar.calls.slice(1).map((at, index) => at - calendar.calls[index]!)
+  expect(seconds(waits)).toEqual([15, 30, 60, 120, 240, 300, 300])
+})
+
+it("reads for a known meeting's card in spite of the backoff", async () => {
+  const { advance, calendar, windows } = startTestReminders([meetingAt("a", 9 * MINUTE)])
+  await advance(FIRST_TICK)
+  calendar.failing = true
+  await advance(7 * MINUTE)
+  calendar.failing = false
+  await advance(30 * SECOND)
+  expect([seconds(calendar.calls), windows.length]).toEqual([[15, 315, 330, 360, 420, 465], 1])
+})
+
+it("reads again when the clock was set back", async () => {
+  const { advance, calendar, user } = startTestReminders([])
+  await advance(FIRST_TICK)
+  user.clockOffset = -HOUR
+  await advance(MINUTE)
+  expect(seconds(calendar.calls)).toEqual([15, 30])
+})
+
+it("skips ticks during a read, drops the read of an ended session and starts the next one afresh", async () => {
+  const { advance, calendar, callPreferenceCache, user, windows } = startTestReminders([meetingAt("a", 90 * SECOND)])
+  callPreferenceCache.remember(mode("notetaker"))
+  calendar.delayMs = 20 * SECOND
+  await advance(31 * SECOND)
+  Object.assign(user, { epoch: 1, meetings: [] })
+  await advance(MINUTE)
+  expect([seconds(calendar.calls), windows, callPreferenceCache.lastKnown("a")]).toEqual([[15, 35], [], null])
+})
+
+it("shows no card whose window loads after a sign-out, and reads nothing while signed out", async () => {
+  const { advance, alive, calendar, user, world } = startTestReminders([meetingAt("a", MINUTE)])
+  world.loadMs = 100
+  await advance(FIRST_TICK)
+  Object.assign(user, { epoch: 1, ready: false })
+  await advance(100)
+  expect(alive()).toEqual([])
+  await advance(HOUR)
+  expect(calendar.calls).toHaveLength(1)
+})
+
+it("leaves no timer after the shutdown", async () => {
+  const { advance, calendar, overlay, reminders, run } = startTestReminders([meetingAt("a", MINUTE)])
+  await advance(FIRST_TICK)
+  await run(reminders.hook.shutdown)
+  await advance(HOUR)
+  expect([calendar.calls.length, overlay.currentToastVariant()]).toEqual([1, "call_card"])
+})

@@ -1,0 +1,45 @@
+import { Effect, Option, Result, Schema } from "effect"
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import { parseErrorShape } from "#contract/parse-error-shape.ts"
+import { PromptDispatchPayload, PromptResultPayload } from "#contract/quick-prompt.ts"
+import type { RunFork } from "../../common/run-fork.ts"
+import type { ChannelRegistry } from "../../platform/channel-registry.ts"
+import { type InvokeEvent, isMainWindowFrame, RENDERER_URL } from "../../shell/renderer-frames.ts"
+import type { ToastWindow } from "../windows/toast-window.ts"
+import type { PromptDispatch } from "./prompt-dispatch.ts"
+import { showPromptResponse } from "./prompt-response.ts"
+
+/** The dispatcher's `send`. A prompt that can't be sent fails for the user when its time runs out. */
+export const makePromptSender =
+  (sendToMainWindow: (channel: IpcChannel, payload: unknown) => void, runFork: RunFork) =>
+  (payload: PromptDispatchPayload): void => {
+    const encoded = Schema.encodeOption(PromptDispatchPayload)(payload)
+    if (Option.isSome(encoded)) sendToMainWindow(IpcChannel.PromptDispatch, encoded.value)
+    else runFork(Effect.logWarning("prompt dispatch encode failed"))
+  }
+
+/** The web app's answers. Their text ends up above the call, so only the app's own top frames may send one. */
+export const registerPromptResultIpc = (deps: {
+  readonly channels: ChannelRegistry
+  readonly prompts: Pick<PromptDispatch, "settle">
+  readonly overlay: Pick<ToastWindow, "show">
+  readonly runFork: RunFork
+}): void => {
+  const receive = ({ senderFrame }: InvokeEvent, payload: unknown): Effect.Effect<void> => {
+    if (!isMainWindowFrame(senderFrame, RENDERER_URL)) {
+      return Effect.logWarning("Dropped PromptResult from a non-main or disposed frame")
+    }
+    const result = Schema.decodeUnknownResult(PromptResultPayload)(payload)
+    if (Result.isFailure(result)) {
+      const issues = parseErrorShape(result.failure)
+      return Effect.logWarning("Rejected malformed PromptResult").pipe(Effect.annotateLogs({ issues }))
+    }
+    const outcome = deps.prompts.settle(result.success)
+    return outcome === "superseded" ? Effect.void : showPromptResponse(deps.overlay, result.success)
+  }
+
+  deps.channels.register(IpcChannel.PromptResult, (event, payload) => {
+    deps.runFork(receive(event, payload))
+    return {}
+  })
+}
