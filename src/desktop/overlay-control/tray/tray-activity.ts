@@ -1,0 +1,42 @@
+import type { CaptureSession } from "#contract/capture-session.ts"
+import type { TrayInProgressFeedEntry } from "#contract/tray.ts"
+import type { TrayLiveRow } from "./tray-context.ts"
+import type { TrayRecordingState } from "./tray-recording-state.ts"
+import { deriveUnrecordedLiveRows } from "./unrecorded-live-rows.ts"
+
+/** What is being recorded at one moment, and what is going on unrecorded. */
+export interface TrayActivity {
+  readonly entries: ReadonlyArray<TrayInProgressFeedEntry>
+  readonly liveRows: ReadonlyArray<TrayLiveRow>
+  readonly unclaimedIds: ReadonlySet<string>
+}
+
+const localKey = ({ id }: CaptureSession): string => `local:${id}`
+
+const localEntry = (capture: CaptureSession): TrayInProgressFeedEntry => ({
+  key: localKey(capture),
+  kind: "desktop_capture",
+  displayTitle: capture.meetingContext?.title ?? null,
+  startedAt: capture.startedAt.toISOString(),
+  matchedCalendarEventId: capture.meetingContext?.calendarEventId ?? null,
+  scheduledStart: null,
+  scheduledEnd: null,
+  stopTarget: { kind: "desktop_capture" },
+})
+
+/** The capture on this computer shows, and can be stopped, also while the web app is gone or hasn't reported it. */
+export const deriveTrayActivity = (
+  state: Pick<TrayRecordingState, "calendarMeetings" | "entries">,
+  session: CaptureSession | null,
+  nowMs: number,
+): TrayActivity => {
+  const capture = session?.state === "stopped" ? null : session
+  const reported = state.entries()
+  const isReported = reported.some(({ kind }) => kind === "desktop_capture")
+  const entries = capture && !isReported ? [...reported, localEntry(capture)] : reported
+
+  const link = capture?.meetingContext?.meetingLink
+  const entryLinks = new Map(capture && link ? [[localKey(capture), link]] : [])
+  const live = deriveUnrecordedLiveRows({ meetings: state.calendarMeetings(), entries, entryLinks, nowMs })
+  return { entries, liveRows: live.rows, unclaimedIds: live.unclaimedIds }
+}

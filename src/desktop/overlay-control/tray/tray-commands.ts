@@ -1,0 +1,164 @@
+import { Cause, Effect, Schema } from "effect"
+import type { TrackDesktopEventPayload } from "#contract/desktop-event.ts"
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import type { ManualStartInput } from "#contract/manual-start.ts"
+import { parseErrorShape } from "#contract/parse-error-shape.ts"
+import {
+  manualStartBlockedContent,
+  type ManualStartError,
+  type NoticeContent,
+  START_FAILED_CONTENT,
+} from "#contract/start-refusal.ts"
+import {
+  TRAY_FEED_MAX_TEXT_LENGTH,
+  type TrayInProgressFeedEntry,
+  TrayStartCommandPayload,
+  type TrayStopCommandPayload,
+} from "#contract/tray.ts"
+import { clipped } from "../../common/clipped.ts"
+import type { RunFork } from "../../common/run-fork.ts"
+import type { TrayActivity } from "./tray-activity.ts"
+import type { TrayLiveRow } from "./tray-context.ts"
+import type { TrayCallbacks } from "./tray-menu-template.ts"
+import type { TrayRecordingState } from "./tray-recording-state.ts"
+
+const TRAY_SURFACE = "tray"
+
+/** What the tray asks of the call orchestrator. */
+export interface TrayOrchestrator {
+  readonly startManual: (input: ManualStartInput) => Effect.Effect<unknown, ManualStartError>
+  readonly stopActiveRecording: Effect.Effect<unknown, unknown>
+  readonly focusActiveCallPanel: () => void
+}
+
+export interface TrayCommandDeps {
+  /** Null while the app starts: the tray exists before the orchestrator. */
+  readonly getCallOrchestrator?: () => TrayOrchestrator | null
+  readonly tracker: { readonly track: (event: TrackDesktopEventPayload) => Effect.Effect<void, unknown> }
+  readonly sendToRenderer: (channel: IpcChannel, payload: unknown) => void
+  readonly notifyManualStartBlocked: (content: NoticeContent) => void
+  readonly focusWindow: () => void
+  readonly revealSettings?: () => void
+  readonly requestUpdateCheck?: () => void
+  readonly quit: () => void
+  readonly platform?: string
+  readonly runFork: RunFork
+}
+
+/** On macOS a click on the icon opens the menu, and should do no more. */
+const trayLeftClickRevealsApp = (platform: string): boolean => platform !== "darwin"
+
+const kindOfAll = ([first, ...others]: ReadonlyArray<TrayInProgressFeedEntry>) =>
+  first && others.every(({ kind }) => kind === first.kind) ? first.kind : "mixed"
+
+/** What the menu's items do. A menu can stand open for long, so each looks its subject up afresh. */
+export const makeTrayCommands = (
+  deps: TrayCommandDeps,
+  state: TrayRecordingState,
+  currentActivity: () => TrayActivity,
+): Omit<TrayCallbacks, "onToggleAdHoc" | "onToggleAutoJoin"> => {
+  const { platform = process.platform, tracker } = deps
+  const orchestrator = () => deps.getCallOrchestrator?.() ?? null
+
+  const inBackground = (label: string, task: Effect.Effect<unknown, unknown>): void =>
+    void deps.runFork(
+      Effect.catchCause(task, (cause) =>
+        Effect.logWarning(`Tray callback failed: ${label}`).pipe(Effect.annotateLogs({ error: Cause.squash(cause) })),
+      ),
+    )
+
+  /** A push that throws leaves no mark, so its row stays clickable. */
+  const sendThenMark = (channel: IpcChannel, command: unknown, mark: () => void) =>
+    Effect.sync(() => {
+      deps.sendToRenderer(channel, command)
+      mark()
+    })
+
+  const stopEntry = ({ key }: TrayInProgressFeedEntry): void => {
+    const entry = currentActivity().entries.find((candidate) => candidate.key === key)
+    if (entry === undefined) return
+    if (entry.kind === "desktop_capture") {
+      return inBackground("stopActiveRecording", orchestrator()?.stopActiveRecording ?? Effect.void)
+    }
+    if (state.stoppingKeys().has(key)) return
+    const command: TrayStopCommandPayload = { target: entry.stopTarget, key }
+    inBackground(
+      "sendTrayStopCommand",
+      sendThenMark(IpcChannel.TrayStopCommand, command, () => state.markBotStopping(key)),
+    )
+  }
+
+  /** Only the title may be cut: a cut id or link would name another meeting, or none. */
+  const sendStart = ({ calendarEventId, meetingLink, seriesId, title }: TrayLiveRow) =>
+    Schema.encodeEffect(TrayStartCommandPayload)({
+      calendarEventId,
+      seriesId,
+      title: clipped(title, TRAY_FEED_MAX_TEXT_LENGTH),
+      meetingLink,
+    }).pipe(
+      Effect.tapError(() => Effect.sync(() => deps.notifyManualStartBlocked(START_FAILED_CONTENT))),
+      // The error itself may quote the link, passcode and all.
+      Effect.mapError(parseErrorShape),
+      Effect.flatMap((command) =>
+        sendThenMark(IpcChannel.TrayStartCommand, command, () => state.markStartPending(calendarEventId)),
+      ),
+    )
+
+  const reportRefusal = Effect.fnUntraced(function* (refusal: ManualStartError) {
+    const { permission, reason } = refusal
+    const notice = manualStartBlockedContent(reason, permission, refusal)
+    if (notice) deps.notifyManualStartBlocked(notice)
+    yield* tracker.track({ name: "desktop.manual.start.blocked", properties: { reason, surface: TRAY_SURFACE } })
+  })
+
+  const reportStarted = () =>
+    tracker.track({
+      name: "desktop.manual.start.invoked",
+      properties: { surface: TRAY_SURFACE, placement: "new_thread" },
+    })
+
+  return {
+    onLeftClick: () => {
+      if (trayLeftClickRevealsApp(platform)) deps.focusWindow()
+    },
+    onOpenEntry: () => (orchestrator()?.focusActiveCallPanel ?? deps.focusWindow)(),
+    onStopEntry: (entry) => {
+      const properties = { scope: "row", kind: entry.kind, live_count: currentActivity().entries.length } as const
+      inBackground("trackTrayStop", tracker.track({ name: "desktop.tray.stop.invoked", properties }))
+      stopEntry(entry)
+    },
+    onStopAll: () => {
+      const { entries } = currentActivity()
+      const properties = { scope: "all", kind: kindOfAll(entries), live_count: entries.length } as const
+      inBackground("trackTrayStopAll", tracker.track({ name: "desktop.tray.stop.invoked", properties }))
+      for (const entry of entries) stopEntry(entry)
+    },
+    onStartLiveMeeting: ({ calendarEventId }) => {
+      const { entries, liveRows } = currentActivity()
+      const properties = { recording_count: entries.length, unrecorded_live_count: liveRows.length }
+      inBackground("trackTrayStart", tracker.track({ name: "desktop.tray.start.invoked", properties }))
+      const row = liveRows.find((candidate) => candidate.calendarEventId === calendarEventId)
+      if (row === undefined || state.pendingStartKeys().has(calendarEventId) || !state.rendererAlive()) return
+      inBackground("sendTrayStartCommand", sendStart(row))
+    },
+    onStartTranscribing: () => {
+      const start = orchestrator()?.startManual({ startContext: { kind: "home" } })
+      inBackground(
+        "startManual",
+        start
+          ? Effect.matchEffect(start, { onSuccess: reportStarted, onFailure: reportRefusal })
+          : Effect.logWarning("tray 'Start transcribing' ignored: call orchestrator not yet bound"),
+      )
+    },
+    onSettings: () => {
+      inBackground("trackTraySettings", tracker.track({ name: "desktop.tray.settings.clicked", properties: {} }))
+      deps.revealSettings?.()
+    },
+    onCheckForUpdates: () => {
+      inBackground("trackTrayUpdateCheck", tracker.track({ name: "desktop.tray.update_check.clicked", properties: {} }))
+      deps.requestUpdateCheck?.()
+    },
+    onOpen: () => deps.focusWindow(),
+    onQuit: () => deps.quit(),
+  }
+}

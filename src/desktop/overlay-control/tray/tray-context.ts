@@ -1,0 +1,59 @@
+import type { AdHocBehavior, RecordingMode } from "#contract/recording-mode.ts"
+import type { TrayInProgressFeedEntry, TrayState } from "#contract/tray.ts"
+
+export interface TrayScheduledRow {
+  readonly calendarEventId: string
+  readonly title: string
+  readonly start: string
+  readonly end: string
+}
+
+/** A calendar meeting that is going on and that nothing records. */
+export interface TrayLiveRow {
+  readonly calendarEventId: string
+  readonly seriesId: string | null
+  readonly title: string
+  readonly meetingLink: string
+  readonly scheduledStart: string
+  readonly scheduledEnd: string
+}
+
+/** All that the tray's icon, tooltip, menu and menu-bar title are drawn from. */
+export interface TrayContext {
+  readonly trayState: TrayState
+  /** Null until the settings are read, and while the user has chosen none. */
+  readonly recordingMode: RecordingMode | null
+  readonly autoJoinEnabled: boolean
+  readonly adHocBehavior: AdHocBehavior
+  /** These three tell of the capture on this computer. */
+  readonly isRecording: boolean
+  readonly isStopping: boolean
+  readonly isPaused?: boolean
+  readonly onCallActionsEnabled?: boolean
+  readonly entries: ReadonlyArray<TrayInProgressFeedEntry>
+  /** Bot recordings whose stop was sent and is not confirmed yet. */
+  readonly stoppingKeys: ReadonlySet<string>
+  readonly upNext: ReadonlyArray<TrayScheduledRow>
+  readonly tomorrow: ReadonlyArray<TrayScheduledRow>
+  readonly liveRows?: ReadonlyArray<TrayLiveRow>
+  /** Live meetings whose start was sent and has not settled yet. */
+  readonly pendingStartKeys?: ReadonlySet<string>
+  /** Whether the web app can take a start command; it can unless this says no. */
+  readonly rendererAlive?: boolean
+}
+
+export const DEFAULT_CONTEXT: TrayContext = {
+  trayState: "idle",
+  recordingMode: null,
+  autoJoinEnabled: false,
+  adHocBehavior: "ask_every_time",
+  isRecording: false,
+  isStopping: false,
+  entries: [],
+  stoppingKeys: new Set(),
+  upNext: [],
+  tomorrow: [],
+  liveRows: [],
+  pendingStartKeys: new Set(),
+  rendererAlive: true,
+}

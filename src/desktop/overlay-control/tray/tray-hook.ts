@@ -1,0 +1,148 @@
+import { Effect } from "effect"
+import type { CaptureSession } from "#contract/capture-session.ts"
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import type { TrayInProgressFeedEntry, TrayState } from "#contract/tray.ts"
+import type { Schedule } from "../../common/timers.ts"
+import type { TrayFactory } from "../../platform/tray.ts"
+import type { CalendarMeeting } from "../../shell/backend/api-answers.ts"
+import { BootstrapError, type LifecycleHook } from "../../shell/lifecycle-hook.ts"
+import { bucketScheduledMeetings } from "./scheduled-meetings.ts"
+import { deriveTrayActivity } from "./tray-activity.ts"
+import { makeTrayCommands, type TrayCommandDeps } from "./tray-commands.ts"
+import { DEFAULT_CONTEXT, type TrayContext } from "./tray-context.ts"
+import type { TrayIconResolver } from "./tray-icon-resolver.ts"
+import { makeTrayManager, type Tray } from "./tray-manager.ts"
+import { makeTrayRecordingState } from "./tray-recording-state.ts"
+import { makeTrayRedrawTimers } from "./tray-redraw-timers.ts"
+import { makeTraySettings, type TraySettingsDeps } from "./tray-settings.ts"
+
+interface MenuBindings {
+  readonly applyDefaultMenu: () => void
+}
+
+export interface TrayHookDeps extends TrayCommandDeps, TraySettingsDeps {
+  readonly trayFactory: TrayFactory
+  readonly iconResolver: TrayIconResolver
+  readonly subscribeThemeChange?: (listener: () => void) => void
+  readonly appName: string
+  readonly firstCloseTooltipShown: () => boolean
+  readonly menuBindings: MenuBindings
+  readonly getActiveCaptureSession?: () => CaptureSession | null
+  readonly scheduleTimeout: Schedule
+  readonly scheduleInterval: Schedule
+  readonly now?: () => number
+  readonly initialContext?: TrayContext
+}
+
+export interface TrayHook {
+  readonly hook: Required<LifecycleHook>
+  /** For the services that report state. The rows of a context given to it are replaced by fresh ones. */
+  readonly tray: Tray
+  readonly refreshFromSettings: Effect.Effect<void>
+  readonly applyInProgressSnapshot: (entries: ReadonlyArray<TrayInProgressFeedEntry>) => void
+  readonly handleRendererGone: () => void
+  readonly setCalendarMeetings: (meetings: ReadonlyArray<CalendarMeeting>) => void
+  readonly clearCalendarData: () => void
+  readonly isStartDispatchPending: (calendarEventId: string) => boolean
+  readonly setOnCallActionsEnabled: (enabled: boolean) => void
+}
+
+/** Sets the application's menu, once. */
+const makeMenuManager = (bindings: MenuBindings) => {
+  let applied = false
+  return {
+    initialize: Effect.sync(() => {
+      if (!applied) bindings.applyDefaultMenu()
+      applied = true
+    }),
+  }
+}
+
+/** The tray's service: it joins what the web app, the calendar and the capture report into one context. */
+export const makeTrayHook = (deps: TrayHookDeps): TrayHook => {
+  const { initialContext = DEFAULT_CONTEXT, now = Date.now } = deps
+  let lastPushedState: TrayState | null = null
+
+  const patchContext = (change: Partial<TrayContext>): void => {
+    const context = manager.currentContext()
+    if (context) updateContext({ ...context, ...change })
+  }
+  const redraw = (): void => patchContext({})
+
+  const state = makeTrayRecordingState({ onChange: redraw, scheduleTimeout: deps.scheduleTimeout })
+  const timers = makeTrayRedrawTimers({ ...deps, redraw })
+  const activityAt = (nowMs: number) => deriveTrayActivity(state, deps.getActiveCaptureSession?.() ?? null, nowMs)
+  const { refreshFromSettings, ...toggles } = makeTraySettings(deps, patchContext)
+  const manager = makeTrayManager({
+    ...deps,
+    now,
+    factory: deps.trayFactory,
+    resolver: deps.iconResolver,
+    callbacks: { ...makeTrayCommands(deps, state, () => activityAt(now())), ...toggles },
+  })
+  const menuManager = makeMenuManager(deps.menuBindings)
+
+  const pushState = (trayState: TrayState): void => {
+    if (trayState === lastPushedState) return
+    lastPushedState = trayState
+    deps.sendToRenderer(IpcChannel.TrayStateChanged, { state: trayState })
+  }
+
+  const updateContext = (given: TrayContext): void => {
+    const nowMs = now()
+    const meetings = state.calendarMeetings()
+    const { entries, liveRows, unclaimedIds } = activityAt(nowMs)
+    state.settleStartPending(unclaimedIds)
+    const context: TrayContext = {
+      ...given,
+      ...bucketScheduledMeetings(meetings, new Date(nowMs)),
+      entries,
+      liveRows,
+      stoppingKeys: state.stoppingKeys(),
+      pendingStartKeys: state.pendingStartKeys(),
+      rendererAlive: state.rendererAlive(),
+    }
+    timers.reconcile(context, meetings, nowMs)
+    manager.updateContext(context)
+    pushState(context.trayState)
+  }
+
+  const tray: Tray = {
+    ...manager,
+    initialize: (context) => Effect.map(manager.initialize(context), () => pushState(context.trayState)),
+    setState: (trayState) => {
+      manager.setState(trayState)
+      pushState(trayState)
+    },
+    updateContext,
+    shutdown: () => {
+      timers.close()
+      state.shutdown()
+      manager.shutdown()
+    },
+  }
+
+  // The same state again, since its icon may be another file in the new appearance.
+  deps.subscribeThemeChange?.(() => {
+    const context = manager.currentContext()
+    if (context) manager.setState(context.trayState)
+  })
+
+  return {
+    hook: {
+      initialize: menuManager.initialize.pipe(
+        Effect.andThen(tray.initialize(initialContext)),
+        Effect.mapError(({ message }) => new BootstrapError({ message: `Failed to initialize tray: ${message}` })),
+      ),
+      shutdown: Effect.sync(tray.shutdown),
+    },
+    tray,
+    refreshFromSettings,
+    applyInProgressSnapshot: state.applySnapshot,
+    handleRendererGone: state.markRendererGone,
+    setCalendarMeetings: state.setCalendarMeetings,
+    clearCalendarData: state.clearCalendarData,
+    isStartDispatchPending: (calendarEventId) => state.pendingStartKeys().has(calendarEventId),
+    setOnCallActionsEnabled: (onCallActionsEnabled) => patchContext({ onCallActionsEnabled }),
+  }
+}

@@ -1,0 +1,77 @@
+import type { Cancel, Schedule } from "../../common/timers.ts"
+import type { CalendarMeeting } from "../../shell/backend/api-answers.ts"
+import { liveEndMs, startMs } from "../call-cards/meeting-times.ts"
+import { localMidnight } from "./scheduled-meetings.ts"
+import { TRAY_CALENDAR_POLL_INTERVAL_MS } from "./tray-calendar-poll.ts"
+import type { TrayContext } from "./tray-context.ts"
+import { firstScheduledEnd } from "./tray-labels.ts"
+
+const ELAPSED_REBUILD_INTERVAL_MS = 30_000
+const MINUTES_LEFT_REDRAW_INTERVAL_MS = 30_000
+const LIVE_REBUCKET_INTERVAL_MS = 30_000
+
+/**
+ * The next moment at which a meeting changes its section. Midnight is one: tomorrow's meetings become today's, and a
+ * calendar read that finds the same meetings redraws nothing. It also keeps a wake within what a timer can count.
+ */
+const nearestBoundary = (meetings: ReadonlyArray<CalendarMeeting>, nowMs: number): number | null => {
+  const ahead = meetings
+    .flatMap((meeting) => [startMs(meeting), liveEndMs(meeting) ?? Number.NaN])
+    .filter((boundary) => boundary > nowMs)
+  return ahead.length === 0 ? null : Math.min(...ahead, localMidnight(new Date(nowMs), 1))
+}
+
+/** Redraws the tray as time passes, with a timer running only while something in it depends on the clock. */
+export const makeTrayRedrawTimers = (deps: {
+  readonly redraw: () => void
+  readonly scheduleTimeout: Schedule
+  readonly scheduleInterval: Schedule
+}) => {
+  let closed = false
+  let wake: { readonly at: number; readonly cancel: Cancel } | null = null
+
+  const switchedInterval = (ms: number) => {
+    let cancel: Cancel | null = null
+    return (shouldRun: boolean): void => {
+      if (shouldRun) return void (cancel ??= deps.scheduleInterval(deps.redraw, ms))
+      cancel?.()
+      cancel = null
+    }
+  }
+  const runElapsed = switchedInterval(ELAPSED_REBUILD_INTERVAL_MS)
+  const runMinutesLeft = switchedInterval(MINUTES_LEFT_REDRAW_INTERVAL_MS)
+  const runRebucket = switchedInterval(LIVE_REBUCKET_INTERVAL_MS)
+
+  const cancelWake = (): void => {
+    wake?.cancel()
+    wake = null
+  }
+
+  const armWake = (at: number, nowMs: number): void => {
+    if (wake?.at === at) return
+    cancelWake()
+    const fire = () => {
+      wake = null
+      deps.redraw()
+    }
+    wake = { at, cancel: deps.scheduleTimeout(fire, at - nowMs) }
+  }
+
+  return {
+    reconcile: (context: TrayContext, meetings: ReadonlyArray<CalendarMeeting>, nowMs: number): void => {
+      if (closed) return
+      runElapsed(context.entries.some(({ scheduledStart }) => scheduledStart === null))
+      runMinutesLeft(context.onCallActionsEnabled === true && firstScheduledEnd(context.entries) !== null)
+      const boundary = nearestBoundary(meetings, nowMs)
+      const isNear = boundary !== null && boundary - nowMs <= TRAY_CALENDAR_POLL_INTERVAL_MS
+      runRebucket(isNear)
+      if (boundary === null || isNear) cancelWake()
+      else armWake(boundary, nowMs)
+    },
+    close: (): void => {
+      closed = true
+      for (const run of [runElapsed, runMinutesLeft, runRebucket]) run(false)
+      cancelWake()
+    },
+  }
+}

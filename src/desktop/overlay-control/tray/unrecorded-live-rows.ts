@@ -1,0 +1,56 @@
+import { Order } from "effect"
+import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
+import type { TrayInProgressFeedEntry } from "#contract/tray.ts"
+import type { CalendarMeeting } from "../../shell/backend/api-answers.ts"
+import { liveEndMs, startMs } from "../call-cards/meeting-times.ts"
+import type { TrayLiveRow } from "./tray-context.ts"
+
+const UNRECORDED_LIVE_ROW_CAP = 5
+
+type LiveMeeting = CalendarMeeting & { readonly meetingLink: string }
+
+interface Recordings {
+  readonly entries: ReadonlyArray<Pick<TrayInProgressFeedEntry, "key" | "matchedCalendarEventId">>
+  /** By entry key, for the recordings whose link is known. */
+  readonly entryLinks: ReadonlyMap<string, string>
+}
+
+const isLive = (meeting: CalendarMeeting, nowMs: number): meeting is LiveMeeting =>
+  Boolean(meeting.meetingLink) && startMs(meeting) <= nowMs && nowMs < (liveEndMs(meeting) ?? nowMs)
+
+/** A recording known only by its link is taken for the meeting that began last in that room. */
+const claimedIds = (live: ReadonlyArray<LiveMeeting>, { entries, entryLinks }: Recordings): ReadonlySet<string> => {
+  const latestFirst = live.toSorted((one, other) => startMs(other) - startMs(one))
+  const claimed = new Set<string>()
+  for (const { key, matchedCalendarEventId } of entries) {
+    const link = entryLinks.get(key) ?? null
+    const id =
+      matchedCalendarEventId ??
+      latestFirst.find((meeting) => !claimed.has(meeting.id) && linksMatch(meeting.meetingLink, link))?.id
+    if (id !== undefined) claimed.add(id)
+  }
+  return claimed
+}
+
+/** The meetings going on now that nothing records: the first few as rows, and the ids of them all. */
+export const deriveUnrecordedLiveRows = (
+  input: Recordings & { readonly meetings: ReadonlyArray<CalendarMeeting>; readonly nowMs: number },
+): { readonly rows: ReadonlyArray<TrayLiveRow>; readonly unclaimedIds: ReadonlySet<string> } => {
+  const live = input.meetings.filter((meeting) => isLive(meeting, input.nowMs))
+  const claimed = claimedIds(live, input)
+  const recordedRooms = live.filter(({ id }) => claimed.has(id)).map(({ meetingLink }) => meetingLink)
+  const unclaimed = live
+    .filter(({ id, meetingLink }) => !claimed.has(id) && !recordedRooms.some((room) => linksMatch(room, meetingLink)))
+    .toSorted((one, other) => startMs(one) - startMs(other) || Order.String(one.id, other.id))
+  return {
+    rows: unclaimed.slice(0, UNRECORDED_LIVE_ROW_CAP).map((meeting) => ({
+      calendarEventId: meeting.id,
+      seriesId: meeting.seriesId ?? null,
+      title: meeting.title,
+      meetingLink: meeting.meetingLink,
+      scheduledStart: meeting.startTime,
+      scheduledEnd: meeting.endTime,
+    })),
+    unclaimedIds: new Set(unclaimed.map(({ id }) => id)),
+  }
+}
