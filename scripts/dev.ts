@@ -15,7 +15,9 @@ interface Watcher {
   readonly on: (event: "event", listener: (event: { readonly code: string }) => void) => void
 }
 
-const BACKEND_PATHS = ["/api", "/health", "/authorize", "/oauth", "/v2/logout", "/flags", "/env-config.js"]
+/** The web app's source files are served from the same root, and it has a folder "flags" of its own. */
+const FLAG_PATHS = ["/flags/client", "/flags/metrics", "/flags/stream"]
+const BACKEND_PATHS = ["/api", "/health", "/authorize", "/oauth", "/v2/logout", "/env-config.js", ...FLAG_PATHS]
 
 const chromium = requireChromium()
 

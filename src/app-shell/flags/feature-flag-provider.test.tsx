@@ -3,7 +3,7 @@ import { act, screen, waitFor } from "@testing-library/react"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { OrganizationId } from "#contract/identifiers.ts"
 import { MARA } from "#local/backend/world.ts"
-import { reloadCurrentUser } from "#web/account/current-user.ts"
+import { currentUserAtom, reloadCurrentUser } from "#web/account/current-user.ts"
 import { connectToLocalBackend } from "#web/api/client/local-backend.fixture.ts"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag, useFlagsSettled } from "#web/base/flags/use-feature-flag.ts"
@@ -31,8 +31,8 @@ const setUp = async (clientKey: string) => {
       </FeatureFlagProvider>
     ),
   })
+  await waitFor(() => expect(registry.get(currentUserAtom)._tag).toBe("Success"))
   const reloadUser = () => act(() => reloadCurrentUser(registry))
-  await reloadUser()
   return { close, openClient, reloadUser, world, listener: () => openClient.mock.lastCall![2] }
 }
 

@@ -5,6 +5,16 @@ type FlagValue = boolean | string
 
 const ENVIRONMENT = "local"
 
+/** What the page client adds to its requests. A page of the desktop app has to be allowed each. */
+export const FLAG_CLIENT_HEADERS = [
+  "API-Key",
+  "Cache-Control",
+  "Harness-AccountID",
+  "Harness-EnvironmentID",
+  "Harness-SDK-Info",
+  "Harness-Target",
+]
+
 const base64url = (value: unknown) => Buffer.from(JSON.stringify(value)).toString("base64url")
 
 const toEvaluation = ([flag, value]: [string, FlagValue]) => ({

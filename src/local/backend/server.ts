@@ -12,7 +12,7 @@ import { calendarHandlers } from "./calendar.ts"
 import { makeCertificate } from "./certificate.ts"
 import { makeTrafficControls } from "./controls.ts"
 import { makeDictation } from "./dictation.ts"
-import { makeFlagService } from "./flag-service.ts"
+import { FLAG_CLIENT_HEADERS, makeFlagService } from "./flag-service.ts"
 import { APP_ORIGIN, IDENTITY_ORIGIN, LOCAL_HOST_SUFFIX } from "./hosts.ts"
 import { IdentityLive } from "./identity-service.ts"
 import { peopleHandlers } from "./people.ts"
@@ -62,6 +62,7 @@ const crossOrigin = HttpRouter.cors({
     "X-Amplitude-Session-Id",
     "X-Client-Version",
     "X-Orvo-Desktop-Version",
+    ...FLAG_CLIENT_HEADERS,
   ],
   exposedHeaders: ["x-sse-error-code"],
 })
