@@ -50,34 +50,34 @@ test(`a hundred calls in a row lose nothing silently and leave nothing open (see
   const announcedAsEnded = new Set<string | null>()
   const rig = await makePipelineRig({ reportRecordingStopped: ({ sessionId }) => void announcedAsEnded.add(sessionId) })
   const { backend, sdk } = rig
-  const faults = Object.entries(FAULTS)
+  const faults = Object.keys(FAULTS)
   const checked = new Set<string>()
   let story: Array<string> = []
   onTestFailed(() => console.error(story.join("\n")))
   const seen = { delivered: 0, lost: 0 }
 
-  /** The finals that the capture gave out, by the recording that they belong to. */
-  const heard: Array<{ readonly recordingId: string | undefined; readonly text: string }> = []
+  /** The finals that the capture gave out, by the capture's start, which stays the same over a resume. */
+  const heard: Array<{ readonly capture: Date | undefined; readonly text: string }> = []
   rig.onTranscript(({ isFinal, text }) => {
     const capture = rig.currentCaptureSession()
     // A capture that refuses to stop goes on hearing after its call's end; that is no part of the call.
     if (isFinal && !announcedAsEnded.has(capture?.activeBackendSessionId ?? ""))
-      heard.push({ recordingId: capture?.id, text })
+      heard.push({ capture: capture?.startedAt, text })
   })
 
   for (let number = 1; number <= 100; number++) {
     const windowId = `call-${number}`
     story = [`seed ${seed}, ${windowId}`]
-    const strike = async () => {
-      const [name, fault] = faults[roll(faults.length)]!
+    const strike = async (name = faults[roll(faults.length)]!) => {
       story.push(`${name} at ${rig.now() % 100_000}`)
-      await fault(rig, windowId)
+      await FAULTS[name]!(rig, windowId)
     }
 
-    await strike()
+    // Some outages are certain, so that every run has losses to account for.
+    await strike(number % 10 === 0 ? "the backend is down" : undefined)
     await rig.join(call(windowId, `https://zoom.us/j/9551234${1000 + number}`, 6), 0)
-    for (let count = roll(4); count > 0; count--) await rig.advance(roll(2500)).then(strike)
-    await rig.advance(roll(3000))
+    for (let count = roll(4); count > 0; count--) await rig.advance(roll(2500)).then(() => strike())
+    await rig.advance(1000 + roll(2000))
     sdk.endCall(windowId, { keepRecording: roll(4) > 0 })
     await rig.advance(roll(14_000))
 
@@ -94,7 +94,7 @@ test(`a hundred calls in a row lose nothing silently and leave nothing open (see
       if (checked.has(sessionId)) continue
       checked.add(sessionId)
       const segments = rig.screen.captureStates.filter((state) => state.activeBackendSessionId === sessionId)
-      const spoken = heard.filter(({ recordingId }) => segments.some(({ id }) => id === recordingId))
+      const spoken = heard.filter(({ capture }) => segments.some(({ startedAt }) => startedAt === capture))
       const arrived = transcript.filter(({ isFinal }) => isFinal).map(({ text }) => text)
       const health = backend.sent("reportRecordingHealth").find(([id]) => id === sessionId)?.[1]
       const lost = health?.finalsLost ?? 0
@@ -113,9 +113,9 @@ test(`a hundred calls in a row lose nothing silently and leave nothing open (see
 
     // What was heard and belongs to no session at all, the user has been told of.
     const withSession = new Set(
-      rig.screen.captureStates.flatMap((state) => (state.activeBackendSessionId ? [state.id] : [])),
+      rig.screen.captureStates.flatMap((state) => (state.activeBackendSessionId ? [state.startedAt] : [])),
     )
-    const isUnsaved = heard.some(({ recordingId }) => !withSession.has(recordingId ?? ""))
+    const isUnsaved = heard.some(({ capture }) => capture === undefined || !withSession.has(capture))
     const wasTold = rig.screen.toasts.includes("Call ended: No transcript was saved.")
     expect(isUnsaved && !wasTold).toBe(false)
     for (const list of [heard, rig.screen.toasts, rig.screen.captureStates, rig.logs, backend.requests]) list.length = 0

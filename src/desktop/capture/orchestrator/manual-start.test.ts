@@ -109,6 +109,16 @@ test("a start right after a stop lets the earlier call's transcript go out first
   ])
 })
 
+test("a start whose call ends while it waits for that does not record the desktop instead", async () => {
+  const rig = await makePipelineRig()
+  rig.backend.slow("postTranscript", 3000)
+  await rig.join(call("a", LINK_A, 2), 2100)
+  await rig.during(rig.orchestrator.stopActiveRecording)
+  rig.sdk.endCall("a")
+  expect(await rig.start(HOME, 10_000)).toMatchObject({ reason: "meeting_not_active" })
+  expect(rig.traces()).toEqual(AT_REST)
+})
+
 describe("a start for a scheduled meeting", () => {
   const toBot = ({ backend }: PipelineRig, botAvailable: boolean) => {
     backend.world.settings.recordingMode = "call_participant"

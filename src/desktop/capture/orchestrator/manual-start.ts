@@ -165,7 +165,12 @@ export const makeManualStart = (
     { startContext }: ManualStartInput,
     preauthorized: StartAuthority | null = null,
   ) {
+    const epochAtRequest = state.detectionEpoch
     yield* slot.previousStopSettled
+    // The call that was meant has ended during that wait. Without a link to check, the desktop would be recorded instead.
+    if (state.detectionEpoch !== epochAtRequest && manualStartAuthorizedLink(startContext) === null) {
+      return yield* refusalOf({ kind: "claim_released" }, startContext)
+    }
     yield* guards.requireAuthenticated
     if (state.recording) return yield* refusal("already_recording", "A recording is already active in this process")
     const generation = slot.claim()

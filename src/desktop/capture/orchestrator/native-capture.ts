@@ -41,7 +41,8 @@ export const makeNativeCapture = (state: OrchestratorState, slot: RecordingSlot,
       ),
     )
 
-  const retryStrayStop = Effect.fnUntraced(function* (captureId: string, onStoppedLater: Effect.Effect<void>) {
+  const retryStrayStop = Effect.fnUntraced(function* (onStoppedLater: Effect.Effect<void>) {
+    const captureId = audio.currentSession()?.id
     // A newer capture has taken the stray one's place in the capture layer, and is not ours to stop.
     const stopIfStillThere = Effect.suspend(() =>
       state.activeCaptureId === null && audio.currentSession()?.id === captureId
@@ -59,12 +60,11 @@ export const makeNativeCapture = (state: OrchestratorState, slot: RecordingSlot,
    * asked again in the background. Answers whether it is known to have stopped now.
    */
   const stopStray = Effect.fnUntraced(function* (
-    captureId: string,
     failureMessage: string,
     onStoppedLater: Effect.Effect<void> = Effect.void,
   ) {
     if ((yield* stop(failureMessage)) !== "failed") return true
-    runFork(retryStrayStop(captureId, onStoppedLater))
+    runFork(retryStrayStop(onStoppedLater))
     return false
   })
 
@@ -73,9 +73,9 @@ export const makeNativeCapture = (state: OrchestratorState, slot: RecordingSlot,
     function* (meetingContext: MeetingContext | null, generation: number) {
       if (!slot.isCurrent(generation)) return null
       const capture = yield* counted(audio.startCapture(meetingContext))
-      if (slot.isCurrent(generation)) return capture
+      if (slot.mayKeepNewCapture(generation)) return capture
       yield* logWarning("A stop came while the capture was starting — stopping it", { captureId: capture.id })
-      yield* stopStray(capture.id, "late capture: stopCapture failed")
+      yield* stopStray("late capture: stopCapture failed")
       return null
     },
     (task) => state.nativeCaptureLock.withPermit(task),

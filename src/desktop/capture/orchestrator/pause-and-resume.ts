@@ -14,15 +14,17 @@ export const makePauseAndResume = (
   { deps, native, slot, state, tray }: OrchestratorContext,
   { stopRecording }: RecordingStop,
 ) => {
+  const isInTransition = () => state.captureTransitionInFlight || (state.recording && state.inFlightStop !== null)
+
   const pauseRefusal = (): Refusal | null => {
     if (!state.recording) return ["no_active_recording", "Cannot pause: no active recording to pause"]
     if (state.paused) return ["already_paused", "Cannot pause: already paused"]
-    if (!state.captureTransitionInFlight) return null
+    if (!isInTransition()) return null
     return ["transition_in_flight", "Cannot pause: a capture transition is still in flight"]
   }
 
   const resumeRefusal = (): Refusal | null => {
-    if (state.captureTransitionInFlight) {
+    if (isInTransition()) {
       return ["transition_in_flight", "Cannot resume: a capture transition is still in flight"]
     }
     return state.recording && state.paused ? null : ["no_active_recording", "Cannot resume: no paused recording"]
@@ -33,7 +35,7 @@ export const makePauseAndResume = (
     refusalNow: () => Refusal | null,
     run: (generation: number) => Effect.Effect<void, E>,
   ) {
-    for (let waited = 0; state.captureTransitionInFlight && waited < TRANSITION_WAIT_TIMEOUT;) {
+    for (let waited = 0; isInTransition() && waited < TRANSITION_WAIT_TIMEOUT;) {
       yield* Effect.sleep(TRANSITION_WAIT_POLL_INTERVAL)
       waited += TRANSITION_WAIT_POLL_INTERVAL
     }
@@ -76,11 +78,11 @@ export const makePauseAndResume = (
       return null
     }
     const capture = yield* native.restart
-    if (slot.isCurrent(generation)) return capture
+    if (slot.mayKeepNewCapture(generation)) return capture
     yield* logWarning(
       "resumeActiveRecording: a Stop committed while the native restart was in flight — stopping the mic it just restarted",
     )
-    yield* native.stopStray(capture.id, "late capture: stopCapture failed")
+    yield* native.stopStray("late capture: stopCapture failed")
     return null
   })
 

@@ -3,7 +3,6 @@ import type { CaptureSession, MeetingContext } from "#contract/capture-session.t
 import type { DesktopSessionResponse } from "../../shell/backend/api-answers.ts"
 import { logDebug, logError, logInfo } from "../log-lines.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
-import { NO_CAPTURE } from "./orchestrator-state.ts"
 import type { RecordingStop } from "./recording-stop.ts"
 
 /** The practice call of the onboarding. Nobody else is on it, so it has no consent, audit, notice or tray state. */
@@ -46,9 +45,9 @@ export const makePracticeCapture = (
     const session = yield* createSession(capture, meetingContext)
     if (session === null || !slot.isCurrent(generation)) {
       if (session !== null) deps.sessions.end(session.sessionId, userId)
-      if (state.activeCaptureId !== capture.id) return null
-      yield* native.stopStray(capture.id, "orphaned practice-capture rollback: stopCapture failed")
-      if (state.activeCaptureId === capture.id) Object.assign(state, NO_CAPTURE)
+      if (!slot.holdsCaptureOf(generation)) return null
+      yield* native.stopStray("orphaned practice-capture rollback: stopCapture failed")
+      if (slot.holdsCaptureOf(generation)) slot.tearDown()
       return null
     }
     const { sessionId, threadId } = session
@@ -58,11 +57,11 @@ export const makePracticeCapture = (
   })
 
   const tearDown = Effect.gen(function* () {
-    const captureId = state.activeCaptureId
+    const hasCapture = state.activeCaptureId !== null
     slot.tearDown()
     state.stopRetryLoop.interrupt()
     // Without a capture the native start is still under way, and will stop what it starts.
-    if (captureId !== null) yield* native.stopStray(captureId, "manual stopCapture failed; continuing teardown")
+    if (hasCapture) yield* native.stopStray("manual stopCapture failed; continuing teardown")
     feeds.unwire()
     yield* backendSession.releaseBackendSession
   })

@@ -26,6 +26,11 @@ export const makeRecordingSlot = (state: OrchestratorState, { runFork }: Pick<Or
   return {
     isCurrent,
     isLive: (generation: number): boolean => state.recording && isCurrent(generation),
+    /** A stop in flight has made its request already: it would tear down without reaching a capture that starts now. */
+    mayKeepNewCapture: (generation: number): boolean => isCurrent(generation) && state.inFlightStop === null,
+    /** Whether the capture in the slot is this claim's. Its recording id can't tell: a resume changes that. */
+    holdsCaptureOf: (generation: number): boolean =>
+      state.slotClaimGeneration === generation && state.activeCaptureId !== null,
     isHeldInPassing: (): boolean => passingHolder() !== null,
     previousStopSettled,
 

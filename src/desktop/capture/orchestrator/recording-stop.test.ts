@@ -156,6 +156,15 @@ describe("pause and resume", () => {
     expect(rig.traces()).toEqual(AT_REST)
   })
 
+  test("a pause and a resume while a stop waits for the SDK open no microphone behind its back", async () => {
+    const rig = await recording()
+    rig.sdk.confirmStopsBy({ afterMs: 3000 })
+    await rig.during(rig.orchestrator.stopActiveRecording)
+    await rig.during(rig.orchestrator.pauseActiveRecording)
+    expect(await rig.invoke(IpcChannel.RecordingResume, { ms: 4000 })).toMatchObject({ reason: "no_active_recording" })
+    expect(rig.traces()).toEqual(AT_REST)
+  })
+
   test("a stop while a pause waits for the SDK leaves no paused capture behind", async () => {
     const rig = await recording()
     rig.sdk.confirmStopsBy({ afterMs: 3000 })

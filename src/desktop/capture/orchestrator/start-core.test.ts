@@ -79,6 +79,20 @@ test("the late capture of a stopped start does not take the next recording down 
   expect(rig.traces()).toEqual(recordingOf("b", "session-1"))
 })
 
+test.each([
+  { resumes: false, capture: "paused", pausesSent: 1 },
+  { resumes: true, capture: "capturing", pausesSent: 0 },
+])("a session that comes after a pause finds its capture $capture", async ({ capture, pausesSent, resumes }) => {
+  const rig = await makePipelineRig()
+  rig.backend.slow("createDesktopSession", 2000)
+  await rig.join(call("a", LINK_A))
+  await rig.invoke(IpcChannel.RecordingPause)
+  if (resumes) await rig.invoke(IpcChannel.RecordingResume)
+  await rig.advance(2000)
+  expect(rig.currentCaptureSession()).toMatchObject({ state: capture, activeBackendSessionId: "session-1" })
+  expect(rig.backend.sent("pauseDesktopSession")).toHaveLength(pausesSent)
+})
+
 test("a detected call that gets no session is still shown as recorded, and ends without promising a summary", async () => {
   const rig = await makePipelineRig()
   rig.backend.fail("createDesktopSession", refused(503))

@@ -19,7 +19,7 @@ import {
 } from "./call-identity.ts"
 import { zoomIdentityOf } from "./call-resolution.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
-import { callTargetPath, NO_CAPTURE } from "./orchestrator-state.ts"
+import { callTargetPath } from "./orchestrator-state.ts"
 import { makeRecordingNotice, noticeIdentityOf } from "./recording-notice.ts"
 import type { RecordingStop } from "./recording-stop.ts"
 
@@ -149,13 +149,13 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     })
 
   /** The consent surfaces stay up for as long as the microphone may be open. */
-  const rollBack = Effect.fnUntraced(function* ({ generation, mode }: StartInput, capture: CaptureSession) {
+  const rollBack = Effect.fnUntraced(function* ({ generation, mode }: StartInput) {
     audit.fireConsentAudit("revoked", "session_create_failed")
     const retract = Effect.sync(() => deps.consent.fireCallStartFailedConsent(mode))
-    const isStopped = yield* native.stopStray(capture.id, "orphaned-capture rollback: stopCapture failed", retract)
-    // A stop has torn down meanwhile, and what the state holds now is another start's.
-    if (slot.isCurrent(generation) || state.activeCaptureId === capture.id) {
-      Object.assign(state, NO_CAPTURE)
+    const isStopped = yield* native.stopStray("orphaned-capture rollback: stopCapture failed", retract)
+    // Else a stop has torn down meanwhile, and what the state holds now is another start's.
+    if (slot.holdsCaptureOf(generation)) {
+      slot.tearDown()
       if (isStopped) yield* retract
       tray.show("idle")
     }
@@ -203,6 +203,8 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     if (assist !== null) startSurvivalTimer(generation, assist)
     if (session !== null) {
       backendSession.bind(session.sessionId, generation)
+      // A pause that came before the session had nobody to tell.
+      if (state.paused && !state.captureTransitionInFlight) yield* deps.sessions.pause(session.sessionId)
       yield* openCallThread(input, session)
     }
     if (!slot.isLive(generation)) return
@@ -237,12 +239,12 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     if (!slot.isCurrent(generation)) {
       if (session !== null) deps.sessions.end(session.sessionId, userId)
       feeds.release(generation)
-      if (state.activeCaptureId === capture.id) yield* stopRecording("manual_stop")
+      if (slot.holdsCaptureOf(generation)) yield* stopRecording("manual_stop")
       return { kind: "superseded" }
     }
     if (session === null) feeds.release(generation)
     if (Result.isFailure(created) && input.sessionRequired) {
-      yield* rollBack(input, capture)
+      yield* rollBack(input)
       return { kind: "session_failed", cause: created.failure }
     }
     yield* continueWith(input, session, platform)

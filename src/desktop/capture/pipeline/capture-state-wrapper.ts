@@ -8,6 +8,8 @@ import type { AudioCaptureManager } from "../sdk/audio-capture-manager.ts"
 /** The capture manager, with every change of its state published: the windows, the pill and the tray live by that. */
 export const makeCaptureStateWrapper = (manager: AudioCaptureManager, publish: (session: CaptureSession) => void) => {
   let lastSession: CaptureSession | null = null
+  /** The recording with which the live capture began; a resume goes on under another id. */
+  let firstRecordingId: string | null = null
 
   const keep = (session: CaptureSession): CaptureSession => {
     lastSession = session
@@ -29,7 +31,11 @@ export const makeCaptureStateWrapper = (manager: AudioCaptureManager, publish: (
 
   const audio: AudioCaptureManager = {
     ...manager,
-    startCapture: (meetingContext) => Effect.map(manager.startCapture(meetingContext), keep),
+    startCapture: (meetingContext) =>
+      Effect.map(manager.startCapture(meetingContext), (session) => {
+        firstRecordingId = session.id
+        return keep(session)
+      }),
     stopCapture: Effect.sync(() => publishAs("stopping")).pipe(
       Effect.andThen(manager.stopCapture),
       Effect.tap(() => Effect.sync(() => publishAs("stopped"))),
@@ -49,7 +55,7 @@ export const makeCaptureStateWrapper = (manager: AudioCaptureManager, publish: (
     currentCaptureSession: (): CaptureSession | null => lastSession,
     stampBackendSessionId: (captureId: string, backendSessionId: string): Effect.Effect<void> =>
       Effect.suspend(() => {
-        if (lastSession?.id !== captureId) {
+        if (lastSession === null || firstRecordingId !== captureId) {
           return logDebug("backend session id discarded; capture no longer active", { captureId, backendSessionId })
         }
         keep({ ...lastSession, activeBackendSessionId: BotSessionId.make(backendSessionId) })
