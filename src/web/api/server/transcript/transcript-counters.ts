@@ -1,0 +1,12 @@
+import { Metric } from "effect"
+
+const counter = (name: string) => Metric.counter(name, { incremental: true })
+
+/** What a server counts of the transcripts that pass through it. */
+export const transcriptCounters = {
+  webhookRejections: counter("webhook_rejections_total"),
+  webhookIgnored: counter("webhook_ignored_total"),
+  segmentsReceived: counter("transcript_segments_received_total"),
+  deliveryEvents: counter("transcript_delivery_events_total"),
+  gaps: counter("transcript_gaps_total"),
+}
