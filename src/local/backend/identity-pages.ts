@@ -1,4 +1,4 @@
-import type { Person } from "./world.ts"
+import type { Person } from "./people/people-store.ts"
 
 const escapeHtml = (text: string) => text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`)
 

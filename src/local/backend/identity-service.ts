@@ -3,9 +3,9 @@ import { Effect, Layer } from "effect"
 import { HttpRouter, HttpServerRequest, HttpServerResponse, UrlParams } from "effect/http"
 import type { UserId } from "#contract/identifiers.ts"
 import { consentPage, webMessagePage } from "./identity-pages.ts"
+import type { Person } from "./people/people-store.ts"
 import { Backend } from "./services.ts"
 import { WEB_CLIENT_ID } from "./web-settings.ts"
-import type { Person } from "./world.ts"
 
 const CODE_LIFE_MS = 60_000
 const ACCESS_LIFE_S = 3600

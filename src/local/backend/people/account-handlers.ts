@@ -6,10 +6,9 @@ import { InvalidProfile, type UserProfileResponse, type UserProfileUpdate } from
 import { UserSettingsGroup } from "#web/api/account/user-settings-group.ts"
 import { CurrentUser } from "#web/api/common/authorization.ts"
 import { TermsAcceptanceGroup } from "#web/api/team/terms-acceptance-group.ts"
-import { serve } from "./serving.ts"
-import type { Person, World } from "./world.ts"
-
-const callerIn = (world: World) => Effect.map(CurrentUser, ({ id }) => world.people.get(id)!)
+import { serve } from "../serving.ts"
+import { isoTime } from "../time.ts"
+import type { Person } from "./people-store.ts"
 
 const terms = serve(TermsAcceptanceGroup, ({ world }) => {
   // Whoever has finished onboarding has been through the terms before it.
@@ -21,8 +20,8 @@ const terms = serve(TermsAcceptanceGroup, ({ world }) => {
         return { accepted: at !== null, acceptedAt: at }
       }),
     acceptTerms: ({ payload: { signerName } }) =>
-      Effect.map(callerIn(world), ({ email, id, organizationId }) => {
-        const at = new Date(world.now()).toISOString()
+      Effect.map(world.caller, ({ email, id, organizationId }) => {
+        const at = isoTime(world.now())
         acceptedAt.set(id, at)
         return {
           id: randomUUID(),
@@ -52,10 +51,10 @@ const profile = serve(UserSettingsGroup, ({ world }) => {
     ...edits.get(id),
   })
   return {
-    getUserProfile: () => Effect.map(callerIn(world), profileOf),
+    getUserProfile: () => Effect.map(world.caller, profileOf),
     updateUserProfile: Effect.fnUntraced(function* ({ payload }) {
       if (payload.displayName?.trim() === "") return yield* new InvalidProfile({ message: "The name can't be empty." })
-      const person = yield* callerIn(world)
+      const person = yield* world.caller
       edits.set(person.id, { ...edits.get(person.id), ...payload })
       return profileOf(person)
     }),

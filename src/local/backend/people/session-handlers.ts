@@ -5,15 +5,25 @@ import { SessionEventsGroup } from "#web/api/account/session-events-group.ts"
 import { UserAuthGroup } from "#web/api/account/user-auth-group.ts"
 import { CurrentUser } from "#web/api/common/authorization.ts"
 import { HealthGroup } from "#web/api/monitoring/health-group.ts"
-import { serve } from "./serving.ts"
+import { serve } from "../serving.ts"
 
 const health = serve(HealthGroup, () => ({
   healthCheck: () => Effect.succeed({ status: "ok", memory: "available", evalBypassEnabled: true }),
 }))
 
-const userAuth = serve(UserAuthGroup, ({ world }) => ({
-  getMe: () => Effect.map(CurrentUser, ({ id }) => world.people.get(id)!),
-}))
+const userAuth = serve(UserAuthGroup, ({ world }) => {
+  const attributed = new Set<string>()
+  return {
+    getMe: () => world.caller,
+    // The desktop app reports after every sign-in; only the first can be the one that made the account.
+    reportDesktopSignupAttribution: () =>
+      Effect.map(CurrentUser, ({ id }) => {
+        const recorded = !attributed.has(id)
+        attributed.add(id)
+        return { recorded }
+      }),
+  }
+})
 
 const desktopAuthStart = serve(DesktopAuthStartGroup, ({ appOrigin, identityOrigin }) => ({
   desktopLoginOptions: () => Effect.succeed({ providers: ["google", "microsoft"], microsoftConnection: "microsoft" }),
@@ -32,7 +42,7 @@ const desktopAuthStart = serve(DesktopAuthStartGroup, ({ appOrigin, identityOrig
 }))
 
 const sessionEvents = serve(SessionEventsGroup, ({ world }) => ({
-  streamSessionEvents: () => Effect.map(CurrentUser, ({ id }) => world.eventsTo(id, "session")),
+  streamSessionEvents: () => Effect.flatMap(CurrentUser, ({ id }) => world.eventsTo(id, "session")),
 }))
 
-export const peopleHandlers = [health, userAuth, desktopAuthStart, sessionEvents]
+export const sessionHandlers = [health, userAuth, desktopAuthStart, sessionEvents]

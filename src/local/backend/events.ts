@@ -1,0 +1,45 @@
+import { Effect, PubSub, Stream } from "effect"
+import type { SessionEvent } from "#contract/session-event.ts"
+import type { TranscriptSegmentMessage } from "#contract/transcript.ts"
+import type { ParticipantEventMessage } from "#web/api/calls/live-participant.ts"
+import type { ThreadEventFrame, UserThreadEvent } from "#web/api/threads/thread-events.ts"
+
+/** What each stream carries. The first two go to a user, the third to a thread, the last two to a call. */
+export interface EventOf {
+  readonly session: SessionEvent
+  readonly threads: UserThreadEvent
+  readonly messages: ThreadEventFrame
+  readonly transcript: TranscriptSegmentMessage
+  readonly participants: ParticipantEventMessage
+}
+
+type Sent = {
+  readonly [Name in keyof EventOf]: { readonly to: string; readonly stream: Name; readonly event: EventOf[Name] }
+}[keyof EventOf]
+
+export const makeEvents = () => {
+  const sent = Effect.runSync(PubSub.unbounded<Sent>())
+  return {
+    publish: (message: Sent): void => void PubSub.publishUnsafe(sent, message),
+    /** Listens at once, not when the stream is first read: who has the answer's head misses nothing after it. */
+    eventsTo: <Name extends keyof EventOf>(to: string, stream: Name) =>
+      Effect.map(PubSub.subscribe(sent), (subscription) =>
+        Stream.fromSubscription(subscription).pipe(
+          Stream.filter((message) => message.to === to && message.stream === stream),
+          Stream.map(({ event }) => event as EventOf[Name]),
+        ),
+      ),
+  }
+}
+
+/** What every store of the world stands on. */
+export interface StoreDeps {
+  readonly now: () => number
+  readonly publish: ReturnType<typeof makeEvents>["publish"]
+}
+
+/** For the streams whose frames are `{type, data}`. */
+export const enveloped =
+  <const Type extends string>(type: Type) =>
+  <Data, E>(events: Stream.Stream<Data, E>) =>
+    Stream.map(events, (data) => ({ type, data }))

@@ -1,0 +1,156 @@
+import { randomUUID } from "node:crypto"
+import { ThreadId, type UserId } from "#contract/identifiers.ts"
+import type { MessageWire } from "#web/api/threads/message.ts"
+import { calendarThreadKey } from "#web/api/threads/thread-key.ts"
+import type { ThreadStatus } from "#web/api/threads/thread.ts"
+import type { WorkspaceOrigin } from "#web/api/workspaces/workspace.ts"
+import type { StoreDeps } from "../events.ts"
+import { type Owned, removeFrom } from "../ownership.ts"
+import { isoTime } from "../time.ts"
+
+export type Message = Omit<MessageWire, "organizationId" | "threadId">
+
+export interface Thread extends Owned {
+  readonly id: ThreadId
+  readonly externalKey: string | null
+  readonly createdAt: string
+  /** Oldest first. */
+  readonly messages: Array<Message>
+  title: string
+  workspaceId: string | null
+  status: ThreadStatus
+  updatedAt: string
+  /** When it was made, until there is a message. */
+  lastMessageAt: string
+  lastReadAt: string
+  /** The assistant has written since `lastReadAt`. */
+  unread: boolean
+  pinnedAt: string | null
+}
+
+export interface Workspace extends Owned {
+  readonly source: WorkspaceOrigin
+  readonly createdAt: string
+  name: string
+  updatedAt: string
+}
+
+const BARE_MESSAGE = {
+  modality: "text",
+  artifactIds: null,
+  sourceRefs: null,
+  toolCalls: null,
+  actions: null,
+  attachments: null,
+  resumesMessageId: null,
+  agendaRef: null,
+  postedBy: null,
+} as const
+
+/** Threads with their messages and workspaces. Each write sends its owner the event that must follow it. */
+export const makeThreadStore = ({ now, publish }: StoreDeps) => {
+  const threads: Array<Thread> = []
+  const workspaces: Array<Workspace> = []
+
+  const listChanged = (to: UserId, workspaceListChanged: boolean) =>
+    publish({ to, stream: "threads", event: { type: "thread_list_changed", workspaceListChanged } })
+
+  const addThread = (fields: Pick<Thread, "ownerId" | "title"> & Partial<Thread>): Thread => {
+    const { createdAt = isoTime(now()), ownerId, title } = fields
+    const thread: Thread = {
+      id: ThreadId.make(randomUUID()),
+      externalKey: null,
+      messages: [],
+      workspaceId: null,
+      status: "active",
+      createdAt,
+      updatedAt: createdAt,
+      lastMessageAt: createdAt,
+      lastReadAt: createdAt,
+      unread: false,
+      pinnedAt: null,
+      ...fields,
+    }
+    threads.push(thread)
+    const created = { threadId: thread.id, title, createdAt }
+    const event = { type: "thread_list_changed", workspaceListChanged: thread.workspaceId !== null, created } as const
+    publish({ to: ownerId, stream: "threads", event })
+    return thread
+  }
+
+  return {
+    threads,
+    workspaces,
+    addThread,
+
+    /** A calendar event has one thread for each of its people. */
+    meetingThread: (calendarEventId: string, fields: Pick<Thread, "ownerId" | "title" | "workspaceId">) => {
+      const externalKey = calendarThreadKey(calendarEventId)
+      const held = threads.find((thread) => thread.ownerId === fields.ownerId && thread.externalKey === externalKey)
+      return { thread: held ?? addThread({ ...fields, externalKey }), created: held === undefined }
+    },
+
+    changeThread: (thread: Thread, change: Partial<Pick<Thread, "status" | "title" | "workspaceId">>): void => {
+      const wasInWorkspace = thread.workspaceId !== null
+      Object.assign(thread, change, { updatedAt: isoTime(now()) })
+      listChanged(thread.ownerId, wasInWorkspace || thread.workspaceId !== null)
+    },
+
+    removeThread: (thread: Thread): void => {
+      removeFrom(threads, thread)
+      listChanged(thread.ownerId, thread.workspaceId !== null)
+    },
+
+    setPinned: (thread: Thread, pinned: boolean): void => {
+      thread.pinnedAt = pinned ? (thread.pinnedAt ?? isoTime(now())) : null
+      publish({ to: thread.ownerId, stream: "threads", event: { type: "pins_changed" } })
+    },
+
+    /** A mark never moves back, and never into the future. */
+    markRead: (thread: Thread, upTo = now()): void => {
+      const lastReadAt = isoTime(Math.max(Date.parse(thread.lastReadAt), Math.min(upTo, now())))
+      thread.lastReadAt = lastReadAt
+      thread.unread = thread.messages.some(({ createdAt, role }) => role === "assistant" && createdAt > lastReadAt)
+      const event = { type: "thread_read", threadId: thread.id, lastReadAt } as const
+      publish({ to: thread.ownerId, stream: "threads", event })
+    },
+
+    addMessage: (thread: Thread, fields: Pick<Message, "content" | "role"> & Partial<Message>): Message => {
+      const message = { ...BARE_MESSAGE, id: randomUUID(), createdAt: isoTime(now()), ...fields }
+      const fromOrvo = message.role === "assistant"
+      thread.messages.push(message)
+      thread.lastMessageAt = message.createdAt
+      thread.unread ||= fromOrvo
+      const event = {
+        type: "thread_activity",
+        threadId: thread.id,
+        lastMessageAt: message.createdAt,
+        fromOrvo,
+      } as const
+      publish({ to: thread.ownerId, stream: "threads", event })
+      publish({ to: thread.id, stream: "messages", event: { type: "message_end", messageId: message.id } })
+      return message
+    },
+
+    addWorkspace: (fields: Pick<Workspace, "name" | "ownerId"> & Partial<Workspace>): Workspace => {
+      const { createdAt = isoTime(now()) } = fields
+      const workspace: Workspace = { id: randomUUID(), source: "manual", createdAt, updatedAt: createdAt, ...fields }
+      workspaces.push(workspace)
+      listChanged(workspace.ownerId, true)
+      return workspace
+    },
+
+    renameWorkspace: (workspace: Workspace, name: string): void => {
+      Object.assign(workspace, { name, updatedAt: isoTime(now()) })
+      listChanged(workspace.ownerId, true)
+    },
+
+    /** Its threads stay, outside any workspace. */
+    removeWorkspace: (workspace: Workspace): void => {
+      removeFrom(workspaces, workspace)
+      for (const thread of threads) if (thread.workspaceId === workspace.id) thread.workspaceId = null
+      listChanged(workspace.ownerId, true)
+    },
+  }
+}
+export type ThreadStore = ReturnType<typeof makeThreadStore>
