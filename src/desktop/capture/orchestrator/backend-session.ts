@@ -33,4 +33,3 @@ export const makeBackendSession = (
     yield* Effect.sync(() => reportRecordingHealth(sessionId)).pipe(orLogCrash("reportRecordingHealth failed"))
   }),
 })
-export type BackendSession = ReturnType<typeof makeBackendSession>

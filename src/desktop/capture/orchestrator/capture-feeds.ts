@@ -61,6 +61,7 @@ export const makeCaptureFeeds = ({ audio, participantEventRelay, runFork, transc
 
   return {
     unwire,
+    isHeldFor: (generation: number): boolean => hold?.generation === generation,
 
     holdTranscriptOnly: (generation: number, observe: (chunk: TranscriptChunk) => void): void =>
       void holdTranscript(generation, observe),

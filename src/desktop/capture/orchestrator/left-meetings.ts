@@ -77,4 +77,3 @@ export const makeLeftMeetings = ({ callIntents, meetingDetector, now, runFork }:
     clear: (): void => void (leftMeetings = []),
   }
 }
-export type LeftMeetings = ReturnType<typeof makeLeftMeetings>

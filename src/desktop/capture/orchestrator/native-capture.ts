@@ -43,7 +43,7 @@ export const makeNativeCapture = (state: OrchestratorState, slot: RecordingSlot,
 
   const retryStrayStop = Effect.fnUntraced(function* (onStoppedLater: Effect.Effect<void>) {
     const captureId = audio.currentSession()?.id
-    // A newer capture has taken the stray one's place in the capture layer, and is not ours to stop.
+    // A later start may have stopped it already, and then what runs now is not ours to stop.
     const stopIfStillThere = Effect.suspend(() =>
       state.activeCaptureId === null && audio.currentSession()?.id === captureId
         ? stop("stray capture: stopCapture failed again")
@@ -68,10 +68,22 @@ export const makeNativeCapture = (state: OrchestratorState, slot: RecordingSlot,
     return false
   })
 
-  /** Answers null when a stop came first: the capture then never began, or has been stopped again. */
+  /** The capture layer knows one recording only: under a new one, a stray would go on with nothing left to stop it. */
+  const stopStrayOrFail = Effect.suspend(() =>
+    audio.currentSession() === null
+      ? Effect.void
+      : Effect.catchIf(Effect.asVoid(audio.stopCapture), isBenignStopOfNothing, () => Effect.void),
+  )
+
+  /**
+   * Answers null when a stop came first: the capture then never began, or has been stopped again. `listen` runs when
+   * nothing of an earlier capture can be heard any more, and nothing of this one has been yet.
+   */
   const start = Effect.fnUntraced(
-    function* (meetingContext: MeetingContext | null, generation: number) {
+    function* (meetingContext: MeetingContext | null, generation: number, listen: () => void) {
+      if (slot.isCurrent(generation)) yield* stopStrayOrFail
       if (!slot.isCurrent(generation)) return null
+      listen()
       const capture = yield* counted(audio.startCapture(meetingContext))
       if (slot.mayKeepNewCapture(generation)) return capture
       yield* logWarning("A stop came while the capture was starting — stopping it", { captureId: capture.id })
@@ -83,4 +95,3 @@ export const makeNativeCapture = (state: OrchestratorState, slot: RecordingSlot,
 
   return { start, restart: counted(audio.resumeCapture), stop, stopStray }
 }
-export type NativeCapture = ReturnType<typeof makeNativeCapture>

@@ -31,11 +31,12 @@ export const makePracticeCapture = (
 
   const startUnderClaim = Effect.fnUntraced(function* (meetingContext: MeetingContext | null, generation: number) {
     const userId = deps.currentUserId()
-    feeds.holdTranscriptOnly(generation, ({ isFinal, text }) => {
-      deps.runFork(logDebug("manual_capture_transcript_chunk", { chars: text.length, final: isFinal }))
-    })
+    const listen = () =>
+      feeds.holdTranscriptOnly(generation, ({ isFinal, text }) => {
+        deps.runFork(logDebug("manual_capture_transcript_chunk", { chars: text.length, final: isFinal }))
+      })
     const capture = yield* native
-      .start(meetingContext, generation)
+      .start(meetingContext, generation, listen)
       .pipe(Effect.catch(({ message }) => Effect.as(logError("manual capture failed", { error: message }), null)))
     if (capture === null) return null
     state.activeCaptureId = capture.id
@@ -43,7 +44,7 @@ export const makePracticeCapture = (
     yield* logInfo("manual_capture_started", { recallSdkUploadId: capture.id })
 
     const session = yield* createSession(capture, meetingContext)
-    if (session === null || !slot.isCurrent(generation)) {
+    if (session === null || !slot.isCurrent(generation) || !feeds.isHeldFor(generation)) {
       if (session !== null) deps.sessions.end(session.sessionId, userId)
       if (!slot.holdsCaptureOf(generation)) return null
       yield* native.stopStray("orphaned practice-capture rollback: stopCapture failed")

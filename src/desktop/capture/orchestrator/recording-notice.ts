@@ -66,13 +66,17 @@ export const makeRecordingNotice = (
     )
   }
 
-  const keepRemembering = Effect.fnUntraced(function* ({ generation, identity }: Notice) {
-    for (;;) {
-      yield* Effect.sleep(RECORDING_NOTICE_KEEPALIVE_MS)
-      if (!slot.isLive(generation)) return
-      yield* recordingNoticeGuard.touch(identity, now())
-    }
-  })
+  /** A meeting may last longer than the guard remembers one. */
+  const startNoticeKeepalive = (generation: number, identity: NoticeIdentity): void =>
+    state.noticeKeepalive.start(
+      Effect.gen(function* () {
+        for (;;) {
+          yield* Effect.sleep(RECORDING_NOTICE_KEEPALIVE_MS)
+          if (!slot.isLive(generation)) return
+          yield* recordingNoticeGuard.touch(identity, now())
+        }
+      }),
+    )
 
   return Effect.fnUntraced(function* (notice: Notice) {
     if (notice.mode !== "notetaker") return yield* logSkipped(notice, "non_notetaker_mode")
@@ -86,6 +90,6 @@ export const makeRecordingNotice = (
     if (!slot.isLive(notice.generation)) return
     if (isPosted) yield* logSkipped(notice, "already_posted")
     else state.inFlightTasks.start(typeNotice(notice))
-    state.noticeKeepalive.start(keepRemembering(notice))
+    startNoticeKeepalive(notice.generation, notice.identity)
   })
 }

@@ -75,7 +75,7 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
   const releaseSessionOnly = Effect.gen(function* () {
     state.lastCallPanel = null
     feeds.unwire()
-    tray.backToActive()
+    tray.settleTrayRecordingState("active")
     yield* backendSession.releaseBackendSession
     yield* ensureStopRetryLoop
     return "session_released" as const
@@ -91,7 +91,7 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
     feeds.unwire()
     if (call !== null) yield* deps.recordingNoticeGuard.touch(noticeIdentityOf(call), deps.now())
     state.noticeKeepalive.interrupt()
-    tray.show("idle")
+    tray.settleTrayRecordingState("idle")
     yield* backendSession.releaseBackendSession
     deps.consent.fireCallEndedConsent(mode)
     // A start that was stopped before its capture began has shown the user no call that could end.
@@ -111,7 +111,7 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
 
     const outcome = yield* native.stop("desktop stopCapture failed")
     if (outcome === "failed" && reason === "manual_stop" && stop.pendingReason === null) {
-      tray.backToActive()
+      tray.settleTrayRecordingState("active")
       yield* ensureStopRetryLoop
       return "aborted" as const
     }
@@ -129,7 +129,9 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
       }
       return asStopInFlight((stop) =>
         runStop(stop, reason, isAutomaticRetry).pipe(
-          Effect.onInterrupt(() => Effect.sync(() => void (state.recording && tray.backToActive()))),
+          Effect.onInterrupt(() =>
+            Effect.sync(() => void (state.recording && tray.settleTrayRecordingState("active"))),
+          ),
         ),
       )
     })

@@ -118,6 +118,29 @@ test("a rollback whose capture refuses to stop keeps the banner up until a retry
   expect(rig.traces()).toEqual(AT_REST)
 })
 
+test("no recording starts on top of one that has lost its owner and refuses to stop", async () => {
+  const rig = await makePipelineRig()
+  rig.backend.fail("createDesktopSession", refused(500), 1)
+  rig.sdk.setFault("stopRecording", { refuse: "busy" })
+  await rig.start({ kind: "home" })
+  await rig.join(call("a", LINK_A))
+  expect(rig.sdk.openRecordings()).toEqual(["desktop-audio"])
+
+  rig.sdk.setFault("stopRecording", null)
+  await rig.start({ kind: "home" }, 20_000)
+  expect(rig.traces()).toEqual(recordingOf("a", "session-1"))
+})
+
+test("a session that comes after its call has ended is ended too, although the capture refuses to stop", async () => {
+  const rig = await makePipelineRig()
+  rig.backend.slow("createDesktopSession", 3000)
+  rig.sdk.setFault("stopRecording", { refuse: "busy" })
+  await rig.join(call("a", LINK_A))
+  await rig.hangUp("a")
+  await rig.advance(1000)
+  expect([rig.traces(), rig.screen.paths]).toEqual([recordingOf("a"), []])
+})
+
 test("captures that fail to start show in the tray and are reported with their count, which a success resets", async () => {
   const rig = await makePipelineRig({ isCaptureStartRecoveryEnabled: () => true })
   rig.backend.fail("mintSdkUploadToken", refused(502), 2)

@@ -86,7 +86,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
       input.call === null
         ? { kind: "context_free" }
         : { kind: "detected_call", ...linksOf(input), calendarEventId: input.calendarEventId }
-    tray.show("active")
+    tray.settleTrayRecordingState("active")
     deps.consent.fireCallStartConsent({ mode: input.mode })
     audit.fireConsentAudit("granted", input.consentSource)
   }
@@ -157,7 +157,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     if (slot.holdsCaptureOf(generation)) {
       slot.tearDown()
       if (isStopped) yield* retract
-      tray.show("idle")
+      tray.settleTrayRecordingState("idle")
     }
     yield* logInfo("orphaned-capture rollback: consent surfaces", {
       consentSurfaces: isStopped ? "retracted" : "kept_up",
@@ -216,13 +216,12 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     const { call, generation } = input
     const platform = yield* detectPlatform(call)
     const userId = deps.currentUserId()
-    feeds.hold(generation)
     const started = yield* Effect.result(
-      native.start(call && meetingContextFrom(call, linksOf(input).zoomLink), generation),
+      native.start(call && meetingContextFrom(call, linksOf(input).zoomLink), generation, () => feeds.hold(generation)),
     )
     if (Result.isFailure(started)) {
       yield* logError("audio capture failed", { error: started.failure.message })
-      if (slot.isCurrent(generation)) tray.show("error")
+      if (slot.isCurrent(generation)) tray.settleTrayRecordingState("error")
       feeds.release(generation)
       return { kind: "capture_failed" }
     }
@@ -236,7 +235,8 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     const params = yield* sessionParams(input, capture, platform)
     const created = yield* Effect.result(createSession(params, userId, input.sessionCreateRetries))
     const session = Result.getOrNull(created)
-    if (!slot.isCurrent(generation)) {
+    // A stop that could not reach the capture has left the generation as it was, but has ended the call all the same.
+    if (!slot.isCurrent(generation) || !feeds.isHeldFor(generation)) {
       if (session !== null) deps.sessions.end(session.sessionId, userId)
       feeds.release(generation)
       if (slot.holdsCaptureOf(generation)) yield* stopRecording("manual_stop")

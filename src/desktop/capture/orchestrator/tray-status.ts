@@ -10,12 +10,12 @@ export const makeTrayStatus = (tray: OrchestratorDeps["tray"]) => {
     else if (changes.trayState !== undefined) tray.setState(changes.trayState)
   }
   return {
-    show: (trayState: TrayState): void =>
-      change({ trayState, isRecording: trayState === "active", isStopping: false, isPaused: false }),
-    /** After a stop that did not end the recording: a paused one is still paused. */
-    backToActive: (): void => change({ trayState: "active", isRecording: true, isStopping: false }),
+    /** A recording that a stop could not end is still paused if it was. */
+    settleTrayRecordingState: (trayState: TrayState): void => {
+      const isRecording = trayState === "active"
+      change({ trayState, isRecording, isStopping: false, ...(!isRecording && { isPaused: false }) })
+    },
     showStopping: (): void => change({ isStopping: true }),
     showPaused: (isPaused: boolean): void => change({ isPaused }),
   }
 }
-export type TrayStatus = ReturnType<typeof makeTrayStatus>

@@ -100,4 +100,3 @@ export const makeCallOutboxes = (deps: CallOutboxesDeps) => {
     },
   }
 }
-export type CallOutboxes = ReturnType<typeof makeCallOutboxes>
