@@ -27,3 +27,6 @@ export const FIELD_STATES =
 /** A row's trailing actions, which take no room until they are wanted. The row carries `group/row`. */
 export const ROW_ACTION_SLOT_CLASSES =
   "box-content flex w-0 shrink-0 items-center overflow-hidden pl-0 opacity-0 transition-[width,opacity,padding] group-focus-within/row:w-6 group-focus-within/row:pl-1 group-focus-within/row:opacity-100 group-hover/row:w-6 group-hover/row:pl-1 group-hover/row:opacity-100 group-has-[[aria-haspopup][data-state=open]]/row:w-6 group-has-[[aria-haspopup][data-state=open]]/row:pl-1 group-has-[[aria-haspopup][data-state=open]]/row:opacity-100"
+
+/** Keeps an element out of the analytics' screen replays. */
+export const SESSION_REPLAY_BLOCK_CLASS = "amp-block"

@@ -1,0 +1,113 @@
+import { advanceSpeechGate, FRESH_SPEECH_GATE } from "./speech-gate.ts"
+
+export const PEAK_HEIGHT = 12
+export const REST_HEIGHT = 3
+export const BAR_INDEXES = [0, 1, 2, 3] as const
+
+const ATTACK_TAU_MS = 120
+const RELEASE_TAU_MS = 450
+const WAVE_PERIOD_MS = 700
+const REDUCED_MOTION_PERIOD_MS = 2 * WAVE_PERIOD_MS
+const REDUCED_MOTION_PEAK_AMPLITUDE = 0.5
+const PHASE_STEP_RADIANS = Math.PI / 2
+/** Real sound never repeats a level for this long: its source has stopped. */
+const LEVEL_STALE_MS = 2000
+/** The release only ever nears 0. Below this it moves a bar by less than a tenth of a pixel. */
+const SETTLED_SWING = 0.01
+
+export interface WaveInput {
+  /** From 0 to 1. */
+  readonly level: number
+  readonly levelChangedAt: number
+  readonly frozen: boolean
+  readonly reducedMotion: boolean
+}
+
+export interface WaveMotion {
+  readonly update: (input: WaveInput) => void
+  readonly stop: () => void
+}
+
+/**
+ * Moves the bars while somebody speaks. It asks for frames only while they move: a call is mostly listening, and this
+ * runs for hours. At rest the gate is stepped by the levels that arrive, and one that opens it starts the frames again.
+ * `draw` gets, for each bar, how far it stands between its rest (0) and its peak (1).
+ */
+export const startWaveMotion = (first: WaveInput, draw: (lifts: ReadonlyArray<number>) => void): WaveMotion => {
+  let input = first
+  let gate = FRESH_SPEECH_GATE
+  let swing = 0
+  let previousStep: number | null = null
+  let frame: number | null = null
+
+  const drawWave = (time: number) => {
+    const angle = (2 * Math.PI * time) / (input.reducedMotion ? REDUCED_MOTION_PERIOD_MS : WAVE_PERIOD_MS)
+    draw(BAR_INDEXES.map((bar) => swing * (0.5 + 0.5 * Math.sin(angle + bar * PHASE_STEP_RADIANS))))
+  }
+
+  const step = (time: number) => {
+    const dt = time - (previousStep ?? time)
+    previousStep = time
+    if (input.frozen) {
+      swing = 0
+      gate = { ...gate, speaking: false, belowOffSince: null }
+      return
+    }
+    const stale = time - input.levelChangedAt > LEVEL_STALE_MS
+    gate = advanceSpeechGate(gate, stale ? 0 : input.level, time, dt, stale)
+    const peak = input.reducedMotion ? REDUCED_MOTION_PEAK_AMPLITUDE : 1
+    const target = gate.speaking ? peak : 0
+    const tau = target >= swing ? ATTACK_TAU_MS : RELEASE_TAU_MS
+    if (dt > 0) swing = target + (swing - target) * Math.exp(-dt / tau)
+    if (!gate.speaking && swing < SETTLED_SWING) swing = 0
+  }
+
+  const requestFrameIfMoving = () => {
+    frame = gate.speaking || swing > 0 ? requestAnimationFrame(onFrame) : null
+  }
+
+  const onFrame = (time: number) => {
+    step(time)
+    drawWave(time)
+    requestFrameIfMoving()
+  }
+
+  /** The time before now doesn't count: it was spent at rest, or hidden. */
+  const look = () => {
+    previousStep = null
+    step(performance.now())
+    requestFrameIfMoving()
+  }
+
+  /** The noise floor learns from the level that has stood until now or until it went stale, as it would frame by frame. */
+  const catchUp = () => {
+    const until = Math.min(performance.now(), input.levelChangedAt + LEVEL_STALE_MS)
+    if (previousStep !== null && until > previousStep) step(until)
+  }
+
+  const cancelFrame = () => {
+    if (frame !== null) cancelAnimationFrame(frame)
+    frame = null
+  }
+
+  const followVisibility = () => {
+    cancelFrame()
+    if (!document.hidden) look()
+  }
+
+  document.addEventListener("visibilitychange", followVisibility)
+  followVisibility()
+
+  return {
+    update: (next) => {
+      const isResting = frame === null && !document.hidden
+      if (isResting) catchUp()
+      input = next
+      if (isResting) look()
+    },
+    stop: () => {
+      document.removeEventListener("visibilitychange", followVisibility)
+      cancelFrame()
+    },
+  }
+}
