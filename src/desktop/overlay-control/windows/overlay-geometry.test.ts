@@ -1,11 +1,6 @@
 import { expect, it } from "vitest"
-import {
-  computeToastWindowBounds,
-  displayForBounds,
-  displayForDrag,
-  OVERLAY_TOAST_SIZE,
-  TOAST_SHADOW_ROOM,
-} from "./overlay-geometry.ts"
+import { TOAST_SHADOW_ROOM } from "#contract/overlay-measures.ts"
+import { computeToastWindowBounds, displayForBounds, displayForDrag, OVERLAY_TOAST_SIZE } from "./overlay-geometry.ts"
 import { area, LEFT, PRIMARY } from "./overlay.fixture.ts"
 
 it.each([

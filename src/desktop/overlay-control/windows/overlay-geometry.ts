@@ -1,4 +1,5 @@
 /** Screen coordinates may be fractional, and are negative left of or above the primary display. */
+import { TOAST_CARD_AREA } from "#contract/overlay-measures.ts"
 import type { Area, Display, Point } from "../../platform/displays.ts"
 
 export interface Size {
@@ -13,12 +14,9 @@ interface Insets {
   readonly left: number
 }
 
-/** The toast's card area. */
-export const OVERLAY_TOAST_SIZE: Size = { width: 440, height: 264 }
+export const OVERLAY_TOAST_SIZE: Size = TOAST_CARD_AREA
 /** How far overlay windows keep from the edge of the work area. */
 export const OVERLAY_MARGIN = 16
-/** Transparent room around the toast's card, for its shadow. */
-export const TOAST_SHADOW_ROOM: Insets = { top: 16, right: 16, bottom: 32, left: 24 }
 
 export const rightOf = ({ width, x }: Area): number => x + width
 export const bottomOf = ({ height, y }: Area): number => y + height

@@ -1,3 +1,11 @@
+import {
+  PILL_GAP_PX,
+  PILL_MIN_WIDTH,
+  PILL_PADDING_Y_PX,
+  PILL_ROW_HEIGHT,
+  presentationForWidth,
+  REDESIGNED_PILL_ROW_HEIGHT,
+} from "#contract/overlay-measures.ts"
 import type { FloatingCallPillPayload } from "#contract/overlay.ts"
 import type { PillPosition } from "#contract/window-geometry.ts"
 import type { Area, Display } from "../../platform/displays.ts"
@@ -13,22 +21,11 @@ import {
 export type PillLayout = "legacy" | "row"
 /** The side of the pill that moves when its width changes. */
 export type ResizeEdge = FloatingCallPillPayload["resizeEdge"]
-export type PillPresentation = "collapsed" | "expanded"
 
-export const PILL_MIN_WIDTH = 44
 const PILL_MAX_WIDTH = 280
-const PILL_LABEL_THRESHOLD = 180
-/** From the top: avatar, waveform, two prompts, stop. The overlay page draws the same rows. */
-const PILL_ROW_HEIGHT: Record<PillPresentation, ReadonlyArray<number>> = {
-  collapsed: [24, 14, 24, 24, 24],
-  expanded: [32, 32, 32, 32, 32],
-}
-const PILL_GAP_PX = 12
-const PILL_PADDING_Y_PX = 10
 const PILL_BORDER_PX = 1
 
 export const REDESIGNED_PILL_WIDTH = 272
-export const REDESIGNED_PILL_ROW_HEIGHT = 44
 
 const PANEL_GAP = 8
 const PANEL_TOP = REDESIGNED_PILL_ROW_HEIGHT + PANEL_GAP
@@ -41,11 +38,9 @@ const clampPillWidth = (width: number): number =>
 
 export const pillWidthOrDefault = (width: number | null): number => clampPillWidth(width ?? PILL_MIN_WIDTH)
 
-export const presentationForWidth = (width: number): PillPresentation =>
-  width >= PILL_LABEL_THRESHOLD ? "expanded" : "collapsed"
-
 const pillHeightForWidth = (width: number): number => {
-  const rows = PILL_ROW_HEIGHT[presentationForWidth(width)]
+  const { avatar, prompt, stop, waveform } = PILL_ROW_HEIGHT[presentationForWidth(width)]
+  const rows: ReadonlyArray<number> = [avatar, waveform, prompt, prompt, stop]
   const content = rows.reduce((sum, row) => sum + row) + (rows.length - 1) * PILL_GAP_PX
   return content + 2 * (PILL_PADDING_Y_PX + PILL_BORDER_PX)
 }

@@ -1,4 +1,5 @@
 import { Effect, Option } from "effect"
+import { PILL_MIN_WIDTH, presentationForWidth, REDESIGNED_PILL_ROW_HEIGHT } from "#contract/overlay-measures.ts"
 import type { PillPosition } from "#contract/window-geometry.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { Cancel, Schedule } from "../../common/timers.ts"
@@ -8,11 +9,8 @@ import type { PillPositionStore } from "../../shell/storage/file-stores.ts"
 import { displayForBounds, rightOf } from "./overlay-geometry.ts"
 import {
   legacyPersistedWidth,
-  PILL_MIN_WIDTH,
   type PillLayout,
   pillWidthOrDefault,
-  presentationForWidth,
-  REDESIGNED_PILL_ROW_HEIGHT,
   REDESIGNED_PILL_WIDTH,
   type ResizeEdge,
   resizeEdgeForBounds,

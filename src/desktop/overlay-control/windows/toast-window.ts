@@ -10,19 +10,17 @@ import {
   OverlayShowPayload,
   overlayShowPayloadFor,
 } from "#contract/overlay.ts"
+import { TOAST_EXIT_DURATION_MS, TOAST_SHADOW_ROOM } from "#contract/overlay-measures.ts"
 import { parseErrorShape } from "#contract/parse-error-shape.ts"
 import type { PromptResponsePayload } from "#contract/quick-prompt.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { Schedule } from "../../common/timers.ts"
 import type { DisplayProvider, Point } from "../../platform/displays.ts"
 import { createAndShow, type OverlayPageSource } from "./create-and-show.ts"
-import { boundsContainPoint, computeToastWindowBounds, type Size, TOAST_SHADOW_ROOM } from "./overlay-geometry.ts"
+import { boundsContainPoint, computeToastWindowBounds, type Size } from "./overlay-geometry.ts"
 import { makeOverlaySlot } from "./overlay-slot.ts"
 import { buildOverlayWindowOptions } from "./overlay-window-options.ts"
 import { makeVerifiedSenderDecode, type SenderId } from "./verified-sender-decode.ts"
-
-/** As long as the page's exit animation. */
-const TOAST_EXIT_DURATION_MS = 250
 
 /** Whoever waits for the user's answer to the call card on screen. */
 export interface CallCardOwner {
