@@ -9,6 +9,7 @@ import { localConfigurationScript } from "../src/local/backend/web-settings.ts"
 import { desktopBuildSettings } from "./desktop-build-settings.ts"
 import { bundleIcons } from "./bundle-icons.ts"
 import { printFirstScreenSize } from "./first-screen-size.ts"
+import { inlineStyleSheet, printOverlaySize } from "./overlay-build.ts"
 
 export const ROOT = join(import.meta.dirname, "..")
 const { version } = JSON.parse(readFileSync(join(ROOT, "package.json"), "utf8")) as { readonly version: string }
@@ -73,6 +74,34 @@ const webApp = (mode: BuildMode): InlineConfig => {
   }
 }
 
+/** The overlay windows are served two files and nothing else: the page, with styles and fonts inside, and one script. */
+const overlayPage = (mode: BuildMode): InlineConfig => ({
+  ...shared(mode),
+  root: join(ROOT, "src/overlay-renderer"),
+  publicDir: false,
+  plugins: [
+    tailwindcss(),
+    react(),
+    bundleIcons(),
+    inlineStyleSheet(),
+    ...(mode === "once" ? [printOverlaySize()] : []),
+  ],
+  build: {
+    outDir: join(ROOT, "build/overlay"),
+    emptyOutDir: false,
+    target: "chrome140",
+    watch: mode === "watch" ? {} : null,
+    assetsInlineLimit: () => true,
+    modulePreload: false,
+    reportCompressedSize: false,
+    rolldownOptions: {
+      // Declaring a schema does nothing else, so those that the page doesn't decode with can be left out.
+      treeshake: { manualPureFunctions: ["Schema"] },
+      output: { entryFileNames: "overlay.js", codeSplitting: false },
+    },
+  },
+})
+
 /** One file for a process of the desktop app; only the shell itself stays outside. */
 const desktopScript = (mode: BuildMode, entry: string, format: "es" | "cjs"): InlineConfig => ({
   ...shared(mode),
@@ -101,6 +130,7 @@ const copyDesktopAssets: Plugin = {
 /** Everything that the desktop app ships, by name. */
 export const builds = {
   "web app": webApp,
+  "overlay page": overlayPage,
   "main process": (mode: BuildMode): InlineConfig => ({
     ...desktopScript(mode, "main", "es"),
     plugins: [copyDesktopAssets],

@@ -54,6 +54,7 @@ await runOrExplain(async () => {
     })
   }
   await follow("web app", reload)
+  await follow("overlay page", reload)
   await follow("main bridge", reload)
   await follow("overlay bridge", reload)
   await follow("main process", restart)

@@ -1,0 +1,25 @@
+/**
+ * The toast window is larger than its card and lets clicks through, but still sees the pointer move. This tells when the
+ * pointer is over something painted, so that the window takes clicks there and only there.
+ */
+export const installInputTransparency = (options: {
+  readonly target: Pick<Window, "addEventListener" | "removeEventListener">
+  readonly elementAt: (x: number, y: number) => Element | null
+  readonly setIgnore: (ignore: boolean) => void
+}): (() => void) => {
+  const { elementAt, setIgnore, target } = options
+  let sent: boolean | undefined
+
+  const onPointerMove = ({ clientX, clientY }: PointerEvent) => {
+    const ignore = !elementAt(clientX, clientY)?.closest("[data-toast-card]")
+    if (ignore === sent) return
+    sent = ignore
+    setIgnore(ignore)
+  }
+
+  target.addEventListener("pointermove", onPointerMove)
+  return () => {
+    target.removeEventListener("pointermove", onPointerMove)
+    if (sent === false) setIgnore(true)
+  }
+}

@@ -1,0 +1,45 @@
+import type { OverlayPillShowPayload as Pill, PillAction } from "#contract/overlay.ts"
+import type { RecordingMode } from "#contract/recording-mode.ts"
+
+export const supportsPillResize = (userAgent: string): boolean => userAgent.includes("Macintosh")
+
+export const pillAccessibleName = ({ meetingTitle, paused }: Pill): string =>
+  paused ? "Orvo is paused" : meetingTitle || "Active call"
+
+export const pillWaveformActive = ({ paused, recording }: Pill): boolean => recording && !paused
+
+export const pillWaveformLevel = ({ paused, stopping }: Pill, level: number): number => (stopping || paused ? 0 : level)
+
+export const markTooltip = (speaker: string | null): string =>
+  `${speaker ? `${speaker} — ` : ""}Double-click to open Orvo`
+
+interface ControlLabel {
+  readonly label: string
+  readonly tooltip: string
+}
+
+const PRIMARY_CONTROL = {
+  pause: { label: "Pause", tooltip: "Orvo will stop transcribing" },
+  resume: { label: "Resume", tooltip: "Orvo will start transcribing again" },
+  remove: { label: "Remove", tooltip: "Orvo will leave the meeting" },
+  add: { label: "Add", tooltip: "Orvo will join the meeting as a participant" },
+} satisfies Partial<Record<PillAction, ControlLabel>>
+
+export const primaryActionForPill = ({ mode, paused }: Pick<Pill, "mode" | "paused">): keyof typeof PRIMARY_CONTROL => {
+  if (mode === "call_participant") return paused ? "add" : "remove"
+  return paused ? "resume" : "pause"
+}
+
+export const orvoControlLabel = (mode: RecordingMode, engaged: boolean): ControlLabel =>
+  PRIMARY_CONTROL[primaryActionForPill({ mode, paused: !engaged })]
+
+/** The row's text button. A pending action counts only while the call is not yet in the state that it asks for. */
+export const primaryControlFor = (pill: Pill): ControlLabel & { readonly busy: boolean } => {
+  const { actionPending, mode, paused, serverUnreachable } = pill
+  if (serverUnreachable) {
+    return { label: "Reconnecting…", tooltip: "Orvo can't reach the server — retrying", busy: true }
+  }
+  const control = orvoControlLabel(mode, !paused)
+  if (actionPending !== (paused ? "resume" : "pause")) return { ...control, busy: false }
+  return { ...control, label: paused ? "Resuming…" : "Pausing…", busy: true }
+}

@@ -1,0 +1,23 @@
+import { useEffect, useEffectEvent, useState } from "react"
+import { useIsLeaving } from "../presence.tsx"
+
+const MARK_CLICK_DEFER_MS = 300
+
+/** A click that waits, so that a double click can take its place. More clicks during the wait count as the same one. */
+export const useDeferredClick = (onClick: () => void) => {
+  const [isWaiting, setWaiting] = useState(false)
+  const isLeaving = useIsLeaving()
+  if (isLeaving && isWaiting) setWaiting(false)
+
+  const fire = useEffectEvent(() => {
+    setWaiting(false)
+    onClick()
+  })
+  useEffect(() => {
+    if (!isWaiting) return
+    const timer = setTimeout(() => fire(), MARK_CLICK_DEFER_MS)
+    return () => clearTimeout(timer)
+  }, [isWaiting])
+
+  return { start: () => setWaiting(true), cancel: () => setWaiting(false) }
+}
