@@ -10,20 +10,36 @@
 
 import { Route as rootRouteImport } from "./routes/__root.tsx"
 import { Route as IndexRouteImport } from "./routes/index.tsx"
+import { Route as CustomizeRouteImport } from "./routes/customize.tsx"
 import { Route as HomeRouteImport } from "./routes/home.tsx"
 import { Route as LoginRouteImport } from "./routes/login.tsx"
 import { Route as LogoutRouteImport } from "./routes/logout.tsx"
+import { Route as NewthreadRouteImport } from "./routes/newthread.tsx"
+import { Route as SettingsRouteImport } from "./routes/settings.tsx"
 import { Route as SignupRouteImport } from "./routes/signup.tsx"
 import { Route as TermsRouteImport } from "./routes/terms.tsx"
+import { Route as ArtifactsIndexRouteImport } from "./routes/artifacts/index.tsx"
+import { Route as ArtifactsEntryRefRouteImport } from "./routes/artifacts/$entryRef.tsx"
 import { Route as AuthCallbackRouteImport } from "./routes/auth/callback.tsx"
+import { Route as AutomationsIndexRouteImport } from "./routes/automations/index.tsx"
+import { Route as AutomationsAutomationIdRouteImport } from "./routes/automations/$automationId.tsx"
 import { Route as InviteIndexRouteImport } from "./routes/invite/index.tsx"
 import { Route as InviteTokenRouteImport } from "./routes/invite/$token.tsx"
+import { Route as OnboardingDiscoverRouteImport } from "./routes/onboarding/discover.tsx"
+import { Route as PanelThreadIdRouteImport } from "./routes/panel/$threadId.tsx"
 import { Route as ShareIndexRouteImport } from "./routes/share/index.tsx"
 import { Route as ShareTokenRouteImport } from "./routes/share/$token.tsx"
+import { Route as ThreadsIndexRouteImport } from "./routes/threads/index.tsx"
+import { Route as ThreadsThreadIdRouteImport } from "./routes/threads/$threadId.tsx"
+import { Route as WorkspacesIndexRouteImport } from "./routes/workspaces/index.tsx"
+import { Route as WorkspacesWorkspaceIdRouteRouteImport } from "./routes/workspaces/$workspaceId/route.tsx"
 import { Route as AuthChatCallbackRouteImport } from "./routes/auth/chat/callback.tsx"
 import { Route as AuthDesktopCallbackRouteImport } from "./routes/auth/desktop/callback.tsx"
 import { Route as AuthGoogleCallbackRouteImport } from "./routes/auth/google/callback.tsx"
 import { Route as AuthMicrosoftCallbackRouteImport } from "./routes/auth/microsoft/callback.tsx"
+import { Route as CustomizeSkillsSkillIdRouteImport } from "./routes/customize_/skills/$skillId.tsx"
+import { Route as SettingsConnectorsProviderRouteImport } from "./routes/settings_/connectors/$provider.tsx"
+import { Route as WorkspacesWorkspaceIdIndexRouteImport } from "./routes/workspaces/$workspaceId/index.tsx"
 import { Route as AuthDataSourcesProviderCallbackRouteImport } from "./routes/auth/data-sources/$provider/callback.tsx"
 import { Route as AuthDataSourcesOnedriveApprovalErrorRouteImport } from "./routes/auth/data-sources/onedrive/approval-error.tsx"
 import { Route as AuthDataSourcesOnedriveApprovalSuccessRouteImport } from "./routes/auth/data-sources/onedrive/approval-success.tsx"
@@ -31,10 +47,17 @@ import { Route as AuthDataSourcesOutlookApprovalErrorRouteImport } from "./route
 import { Route as AuthDataSourcesOutlookApprovalSuccessRouteImport } from "./routes/auth/data-sources/outlook/approval-success.tsx"
 import { Route as AuthDataSourcesTeamsApprovalErrorRouteImport } from "./routes/auth/data-sources/teams/approval-error.tsx"
 import { Route as AuthDataSourcesTeamsApprovalSuccessRouteImport } from "./routes/auth/data-sources/teams/approval-success.tsx"
+import { Route as AutomationsAutomationIdRunsRunIdRouteImport } from "./routes/automations/$automationId_/runs/$runId.tsx"
+import { Route as WorkspacesWorkspaceIdThreadsThreadIdRouteImport } from "./routes/workspaces/$workspaceId/threads/$threadId.tsx"
 
 const IndexRoute = IndexRouteImport.update({
   id: "/",
   path: "/",
+  getParentRoute: () => rootRouteImport,
+} as any)
+const CustomizeRoute = CustomizeRouteImport.update({
+  id: "/customize",
+  path: "/customize",
   getParentRoute: () => rootRouteImport,
 } as any)
 const HomeRoute = HomeRouteImport.update({
@@ -52,6 +75,16 @@ const LogoutRoute = LogoutRouteImport.update({
   path: "/logout",
   getParentRoute: () => rootRouteImport,
 } as any)
+const NewthreadRoute = NewthreadRouteImport.update({
+  id: "/newthread",
+  path: "/newthread",
+  getParentRoute: () => rootRouteImport,
+} as any)
+const SettingsRoute = SettingsRouteImport.update({
+  id: "/settings",
+  path: "/settings",
+  getParentRoute: () => rootRouteImport,
+} as any)
 const SignupRoute = SignupRouteImport.update({
   id: "/signup",
   path: "/signup",
@@ -62,9 +95,29 @@ const TermsRoute = TermsRouteImport.update({
   path: "/terms",
   getParentRoute: () => rootRouteImport,
 } as any)
+const ArtifactsIndexRoute = ArtifactsIndexRouteImport.update({
+  id: "/artifacts/",
+  path: "/artifacts/",
+  getParentRoute: () => rootRouteImport,
+} as any)
+const ArtifactsEntryRefRoute = ArtifactsEntryRefRouteImport.update({
+  id: "/artifacts/$entryRef",
+  path: "/artifacts/$entryRef",
+  getParentRoute: () => rootRouteImport,
+} as any)
 const AuthCallbackRoute = AuthCallbackRouteImport.update({
   id: "/auth/callback",
   path: "/auth/callback",
+  getParentRoute: () => rootRouteImport,
+} as any)
+const AutomationsIndexRoute = AutomationsIndexRouteImport.update({
+  id: "/automations/",
+  path: "/automations/",
+  getParentRoute: () => rootRouteImport,
+} as any)
+const AutomationsAutomationIdRoute = AutomationsAutomationIdRouteImport.update({
+  id: "/automations/$automationId",
+  path: "/automations/$automationId",
   getParentRoute: () => rootRouteImport,
 } as any)
 const InviteIndexRoute = InviteIndexRouteImport.update({
@@ -77,6 +130,16 @@ const InviteTokenRoute = InviteTokenRouteImport.update({
   path: "/invite/$token",
   getParentRoute: () => rootRouteImport,
 } as any)
+const OnboardingDiscoverRoute = OnboardingDiscoverRouteImport.update({
+  id: "/onboarding/discover",
+  path: "/onboarding/discover",
+  getParentRoute: () => rootRouteImport,
+} as any)
+const PanelThreadIdRoute = PanelThreadIdRouteImport.update({
+  id: "/panel/$threadId",
+  path: "/panel/$threadId",
+  getParentRoute: () => rootRouteImport,
+} as any)
 const ShareIndexRoute = ShareIndexRouteImport.update({
   id: "/share/",
   path: "/share/",
@@ -87,6 +150,27 @@ const ShareTokenRoute = ShareTokenRouteImport.update({
   path: "/share/$token",
   getParentRoute: () => rootRouteImport,
 } as any)
+const ThreadsIndexRoute = ThreadsIndexRouteImport.update({
+  id: "/threads/",
+  path: "/threads/",
+  getParentRoute: () => rootRouteImport,
+} as any)
+const ThreadsThreadIdRoute = ThreadsThreadIdRouteImport.update({
+  id: "/threads/$threadId",
+  path: "/threads/$threadId",
+  getParentRoute: () => rootRouteImport,
+} as any)
+const WorkspacesIndexRoute = WorkspacesIndexRouteImport.update({
+  id: "/workspaces/",
+  path: "/workspaces/",
+  getParentRoute: () => rootRouteImport,
+} as any)
+const WorkspacesWorkspaceIdRouteRoute =
+  WorkspacesWorkspaceIdRouteRouteImport.update({
+    id: "/workspaces/$workspaceId",
+    path: "/workspaces/$workspaceId",
+    getParentRoute: () => rootRouteImport,
+  } as any)
 const AuthChatCallbackRoute = AuthChatCallbackRouteImport.update({
   id: "/auth/chat/callback",
   path: "/auth/chat/callback",
@@ -107,6 +191,23 @@ const AuthMicrosoftCallbackRoute = AuthMicrosoftCallbackRouteImport.update({
   path: "/auth/microsoft/callback",
   getParentRoute: () => rootRouteImport,
 } as any)
+const CustomizeSkillsSkillIdRoute = CustomizeSkillsSkillIdRouteImport.update({
+  id: "/customize_/skills/$skillId",
+  path: "/customize/skills/$skillId",
+  getParentRoute: () => rootRouteImport,
+} as any)
+const SettingsConnectorsProviderRoute =
+  SettingsConnectorsProviderRouteImport.update({
+    id: "/settings_/connectors/$provider",
+    path: "/settings/connectors/$provider",
+    getParentRoute: () => rootRouteImport,
+  } as any)
+const WorkspacesWorkspaceIdIndexRoute =
+  WorkspacesWorkspaceIdIndexRouteImport.update({
+    id: "/",
+    path: "/",
+    getParentRoute: () => WorkspacesWorkspaceIdRouteRoute,
+  } as any)
 const AuthDataSourcesProviderCallbackRoute =
   AuthDataSourcesProviderCallbackRouteImport.update({
     id: "/auth/data-sources/$provider/callback",
@@ -149,23 +250,51 @@ const AuthDataSourcesTeamsApprovalSuccessRoute =
     path: "/auth/data-sources/teams/approval-success",
     getParentRoute: () => rootRouteImport,
   } as any)
+const AutomationsAutomationIdRunsRunIdRoute =
+  AutomationsAutomationIdRunsRunIdRouteImport.update({
+    id: "/automations/$automationId_/runs/$runId",
+    path: "/automations/$automationId/runs/$runId",
+    getParentRoute: () => rootRouteImport,
+  } as any)
+const WorkspacesWorkspaceIdThreadsThreadIdRoute =
+  WorkspacesWorkspaceIdThreadsThreadIdRouteImport.update({
+    id: "/threads/$threadId",
+    path: "/threads/$threadId",
+    getParentRoute: () => WorkspacesWorkspaceIdRouteRoute,
+  } as any)
 
 export interface FileRoutesByFullPath {
   "/": typeof IndexRoute
+  "/customize": typeof CustomizeRoute
   "/home": typeof HomeRoute
   "/login": typeof LoginRoute
   "/logout": typeof LogoutRoute
+  "/newthread": typeof NewthreadRoute
+  "/settings": typeof SettingsRoute
   "/signup": typeof SignupRoute
   "/terms": typeof TermsRoute
+  "/workspaces/$workspaceId": typeof WorkspacesWorkspaceIdRouteRouteWithChildren
+  "/artifacts/$entryRef": typeof ArtifactsEntryRefRoute
   "/auth/callback": typeof AuthCallbackRoute
+  "/automations/$automationId": typeof AutomationsAutomationIdRoute
   "/invite/$token": typeof InviteTokenRoute
+  "/onboarding/discover": typeof OnboardingDiscoverRoute
+  "/panel/$threadId": typeof PanelThreadIdRoute
   "/share/$token": typeof ShareTokenRoute
+  "/threads/$threadId": typeof ThreadsThreadIdRoute
+  "/artifacts/": typeof ArtifactsIndexRoute
+  "/automations/": typeof AutomationsIndexRoute
   "/invite/": typeof InviteIndexRoute
   "/share/": typeof ShareIndexRoute
+  "/threads/": typeof ThreadsIndexRoute
+  "/workspaces/": typeof WorkspacesIndexRoute
   "/auth/chat/callback": typeof AuthChatCallbackRoute
   "/auth/desktop/callback": typeof AuthDesktopCallbackRoute
   "/auth/google/callback": typeof AuthGoogleCallbackRoute
   "/auth/microsoft/callback": typeof AuthMicrosoftCallbackRoute
+  "/customize/skills/$skillId": typeof CustomizeSkillsSkillIdRoute
+  "/settings/connectors/$provider": typeof SettingsConnectorsProviderRoute
+  "/workspaces/$workspaceId/": typeof WorkspacesWorkspaceIdIndexRoute
   "/auth/data-sources/$provider/callback": typeof AuthDataSourcesProviderCallbackRoute
   "/auth/data-sources/onedrive/approval-error": typeof AuthDataSourcesOnedriveApprovalErrorRoute
   "/auth/data-sources/onedrive/approval-success": typeof AuthDataSourcesOnedriveApprovalSuccessRoute
@@ -173,23 +302,40 @@ export interface FileRoutesByFullPath {
   "/auth/data-sources/outlook/approval-success": typeof AuthDataSourcesOutlookApprovalSuccessRoute
   "/auth/data-sources/teams/approval-error": typeof AuthDataSourcesTeamsApprovalErrorRoute
   "/auth/data-sources/teams/approval-success": typeof AuthDataSourcesTeamsApprovalSuccessRoute
+  "/automations/$automationId/runs/$runId": typeof AutomationsAutomationIdRunsRunIdRoute
+  "/workspaces/$workspaceId/threads/$threadId": typeof WorkspacesWorkspaceIdThreadsThreadIdRoute
 }
 export interface FileRoutesByTo {
   "/": typeof IndexRoute
+  "/customize": typeof CustomizeRoute
   "/home": typeof HomeRoute
   "/login": typeof LoginRoute
   "/logout": typeof LogoutRoute
+  "/newthread": typeof NewthreadRoute
+  "/settings": typeof SettingsRoute
   "/signup": typeof SignupRoute
   "/terms": typeof TermsRoute
+  "/artifacts/$entryRef": typeof ArtifactsEntryRefRoute
   "/auth/callback": typeof AuthCallbackRoute
+  "/automations/$automationId": typeof AutomationsAutomationIdRoute
   "/invite/$token": typeof InviteTokenRoute
+  "/onboarding/discover": typeof OnboardingDiscoverRoute
+  "/panel/$threadId": typeof PanelThreadIdRoute
   "/share/$token": typeof ShareTokenRoute
+  "/threads/$threadId": typeof ThreadsThreadIdRoute
+  "/artifacts": typeof ArtifactsIndexRoute
+  "/automations": typeof AutomationsIndexRoute
   "/invite": typeof InviteIndexRoute
   "/share": typeof ShareIndexRoute
+  "/threads": typeof ThreadsIndexRoute
+  "/workspaces": typeof WorkspacesIndexRoute
   "/auth/chat/callback": typeof AuthChatCallbackRoute
   "/auth/desktop/callback": typeof AuthDesktopCallbackRoute
   "/auth/google/callback": typeof AuthGoogleCallbackRoute
   "/auth/microsoft/callback": typeof AuthMicrosoftCallbackRoute
+  "/customize/skills/$skillId": typeof CustomizeSkillsSkillIdRoute
+  "/settings/connectors/$provider": typeof SettingsConnectorsProviderRoute
+  "/workspaces/$workspaceId": typeof WorkspacesWorkspaceIdIndexRoute
   "/auth/data-sources/$provider/callback": typeof AuthDataSourcesProviderCallbackRoute
   "/auth/data-sources/onedrive/approval-error": typeof AuthDataSourcesOnedriveApprovalErrorRoute
   "/auth/data-sources/onedrive/approval-success": typeof AuthDataSourcesOnedriveApprovalSuccessRoute
@@ -197,24 +343,42 @@ export interface FileRoutesByTo {
   "/auth/data-sources/outlook/approval-success": typeof AuthDataSourcesOutlookApprovalSuccessRoute
   "/auth/data-sources/teams/approval-error": typeof AuthDataSourcesTeamsApprovalErrorRoute
   "/auth/data-sources/teams/approval-success": typeof AuthDataSourcesTeamsApprovalSuccessRoute
+  "/automations/$automationId/runs/$runId": typeof AutomationsAutomationIdRunsRunIdRoute
+  "/workspaces/$workspaceId/threads/$threadId": typeof WorkspacesWorkspaceIdThreadsThreadIdRoute
 }
 export interface FileRoutesById {
   __root__: typeof rootRouteImport
   "/": typeof IndexRoute
+  "/customize": typeof CustomizeRoute
   "/home": typeof HomeRoute
   "/login": typeof LoginRoute
   "/logout": typeof LogoutRoute
+  "/newthread": typeof NewthreadRoute
+  "/settings": typeof SettingsRoute
   "/signup": typeof SignupRoute
   "/terms": typeof TermsRoute
+  "/workspaces/$workspaceId": typeof WorkspacesWorkspaceIdRouteRouteWithChildren
+  "/artifacts/$entryRef": typeof ArtifactsEntryRefRoute
   "/auth/callback": typeof AuthCallbackRoute
+  "/automations/$automationId": typeof AutomationsAutomationIdRoute
   "/invite/$token": typeof InviteTokenRoute
+  "/onboarding/discover": typeof OnboardingDiscoverRoute
+  "/panel/$threadId": typeof PanelThreadIdRoute
   "/share/$token": typeof ShareTokenRoute
+  "/threads/$threadId": typeof ThreadsThreadIdRoute
+  "/artifacts/": typeof ArtifactsIndexRoute
+  "/automations/": typeof AutomationsIndexRoute
   "/invite/": typeof InviteIndexRoute
   "/share/": typeof ShareIndexRoute
+  "/threads/": typeof ThreadsIndexRoute
+  "/workspaces/": typeof WorkspacesIndexRoute
   "/auth/chat/callback": typeof AuthChatCallbackRoute
   "/auth/desktop/callback": typeof AuthDesktopCallbackRoute
   "/auth/google/callback": typeof AuthGoogleCallbackRoute
   "/auth/microsoft/callback": typeof AuthMicrosoftCallbackRoute
+  "/customize_/skills/$skillId": typeof CustomizeSkillsSkillIdRoute
+  "/settings_/connectors/$provider": typeof SettingsConnectorsProviderRoute
+  "/workspaces/$workspaceId/": typeof WorkspacesWorkspaceIdIndexRoute
   "/auth/data-sources/$provider/callback": typeof AuthDataSourcesProviderCallbackRoute
   "/auth/data-sources/onedrive/approval-error": typeof AuthDataSourcesOnedriveApprovalErrorRoute
   "/auth/data-sources/onedrive/approval-success": typeof AuthDataSourcesOnedriveApprovalSuccessRoute
@@ -222,25 +386,43 @@ export interface FileRoutesById {
   "/auth/data-sources/outlook/approval-success": typeof AuthDataSourcesOutlookApprovalSuccessRoute
   "/auth/data-sources/teams/approval-error": typeof AuthDataSourcesTeamsApprovalErrorRoute
   "/auth/data-sources/teams/approval-success": typeof AuthDataSourcesTeamsApprovalSuccessRoute
+  "/automations/$automationId_/runs/$runId": typeof AutomationsAutomationIdRunsRunIdRoute
+  "/workspaces/$workspaceId/threads/$threadId": typeof WorkspacesWorkspaceIdThreadsThreadIdRoute
 }
 export interface FileRouteTypes {
   fileRoutesByFullPath: FileRoutesByFullPath
   fullPaths:
     | "/"
+    | "/customize"
     | "/home"
     | "/login"
     | "/logout"
+    | "/newthread"
+    | "/settings"
     | "/signup"
     | "/terms"
+    | "/workspaces/$workspaceId"
+    | "/artifacts/$entryRef"
     | "/auth/callback"
+    | "/automations/$automationId"
     | "/invite/$token"
+    | "/onboarding/discover"
+    | "/panel/$threadId"
     | "/share/$token"
+    | "/threads/$threadId"
+    | "/artifacts/"
+    | "/automations/"
     | "/invite/"
     | "/share/"
+    | "/threads/"
+    | "/workspaces/"
     | "/auth/chat/callback"
     | "/auth/desktop/callback"
     | "/auth/google/callback"
     | "/auth/microsoft/callback"
+    | "/customize/skills/$skillId"
+    | "/settings/connectors/$provider"
+    | "/workspaces/$workspaceId/"
     | "/auth/data-sources/$provider/callback"
     | "/auth/data-sources/onedrive/approval-error"
     | "/auth/data-sources/onedrive/approval-success"
@@ -248,23 +430,40 @@ export interface FileRouteTypes {
     | "/auth/data-sources/outlook/approval-success"
     | "/auth/data-sources/teams/approval-error"
     | "/auth/data-sources/teams/approval-success"
+    | "/automations/$automationId/runs/$runId"
+    | "/workspaces/$workspaceId/threads/$threadId"
   fileRoutesByTo: FileRoutesByTo
   to:
     | "/"
+    | "/customize"
     | "/home"
     | "/login"
     | "/logout"
+    | "/newthread"
+    | "/settings"
     | "/signup"
     | "/terms"
+    | "/artifacts/$entryRef"
     | "/auth/callback"
+    | "/automations/$automationId"
     | "/invite/$token"
+    | "/onboarding/discover"
+    | "/panel/$threadId"
     | "/share/$token"
+    | "/threads/$threadId"
+    | "/artifacts"
+    | "/automations"
     | "/invite"
     | "/share"
+    | "/threads"
+    | "/workspaces"
     | "/auth/chat/callback"
     | "/auth/desktop/callback"
     | "/auth/google/callback"
     | "/auth/microsoft/callback"
+    | "/customize/skills/$skillId"
+    | "/settings/connectors/$provider"
+    | "/workspaces/$workspaceId"
     | "/auth/data-sources/$provider/callback"
     | "/auth/data-sources/onedrive/approval-error"
     | "/auth/data-sources/onedrive/approval-success"
@@ -272,23 +471,41 @@ export interface FileRouteTypes {
     | "/auth/data-sources/outlook/approval-success"
     | "/auth/data-sources/teams/approval-error"
     | "/auth/data-sources/teams/approval-success"
+    | "/automations/$automationId/runs/$runId"
+    | "/workspaces/$workspaceId/threads/$threadId"
   id:
     | "__root__"
     | "/"
+    | "/customize"
     | "/home"
     | "/login"
     | "/logout"
+    | "/newthread"
+    | "/settings"
     | "/signup"
     | "/terms"
+    | "/workspaces/$workspaceId"
+    | "/artifacts/$entryRef"
     | "/auth/callback"
+    | "/automations/$automationId"
     | "/invite/$token"
+    | "/onboarding/discover"
+    | "/panel/$threadId"
     | "/share/$token"
+    | "/threads/$threadId"
+    | "/artifacts/"
+    | "/automations/"
     | "/invite/"
     | "/share/"
+    | "/threads/"
+    | "/workspaces/"
     | "/auth/chat/callback"
     | "/auth/desktop/callback"
     | "/auth/google/callback"
     | "/auth/microsoft/callback"
+    | "/customize_/skills/$skillId"
+    | "/settings_/connectors/$provider"
+    | "/workspaces/$workspaceId/"
     | "/auth/data-sources/$provider/callback"
     | "/auth/data-sources/onedrive/approval-error"
     | "/auth/data-sources/onedrive/approval-success"
@@ -296,24 +513,41 @@ export interface FileRouteTypes {
     | "/auth/data-sources/outlook/approval-success"
     | "/auth/data-sources/teams/approval-error"
     | "/auth/data-sources/teams/approval-success"
+    | "/automations/$automationId_/runs/$runId"
+    | "/workspaces/$workspaceId/threads/$threadId"
   fileRoutesById: FileRoutesById
 }
 export interface RootRouteChildren {
   IndexRoute: typeof IndexRoute
+  CustomizeRoute: typeof CustomizeRoute
   HomeRoute: typeof HomeRoute
   LoginRoute: typeof LoginRoute
   LogoutRoute: typeof LogoutRoute
+  NewthreadRoute: typeof NewthreadRoute
+  SettingsRoute: typeof SettingsRoute
   SignupRoute: typeof SignupRoute
   TermsRoute: typeof TermsRoute
+  WorkspacesWorkspaceIdRouteRoute: typeof WorkspacesWorkspaceIdRouteRouteWithChildren
+  ArtifactsEntryRefRoute: typeof ArtifactsEntryRefRoute
   AuthCallbackRoute: typeof AuthCallbackRoute
+  AutomationsAutomationIdRoute: typeof AutomationsAutomationIdRoute
   InviteTokenRoute: typeof InviteTokenRoute
+  OnboardingDiscoverRoute: typeof OnboardingDiscoverRoute
+  PanelThreadIdRoute: typeof PanelThreadIdRoute
   ShareTokenRoute: typeof ShareTokenRoute
+  ThreadsThreadIdRoute: typeof ThreadsThreadIdRoute
+  ArtifactsIndexRoute: typeof ArtifactsIndexRoute
+  AutomationsIndexRoute: typeof AutomationsIndexRoute
   InviteIndexRoute: typeof InviteIndexRoute
   ShareIndexRoute: typeof ShareIndexRoute
+  ThreadsIndexRoute: typeof ThreadsIndexRoute
+  WorkspacesIndexRoute: typeof WorkspacesIndexRoute
   AuthChatCallbackRoute: typeof AuthChatCallbackRoute
   AuthDesktopCallbackRoute: typeof AuthDesktopCallbackRoute
   AuthGoogleCallbackRoute: typeof AuthGoogleCallbackRoute
   AuthMicrosoftCallbackRoute: typeof AuthMicrosoftCallbackRoute
+  CustomizeSkillsSkillIdRoute: typeof CustomizeSkillsSkillIdRoute
+  SettingsConnectorsProviderRoute: typeof SettingsConnectorsProviderRoute
   AuthDataSourcesProviderCallbackRoute: typeof AuthDataSourcesProviderCallbackRoute
   AuthDataSourcesOnedriveApprovalErrorRoute: typeof AuthDataSourcesOnedriveApprovalErrorRoute
   AuthDataSourcesOnedriveApprovalSuccessRoute: typeof AuthDataSourcesOnedriveApprovalSuccessRoute
@@ -321,6 +555,7 @@ export interface RootRouteChildren {
   AuthDataSourcesOutlookApprovalSuccessRoute: typeof AuthDataSourcesOutlookApprovalSuccessRoute
   AuthDataSourcesTeamsApprovalErrorRoute: typeof AuthDataSourcesTeamsApprovalErrorRoute
   AuthDataSourcesTeamsApprovalSuccessRoute: typeof AuthDataSourcesTeamsApprovalSuccessRoute
+  AutomationsAutomationIdRunsRunIdRoute: typeof AutomationsAutomationIdRunsRunIdRoute
 }
 
 declare module "@tanstack/react-router" {
@@ -330,6 +565,13 @@ declare module "@tanstack/react-router" {
       path: "/"
       fullPath: "/"
       preLoaderRoute: typeof IndexRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    "/customize": {
+      id: "/customize"
+      path: "/customize"
+      fullPath: "/customize"
+      preLoaderRoute: typeof CustomizeRouteImport
       parentRoute: typeof rootRouteImport
     }
     "/home": {
@@ -353,6 +595,20 @@ declare module "@tanstack/react-router" {
       preLoaderRoute: typeof LogoutRouteImport
       parentRoute: typeof rootRouteImport
     }
+    "/newthread": {
+      id: "/newthread"
+      path: "/newthread"
+      fullPath: "/newthread"
+      preLoaderRoute: typeof NewthreadRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    "/settings": {
+      id: "/settings"
+      path: "/settings"
+      fullPath: "/settings"
+      preLoaderRoute: typeof SettingsRouteImport
+      parentRoute: typeof rootRouteImport
+    }
     "/signup": {
       id: "/signup"
       path: "/signup"
@@ -367,11 +623,39 @@ declare module "@tanstack/react-router" {
       preLoaderRoute: typeof TermsRouteImport
       parentRoute: typeof rootRouteImport
     }
+    "/artifacts/": {
+      id: "/artifacts/"
+      path: "/artifacts"
+      fullPath: "/artifacts/"
+      preLoaderRoute: typeof ArtifactsIndexRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    "/artifacts/$entryRef": {
+      id: "/artifacts/$entryRef"
+      path: "/artifacts/$entryRef"
+      fullPath: "/artifacts/$entryRef"
+      preLoaderRoute: typeof ArtifactsEntryRefRouteImport
+      parentRoute: typeof rootRouteImport
+    }
     "/auth/callback": {
       id: "/auth/callback"
       path: "/auth/callback"
       fullPath: "/auth/callback"
       preLoaderRoute: typeof AuthCallbackRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    "/automations/": {
+      id: "/automations/"
+      path: "/automations"
+      fullPath: "/automations/"
+      preLoaderRoute: typeof AutomationsIndexRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    "/automations/$automationId": {
+      id: "/automations/$automationId"
+      path: "/automations/$automationId"
+      fullPath: "/automations/$automationId"
+      preLoaderRoute: typeof AutomationsAutomationIdRouteImport
       parentRoute: typeof rootRouteImport
     }
     "/invite/": {
@@ -388,6 +672,20 @@ declare module "@tanstack/react-router" {
       preLoaderRoute: typeof InviteTokenRouteImport
       parentRoute: typeof rootRouteImport
     }
+    "/onboarding/discover": {
+      id: "/onboarding/discover"
+      path: "/onboarding/discover"
+      fullPath: "/onboarding/discover"
+      preLoaderRoute: typeof OnboardingDiscoverRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    "/panel/$threadId": {
+      id: "/panel/$threadId"
+      path: "/panel/$threadId"
+      fullPath: "/panel/$threadId"
+      preLoaderRoute: typeof PanelThreadIdRouteImport
+      parentRoute: typeof rootRouteImport
+    }
     "/share/": {
       id: "/share/"
       path: "/share"
@@ -400,6 +698,34 @@ declare module "@tanstack/react-router" {
       path: "/share/$token"
       fullPath: "/share/$token"
       preLoaderRoute: typeof ShareTokenRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    "/threads/": {
+      id: "/threads/"
+      path: "/threads"
+      fullPath: "/threads/"
+      preLoaderRoute: typeof ThreadsIndexRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    "/threads/$threadId": {
+      id: "/threads/$threadId"
+      path: "/threads/$threadId"
+      fullPath: "/threads/$threadId"
+      preLoaderRoute: typeof ThreadsThreadIdRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    "/workspaces/": {
+      id: "/workspaces/"
+      path: "/workspaces"
+      fullPath: "/workspaces/"
+      preLoaderRoute: typeof WorkspacesIndexRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    "/workspaces/$workspaceId": {
+      id: "/workspaces/$workspaceId"
+      path: "/workspaces/$workspaceId"
+      fullPath: "/workspaces/$workspaceId"
+      preLoaderRoute: typeof WorkspacesWorkspaceIdRouteRouteImport
       parentRoute: typeof rootRouteImport
     }
     "/auth/chat/callback": {
@@ -429,6 +755,27 @@ declare module "@tanstack/react-router" {
       fullPath: "/auth/microsoft/callback"
       preLoaderRoute: typeof AuthMicrosoftCallbackRouteImport
       parentRoute: typeof rootRouteImport
+    }
+    "/customize_/skills/$skillId": {
+      id: "/customize_/skills/$skillId"
+      path: "/customize/skills/$skillId"
+      fullPath: "/customize/skills/$skillId"
+      preLoaderRoute: typeof CustomizeSkillsSkillIdRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    "/settings_/connectors/$provider": {
+      id: "/settings_/connectors/$provider"
+      path: "/settings/connectors/$provider"
+      fullPath: "/settings/connectors/$provider"
+      preLoaderRoute: typeof SettingsConnectorsProviderRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    "/workspaces/$workspaceId/": {
+      id: "/workspaces/$workspaceId/"
+      path: "/"
+      fullPath: "/workspaces/$workspaceId/"
+      preLoaderRoute: typeof WorkspacesWorkspaceIdIndexRouteImport
+      parentRoute: typeof WorkspacesWorkspaceIdRouteRoute
     }
     "/auth/data-sources/$provider/callback": {
       id: "/auth/data-sources/$provider/callback"
@@ -479,25 +826,71 @@ declare module "@tanstack/react-router" {
       preLoaderRoute: typeof AuthDataSourcesTeamsApprovalSuccessRouteImport
       parentRoute: typeof rootRouteImport
     }
+    "/automations/$automationId_/runs/$runId": {
+      id: "/automations/$automationId_/runs/$runId"
+      path: "/automations/$automationId/runs/$runId"
+      fullPath: "/automations/$automationId/runs/$runId"
+      preLoaderRoute: typeof AutomationsAutomationIdRunsRunIdRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    "/workspaces/$workspaceId/threads/$threadId": {
+      id: "/workspaces/$workspaceId/threads/$threadId"
+      path: "/threads/$threadId"
+      fullPath: "/workspaces/$workspaceId/threads/$threadId"
+      preLoaderRoute: typeof WorkspacesWorkspaceIdThreadsThreadIdRouteImport
+      parentRoute: typeof WorkspacesWorkspaceIdRouteRoute
+    }
   }
 }
 
+interface WorkspacesWorkspaceIdRouteRouteChildren {
+  WorkspacesWorkspaceIdIndexRoute: typeof WorkspacesWorkspaceIdIndexRoute
+  WorkspacesWorkspaceIdThreadsThreadIdRoute: typeof WorkspacesWorkspaceIdThreadsThreadIdRoute
+}
+
+const WorkspacesWorkspaceIdRouteRouteChildren: WorkspacesWorkspaceIdRouteRouteChildren =
+  {
+    WorkspacesWorkspaceIdIndexRoute: WorkspacesWorkspaceIdIndexRoute,
+    WorkspacesWorkspaceIdThreadsThreadIdRoute:
+      WorkspacesWorkspaceIdThreadsThreadIdRoute,
+  }
+
+const WorkspacesWorkspaceIdRouteRouteWithChildren =
+  WorkspacesWorkspaceIdRouteRoute._addFileChildren(
+    WorkspacesWorkspaceIdRouteRouteChildren,
+  )
+
 const rootRouteChildren: RootRouteChildren = {
   IndexRoute: IndexRoute,
+  CustomizeRoute: CustomizeRoute,
   HomeRoute: HomeRoute,
   LoginRoute: LoginRoute,
   LogoutRoute: LogoutRoute,
+  NewthreadRoute: NewthreadRoute,
+  SettingsRoute: SettingsRoute,
   SignupRoute: SignupRoute,
   TermsRoute: TermsRoute,
+  WorkspacesWorkspaceIdRouteRoute: WorkspacesWorkspaceIdRouteRouteWithChildren,
+  ArtifactsEntryRefRoute: ArtifactsEntryRefRoute,
   AuthCallbackRoute: AuthCallbackRoute,
+  AutomationsAutomationIdRoute: AutomationsAutomationIdRoute,
   InviteTokenRoute: InviteTokenRoute,
+  OnboardingDiscoverRoute: OnboardingDiscoverRoute,
+  PanelThreadIdRoute: PanelThreadIdRoute,
   ShareTokenRoute: ShareTokenRoute,
+  ThreadsThreadIdRoute: ThreadsThreadIdRoute,
+  ArtifactsIndexRoute: ArtifactsIndexRoute,
+  AutomationsIndexRoute: AutomationsIndexRoute,
   InviteIndexRoute: InviteIndexRoute,
   ShareIndexRoute: ShareIndexRoute,
+  ThreadsIndexRoute: ThreadsIndexRoute,
+  WorkspacesIndexRoute: WorkspacesIndexRoute,
   AuthChatCallbackRoute: AuthChatCallbackRoute,
   AuthDesktopCallbackRoute: AuthDesktopCallbackRoute,
   AuthGoogleCallbackRoute: AuthGoogleCallbackRoute,
   AuthMicrosoftCallbackRoute: AuthMicrosoftCallbackRoute,
+  CustomizeSkillsSkillIdRoute: CustomizeSkillsSkillIdRoute,
+  SettingsConnectorsProviderRoute: SettingsConnectorsProviderRoute,
   AuthDataSourcesProviderCallbackRoute: AuthDataSourcesProviderCallbackRoute,
   AuthDataSourcesOnedriveApprovalErrorRoute:
     AuthDataSourcesOnedriveApprovalErrorRoute,
@@ -511,6 +904,7 @@ const rootRouteChildren: RootRouteChildren = {
     AuthDataSourcesTeamsApprovalErrorRoute,
   AuthDataSourcesTeamsApprovalSuccessRoute:
     AuthDataSourcesTeamsApprovalSuccessRoute,
+  AutomationsAutomationIdRunsRunIdRoute: AutomationsAutomationIdRunsRunIdRoute,
 }
 export const routeTree = rootRouteImport
   ._addFileChildren(rootRouteChildren)

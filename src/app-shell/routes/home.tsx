@@ -1,4 +1,10 @@
 import { createFileRoute } from "@tanstack/react-router"
-import { UnavailableScreen } from "../root/plain-screens.tsx"
+import { PlainPage } from "../plain/not-available.tsx"
+import { validateHomeSearch } from "../root/route-searches.ts"
 
-export const Route = createFileRoute("/home")({ component: () => <UnavailableScreen title="Home" /> })
+export const Route = createFileRoute("/home")({
+  validateSearch: validateHomeSearch,
+  component: () => (
+    <PlainPage title="Home" icon="ph:house" purpose="Your upcoming meetings, and the place to start a conversation." />
+  ),
+})

@@ -1,0 +1,77 @@
+import { type ReactNode, useState } from "react"
+import { cn } from "#design-system/cn.ts"
+import { SetCanvasOpenContext, SidebarWidthContext } from "#web/base/layout/frame-state.ts"
+import { useIsMobileLayout } from "#web/base/layout/use-is-mobile-layout.ts"
+import { WaitingScreen } from "../root/waiting-screen.tsx"
+import { NavigationSidebar, type SidebarContentProps } from "../sidebar/navigation-sidebar.tsx"
+import { DetailsPanel } from "./details-panel.tsx"
+import { type MobilePrimaryAction, MobileTopBar } from "./mobile-top-bar.tsx"
+import { type Layout, useLayoutMode, useOnboardingState } from "./use-layout-mode.ts"
+
+interface FullNavProps extends SidebarContentProps {
+  readonly detailsPanel?: ReactNode
+  readonly mobilePrimaryAction?: MobilePrimaryAction | undefined
+  readonly mobileRightSlot?: ReactNode
+  readonly children: ReactNode
+}
+
+export const FullNavLayout = (props: FullNavProps & { readonly layout: Layout }) => {
+  const { layout, detailsPanel, mobilePrimaryAction, mobileRightSlot, children, ...sidebarContent } = props
+  const isMobile = useIsMobileLayout()
+  const [sidebarWidth, setSidebarWidth] = useState(0)
+  return (
+    <div className="flex h-dvh flex-col overflow-clip md:flex-row">
+      {isMobile && <MobileTopBar primaryAction={mobilePrimaryAction} rightSlot={mobileRightSlot} />}
+      <div className="flex min-h-0 min-w-0 flex-1">
+        {/* At rest it has no translation at all: any would become the frame of the fixed drawer inside. */}
+        <div
+          className={cn(
+            "shrink-0 transition-[opacity,translate] duration-300",
+            layout.isTransitioning && "opacity-0 md:-translate-x-5",
+          )}
+        >
+          <NavigationSidebar {...sidebarContent} sidebar={layout.sidebar} onDisplayedWidthChange={setSidebarWidth} />
+        </div>
+        <main className="relative flex min-w-0 flex-1 flex-col overflow-y-auto">
+          <SidebarWidthContext value={sidebarWidth}>
+            <SetCanvasOpenContext value={layout.canvas.setCanvasOpen}>{children}</SetCanvasOpenContext>
+          </SidebarWidthContext>
+        </main>
+        {detailsPanel && <DetailsPanel>{detailsPanel}</DetailsPanel>}
+      </div>
+    </div>
+  )
+}
+
+const NoNavLayout = ({ children }: { readonly children: ReactNode }) => (
+  <div className="h-dvh overflow-clip">
+    <main className="entrance flex h-full flex-col overflow-y-auto [--entrance-curve:ease-out] [--entrance-delay:0.2s] [--entrance-offset:20px] [--entrance-time:0.5s]">
+      {children}
+    </main>
+  </div>
+)
+
+/** Apart from `AppFrame`, so that a user who has just loaded doesn't count as one who has just finished onboarding. */
+const KnownUserFrame = ({ isOnboarded, ...props }: FullNavProps & { readonly isOnboarded: boolean }) => {
+  const layout = useLayoutMode(isOnboarded)
+  return layout.mode === "full-nav" ? (
+    <FullNavLayout {...props} layout={layout} />
+  ) : (
+    <NoNavLayout>{props.children}</NoNavLayout>
+  )
+}
+
+export interface AppFrameProps extends FullNavProps {
+  readonly onboardingCompletedAt: string | null | undefined
+  readonly isUserLoading: boolean
+}
+
+/** What stands around a signed-in screen. The navigation comes only with the end of onboarding. */
+export const AppFrame = ({ onboardingCompletedAt, isUserLoading, ...props }: AppFrameProps) => {
+  const { isComplete, isLoading } = useOnboardingState(onboardingCompletedAt, isUserLoading)
+  return isLoading ? (
+    <WaitingScreen label="Loading application" />
+  ) : (
+    <KnownUserFrame {...props} isOnboarded={isComplete} />
+  )
+}

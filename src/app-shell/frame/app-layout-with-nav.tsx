@@ -1,0 +1,19 @@
+import { useMemo } from "react"
+import type { SidebarActions } from "../sidebar/sidebar-actions.ts"
+import { type OtherPins, type SidebarLists, useSidebarNavModel } from "../sidebar/sidebar-nav-model.ts"
+import { AppFrame, type AppFrameProps } from "./app-frame.tsx"
+
+interface Props extends Omit<AppFrameProps, keyof SidebarLists | "actions">, OtherPins {
+  readonly actions: Omit<SidebarActions, "onMoveThread">
+  readonly onMoveThread: (threadId: string, title: string, currentWorkspaceId: string | null) => void
+}
+
+/** Feeds the live lists into the frame. A thread's event redraws from here down, and never the screen in the frame. */
+export const AppLayoutWithNav = ({ actions, onMoveThread, pinnedArtifacts, pinnedAutomations, ...frame }: Props) => {
+  const { status, workspaceOf, ...lists } = useSidebarNavModel({ pinnedArtifacts, pinnedAutomations })
+  const allActions = useMemo<SidebarActions>(
+    () => ({ ...actions, onMoveThread: (threadId, title) => onMoveThread(threadId, title, workspaceOf(threadId)) }),
+    [actions, onMoveThread, workspaceOf],
+  )
+  return <AppFrame {...frame} {...lists} navListStatus={status} actions={allActions} />
+}

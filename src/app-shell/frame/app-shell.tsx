@@ -1,0 +1,59 @@
+import { Outlet, useLocation } from "@tanstack/react-router"
+import { useCallback, useState } from "react"
+import { useCurrentUser } from "#web/account/current-user.ts"
+import { DeleteThreadProvider } from "#web/threads/actions/delete-thread-provider.tsx"
+import { useEngagementNavigation } from "../analytics/use-engagement-navigation.ts"
+import { useWebSessionEvents } from "../session-events/web-session-events.ts"
+import { SettingsHost } from "../settings/settings-host.tsx"
+import { listPageOf } from "../sidebar/sidebar-actions.ts"
+import { useSupportWidget } from "../support/use-support-widget.ts"
+import { AppLayoutWithNav } from "./app-layout-with-nav.tsx"
+import { MoveThreadHost, type MoveThreadRequest } from "./move-thread-host.tsx"
+import { useAnalyticsIdentity, useForgetSessionOnLeave, useLiveThreadEvents } from "./use-shell-session.ts"
+import { useShellThreadDelete } from "./use-shell-thread-delete.tsx"
+import { useSidebarActions } from "./use-sidebar-actions.tsx"
+import { useSidebarProfile } from "./use-sidebar-profile.ts"
+import { useSignOut } from "./use-sign-out.ts"
+
+/** Where every signed-in screen lives. It owns none of them: it binds the live streams, the sidebar and its dialogs. */
+export const AppShell = () => {
+  const user = useCurrentUser()
+  useLiveThreadEvents()
+  useWebSessionEvents()
+  useAnalyticsIdentity(user)
+  useEngagementNavigation(user !== null)
+  useForgetSessionOnLeave()
+
+  const { openWidget } = useSupportWidget()
+  const { deleteThread, sendPending } = useShellThreadDelete()
+  const signOut = useSignOut(sendPending)
+  const actions = useSidebarActions({ onDeleteThread: deleteThread, onHelp: openWidget, onLogout: signOut })
+  const userProfile = useSidebarProfile(user?.email)
+  const activeListPage = useLocation({ select: ({ pathname }) => listPageOf(pathname) })
+
+  const [moveRequest, setMoveRequest] = useState<MoveThreadRequest | null>(null)
+  const requestMove = useCallback(
+    (threadId: string, threadTitle: string, currentWorkspaceId: string | null) =>
+      setMoveRequest({ threadId, threadTitle, currentWorkspaceId }),
+    [],
+  )
+
+  return (
+    <>
+      <AppLayoutWithNav
+        actions={actions}
+        onMoveThread={requestMove}
+        userProfile={userProfile}
+        activeListPage={activeListPage}
+        onboardingCompletedAt={user?.onboardingCompletedAt}
+        isUserLoading={user === null}
+      >
+        <DeleteThreadProvider deleteThread={deleteThread}>
+          <Outlet />
+        </DeleteThreadProvider>
+      </AppLayoutWithNav>
+      {moveRequest && <MoveThreadHost request={moveRequest} onClose={() => setMoveRequest(null)} />}
+      <SettingsHost />
+    </>
+  )
+}

@@ -1,0 +1,35 @@
+import { useGlobalToast } from "#design-system/use-global-toast.ts"
+import { MoveThreadDialog } from "#web/library/workspaces/move-thread-dialog.tsx"
+import { useThreadActions } from "#web/threads/actions/use-thread-actions.ts"
+
+export interface MoveThreadRequest {
+  readonly threadId: string
+  readonly threadTitle: string
+  readonly currentWorkspaceId: string | null
+}
+
+export const MoveThreadHost = ({
+  request,
+  onClose,
+}: {
+  readonly request: MoveThreadRequest
+  readonly onClose: () => void
+}) => {
+  const { move } = useThreadActions()
+  const { showToast } = useGlobalToast()
+  const moveTo = (workspaceId: string | null) =>
+    move(request.threadId, workspaceId).catch((error: unknown) => {
+      showToast({ variant: "error", title: "Move failed" })
+      throw error
+    })
+  return (
+    <MoveThreadDialog
+      open
+      onOpenChange={onClose}
+      threadName={request.threadTitle}
+      currentWorkspaceId={request.currentWorkspaceId}
+      onMove={moveTo}
+      onMoved={(target) => showToast({ title: target === null ? "Thread removed from workspace" : "Thread moved" })}
+    />
+  )
+}

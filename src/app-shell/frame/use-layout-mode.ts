@@ -1,0 +1,45 @@
+import { useEffect, useRef, useState } from "react"
+import { getAnalytics } from "#web/base/analytics/analytics.ts"
+import { usePersistedBoolean } from "#web/base/layout/use-persisted-value.ts"
+
+const LAYOUT_TRANSITION_MS = 300
+
+export type LayoutMode = "full-nav" | "no-nav"
+
+export const useOnboardingState = (completedAt: string | null | undefined, isLoading: boolean) => ({
+  isComplete: Boolean(completedAt),
+  isLoading,
+})
+
+/** True for a moment after the navigation has come, so that it enters after the screen beside it. */
+const useModeTransition = (mode: LayoutMode): boolean => {
+  const [shown, setShown] = useState({ mode, isTransitioning: false })
+  if (shown.mode !== mode) setShown({ mode, isTransitioning: mode === "full-nav" })
+  useEffect(() => {
+    if (!shown.isTransitioning) return
+    const timer = setTimeout(() => setShown({ ...shown, isTransitioning: false }), LAYOUT_TRANSITION_MS)
+    return () => clearTimeout(timer)
+  }, [shown])
+  return shown.isTransitioning
+}
+
+export const useLayoutMode = (isOnboardingComplete: boolean) => {
+  const mode: LayoutMode = isOnboardingComplete ? "full-nav" : "no-nav"
+  const collapsed = usePersistedBoolean("app-shell:sidebar-collapsed", { defaultValue: false })
+  const [isCanvasOpen, setCanvasOpen] = useState(false)
+
+  const reportedMode = useRef(mode)
+  useEffect(() => {
+    if (reportedMode.current !== mode) getAnalytics().trackEvent("app_shell.layout_mode.changed", { mode })
+    reportedMode.current = mode
+  }, [mode])
+
+  return {
+    mode,
+    sidebar: { isCollapsed: collapsed.value, toggle: collapsed.toggle },
+    isTransitioning: useModeTransition(mode),
+    canvas: { isCanvasOpen, setCanvasOpen },
+  }
+}
+
+export type Layout = ReturnType<typeof useLayoutMode>

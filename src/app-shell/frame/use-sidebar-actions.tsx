@@ -1,0 +1,43 @@
+import { useNavigate } from "@tanstack/react-router"
+import { useMemo } from "react"
+import { useGlobalToast } from "#design-system/use-global-toast.ts"
+import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
+import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"
+import { logRejection } from "#web/base/log-rejection.ts"
+import { useSettingsModalActions } from "#web/settings/settings-modal-state.ts"
+import { ThreadActionsMenu } from "#web/threads/actions/thread-actions-menu.tsx"
+import { useThreadActions } from "#web/threads/actions/use-thread-actions.ts"
+import type { ListPage, SidebarActions } from "../sidebar/sidebar-actions.ts"
+
+type Given = Pick<SidebarActions, "onDeleteThread" | "onHelp" | "onLogout">
+
+export const useSidebarActions = ({ onDeleteThread, onHelp, onLogout }: Given): SidebarActions => {
+  const navigate = useNavigate()
+  const { rename } = useThreadActions()
+  const { showToast } = useGlobalToast()
+  const { openSettings } = useSettingsModalActions()
+  const hasAutomations = useFeatureFlag(FEATURE_FLAGS.ENABLE_AUTOMATIONS)
+
+  return useMemo(() => {
+    const goTo = (page: ListPage) => () => logRejection(navigate({ to: `/${page}` }))
+    return {
+      onHome: goTo("home"),
+      onWorkspacesHeaderClick: goTo("workspaces"),
+      onThreadsListClick: goTo("threads"),
+      onArtifactsListClick: goTo("artifacts"),
+      onAutomationsListClick: hasAutomations ? goTo("automations") : undefined,
+      onCustomizeClick: goTo("customize"),
+      onThreadSelect: (threadId) => logRejection(navigate({ to: "/threads/$threadId", params: { threadId } })),
+      onRenameThread: (threadId, title) =>
+        void rename(threadId, title).then(
+          () => showToast({ title: "Thread renamed" }),
+          () => showToast({ variant: "error", title: "Rename failed" }),
+        ),
+      onDeleteThread,
+      renderThreadActions: (menu) => <ThreadActionsMenu {...menu} />,
+      onSettings: () => openSettings(),
+      onHelp,
+      onLogout,
+    }
+  }, [navigate, hasAutomations, rename, showToast, openSettings, onDeleteThread, onHelp, onLogout])
+}

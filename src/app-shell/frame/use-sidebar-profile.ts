@@ -1,0 +1,14 @@
+import { useAtomValue } from "@effect/atom-react"
+import { AsyncResult } from "effect/reactivity"
+import { useMemo } from "react"
+import { profileNameAtom } from "#web/account/auth-actions.ts"
+import { useUserProfile } from "#web/account/user-profile.ts"
+import type { SidebarProfile } from "../sidebar/account-menu.tsx"
+
+/** The name that the user chose, else the one from the sign-in, else the start of the address. */
+export const useSidebarProfile = (email: string | undefined): SidebarProfile | null => {
+  const { profile } = useUserProfile()
+  const signInName = AsyncResult.getOrElse(useAtomValue(profileNameAtom), () => null)
+  const name = profile?.displayName || signInName
+  return useMemo(() => (email === undefined ? null : { name: name || email.replace(/@.*/s, ""), email }), [name, email])
+}

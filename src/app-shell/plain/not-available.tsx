@@ -1,0 +1,40 @@
+import type { ReactNode } from "react"
+import { EmptyState } from "#design-system/empty-state.tsx"
+
+export interface Subject {
+  /** An icon's name. */
+  readonly icon: string
+  /** What the screen is for. */
+  readonly purpose: string
+}
+
+/** Stands in the place of content that this version doesn't have, and says what belongs there. */
+export const NotAvailable = ({ icon, purpose, children }: Subject & { readonly children?: ReactNode }) => (
+  <EmptyState icon={icon} title="Not available in this version" description={purpose} className="m-auto">
+    {children}
+  </EmptyState>
+)
+
+interface TitledSubject extends Subject {
+  readonly title: string
+}
+
+/** A screen inside the frame. */
+export const PlainPage = ({ title, ...subject }: TitledSubject) => (
+  <div className="px-5 py-8 md:px-8 md:py-14">
+    <div className="mx-auto max-w-document">
+      <h1 className="type-greeting">{title}</h1>
+      <div className="mt-8 flex min-h-56 rounded border border-border-subtle">
+        <NotAvailable {...subject} />
+      </div>
+    </div>
+  </div>
+)
+
+/** A section of the settings dialog. */
+export const PlainPane = ({ title, ...rest }: TitledSubject & { readonly children?: ReactNode }) => (
+  <>
+    <h2 className="type-section">{title}</h2>
+    <NotAvailable {...rest} />
+  </>
+)

@@ -1,0 +1,69 @@
+import { PROVIDER_SLUG_PATTERN } from "#contract/navigation.ts"
+import {
+  CUSTOMIZE_SECTIONS,
+  normalizeSettingsSectionId,
+  type RoutableSettingsSection,
+} from "#web/settings/section-ids.ts"
+
+/**
+ * The checks of the signed-in routes' queries. A bad value is dropped and not refused, so that an address edited by hand
+ * still opens its screen; it is returned as undefined, or the router would let the raw value through.
+ */
+type RawSearch = Readonly<Record<string, unknown>>
+
+type Search<Fields> = { readonly [Key in keyof Fields]?: Fields[Key] | undefined }
+
+const LOWER_CASE_UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
+
+const text = (value: unknown): string | undefined => (typeof value === "string" ? value : undefined)
+
+const matching = (value: unknown, pattern: RegExp): string | undefined =>
+  typeof value === "string" && pattern.test(value) ? value : undefined
+
+const oneOf = <const Choice>(value: unknown, choices: ReadonlyArray<Choice>): Choice | undefined =>
+  choices.find((choice) => choice === value)
+
+export const validatePageSearch = ({ page }: RawSearch): Search<{ page: number }> => {
+  const number = typeof page === "number" ? page : Number(matching(page, /^\d+$/))
+  return { page: Number.isSafeInteger(number) && number >= 1 ? number : undefined }
+}
+
+export const validateHomeSearch = ({ welcome }: RawSearch): Search<{ welcome: "1" }> => ({
+  welcome: oneOf(welcome, ["1"]),
+})
+
+/** Its two keys describe one landing place, so a bad one takes the other with it. */
+export const validateDiscoverSearch = (raw: RawSearch): Search<{ welcome: "1"; thread: string }> => {
+  const { welcome } = validateHomeSearch(raw)
+  return { welcome, thread: welcome === raw["welcome"] ? text(raw["thread"]) : undefined }
+}
+
+export const validateNewThreadSearch = ({
+  workspaceId,
+  skillId,
+}: RawSearch): Search<{ workspaceId: string; skillId: string }> => ({
+  workspaceId: text(workspaceId),
+  skillId: text(skillId),
+})
+
+export const validateCustomizeSearch = ({ tab }: RawSearch): Search<{ tab: (typeof CUSTOMIZE_SECTIONS)[number] }> => ({
+  tab: oneOf(tab, CUSTOMIZE_SECTIONS),
+})
+
+export const validateArtifactSearch = ({ from }: RawSearch): Search<{ from: "row" | "pin" | "link" | "toast" }> => ({
+  from: oneOf(from, ["row", "pin", "link", "toast"]),
+})
+
+export type SettingsSearch = Search<{
+  tab: RoutableSettingsSection
+  closeTo: "home"
+  connector: string
+  request: string
+}>
+
+export const validateSettingsSearch = ({ tab, closeTo, connector, request }: RawSearch): SettingsSearch => ({
+  tab: normalizeSettingsSectionId(text(tab) ?? ""),
+  closeTo: oneOf(closeTo, ["home"]),
+  connector: matching(connector, PROVIDER_SLUG_PATTERN),
+  request: matching(request, LOWER_CASE_UUID),
+})

@@ -1,0 +1,7 @@
+import { createFileRoute } from "@tanstack/react-router"
+import { validateSettingsSearch } from "../root/route-searches.ts"
+import { SettingsRouteBody } from "../settings/settings-route-body.ts"
+
+const SettingsScreen = () => <SettingsRouteBody {...Route.useSearch()} />
+
+export const Route = createFileRoute("/settings")({ validateSearch: validateSettingsSearch, component: SettingsScreen })

@@ -1,0 +1,16 @@
+import { createFileRoute } from "@tanstack/react-router"
+import { isProviderSlugShape } from "#contract/navigation.ts"
+import { SettingsRouteBody } from "../../../settings/settings-route-body.ts"
+
+const ConnectorSettingsScreen = () => {
+  const { provider } = Route.useParams()
+  return (
+    <SettingsRouteBody
+      tab="connectors"
+      connector={isProviderSlugShape(provider) ? provider : undefined}
+      closeTo="home"
+    />
+  )
+}
+
+export const Route = createFileRoute("/settings_/connectors/$provider")({ component: ConnectorSettingsScreen })

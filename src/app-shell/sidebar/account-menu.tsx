@@ -1,0 +1,90 @@
+import { Button } from "#design-system/button.tsx"
+import { cn } from "#design-system/cn.ts"
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+  runAfterMenuCloses,
+} from "#design-system/dropdown-menu.tsx"
+import { Icon } from "#design-system/icon.tsx"
+import { FOCUS_RING_INSET } from "#design-system/shared-classes.ts"
+import type { SidebarActions } from "./sidebar-actions.ts"
+
+export interface SidebarProfile {
+  readonly name: string
+  readonly email: string
+  readonly avatarUrl?: string | undefined
+}
+
+export const UserAvatar = ({ profile: { name, avatarUrl } }: { readonly profile: SidebarProfile }) => (
+  <span
+    aria-hidden
+    className="grid size-8 shrink-0 place-items-center overflow-hidden rounded-full bg-primary type-button text-primary-foreground"
+  >
+    {avatarUrl ? <img src={avatarUrl} alt="" className="size-full object-cover" /> : Array.from(name)[0]?.toUpperCase()}
+  </span>
+)
+
+const ProfileSummary = ({ profile }: { readonly profile: SidebarProfile }) => (
+  <>
+    <UserAvatar profile={profile} />
+    <span className="flex min-w-0 flex-1 flex-col text-start">
+      <span title={profile.name} className="truncate type-nav leading-4.5">
+        {profile.name}
+      </span>
+      <span title={profile.email} className="truncate type-micro text-muted-foreground">
+        {profile.email}
+      </span>
+    </span>
+  </>
+)
+
+interface Props extends Pick<SidebarActions, "onSettings" | "onHelp" | "onLogout"> {
+  readonly profile: SidebarProfile | null
+  readonly collapsed: boolean
+}
+
+export const AccountMenu = ({ profile, collapsed, onSettings, onHelp, onLogout }: Props) => (
+  <DropdownMenu modal={false}>
+    <DropdownMenuTrigger asChild aria-label={profile ? `Account menu for ${profile.name}` : "Account menu"}>
+      {collapsed ? (
+        <Button variant="ghost" size="icon" className="mx-1 my-2">
+          {profile ? <UserAvatar profile={profile} /> : <Icon icon="ph:user" />}
+        </Button>
+      ) : (
+        <button
+          type="button"
+          className={cn(
+            "flex h-12 w-full items-center gap-2.5 rounded px-2 transition-colors hover:bg-secondary-hover data-[state=open]:bg-secondary-hover",
+            FOCUS_RING_INSET,
+          )}
+        >
+          {profile && <ProfileSummary profile={profile} />}
+          <Icon icon="ph:dots-three-vertical" className="ml-auto text-muted-foreground" />
+        </button>
+      )}
+    </DropdownMenuTrigger>
+    <DropdownMenuContent
+      side={collapsed ? "right" : "top"}
+      align="end"
+      sideOffset={6}
+      className={collapsed ? "min-w-44" : "w-(--radix-dropdown-menu-trigger-width)"}
+    >
+      <DropdownMenuItem onSelect={runAfterMenuCloses(onSettings)}>
+        <Icon icon="ph:gear" />
+        Settings
+      </DropdownMenuItem>
+      <DropdownMenuItem onSelect={runAfterMenuCloses(onHelp)}>
+        <Icon icon="ph:question" />
+        Help
+      </DropdownMenuItem>
+      <DropdownMenuSeparator />
+      <DropdownMenuItem destructive onSelect={runAfterMenuCloses(onLogout)}>
+        <Icon icon="ph:sign-out" />
+        Log out
+      </DropdownMenuItem>
+    </DropdownMenuContent>
+  </DropdownMenu>
+)

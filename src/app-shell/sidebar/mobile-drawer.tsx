@@ -1,0 +1,56 @@
+import { type ReactNode, useEffect, useEffectEvent, useRef } from "react"
+import { cn } from "#design-system/cn.ts"
+
+interface Props {
+  readonly open: boolean
+  readonly onClose: () => void
+  readonly children: ReactNode
+}
+
+/** The sidebar of a narrow window. The keyboard follows it in, leaves it with Escape, and returns to where it was. */
+export const MobileDrawer = ({ open, onClose, children }: Props) => {
+  const drawerRef = useRef<HTMLElement>(null)
+  const close = useEffectEvent(onClose)
+
+  useEffect(() => {
+    if (!open) return
+    const opener = document.activeElement
+    const onKeyDown = (event: KeyboardEvent) => {
+      // A menu or a dialog over the drawer has taken the key for itself.
+      if (event.key === "Escape" && !event.defaultPrevented) close()
+    }
+    drawerRef.current?.focus({ preventScroll: true })
+    window.addEventListener("keydown", onKeyDown)
+    return () => {
+      window.removeEventListener("keydown", onKeyDown)
+      if (opener instanceof HTMLElement && !document.activeElement?.closest("[role=dialog]")) opener.focus()
+    }
+  }, [open])
+
+  return (
+    <>
+      <nav
+        ref={drawerRef}
+        tabIndex={-1}
+        aria-label="Mobile navigation drawer"
+        aria-hidden={!open}
+        inert={!open}
+        className={cn(
+          "fixed inset-y-0 left-0 z-40 flex w-[90vw] max-w-100 flex-col border-r border-border-subtle bg-panel outline-hidden",
+          "pt-[env(safe-area-inset-top)] transition-[translate] duration-200 ease-out",
+          !open && "-translate-x-full",
+        )}
+      >
+        {children}
+      </nav>
+      {open && (
+        <button
+          type="button"
+          aria-label="Close navigation overlay"
+          className="fixed inset-0 z-30 animate-fade-in bg-scrim"
+          onClick={onClose}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,31 @@
+import type { ReactNode } from "react"
+import type { ThreadActionsMenuProps } from "#web/threads/actions/thread-actions-menu.tsx"
+
+export type SidebarSectionId = "pinned" | "recents"
+
+const LIST_PAGES = ["home", "workspaces", "threads", "artifacts", "automations", "customize"] as const
+
+export type ListPage = (typeof LIST_PAGES)[number]
+
+/** A page below a list, such as one thread, has a row of its own or none. */
+export const listPageOf = (path: string): ListPage | null =>
+  LIST_PAGES.find((page) => path === `/${page}` || path === `/${page}/`) ?? null
+
+/** What the sidebar asks of the shell. Keep the functions stable: a new one redraws every row. */
+export interface SidebarActions {
+  readonly onHome: () => void
+  /** A destination without its action is not shown. */
+  readonly onWorkspacesHeaderClick?: (() => void) | undefined
+  readonly onThreadsListClick?: (() => void) | undefined
+  readonly onArtifactsListClick?: (() => void) | undefined
+  readonly onAutomationsListClick?: (() => void) | undefined
+  readonly onCustomizeClick?: (() => void) | undefined
+  readonly onThreadSelect: (threadId: string) => void
+  readonly onRenameThread: (threadId: string, name: string) => void
+  readonly onMoveThread?: ((threadId: string, title: string) => void) | undefined
+  readonly onDeleteThread?: ((threadId: string) => void) | undefined
+  readonly renderThreadActions?: ((menu: ThreadActionsMenuProps) => ReactNode) | undefined
+  readonly onSettings: () => void
+  readonly onHelp: () => void
+  readonly onLogout: () => void
+}

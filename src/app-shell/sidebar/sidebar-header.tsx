@@ -1,0 +1,41 @@
+import { PRODUCT_NAME } from "#contract/product-name.ts"
+import { Button } from "#design-system/button.tsx"
+import { cn } from "#design-system/cn.ts"
+import { Icon } from "#design-system/icon.tsx"
+import { OrvoLogo } from "#design-system/orvo-logo.tsx"
+import { Wordmark } from "#design-system/wordmark.tsx"
+import { SidebarRailTooltip } from "./sidebar-rail-tooltip.tsx"
+
+/** One button closes and expands, so that it keeps the focus through the change. */
+export const SidebarHeader = ({
+  collapsed,
+  onToggle,
+}: {
+  readonly collapsed: boolean
+  readonly onToggle: () => void
+}) => {
+  const label = collapsed ? "Expand sidebar" : "Close sidebar"
+  return (
+    <div className={cn("flex h-16 shrink-0 items-center justify-between", collapsed ? "px-4" : "pr-3.5 pl-5.5")}>
+      {!collapsed && <Wordmark label={PRODUCT_NAME} />}
+      <SidebarRailTooltip label={label}>
+        <Button
+          variant="ghost"
+          size="icon"
+          aria-label={label}
+          className="group/toggle text-muted-foreground"
+          onClick={onToggle}
+        >
+          {collapsed ? (
+            <>
+              <OrvoLogo label={PRODUCT_NAME} className="group-hover/toggle:hidden" />
+              <Icon icon="ph:caret-line-right" className="hidden group-hover/toggle:block" />
+            </>
+          ) : (
+            <Icon icon="ph:caret-line-left" />
+          )}
+        </Button>
+      </SidebarRailTooltip>
+    </div>
+  )
+}

@@ -1,0 +1,65 @@
+import { parseStoredNumber } from "#web/base/layout/use-persisted-value.ts"
+
+export const SIDEBAR_DEFAULT_WIDTH = 280
+export const SIDEBAR_MIN_WIDTH = 220
+export const SIDEBAR_MAX_WIDTH = 400
+export const SIDEBAR_COLLAPSED_WIDTH = 64
+export const SIDEBAR_MAX_VIEWPORT_FRACTION = 0.35
+export const SIDEBAR_SNAP_DISTANCE = 8
+export const SIDEBAR_KEY_STEP = 16
+export const SIDEBAR_KEY_STEP_LARGE = 64
+export const SIDEBAR_CLICK_SLOP = 1
+
+const storageKey = "app-shell:sidebar-width"
+
+const within = (width: number, max: number): number => Math.min(max, Math.max(SIDEBAR_MIN_WIDTH, width))
+
+export const sidebarMaxWidth = (): number =>
+  within(Math.floor(window.innerWidth * SIDEBAR_MAX_VIEWPORT_FRACTION), SIDEBAR_MAX_WIDTH)
+
+export const clampSidebarWidth = (width: number): number => within(width, sidebarMaxWidth())
+
+/** The width that a wish gets. Near the default it gets the default, which is otherwise hard to hit again. */
+export const snapSidebarWidth = (wanted: number): number => {
+  const rounded = Math.round(wanted)
+  const clamped = clampSidebarWidth(rounded)
+  const isNearDefault = clamped === rounded && Math.abs(clamped - SIDEBAR_DEFAULT_WIDTH) <= SIDEBAR_SNAP_DISTANCE
+  return isNearDefault && SIDEBAR_DEFAULT_WIDTH <= sidebarMaxWidth() ? SIDEBAR_DEFAULT_WIDTH : clamped
+}
+
+/** The width that a key asks for, or null for a key that doesn't resize. */
+export const sidebarWidthForKey = (
+  { key, shiftKey }: Pick<KeyboardEvent, "key" | "shiftKey">,
+  width: number,
+): number | null => {
+  const step = shiftKey ? SIDEBAR_KEY_STEP_LARGE : SIDEBAR_KEY_STEP
+  if (key === "ArrowLeft") return width - step
+  if (key === "ArrowRight") return width + step
+  if (key === "Home") return SIDEBAR_MIN_WIDTH
+  return key === "End" ? SIDEBAR_MAX_WIDTH : null
+}
+
+const warnOfStorage = (operation: "read" | "write") =>
+  console.warn("sidebar width storage unavailable", { storageKey, operation })
+
+/** Not fitted to the window: the wish outlives a window that is small for now. */
+export const readStoredSidebarWidth = (): number => {
+  try {
+    const stored = parseStoredNumber(window.localStorage.getItem(storageKey) ?? "")
+    return within(stored ?? SIDEBAR_DEFAULT_WIDTH, SIDEBAR_MAX_WIDTH)
+  } catch {
+    warnOfStorage("read")
+    return SIDEBAR_DEFAULT_WIDTH
+  }
+}
+
+/** Says whether the width could be stored. */
+export const storeSidebarWidth = (width: number): boolean => {
+  try {
+    window.localStorage.setItem(storageKey, String(width))
+    return true
+  } catch {
+    warnOfStorage("write")
+    return false
+  }
+}

@@ -1,0 +1,58 @@
+import { memo, type ReactElement, type ReactNode } from "react"
+import { Button } from "#design-system/button.tsx"
+import { cn } from "#design-system/cn.ts"
+import { Icon } from "#design-system/icon.tsx"
+import { ROW_ACTION_SLOT_CLASSES } from "#design-system/shared-classes.ts"
+import type { ThreadNavRow } from "#web/threads/nav/thread-nav-rows.ts"
+import type { SidebarSectionId } from "./sidebar-actions.ts"
+
+export interface ThreadRowProps {
+  readonly row: ThreadNavRow
+  readonly section: SidebarSectionId
+  readonly onOpen: (row: ThreadNavRow, section: SidebarSectionId) => void
+  readonly renderMenu?: ((row: ThreadNavRow, section: SidebarSectionId, trigger: ReactElement) => ReactNode) | undefined
+}
+
+const MENU_TRIGGER = (
+  <Button variant="ghost" size="icon-sm" className="size-5 text-muted-foreground">
+    <Icon icon="ph:dots-three" />
+  </Button>
+)
+
+/** The ring goes around the whole row, although its button ends before the menu's. */
+const ROW_FOCUS_RING = "ring-ring ring-inset has-[>button:focus-visible]:ring-2"
+
+/** A finger can't hover. */
+const SLOT_ON_TOUCH = "pointer-coarse:w-6 pointer-coarse:pl-1 pointer-coarse:opacity-100"
+
+export const ThreadRow = memo(function ThreadRow({ row, section, onOpen, renderMenu }: ThreadRowProps) {
+  return (
+    <li
+      data-thread-row-id={row.id}
+      className={cn(
+        "group/row flex h-8 shrink-0 items-center rounded pr-1 transition-colors",
+        ROW_FOCUS_RING,
+        row.active ? "bg-selected" : "hover:bg-secondary-hover has-data-[state=open]:bg-secondary-hover",
+      )}
+    >
+      <button
+        type="button"
+        aria-current={row.active ? "page" : undefined}
+        className="flex h-full min-w-0 flex-1 items-center gap-2.5 pr-1.5 pl-2.5 text-start type-nav outline-hidden"
+        onClick={() => onOpen(row, section)}
+      >
+        <span className={cn("relative flex shrink-0", row.active ? "text-primary" : "text-muted-foreground")}>
+          <Icon icon="ph:chat-circle" />
+          {row.unread && <span className="absolute -top-0.5 -right-0.5 size-2 rounded-full bg-primary" />}
+        </span>
+        <span className="truncate leading-5">{row.title}</span>
+        {row.unread && <span className="sr-only"> Unread</span>}
+      </button>
+      {renderMenu && (
+        <div className={cn(ROW_ACTION_SLOT_CLASSES, SLOT_ON_TOUCH, "justify-center")}>
+          {renderMenu(row, section, MENU_TRIGGER)}
+        </div>
+      )}
+    </li>
+  )
+})

@@ -1,0 +1,20 @@
+import { Atom } from "effect/reactivity"
+import { createContext } from "react"
+import { getAnalytics } from "../analytics/analytics.ts"
+
+export const mobileNavOpenAtom = Atom.keepAlive(Atom.make(false))
+
+/** Counts the presses of the top bar's "Show chat". The thread screen answers each by closing what covers its chat. */
+export const showChatRequestAtom = Atom.make(0)
+
+/** Set by the thread screen while its rail, canvas or a detail covers the chat. */
+export const threadSideSurfaceOccupiedAtom = Atom.make(false)
+
+/** The room that the sidebar takes, in pixels. */
+export const SidebarWidthContext = createContext(0)
+
+/** Null outside the frame's main area. */
+export const SetCanvasOpenContext = createContext<((isOpen: boolean) => void) | null>(null)
+
+export const trackPanelToggled = (isExpanded: boolean): void =>
+  getAnalytics().trackEvent("app_shell.panel.toggled", { state: isExpanded ? "expanded" : "collapsed" })

@@ -1,0 +1,106 @@
+import { createContext, type ReactNode, use, useRef } from "react"
+import { AccordionContent, AccordionItem, AccordionTrigger } from "#design-system/accordion.tsx"
+import { cn } from "#design-system/cn.ts"
+import { ResizeHandle } from "#design-system/resize-handle.tsx"
+import { SidebarWidthContext } from "./frame-state.ts"
+import { RAIL_SECTIONS, type RailScope, type RailSectionId, useRailSections } from "./use-rail-sections.ts"
+import { useResizableWidth } from "./use-resizable-width.ts"
+
+export const RAIL_WIDTH_STORAGE_KEY = "app-shell:rail-width"
+export const RAIL_DEFAULT_WIDTH = 380
+export const RAIL_MIN_WIDTH = 320
+export const RAIL_DETAIL_MIN_WIDTH = 480
+export const RAIL_MAX_VIEWPORT_FRACTION = 0.6
+
+const SECTION_LABELS: Record<RailSectionId, string> = { context: "Context", artifacts: "Artifacts", sources: "Sources" }
+
+/** A closed section keeps its content mounted; this tells the content that it needn't load anything yet. */
+export const RailSectionOpenContext = createContext(true)
+
+export interface RailSectionContent {
+  readonly count?: number | undefined
+  readonly addSlot?: ReactNode
+  readonly content?: ReactNode
+}
+
+interface RailSectionProps extends RailSectionContent {
+  readonly label: string
+  readonly open: boolean
+  readonly onToggle: () => void
+}
+
+export const RailSection = ({ label, count = 0, addSlot, content, open, onToggle }: RailSectionProps) => (
+  <AccordionItem open={open} onToggle={onToggle} className="border-border-subtle p-3 last:border-b-0">
+    <AccordionTrigger size="sm" count={count} trailing={addSlot}>
+      {label}
+    </AccordionTrigger>
+    <AccordionContent className="pt-2">
+      <RailSectionOpenContext value={open}>{content}</RailSectionOpenContext>
+    </AccordionContent>
+  </AccordionItem>
+)
+
+interface RightRailProps {
+  readonly scope: RailScope
+  readonly visible: boolean
+  readonly sectionContent: Partial<Record<RailSectionId, RailSectionContent>>
+  /** Shown in place of the sections, in a wider rail. */
+  readonly detail?: ReactNode
+}
+
+/** Stands last in a row that is positioned: while it leaves, it lies over that row's right end. */
+export const RightRail = ({ scope, visible, sectionContent, detail }: RightRailProps) => {
+  const containerRef = useRef<HTMLElement>(null)
+  const sections = useRailSections(scope)
+  const floorWidth = detail ? RAIL_DETAIL_MIN_WIDTH : RAIL_MIN_WIDTH
+  const resizable = useResizableWidth({
+    storageKey: RAIL_WIDTH_STORAGE_KEY,
+    minWidth: RAIL_MIN_WIDTH,
+    maxViewportFraction: RAIL_MAX_VIEWPORT_FRACTION,
+    edge: "leading",
+    floorWidth,
+    reserveWidth: use(SidebarWidthContext),
+    containerRef,
+  })
+  const width = resizable.width ?? Math.max(floorWidth, Math.min(RAIL_DEFAULT_WIDTH, resizable.maxWidth))
+
+  return (
+    <aside
+      ref={containerRef}
+      aria-label="Right rail"
+      aria-hidden={!visible}
+      inert={!visible}
+      className={cn(
+        "shrink-0 overflow-hidden",
+        visible ? "relative" : "absolute inset-y-0 right-0",
+        !resizable.isAdjusting && "transition-[width] duration-400 ease-out",
+      )}
+      style={{ width: visible ? width : 0 }}
+    >
+      <div className="h-full p-2" style={{ width }}>
+        <div className="h-full overflow-y-auto rounded border border-border-subtle bg-panel">
+          {detail ||
+            RAIL_SECTIONS[scope].map((section) => (
+              <RailSection
+                key={section}
+                label={SECTION_LABELS[section]}
+                open={sections.isOpen(section)}
+                onToggle={() => sections.toggle(section)}
+                {...sectionContent[section]}
+              />
+            ))}
+        </div>
+      </div>
+      <ResizeHandle
+        label="Resize rail"
+        edge="left"
+        className="max-md:hidden"
+        value={width}
+        min={floorWidth}
+        max={resizable.maxWidth}
+        isDragging={resizable.isDragging}
+        {...resizable.handleProps}
+      />
+    </aside>
+  )
+}

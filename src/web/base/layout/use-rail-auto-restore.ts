@@ -1,0 +1,34 @@
+import { useCallback, useEffect, useEffectEvent, useRef } from "react"
+
+interface Options {
+  /** Names the page, such as a thread's id: another page has nothing to restore. */
+  readonly scope: string
+  /** Something else stands in the rail's place. */
+  readonly occupied: boolean
+  readonly railOpen: boolean
+  readonly openRail: () => void
+}
+
+/** Reopens the rail when whatever pushed it aside has gone, unless `cancelRestore` was called in between. */
+export const useRailAutoRestore = ({ scope, occupied, railOpen, openRail }: Options) => {
+  const before = useRef<Pick<Options, "scope" | "occupied">>(null)
+  const shouldRestore = useRef(false)
+  const restore = useEffectEvent(openRail)
+
+  useEffect(() => {
+    const last = before.current
+    before.current = { scope, occupied }
+    if (last?.scope !== scope) {
+      shouldRestore.current = railOpen && !occupied
+      return
+    }
+    if (occupied) return
+    if (!last.occupied || railOpen) shouldRestore.current = railOpen
+    if (last.occupied && shouldRestore.current) restore()
+  }, [scope, occupied, railOpen])
+
+  const cancelRestore = useCallback(() => {
+    shouldRestore.current = false
+  }, [])
+  return { cancelRestore }
+}

@@ -1,0 +1,98 @@
+import { type SyntheticEvent, useState } from "react"
+import { Button } from "#design-system/button.tsx"
+import { FieldNote } from "#design-system/field-note.tsx"
+import { SegmentedControl, type SegmentedOption } from "#design-system/segmented-control.tsx"
+import { Skeleton } from "#design-system/skeleton.tsx"
+import { TextField } from "#design-system/text-field.tsx"
+import { useGlobalToast } from "#design-system/use-global-toast.ts"
+import { useUserProfile } from "#web/account/user-profile.ts"
+import { logRejectionLabelled } from "#web/base/log-rejection.ts"
+import { type Theme, useTheme } from "#web/base/theme.tsx"
+
+export const DISPLAY_NAME_MAX_LENGTH = 100
+
+export const APPEARANCE_OPTIONS: ReadonlyArray<SegmentedOption<Theme>> = [
+  { value: "light", label: "Light", icon: "ph:sun" },
+  { value: "dark", label: "Dark", icon: "ph:moon" },
+  { value: "system", label: "System", icon: "ph:circle-half" },
+]
+
+const refusalOf = (name: string): string | null => {
+  if (name === "") return "Display name cannot be empty."
+  return name.length > DISPLAY_NAME_MAX_LENGTH ? "Display name cannot exceed 100 characters." : null
+}
+
+const ProfileSkeleton = () => (
+  <div className="flex max-w-sm flex-col gap-10">
+    <Skeleton className="h-6 w-20" />
+    <Skeleton className="h-8" />
+    <Skeleton className="h-8" />
+  </div>
+)
+
+const ProfileForm = () => {
+  const { profile, isLoading, isSaving, saveError, updateProfile } = useUserProfile()
+  const { showToast } = useGlobalToast()
+  const [refusal, setRefusal] = useState<string | null>(null)
+  // What was typed belongs to the profile that it was typed over; the next one brings its own name.
+  const [edit, setEdit] = useState<{ readonly over: typeof profile; readonly name: string }>()
+  const name = edit?.over === profile ? edit.name : (profile?.displayName ?? "")
+  const canSave = profile !== null && name !== profile.displayName && !isSaving
+
+  const save = async (displayName: string) => {
+    setRefusal(refusalOf(displayName))
+    if (refusalOf(displayName) === null && (await updateProfile({ displayName }))) {
+      showToast({ title: "Settings saved", description: "Your profile has been updated." })
+    }
+  }
+
+  const submit = (event: SyntheticEvent) => {
+    event.preventDefault()
+    if (canSave) logRejectionLabelled(save(name.trim()), "Save")
+  }
+
+  if (isLoading && !profile) return <ProfileSkeleton />
+  return (
+    <form className="flex flex-col gap-6" onSubmit={submit}>
+      <h2 className="type-section">Profile</h2>
+      <TextField
+        label="Name"
+        className="max-w-md"
+        autoComplete="name"
+        maxLength={DISPLAY_NAME_MAX_LENGTH}
+        value={name}
+        error={refusal}
+        onChange={({ target }) => setEdit({ over: profile, name: target.value })}
+      />
+      <dl className="flex flex-col gap-1.5">
+        <dt className="type-label">Email</dt>
+        <dd>
+          <p className="type-body wrap-anywhere">{profile?.email}</p>
+          <FieldNote>Managed by your sign-in provider and cannot be changed here.</FieldNote>
+        </dd>
+      </dl>
+      {saveError && <FieldNote isError>{saveError.message}</FieldNote>}
+      <Button type="submit" className="self-start" disabled={!canSave}>
+        {isSaving ? "Saving..." : "Save changes"}
+      </Button>
+    </form>
+  )
+}
+
+export const AppearancePicker = () => {
+  const { theme, setTheme } = useTheme()
+  return <SegmentedControl label="Appearance" options={APPEARANCE_OPTIONS} value={theme} onValueChange={setTheme} />
+}
+
+export const GeneralSection = () => (
+  <div className="flex flex-col gap-8">
+    <ProfileForm />
+    <section className="flex flex-col items-start border-t border-border-subtle pt-8">
+      <h2 className="type-section">Appearance</h2>
+      <p className="mt-1 mb-3 type-helper text-pretty text-muted-foreground">
+        Choose how the app looks. System follows your operating system setting.
+      </p>
+      <AppearancePicker />
+    </section>
+  </div>
+)

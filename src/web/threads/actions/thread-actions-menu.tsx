@@ -1,0 +1,68 @@
+import type { ReactElement } from "react"
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+  runAfterMenuCloses,
+} from "#design-system/dropdown-menu.tsx"
+import { Icon } from "#design-system/icon.tsx"
+import { useGlobalToast } from "#design-system/use-global-toast.ts"
+import { useThreadPin } from "./use-thread-pin.ts"
+
+/** A component of its own, so that only an open menu follows its thread's pin. */
+const PinItem = ({ threadId }: { readonly threadId: string }) => {
+  const { pinned, setPinned } = useThreadPin(threadId)
+  const { showToast } = useGlobalToast()
+  const toggle = () =>
+    setPinned(!pinned).catch(() => showToast({ variant: "error", title: pinned ? "Unpin failed" : "Pin failed" }))
+  return (
+    <DropdownMenuItem onSelect={toggle}>
+      <Icon icon={pinned ? "ph:push-pin-slash" : "ph:push-pin"} />
+      {pinned ? "Unpin" : "Pin"}
+    </DropdownMenuItem>
+  )
+}
+
+export interface ThreadActionsMenuProps {
+  readonly threadId: string
+  readonly trigger: ReactElement
+  readonly onRename: () => void
+  readonly onMove: () => void
+  readonly onDelete: () => void
+  readonly onOpenChange?: ((open: boolean) => void) | undefined
+  readonly align?: "start" | "end" | undefined
+}
+
+export const ThreadActionsMenu = ({
+  threadId,
+  trigger,
+  onRename,
+  onMove,
+  onDelete,
+  onOpenChange,
+  align = "end",
+}: ThreadActionsMenuProps) => (
+  <DropdownMenu modal={false} {...(onOpenChange && { onOpenChange })}>
+    <DropdownMenuTrigger asChild aria-label="Thread actions">
+      {trigger}
+    </DropdownMenuTrigger>
+    <DropdownMenuContent align={align} className="min-w-50">
+      <PinItem threadId={threadId} />
+      <DropdownMenuItem onSelect={runAfterMenuCloses(onRename)}>
+        <Icon icon="ph:pencil-simple" />
+        Rename
+      </DropdownMenuItem>
+      <DropdownMenuItem onSelect={runAfterMenuCloses(onMove)}>
+        <Icon icon="ph:folder" />
+        Move to workspace
+      </DropdownMenuItem>
+      <DropdownMenuSeparator />
+      <DropdownMenuItem destructive onSelect={runAfterMenuCloses(onDelete)}>
+        <Icon icon="ph:trash" />
+        Delete
+      </DropdownMenuItem>
+    </DropdownMenuContent>
+  </DropdownMenu>
+)

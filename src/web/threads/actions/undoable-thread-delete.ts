@@ -1,0 +1,133 @@
+import { useAtomSet } from "@effect/atom-react"
+import { Effect, Exit } from "effect"
+import { useEffect, useMemo } from "react"
+import { API_V1_PREFIX } from "#contract/desktop-auth.ts"
+import { keepaliveRequest } from "#web/api/client/keepalive-request.ts"
+import { getAuthAdapter } from "#web/base/auth/get-auth-adapter.ts"
+import {
+  beginArchive,
+  confirmArchive,
+  type PendingArchives,
+  pendingArchivesAtom,
+  revertArchive,
+} from "./pending-archives.ts"
+import { useThreadActions } from "./use-thread-actions.ts"
+
+export const THREAD_DELETE_UNDO_MS = 5000
+export const DELETE_TOKEN_WAIT_MS = 1000
+
+interface Deps {
+  readonly setArchives: (change: (map: PendingArchives) => PendingArchives) => void
+  readonly remove: (threadId: string) => Promise<void>
+  /** Gives null when there is no token to be had. */
+  readonly readToken: () => Promise<string | null>
+  /** A request that outlives the page. */
+  readonly removeOnLeaving: (threadId: string, token: string) => Promise<void>
+}
+
+interface PendingDelete {
+  readonly timer: ReturnType<typeof setTimeout>
+  readonly undo: () => void
+}
+
+const withinTokenWait = (token: Promise<string | null>): Promise<string | null> =>
+  Promise.race([token, new Promise<null>((resolve) => setTimeout(resolve, DELETE_TOKEN_WAIT_MS, null))])
+
+export const makeUndoableThreadDelete = ({ setArchives, remove, readToken, removeOnLeaving }: Deps) => {
+  const pending = new Map<string, PendingDelete>()
+  /** Read ahead, because a page that closes can't wait for a token. Held only while a deletion needs it. */
+  let slot = { token: null as string | null, reading: false }
+
+  const showAgain = (threadId: string) => setArchives((map) => revertArchive(map, threadId))
+
+  const fillSlot = async () => {
+    const filling = slot
+    if (filling.reading) return
+    filling.reading = true
+    filling.token = (await readToken()) ?? filling.token
+    filling.reading = false
+  }
+
+  /** Every way out goes through here, and only the first is taken. */
+  const take = (threadId: string, entry: PendingDelete): boolean => {
+    if (pending.get(threadId) !== entry) return false
+    clearTimeout(entry.timer)
+    pending.delete(threadId)
+    if (pending.size === 0) slot = { token: null, reading: false }
+    return true
+  }
+
+  const sendLeaving = async (threadId: string, entry: PendingDelete, token: string | null) => {
+    if (!take(threadId, entry)) return
+    if (token === null) return showAgain(threadId)
+    await removeOnLeaving(threadId, token).then(
+      () => setArchives((map) => confirmArchive(map, threadId)),
+      () => showAgain(threadId),
+    )
+  }
+
+  const sendAllLeaving = async (token: string | null): Promise<void> => {
+    await Promise.all([...pending].map(([threadId, entry]) => sendLeaving(threadId, entry, token)))
+  }
+
+  return {
+    /** Hides the thread at once and deletes it when the time for `undo` has run out. */
+    deleteThread: (threadId: string, { onFailed }: { readonly onFailed: () => void }): Pick<PendingDelete, "undo"> => {
+      const known = pending.get(threadId)
+      if (known) return { undo: known.undo }
+
+      const send = () => {
+        if (!take(threadId, entry)) return
+        // `remove` hides the thread on its own account, and for good when it succeeds.
+        remove(threadId).catch(onFailed)
+        showAgain(threadId)
+      }
+      const entry: PendingDelete = {
+        timer: setTimeout(send, THREAD_DELETE_UNDO_MS),
+        undo: () => {
+          if (take(threadId, entry)) showAgain(threadId)
+        },
+      }
+      pending.set(threadId, entry)
+      setArchives((map) => beginArchive(map, threadId))
+      void fillSlot()
+      return { undo: entry.undo }
+    },
+
+    /** Ends the time for undo, for a session that is about to end. Never rejects. */
+    sendPending: async (): Promise<void> => {
+      if (pending.size === 0) return
+      for (const { timer } of pending.values()) clearTimeout(timer)
+      await sendAllLeaving((await withinTokenWait(readToken())) ?? slot.token)
+    },
+
+    /** The same for a page that is going away: the requests have left when this returns. */
+    flush: (): void => void sendAllLeaving(slot.token),
+  }
+}
+
+const readToken = async (): Promise<string | null> => {
+  const exit = await Effect.runPromiseExit(Effect.suspend(() => getAuthAdapter().getAccessToken()))
+  return Exit.isSuccess(exit) ? exit.value : null
+}
+
+const removeOnLeaving = (threadId: string, token: string) =>
+  keepaliveRequest("DELETE", `${API_V1_PREFIX}/threads/${encodeURIComponent(threadId)}`, token)
+
+/** The shell owns the one instance, so that a deletion outlasts the screen on which it was asked for. */
+export const useUndoableThreadDelete = () => {
+  const { remove } = useThreadActions()
+  const setArchives = useAtomSet(pendingArchivesAtom)
+  const { flush, deleteThread, sendPending } = useMemo(
+    () => makeUndoableThreadDelete({ setArchives, remove, readToken, removeOnLeaving }),
+    [setArchives, remove],
+  )
+  useEffect(() => {
+    window.addEventListener("pagehide", flush)
+    return () => {
+      window.removeEventListener("pagehide", flush)
+      flush()
+    }
+  }, [flush])
+  return { deleteThread, sendPending }
+}

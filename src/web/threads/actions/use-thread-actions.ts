@@ -1,0 +1,64 @@
+import { useAtomSet } from "@effect/atom-react"
+import { useMemo } from "react"
+import { ApiClient } from "#web/api/client/api-client.ts"
+import type { CreateThreadRequest, MeetingThreadRequest } from "#web/api/threads/thread-requests.ts"
+import { ThreadsGroup } from "#web/api/threads/threads-group.ts"
+import { errorTagOf } from "#web/base/error-tag.ts"
+import { useRecordThreadStarted } from "../nav/open-thread.ts"
+import { THREADS_REACTIVITY_KEYS as reactivityKeys } from "../thread-queries.ts"
+import { resolveUserLocale, resolveUserTimezone } from "../user-locale.ts"
+import { beginArchive, confirmArchive, pendingArchivesAtom, revertArchive } from "./pending-archives.ts"
+
+const createThread = ApiClient.mutation(ThreadsGroup, "createThread")
+const getOrCreateMeetingThread = ApiClient.mutation(ThreadsGroup, "getOrCreateMeetingThread")
+const updateThread = ApiClient.mutation(ThreadsGroup, "updateThread")
+const moveThread = ApiClient.mutation(ThreadsGroup, "moveThread")
+const deleteThread = ApiClient.mutation(ThreadsGroup, "deleteThread")
+
+export type CreateThreadOptions = Omit<CreateThreadRequest, "userTimezone" | "userLocale">
+
+/** What belongs to a first message is sent only with one. */
+const creationBody = ({ title, workspaceId, content, ...turn }: CreateThreadOptions): CreateThreadRequest => {
+  const thread = { title: title ?? null, workspaceId: workspaceId ?? null }
+  if (!content) return thread
+  const userTimezone = resolveUserTimezone()
+  const userLocale = resolveUserLocale()
+  return { ...thread, content, ...turn, ...(userTimezone && { userTimezone }), ...(userLocale && { userLocale }) }
+}
+
+/** Each operation settles with the backend's answer, and leaves it to the caller to tell the user of a failure. */
+export const useThreadActions = () => {
+  const recordStarted = useRecordThreadStarted()
+  const setArchives = useAtomSet(pendingArchivesAtom)
+  return useMemo(
+    () => ({
+      create: async (options: CreateThreadOptions = {}) => {
+        const thread = await createThread({ payload: creationBody(options), reactivityKeys })
+        recordStarted(thread)
+        return thread
+      },
+
+      getOrCreateForMeeting: ({ workspaceId = null, ...meeting }: MeetingThreadRequest) =>
+        getOrCreateMeetingThread({ payload: { ...meeting, workspaceId }, reactivityKeys }),
+
+      rename: (id: string, title: string) => updateThread({ path: { id }, payload: { title }, reactivityKeys }),
+
+      move: (id: string, workspaceId: string | null) =>
+        moveThread({ path: { id }, payload: { workspaceId }, reactivityKeys }),
+
+      remove: async (id: string): Promise<void> => {
+        setArchives((map) => beginArchive(map, id))
+        try {
+          await deleteThread({ path: { id }, reactivityKeys })
+        } catch (error) {
+          if (errorTagOf(error) !== "ThreadNotFound") {
+            setArchives((map) => revertArchive(map, id))
+            throw error
+          }
+        }
+        setArchives((map) => confirmArchive(map, id))
+      },
+    }),
+    [recordStarted, setArchives],
+  )
+}

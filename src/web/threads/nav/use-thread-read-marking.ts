@@ -1,0 +1,60 @@
+import { RegistryContext } from "@effect/atom-react"
+import { use, useCallback, useEffect, useSyncExternalStore } from "react"
+import { ApiClient } from "#web/api/client/api-client.ts"
+import { ThreadNavGroup } from "#web/api/threads/thread-nav-group.ts"
+import { useAppendThreadEvent } from "../events/thread-event-log.ts"
+import { useNewThreadEvents } from "../events/use-new-thread-events.ts"
+import { newThreadIdAtom, openThreadAtom } from "./open-thread.ts"
+
+const sendReadMark = ApiClient.mutation(ThreadNavGroup, "markThreadRead")
+
+const subscribeToVisibility = (onChange: () => void): (() => void) => {
+  document.addEventListener("visibilitychange", onChange)
+  return () => document.removeEventListener("visibilitychange", onChange)
+}
+
+const usePublishOpenThread = (threadId: string, showing: boolean): void => {
+  const registry = use(RegistryContext)
+
+  useEffect(() => {
+    registry.set(openThreadAtom, { threadId, showing })
+    return () => registry.update(openThreadAtom, (open) => (open?.threadId === threadId ? null : open))
+  }, [registry, threadId, showing])
+
+  useEffect(() => {
+    registry.update(newThreadIdAtom, (id) => (id === threadId ? id : null))
+    // Decided after the update: the same thread may be opening again at another address.
+    return () =>
+      queueMicrotask(() => {
+        if (registry.get(openThreadAtom)?.threadId === threadId) return
+        registry.update(newThreadIdAtom, (id) => (id === threadId ? null : id))
+      })
+  }, [registry, threadId])
+}
+
+/** For a thread's page: tells the sidebar which thread is open, and keeps it read while the user can see it. */
+export const useThreadReadMarking = (threadId: string): void => {
+  const showing = useSyncExternalStore(subscribeToVisibility, () => document.visibilityState !== "hidden")
+  const append = useAppendThreadEvent()
+  usePublishOpenThread(threadId, showing)
+
+  const markRead = useCallback(
+    (upTo?: string) =>
+      void sendReadMark({ path: { id: threadId }, payload: upTo === undefined ? {} : { upTo } }).then(
+        ({ lastReadAt }) => append({ type: "thread_read", threadId, lastReadAt }),
+        (error: unknown) => console.warn("Failed to mark thread read", { error }),
+      ),
+    [threadId, append],
+  )
+
+  useEffect(() => {
+    if (showing) markRead()
+  }, [showing, markRead])
+
+  useNewThreadEvents((events) => {
+    const reply = events
+      .filter((event) => event.type === "thread_activity")
+      .findLast((activity) => activity.threadId === threadId && activity.fromOrvo)
+    if (showing && reply) markRead(reply.lastMessageAt)
+  })
+}
