@@ -1,0 +1,18 @@
+import { Option } from "effect"
+import { AsyncResult } from "effect/reactivity"
+import { expect, test } from "vitest"
+import { isInitialLoading, resultToConnection } from "./read-states.ts"
+
+const waiting = { waiting: true }
+const previous = Option.some(AsyncResult.success<string, string>("on"))
+
+test.each<[string, AsyncResult.AsyncResult<string, string>, boolean, string]>([
+  ["not yet read", AsyncResult.initial(), true, "loading"],
+  ["read again", AsyncResult.success("on", waiting), false, "ON"],
+  ["failed", AsyncResult.fail("no"), false, "unavailable"],
+  ["tried again after a failure", AsyncResult.fail("no", waiting), true, "loading"],
+  ["tried again, with an older value", AsyncResult.failWithPrevious("no", { previous, ...waiting }), false, "loading"],
+])("%s", (_name, result, showsSpinner, connection) => {
+  expect(isInitialLoading(result)).toBe(showsSpinner)
+  expect(resultToConnection(result, (value) => value.toUpperCase())).toBe(connection)
+})

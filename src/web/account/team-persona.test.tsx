@@ -1,0 +1,51 @@
+// @vitest-environment happy-dom
+import { RegistryContext, RegistryProvider } from "@effect/atom-react"
+import { act, cleanup, renderHook, waitFor } from "@testing-library/react"
+import { useContext } from "react"
+import { afterEach, expect, test } from "vitest"
+import { OrganizationId } from "#contract/identifiers.ts"
+import { MARA } from "#local/backend/world.ts"
+import { connectToLocalBackend } from "#web/api/client/local-backend.fixture.ts"
+import { recordConsole } from "#web/base/page.fixture.ts"
+import { reloadCurrentUser } from "./current-user.ts"
+import { useTeamPersona } from "./team-persona.ts"
+
+afterEach(cleanup)
+
+const path = "/api/v1/artifact-library/team-context"
+const ADMIN = { kind: "team", role: "admin" }
+const INDIVIDUAL = { kind: "individual" }
+
+const watchPersona = () => {
+  const { result } = renderHook(() => ({ state: useTeamPersona(), registry: useContext(RegistryContext) }), {
+    wrapper: RegistryProvider,
+  })
+  return { state: () => result.current.state, reloadUser: () => act(() => reloadCurrentUser(result.current.registry)) }
+}
+
+test("an answer serves over refreshes of the user, but never for another organization", async () => {
+  const { controls, world } = await connectToLocalBackend()
+  controls.addFault({ path, refuse: { status: 200, body: ADMIN } })
+  controls.addFault({ path, refuse: { status: 200, body: { ...ADMIN, role: "member" } } })
+  const { reloadUser, state } = watchPersona()
+  await waitFor(() => expect(state()).toEqual({ persona: ADMIN, status: "answered" }))
+  await reloadUser()
+
+  world.people.set(MARA.id, { ...MARA, organizationId: OrganizationId.make("another") })
+  await reloadUser()
+  expect(state()).toEqual({ persona: INDIVIDUAL, status: "pending" })
+  await waitFor(() => expect(state().persona).toEqual({ ...ADMIN, role: "member" }))
+  expect(controls.requestsTo(path)).toHaveLength(2)
+})
+
+test.each([
+  [{ status: 502 }, 3],
+  [{ status: 200, body: { kind: "guild" } }, 1],
+])("the answer %j is asked for %d times and leaves the individual persona", async (refuse, requests) => {
+  recordConsole("log")
+  const { controls } = await connectToLocalBackend()
+  controls.addFault({ path, refuse, times: 9 })
+  const { state } = watchPersona()
+  await waitFor(() => expect(state()).toEqual({ persona: INDIVIDUAL, status: "failed" }), { timeout: 3000 })
+  expect(controls.requestsTo(path)).toHaveLength(requests)
+})
