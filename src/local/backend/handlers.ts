@@ -1,6 +1,14 @@
 import { calendarHandlers } from "./calendar/calendar-handlers.ts"
+import { botHandlers } from "./calls/bot-handlers.ts"
+import { liveCallHandlers } from "./calls/live-call-handlers.ts"
+import { callResolutionHandlers } from "./desktop/call-resolution-handlers.ts"
+import { recordingHandlers } from "./desktop/recording-handlers.ts"
+import { reportHandlers } from "./desktop/report-handlers.ts"
 import { accountHandlers } from "./people/account-handlers.ts"
 import { sessionHandlers } from "./people/session-handlers.ts"
+import { autoJoinHandlers } from "./preferences/auto-join-handlers.ts"
+import { overrideHandlers } from "./preferences/override-handlers.ts"
+import { settingsHandlers } from "./preferences/settings-handlers.ts"
 import type { Served } from "./serving.ts"
 import { navHandlers } from "./threads/nav-handlers.ts"
 import { threadHandlers } from "./threads/thread-handlers.ts"
@@ -14,4 +22,12 @@ export const subjectHandlers: ReadonlyArray<Served> = [
   threadHandlers,
   workspaceHandlers,
   calendarHandlers,
+  settingsHandlers,
+  overrideHandlers,
+  autoJoinHandlers,
+  callResolutionHandlers,
+  recordingHandlers,
+  reportHandlers,
+  botHandlers,
+  ...liveCallHandlers,
 ]

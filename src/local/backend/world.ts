@@ -2,11 +2,15 @@ import { Effect } from "effect"
 import { OrganizationId, UserId } from "#contract/identifiers.ts"
 import { SEEDED_MEETINGS } from "./calendar/calendar-seed.ts"
 import { makeCalendarStore } from "./calendar/calendar-store.ts"
+import { makeCallStore } from "./calls/call-store.ts"
+import { makeReportStore } from "./desktop/report-store.ts"
 import { makeEvents } from "./events.ts"
 import { makePeopleStore, type Person } from "./people/people-store.ts"
+import { makePreferenceStore } from "./preferences/preference-store.ts"
 import { seedThreads } from "./threads/thread-seed.ts"
 import { makeThreadStore } from "./threads/thread-store.ts"
 
+const ONBOARDED_AT = "2026-03-02T09:00:00.000Z"
 const HALVORN = OrganizationId.make("8d1f6f5e-1f0c-4f64-9b1f-5a3d6d6c0a01")
 
 const person = (name: string, id: string, onboarded = true): Person => {
@@ -17,7 +21,7 @@ const person = (name: string, id: string, onboarded = true): Person => {
     name,
     email,
     providerUserId: `google-oauth2|${id}`,
-    onboardingCompletedAt: onboarded ? "2026-03-02T09:00:00.000Z" : null,
+    onboardingCompletedAt: onboarded ? ONBOARDED_AT : null,
   }
 }
 
@@ -36,14 +40,26 @@ export const makeWorld = (now: () => number) => {
     eventsTo,
     /** An event by itself, with nothing behind it. */
     send: (message: Parameters<typeof publish>[0]) => Effect.sync(() => publish(message)),
+    /** Desktop apps below it are refused with 426. */
+    minimumDesktopVersion: null as string | null,
     ...team,
     ...makeThreadStore(deps),
     ...makeCalendarStore(deps, team.people),
+    ...makePreferenceStore(),
+    ...makeCallStore(deps, team.people),
+    ...makeReportStore(),
   }
 
   seedThreads(world, MARA.id, now())
   for (const meeting of SEEDED_MEETINGS) world.addMeeting(MARA, meeting)
   for (const { id } of [MARA, IDRIS]) world.calendarProviders.set(id, "google-calendar")
+  const settledIn = {
+    onboardingAckAt: ONBOARDED_AT,
+    consentCardAckAt: ONBOARDED_AT,
+    migrationCompletedAt: ONBOARDED_AT,
+  }
+  world.changeSettings(MARA.id, { ...settledIn, recordingMode: "notetaker" })
+  world.changeSettings(IDRIS.id, { ...settledIn, recordingMode: "call_participant" })
   return world
 }
 export type World = ReturnType<typeof makeWorld>

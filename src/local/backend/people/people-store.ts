@@ -9,6 +9,10 @@ export interface Person extends SignedInUser {
   readonly name: string
 }
 
+const domainOf = (email: string) => email.slice(email.lastIndexOf("@")).toLowerCase()
+
+export const isColleague = (person: Person, email: string): boolean => domainOf(email) === domainOf(person.email)
+
 export const makePeopleStore = ({ now, publish }: StoreDeps, team: ReadonlyArray<Person>) => {
   const people = new Map(team.map((person) => [person.id, person]))
   const about = (userId: UserId) => ({ userId, emittedAt: isoTime(now()) })

@@ -30,6 +30,8 @@ export const ParticipantEventBody = Schema.Struct({
   label: Schema.optionalKey(Schema.NullOr(textUpTo(256))),
   email: Schema.optionalKey(Schema.NullOr(textUpTo(320))),
   platform: Schema.optionalKey(Schema.NullOr(textUpTo(64))),
+  /** The main process sends ISO text; epoch milliseconds are taken too. */
+  observedAt: Schema.Union([Schema.Finite, Schema.Date]),
 })
 export type ParticipantEventBody = typeof ParticipantEventBody.Type
 

@@ -1,0 +1,103 @@
+import { randomUUID } from "node:crypto"
+import { Effect, Scope, Stream } from "effect"
+import { makeTranscriptStreamService } from "#web/api/server/transcript/transcript-stream-service.ts"
+import { TranscriptRelayGroup } from "#web/api/assistance/transcript-relay-group.ts"
+import { ActiveSessionExists, SessionNotFound } from "#web/api/assistance/whisper-errors.ts"
+import { WhisperGroup } from "#web/api/assistance/whisper-group.ts"
+import { CallBotsGroup } from "#web/api/calls/call-bots-group.ts"
+import { LiveMeetingsGroup } from "#web/api/calls/live-meetings-group.ts"
+import { MeetingNotFound, MeetingSessionId, type MeetingSessionResponse } from "#web/api/calls/meeting-session.ts"
+import { CurrentUser } from "#web/api/common/authorization.ts"
+import { enveloped } from "../events.ts"
+import { callersOwn, findOwn } from "../ownership.ts"
+import { serve } from "../serving.ts"
+import { ownThread } from "../threads/own-threads.ts"
+import { isoTime } from "../time.ts"
+import type { World } from "../world.ts"
+import { type Call, hasEnded, isPractice } from "./call.ts"
+
+const NO_SUCH_CALL = { _tag: "SessionNotFound", message: "There is no such session." }
+
+const liveMeetings = serve(LiveMeetingsGroup, ({ world }) => {
+  const toMeeting = (call: Call, threadId: string): MeetingSessionResponse => {
+    const startedAt = isoTime(call.startedAt)
+    const endedAt = hasEnded(call, world.now()) ? isoTime(call.endedAt!) : null
+    return {
+      id: MeetingSessionId.make(call.meetingId),
+      sourceSessionId: call.id,
+      source: call.source,
+      userId: call.ownerId,
+      organizationId: world.people.get(call.ownerId)!.organizationId,
+      threadId,
+      meetingTitle: call.title,
+      meetingLink: call.link,
+      meetingPlatform: call.platform,
+      status: endedAt === null ? "active" : "ended",
+      startedAt,
+      endedAt,
+      createdAt: startedAt,
+      updatedAt: endedAt ?? startedAt,
+    }
+  }
+  const ownMeetings = () =>
+    Effect.map(callersOwn(world.calls()), (own) =>
+      own.flatMap((call) => (call.threadId === null || isPractice(call) ? [] : [toMeeting(call, call.threadId)])),
+    )
+  return {
+    getActiveMeeting: () =>
+      Effect.map(ownMeetings(), (meetings) => meetings.findLast(({ status }) => status === "active") ?? null),
+    getMeeting: Effect.fnUntraced(function* ({ params }) {
+      const meeting = (yield* ownMeetings()).find(({ id }) => id === params.id)
+      return meeting ?? (yield* new MeetingNotFound({ message: "There is no such meeting." }))
+    }),
+  }
+})
+
+/** Made for each request, whose scope ends the subscription. */
+const transcriptServiceFor = (world: World, scope: Scope.Scope) =>
+  makeTranscriptStreamService({
+    authorizer: {
+      authorize: (id, user) => Effect.provideService(findOwn(world.calls(), id, NO_SUCH_CALL), CurrentUser, user),
+    },
+    bus: {
+      subscribe: (id) =>
+        world.eventsTo(id, "transcript").pipe(Effect.map(Stream.toAsyncIterable), Scope.provide(scope)),
+      replayComplete: (id) =>
+        Effect.sync(() => {
+          const segments = world.calls().find((call) => call.id === id)?.transcript ?? []
+          return segments.filter(({ type }) => type === "complete")
+        }),
+    },
+  })
+
+const transcript = serve(TranscriptRelayGroup, ({ world }) => ({
+  streamSession: Effect.fnUntraced(function* ({ params }) {
+    const service = transcriptServiceFor(world, yield* Effect.scope)
+    const segments = yield* service.streamSession(params.id, yield* CurrentUser)
+    return Stream.fromAsyncIterable(segments, String).pipe(Stream.orDie, enveloped("transcript"))
+  }),
+}))
+
+const participants = serve(CallBotsGroup, ({ world }) => ({
+  streamParticipantEvents: Effect.fnUntraced(function* ({ params }) {
+    const call = yield* findOwn(world.calls(), params.sessionId, NO_SUCH_CALL)
+    const live = yield* world.eventsTo(call.id, "participants")
+    return Stream.fromIterable(world.joinsOfPresent(call)).pipe(Stream.concat(live), enveloped("participant"))
+  }),
+}))
+
+const whisper = serve(WhisperGroup, ({ world }) => ({
+  startWhisperSession: Effect.fnUntraced(function* ({ payload }) {
+    const missing = new SessionNotFound({ sessionId: payload.botSessionId, message: NO_SUCH_CALL.message })
+    const call = yield* findOwn(world.calls(), payload.botSessionId, missing)
+    yield* ownThread(world, payload.threadId)
+    if (call.whisper) return yield* new ActiveSessionExists({ message: "This call has its suggestions already." })
+    const { id: userId, organizationId } = yield* CurrentUser
+    const at = isoTime(world.now())
+    const times = { startedAt: at, endedAt: null, createdAt: at, updatedAt: at }
+    call.whisper = { ...payload, ...times, id: randomUUID(), userId, organizationId, status: "active" }
+    return call.whisper
+  }),
+}))
+
+export const liveCallHandlers = [liveMeetings, transcript, participants, whisper]

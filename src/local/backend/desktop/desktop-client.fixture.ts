@@ -1,0 +1,25 @@
+import { Effect } from "effect"
+import { onTestFinished, vi } from "vitest"
+import type { ForceUpgradePayload } from "#contract/force-upgrade.ts"
+import { makeApiClient } from "#desktop/shell/backend/api-client.ts"
+import { startBackend } from "../server.ts"
+import { MARA } from "../world.ts"
+
+/** A backend for the running test, with the main process's own client signed in to it. */
+export const connectDesktop = async () => {
+  const backend = await startBackend()
+  onTestFinished(backend.stop)
+  const onForceUpgrade = vi.fn<(details: ForceUpgradePayload) => void>()
+  const clientOf = (userId: string) =>
+    makeApiClient({
+      baseUrl: backend.origin,
+      appVersion: "1.9.0",
+      recordingEnvironment: { osPlatform: "darwin", osVersion: "15.1", cpuArch: "arm64", recordingSdkVersion: "2.0.0" },
+      getToken: () => backend.tokenOf(userId),
+      refreshToken: () => Effect.succeed(null),
+      onForceUpgrade,
+      onWedged: () => Effect.void,
+      onServerUnreachableChanged: () => {},
+    })
+  return { backend, world: backend.world, api: clientOf(MARA.id), clientOf, onForceUpgrade }
+}

@@ -1,0 +1,16 @@
+import type { AssistEvent } from "#contract/assist.ts"
+import type { ClientDiagnostic } from "#contract/client-diagnostic.ts"
+import type { UserId } from "#contract/identifiers.ts"
+import type { ChatNoticeAuditBody, ConsentAuditBody } from "#web/api/desktop/ingestion.ts"
+
+export type Reported<Body> = Body & { readonly userId: UserId; readonly receivedAt: number }
+
+/** What desktop apps have told the backend for its records, in the order of arrival. Only tests read it. */
+export interface Reports {
+  readonly consentAudit: Array<Reported<ConsentAuditBody>>
+  readonly chatNoticeAudit: Array<Reported<ChatNoticeAuditBody>>
+  readonly assists: Array<Reported<AssistEvent>>
+  readonly diagnostics: Array<Reported<ClientDiagnostic>>
+}
+
+export const makeReportStore = (): Reports => ({ consentAudit: [], chatNoticeAudit: [], assists: [], diagnostics: [] })

@@ -1,0 +1,31 @@
+import { Effect, Stream } from "effect"
+import { FetchHttpClient, HttpClient, HttpClientRequest } from "effect/http"
+import { HttpApiClient } from "effect/http-api"
+import { onTestFinished } from "vitest"
+import { OrvoApi } from "./api.ts"
+import { startBackend } from "./server.ts"
+import { MARA } from "./world.ts"
+
+/** A backend for the running test whose clock stands still, with a client for all that it declares. */
+export const connectWeb = async () => {
+  let time = Date.parse("2026-03-10T09:00:00.000Z")
+  const backend = await startBackend({ now: () => time })
+  onTestFinished(backend.stop)
+  const clientOf = (userId: string) =>
+    HttpApiClient.make(OrvoApi, {
+      baseUrl: backend.origin,
+      transformClient: HttpClient.mapRequest(HttpClientRequest.bearerToken(backend.tokenOf(userId))),
+    }).pipe(Effect.provide(FetchHttpClient.layer), Effect.runSync)
+  return { world: backend.world, api: clientOf(MARA.id), clientOf, advance: (ms: number) => void (time += ms) }
+}
+
+export const run = Effect.runPromise
+
+export const refusalOf = <A, E extends { readonly _tag: string }>(request: Effect.Effect<A, E>): Promise<string> =>
+  run(Effect.map(Effect.flip(request), ({ _tag }) => _tag))
+
+/** Opens a stream now. The function reads its first frames, and closes it. */
+export const listen = async <A, E, E2>(open: Effect.Effect<Stream.Stream<A, E2>, E>) => {
+  const frames = await run(open)
+  return (count: number) => run(Stream.runCollect(Stream.take(frames, count)))
+}
