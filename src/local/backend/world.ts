@@ -50,6 +50,7 @@ export const makeWorld = (now: () => number) => {
     ...makeReportStore(),
   }
 
+  world.admins.add(IDRIS.id)
   seedThreads(world, MARA.id, now())
   for (const meeting of SEEDED_MEETINGS) world.addMeeting(MARA, meeting)
   for (const { id } of [MARA, IDRIS]) world.calendarProviders.set(id, "google-calendar")

@@ -5,6 +5,8 @@ import { CustomerSupportGroup } from "#web/api/account/customer-support-group.ts
 import { InvalidProfile, type UserProfileResponse, type UserProfileUpdate } from "#web/api/account/user-profile.ts"
 import { UserSettingsGroup } from "#web/api/account/user-settings-group.ts"
 import { CurrentUser } from "#web/api/common/authorization.ts"
+import { ArtifactLibraryGroup } from "#web/api/library/artifact-library-group.ts"
+import type { TeamContext } from "#web/api/library/entry-access.ts"
 import { TermsAcceptanceGroup } from "#web/api/team/terms-acceptance-group.ts"
 import { serve } from "../serving.ts"
 import { isoTime } from "../time.ts"
@@ -61,9 +63,18 @@ const profile = serve(UserSettingsGroup, ({ world }) => {
   }
 })
 
+const teamContext = serve(ArtifactLibraryGroup, ({ world }) => ({
+  getTeamContext: () =>
+    Effect.map(CurrentUser, ({ id, organizationId }): TeamContext => {
+      const members = [...world.people.values()].filter((person) => person.organizationId === organizationId)
+      if (members.length === 1) return { kind: "individual" }
+      return { kind: "team", role: world.admins.has(id) ? "admin" : "member" }
+    }),
+}))
+
 /** There is no messenger on this machine, and a page that is given no workspace loads none. */
 const support = serve(CustomerSupportGroup, () => ({
   getCustomerSupportConfig: () => Effect.succeed({ appId: "", identityHash: "" }),
 }))
 
-export const accountHandlers = [terms, profile, support]
+export const accountHandlers = [terms, profile, teamContext, support]

@@ -18,6 +18,8 @@ export const makePeopleStore = ({ now, publish }: StoreDeps, team: ReadonlyArray
   const about = (userId: UserId) => ({ userId, emittedAt: isoTime(now()) })
   return {
     people,
+    /** Who manages their organisation; everybody else is a member. */
+    admins: new Set<UserId>(),
     /** Who sends the request that is being answered. */
     caller: Effect.map(CurrentUser, ({ id }) => people.get(id)!),
     /** Tells the person's apps to end their sessions. The tokens that they hold still count. */

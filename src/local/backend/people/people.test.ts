@@ -13,3 +13,12 @@ test("a move to another organisation and a sign-out reach that person's stream a
   expect(await heard(2)).toMatchObject([{ _tag: "organization_changed", organizationId }, { _tag: "signed_out" }])
   expect(await run(api.userAuth.getMe({}))).toMatchObject({ organizationId })
 })
+
+test("who has colleagues is in a team, with a role; who is alone in an organisation is an individual", async () => {
+  const { clientOf, world } = await connectWeb()
+  const contextOf = (userId: string) => run(clientOf(userId).artifactLibrary.getTeamContext({}))
+  expect(await contextOf(MARA.id)).toEqual({ kind: "team", role: "member" })
+  expect(await contextOf(IDRIS.id)).toEqual({ kind: "team", role: "admin" })
+  world.moveToOrganization(MARA.id, OrganizationId.make("another"))
+  expect(await contextOf(MARA.id)).toEqual({ kind: "individual" })
+})
