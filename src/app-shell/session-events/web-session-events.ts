@@ -1,12 +1,13 @@
 import { useAtomRefresh } from "@effect/atom-react"
 import { Option, Schema } from "effect"
 import { useEffect } from "react"
+import { API_V1_PREFIX } from "#contract/desktop-auth.ts"
 import { SessionEvent } from "#contract/session-event.ts"
 import { currentUserAtom } from "#web/account/current-user.ts"
 import { type SseSubscription, subscribeSseOfEitherFraming } from "#web/api/streams/subscribe-sse.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 
-export const WEB_SESSION_EVENTS_PATH = "/api/v1/session-events/stream"
+export const WEB_SESSION_EVENTS_PATH = `${API_V1_PREFIX}/session-events/stream`
 export const SESSION_EVENTS_MIN_BACKOFF_MS = 1000
 export const SESSION_EVENTS_MAX_BACKOFF_MS = 30_000
 export const SESSION_EVENTS_STABLE_MS = 10_000

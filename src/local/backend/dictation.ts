@@ -1,10 +1,14 @@
 import { randomUUID } from "node:crypto"
 import { Effect, Option, Schema } from "effect"
-import { HttpRouter, HttpServerRequest, HttpServerResponse } from "effect/http"
+import { HttpServerRequest, HttpServerResponse } from "effect/http"
 import { Socket } from "effect/socket"
-import { API_V1_PREFIX } from "#contract/desktop-auth.ts"
 import { DictationGroup } from "#web/api/dictation/dictation-group.ts"
-import { DictationControlFrame, type DictationTranscriptFrame } from "#web/api/dictation/dictation.ts"
+import { DictationStreamGroup } from "#web/api/dictation/dictation-stream-group.ts"
+import {
+  DictationControlFrame,
+  DictationTicketInvalid,
+  type DictationTranscriptFrame,
+} from "#web/api/dictation/dictation.ts"
 import { serve } from "./serving.ts"
 
 const TICKET_LIFE_MS = 60_000
@@ -38,28 +42,25 @@ const listen = Effect.gen(function* () {
 }).pipe(Effect.scoped, Effect.ignore, Effect.as(HttpServerResponse.empty()))
 
 /** The tickets are shared by the endpoint that gives them out and the socket that takes them. */
-export const makeDictation = (now: () => number) => {
+export const makeDictationHandlers = (now: () => number) => {
   const tickets = new Map<string, number>()
-  const handlers = serve(DictationGroup, () => ({
-    startDictationSession: () =>
-      Effect.sync(() => {
-        const ticket = randomUUID()
-        const expires = now() + TICKET_LIFE_MS
-        tickets.set(ticket, expires)
-        return { ticket, expiresAt: new Date(expires).toISOString() }
+  return [
+    serve(DictationGroup, () => ({
+      startDictationSession: () =>
+        Effect.sync(() => {
+          const ticket = randomUUID()
+          const expires = now() + TICKET_LIFE_MS
+          tickets.set(ticket, expires)
+          return { ticket, expiresAt: new Date(expires).toISOString() }
+        }),
+    })),
+    serve(DictationStreamGroup, () => ({
+      streamDictation: Effect.fnUntraced(function* ({ params: { ticket } }) {
+        const expires = tickets.get(ticket) ?? 0
+        tickets.delete(ticket) // A ticket opens one socket.
+        if (expires > now()) return yield* listen
+        return yield* new DictationTicketInvalid({ message: "The ticket doesn't count any more." })
       }),
-  }))
-  const socketRoute = HttpRouter.add(
-    "GET",
-    `${API_V1_PREFIX}/dictation/stream/:ticket`,
-    Effect.gen(function* () {
-      const { ticket = "" } = yield* HttpRouter.params
-      const expires = tickets.get(ticket) ?? 0
-      tickets.delete(ticket) // A ticket opens one socket.
-      if (expires > now()) return yield* listen
-      const message = "The ticket doesn't count any more."
-      return HttpServerResponse.jsonUnsafe({ _tag: "DictationTicketInvalid", message }, { status: 401 })
-    }),
-  )
-  return { handlers, socketRoute }
+    })),
+  ]
 }

@@ -9,7 +9,7 @@ import { OrvoApi } from "./api.ts"
 import { AuthorizationLive } from "./authorization.ts"
 import { makeCertificate } from "./certificate.ts"
 import { makeTrafficControls } from "./controls.ts"
-import { makeDictation } from "./dictation.ts"
+import { makeDictationHandlers } from "./dictation.ts"
 import { FLAG_CLIENT_HEADERS, makeFlagService } from "./flag-service.ts"
 import { subjectHandlers } from "./handlers.ts"
 import { APP_ORIGIN, IDENTITY_ORIGIN, LOCAL_HOST_SUFFIX } from "./hosts.ts"
@@ -87,9 +87,8 @@ export const startBackend = async (options: BackendOptions = {}) => {
     identityOrigin: IDENTITY_ORIGIN,
   })
 
-  const dictation = makeDictation(now)
-  const handlers = [...subjectHandlers, dictation.handlers]
-  const api = Layer.merge(serveApi(OrvoApi, handlers).pipe(Layer.provide(AuthorizationLive)), dictation.socketRoute)
+  const handlers = [...subjectHandlers, ...makeDictationHandlers(now)]
+  const api = serveApi(OrvoApi, handlers).pipe(Layer.provide(AuthorizationLive))
   const webApp = webAppFolder ? HttpStaticServer.layer({ root: webAppFolder, spa: true }) : Layer.empty
   const routes = Layer.mergeAll(api, IdentityLive, flags.routes, browserConfiguration, webApp, crossOrigin, middleware)
 

@@ -12,7 +12,7 @@ export class TranscriptRelayGroup extends HttpApiGroup.make("transcriptRelay")
     HttpApiEndpoint.get("streamSession", "/transcript/sessions/:id/stream", {
       params: { id: UuidText },
       success: envelopedEventStream(sseEnvelope("transcript", TranscriptSegmentMessage)),
-      error: [taggedErrorBodyAt(404), taggedErrorBodyAt(500)],
+      error: [taggedErrorBodyAt(404, { except: ["TranscriptStreamFailed"] }), taggedErrorBodyAt(500)],
     }),
   )
   .middleware(Authorization)

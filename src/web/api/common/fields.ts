@@ -1,4 +1,5 @@
 import { Schema } from "effect"
+import { textUpTo } from "#contract/field-kinds.ts"
 
 /** A path parameter that is no UUID. An empty one or a dot segment would lead the request to another route. */
 export const PathText = Schema.NonEmptyString.check(
@@ -16,3 +17,8 @@ export const wholeNumberFrom = (minimum: number) => Schema.Int.check(Schema.isGr
 
 export const wholeNumberBetween = (minimum: number, maximum: number) =>
   Schema.Int.check(Schema.isBetween({ minimum, maximum }))
+
+export const listUpTo = <Item extends Schema.Top>(limit: number, item: Item) =>
+  Schema.Array(item).check(Schema.isMaxLength(limit))
+
+export const base64UrlTextUpTo = (limit: number) => textUpTo(limit).check(Schema.isPattern(/^[\w-]*$/))

@@ -1,5 +1,6 @@
 import { Schema } from "effect"
-import { NullableText, textUpTo } from "#contract/field-kinds.ts"
+import { defaulted, NullableText, textUpTo } from "#contract/field-kinds.ts"
+import { wholeNumberBetween, wholeNumberFrom } from "./fields.ts"
 
 export const CursorPage = <Item extends Schema.Top>(item: Item) =>
   Schema.Struct({ items: Schema.Array(item), hasMore: Schema.Boolean, nextCursor: NullableText })
@@ -17,3 +18,13 @@ export const PageSearchParams = Schema.Struct({
   search: Schema.optional(textUpTo(THREAD_SEARCH_MAX)),
 })
 export type PageSearchParams = typeof PageSearchParams.Type
+
+/** The query fields of a list that reads as its first twenty items when they are absent. */
+export const firstPageByDefault = { page: defaulted(Schema.Finite, 1), pageSize: defaulted(Schema.Finite, 20) }
+
+/** The same two fields once the backend has bounded them. */
+export const boundedPage = { page: wholeNumberFrom(1), pageSize: wholeNumberBetween(1, 100) }
+
+/** A place in a list as an opaque text that is safe in a query. */
+export const asCursorText = <Place extends Schema.Top>(place: Place) =>
+  Schema.StringFromBase64Url.pipe(Schema.decodeTo(Schema.fromJsonString(place)))

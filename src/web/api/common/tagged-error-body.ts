@@ -7,8 +7,10 @@ export type TaggedErrorBody = typeof TaggedErrorBody.Type
 const SHARED_TAGS = new Set(["Unauthorized", "AccessEndedRefusal", "UpgradeRequired", "HttpApiDecodeError"])
 
 /**
- * An error of any tag at this status. The errors that all endpoints share have the same shape and are left out: a server
- * would otherwise answer them with this status in place of their own.
+ * An error of any tag at this status. A server answers an error with the first status whose schema it fits, so those of
+ * the same shape that have another status are left out: the ones that all endpoints share, and those in `except`.
  */
-export const taggedErrorBodyAt = (status: number) =>
-  TaggedErrorBody.check(Schema.makeFilter(({ _tag }) => !SHARED_TAGS.has(_tag))).pipe(HttpApiSchema.status(status))
+export const taggedErrorBodyAt = (status: number, { except = [] }: { except?: ReadonlyArray<string> } = {}) =>
+  TaggedErrorBody.check(Schema.makeFilter(({ _tag }) => !SHARED_TAGS.has(_tag) && !except.includes(_tag))).pipe(
+    HttpApiSchema.status(status),
+  )

@@ -1,5 +1,16 @@
-import { Schema } from "effect"
-import { apiError } from "../common/api-error.ts"
+import { Duration, Schema } from "effect"
+import { apiError, internalError } from "../common/api-error.ts"
+
+export const DICTATION_AUDIO_BITS_PER_SECOND = 128_000
+
+/** After this the client finishes a dictation by itself. */
+export const DICTATION_MAX_DURATION = Duration.minutes(5)
+
+/** Clean only after the client has asked to finish: before that, every close is a failure. */
+export const DICTATION_CLEAN_CLOSE_CODES: ReadonlyArray<number> = [1000, 1001, 1005]
+
+/** Stands in where a close carries no code. */
+export const DICTATION_ABNORMAL_CLOSE_CODE = 1006
 
 /** The ticket opens one socket at `/dictation/stream/` + ticket. It is a credential: never logged, never shown. */
 export const DictationTicket = Schema.Struct({ ticket: Schema.String, expiresAt: Schema.String })
@@ -19,3 +30,17 @@ export type DictationControlFrame = typeof DictationControlFrame.Type
 export class DictationRateLimited extends apiError<DictationRateLimited>()("DictationRateLimited", 429) {}
 
 export class DictationUnavailable extends apiError<DictationUnavailable>()("DictationUnavailable", 503) {}
+
+export class DictationTicketInvalid extends apiError<DictationTicketInvalid>()("DictationTicketInvalid", 401) {}
+
+export class DictationSessionActive extends apiError<DictationSessionActive>()("DictationSessionActive", 409) {}
+
+export class DictationUpgradeRequired extends apiError<DictationUpgradeRequired>()("DictationUpgradeRequired", 426) {}
+
+// Failures of a running dictation. The client sees only that the socket closes.
+
+export class TranscriptionFailed extends internalError<TranscriptionFailed>()("TranscriptionFailed") {}
+
+export class ClientConnectionFailed extends internalError<ClientConnectionFailed>()("ClientConnectionFailed") {}
+
+export class DictationSlotLost extends internalError<DictationSlotLost>()("DictationSlotLost") {}

@@ -1,9 +1,10 @@
 import { Schema } from "effect"
 import { HttpApiEndpoint, HttpApiGroup } from "effect/http-api"
+import { MemoryAvailability } from "../memory/memory-provider.ts"
 
 export const HealthStatus = Schema.Struct({
   status: Schema.Literal("ok"),
-  memory: Schema.Literals(["available", "unavailable", "checking"]),
+  memory: MemoryAvailability,
   /** Present where the sign-in for automated tests is open. */
   evalBypassEnabled: Schema.optionalKey(Schema.Literal(true)),
 })

@@ -1,6 +1,7 @@
 import { Schema } from "effect"
 import { isoDateTime, NullableText, nullWhenAbsent, UuidText } from "#contract/field-kinds.ts"
 import { wholeNumberBetween } from "../common/fields.ts"
+import { asCursorText } from "../common/pages.ts"
 
 export const THREAD_NAV_LIMIT_MAX = 100
 
@@ -31,12 +32,8 @@ export type ThreadReadState = typeof ThreadReadState.Type
  * The cursor of the navigation. A client never builds one: it decodes `nextCursor` and sends the value back, which
  * encodes to the same text. One that doesn't decode ends the paging.
  */
-export const ThreadReadStateJson = Schema.StringFromBase64Url.pipe(
-  Schema.decodeTo(
-    Schema.fromJsonString(
-      Schema.Struct({ unread: Schema.Boolean, lastMessageAt: Schema.DateFromString, id: UuidText }),
-    ),
-  ),
+export const ThreadReadStateJson = asCursorText(
+  Schema.Struct({ unread: Schema.Boolean, lastMessageAt: Schema.DateFromString, id: UuidText }),
 )
 export type ThreadReadStateJson = typeof ThreadReadStateJson.Type
 

@@ -1,0 +1,4 @@
+export const CONNECTOR_DOC_ID_MAX = 200
+export const CONNECTOR_DOC_TITLE_MAX = 200
+export const CONNECTOR_DOC_URL_MAX = 2048
+export const CONNECTOR_DOC_MIME_MAX = 256

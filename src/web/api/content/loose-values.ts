@@ -1,0 +1,8 @@
+import { Predicate } from "effect"
+import { parseHttpUrl } from "#contract/url.ts"
+
+// For reading what other services send.
+
+export const isHttpUrl = (text: string): boolean => parseHttpUrl(text) !== null
+
+export const isPlainObject: (value: unknown) => value is Readonly<Record<string, unknown>> = Predicate.isObject

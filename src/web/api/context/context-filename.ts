@@ -1,0 +1,12 @@
+import { nonEmptyTextUpTo } from "#contract/field-kinds.ts"
+import { clipped } from "#contract/text.ts"
+import { isDisplayableName, lineBreaksToSpaces, sanitizeDisplayText } from "../content/display-text.ts"
+
+const FILENAME_MAX = 255
+
+export const ContextFilename = nonEmptyTextUpTo(FILENAME_MAX).check(isDisplayableName)
+export type ContextFilename = typeof ContextFilename.Type
+
+/** Makes a name that the backend accepts from any name. */
+export const contextFilename = (name: string): ContextFilename =>
+  clipped(sanitizeDisplayText(lineBreaksToSpaces(name)).trim(), FILENAME_MAX) || "untitled"
