@@ -1,4 +1,7 @@
-export type MicrosoftDenialKind = "admin_required" | "approval_unclear" | "unavailable" | "other"
+import { Schema } from "effect"
+
+export const MicrosoftDenialKind = Schema.Literals(["admin_required", "approval_unclear", "unavailable", "other"])
+export type MicrosoftDenialKind = typeof MicrosoftDenialKind.Type
 
 const ADMIN_CODES = new Set(["AADSTS90094", "AADSTS90095"])
 /** Microsoft answers these both when the user declined and when the user may not consent. */

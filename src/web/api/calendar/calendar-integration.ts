@@ -1,0 +1,19 @@
+import { Schema } from "effect"
+import { GOOGLE_CALENDAR_SCOPE, MICROSOFT_CALENDAR_SCOPE } from "#contract/desktop-auth.ts"
+
+/** What a connection is asked for: a name, and the scopes that it needs. */
+export const CalendarIntegration = Schema.Struct({ name: Schema.String, scopes: Schema.Array(Schema.String) })
+export type CalendarIntegration = typeof CalendarIntegration.Type
+
+export const GOOGLE_INTEGRATION_SCOPES = { "google-calendar": [GOOGLE_CALENDAR_SCOPE] } as const
+
+export const MICROSOFT_INTEGRATION_SCOPES = {
+  "microsoft-calendar": [MICROSOFT_CALENDAR_SCOPE, "offline_access"],
+} as const
+
+/** Google lets the user untick scopes on its consent page, so a connection alone proves nothing. */
+export const holdsIntegration = (
+  connection: { readonly connected: boolean; readonly grantedScopes: ReadonlyArray<string> },
+  { scopes }: CalendarIntegration,
+): boolean =>
+  connection.connected && scopes.length > 0 && scopes.every((scope) => connection.grantedScopes.includes(scope))

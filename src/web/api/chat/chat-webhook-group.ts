@@ -1,0 +1,16 @@
+import { Schema } from "effect"
+import { HttpApiEndpoint, HttpApiGroup } from "effect/http-api"
+import { apiError } from "../common/api-error.ts"
+import { ChatProvider } from "./chat-connection.ts"
+
+export class ChatInvalidEvent extends apiError<ChatInvalidEvent>()("ChatInvalidEvent", 400) {}
+
+/** Slack calls this. It is part of no client. */
+export class ChatWebhookGroup extends HttpApiGroup.make("chatWebhook").add(
+  HttpApiEndpoint.post("chatEventWebhook", "/chat/events/:provider", {
+    params: { provider: ChatProvider },
+    payload: Schema.Json,
+    success: Schema.Json,
+    error: ChatInvalidEvent,
+  }),
+) {}

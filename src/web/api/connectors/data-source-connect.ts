@@ -1,0 +1,29 @@
+import { Schema } from "effect"
+import { nonEmptyTextUpTo, textUpTo } from "#contract/field-kinds.ts"
+import { GrantedScopes, OAuthStart, OAuthStateText, OriginText, PkceText } from "../common/oauth.ts"
+
+/** Separates the parts of a round trip's state. The second is the origin that started it, in base64url without padding. */
+export const OAUTH_STATE_SEPARATOR = ":"
+
+export const ConnectInitiateInput = Schema.Struct({
+  codeChallenge: PkceText,
+  origin: Schema.optionalKey(OriginText),
+  /** Becomes part of a host name. */
+  instance: Schema.optionalKey(textUpTo(128).check(Schema.isPattern(/^[a-zA-Z0-9-]+$/))),
+})
+export type ConnectInitiateInput = typeof ConnectInitiateInput.Type
+
+export const ConnectInitiateResult = OAuthStart
+export type ConnectInitiateResult = typeof ConnectInitiateResult.Type
+
+export const ConnectCompleteInput = Schema.Struct({
+  code: nonEmptyTextUpTo(2048),
+  state: OAuthStateText,
+  /** The callback's `iss` parameter. */
+  issuer: Schema.NullOr(textUpTo(512)),
+  codeVerifier: PkceText,
+})
+export type ConnectCompleteInput = typeof ConnectCompleteInput.Type
+
+export const ConnectCompleteResult = GrantedScopes
+export type ConnectCompleteResult = typeof ConnectCompleteResult.Type

@@ -1,0 +1,40 @@
+import { Schema } from "effect"
+import { defaulted } from "#contract/field-kinds.ts"
+import { ToolPolicyChangedEvent } from "#contract/session-event.ts"
+import { ToolGroup, ToolPolicy } from "./tool-policy.ts"
+
+/** The reading tools of a connector, or all its others. */
+export const PolicySection = Schema.Literals(["read_only", "write_and_delete"])
+export type PolicySection = typeof PolicySection.Type
+
+/** One tool as the permissions screen shows it. */
+export const ToolPolicyView = Schema.Struct({
+  name: Schema.String,
+  description: Schema.String,
+  group: ToolGroup,
+  policy: ToolPolicy,
+  /** Its group has changed since the user chose: its access is narrowed until they choose again. */
+  escalated: Schema.Boolean,
+})
+export type ToolPolicyView = typeof ToolPolicyView.Type
+
+export const DataSourceToolList = Schema.Struct({
+  tools: Schema.Array(ToolPolicyView),
+  /** Offered by the connector, but kept from the assistant. */
+  leftOutTools: defaulted(
+    Schema.Array(Schema.Struct({ name: Schema.String, reason: Schema.Literal("schema_too_large") })),
+    [],
+  ),
+})
+export type DataSourceToolList = typeof DataSourceToolList.Type
+
+export const EffectivePolicyList = Schema.Struct({
+  tools: Schema.Array(Schema.Struct({ name: Schema.String, group: ToolGroup, effectivePolicy: ToolPolicy })),
+})
+export type EffectivePolicyList = typeof EffectivePolicyList.Type
+
+export const ToolPolicyInput = Schema.Struct({ policy: ToolPolicy })
+export type ToolPolicyInput = typeof ToolPolicyInput.Type
+
+export const DataSourceEvent = Schema.Struct({ ...ToolPolicyChangedEvent.fields, timestamp: Schema.String })
+export type DataSourceEvent = typeof DataSourceEvent.Type

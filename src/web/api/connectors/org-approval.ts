@@ -1,0 +1,20 @@
+import { Schema } from "effect"
+import { nonEmptyTextUpTo, textUpTo } from "#contract/field-kinds.ts"
+
+/** How far an administrator's approval of a connector for the whole organisation has come. */
+export const OrgApprovalState = Schema.Literals(["none", "requested", "reported", "declined", "confirmed"])
+export type OrgApprovalState = typeof OrgApprovalState.Type
+
+/** The link that an administrator opens to approve the connector. */
+export const ApprovalLink = Schema.Struct({ approvalLink: Schema.String })
+export type ApprovalLink = typeof ApprovalLink.Type
+
+/** What the identity platform appended to the approval's redirect. */
+export const OrgApprovalOutcomeInput = Schema.Struct({
+  state: nonEmptyTextUpTo(1024),
+  adminConsent: Schema.optionalKey(textUpTo(64)),
+  tenant: Schema.optionalKey(textUpTo(256)),
+  error: Schema.optionalKey(textUpTo(512)),
+  errorDescription: Schema.optionalKey(textUpTo(2048)),
+})
+export type OrgApprovalOutcomeInput = typeof OrgApprovalOutcomeInput.Type

@@ -1,0 +1,22 @@
+import { Schema } from "effect"
+
+/** One filter rather than four, so that a form that collects every issue still gets one message for each field. */
+const isCredential = (name: "Key" | "Secret", limit: number) =>
+  Schema.makeFilter<string>((text) => {
+    if (text !== text.trim()) return `The ${name} must not start or end with a space.`
+    if (text === "") return `Enter the ${name} from your connector application.`
+    if (text.length > limit) return `That ${name} is too long (limit ${limit} characters).`
+    return (
+      /^[!-~]+$/.test(text) ||
+      `The ${name} must be the printable characters the provider showed — no spaces or line breaks.`
+    )
+  })
+
+/** The client credentials of an application that the organisation made at the connector. */
+export const OrganizationCredentialInput = Schema.Struct({
+  clientId: Schema.String.check(isCredential("Key", 512)),
+  clientSecret: Schema.RedactedFromValue(
+    Schema.String.annotate({ message: "clientSecret must be a string" }).check(isCredential("Secret", 1024)),
+  ),
+})
+export type OrganizationCredentialInput = typeof OrganizationCredentialInput.Type
