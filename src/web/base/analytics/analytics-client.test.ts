@@ -1,22 +1,28 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from "vitest"
 import { recordConsole } from "../page.fixture.ts"
-import { type AnalyticsLibrary, makeAnalyticsClient, toUserProperties } from "./analytics-client.ts"
+import {
+  type AnalyticsLibrary,
+  type AnalyticsPlugins,
+  makeAnalyticsClient,
+  toUserProperties,
+} from "./analytics-client.ts"
 
-const setUp = () => {
+const setUp = (plugins: AnalyticsPlugins = {}) => {
   const calls: Array<ReadonlyArray<unknown>> = []
   const library = {
     init: (key: string, { serverUrl }: { serverUrl: string }) => {
       calls.push(["init", key, serverUrl])
       return { promise: Promise.resolve() }
     },
+    add: ({ name }: { name: string }) => ({ promise: Promise.resolve(calls.push(["add", name])) }),
     track: (...event: Array<unknown>) => calls.push(event),
     flush: () => calls.push(["flush"]),
     getSessionId: () => 42,
     getDeviceId: () => "device",
   }
   const loadLibrary = vi.fn<() => Promise<AnalyticsLibrary>>(async () => library as unknown as AnalyticsLibrary)
-  return { calls, loadLibrary, analytics: makeAnalyticsClient({ apiKey: "key", loadLibrary }) }
+  return { calls, loadLibrary, analytics: makeAnalyticsClient({ apiKey: "key", loadLibrary, plugins }) }
 }
 
 test("nothing loads before the first event; then everything is sent in order, with the common properties on top", async () => {
@@ -51,6 +57,18 @@ test("a library that can't be loaded is logged once and harms nobody", async () 
   analytics.trackEvent("one")
   analytics.identify("mara", {})
   await expect.poll(() => errors).toEqual([["[instrumentation] init failed", "blocked"]])
+})
+
+test("a plugin that can't be loaded is logged by its name and holds up neither the other nor the events", async () => {
+  const errors = recordConsole("error")
+  const { analytics, calls } = setUp({
+    replay: () => Promise.reject("blocked"),
+    guides: async () => ({ name: "guides" }),
+  })
+  analytics.trackEvent("clicked")
+  await expect.poll(() => errors).toEqual([["[instrumentation] replay failed", "blocked"]])
+  expect(calls).toContainEqual(["add", "guides"])
+  expect(calls).toContainEqual(["clicked", expect.anything()])
 })
 
 test("a profile sends what it has, a zero too, but no empty version", () => {

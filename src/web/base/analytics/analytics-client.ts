@@ -5,7 +5,7 @@ import type { Analytics, AnalyticsProfile, EventProperties } from "./analytics.t
 
 export type AnalyticsLibrary = Pick<
   typeof Amplitude,
-  "Identify" | "flush" | "getDeviceId" | "getSessionId" | "identify" | "init" | "setUserId" | "track"
+  "Identify" | "add" | "flush" | "getDeviceId" | "getSessionId" | "identify" | "init" | "setUserId" | "track"
 >
 
 export const toUserProperties = (profile: AnalyticsProfile): ReadonlyArray<readonly [string, string | number]> => {
@@ -40,17 +40,37 @@ const libraryOptions = (): Amplitude.Types.BrowserOptions => ({
   },
 })
 
+/** Loaders by name, which is how a failure is logged. */
+export type AnalyticsPlugins = Readonly<Record<string, () => Promise<Amplitude.Types.Plugin>>>
+
+const PLUGINS: AnalyticsPlugins = {
+  "session-replay plugin": async () =>
+    (await import("@amplitude/plugin-session-replay-browser")).sessionReplayPlugin({
+      configServerUrl: `${API_BASE_URL}/amplitude-sr-cfg`,
+      trackServerUrl: `${API_BASE_URL}/amplitude-sr`,
+      storeType: "memory",
+      useWebWorker: true,
+    }),
+  "engagement plugin": async () =>
+    (await import("@amplitude/engagement-browser")).plugin({
+      serverUrl: `${API_BASE_URL}/amplitude-sdk`,
+      cdnUrl: `${API_BASE_URL}/amplitude-cdn`,
+    }),
+}
+
 const reportFailure = (step: string) => (error: unknown) => console.error(`[instrumentation] ${step} failed`, error)
 
 interface Settings {
   readonly apiKey: string
   readonly loadLibrary?: () => Promise<AnalyticsLibrary>
+  readonly plugins?: AnalyticsPlugins
 }
 
 /** Loads the library at the first use. What is reported before it has arrived waits, in its order. */
 export const makeAnalyticsClient = ({
   apiKey,
   loadLibrary = () => import("@amplitude/analytics-browser"),
+  plugins = PLUGINS,
 }: Settings): Analytics => {
   let library: AnalyticsLibrary | undefined
   let loading: Promise<void> | undefined
@@ -60,6 +80,11 @@ export const makeAnalyticsClient = ({
     (loading ??= loadLibrary()
       .then((loaded) => {
         library = loaded
+        for (const [name, load] of Object.entries(plugins)) {
+          load()
+            .then((plugin) => loaded.add(plugin).promise)
+            .catch(reportFailure(name))
+        }
         loaded.init(apiKey, libraryOptions()).promise.catch(reportFailure("init"))
       })
       .catch(reportFailure("init")))
