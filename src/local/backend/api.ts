@@ -14,9 +14,16 @@ import { OnCallActionsGroup } from "#web/api/assistance/on-call-actions-group.ts
 import { PostCallProcessingGroup } from "#web/api/assistance/post-call-processing-group.ts"
 import { TranscriptRelayGroup } from "#web/api/assistance/transcript-relay-group.ts"
 import { WhisperGroup } from "#web/api/assistance/whisper-group.ts"
+import { AutomationsGroup } from "#web/api/automations/automations-group.ts"
 import { CalendarGroup } from "#web/api/calendar/calendar-group.ts"
+import { GoogleOAuthGroup } from "#web/api/calendar/google-oauth-group.ts"
+import { MicrosoftOAuthGroup } from "#web/api/calendar/microsoft-oauth-group.ts"
 import { CallBotsGroup } from "#web/api/calls/call-bots-group.ts"
 import { LiveMeetingsGroup } from "#web/api/calls/live-meetings-group.ts"
+import { ChatGroup } from "#web/api/chat/chat-group.ts"
+import { ConnectorSuggestionsGroup } from "#web/api/connectors/connector-suggestions-group.ts"
+import { DataSourcesGroup } from "#web/api/connectors/data-sources-group.ts"
+import { DataSourcesPublicGroup } from "#web/api/connectors/data-sources-public-group.ts"
 import { ContentRegistryGroup } from "#web/api/content/content-registry-group.ts"
 import { FulltextSearchGroup } from "#web/api/content/fulltext-search-group.ts"
 import { SemanticSearchGroup } from "#web/api/content/semantic-search-group.ts"
@@ -73,9 +80,16 @@ export class OrvoApi extends HttpApi.make("orvo").add(
   PostCallProcessingGroup,
   TranscriptRelayGroup,
   WhisperGroup,
+  AutomationsGroup,
   CalendarGroup,
+  GoogleOAuthGroup,
+  MicrosoftOAuthGroup,
   CallBotsGroup,
   LiveMeetingsGroup,
+  ChatGroup,
+  ConnectorSuggestionsGroup,
+  DataSourcesGroup,
+  DataSourcesPublicGroup,
   ContentRegistryGroup,
   FulltextSearchGroup,
   SemanticSearchGroup,

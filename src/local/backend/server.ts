@@ -15,7 +15,7 @@ import { subjectHandlers } from "./handlers.ts"
 import { APP_ORIGIN, IDENTITY_ORIGIN, LOCAL_HOST_SUFFIX } from "./hosts.ts"
 import { IdentityLive } from "./identity-service.ts"
 import { Backend } from "./services.ts"
-import { serveApi } from "./serving.ts"
+import { type Served, serveApi } from "./serving.ts"
 import { makeTokens } from "./tokens.ts"
 import { localConfigurationScript } from "./web-settings.ts"
 import { makeWorld } from "./world.ts"
@@ -28,6 +28,8 @@ export interface BackendOptions {
   /** Keeps people signed in over a restart. */
   readonly keyFile?: string
   readonly now?: () => number
+  /** For tests of the serving itself: these in place of all that are written. */
+  readonly handlers?: ReadonlyArray<Served>
 }
 
 const listen = (server: NetServer, port: number): Promise<number> =>
@@ -73,6 +75,9 @@ const browserConfiguration = HttpRouter.add(
   }),
 )
 
+/** The schemas bound path parameters. The router's own 100 characters would make a long calendar event id a 404. */
+const routerConfig = { maxParamLength: Infinity }
+
 export const startBackend = async (options: BackendOptions = {}) => {
   const { keyFile, now = Date.now, port = 0, webAppFolder } = options
   const world = makeWorld(now)
@@ -87,14 +92,14 @@ export const startBackend = async (options: BackendOptions = {}) => {
     identityOrigin: IDENTITY_ORIGIN,
   })
 
-  const handlers = [...subjectHandlers, ...makeDictationHandlers(now)]
+  const handlers = options.handlers ?? [...subjectHandlers, ...makeDictationHandlers(now)]
   const api = serveApi(OrvoApi, handlers).pipe(Layer.provide(AuthorizationLive))
   const webApp = webAppFolder ? HttpStaticServer.layer({ root: webAppFolder, spa: true }) : Layer.empty
   const routes = Layer.mergeAll(api, IdentityLive, flags.routes, browserConfiguration, webApp, crossOrigin, middleware)
 
   let server: Server | undefined
   const runtime = ManagedRuntime.make(
-    HttpRouter.serve(routes, { disableLogger: true, disableListenLog: true }).pipe(
+    HttpRouter.serve(routes, { disableLogger: true, disableListenLog: true, routerConfig }).pipe(
       Layer.provide(services),
       Layer.provide(
         NodeHttpServer.layer(() => (server = createServer().on("request", sendStreamHeadAtOnce)), {

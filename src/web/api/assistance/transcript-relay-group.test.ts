@@ -1,0 +1,22 @@
+import { Effect } from "effect"
+import { expect, test } from "vitest"
+import { RecordingSessionNotFound } from "#contract/backend-errors.ts"
+import { TranscriptStreamFailed } from "#contract/desktop-errors.ts"
+import { serve } from "#local/backend/serving.ts"
+import { MARA } from "#local/backend/world.ts"
+import { connectToLocalBackend } from "../client/local-backend.fixture.ts"
+import { TranscriptRelayGroup } from "./transcript-relay-group.ts"
+
+// A reader gives up for good on a 404, so a passing failure must not look like one.
+test.each([
+  [new RecordingSessionNotFound({ message: "gone" }), 404],
+  [new TranscriptStreamFailed({ message: "down" }), 500],
+])("a stream that fails to open with %s answers %i", async (failure, status) => {
+  const relay = serve(TranscriptRelayGroup, () => ({ streamSession: () => Effect.fail(failure) }))
+  const backend = await connectToLocalBackend({ handlers: [relay] })
+  const headers = { authorization: `Bearer ${backend.tokenOf(MARA.id)}` }
+  const response = await fetch(`${backend.origin}/api/v1/transcript/sessions/${crypto.randomUUID()}/stream`, {
+    headers,
+  })
+  expect([response.status, await response.json()]).toEqual([status, { _tag: failure._tag, message: failure.message }])
+})
