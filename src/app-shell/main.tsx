@@ -8,6 +8,7 @@ import { makeAnalyticsClient } from "#web/base/analytics/analytics-client.ts"
 import { getAnalytics, registerAnalytics } from "#web/base/analytics/analytics.ts"
 import { runtimeSetting } from "#web/base/runtime-configuration.ts"
 import { ThemeProvider } from "#web/base/theme.tsx"
+import { listenForDeepLinks } from "#web/desktop/links/deep-link-inbox.ts"
 import { makePageViewReporter } from "./analytics/page-view-reporter.ts"
 import { makeRouter } from "./router.ts"
 import { AppErrorBoundary } from "./start-up/app-error-boundary.tsx"
@@ -22,6 +23,7 @@ if (apiKey) registerAnalytics(makeAnalyticsClient({ apiKey }))
 const router = makeRouter()
 
 installGlobalErrorReporter({ target: window, report: console.error })
+listenForDeepLinks()
 trackInputModality(window, document.documentElement)
 window.addEventListener("vite:preloadError", (event) => {
   if (reloadAfterStaleCode()) event.preventDefault()

@@ -1,9 +1,11 @@
+import { DesktopSignedInHosts } from "../desktop/hosts-on-demand.tsx"
 import { FeatureFlagProvider } from "../flags/feature-flag-provider.tsx"
 import { AppShell } from "../frame/app-shell.tsx"
 
 /** What stands around every signed-in screen but the call panel and the terms page. */
 export const AuthenticatedShell = () => (
   <FeatureFlagProvider>
+    <DesktopSignedInHosts />
     <AppShell />
   </FeatureFlagProvider>
 )

@@ -2,6 +2,7 @@ import { rootRouteId, useRouterState } from "@tanstack/react-router"
 import { lazy, Suspense, useEffect, useLayoutEffect } from "react"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
+import { DesktopPageHosts } from "../desktop/hosts-on-demand.tsx"
 import { useHubSpotTracking, useMarketingPageScripts } from "../marketing/use-marketing-scripts.ts"
 import { isPublicPath } from "./public-paths.ts"
 import { RootFrameSwitch } from "./root-frame-switch.tsx"
@@ -49,14 +50,17 @@ export const RootLayout = () => {
   }, [needsShell])
 
   return (
-    <RootFrameSwitch
-      {...page}
-      isDesktopApp={isDesktopApp()}
-      authenticatedShell={
-        <Suspense fallback={<WaitingScreen label="Loading" />}>
-          <AuthenticatedShell />
-        </Suspense>
-      }
-    />
+    <>
+      <DesktopPageHosts isPanel={page.isPanel} />
+      <RootFrameSwitch
+        {...page}
+        isDesktopApp={isDesktopApp()}
+        authenticatedShell={
+          <Suspense fallback={<WaitingScreen label="Loading" />}>
+            <AuthenticatedShell />
+          </Suspense>
+        }
+      />
+    </>
   )
 }

@@ -1,4 +1,5 @@
 import { calendarHandlers } from "./calendar/calendar-handlers.ts"
+import { connectionStatusHandlers } from "./calendar/connection-status-handlers.ts"
 import { botHandlers } from "./calls/bot-handlers.ts"
 import { liveCallHandlers } from "./calls/live-call-handlers.ts"
 import { callResolutionHandlers } from "./desktop/call-resolution-handlers.ts"
@@ -22,6 +23,7 @@ export const subjectHandlers: ReadonlyArray<Served> = [
   threadHandlers,
   workspaceHandlers,
   calendarHandlers,
+  ...connectionStatusHandlers,
   settingsHandlers,
   overrideHandlers,
   autoJoinHandlers,

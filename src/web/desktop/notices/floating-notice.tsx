@@ -1,0 +1,57 @@
+import { type ReactNode, useEffect, useId, useRef } from "react"
+import { cn } from "#design-system/cn.ts"
+import { FLOATING_SURFACE } from "#design-system/shared-classes.ts"
+import { IconBadge, type IconBadgeProps } from "./icon-badge.tsx"
+
+export interface FloatingNoticeProps extends Omit<IconBadgeProps, "large"> {
+  readonly ariaLabel: string
+  readonly heading: string
+  readonly description: string
+  /** It asks for a decision, and takes the focus. */
+  readonly actionable?: boolean | undefined
+  /** It states a condition that lasts, at the top of the window. */
+  readonly persistent?: boolean | undefined
+  /** Its buttons. */
+  readonly children?: ReactNode
+}
+
+export const FloatingNotice = ({
+  ariaLabel,
+  heading,
+  description,
+  actionable = false,
+  persistent = false,
+  children,
+  ...badge
+}: FloatingNoticeProps) => {
+  const card = useRef<HTMLDivElement>(null)
+  const descriptionId = useId()
+  useEffect(() => {
+    if (actionable) card.current?.focus()
+  }, [actionable])
+
+  const role = persistent ? "alert" : actionable ? "alertdialog" : "status"
+  return (
+    <div
+      ref={card}
+      role={role}
+      aria-label={ariaLabel}
+      aria-live={role === "status" ? "polite" : undefined}
+      {...(actionable && { "aria-describedby": descriptionId, tabIndex: -1 })}
+      className={cn(
+        "fixed z-dropdown flex w-[calc(100%-2rem)] max-w-sm animate-fade-in gap-3 p-4 shadow-menu outline-hidden",
+        FLOATING_SURFACE,
+        persistent ? "inset-x-0 top-4 mx-auto" : "right-4 bottom-4",
+      )}
+    >
+      <IconBadge {...badge} />
+      <div className="min-w-0 flex-1 wrap-anywhere">
+        <p className="type-button text-foreground">{heading}</p>
+        <p id={descriptionId} className="type-helper mt-1 text-pretty text-muted-foreground">
+          {description}
+        </p>
+        {children && <div className="mt-3 flex justify-end gap-2">{children}</div>}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,12 @@
+import type { PermissionKind } from "#contract/permissions.ts"
+import { Button } from "#design-system/button.tsx"
+import { useOsPermissions } from "./use-os-permissions.ts"
+
+export const OpenPermissionSettingsButton = ({ permission }: { readonly permission: PermissionKind }) => {
+  const { platform, openSettings } = useOsPermissions()
+  return (
+    <Button type="button" variant="outline" size="sm" onClick={() => openSettings(permission)}>
+      {platform === "darwin" ? "Open System Settings" : "Open Settings"}
+    </Button>
+  )
+}

@@ -1,0 +1,22 @@
+import { isDesktopApp } from "#web/base/client-identity.ts"
+import type { DesktopBridgeClient } from "#web/base/desktop-bridge-client.ts"
+import { useDesktopSettings } from "../settings/use-desktop-settings.ts"
+import { useDesktopRecordingEnabled } from "./recording-flags.ts"
+import { useCaptureState } from "./use-capture-state.ts"
+
+/** Whether this machine could start to transcribe a call now. */
+export const useNotetakerAvailability = (override?: DesktopBridgeClient) => {
+  const recordingMode = useDesktopSettings().settings?.recordingMode ?? null
+  const { captureStateKnown, recording } = useCaptureState(override)
+  const recordingEnabled = useDesktopRecordingEnabled()
+  const isNotetaker = recordingMode === "notetaker"
+  return {
+    available: isDesktopApp() && isNotetaker && captureStateKnown && !recording.active && recordingEnabled,
+    captureActive: recording.active,
+    captureStateKnown,
+    capturePaused: recording.paused,
+    captureBackendSessionId: recording.backendSessionId,
+    recordingMode,
+    isNotetaker,
+  }
+}

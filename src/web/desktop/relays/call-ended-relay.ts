@@ -1,0 +1,41 @@
+import { useAtomSet } from "@effect/atom-react"
+import { Atom } from "effect/reactivity"
+import { useEffect } from "react"
+import { CallEndedPayload, type StopReason } from "#contract/capture-session.ts"
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import type { SessionEndReason } from "#web/api/calls/bot-session.ts"
+import { useBridgePush, useDesktopBridge } from "../bridge/bridge-hooks.ts"
+
+export interface EndedDesktopCall {
+  readonly meetingLink: string
+  readonly reason: SessionEndReason
+  readonly endedAt: Date
+  readonly startedAt: Date | null
+}
+
+const REMEMBERED_CALLS = 50
+
+/** Oldest first. */
+export const endedDesktopCallsAtom = Atom.keepAlive(Atom.make<ReadonlyArray<EndedDesktopCall>>([]))
+
+/** In the words that the end of a bot's session is told in. */
+export const CALL_END_REASON_VIEW: Readonly<Record<StopReason, SessionEndReason>> = {
+  meeting_ended: "call_over",
+  session_not_active: "call_over",
+  manual_stop: "removed",
+  unexpected_capture_stopped: "dropped",
+  suspend: "dropped",
+  permission_revoked: "dropped",
+}
+
+export const CallEndedRelay = () => {
+  const setEndedCalls = useAtomSet(endedDesktopCallsAtom)
+  useBridgePush(useDesktopBridge(), IpcChannel.CallEnded, CallEndedPayload, ({ meetingLink, reason, ...times }) => {
+    // Only the link ties a call to a meeting.
+    if (meetingLink === null) return
+    const call = { meetingLink, reason: CALL_END_REASON_VIEW[reason], ...times }
+    setEndedCalls((calls) => [...calls, call].slice(-REMEMBERED_CALLS))
+  })
+  useEffect(() => () => setEndedCalls([]), [setEndedCalls])
+  return null
+}

@@ -1,0 +1,17 @@
+import { ForceUpgradePayload, toForceUpgradeDetails } from "#contract/force-upgrade.ts"
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import { raiseForceUpgrade } from "#web/api/client/force-upgrade.ts"
+import { useBridgePush, useDesktopBridge } from "../bridge/bridge-hooks.ts"
+import { UpdateRequiredScreen } from "./update-required-screen.tsx"
+import { useForceUpgradeDetails } from "./use-force-upgrade-details.ts"
+
+/** The main process tells of the refusals that its own requests meet. */
+export const useForceUpgradePush = (): void =>
+  useBridgePush(useDesktopBridge(), IpcChannel.ForceUpgrade, ForceUpgradePayload, (payload) =>
+    raiseForceUpgrade(toForceUpgradeDetails(payload.appVersion, payload)),
+  )
+
+export const ForceUpgradeHost = () => {
+  useForceUpgradePush()
+  return useForceUpgradeDetails() ? <UpdateRequiredScreen /> : null
+}

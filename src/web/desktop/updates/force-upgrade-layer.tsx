@@ -1,0 +1,79 @@
+import { type ReactNode, useEffect, useRef } from "react"
+import { Button } from "#design-system/button.tsx"
+import { Dialog, DialogContent, DialogDescription, DialogTitle } from "#design-system/dialog.tsx"
+import { Icon } from "#design-system/icon.tsx"
+
+export const FOCUSABLE_SELECTOR =
+  'a[href], :is(button, input, select, textarea):not([disabled]), [tabindex]:not([tabindex="-1"])'
+
+const focusableIn = (layer: HTMLElement) => [...layer.querySelectorAll<HTMLElement>(FOCUSABLE_SELECTOR)]
+
+/**
+ * A button that is disabled while it has the focus drops it to the document, where the dialog's own trap hears no key.
+ * From there the tab key leads back into the layer.
+ */
+const bringFocusBack = (event: KeyboardEvent, layer: HTMLElement): void => {
+  if (event.key !== "Tab" || document.activeElement !== document.body) return
+  event.preventDefault()
+  focusableIn(layer)
+    .at(event.shiftKey ? -1 : 0)
+    ?.focus()
+}
+
+interface Props {
+  readonly title: string
+  readonly message: string
+  readonly icon: ReactNode
+  readonly cta?: { readonly href: string; readonly label: string } | undefined
+  readonly children?: ReactNode
+}
+
+/** A dialog that fills the window and can't be closed. Being one, it takes focus and pointer from any that is open. */
+export const ForceUpgradeLayer = ({ title, message, icon, cta, children }: Props) => {
+  const layer = useRef<HTMLDivElement>(null)
+
+  useEffect(() => {
+    const onKeyDown = (event: KeyboardEvent) => layer.current && bringFocusBack(event, layer.current)
+    document.addEventListener("keydown", onKeyDown)
+    return () => document.removeEventListener("keydown", onKeyDown)
+  }, [])
+
+  // The dialog's own choice would pass over a link.
+  const focusFirst = (event: Event) => {
+    event.preventDefault()
+    if (layer.current) (focusableIn(layer.current)[0] ?? layer.current).focus()
+  }
+
+  return (
+    <Dialog open>
+      <DialogContent
+        ref={layer}
+        role="alertdialog"
+        aria-modal
+        layer="force-upgrade"
+        showCloseButton={false}
+        onOpenAutoFocus={focusFirst}
+        className="flex h-dvh max-h-none max-w-none rounded-none border-0 bg-background shadow-none"
+      >
+        <div className="m-auto flex w-full max-w-md flex-col items-center text-center">
+          {icon}
+          <DialogTitle asChild className="type-greeting mt-6">
+            <h1>{title}</h1>
+          </DialogTitle>
+          <DialogDescription className="type-body mt-3 wrap-anywhere">{message}</DialogDescription>
+          <div className="mt-8 flex w-full flex-col items-center gap-3">
+            {children}
+            {cta && (
+              <Button asChild className="h-10 min-w-64">
+                <a href={cta.href} target="_blank" rel="noopener noreferrer" aria-label={cta.label}>
+                  <Icon icon="ph:download-simple" />
+                  {cta.label}
+                </a>
+              </Button>
+            )}
+          </div>
+        </div>
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,0 +1,41 @@
+import { type PerMeetingMode, type RecordingMode, resolveEffectiveMode } from "#contract/recording-mode.ts"
+import type { AutoJoinMode } from "#web/api/calls/auto-join.ts"
+import type { MeetingInfo } from "./meeting-info.ts"
+
+export const NOTETAKER_TOOLTIP = "Orvo takes notes silently — no bot joins the call."
+
+/** What decides how a meeting is recorded on the desktop. */
+export interface RecordingChoices {
+  readonly desktopSettings: { readonly recordingMode: RecordingMode | null } | null
+  readonly getMeetingOverride: (meeting: Pick<MeetingInfo, "id" | "seriesId">) => PerMeetingMode | null
+  readonly overridesReady: boolean
+}
+
+export interface ImminentFacts extends RecordingChoices {
+  readonly onDesktop: boolean
+  /** Null while it isn't known. */
+  readonly autoJoinMode: AutoJoinMode | null
+}
+
+export type ImminentAction = "join" | "notetaker" | "open"
+
+/** What the main button of a meeting that is about to begin does. In doubt it records nothing. */
+export const imminentActionOf = (meeting: MeetingInfo, facts: ImminentFacts): ImminentAction => {
+  // With auto-join on, the bot comes by itself.
+  if (!facts.onDesktop) return facts.autoJoinMode === "off" ? "join" : "open"
+  if (facts.desktopSettings === null || !facts.overridesReady) return "open"
+  const mode = resolveEffectiveMode(facts.desktopSettings.recordingMode, facts.getMeetingOverride(meeting))
+  if (mode === "call_participant") return "join"
+  return mode === "notetaker" ? "notetaker" : "open"
+}
+
+export interface ImminentCta {
+  readonly label: "Join" | "Open"
+  readonly tooltip?: string
+}
+
+export const IMMINENT_CTAS: Readonly<Record<ImminentAction, ImminentCta>> = {
+  join: { label: "Join" },
+  notetaker: { label: "Open", tooltip: NOTETAKER_TOOLTIP },
+  open: { label: "Open" },
+}

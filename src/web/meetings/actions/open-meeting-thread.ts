@@ -1,0 +1,72 @@
+import { ThreadId } from "#contract/identifiers.ts"
+import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
+import type { GlobalToast } from "#design-system/use-global-toast.ts"
+import type { MeetingSessionResponse } from "#web/api/calls/meeting-session.ts"
+import type { MeetingInfo } from "./meeting-info.ts"
+import {
+  type MeetingThreadActions,
+  type NavigateToThread,
+  OPEN_THREAD_FAILED_TEXT,
+  type ThreadSearch,
+  toThread,
+} from "./meeting-threads.ts"
+import type { OneAtATime } from "./use-one-at-a-time.ts"
+
+export const PREP_SEED_PREFIX = "Help me prepare for my upcoming meeting: "
+
+export const prepThreadSearch = (
+  title: string,
+  { seed, sessionId }: { readonly seed: boolean; readonly sessionId?: string | undefined },
+): ThreadSearch | undefined =>
+  seed || sessionId
+    ? { ...(seed && { initialMessage: PREP_SEED_PREFIX + title }), ...(sessionId && { sessionId }) }
+    : undefined
+
+export interface OpenThreadDeps {
+  readonly activeMeeting: MeetingSessionResponse | null
+  readonly threadActions: MeetingThreadActions
+  readonly navigate: NavigateToThread
+  readonly showToast: GlobalToast["showToast"]
+  readonly setMobileDrawerOpen: (isOpen: boolean) => void
+  /** Of the screen that is shown; a new thread is made in it. */
+  readonly workspaceId: string | undefined
+}
+
+interface OpenOptions {
+  /** False makes sure of the thread and leaves the user where they are. */
+  readonly reveal?: boolean
+  /** This computer records one call at a time, so the user is shown that call, whichever it is. */
+  readonly yieldToBusyCapture?: boolean
+  readonly seedPrep?: boolean
+  readonly sessionId?: string | undefined
+  readonly onReady?: (threadId: ThreadId) => void
+}
+
+export const makeOpenMeetingThread = (deps: OpenThreadDeps, opening: OneAtATime) => {
+  const { activeMeeting: active, navigate } = deps
+
+  const yieldToActiveCall = (meeting: MeetingInfo, toBusyCapture = false): boolean => {
+    if (active?.status !== "active") return false
+    const yields = linksMatch(active.meetingLink, meeting.meetingLink) || (toBusyCapture && active.source === "desktop")
+    if (yields) navigate(toThread(active.threadId, { sessionId: active.sourceSessionId }))
+    return yields
+  }
+
+  const open = async ({ id, title }: MeetingInfo, { reveal, seedPrep, sessionId, onReady }: OpenOptions) => {
+    const workspaceId = deps.workspaceId ?? null
+    const thread = await deps.threadActions.getOrCreateForMeeting({ calendarEventId: id, title, workspaceId })
+    // A thread that was there before has been asked already.
+    const seed = seedPrep === true && thread.created
+    if (reveal) navigate(toThread(thread.id, prepThreadSearch(title, { seed, sessionId })))
+    onReady?.(ThreadId.make(thread.id))
+  }
+
+  return (meeting: MeetingInfo, { reveal = true, ...options }: OpenOptions = {}): void => {
+    if (reveal) deps.setMobileDrawerOpen(false)
+    if (yieldToActiveCall(meeting, options.yieldToBusyCapture)) return
+    opening(meeting.id, () => open(meeting, { ...options, reveal })).catch((error: unknown) => {
+      console.warn(OPEN_THREAD_FAILED_TEXT, { error })
+      deps.showToast({ variant: "error", title: OPEN_THREAD_FAILED_TEXT })
+    })
+  }
+}

@@ -1,0 +1,76 @@
+import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
+import type { CallBotSession } from "#web/api/calls/call-bot-session.ts"
+import type { MeetingSessionResponse, MeetingSessionSource } from "#web/api/calls/meeting-session.ts"
+import type { MeetingInfo } from "../actions/meeting-info.ts"
+import { byLivePriority, IN_CALL_STATUSES, type Sessions } from "../bots/call-bot-sessions.ts"
+
+/** What has to be stopped for Orvo to leave the call. `captureKey` is the key of its row. */
+export type LeaveTarget =
+  | { readonly kind: "bot"; readonly captureKey: string; readonly sessionId: string }
+  | { readonly kind: "desktop-capture"; readonly captureKey: string }
+
+export interface InProgressMeetingRow {
+  readonly key: string
+  readonly source: MeetingSessionSource
+  readonly title: string | null
+  readonly meetingLink: string | null
+  readonly startedAt: string
+  readonly threadId: string | null
+  readonly sourceSessionId: string
+  readonly status: "active" | "recording"
+  readonly leaveTarget: LeaveTarget
+}
+
+export type InProgressRows = ReadonlyArray<InProgressMeetingRow>
+
+const rowOfSession = (session: CallBotSession): InProgressMeetingRow => ({
+  key: session.id,
+  source: "bot",
+  title: session.meetingTitle,
+  meetingLink: session.meetingLink,
+  startedAt: session.startedAt,
+  threadId: session.threadId,
+  sourceSessionId: session.id,
+  status: session.status === "recording" ? "recording" : "active",
+  leaveTarget: { kind: "bot", captureKey: session.id, sessionId: session.id },
+})
+
+const rowOfMeeting = (meeting: MeetingSessionResponse): InProgressMeetingRow => ({
+  key: meeting.id,
+  source: meeting.source,
+  title: meeting.meetingTitle,
+  meetingLink: meeting.meetingLink,
+  startedAt: meeting.startedAt,
+  threadId: meeting.threadId,
+  sourceSessionId: meeting.sourceSessionId,
+  status: "active",
+  leaveTarget:
+    meeting.source === "desktop"
+      ? { kind: "desktop-capture", captureKey: meeting.id }
+      : { kind: "bot", captureKey: meeting.id, sessionId: meeting.sourceSessionId },
+})
+
+/** The bots in their calls, and the active meeting unless one of them stands for it. */
+export const inProgressRows = (sessions: Sessions, active: MeetingSessionResponse | null): InProgressRows => {
+  const rows = sessions.filter(({ status }) => IN_CALL_STATUSES.has(status)).map(rowOfSession)
+  const isUnlisted =
+    active?.status === "active" &&
+    !rows.some(({ key, meetingLink }) => key === active.sourceSessionId || linksMatch(meetingLink, active.meetingLink))
+  return (isUnlisted ? [...rows, rowOfMeeting(active)] : rows).toSorted(byLivePriority)
+}
+
+/** By row key. A meeting is paired with one row at most. */
+export const matchRowsToMeetings = <Meeting extends Pick<MeetingInfo, "meetingLink">>(
+  rows: InProgressRows,
+  meetings: ReadonlyArray<Meeting>,
+): { readonly matches: ReadonlyMap<string, Meeting> } => {
+  const matches = new Map<string, Meeting>()
+  const taken = new Set<Meeting>()
+  for (const { key, meetingLink } of rows) {
+    const match = meetings.find((meeting) => !taken.has(meeting) && linksMatch(meetingLink, meeting.meetingLink))
+    if (!match) continue
+    matches.set(key, match)
+    taken.add(match)
+  }
+  return { matches }
+}

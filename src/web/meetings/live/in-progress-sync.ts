@@ -1,0 +1,73 @@
+import { Atom, type AtomRegistry } from "effect/reactivity"
+import type { SessionEndReason } from "#web/api/calls/bot-session.ts"
+import type { legacyCallBotsClient } from "#web/api/calls/legacy-call-bots-client.ts"
+import {
+  callBotSessionsAtom,
+  justEndedSessionIds,
+  liveSessionsByPriority,
+  mergeServerSessions,
+} from "../bots/call-bot-sessions.ts"
+
+export const END_REASON_MAX_ATTEMPTS = 4
+export const RECENT_END_REASONS_LIMIT = 50
+
+export interface SessionEnd {
+  readonly sessionId: string
+  readonly meetingLink: string
+  readonly reason: SessionEndReason
+  readonly endedAt: string
+  readonly startedAt: string
+}
+
+/** Why the bots left that were seen leaving. Kept for as long as a view follows the meetings in progress. */
+export const recentEndReasonsAtom = Atom.make<ReadonlyArray<SessionEnd>>([])
+
+export const appendEndReason = (ends: ReadonlyArray<SessionEnd>, end: SessionEnd): ReadonlyArray<SessionEnd> =>
+  [...ends.filter(({ sessionId }) => sessionId !== end.sessionId), end].slice(-RECENT_END_REASONS_LIMIT)
+
+type Client = Pick<typeof legacyCallBotsClient, "listActiveSessions" | "getSession">
+
+/** Brings the page's sessions in step with the backend's. After `stop` the answers still on their way are dropped. */
+export const makeInProgressSync = (registry: AtomRegistry.AtomRegistry, client: Client) => {
+  /** The backend learns the reason a little after the end. Here wait the sessions without one, with their reads so far. */
+  const unexplained = new Map<string, number>()
+  let isStopped = false
+
+  const readEndReason = async (sessionId: string, earlierReads: number): Promise<void> => {
+    try {
+      const { meetingLink, endReason: reason, endedAt, startedAt } = await client.getSession(sessionId)
+      if (isStopped) return
+      if (reason && endedAt) {
+        const end = { sessionId, meetingLink, reason, endedAt, startedAt }
+        registry.update(recentEndReasonsAtom, (ends) => appendEndReason(ends, end))
+      } else if (earlierReads + 1 < END_REASON_MAX_ATTEMPTS) {
+        unexplained.set(sessionId, earlierReads + 1)
+      }
+    } catch (error) {
+      console.warn("[useInProgressMeetings] end-reason fetch failed", { sessionId, error })
+    }
+  }
+
+  const sync = async (): Promise<void> => {
+    const askedAt = Date.now()
+    const listed = await client.listActiveSessions().catch((error: unknown) => {
+      console.warn("[useInProgressMeetings] active-sessions sync failed", { error })
+    })
+    if (!listed || isStopped) return
+    const known = registry.get(callBotSessionsAtom)
+    const merged = mergeServerSessions(known, liveSessionsByPriority(listed), askedAt)
+    registry.set(callBotSessionsAtom, merged)
+
+    const due = new Map([...justEndedSessionIds(known, merged).map((id) => [id, 0] as const), ...unexplained])
+    // Taken out while it is read, so that a sync that overlaps this one doesn't read it too.
+    unexplained.clear()
+    await Promise.all([...due].map(([sessionId, reads]) => readEndReason(sessionId, reads)))
+  }
+
+  return {
+    sync,
+    stop: (): void => {
+      isStopped = true
+    },
+  }
+}
