@@ -2,6 +2,7 @@ import type * as Amplitude from "@amplitude/analytics-browser"
 import { clientAppVersion, clientPlatform } from "../client-identity.ts"
 import { API_BASE_URL } from "../runtime-configuration.ts"
 import type { Analytics, AnalyticsProfile, EventProperties } from "./analytics.ts"
+import { loadEngagementPlugin } from "./engagement-guides.ts"
 
 export type AnalyticsLibrary = Pick<
   typeof Amplitude,
@@ -51,11 +52,7 @@ const PLUGINS: AnalyticsPlugins = {
       storeType: "memory",
       useWebWorker: true,
     }),
-  "engagement plugin": async () =>
-    (await import("@amplitude/engagement-browser")).plugin({
-      serverUrl: `${API_BASE_URL}/amplitude-sdk`,
-      cdnUrl: `${API_BASE_URL}/amplitude-cdn`,
-    }),
+  "engagement plugin": loadEngagementPlugin,
 }
 
 const reportFailure = (step: string) => (error: unknown) => console.error(`[instrumentation] ${step} failed`, error)
