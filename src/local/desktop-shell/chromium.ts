@@ -25,6 +25,8 @@ const flags = ({ debuggingPort, localHosts, profile }: ChromiumOptions): Array<s
   "--disable-component-update",
   "--disable-sync",
   "--hide-scrollbars",
+  // A browser without a screen says that it has no mouse, and pages would leave their hover styles out.
+  "--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4",
   // Pages reach the local backend on the loopback address.
   "--disable-features=LocalNetworkAccessChecks,Translate",
   // A hidden window keeps its timers, as in the desktop shell.
