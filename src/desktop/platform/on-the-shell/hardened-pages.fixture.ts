@@ -1,0 +1,51 @@
+import { runMainFork as runFork } from "../../common/main-runtime.ts"
+import { DEFAULT_API_BASE_URL, desktopConfig } from "../../shell/desktop-config.ts"
+import { resolvePageFolders } from "../../shell/web-views/app-files.ts"
+import { makeNetworkRecovery } from "../../shell/web-views/network-recovery.ts"
+import { registerReadyHardening } from "../../shell/web-views/web-view-hardening.ts"
+import { makePageSetups } from "../../shell/windows/page-setups.ts"
+import { application } from "../application.ts"
+import { showErrorBox } from "../dialogs.ts"
+import { makeOverlayWindowFactory } from "../overlay-window.ts"
+import { respondWithFile, webViewSessions as sessions } from "../web-view-session.ts"
+
+/** What a test's main program needs before it opens a window: the app's files, served and fenced in as the real ones. */
+const scriptFolder = import.meta.dirname
+const now = Date.now
+export const noted: Array<string> = []
+
+export const pages = makePageSetups({
+  scriptFolder,
+  isPackaged: false,
+  allowsDeveloperTools: false,
+  env: { ORVO_PANEL_CONSOLE_LOG: "1" },
+  crashGuardDeps: { sink: { write: (line) => noted.push(line) }, now, rethrow: () => {} },
+  writeToStandardOutput: () => {},
+  routeExternalOpen: (url, via) => noted.push(`${via} ${url}`),
+})
+
+registerReadyHardening({
+  app: application,
+  sessions,
+  network: makeNetworkRecovery({ sessions, monotonicNow: now, runFork }),
+  config: {
+    ...desktopConfig,
+    auth0DomainCoercionReason: null,
+    fallbackOrigin: DEFAULT_API_BASE_URL,
+    isPackagedBuild: false,
+  },
+  ...resolvePageFolders(scriptFolder),
+  developmentCertificate: undefined,
+  respondWithFile,
+  showErrorBox,
+  now,
+  runFork,
+})
+
+export const overlays = makeOverlayWindowFactory({
+  page: pages.overlay,
+  panelPage: pages.panel,
+  allowsCapture: false,
+  now,
+  runFork,
+})

@@ -1,0 +1,23 @@
+import { orvoOverlayChannels } from "#contract/overlay-bridge.ts"
+import { makeBridge } from "./bridge.ts"
+
+/** The page's real bridge, with the test as its main process. */
+export const makeTestBridge = (answer: () => Promise<unknown> = async () => ({})) => {
+  const listeners = new Map<string, (payload: unknown) => void>()
+  const sent: Array<readonly [channel: string, payload: unknown]> = []
+  const bridge = makeBridge({
+    orvoOverlay: {
+      platform: "overlay",
+      channels: orvoOverlayChannels,
+      on: (channel, listener) => {
+        listeners.set(channel, listener)
+        return () => {}
+      },
+      invoke: (channel, payload) => {
+        sent.push([channel, payload])
+        return answer()
+      },
+    },
+  })
+  return { bridge, sent, push: (channel: string, payload: unknown = {}) => listeners.get(channel)!(payload) }
+}
