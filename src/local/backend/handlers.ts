@@ -1,4 +1,5 @@
 import { calendarHandlers } from "./calendar/calendar-handlers.ts"
+import { calendarImportHandlers } from "./calendar/calendar-import-handlers.ts"
 import { connectionStatusHandlers } from "./calendar/connection-status-handlers.ts"
 import { botHandlers } from "./calls/bot-handlers.ts"
 import { liveCallHandlers } from "./calls/live-call-handlers.ts"
@@ -24,6 +25,7 @@ export const subjectHandlers: ReadonlyArray<Served> = [
   workspaceHandlers,
   calendarHandlers,
   ...connectionStatusHandlers,
+  ...calendarImportHandlers,
   settingsHandlers,
   overrideHandlers,
   autoJoinHandlers,

@@ -4,10 +4,20 @@ import { HttpApiClient } from "effect/http-api"
 import { onTestFinished } from "vitest"
 import { OrvoApi } from "./api.ts"
 import { startBackend } from "./server.ts"
-import { MARA } from "./world.ts"
+import { MARA, type World } from "./world.ts"
+
+type Client = HttpApiClient.ForApi<typeof OrvoApi>
+
+interface Connection {
+  readonly world: World
+  /** Mara's. */
+  readonly api: Client
+  readonly clientOf: (userId: string) => Client
+  readonly advance: (ms: number) => void
+}
 
 /** A backend for the running test whose clock stands still, with a client for all that it declares. */
-export const connectWeb = async () => {
+export const connectWeb = async (): Promise<Connection> => {
   let time = Date.parse("2026-03-10T09:00:00.000Z")
   const backend = await startBackend({ now: () => time })
   onTestFinished(backend.stop)

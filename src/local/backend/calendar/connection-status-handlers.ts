@@ -12,7 +12,7 @@ const statusOf = Effect.fnUntraced(function* (world: World, provider: CalendarPr
   return { connected, grantedScopes: connected ? scopes : [], needsReauth: false }
 })
 
-/** Which calendar a person has. The seed connects them; no consent page does. */
+/** Which calendar a person has. The seed and the import after a sign-in connect them; no consent page does. */
 export const connectionStatusHandlers = [
   serve(GoogleOAuthGroup, ({ world }) => ({
     getGoogleOAuthStatus: () => statusOf(world, "google-calendar", GOOGLE_INTEGRATION_SCOPES["google-calendar"]),

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
-import { connectWeb, listen, refusalOf, run } from "../web-client.fixture.ts"
-import { IDRIS, MARA } from "../world.ts"
+import { connectWeb, refusalOf, run } from "../web-client.fixture.ts"
+import { IDRIS } from "../world.ts"
 
 const SERIES = "series-weekly-pipeline"
 const THIS_WEEK = "event-weekly-pipeline-review"
@@ -30,14 +30,11 @@ test("a meeting's own choice comes before that of its series, until the series i
 
 test("auto-join books a bot for the meetings that its mode covers, until the migration turns it off", async () => {
   const { clientOf, world } = await connectWeb()
-  const { calendar, callBots, desktopShell } = clientOf(IDRIS.id)
+  const { callBots, desktopShell } = clientOf(IDRIS.id)
   const sync = () => run(callBots.syncAutoJoinMeetings({}))
-  const heard = await listen(calendar.subscribeCalendarEvents({}))
   const external = { title: "Intro", startsInMinutes: 60, guests: ["ada@vessim.example"] }
-  world.addMeeting(MARA, external)
   world.addMeeting(IDRIS, external)
   world.addMeeting(IDRIS, { ...external, meetingLink: "https://zoom.us/j/95511122233" })
-  expect(await heard(1)).toMatchObject([{ _tag: "calendar_changed", userId: IDRIS.id }])
 
   expect(await refusalOf(callBots.setAutoJoinPreference({ payload: {} }))).toBe("AutoJoinBadRequest")
   await run(callBots.setAutoJoinPreference({ payload: { enabled: true } }))
