@@ -1,5 +1,6 @@
 import type { Protocol } from "devtools-protocol"
 import { app } from "./application.ts"
+import { type CallCommand, callsMenu, describeCalls, performCallCommand } from "./calls.ts"
 import {
   type Bounds,
   desktop,
@@ -14,8 +15,11 @@ import { mediaAccess, nativeTheme, powerMonitor, screen, shortcuts } from "./fac
 import { type LocalMenu, menus } from "./menus.ts"
 import { LocalBrowserWindow } from "./windows.ts"
 
+export type MenuName = "application" | "calls" | "tray"
+
 /** All that a person at this machine, its operating system or a test can do to the desktop. */
 export type DesktopCommand =
+  | CallCommand
   | {
       readonly do: "pointer"
       readonly type: "mouseMoved" | "mousePressed" | "mouseReleased" | "mouseWheel"
@@ -38,7 +42,7 @@ export type DesktopCommand =
   | { readonly do: "paste"; readonly text: string }
   | { readonly do: "close-window" | "focus-window" | "crash-page"; readonly window: number }
   | { readonly do: "move-window"; readonly window: number; readonly x: number; readonly y: number }
-  | { readonly do: "choose"; readonly menu: "application" | "tray"; readonly path: ReadonlyArray<number> }
+  | { readonly do: "choose"; readonly menu: MenuName; readonly path: ReadonlyArray<number> }
   | { readonly do: "answer-dialog"; readonly dialog: number; readonly button: number }
   | { readonly do: "press-shortcut"; readonly accelerator: string }
   | { readonly do: "open-link"; readonly url: string }
@@ -116,6 +120,11 @@ const choose = (menu: LocalMenu | null | undefined, [first, ...rest]: ReadonlyAr
   else item.press()
 }
 
+const menuNamed = (name: MenuName) => {
+  if (name === "calls") return callsMenu()
+  return name === "tray" ? menus.trays[0]?.menu : menus.application
+}
+
 const windowOf = (id: number) => {
   const window = desktop.windows.find((other) => other.id === id)
   if (!window) throw new Error(`There is no window ${id}.`)
@@ -142,7 +151,7 @@ export const perform = async (command: DesktopCommand): Promise<void> => {
       return void page.send("Page.crash").catch(() => {}) // A crashed page never answers.
     }
     case "choose":
-      return choose(command.menu === "tray" ? menus.trays[0]?.menu : menus.application, command.path)
+      return choose(menuNamed(command.menu), command.path)
     case "click-tray":
       return void menus.trays[0]?.emit("click", {})
     case "answer-dialog":
@@ -177,6 +186,8 @@ export const perform = async (command: DesktopCommand): Promise<void> => {
       return desktopChanged()
     case "set-permission":
       return void mediaAccess.set(command.media, command.status)
+    default:
+      return performCallCommand(command)
   }
 }
 
@@ -233,6 +244,7 @@ export const describeDesktop = () => ({
     items: describeMenu(menu),
   })),
   menu: describeMenu(menus.application),
+  calls: { ...describeCalls(), items: describeMenu(callsMenu()) },
   dialogs: desktop.dialogs.map(({ buttons, detail, id, title }) => ({ id, title, detail, buttons })),
   notifications: desktop.notifications,
   shortcuts: [...shortcuts.keys()],

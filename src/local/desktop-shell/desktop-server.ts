@@ -6,11 +6,13 @@ import { text } from "node:stream/consumers"
 import { debuggingAddress, openPage, ready } from "./browser.ts"
 import { type DesktopCommand, describeDesktop, perform } from "./controls.ts"
 import { desktop, desktopEvents, type Surface } from "./desktop.ts"
+import { deliverForged, type ForgedMessage } from "./forged-messages.ts"
 import { setting } from "./setting.ts"
+import { decodeWire, encodeWire } from "./wire.ts"
 
 /**
  * Shows this desktop as a web page and takes clicks and keys from it, on the loopback address only. Tests use the same
- * doors: `/state` to read and `/commands` to act.
+ * doors: `/state` to read, `/commands` to act, and `/messages` to speak as a page.
  */
 const viewers = new Set<ServerResponse>()
 const frames = new Map<number, { readonly image: Buffer; readonly type: string }>()
@@ -82,6 +84,10 @@ const serve = async (address: string, request: IncomingMessage, response: Server
   if (request.method === "POST" && pathname === "/commands") {
     for (const command of JSON.parse(await text(request)) as Array<DesktopCommand>) await perform(command)
     return answer(response, "application/json", "{}")
+  }
+  if (request.method === "POST" && pathname === "/messages" && setting.withTestDriver) {
+    const message = decodeWire(await text(request)) as ForgedMessage
+    return answer(response, "application/json", encodeWire(await deliverForged(message)))
   }
   const [, kind, id] = /^\/(frames|stills)\/(-?\d+)$/.exec(pathname) ?? []
   if (kind === "stills") return answer(response, "image/png", await capture(Number(id)))

@@ -1,8 +1,10 @@
 import { type ChildProcess, spawn } from "node:child_process"
 import { fileURLToPath } from "node:url"
 import type { DescribedDesktop, DesktopCommand } from "./controls.ts"
+import type { Sender } from "./forged-messages.ts"
 import { RELAUNCH_EXIT_CODE } from "./relaunch-exit-code.ts"
 import type { LocalHosts } from "./setting.ts"
+import { decodeWire, encodeWire } from "./wire.ts"
 
 export interface LaunchOptions {
   /** The main program's built entry file. */
@@ -31,6 +33,8 @@ export interface LaunchedDesktop {
   /** Settles when the app has ended and doesn't start again. */
   readonly exited: Promise<number | null>
   readonly perform: (...commands: ReadonlyArray<DesktopCommand>) => Promise<void>
+  /** Invokes a channel in the name of any sender, past the bridge. Needs `testDriver`. */
+  readonly invokeAs: (sender: Sender, channel: string, payload?: unknown) => Promise<unknown>
   readonly describe: () => Promise<DescribedDesktop>
   readonly takePicture: () => Promise<Buffer>
 }
@@ -96,6 +100,10 @@ export const launchDesktop = async (options: LaunchOptions): Promise<LaunchedDes
     exited,
     perform: async (...commands) => {
       await ask("commands", { method: "POST", body: JSON.stringify(commands) })
+    },
+    invokeAs: async (sender, channel, payload) => {
+      const response = await ask("messages", { method: "POST", body: encodeWire({ channel, payload, sender }) })
+      return decodeWire(await response.text())
     },
     describe: async () => (await ask("state")).json() as Promise<DescribedDesktop>,
     takePicture: async () => Buffer.from(await (await ask("picture.png")).arrayBuffer()),

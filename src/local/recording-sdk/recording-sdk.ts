@@ -1,7 +1,7 @@
 import { type CallScript, type CallStep, PILOT_REVIEW, type Speaker } from "./call-script.ts"
 
 type Listener = (payload: unknown) => void
-type Operation =
+export type Operation =
   | "init"
   | "listDevices"
   | "prepareDesktopAudioRecording"
@@ -11,7 +11,7 @@ type Operation =
   | "stopRecording"
 
 /** What goes wrong with an operation: it never answers, it works late, or it refuses with this text (once, or always). */
-type Fault = "hang" | { readonly afterMs: number } | { readonly refuse: string; readonly once?: true }
+export type Fault = "hang" | { readonly afterMs: number } | { readonly refuse: string; readonly once?: true }
 
 /** How the start or the end of a recording is confirmed by its event. A recording begins only with its event. */
 export type Confirmation = "at-once" | "never" | { readonly afterMs: number } | { readonly forWindow: string }
@@ -22,7 +22,7 @@ export interface Timing {
   readonly schedule: (callback: () => void, ms: number) => () => void
 }
 
-const realTiming: Timing = {
+export const realTiming: Timing = {
   now: () => performance.now(),
   schedule: (callback, ms) => {
     const timer = setTimeout(callback, ms)
@@ -68,11 +68,15 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
   const recordings = new Map<string, Recording>()
   const calls = new Map<string, Call>()
   const asked: Array<Operation> = []
+  const watchers = new Set<() => void>()
   let running = false
   /** Counts the native processes: what one was asked for dies with it. */
   let sidecar = 0
   let confirmStart: Confirmation = "at-once"
   let confirmStop: Confirmation = "at-once"
+
+  /** Told once the turn is over, when the change is whole. */
+  const changed = () => queueMicrotask(() => watchers.forEach((watcher) => watcher()))
 
   /** All listeners hear an event within one turn, in the order in which they were added. */
   const emit = (type: string, payload: unknown) => {
@@ -89,6 +93,7 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
       throw new Error(fault.refuse)
     }
     if (needsRunning && !running) throw new Error(NOT_RUNNING)
+    changed()
     return work()
   }
 
@@ -153,6 +158,7 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
 
   const endRecording = (windowId: string) => {
     for (const cancel of recordings.get(windowId)?.cancel ?? []) cancel()
+    changed()
     return recordings.delete(windowId)
   }
 
@@ -171,6 +177,7 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
     for (const windowId of [...recordings.keys()]) endRecording(windowId)
     running = false
     sidecar++
+    changed()
     emit("shutdown", { code, signal })
   }
 
@@ -179,6 +186,7 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
     if (!call) return
     for (const cancel of call.cancel) cancel()
     calls.delete(windowId)
+    changed()
     if (!keepRecording && endRecording(windowId)) emit("recording-ended", { window: { id: windowId } })
     if (running) emit("meeting-closed", { window: { id: windowId } })
   }
@@ -206,8 +214,10 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
         "requestPermission",
         () => void schedule(() => emit("permission-status", { permission, status: "granted" }), 0),
       ),
-    addEventListener: (type: string, listener: Listener): void =>
-      void listeners.set(type, [...(listeners.get(type) ?? []), listener]),
+    addEventListener: (type: string, listener: Listener): void => {
+      listeners.set(type, [...(listeners.get(type) ?? []), listener])
+      changed()
+    },
     removeEventListener: (type: string, listener: Listener): void =>
       void listeners.set(
         type,
@@ -238,6 +248,7 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
         const { id } = script.window
         const call: Call = { script, startedAt: now(), cancel: [] }
         calls.set(id, call)
+        changed()
         call.cancel.push(schedule(() => endCall(id, script), script.endsAt))
         if (running) announce(call)
       },
@@ -260,6 +271,15 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
       asked: (): ReadonlyArray<Operation> => [...asked],
       listenerCount: (type: string): number => listeners.get(type)?.length ?? 0,
       openRecordings: (): ReadonlyArray<string> => [...recordings.keys()],
+      callsUnderWay: (): ReadonlyArray<string> => [...calls.keys()],
+      /** Somebody would hear of a call that began now. */
+      isDetecting: (): boolean => running && (listeners.get("meeting-detected")?.length ?? 0) > 0,
+      /** One of the three answers above may have changed. */
+      onChange: (watcher: () => void): (() => void) => {
+        watchers.add(watcher)
+        return () => void watchers.delete(watcher)
+      },
     },
   }
 }
+export type RecordingSdkControl = ReturnType<typeof makeRecordingSdk>["control"]

@@ -1,5 +1,5 @@
 /// <reference lib="dom" />
-import type { DescribedDesktop, DescribedMenuItem, DesktopCommand } from "../controls.ts"
+import type { DescribedDesktop, DescribedMenuItem, DesktopCommand, MenuName } from "../controls.ts"
 
 /** Draws the desktop from its description and sends back what the person does. Runs in the browser that looks at it. */
 declare global {
@@ -8,14 +8,12 @@ declare global {
   }
 }
 
-type Menu = "application" | "tray"
-
 const { setting } = window
 const desktop = document.querySelector<HTMLElement>("#desktop")!
 const pictures = new Map<number, HTMLImageElement>()
 const frames = new Map<number, number>()
 let state = setting.state
-let openMenu: { readonly menu: Menu; readonly path: ReadonlyArray<number>; readonly x: number } | undefined
+let openMenu: { readonly menu: MenuName; readonly path: ReadonlyArray<number>; readonly x: number } | undefined
 
 /** One request at a time, so that clicks and keys arrive in their order. */
 let queue: Array<DesktopCommand> = []
@@ -78,13 +76,13 @@ const drawWindow = (described: DescribedDesktop["windows"][number]): HTMLElement
   return element
 }
 
-const menuItems = (menu: Menu): ReadonlyArray<DescribedMenuItem> =>
-  menu === "tray" ? (state.tray[0]?.items ?? []) : state.menu
+const menuItems = (menu: MenuName): ReadonlyArray<DescribedMenuItem> =>
+  ({ application: state.menu, calls: state.calls.items, tray: state.tray[0]?.items ?? [] })[menu]
 
 const drawMenu = ({ menu, path, x }: NonNullable<typeof openMenu>): HTMLElement => {
   const items = path.reduce((list, index) => list[index]?.items ?? [], menuItems(menu))
   const list = make("nav", { className: "menu" })
-  Object.assign(list.style, menu === "tray" ? { right: "10px", top: "32px" } : { left: `${x}px`, top: "32px" })
+  Object.assign(list.style, menu === "application" ? { left: `${x}px`, top: "32px" } : { right: "10px", top: "32px" })
   items.forEach((item, index) => {
     if (!item.visible) return
     if (item.type === "separator") return list.append(make("hr"))
@@ -110,7 +108,7 @@ const drawMenu = ({ menu, path, x }: NonNullable<typeof openMenu>): HTMLElement 
 
 const drawBar = (): HTMLElement => {
   const bar = make("header", { className: "bar" })
-  const toggle = (menu: Menu, path: ReadonlyArray<number>) => (event: MouseEvent) => {
+  const toggle = (menu: MenuName, path: ReadonlyArray<number>) => (event: MouseEvent) => {
     const isOpen = openMenu?.menu === menu && openMenu.path[0] === path[0]
     openMenu = isOpen ? undefined : { menu, path, x: (event.currentTarget as HTMLElement).offsetLeft }
     draw()
@@ -119,6 +117,12 @@ const drawBar = (): HTMLElement => {
     bar.append(make("button", { onclick: toggle("application", [index]) }, item.label || state.appName)),
   )
   bar.append(make("span", { className: "space" }))
+  if (state.calls.items.length > 0) {
+    const label = state.calls.underWay.length > 0 ? "● In a simulated call" : "Simulate a call"
+    bar.append(
+      make("button", { className: openMenu?.menu === "calls" ? "open" : "", onclick: toggle("calls", []) }, label),
+    )
+  }
   for (const { icon, isTemplate, title, toolTip } of state.tray) {
     const button = make("button", { title: toolTip, className: openMenu?.menu === "tray" ? "open" : "" })
     button.append(make("img", { src: icon, alt: "", className: isTemplate ? "template" : "" }), title)

@@ -1,0 +1,96 @@
+import { type CallScript, PILOT_REVIEW } from "#local/recording-sdk/call-script.ts"
+import { onControlAnnounced } from "#local/recording-sdk/control-channel.ts"
+import type { Confirmation, Fault, Operation, RecordingSdkControl } from "#local/recording-sdk/recording-sdk.ts"
+import { desktopChanged } from "./desktop.ts"
+import { LocalMenu } from "./menus.ts"
+
+/** The calls at this machine, and what the recording SDK does wrong. Without a `windowId`, the first one is meant. */
+export type CallCommand =
+  | { readonly do: "start-call"; readonly script?: CallScript }
+  /** Only the call's window closes, unless `endsRecording` says that the SDK ends the recording first. */
+  | { readonly do: "end-call"; readonly windowId?: string; readonly endsRecording?: boolean }
+  | { readonly do: "end-recording-unasked"; readonly windowId?: string }
+  | { readonly do: "set-sdk-fault"; readonly operation: Operation; readonly fault: Fault | null }
+  | { readonly do: "confirm-starts" | "confirm-stops"; readonly by: Confirmation }
+  | { readonly do: "crash-sidecar"; readonly code?: number; readonly signal?: string }
+  | { readonly do: "restart-sidecar" }
+  | { readonly do: "emit-sdk-event"; readonly type: string; readonly payload: unknown }
+
+let sdk: RecordingSdkControl | undefined
+onControlAnnounced((control) => {
+  sdk = control
+  control.onChange(desktopChanged)
+})
+
+const first = (ids: ReadonlyArray<string>, what: string): string => {
+  if (ids[0] === undefined) throw new Error(`There is no ${what}.`)
+  return ids[0]
+}
+
+export const performCallCommand = (command: CallCommand): void => {
+  if (!sdk) throw new Error("The app has not loaded the local recording SDK.")
+  switch (command.do) {
+    case "start-call":
+      return sdk.startCall(command.script)
+    case "end-call":
+      return sdk.endCall(command.windowId ?? first(sdk.callsUnderWay(), "call"), {
+        keepRecording: !command.endsRecording,
+      })
+    case "end-recording-unasked":
+      return sdk.endRecordingUnasked(command.windowId ?? first(sdk.openRecordings(), "recording"))
+    case "set-sdk-fault":
+      return sdk.setFault(command.operation, command.fault)
+    case "confirm-starts":
+      return sdk.confirmStartsBy(command.by)
+    case "confirm-stops":
+      return sdk.confirmStopsBy(command.by)
+    case "crash-sidecar":
+      return sdk.exit(command.code ?? 1, command.signal)
+    case "restart-sidecar":
+      return sdk.restartSidecar()
+    case "emit-sdk-event":
+      return sdk.emit(command.type, command.payload)
+  }
+}
+
+export const describeCalls = () => ({
+  /** A call that begins before this is true goes unnoticed. */
+  isDetecting: sdk?.isDetecting() ?? false,
+  underWay: sdk?.callsUnderWay() ?? [],
+  openRecordings: sdk?.openRecordings() ?? [],
+  askedOfSdk: sdk?.asked() ?? [],
+})
+
+const UNPLANNED_CALL: CallScript = {
+  ...PILOT_REVIEW,
+  window: { id: "window-unplanned", title: "Quick question", url: "https://zoom.us/j/95599990000", platform: "zoom" },
+}
+
+const refuseOnce = (operation: Operation): CallCommand => ({
+  do: "set-sdk-fault",
+  operation,
+  fault: { refuse: "refused on the local desktop's command", once: true },
+})
+
+/** The same commands for a person, in the desktop's bar. There is none for an app that doesn't record. */
+export const callsMenu = (): LocalMenu | null => {
+  if (!sdk) return null
+  const { isDetecting, openRecordings, underWay } = describeCalls()
+  const canJoin = isDetecting && underWay.length === 0
+  const item = (label: string, enabled: boolean, command: CallCommand) => ({
+    label,
+    enabled,
+    click: () => performCallCommand(command),
+  })
+  return LocalMenu.buildFromTemplate([
+    ...(isDetecting ? [] : [{ label: "Calls are noticed once you have signed in", enabled: false }]),
+    item(`Join "${PILOT_REVIEW.window.title}"`, canJoin, { do: "start-call" }),
+    item("Join a call that is in no calendar", canJoin, { do: "start-call", script: UNPLANNED_CALL }),
+    item("Leave the call", underWay.length > 0, { do: "end-call" }),
+    { type: "separator" },
+    item("Refuse the next start of a recording", true, refuseOnce("startRecording")),
+    item("Refuse the next stop of a recording", true, refuseOnce("stopRecording")),
+    item("End the recording unasked", openRecordings.length > 0, { do: "end-recording-unasked" }),
+    item("Crash the recording SDK", isDetecting, { do: "crash-sidecar" }),
+  ])
+}

@@ -1,0 +1,18 @@
+import { expect, test } from "vitest"
+import { makeManualClock } from "../manual-clock.ts"
+import { playOpeningCall } from "./opening-call.ts"
+import { makeRecordingSdk } from "./recording-sdk.ts"
+
+test("the opening call waits until the app looks for calls, and is played once", async () => {
+  const clock = makeManualClock()
+  const { control, module } = makeRecordingSdk(clock)
+  const heard: Array<string> = []
+  playOpeningCall(control, clock.schedule, () => heard.push("said"))
+  await module.init({ apiUrl: "", api_url: "", acquirePermissionsOnStartup: [] })
+  await clock.advance(60_000)
+  expect(heard).toEqual([])
+
+  module.addEventListener("meeting-detected", () => heard.push("detected"))
+  await clock.advance(600_000)
+  expect(heard).toEqual(["said", "detected"])
+})
