@@ -2,9 +2,11 @@ import { rmSync } from "node:fs"
 import { join } from "node:path"
 import { build } from "vite"
 import { builds, ROOT } from "./builds.ts"
+import { provideRecordingSdk } from "./recording-sdk.ts"
 
 export const buildAll = async (): Promise<void> => {
   rmSync(join(ROOT, "build"), { recursive: true, force: true })
+  await provideRecordingSdk(process.env) // First, since its digests are compiled into the main process.
   await Promise.all(Object.values(builds).map((config) => build(config("once"))))
 }
 

@@ -10,6 +10,7 @@ import { desktopBuildSettings } from "./desktop-build-settings.ts"
 import { bundleIcons } from "./bundle-icons.ts"
 import { printFirstScreenSize } from "./first-screen-size.ts"
 import { inlineStyleSheet, printOverlaySize } from "./overlay-build.ts"
+import { recordingSdkManifest } from "./recording-sdk.ts"
 
 export const ROOT = join(import.meta.dirname, "..")
 const { version } = JSON.parse(readFileSync(join(ROOT, "package.json"), "utf8")) as { readonly version: string }
@@ -21,7 +22,10 @@ const shared = (mode: BuildMode): InlineConfig => ({
   configFile: false,
   mode: mode === "watch" ? "development" : "production",
   logLevel: "warn",
-  define: { __DESKTOP_BUILD_SETTINGS__: JSON.stringify(buildSettings), __APP_VERSION__: JSON.stringify(version) },
+  define: {
+    __DESKTOP_BUILD_SETTINGS__: JSON.stringify({ ...buildSettings, recallSdkManifest: recordingSdkManifest() }),
+    __APP_VERSION__: JSON.stringify(version),
+  },
 })
 
 export type BuildMode = "once" | "watch"

@@ -1,6 +1,3 @@
-import { createHash } from "node:crypto"
-import { readFileSync } from "node:fs"
-import { basename, delimiter } from "node:path"
 import { APP_ORIGIN, IDENTITY_ORIGIN, LOCAL_HOST_SUFFIX } from "../src/local/backend/hosts.ts"
 import { packaging } from "./packaging.ts"
 
@@ -13,15 +10,6 @@ const LOCAL_DEPLOYMENT: Environment = {
   ORVO_AUTH0_CLIENT_ID: "orvo-desktop-local",
   ORVO_AUTH0_AUDIENCE: `${APP_ORIGIN}/api`,
 }
-
-/** The recording SDK's entry and setup files, by their paths; a packaged app loads the SDK only if they still match. */
-const manifestOf = (paths: string) =>
-  paths === ""
-    ? null
-    : paths.split(delimiter).map((path) => ({
-        file: basename(path),
-        sha256: createHash("sha256").update(readFileSync(path)).digest("hex"),
-      }))
 
 /**
  * What is compiled into the main process. A build that names no backend belongs to the local one. One that does gets
@@ -43,6 +31,5 @@ export const desktopBuildSettings = (environment: Environment) => {
     auth0Audience: setting("ORVO_AUTH0_AUDIENCE"),
     bundleId: packaging.appId,
     recordingSdkVersion: setting("ORVO_RECORDING_SDK_VERSION") || "2.0.45",
-    recallSdkManifest: manifestOf(setting("ORVO_RECORDING_SDK_FILES")),
   }
 }

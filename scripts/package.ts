@@ -1,4 +1,4 @@
-import { globSync, statSync } from "node:fs"
+import { existsSync, globSync, statSync } from "node:fs"
 import { join } from "node:path"
 import { validateConfiguration } from "app-builder-lib/out/util/config/config.js"
 import { DebugLogger } from "builder-util"
@@ -6,12 +6,14 @@ import { build } from "electron-builder"
 import { buildAll } from "./build.ts"
 import { ROOT } from "./builds.ts"
 import { packaging } from "./packaging.ts"
+import { RECORDING_SDK_FOLDER } from "./recording-sdk.ts"
 
 /**
  * `npm run package`: the installer for the system that it runs on, macOS or Windows. Elsewhere it checks the configuration
  * and lists what an installer would hold.
  */
 await buildAll()
+if (!existsSync(RECORDING_SDK_FOLDER)) throw new Error("An installer needs the recording SDK.")
 await validateConfiguration(packaging, new DebugLogger(false))
 
 const patterns = [

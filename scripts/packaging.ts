@@ -6,7 +6,10 @@ export const packaging = {
   productName: "Orvo",
   directories: { output: "build/installers" },
   files: ["package.json", "build/main/**", "build/dist/**", "build/overlay/**", "!node_modules"],
-  extraResources: [{ from: "build/assets", to: "assets" }],
+  extraResources: [
+    { from: "build/assets", to: "assets" },
+    { from: "build/recording-sdk", to: "recording-sdk" },
+  ],
   asar: true,
   protocols: [{ name: "Orvo", schemes: ["orvo"] }],
   // The program can't be turned into a plain Node or be given a debugger, and runs only the code that it was signed with.

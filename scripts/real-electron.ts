@@ -6,7 +6,7 @@ import type { LocalBackend } from "../src/local/backend/server.ts"
 import { ROOT } from "./builds.ts"
 
 /** On macOS and Windows the same build runs in the real shell, which is downloaded at the first start. */
-export const startElectron = async (backend: LocalBackend) => {
+export const startElectron = async (backend: LocalBackend, env: Readonly<Record<string, string>>) => {
   const folder = join(ROOT, "node_modules/electron")
   const pathFile = join(folder, "path.txt")
   if (!existsSync(pathFile)) {
@@ -22,7 +22,7 @@ export const startElectron = async (backend: LocalBackend) => {
       `--host-resolver-rules=MAP *${LOCAL_HOST_SUFFIX} ${backend.tlsAddress}`,
       `--ignore-certificate-errors-spki-list=${backend.fingerprint}`,
     ],
-    { stdio: "inherit", env: { ...process.env, ORVO_DEV_CERTIFICATE: backend.fingerprint } },
+    { stdio: "inherit", env: { ...process.env, ...env, ORVO_DEV_CERTIFICATE: backend.fingerprint } },
   )
   return { process: child, exited: new Promise<number | null>((resolve) => child.once("exit", resolve)) }
 }

@@ -1,5 +1,6 @@
 import { join } from "node:path"
 import { startBackend } from "../src/local/backend/server.ts"
+import { WITH_OPENING_CALL } from "../src/local/recording-sdk/opening-call.ts"
 import { buildAll } from "./build.ts"
 import { ROOT } from "./builds.ts"
 import { launchOrvo, SIGNING_KEY_FILE } from "./local-orvo.ts"
@@ -21,12 +22,13 @@ const start = async () => {
   console.log("Building Orvo …")
   await buildAll()
   const desktop = hasElectron
-    ? await startElectron(backend)
-    : await launchOrvo(backend, { chromium, port: DESKTOP_PORT })
+    ? await startElectron(backend, WITH_OPENING_CALL)
+    : await launchOrvo(backend, { chromium, port: DESKTOP_PORT, env: WITH_OPENING_CALL })
   console.log(`
   Orvo runs.
     The desktop, live:      ${"address" in desktop ? desktop.address : "on your own screen"}
     The web app, browser:   ${backend.origin}/
+  Sign in on the desktop, and a few seconds later a simulated call begins.
   Ctrl+C ends both.
 `)
   // The desktop app gets the same Ctrl+C and quits in its own order; the backend stays until it has.

@@ -36,7 +36,7 @@ export const panelUrl = (threadId: string): string => `orvo://desktop/panel/${th
 
 type Push = readonly [channel: IpcChannel, payload: unknown]
 
-const makeFakeWindow = (
+export const makeFakeWindow = (
   options: OverlayWindowOptions,
   newPageId: () => number,
   load: () => Effect.Effect<void, OverlayError>,

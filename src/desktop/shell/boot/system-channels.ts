@@ -1,0 +1,25 @@
+import { Schema } from "effect"
+import { ClipboardWritePayload } from "#contract/clipboard.ts"
+import { LaunchAtLoginPayload } from "#contract/desktop-preferences.ts"
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import type { ChannelRegistry } from "../../platform/channel-registry.ts"
+
+type WriteText = (text: string) => Promise<void>
+
+const isClipboardWrite = Schema.is(ClipboardWritePayload)
+const isLaunchAtLogin = Schema.is(LaunchAtLoginPayload)
+
+/** Fails towards the page, which would otherwise tell the user that the text was copied. */
+export const handleClipboardWrite = async (writeText: WriteText, payload: unknown): Promise<void> => {
+  if (!isClipboardWrite(payload)) throw new Error("ClipboardWrite: invalid payload")
+  await writeText(payload.text)
+}
+
+export const registerClipboardIpc = (channels: ChannelRegistry, writeText: WriteText): void =>
+  channels.register(IpcChannel.ClipboardWrite, (_event, payload) => handleClipboardWrite(writeText, payload))
+
+export const registerLaunchAtLoginIpc = (channels: ChannelRegistry, setOpenAtLogin: (open: boolean) => void): void =>
+  channels.register(IpcChannel.LaunchAtLoginSet, (_event, payload) => {
+    if (isLaunchAtLogin(payload)) setOpenAtLogin(payload.enabled)
+    return {}
+  })

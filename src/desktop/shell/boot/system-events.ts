@@ -1,0 +1,30 @@
+import { Effect } from "effect"
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import type { Unsubscribe } from "../../common/listener-registry.ts"
+import type { RunFork } from "../../common/run-fork.ts"
+import type { WindowManager } from "../windows/window-manager.ts"
+
+type Listener = () => void
+type PowerEvent = "resume" | "suspend"
+
+/** The user may be back from the OS settings, so the web app hears of it too. */
+export const makeAppFocusHandler = (windowManager: Pick<WindowManager, "send">, listener: Listener) => (): void => {
+  windowManager.send(IpcChannel.AppFocused, {})
+  listener()
+}
+
+/** Sleep explains many a gap in a log, so each one leaves a line. */
+export const makePowerSubscriptions = (
+  subscribePowerEvent: (event: PowerEvent, listener: Listener) => Unsubscribe,
+  runFork: RunFork,
+) => {
+  const subscription = (event: PowerEvent, consequence: string) => (listener: Listener) =>
+    subscribePowerEvent(event, () => {
+      runFork(Effect.annotateLogs(Effect.logInfo(`power monitor: ${event} — ${consequence}`), { event }))
+      listener()
+    })
+  return {
+    subscribePowerResume: subscription("resume", "refreshing main-process token"),
+    subscribePowerSuspend: subscription("suspend", "ending active recording if any"),
+  }
+}

@@ -1,0 +1,16 @@
+import { Effect, Option, Schema } from "effect"
+import { TrackDesktopEventPayload } from "#contract/desktop-event.ts"
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import type { RunFork } from "../../common/run-fork.ts"
+import type { WindowManager } from "../windows/window-manager.ts"
+
+export type RelayAnalyticsEvent = (event: TrackDesktopEventPayload) => void
+
+/** The main process has no analytics client: its events travel to the web app, which sends them on. */
+export const makeAnalyticsRelay =
+  (send: WindowManager["send"], runFork: RunFork): RelayAnalyticsEvent =>
+  (event) => {
+    const encoded = Schema.encodeOption(TrackDesktopEventPayload)(event)
+    if (Option.isSome(encoded)) send(IpcChannel.TrackDesktopEvent, encoded.value)
+    else runFork(Effect.logWarning("analytics relay encode failed"))
+  }

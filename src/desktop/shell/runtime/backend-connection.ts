@@ -1,0 +1,63 @@
+import { Effect } from "effect"
+import { DESKTOP_AUTH_PLATFORM_BY_OS } from "#contract/desktop-auth.ts"
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import type { SessionEvent } from "#contract/session-event.ts"
+import type { Unsubscribe } from "../../common/listener-registry.ts"
+import type { ApiClient, ApiClientDeps } from "../backend/api-client.ts"
+import { makeSessionEventsSubscriber } from "../session/session-events-subscriber.ts"
+import type { UpdaterSession } from "../update/updater-session.ts"
+import type { RuntimeInputs } from "./runtime-inputs.ts"
+
+/** Where the backend is and who calls it: the same for requests and for the session-events stream. */
+const endpointOf = ({ apiBaseUrl, apiFetch, appVersion, sessionManager }: RuntimeInputs) => ({
+  baseUrl: apiBaseUrl,
+  appVersion,
+  fetch: apiFetch,
+  getToken: sessionManager.getToken,
+})
+
+/** What ties the backend client to the session, to the network and to a forced upgrade. */
+export const backendConnection = (
+  inputs: RuntimeInputs,
+  updaterSession: Pick<UpdaterSession, "armForceUpgradeSuppression">,
+): Omit<ApiClientDeps, "onServerUnreachableChanged"> => ({
+  ...endpointOf(inputs),
+  requestTimeoutMs: inputs.apiRequestTimeoutMs,
+  now: inputs.now,
+  recordingEnvironment: { osPlatform: inputs.platform, ...inputs.recordingHost },
+  refreshToken: Effect.fnUntraced(function* () {
+    const result = yield* inputs.sessionManager.requestToken({ forceRefresh: true })
+    if (result.token !== null) return result.token
+    yield* Effect.annotateLogs(Effect.logWarning("Main-process token refresh returned null"), { reason: result.reason })
+    return null
+  }),
+  onForceUpgrade: (details) => {
+    updaterSession.armForceUpgradeSuppression()
+    inputs.windowManager.send(IpcChannel.ForceUpgrade, details)
+  },
+  onWedged: () => Effect.callback<void>((resume) => inputs.resetClientNetwork(() => resume(Effect.void))),
+})
+
+export const makeSessionEventsOpener =
+  (inputs: RuntimeInputs) =>
+  (onSignal: (event: SessionEvent) => void): Unsubscribe => {
+    const subscriber = makeSessionEventsSubscriber({ ...endpointOf(inputs), onSignal, runFork: inputs.runFork })
+    subscriber.start()
+    return subscriber.stop
+  }
+
+/** Tells the backend that a login came from the desktop app. It works out by itself whether that was a sign-up. */
+export const attributeSignups = (
+  { platform: host, runFork, sessionManager }: RuntimeInputs,
+  apiClient: Pick<ApiClient, "reportSignupAttribution">,
+): Unsubscribe => {
+  const platform = DESKTOP_AUTH_PLATFORM_BY_OS[host]
+  if (!platform) return () => {}
+  return sessionManager.subscribeLoginComplete((state) =>
+    runFork(
+      Effect.catch(apiClient.reportSignupAttribution({ state, platform }), ({ message, status }) =>
+        Effect.annotateLogs(Effect.logWarning("desktop signup attribution report failed"), { status, message }),
+      ),
+    ),
+  )
+}

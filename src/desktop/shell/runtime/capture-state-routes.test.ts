@@ -1,0 +1,100 @@
+import { Effect } from "effect"
+import { expect, test } from "vitest"
+import type { CaptureSession } from "#contract/capture-session.ts"
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import { makeCaptureStateSignal } from "./capture-state-signal.ts"
+import { routeCaptureState } from "./capture-state-routes.ts"
+import { ALL_FLAGS_ON, makeReadyRig } from "./runtime.fixture.ts"
+
+const sessionIn = (state: CaptureSession["state"]): CaptureSession => ({
+  id: "recording-1",
+  startedAt: new Date(0),
+  meetingContext: { calendarEventId: null, meetingLink: null, title: "Pilot" },
+  state,
+})
+
+const makeRoutes = () => {
+  const steps: Array<ReadonlyArray<unknown>> = []
+  const step =
+    (name: string) =>
+    (...given: ReadonlyArray<unknown>) =>
+      void steps.push([name, ...given])
+  const captureStateSignal = makeCaptureStateSignal()
+  const routes = routeCaptureState({
+    captureStateSignal,
+    windowManager: { send: (_channel, payload) => step("main")(payload) },
+    overlayManager: {
+      sendToPanel: (_channel, payload) => step("panel")(payload),
+      clearPanelTarget: step("panel target cleared"),
+      onPanelReady: () => () => {},
+    },
+    pill: { notifyRecordingChanged: step("pill"), notifyServerUnreachableChanged: step("pill unreachable") },
+    promptHotkeys: { notifyCaptureActiveChanged: step("hotkeys"), isRegistered: () => false },
+  })
+  return { ...routes, ...captureStateSignal, steps }
+}
+
+test.each([
+  ["capturing", { active: true, stopping: false, paused: false }, []],
+  ["paused", { active: true, stopping: false, paused: true }, []],
+  ["stopping", { active: true, stopping: true, paused: false }, []],
+  ["stopped", { active: false, stopping: false, paused: false }, [["panel target cleared"]]],
+] as const)("%s reaches the pages first, then the pill and the shortcuts", (state, shown, afterwards) => {
+  const { publish, steps } = makeRoutes()
+  publish(sessionIn(state))
+  const pushed = { ...sessionIn(state), serverUnreachable: false }
+  expect(steps).toEqual([
+    ["main", pushed],
+    ["panel", pushed],
+    ["pill", shown.active, "Pilot", shown.stopping, shown.paused],
+    ["hotkeys", shown.active],
+    ...afterwards,
+  ])
+})
+
+test("the backend's reachability travels alone before the first capture, and with it afterwards", () => {
+  const { onServerUnreachableChanged, publish, steps } = makeRoutes()
+  onServerUnreachableChanged(true)
+  publish(sessionIn("capturing"))
+  onServerUnreachableChanged(false)
+  const pushes = [
+    { serverUnreachable: true },
+    { ...sessionIn("capturing"), serverUnreachable: true },
+    { ...sessionIn("capturing"), serverUnreachable: false },
+  ]
+  const given = (name: string) => steps.filter((step) => step[0] === name).map((step) => step[1])
+  expect([given("main"), given("panel"), given("pill unreachable")]).toEqual([pushes, pushes, [true, false]])
+})
+
+test("a dead network is reset, and shows on the pill until the backend answers again", async () => {
+  let resets = 0
+  const rig = await makeReadyRig({
+    resetClientNetwork: (onReset) => {
+      resets += 1
+      onReset()
+    },
+  })
+  await rig.joinCall()
+  const ask = () => rig.settled(rig.run(Effect.ignore(rig.apiClient.getDesktopSettings())))
+  rig.server.intercept = () => Promise.reject(new Error("net::ERR_CONNECTION_RESET"))
+  for (let failure = 0; failure < 3; failure++) await ask()
+  expect([resets, rig.shownPill()]).toMatchObject([1, { serverUnreachable: true }])
+  rig.server.intercept = () => undefined
+  await ask()
+  expect(rig.shownPill()).toMatchObject({ serverUnreachable: false })
+})
+
+test("the panel opens by itself for the call's thread, and is told what it has missed", async () => {
+  const rig = await makeReadyRig()
+  await rig.tell(IpcChannel.DesktopFlagsChanged, ALL_FLAGS_ON)
+  await rig.joinCall()
+  const panel = rig.overlays.pill()!.panel!
+  expect([panel.url, rig.shownPill()]).toMatchObject(["orvo://desktop/panel/thread%2F1", { panelOpen: true }])
+
+  panel.pushes.length = 0
+  rig.overlayManager.handlePanelReady(panel.pageId)
+  expect(panel.pushes).toMatchObject([
+    [IpcChannel.CaptureStateChanged, { id: "recording-1", state: "capturing", serverUnreachable: false }],
+    [IpcChannel.PromptHotkeysStateChanged, { registered: true }],
+  ])
+})

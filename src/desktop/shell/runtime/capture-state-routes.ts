@@ -1,0 +1,71 @@
+import { Schema } from "effect"
+import { CaptureSession } from "#contract/capture-session.ts"
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import type { Unsubscribe } from "../../common/listener-registry.ts"
+import type { PillLifecycleController } from "../../overlay-control/pill/pill-lifecycle-controller.ts"
+import type { PromptHotkeys } from "../../overlay-control/prompts/prompt-hotkeys.ts"
+import type { CallPanel } from "../../overlay-control/windows/call-panel.ts"
+import type { WindowManager } from "../windows/window-manager.ts"
+import { type CaptureStateSignal, deriveRecordingUiState } from "./capture-state-signal.ts"
+
+interface CaptureStateRouteDeps {
+  readonly captureStateSignal: Pick<CaptureStateSignal, "subscribe">
+  readonly windowManager: Pick<WindowManager, "send">
+  readonly overlayManager: Pick<CallPanel, "clearPanelTarget" | "onPanelReady" | "sendToPanel">
+  readonly pill: Pick<PillLifecycleController, "notifyRecordingChanged" | "notifyServerUnreachableChanged">
+  readonly promptHotkeys: Pick<PromptHotkeys, "isRegistered" | "notifyCaptureActiveChanged">
+}
+
+export interface CaptureStateRoutes {
+  readonly onServerUnreachableChanged: (unreachable: boolean) => void
+  readonly subscriptions: ReadonlyArray<Unsubscribe>
+}
+
+/** Takes every capture state, and beside it whether the backend can be reached, to the surfaces that show them. */
+export const routeCaptureState = (deps: CaptureStateRouteDeps): CaptureStateRoutes => {
+  const { captureStateSignal, overlayManager, pill, promptHotkeys } = deps
+  let lastSession: typeof CaptureSession.Encoded | undefined
+  let serverUnreachable = false
+
+  const captureState = () => ({ ...lastSession, serverUnreachable })
+
+  const pushToPages = (): void => {
+    deps.windowManager.send(IpcChannel.CaptureStateChanged, captureState())
+    overlayManager.sendToPanel(IpcChannel.CaptureStateChanged, captureState())
+  }
+
+  const updatePages = (session: CaptureSession): void => {
+    lastSession = Schema.encodeSync(CaptureSession)(session)
+    pushToPages()
+  }
+
+  const updatePillAndHotkeys = (session: CaptureSession): void => {
+    const { meetingTitle, paused, recordingActive, stopping } = deriveRecordingUiState(session)
+    pill.notifyRecordingChanged(recordingActive, meetingTitle, stopping, paused)
+    promptHotkeys.notifyCaptureActiveChanged(recordingActive)
+  }
+
+  const releasePanel = ({ state }: CaptureSession): void => {
+    if (state === "stopped") overlayManager.clearPanelTarget()
+  }
+
+  /** The panel opens in the middle of a call, and has missed what was pushed before. */
+  const catchUpPanel = (): void => {
+    if (lastSession) overlayManager.sendToPanel(IpcChannel.CaptureStateChanged, captureState())
+    overlayManager.sendToPanel(IpcChannel.PromptHotkeysStateChanged, { registered: promptHotkeys.isRegistered() })
+  }
+
+  return {
+    onServerUnreachableChanged: (unreachable) => {
+      serverUnreachable = unreachable
+      pill.notifyServerUnreachableChanged(unreachable)
+      pushToPages()
+    },
+    subscriptions: [
+      captureStateSignal.subscribe(updatePages),
+      captureStateSignal.subscribe(updatePillAndHotkeys),
+      captureStateSignal.subscribe(releasePanel),
+      overlayManager.onPanelReady(catchUpPanel),
+    ],
+  }
+}

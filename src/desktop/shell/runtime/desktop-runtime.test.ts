@@ -1,0 +1,307 @@
+import { Effect, Option } from "effect"
+import { describe, expect, test } from "vitest"
+import { WindowError } from "#contract/desktop-errors.ts"
+import { ThreadId } from "#contract/identifiers.ts"
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import { meetingAt, MINUTE, ROOM } from "../../overlay-control/meetings.fixture.ts"
+import { granted, makeTestSession } from "../session/session.fixture.ts"
+import type { StoredAppearance } from "../storage/file-stores.ts"
+import { ALL_FLAGS_ON, makeReadyRig, makeRuntimeRig, type RuntimeRig } from "./runtime.fixture.ts"
+
+const activity = ({ sdk, server }: RuntimeRig) => ({
+  readsSettings: server.sentTo("/desktop/settings").length > 0,
+  calendarReads: server.sentTo("/calendar/meetings").length,
+  detects: sdk.isDetecting(),
+})
+
+describe("start and quit", () => {
+  test("building starts nothing and writes nothing, even with a session", async () => {
+    const time = makeTestSession()
+    await time.signIn()
+    const rig = makeRuntimeRig({ platform: "darwin" }, time)
+    await rig.advance(10 * MINUTE)
+    expect([rig.server.requests, rig.sdk.asked(), rig.trayIcon.exists]).toEqual([[], [], false])
+    expect(Object.entries(rig.stores).filter(([, { value }]) => value !== undefined)).toEqual([])
+    expect(rig.logged("Native permissions addon failed to load")).toHaveLength(1)
+  })
+
+  test("a quit during a call ends in the reverse of the start, and the boot's hooks enclose both", async () => {
+    const moments: Array<unknown> = []
+    const look = (moment: string) => ({
+      moment,
+      tray: rig.trayIcon.exists,
+      windows: rig.overlays.alive().length,
+      stream: rig.server.sentTo("/session-events/stream").some(({ signal }) => !signal?.aborted),
+      shortcuts: rig.machine.shortcuts.size,
+      sdk: rig.sdk.asked().at(-1),
+    })
+    const note = (moment: string) => Effect.sync(() => void moments.push(look(moment)))
+    const rig: RuntimeRig = makeRuntimeRig({ extraHooks: [{ initialize: note("first"), shutdown: note("last") }] })
+    await rig.start()
+    await rig.signIn()
+    await rig.tell(IpcChannel.OnboardingCompleted)
+    await rig.tell(IpcChannel.DesktopFlagsChanged, ALL_FLAGS_ON)
+    await rig.joinCall()
+    moments.push(look("in the call"))
+    rig.server.intercept = (path) => void (path.endsWith("/end") && moments.push(look("session ends")))
+    await rig.quit()
+
+    const gone = { windows: 0, stream: false, shortcuts: 0 }
+    expect(moments).toEqual([
+      { moment: "first", ...gone, tray: false, sdk: undefined },
+      { moment: "in the call", windows: 1, stream: true, shortcuts: 2, tray: true, sdk: "startRecording" },
+      { moment: "session ends", ...gone, tray: true, sdk: "stopRecording" },
+      { moment: "last", ...gone, tray: false, sdk: "shutdown" },
+    ])
+    const [requests, pushes] = [rig.server.requests.length, rig.mainWindow.pushes.length]
+    rig.machine.resume.emit()
+    await rig.advance(10 * MINUTE)
+    expect([rig.server.requests.length, rig.mainWindow.pushes.length]).toEqual([requests, pushes])
+    expect(rig.logged("background task failed")).toEqual([])
+  })
+
+  test("an updater is started, checks on request, and installs only outside a call", async () => {
+    const downloaded: Array<(version: string) => void> = []
+    const steps: Array<string> = []
+    const release = { version: "2.0.0", releaseNotes: "", downloadUrl: "" }
+    const rig = await makeReadyRig({
+      appVersion: "1.0.0",
+      installAndRestart: () => void steps.push("install"),
+      autoUpdaterLike: {
+        configure: () => {},
+        checkForUpdates: async () => release,
+        downloadUpdate: async () => downloaded.forEach((listener) => listener(release.version)),
+        onDownloaded: (listener) => void downloaded.push(listener),
+        onError: () => {},
+      },
+    })
+    expect(rig.mainWindow.pushed(IpcChannel.UpdateReady)).toEqual([release])
+    expect(await rig.run(rig.checkForUpdateNow({ manual: true }))).toEqual(release)
+    await rig.joinCall()
+    expect(await rig.tell(IpcChannel.UpdateInstall)).toEqual({ status: "recording-active" })
+    await rig.clickPill("stop")
+    expect([await rig.tell(IpcChannel.UpdateInstall), steps]).toEqual([{ status: "installing" }, ["install"]])
+  })
+})
+
+describe("the session", () => {
+  test("is ready only once the web app has reported onboarding; every new token repeats the work", async () => {
+    const time = makeTestSession()
+    await time.signIn()
+    const rig = makeRuntimeRig({}, time)
+    await rig.start()
+    await rig.advance(MINUTE)
+    expect(activity(rig)).toEqual({ readsSettings: true, calendarReads: 0, detects: false })
+
+    await rig.tell(IpcChannel.OnboardingCompleted)
+    expect(activity(rig)).toEqual({ readsSettings: true, calendarReads: 1, detects: true })
+
+    rig.server.requests.length = 0
+    rig.identity.reply(granted("mara", 1))
+    await rig.settled(rig.run(rig.session.requestToken({ forceRefresh: true })))
+    expect(activity(rig)).toEqual({ readsSettings: true, calendarReads: 1, detects: true })
+    expect(rig.sdk.listenerCount("meeting-detected")).toBe(1)
+  })
+
+  test("a new token tries detection again after the SDK has failed to start", async () => {
+    const rig = await makeReadyRig({}, ({ sdk }) => sdk.setFault("init", { refuse: "no sidecar" }))
+    await rig.advance(MINUTE)
+    expect(rig.sdk.isDetecting()).toBe(false)
+    rig.sdk.setFault("init", null)
+    await rig.signIn()
+    expect(rig.sdk.isDetecting()).toBe(true)
+  })
+
+  test("a calendar read that outlives its session shows nothing to the next user", async () => {
+    const slowRead = Promise.withResolvers<Response>()
+    const rig = await makeReadyRig({}, ({ server }) => {
+      server.intercept = (path) => (path === "/calendar/meetings" ? slowRead.promise : undefined)
+    })
+    rig.server.intercept = () => undefined
+    await rig.signOut()
+    await rig.signIn()
+    await rig.tell(IpcChannel.OnboardingCompleted)
+    rig.server.intercept = (path) => (path === "/calendar/meetings" ? new Promise(() => {}) : undefined)
+    await rig.settled(slowRead.resolve(Response.json({ meetings: [meetingAt("secret", rig.now() + 10 * MINUTE)] })))
+    expect(activity(rig).calendarReads).toBe(2)
+    expect(rig.trayIcon.labels()).not.toContain("secret")
+  })
+
+  test("its end takes away all that the user had set up, and the next one begins unready", async () => {
+    const rig = await makeReadyRig({}, ({ now, server }) => {
+      server.meetings = [meetingAt("a", now() + 75_000)]
+    })
+    await rig.tell(IpcChannel.CallCardStartSubscriber, { mounted: true })
+    const key = { calendarEventId: "b", meetingLink: "https://zoom.us/j/1", seriesId: null }
+    rig.callIntents.set(key, { kind: "declined", offered: "agent" }, rig.now() + 60 * MINUTE)
+    await rig.advance(15_000)
+    expect([rig.shownToast()?.variant, rig.trayIcon.labels()]).toEqual([
+      "call_card",
+      expect.stringMatching("Meeting a"),
+    ])
+
+    await rig.signOut()
+    expect(rig.shownToast()).toBeUndefined()
+    expect(rig.trayIcon.labels()).not.toContain("Meeting a")
+    expect(rig.logged("Meeting intents cleared at session end")).toMatchObject([{ annotations: { cleared: 1 } }])
+    expect(rig.logged("Call-card start listener changed").map(({ annotations }) => annotations)).toEqual([
+      { mounted: true, cause: "reported" },
+      { mounted: false, cause: "session_end" },
+    ])
+
+    rig.server.requests.length = 0
+    await rig.signIn()
+    await rig.advance(MINUTE)
+    expect(activity(rig).calendarReads).toBe(0)
+  })
+
+  test("its end answers an open offer to record with no", async () => {
+    const rig = await makeReadyRig({}, ({ server }) => void (server.resolution = { _tag: "unmatched" }))
+    await rig.joinCall()
+    const owner = rig.overlayManager.currentCallCardOwner()!
+    await rig.signOut()
+    expect([rig.shownToast(), owner.accept(), rig.sdk.openRecordings()]).toEqual([undefined, false, []])
+  })
+
+  test("a recording outlives it without the user's flags and settings, and its end waits for that user", async () => {
+    const rig = await makeReadyRig({}, ({ server }) => {
+      server.settings = { ...server.settings, pillAlwaysVisibleEnabled: true, whisperScreenCaptureEnabled: true }
+    })
+    await rig.tell(IpcChannel.DesktopFlagsChanged, ALL_FLAGS_ON)
+    rig.mainWindow.shown.emit(true)
+    await rig.joinCall()
+    expect([rig.overlays.pill()?.contentProtection, rig.machine.shortcuts.size]).toEqual([false, 2])
+
+    await rig.signOut()
+    expect([rig.overlays.pill(), rig.machine.shortcuts.size, rig.orchestrator.isRecording()]).toEqual([
+      undefined,
+      0,
+      true,
+    ])
+    await rig.settled(rig.mainWindow.shown.emit(false), 300)
+    expect(rig.overlays.pill()?.contentProtection).toBe(true)
+
+    await rig.clickPill("stop")
+    expect(rig.stores.sessionEndStore.value).toMatchObject([{ sessionId: "session-1", userId: "mara" }])
+    await rig.signIn()
+    expect([rig.server.sentTo("/desktop/sessions/session-1/end").length, rig.stores.sessionEndStore.value]).toEqual([
+      1,
+      [],
+    ])
+  })
+
+  test.each([
+    ["darwin", ["macos"]],
+    ["win32", ["windows"]],
+    ["linux", []],
+    ["unknown", []],
+  ] as const)("a sign-in on %s is attributed to %j", async (platform, attributed) => {
+    const { server } = await makeReadyRig({ platform })
+    expect(server.sentTo("/auth/desktop/attribution").map(({ body }) => body)).toEqual(
+      attributed.map((name) => ({ platform: name, state: expect.any(String) })),
+    )
+  })
+})
+
+describe("the backend client", () => {
+  test("tells the main window of a forced upgrade", async () => {
+    const rig = await makeReadyRig({ appVersion: "1.0.0" })
+    rig.server.intercept = () => Response.json({ minimumVersion: "2.0.0" }, { status: 426 })
+    await rig.run(Effect.ignore(rig.apiClient.getDesktopSettings()))
+    expect(rig.mainWindow.pushed(IpcChannel.ForceUpgrade)).toEqual([{ appVersion: "1.0.0", minimumVersion: "2.0.0" }])
+  })
+
+  test("says why a refused token could not be replaced", async () => {
+    const rig = await makeReadyRig()
+    rig.server.intercept = () => Response.json({}, { status: 401 })
+    rig.identity.reply(new Error("offline"))
+    await rig.run(Effect.ignore(rig.apiClient.getDesktopSettings()))
+    expect(rig.logged("Main-process token refresh returned null")).toMatchObject([
+      { level: "Warn", annotations: { reason: expect.any(String) } },
+    ])
+  })
+})
+
+describe("what the web app relays", () => {
+  test("the kill switch stops the recording and keeps the next call from being recorded", async () => {
+    const rig = await makeReadyRig()
+    await rig.joinCall()
+    await rig.tell(IpcChannel.RecordingConfigSet, { recordingEnabled: false, killSwitchMessage: null })
+    expect(rig.sdk.openRecordings()).toEqual([])
+    expect(await rig.tell(IpcChannel.CaptureStart, { startContext: { kind: "home" } })).toMatchObject({
+      reason: "recording_remotely_disabled",
+    })
+  })
+
+  test("a flag opens the raw-media setup of Teams", async () => {
+    const rig = await makeReadyRig({ platform: "darwin", simulateAllGranted: true })
+    const request = () => rig.tell(IpcChannel.RawMediaRequestSetup, { platform: "teams" })
+    expect(await request()).toEqual({ status: "refused", reason: "not_enabled" })
+    await rig.tell(IpcChannel.DesktopFlagsChanged, ALL_FLAGS_ON)
+    expect(await request()).toEqual({ status: "ok" })
+  })
+
+  test("the theme reaches every surface and the disk, and a late read of the last run's doesn't undo it", async () => {
+    const stored = Promise.withResolvers<Option.Option<StoredAppearance>>()
+    const written: Array<unknown> = []
+    const rig = await makeReadyRig({
+      appearanceStore: {
+        read: Effect.promise(() => stored.promise),
+        write: (appearance) => Effect.sync(() => void written.push(appearance)),
+      },
+      setNativeThemeSource: (choice) => void written.push(choice),
+    })
+    await rig.tell(IpcChannel.DesktopThemeChanged, { theme: "light", choice: "system" })
+    await rig.settled(stored.resolve(Option.some({ theme: "dark" })))
+    await rig.joinCall()
+    await rig.settled(rig.mainWindow.closeCheck?.notify())
+    expect([rig.mainWindow.backgroundColor, ...written]).toEqual([
+      "#ffffff",
+      "system",
+      { theme: "light", choice: "system" },
+    ])
+    expect(rig.shownPill()).toMatchObject({ theme: "light" })
+    expect(rig.shownToast()).toMatchObject({ theme: "light", title: "Orvo is still recording" })
+  })
+
+  test("until then the overlays have the last run's theme, and a failed write is only logged", async () => {
+    const rig = await makeReadyRig({
+      appearanceStore: {
+        read: Effect.succeedSome({ theme: "light" }),
+        write: () => Effect.fail(new WindowError({ message: "disk full" })),
+      },
+    })
+    await rig.joinCall()
+    expect(rig.shownPill()).toMatchObject({ theme: "light" })
+    expect(await rig.tell(IpcChannel.DesktopThemeChanged, { theme: "dark", choice: "dark" })).toEqual({})
+    expect(rig.logged("Appearance write failed")).toHaveLength(1)
+  })
+})
+
+test("sleep ends a recording, and waking brings back an SDK that didn't live through it", async () => {
+  const rig = await makeReadyRig()
+  await rig.joinCall()
+  await rig.settled(rig.machine.suspend.emit(), 10)
+  expect(rig.tracked("desktop.recording.stopped")).toMatchObject([{ reason: "suspend", sessionId: "session-1" }])
+
+  const refuse = "The Desktop SDK is not started or is no longer accepting commands"
+  rig.sdk.setFault("listDevices", { refuse, once: true })
+  await rig.settled(rig.machine.resume.emit(), 5000)
+  expect(rig.sdk.asked().filter((operation) => operation === "init")).toHaveLength(2)
+})
+
+test.each([
+  [null, "Meeting intent expired before its call was detected", {}],
+  ["b", "Meeting intent expired after its link was detected as another meeting", { resolvedEventId: "b" }],
+])("a start intent that lapses, its link detected as %s, leaves a line", async (detectedAs, message, more) => {
+  const { advance, callIntents, logged, now } = makeRuntimeRig()
+  const key = { calendarEventId: "a", meetingLink: ROOM, seriesId: null }
+  const threadId = ThreadId.make("thread")
+  callIntents.set(key, { kind: "start", authorizedBy: "notetaker", threadId, startsAtMs: now() }, now() + MINUTE)
+  if (detectedAs) callIntents.skipStartsOnLink({ calendarEventId: detectedAs, meetingLink: ROOM })
+  await advance(2 * MINUTE)
+  callIntents.get(key)
+  expect(logged(message).map(({ annotations }) => annotations)).toEqual([
+    { calendarEventId: "a", intent: "start", ...more },
+  ])
+})

@@ -1,0 +1,148 @@
+import { Effect } from "effect"
+import { OverlayError } from "#contract/desktop-errors.ts"
+import type { IpcChannel } from "#contract/ipc-channel.ts"
+import type { Fetch } from "../../common/fetch.ts"
+import { makeListenerRegistry } from "../../common/listener-registry.ts"
+import { type FakeWindow, makeFakeWindow } from "../../overlay-control/windows/overlay.fixture.ts"
+import type { OverlayWindowFactory } from "../../platform/overlay-window.ts"
+import type { TrayFactory, TrayMenuItem } from "../../platform/tray.ts"
+import type { CalendarMeeting, DesktopSettingsResponse, ResolvedDesktopCallResponse } from "../backend/api-answers.ts"
+import type { CloseRecordingCheck, WindowManager } from "../windows/window-manager.ts"
+
+// What lies around the runtime, as far as it can only remember what was done to it.
+
+const MAIN_PAGE_ID = 1
+
+export const makeFakeMainWindow = () => {
+  const events = {
+    focus: makeListenerRegistry<boolean>(),
+    shown: makeListenerRegistry<boolean>(),
+    gone: makeListenerRegistry(),
+    navigated: makeListenerRegistry(),
+  }
+  const mainWindow = {
+    ...events,
+    isFocused: false,
+    backgroundColor: "",
+    closeCheck: undefined as CloseRecordingCheck | undefined,
+    reveals: [] as Array<string | undefined>,
+    pushes: [] as Array<readonly [IpcChannel, unknown]>,
+    pushed: (channel: IpcChannel) => mainWindow.pushes.filter(([name]) => name === channel).map(([, sent]) => sent),
+  }
+  const windowManager: WindowManager = {
+    createMainWindow: Effect.void,
+    reveal: (path) => void mainWindow.reveals.push(path),
+    focus: () => {},
+    navigateTo: () => {},
+    send: (channel, payload) => void mainWindow.pushes.push([channel, payload]),
+    setBackgroundColor: (color) => void (mainWindow.backgroundColor = color),
+    setCloseRecordingCheck: (check) => void (mainWindow.closeCheck = check),
+    currentState: () => undefined,
+    isMainWindowOpen: () => true,
+    isMainWindowVisible: () => false,
+    isMainWindowFocused: () => mainWindow.isFocused,
+    isMainWindowShown: () => false,
+    isMainWindowPage: (pageId) => pageId === MAIN_PAGE_ID,
+    onMainWindowFocusChange: events.focus.add,
+    onMainWindowShownChange: events.shown.add,
+    onMainWindowGone: events.gone.add,
+    onMainRendererNavigated: events.navigated.add,
+  }
+  return { mainWindow, windowManager }
+}
+
+export const makeFakeOverlays = () => {
+  const windows: Array<FakeWindow> = []
+  let lastPageId = MAIN_PAGE_ID
+  const showing = (channel: IpcChannel) => windows.findLast((window) => window.visible && window.pushed(channel).length)
+  const overlays = {
+    failingLoads: 0,
+    alive: () => windows.filter(({ destroyed }) => !destroyed),
+    pill: () => showing("overlay:pill:show"),
+    toast: () => showing("overlay:show"),
+  }
+  const load = () => (overlays.failingLoads-- > 0 ? Effect.fail(new OverlayError({ message: "no page" })) : Effect.void)
+  const overlayWindowFactory: OverlayWindowFactory = {
+    create: (options) =>
+      Effect.sync(() => {
+        const { handle, window } = makeFakeWindow(options, () => ++lastPageId, load)
+        windows.push(window)
+        return handle
+      }),
+  }
+  return { overlays, overlayWindowFactory }
+}
+
+export const makeFakeTray = () => {
+  const trayIcon = {
+    exists: false,
+    items: [] as ReadonlyArray<TrayMenuItem>,
+    labels: () => trayIcon.items.map(({ label }) => label).join("\n"),
+    choose: (id: string) => trayIcon.items.find((item) => item.id === id)!.click!(),
+  }
+  const trayFactory: TrayFactory = {
+    create: () =>
+      Effect.sync(() => {
+        trayIcon.exists = true
+        return {
+          setImage: () => {},
+          setToolTip: () => {},
+          setTitle: () => {},
+          displayBalloon: () => {},
+          setContextMenu: (items) => void (trayIcon.items = items),
+          destroy: () => void (trayIcon.exists = false),
+        }
+      }),
+    onLeftClick: () => {},
+  }
+  return { trayIcon, trayFactory }
+}
+
+const SETTINGS: DesktopSettingsResponse = {
+  recordingMode: "notetaker",
+  adHocBehavior: "ask_every_time",
+  chatInjectionEnabled: false,
+  launchAtLogin: false,
+  consentCardAckAt: "2026-01-01T00:00:00.000Z",
+  onboardingAckAt: null,
+  migrationCompletedAt: null,
+  firstCloseTooltipShown: true,
+}
+
+/** The backend at the far end of the real client. `intercept` may answer a request in its place. */
+export const makeFakeServer = () => {
+  const server = {
+    settings: SETTINGS,
+    meetings: [] as ReadonlyArray<CalendarMeeting>,
+    resolution: { _tag: "matched", calendarEventId: "a", perMeetingOverride: null } as ResolvedDesktopCallResponse,
+    intercept: (_path: string): Promise<Response> | Response | undefined => undefined,
+    requests: [] as Array<{ readonly path: string; readonly body: unknown; readonly signal?: AbortSignal | null }>,
+    sentTo: (path: string) => server.requests.filter((request) => request.path === path),
+  }
+  const answers: Readonly<Record<string, () => unknown>> = {
+    "/auth/me": () => ({ organizationId: "halvorn" }),
+    "/desktop/settings": () => server.settings,
+    "/desktop/settings/consent-card-ack": () => SETTINGS,
+    "/desktop/migration/status": () => ({ hasAutoJoin: false, autoJoinPolicy: "off" }),
+    "/desktop/per-meeting-overrides": () => [],
+    "/desktop/calls/resolve": () => server.resolution,
+    "/desktop/recording/sdk-upload-token": () => ({ uploadToken: "token", recordingId: "recording-1" }),
+    "/desktop/sessions": () => ({ sessionId: "session-1", threadId: "thread/1" }),
+    "/calendar/meetings": () => ({ meetings: server.meetings }),
+    "/call-bots/meeting-call-preferences": () => ({
+      meetings: server.meetings.map(({ id }) => ({
+        calendarEventId: id,
+        effectiveMode: "notetaker",
+        botAutoJoins: false,
+        botAvailable: true,
+      })),
+    }),
+  }
+  const apiFetch: Fetch = async (url, { body, signal = null }) => {
+    const path = new URL(url).pathname.replace("/api/v1", "")
+    server.requests.push({ path, signal, body: typeof body === "string" ? JSON.parse(body) : undefined })
+    if (path === "/session-events/stream") return new Response(new ReadableStream())
+    return server.intercept(path) ?? Response.json(answers[path]?.() ?? { ok: true, recorded: true })
+  }
+  return { server, apiFetch }
+}

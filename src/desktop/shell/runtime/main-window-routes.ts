@@ -1,0 +1,44 @@
+import type { Unsubscribe } from "../../common/listener-registry.ts"
+import { makeLogger } from "../../common/logger.ts"
+import type { PillLifecycleController } from "../../overlay-control/pill/pill-lifecycle-controller.ts"
+import type { NotificationManager } from "../../overlay-control/windows/notification-manager.ts"
+import type { PillWindow } from "../../overlay-control/windows/pill-window.ts"
+import type { RuntimeInputs } from "./runtime-inputs.ts"
+
+interface MainWindowRouteDeps extends Pick<RuntimeInputs, "runFork" | "subscribeAppBecameActive" | "windowManager"> {
+  readonly pill: Pick<PillLifecycleController, "notifyMainWindowShownChanged">
+  readonly overlayManager: Pick<PillWindow, "logPillActivationContext">
+  readonly notifications: NotificationManager
+  readonly isRecordingActive: () => boolean
+}
+
+/** A recording is never out of sight: when the main window goes, the pill comes, and closing it says so. */
+export const followMainWindow = (deps: MainWindowRouteDeps): ReadonlyArray<Unsubscribe> => {
+  const { pill, windowManager } = deps
+
+  const logActivation = (trigger: string): void => {
+    try {
+      deps.overlayManager.logPillActivationContext(trigger)
+    } catch (error) {
+      makeLogger(deps.runFork).warn("pill.activation.observed failed", { trigger, error: String(error) })
+    }
+  }
+
+  windowManager.setCloseRecordingCheck({
+    isRecordingActive: deps.isRecordingActive,
+    notify: () =>
+      deps.notifications.notify("recording_still_active", {
+        title: "Orvo is still recording",
+        body: "It's running in the background.",
+      }),
+  })
+  pill.notifyMainWindowShownChanged(windowManager.isMainWindowShown())
+
+  return [
+    windowManager.onMainWindowFocusChange((focused) => {
+      if (focused) logActivation("main_window_focus")
+    }),
+    windowManager.onMainWindowShownChange(pill.notifyMainWindowShownChanged),
+    deps.subscribeAppBecameActive(() => logActivation("app_became_active")),
+  ]
+}

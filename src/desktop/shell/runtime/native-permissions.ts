@@ -1,0 +1,17 @@
+import { Effect } from "effect"
+import type { Platform } from "#contract/permissions.ts"
+import { loadNativePermissionsAddon, type PermissionsAddon } from "../../capture/native/permissions-addon.ts"
+import type { RunFork } from "../../common/run-fork.ts"
+
+/** Only macOS has the module, and only there does its absence make the app believe something that may be untrue. */
+export const loadNativePermissions = (platform: Platform, runFork: RunFork): PermissionsAddon => {
+  const { addon, isNative } = loadNativePermissionsAddon(platform)
+  if (platform === "darwin" && !isNative) {
+    runFork(
+      Effect.logError(
+        "Native permissions addon failed to load — screen_recording status is simulated (inert fallback); real TCC state is unknown",
+      ),
+    )
+  }
+  return addon
+}

@@ -1,0 +1,177 @@
+import { describe, expect, test } from "vitest"
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import type { PromptDispatchPayload } from "#contract/quick-prompt.ts"
+import { meetingAt, ROOM } from "../../overlay-control/meetings.fixture.ts"
+import { HOW_TO_ASK_CONSENT_URL } from "../desktop-config.ts"
+import { ALL_FLAGS_ON, makeReadyRig, type RuntimeRig } from "./runtime.fixture.ts"
+
+const inCall = async (flags = ALL_FLAGS_ON): Promise<RuntimeRig> => {
+  const rig = await makeReadyRig()
+  await rig.tell(IpcChannel.DesktopFlagsChanged, flags)
+  await rig.joinCall()
+  return rig
+}
+
+describe("the pill", () => {
+  test("pauses, resumes, opens the call's thread and stops", async () => {
+    const rig = await inCall()
+    await rig.clickPill("pause")
+    expect(rig.overlays.pill()?.pushed(IpcChannel.OverlayPillShow)).toContainEqual(
+      expect.objectContaining({ actionPending: "pause" }),
+    )
+    expect([rig.shownPill(), rig.sdk.openRecordings()]).toMatchObject([{ paused: true, actionPending: null }, []])
+    await rig.clickPill("resume")
+    expect([rig.shownPill(), rig.sdk.openRecordings()]).toMatchObject([{ paused: false }, ["w"]])
+    await rig.clickPill("expand")
+    expect(rig.mainWindow.reveals.at(-1)).toMatch(/^\/threads\/.*sessionId=session-1/)
+    await rig.clickPill("stop")
+    await rig.advance(300)
+    expect([rig.shownPill(), rig.sdk.openRecordings()]).toEqual([undefined, []])
+  })
+
+  test.each([
+    ["pause", "stopRecording", "Couldn't pause"],
+    ["resume", "startRecording", "Couldn't resume"],
+  ] as const)("says so when it can't %s", async (action, refused, title) => {
+    const rig = await inCall()
+    if (action === "resume") await rig.clickPill("pause")
+    rig.sdk.setFault(refused, { refuse: "no" })
+    await rig.clickPill(action)
+    expect(rig.shownToast()).toMatchObject({ title, body: "Please try again." })
+  })
+
+  test("closes and opens the panel, and shows it closed when its page fails", async () => {
+    const rig = await inCall()
+    const panelOpenAfter = async (action: "open_transcript" | "toggle_panel") => {
+      await rig.clickPill(action)
+      return [rig.overlayManager.panelIsOpen(), rig.shownPill()]
+    }
+    expect(await panelOpenAfter("toggle_panel")).toMatchObject([false, { panelOpen: false }])
+    rig.overlays.failingLoads = 1
+    expect(await panelOpenAfter("toggle_panel")).toMatchObject([false, { panelOpen: false }])
+    expect(rig.logged("floating panel toggle failed")).toHaveLength(1)
+    expect(await panelOpenAfter("open_transcript")).toMatchObject([true, { panelOpen: true }])
+  })
+
+  test("has no panel without its flag", async () => {
+    const rig = await inCall({ ...ALL_FLAGS_ON, onCallActionsEnabled: false })
+    await rig.clickPill("toggle_panel")
+    expect([rig.overlayManager.panelIsOpen(), rig.logged("panel action ignored").length]).toEqual([false, 1])
+  })
+})
+
+describe("a quick prompt", () => {
+  test("goes to the web app; its answer can be copied and leads to its thread", async () => {
+    const rig = await inCall()
+    await rig.clickPill("recap")
+    const [request] = rig.mainWindow.pushed(IpcChannel.PromptDispatch) as Array<PromptDispatchPayload>
+    expect([request, rig.shownPill()]).toMatchObject([
+      { prompt: "recap", sessionId: "session-1", threadId: "thread/1" },
+      { promptInFlight: "recap" },
+    ])
+
+    await rig.tell(IpcChannel.PromptResult, { ...request, outcome: "answered", body: "So far…", failureKind: null })
+    await rig.clickToast("copy")
+    await rig.clickToast("primary")
+    expect([rig.machine.clipboard, rig.mainWindow.reveals.at(-1), rig.shownToast()]).toEqual([
+      ["So far…"],
+      "/threads/thread%2F1",
+      undefined,
+    ])
+    expect(rig.tracked("desktop.pill.response.opened")).toEqual([{ prompt: "recap" }])
+  })
+
+  test("that is never answered fails with a toast that has nothing to copy or open", async () => {
+    const rig = await inCall()
+    await rig.clickPill("coaching")
+    await rig.advance(90_000)
+    expect(rig.shownToast()?.promptResponse?.body).toBe("Couldn't get an answer. Try again.")
+    rig.mainWindow.reveals.length = 0
+    await rig.clickToast("copy")
+    await rig.clickToast("primary")
+    expect([rig.machine.clipboard, rig.mainWindow.reveals]).toEqual([[], []])
+  })
+
+  test("by shortcut goes to the panel, unless the user is in the main window", async () => {
+    const rig = await inCall()
+    const press = rig.machine.shortcuts.get("CommandOrControl+Shift+R")!
+    const heard = () => [
+      rig.overlays.pill()!.panel!.pushes.filter(([channel]) => channel === IpcChannel.PromptHotkey).length,
+      rig.mainWindow.pushed(IpcChannel.PromptHotkey).length,
+    ]
+    press()
+    expect(heard()).toEqual([1, 0])
+    rig.mainWindow.isFocused = true
+    press()
+    expect(heard()).toEqual([1, 1])
+    expect(rig.mainWindow.pushed(IpcChannel.PromptHotkeysStateChanged)).toEqual([{ registered: true }])
+  })
+})
+
+describe("a call card", () => {
+  const withCard = async (): Promise<RuntimeRig> => {
+    const rig = await makeReadyRig({}, ({ now, server }) => void (server.meetings = [meetingAt("a", now() + 75_000)]))
+    await rig.tell(IpcChannel.CallCardStartSubscriber, { mounted: true })
+    await rig.advance(15_000)
+    return rig
+  }
+  const joinAndTranscribe = { actionId: "join_and_transcribe", calendarEventId: "a" } as const
+
+  test.each(["gone", "navigated"] as const)(
+    "waits with its start for a page that has %s to listen again",
+    async (how) => {
+      const rig = await withCard()
+      rig.mainWindow[how].emit()
+      await rig.clickToast("primary", joinAndTranscribe)
+      expect([rig.machine.opened, rig.mainWindow.pushed(IpcChannel.CallCardStartCommand)]).toEqual([[ROOM], []])
+      await rig.tell(IpcChannel.CallCardStartSubscriber, { mounted: true })
+      await rig.advance(100)
+      expect(rig.mainWindow.pushed(IpcChannel.CallCardStartCommand)).toMatchObject([
+        { calendarEventId: "a", meetingLink: ROOM, kind: "local" },
+      ])
+    },
+  )
+
+  test("drops a waiting start when the session ends, though the next one listens", async () => {
+    const rig = await withCard()
+    rig.mainWindow.navigated.emit()
+    await rig.clickToast("primary", joinAndTranscribe)
+    await rig.signOut()
+    await rig.signIn()
+    await rig.tell(IpcChannel.CallCardStartSubscriber, { mounted: true })
+    await rig.advance(10_000)
+    expect(rig.mainWindow.pushed(IpcChannel.CallCardStartCommand)).toEqual([])
+  })
+
+  test("whose meeting is only joined keeps that call from being recorded", async () => {
+    const rig = await withCard()
+    await rig.clickToast("primary", { actionId: "join_call", calendarEventId: "a" })
+    await rig.joinCall()
+    expect([rig.machine.opened, rig.sdk.openRecordings()]).toEqual([[ROOM], []])
+  })
+
+  test.each([
+    ["dismiss", {}, []],
+    ["primary", { actionId: "how_to_ask", calendarEventId: null }, [HOW_TO_ASK_CONSENT_URL]],
+  ] as const)("about consent counts as read after %s", async (action, more, opened) => {
+    const rig = await makeReadyRig({}, ({ server }) => {
+      server.settings = { ...server.settings, consentCardAckAt: null }
+    })
+    await rig.joinCall()
+    await rig.clickToast(action, more)
+    expect([rig.shownToast(), rig.machine.opened]).toEqual([undefined, opened])
+    expect(rig.server.sentTo("/desktop/settings/consent-card-ack")).toHaveLength(1)
+  })
+})
+
+test("the tray starts a recording, tells why it can't, and opens the settings", async () => {
+  const rig = await makeReadyRig()
+  await rig.tell(IpcChannel.DesktopFlagsChanged, ALL_FLAGS_ON)
+  rig.sdk.setFault("startRecording", { refuse: "no", once: true })
+  await rig.settled(rig.trayIcon.choose("start-transcribing"), 10)
+  expect([rig.shownToast()?.variant, rig.tracked("desktop.manual.start.blocked").length]).toEqual(["info_only", 1])
+  await rig.settled(rig.trayIcon.choose("start-transcribing"), 10)
+  expect(rig.sdk.openRecordings()).toEqual(["desktop-audio"])
+  rig.trayIcon.choose("settings")
+  expect(rig.mainWindow.reveals.at(-1)).toBe("/settings")
+})

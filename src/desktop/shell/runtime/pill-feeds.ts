@@ -1,0 +1,48 @@
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import type { Schedule } from "../../common/timers.ts"
+import { makePillLevelPublisher } from "../../overlay-control/pill/pill-level-publisher.ts"
+import { makePillSpeakerPublisher } from "../../overlay-control/pill/pill-speaker-publisher.ts"
+import { makeSpeakerFloor, type SpeakerFloor } from "../../overlay-control/pill/speaker-floor.ts"
+import { clamp } from "../../overlay-control/windows/overlay-geometry.ts"
+import type { PillWindow } from "../../overlay-control/windows/pill-window.ts"
+import type { WindowManager } from "../windows/window-manager.ts"
+
+export interface PillFeeds {
+  readonly speakerFloor: SpeakerFloor
+  readonly publishLevel: (level: number) => void
+  readonly dispose: () => void
+}
+
+/** How loud it is and who speaks, for the pill; how loud it is, for the main window's meter. */
+export const makePillFeeds = (deps: {
+  readonly overlayManager: Pick<PillWindow, "sendPillLevel" | "sendPillSpeaker">
+  readonly windowManager: Pick<WindowManager, "send">
+  readonly scheduleTimeout: Schedule
+}): PillFeeds => {
+  const { overlayManager, scheduleTimeout, windowManager } = deps
+  const speaker = makePillSpeakerPublisher({ sendSpeaker: overlayManager.sendPillSpeaker, scheduleTimeout })
+  const speakerFloor = makeSpeakerFloor({ onFloorChanged: speaker.publish, scheduleTimeout })
+  const pillLevel = makePillLevelPublisher({
+    scheduleTimeout,
+    sendLevel: (level) => {
+      overlayManager.sendPillLevel(level)
+      if (level === 0) speakerFloor.clear() // In silence nobody speaks.
+    },
+  })
+  const mainWindowLevel = makePillLevelPublisher({
+    scheduleTimeout,
+    sendLevel: (level) =>
+      windowManager.send(IpcChannel.CaptureLevelChanged, { level: Number.isFinite(level) ? clamp(level, 0, 1) : 0 }),
+  })
+
+  return {
+    speakerFloor,
+    publishLevel: (level) => {
+      pillLevel.publish(level)
+      mainWindowLevel.publish(level)
+    },
+    dispose: () => {
+      for (const feed of [pillLevel, mainWindowLevel, speakerFloor, speaker]) feed.dispose()
+    },
+  }
+}

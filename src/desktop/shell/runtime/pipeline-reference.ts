@@ -1,0 +1,27 @@
+import { Effect } from "effect"
+import type { CallPipeline } from "../../capture/call-pipeline.ts"
+
+/**
+ * The call pipeline, for the services that it is built from and that must reach back to it. Until it exists, nothing
+ * records and nothing is detected.
+ */
+export const makePipelineReference = () => {
+  let pipeline: CallPipeline | undefined
+  return {
+    fill: (built: CallPipeline): void => void (pipeline = built),
+    current: (): CallPipeline | undefined => pipeline,
+    orchestrator: () => pipeline?.orchestrator ?? null,
+    isRecordingActive: (): boolean => pipeline?.orchestrator.isRecording() ?? false,
+    isMeetingDetected: (): boolean => pipeline?.isMeetingDetected() ?? false,
+    currentCaptureSession: () => pipeline?.currentCaptureSession() ?? null,
+    activeCallTarget: () => pipeline?.orchestrator.activeCallTarget() ?? null,
+    rearmRecordingRuntime: (): void => pipeline?.rearmRecordingRuntime(),
+    ensureRecordingRuntime: (): Effect.Effect<void> => pipeline?.ensureRecordingRuntime ?? Effect.void,
+    stopActiveRecording: (): Effect.Effect<void> => pipeline?.orchestrator.stopActiveRecording ?? Effect.void,
+    endActiveRecordingForSuspend: (): Effect.Effect<void> =>
+      Effect.catchCause(pipeline?.orchestrator.endActiveRecordingForSuspend ?? Effect.void, (cause) =>
+        Effect.logError("suspend: end active recording failed", cause),
+      ),
+  }
+}
+export type PipelineReference = ReturnType<typeof makePipelineReference>

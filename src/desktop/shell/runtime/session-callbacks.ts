@@ -1,0 +1,80 @@
+import { makeLogger } from "../../common/logger.ts"
+import type { RunFork } from "../../common/run-fork.ts"
+import { makeDismissCallCard } from "../../overlay-control/actions/call-card-closing.ts"
+import type { MeetingCallIntentRegistry } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
+import type { SessionFencedPoll } from "../../overlay-control/session-fenced-poll.ts"
+import type { SettingMirror } from "../../overlay-control/setting-mirror.ts"
+import type { TrayHook } from "../../overlay-control/tray/tray-hook.ts"
+import type { ToastWindow } from "../../overlay-control/windows/toast-window.ts"
+import type { CallCardListener } from "./call-card-listener.ts"
+import type { PipelineReference } from "./pipeline-reference.ts"
+import type { RelayedFlags } from "./relayed-flags.ts"
+import type { SessionReadiness } from "./session-readiness.ts"
+
+export interface SessionCallbackDeps {
+  readonly readiness: SessionReadiness
+  readonly trayHook: Pick<TrayHook, "clearCalendarData" | "handleRendererGone" | "refreshFromSettings">
+  readonly trayCalendarPoll: Pick<SessionFencedPoll, "pollNow">
+  readonly settingMirrors: ReadonlyArray<Pick<SettingMirror, "refresh" | "reset">>
+  readonly flags: Pick<RelayedFlags, "reset">
+  readonly overlayManager: Pick<ToastWindow, "currentCallCard" | "currentCallCardOwner" | "dismiss">
+  readonly callCardListener: Pick<CallCardListener, "setMounted">
+  readonly callIntents: Pick<MeetingCallIntentRegistry, "clearAll">
+  readonly calls: Pick<PipelineReference, "current" | "ensureRecordingRuntime">
+  readonly runFork: RunFork
+}
+
+/** What the rest of the app does when the signed-in session begins, changes and ends. */
+export const makeSessionCallbacks = (deps: SessionCallbackDeps) => {
+  const { calls, overlayManager, readiness, runFork, settingMirrors, trayCalendarPoll, trayHook } = deps
+  const logger = makeLogger(runFork)
+  const dismissCallCard = makeDismissCallCard(overlayManager)
+
+  const beginMeetingDetection = () => runFork(calls.ensureRecordingRuntime())
+
+  const refreshFromSettings = (): void => {
+    runFork(trayHook.refreshFromSettings)
+    for (const mirror of settingMirrors) runFork(mirror.refresh)
+  }
+
+  const endCallPrompts = (): void => {
+    const pipeline = calls.current()
+    if (!pipeline) {
+      return logger.warn("A session ended before the call pipeline existed; no call card or ad-hoc prompt was closed")
+    }
+    if (overlayManager.currentCallCard() !== null) dismissCallCard()
+    pipeline.settleActiveAdHoc(false)
+  }
+
+  const clearCallIntents = (): void => {
+    const cleared = deps.callIntents.clearAll()
+    if (cleared > 0) logger.info("Meeting intents cleared at session end", { cleared })
+  }
+
+  return {
+    onAuthTokenSet: (): void => {
+      refreshFromSettings()
+      trayCalendarPoll.pollNow()
+      if (readiness.isOnboardingComplete()) beginMeetingDetection()
+    },
+    onOnboardingCompleted: (): void => {
+      readiness.completeOnboarding()
+      beginMeetingDetection()
+      refreshFromSettings()
+      trayCalendarPoll.pollNow()
+    },
+    onSettingsChanged: refreshFromSettings,
+    /** Nothing that one user chose may act for the next. A recording that is under way goes on. */
+    onSessionEnded: (): void => {
+      readiness.endSession()
+      trayHook.clearCalendarData()
+      trayHook.handleRendererGone()
+      for (const mirror of settingMirrors) mirror.reset()
+      deps.flags.reset()
+      endCallPrompts()
+      deps.callCardListener.setMounted(false, "session_end")
+      clearCallIntents()
+      calls.current()?.orchestrator.releaseCallIdentity()
+    },
+  }
+}
