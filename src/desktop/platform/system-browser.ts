@@ -1,6 +1,7 @@
 import { Effect } from "effect"
 import { shell } from "electron"
 import { ShellError } from "#contract/desktop-errors.ts"
+import { errorText } from "../common/log-lines.ts"
 
 /** Hands an address to whatever the OS has for its scheme, unchecked: only the external-link policy may hold this. */
 export interface SystemBrowser {
@@ -11,6 +12,6 @@ export const systemBrowser: SystemBrowser = {
   open: (url) =>
     Effect.tryPromise({
       try: () => shell.openExternal(url),
-      catch: (error) => new ShellError({ message: error instanceof Error ? error.message : String(error) }),
+      catch: (error) => new ShellError({ message: errorText(error) }),
     }),
 }

@@ -1,7 +1,7 @@
 import { Effect, Result } from "effect"
 import type { ConsentError } from "#contract/backend-errors.ts"
 import { type PerMeetingMode, resolveEffectiveMode } from "#contract/recording-mode.ts"
-import { logWarning } from "../log-lines.ts"
+import { logWarning } from "../../common/log-lines.ts"
 import type { ConsentBindings, MeetingReference } from "./consent-bindings.ts"
 import type { ConsentCardProducer } from "./consent-card-producer.ts"
 import type { ConsentBanner } from "./consent-ipc-targets.ts"

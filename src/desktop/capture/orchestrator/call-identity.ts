@@ -1,8 +1,8 @@
 import type { MeetingContext } from "#contract/capture-session.ts"
 import type { DetectedMeeting } from "#contract/detected-meeting.ts"
 import { linksMatch, meetingKey } from "#contract/meeting-link/meeting-key.ts"
+import { NONE } from "../../common/log-lines.ts"
 import { logSafeUrl } from "../../common/log-safe-url.ts"
-import { NONE } from "../log-lines.ts"
 
 export interface CallIdentity {
   readonly meetingLink: string | null

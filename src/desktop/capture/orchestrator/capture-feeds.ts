@@ -1,6 +1,6 @@
 import type { DesktopParticipantEvent, TranscriptChunk } from "#contract/transcript.ts"
 import type { Unsubscribe } from "../../common/listener-registry.ts"
-import { logWarning } from "../log-lines.ts"
+import { logWarning } from "../../common/log-lines.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
 
 const MAX_HELD_PARTICIPANT_EVENTS = 200

@@ -1,4 +1,4 @@
-import { logInfo, NONE } from "../log-lines.ts"
+import { logInfo, NONE } from "../../common/log-lines.ts"
 import { type CallIdentity, type CapturedCall, hostOf, positivelyIdentifiesSameCall } from "./call-identity.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
 

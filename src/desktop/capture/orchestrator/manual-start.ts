@@ -5,7 +5,7 @@ import type { ManualStartContext, ManualStartInput } from "#contract/manual-star
 import { linksMatch, provablyDifferentCall } from "#contract/meeting-link/meeting-key.ts"
 import type { ManualStartError } from "#contract/start-refusal.ts"
 import { NOT_READ } from "#contract/zoom-identity.ts"
-import { logInfo, logWarning, NONE } from "../log-lines.ts"
+import { logInfo, logWarning, NONE } from "../../common/log-lines.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
 import { hostOf } from "./call-identity.ts"
 import type { CallResolver } from "./call-resolution.ts"

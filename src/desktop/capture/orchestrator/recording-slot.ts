@@ -1,6 +1,6 @@
 import { Deferred, Effect } from "effect"
 import type { DetectedMeeting } from "#contract/detected-meeting.ts"
-import { logInfo } from "../log-lines.ts"
+import { logInfo } from "../../common/log-lines.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
 import { NO_CAPTURE, type OrchestratorState } from "./orchestrator-state.ts"
 

@@ -1,7 +1,7 @@
 import { Deferred, Effect } from "effect"
 import type { StopReason } from "#contract/capture-session.ts"
 import { makeListenerRegistry } from "../../common/listener-registry.ts"
-import { orLogCrash } from "../log-lines.ts"
+import { orLogCrash } from "../../common/log-lines.ts"
 import { identityLink } from "./call-identity.ts"
 import { STOP_RETRY_INTERVAL } from "./native-capture.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"

@@ -4,10 +4,10 @@ import { RECORDING_SESSION_NOT_FOUND_TAG } from "#contract/backend-errors.ts"
 import type { CaptureSession } from "#contract/capture-session.ts"
 import type { DetectedMeeting } from "#contract/detected-meeting.ts"
 import type { RecordingMode } from "#contract/recording-mode.ts"
+import { logError, logInfo, logWarning, NONE, orLogCrash, orWarn } from "../../common/log-lines.ts"
 import type { DesktopSessionResponse } from "../../shell/backend/api-answers.ts"
 import type { DesktopSessionInput } from "../../shell/backend/api-bodies.ts"
 import type { Assist } from "../../shell/backend/assist-registry.ts"
-import { logError, logInfo, logWarning, NONE, orLogCrash, orWarn } from "../log-lines.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
 import {
   CALL_PLATFORMS,

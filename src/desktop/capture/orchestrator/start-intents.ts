@@ -2,11 +2,11 @@ import { Effect } from "effect"
 import type { DetectedMeeting } from "#contract/detected-meeting.ts"
 import type { PerMeetingMode } from "#contract/recording-mode.ts"
 import { manualStartBlockedContent, type ManualStartError } from "#contract/start-refusal.ts"
+import { logInfo, NONE, orWarn } from "../../common/log-lines.ts"
 import type {
   MeetingCallIntentEntry,
   StartIntentEntry,
 } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
-import { logInfo, NONE, orWarn } from "../log-lines.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
 import type { CallResolution } from "./call-resolution.ts"
 import type { LeftMeeting } from "./left-meetings.ts"

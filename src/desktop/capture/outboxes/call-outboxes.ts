@@ -1,11 +1,11 @@
 import { Effect } from "effect"
+import { errorText, logError, logInfo, logWarning, type WarningLogger } from "../../common/log-lines.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { Schedule } from "../../common/timers.ts"
 import type { ChatNoticeEventPost, ConsentEventPost } from "../../shell/backend/api-bodies.ts"
 import type { ApiClientError } from "../../shell/backend/api-client-error.ts"
 import type { ApiClient } from "../../shell/backend/api-client.ts"
 import type { DesktopStores } from "../../shell/storage/desktop-stores.ts"
-import { errorText, logError, logInfo, logWarning, type WarningLogger } from "../log-lines.ts"
 import { makeChatNoticeAuditBuffer, makeConsentAuditBuffer } from "./audit-buffers.ts"
 import { makeSessionEndBuffer } from "./session-end-buffer.ts"
 

@@ -1,8 +1,8 @@
+import type { WarningLogger } from "../../common/log-lines.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { Schedule } from "../../common/timers.ts"
 import type { DeliveryBufferConfig, QueueEntry } from "../../shell/backend/delivery-buffer.ts"
 import type { JsonArrayStore } from "../../shell/storage/json-array-store.ts"
-import type { WarningLogger } from "../log-lines.ts"
 
 interface Stamp {
   readonly userId?: string

@@ -11,7 +11,7 @@ import type { TrayState } from "#contract/tray.ts"
 import type { ChannelRegistry } from "#desktop/platform/channel-registry.ts"
 import { BootstrapError, type LifecycleHook } from "#desktop/shell/lifecycle-hook.ts"
 import { isMainWindowFrame, RENDERER_URL } from "#desktop/shell/renderer-frames.ts"
-import { logInfo, logWarning } from "../log-lines.ts"
+import { logInfo, logWarning } from "../../common/log-lines.ts"
 import { makePermissionService, type PermissionService, type PermissionServiceDeps } from "./permission-service.ts"
 
 export interface PermissionHookDeps extends PermissionServiceDeps {

@@ -5,7 +5,7 @@ import { makeListenerRegistry, type Unsubscribe } from "#desktop/common/listener
 import type { RunFork } from "#desktop/common/run-fork.ts"
 import type { OsPermissions } from "#desktop/platform/os-permissions.ts"
 import type { ScreenRecordingPromptStore } from "#desktop/shell/storage/file-stores.ts"
-import { logDebug, logInfo, logWarning } from "../log-lines.ts"
+import { logDebug, logInfo, logWarning } from "../../common/log-lines.ts"
 import type { PermissionsAddon } from "../native/permissions-addon.ts"
 import { isKnownSystemAudioStatus, systemAudioState } from "../relay/capture-health-tracker.ts"
 import { RecallPermissionStatus } from "../sdk/recall-events.ts"

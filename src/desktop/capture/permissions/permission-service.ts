@@ -4,7 +4,7 @@ import type { PermissionKind, PermissionSnapshot, Platform } from "#contract/per
 import type { TrayState } from "#contract/tray.ts"
 import { makeListenerRegistry, type Unsubscribe } from "#desktop/common/listener-registry.ts"
 import type { RunFork } from "#desktop/common/run-fork.ts"
-import { logInfo } from "../log-lines.ts"
+import { logInfo } from "../../common/log-lines.ts"
 import { type CapturePermission, firstMissingBootGate, firstMissingCapture, trayStateFor } from "./permission-gates.ts"
 import type { PermissionPort } from "./permission-port.ts"
 

@@ -4,7 +4,7 @@ import { decodePayload } from "#contract/parse-error-shape.ts"
 import { type RawMediaSetupLock, RawMediaSetupRequest, type RawMediaSetupResponse } from "#contract/raw-media.ts"
 import type { Unsubscribe } from "#desktop/common/listener-registry.ts"
 import type { InvokeEvent } from "#desktop/shell/renderer-frames.ts"
-import { logWarning } from "../log-lines.ts"
+import { logWarning } from "../../common/log-lines.ts"
 import type { PermissionHookDeps } from "./permission-hook.ts"
 import type { RawMediaSetup } from "./raw-media-setup.ts"
 

@@ -11,7 +11,7 @@ import {
 import { makeListenerRegistry, type Unsubscribe } from "#desktop/common/listener-registry.ts"
 import type { RunFork } from "#desktop/common/run-fork.ts"
 import type { Cancel, Schedule } from "#desktop/common/timers.ts"
-import { logInfo, logWarning } from "../log-lines.ts"
+import { logInfo, logWarning } from "../../common/log-lines.ts"
 import { RecallPermissionStatus } from "../sdk/recall-events.ts"
 import type { RecallSdk } from "../sdk/recall-sdk.ts"
 import { makePayloadReader, subscribeToSdk } from "../sdk/sdk-subscription.ts"

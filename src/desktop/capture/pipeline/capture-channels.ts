@@ -4,6 +4,7 @@ import { CaptureSession } from "#contract/capture-session.ts"
 import { IpcChannel } from "#contract/ipc-channel.ts"
 import { decodePayload, parseErrorShape } from "#contract/parse-error-shape.ts"
 import { type RecordingTransitionResult, VoiceModeStateChangedPayload } from "#contract/recording-control.ts"
+import { errorText, logInfo, logWarning } from "../../common/log-lines.ts"
 import { logSafeUrl } from "../../common/log-safe-url.ts"
 import type { ChannelRegistry } from "../../platform/channel-registry.ts"
 import {
@@ -12,7 +13,6 @@ import {
   RENDERER_URL,
   type SenderFrame,
 } from "../../shell/renderer-frames.ts"
-import { errorText, logInfo, logWarning } from "../log-lines.ts"
 import type { CallOrchestrator } from "../orchestrator/call-orchestrator.ts"
 import { type CaptureStartDeps, makeCaptureStartHandler, START_FAILED } from "./capture-start-channel.ts"
 

@@ -8,8 +8,8 @@ import {
   type ManualStartError,
   type StartRefusal,
 } from "#contract/start-refusal.ts"
+import { errorText, logInfo, logWarning } from "../../common/log-lines.ts"
 import type { NotificationManager } from "../../overlay-control/windows/notification-manager.ts"
-import { errorText, logInfo, logWarning } from "../log-lines.ts"
 import type { CallOrchestrator } from "../orchestrator/call-orchestrator.ts"
 
 /** An answer later than this may arrive after the web app has stopped waiting for it. */

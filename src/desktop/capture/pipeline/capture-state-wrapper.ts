@@ -2,7 +2,7 @@ import { Effect } from "effect"
 import { isBenignStopOfNothing } from "#contract/capture-errors.ts"
 import type { CaptureSession, CaptureSessionState } from "#contract/capture-session.ts"
 import { BotSessionId } from "#contract/identifiers.ts"
-import { logDebug } from "../log-lines.ts"
+import { logDebug } from "../../common/log-lines.ts"
 import type { AudioCaptureManager } from "../sdk/audio-capture-manager.ts"
 
 /** The capture manager, with every change of its state published: the windows, the pill and the tray live by that. */

@@ -1,7 +1,7 @@
 import { type Duration, Effect } from "effect"
+import { logError, logWarning, NONE } from "../../common/log-lines.ts"
 import type { ApiClientError } from "../../shell/backend/api-client-error.ts"
 import type { ApiClient } from "../../shell/backend/api-client.ts"
-import { logError, logWarning, NONE } from "../log-lines.ts"
 import {
   type MeetingContextResolver,
   NO_MEETING_CONTEXT,

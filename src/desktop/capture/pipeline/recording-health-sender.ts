@@ -1,7 +1,7 @@
 import { Effect } from "effect"
+import { logWarning } from "../../common/log-lines.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { ApiClient } from "../../shell/backend/api-client.ts"
-import { logWarning } from "../log-lines.ts"
 import type { TranscriptRelay } from "../relay/backend-transcript-relay.ts"
 import { PARTICIPANT_POSTS_SETTLE_WAIT, type ParticipantEventRelay } from "../relay/participant-event-relay.ts"
 import { type RecordingHealthCollector, toRecordingHealthReport } from "../relay/recording-health-collector.ts"

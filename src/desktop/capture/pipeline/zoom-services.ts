@@ -1,6 +1,6 @@
 import type { Platform } from "#contract/permissions.ts"
+import { logWarning } from "../../common/log-lines.ts"
 import type { RunFork } from "../../common/run-fork.ts"
-import { logWarning } from "../log-lines.ts"
 import { type ChatInjectionAddonLoad, loadNativeChatInjectionAddon } from "../native/chat-injection-addon.ts"
 import {
   loadNativeZoomMeetingIdentityAddon,

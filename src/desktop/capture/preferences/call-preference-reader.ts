@@ -1,8 +1,8 @@
 import { Effect } from "effect"
 import type { PerMeetingMode } from "#contract/recording-mode.ts"
+import { logWarning } from "../../common/log-lines.ts"
 import type { MeetingCallPreference } from "../../shell/backend/api-answers.ts"
 import type { ApiClient } from "../../shell/backend/api-client.ts"
-import { logWarning } from "../log-lines.ts"
 
 const LOOKBACK_MS = 15 * 60_000
 const LOOKAHEAD_MS = 24 * 3_600_000

@@ -1,13 +1,13 @@
 import { Effect, Exit } from "effect"
 import type { TranscriptChunk } from "#contract/transcript.ts"
 import { makeListenerRegistry, type Unsubscribe } from "../../common/listener-registry.ts"
+import { logError, logInfo, logWarning, type WarningLogger } from "../../common/log-lines.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import { type Schedule, scheduleTimeout } from "../../common/timers.ts"
 import type { ApiClientError } from "../../shell/backend/api-client-error.ts"
 import type { ApiClient } from "../../shell/backend/api-client.ts"
 import { computeBackoffDelay } from "../../shell/backend/backoff-delay.ts"
 import { type FailureDisposition, makeDeliveryPump } from "../../shell/backend/delivery-pump.ts"
-import { logError, logInfo, logWarning, type WarningLogger } from "../log-lines.ts"
 import { makeSessionLivenessGate, type SessionEndReport } from "./session-liveness-gate.ts"
 import {
   type DeliveryStats,

@@ -1,11 +1,11 @@
 import { Deferred, type Duration, Effect, Semaphore } from "effect"
+import { clipped } from "#contract/text.ts"
 import type { DesktopParticipantEvent } from "#contract/transcript.ts"
-import { clipped } from "../../common/clipped.ts"
+import { logWarning } from "../../common/log-lines.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { ParticipantEventPost } from "../../shell/backend/api-bodies.ts"
 import type { ApiClientError } from "../../shell/backend/api-client-error.ts"
 import type { ApiClient } from "../../shell/backend/api-client.ts"
-import { logWarning } from "../log-lines.ts"
 import { putBounded, takeEntry } from "./bounded-map.ts"
 
 const MAX_LABEL_LENGTH = 256

@@ -1,8 +1,8 @@
 import { Effect, Option } from "effect"
+import { logInfo, type WarningLogger } from "../../common/log-lines.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { JsonArrayStore } from "../../shell/storage/json-array-store.ts"
 import type { ActiveSessionMarker } from "../../shell/storage/persisted-entries.ts"
-import { logInfo, type WarningLogger } from "../log-lines.ts"
 
 export interface SessionReconciliationDeps {
   readonly store: JsonArrayStore<ActiveSessionMarker>

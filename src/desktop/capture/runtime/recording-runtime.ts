@@ -1,6 +1,6 @@
 import { Effect, Semaphore } from "effect"
 import type { RunFork } from "#desktop/common/run-fork.ts"
-import { errorText, logError, logInfo, logWarning } from "../log-lines.ts"
+import { errorText, logError, logInfo, logWarning } from "../../common/log-lines.ts"
 import { makeTaskGroup } from "../orchestrator/task-group.ts"
 import type { CapturePermission } from "../permissions/permission-gates.ts"
 import type { PermissionService } from "../permissions/permission-service.ts"

@@ -2,7 +2,7 @@ import { Duration, Effect } from "effect"
 import type { RuntimeRecoveredBy } from "#contract/capture-health.ts"
 import { makeListenerRegistry, type Unsubscribe } from "#desktop/common/listener-registry.ts"
 import type { RunFork } from "#desktop/common/run-fork.ts"
-import { logError, logInfo, logWarning, orLogCrash } from "../log-lines.ts"
+import { logError, logInfo, logWarning, orLogCrash } from "../../common/log-lines.ts"
 import { makeTaskGroup } from "../orchestrator/task-group.ts"
 import type { RecallSdk, SidecarExit } from "../sdk/recall-sdk.ts"
 

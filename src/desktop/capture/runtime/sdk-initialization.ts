@@ -1,6 +1,6 @@
 import { Duration, Effect, Option, Semaphore } from "effect"
 import type { TrayState } from "#contract/tray.ts"
-import { logError, logWarning } from "../log-lines.ts"
+import { logError, logWarning } from "../../common/log-lines.ts"
 import type { PermissionService } from "../permissions/permission-service.ts"
 import type { RecallSdk } from "../sdk/recall-sdk.ts"
 

@@ -4,7 +4,7 @@ import type { CaptureHealthMedia } from "#contract/capture-health.ts"
 import type { CaptureResult, CaptureSession, MeetingContext } from "#contract/capture-session.ts"
 import type { DesktopParticipantEvent, TranscriptChunk } from "#contract/transcript.ts"
 import { makeListenerRegistry, type Unsubscribe } from "#desktop/common/listener-registry.ts"
-import { logDebug } from "../log-lines.ts"
+import { logDebug } from "../../common/log-lines.ts"
 import { rmsLevelOfS16leChunk } from "./audio-level.ts"
 import { decodeParticipantEvent } from "./participant-events.ts"
 import {

@@ -5,7 +5,7 @@ import { makeListenerRegistry, type Unsubscribe } from "#desktop/common/listener
 import type { RunFork } from "#desktop/common/run-fork.ts"
 import { type Cancel, type Schedule, scheduleTimeout as realScheduleTimeout } from "#desktop/common/timers.ts"
 import { logSafeUrl } from "#desktop/common/log-safe-url.ts"
-import { logInfo, logWarning, NONE } from "../log-lines.ts"
+import { logInfo, logWarning, NONE } from "../../common/log-lines.ts"
 import type { ActiveWindowRef } from "./active-window-ref.ts"
 import { RecallLogEvent, RecallMeetingDetectedEvent } from "./recall-events.ts"
 import type { RecallEventSource } from "./recall-sdk-module.ts"

@@ -9,7 +9,7 @@ import type {
   MeetingContext,
 } from "#contract/capture-session.ts"
 import type { RunFork } from "#desktop/common/run-fork.ts"
-import { logError, logInfo, logWarning } from "../log-lines.ts"
+import { logError, logInfo, logWarning } from "../../common/log-lines.ts"
 import type { ActiveWindowRef } from "./active-window-ref.ts"
 import { RecallRawMediaFlag, RecallRecordingEvent } from "./recall-events.ts"
 import type { RecallSdk } from "./recall-sdk.ts"

@@ -2,7 +2,7 @@ import { Result, type Schema } from "effect"
 import { decodePayload, parseErrorShape } from "#contract/parse-error-shape.ts"
 import type { Unsubscribe } from "#desktop/common/listener-registry.ts"
 import type { RunFork } from "#desktop/common/run-fork.ts"
-import { logWarning } from "../log-lines.ts"
+import { logWarning } from "../../common/log-lines.ts"
 import type { RecallEventListener, RecallEventName, RecallEventSource } from "./recall-sdk-module.ts"
 
 export const subscribeToSdk = (

@@ -1,6 +1,6 @@
 import { Duration, Effect, Semaphore } from "effect"
 import { ChatInjectionError, type ChatInjectionFailureReason } from "#contract/capture-errors.ts"
-import { logWarning } from "../log-lines.ts"
+import { logWarning } from "../../common/log-lines.ts"
 import {
   type ChatInjectionAddon,
   type ChatInjectionAddonResult,

@@ -8,7 +8,7 @@ import {
   zoomIdentityYieldsEvidence,
   type ZoomTitleReadOutcome,
 } from "#contract/zoom-identity.ts"
-import { logInfo, logWarning } from "../log-lines.ts"
+import { logInfo, logWarning } from "../../common/log-lines.ts"
 import { makeOneShot, type OneShot } from "./one-shot.ts"
 import type { ZoomMeetingIdentityBindings } from "./zoom-meeting-identity-bindings.ts"
 

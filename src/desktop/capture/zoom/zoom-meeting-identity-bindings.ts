@@ -1,6 +1,6 @@
 import { Clock, Duration, Effect, Schedule, Schema, Semaphore } from "effect"
 import { ZoomIdentityNativeFailure } from "#contract/zoom-identity.ts"
-import { logWarning } from "../log-lines.ts"
+import { logWarning } from "../../common/log-lines.ts"
 import type { ZoomMeetingIdentityAddon, ZoomMeetingIdentityAddonResult } from "../native/zoom-meeting-identity-addon.ts"
 
 const NATIVE_CALL_TIMEOUT = Duration.seconds(5)

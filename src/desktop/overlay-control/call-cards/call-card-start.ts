@@ -12,9 +12,9 @@ import {
   type NoticeContent,
   START_FAILED_CONTENT,
 } from "#contract/start-refusal.ts"
+import { clipped } from "#contract/text.ts"
 import { TRAY_FEED_MAX_TEXT_LENGTH } from "#contract/tray.ts"
 import type { EffectiveModeRead } from "../../capture/preferences/call-preference-reader.ts"
-import { clipped } from "../../common/clipped.ts"
 import type { CalendarMeeting } from "../../shell/backend/api-answers.ts"
 import type { RendererReadiness } from "./renderer-readiness.ts"
 

@@ -9,13 +9,13 @@ import {
   type NoticeContent,
   START_FAILED_CONTENT,
 } from "#contract/start-refusal.ts"
+import { clipped } from "#contract/text.ts"
 import {
   TRAY_FEED_MAX_TEXT_LENGTH,
   type TrayInProgressFeedEntry,
   TrayStartCommandPayload,
   type TrayStopCommandPayload,
 } from "#contract/tray.ts"
-import { clipped } from "../../common/clipped.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { TrayActivity } from "./tray-activity.ts"
 import type { TrayLiveRow } from "./tray-context.ts"

@@ -5,9 +5,9 @@ import type { DesktopSettingsUpdates } from "#contract/desktop-settings.ts"
 import type { CallPlatform } from "#contract/meeting-platform.ts"
 import type { CallResolveContext } from "#contract/observed-values.ts"
 import type { Platform } from "#contract/permissions.ts"
+import { clipped } from "#contract/text.ts"
 import type { DesktopParticipantEvent, TranscriptionLagBasis } from "#contract/transcript.ts"
 import { type ZoomIdentity, zoomIdentityToWire, type ZoomTitleReadOutcome } from "#contract/zoom-identity.ts"
-import { clipped } from "../../common/clipped.ts"
 
 export const MEETING_TITLE_MAX_LENGTH = 512
 export const MEETING_LINK_MAX_LENGTH = 2048

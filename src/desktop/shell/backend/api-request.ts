@@ -6,7 +6,7 @@ import {
   UpgradeRequiredBody,
 } from "#contract/force-upgrade.ts"
 import { parseErrorShape } from "#contract/parse-error-shape.ts"
-import { clipped } from "../../common/clipped.ts"
+import { clipped } from "#contract/text.ts"
 import { tokenSubject } from "../session/token-subject.ts"
 import { ApiClientError } from "./api-client-error.ts"
 import { type ApiAnswer, type ApiRequest, type ApiTransportDeps, makeApiTransport } from "./api-transport.ts"

@@ -2,6 +2,7 @@ import { createHash } from "node:crypto"
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { Effect, Option, Schema } from "effect"
+import { errorText } from "../../common/log-lines.ts"
 import type { RecallSdkManifest } from "../desktop-config.ts"
 
 export const RECALL_SDK_ENTRY_FILE = "index.js"
@@ -24,8 +25,7 @@ export const recallSdkFolderFiles = (sdkDir: string): RecallSdkFiles => ({
   read: (file) =>
     Effect.tryPromise({
       try: () => readFile(join(sdkDir, file)),
-      catch: (cause) =>
-        new RecallSdkReadError({ file, message: cause instanceof Error ? cause.message : String(cause) }),
+      catch: (cause) => new RecallSdkReadError({ file, message: errorText(cause) }),
     }),
 })
 

@@ -1,4 +1,4 @@
-import { clipped } from "../../common/clipped.ts"
+import { clipped } from "#contract/text.ts"
 import { ORVO_PROTOCOL } from "../renderer-frames.ts"
 import {
   AUTH_CODE_MAX_LENGTH,

@@ -4,7 +4,7 @@ import {
   DESKTOP_LOGIN_PROVIDERS,
   type DesktopLoginProvider,
 } from "#contract/session-state.ts"
-import { clipped } from "../../common/clipped.ts"
+import { clipped } from "#contract/text.ts"
 import type { Logger } from "../../common/logger.ts"
 import type { NativeAuthProvider } from "./auth0-native-provider.ts"
 

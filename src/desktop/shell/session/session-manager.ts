@@ -9,8 +9,8 @@ import type {
   SessionStatus,
   SessionStatusPush,
 } from "#contract/session-state.ts"
+import { clipped } from "#contract/text.ts"
 import { formatError } from "../../common/cause-chain.ts"
-import { clipped } from "../../common/clipped.ts"
 import { makeListenerRegistry, type Unsubscribe } from "../../common/listener-registry.ts"
 import { makeLogger } from "../../common/logger.ts"
 import type { RunFork } from "../../common/run-fork.ts"

@@ -1,1 +1,0 @@
-export { clipped } from "#contract/text.ts"
