@@ -3,6 +3,8 @@ import { useCallback, useState } from "react"
 import { useCurrentUser } from "#web/account/current-user.ts"
 import { DeleteThreadProvider } from "#web/threads/actions/delete-thread-provider.tsx"
 import { useEngagementNavigation } from "../analytics/use-engagement-navigation.ts"
+import { CalendarImportRelays, DesktopShellRelays } from "../desktop/hosts-on-demand.tsx"
+import { useOfflineNavigationGuard } from "../root/code-on-demand.tsx"
 import { useWebSessionEvents } from "../session-events/web-session-events.ts"
 import { SettingsHost } from "../settings/settings-host.tsx"
 import { listPageOf } from "../sidebar/sidebar-actions.ts"
@@ -23,6 +25,7 @@ export const AppShell = () => {
   useAnalyticsIdentity(user)
   useEngagementNavigation(user !== null)
   useForgetSessionOnLeave()
+  useOfflineNavigationGuard()
 
   const { openWidget } = useSupportWidget()
   const { deleteThread, sendPending } = useShellThreadDelete()
@@ -40,6 +43,8 @@ export const AppShell = () => {
 
   return (
     <>
+      <CalendarImportRelays />
+      <DesktopShellRelays />
       <AppLayoutWithNav
         actions={actions}
         onMoveThread={requestMove}

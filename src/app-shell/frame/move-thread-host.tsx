@@ -1,6 +1,10 @@
 import { useGlobalToast } from "#design-system/use-global-toast.ts"
-import { MoveThreadDialog } from "#web/library/workspaces/move-thread-dialog.tsx"
 import { useThreadActions } from "#web/threads/actions/use-thread-actions.ts"
+import { dialogOnDemand } from "../root/code-on-demand.tsx"
+
+const MoveThreadDialog = dialogOnDemand(
+  async () => (await import("#web/library/workspaces/move-thread-dialog.tsx")).MoveThreadDialog,
+)
 
 export interface MoveThreadRequest {
   readonly threadId: string

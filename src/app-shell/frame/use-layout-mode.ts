@@ -4,7 +4,7 @@ import { usePersistedBoolean } from "#web/base/layout/use-persisted-value.ts"
 
 const LAYOUT_TRANSITION_MS = 300
 
-export type LayoutMode = "full-nav" | "no-nav"
+type LayoutMode = "full-nav" | "no-nav"
 
 export const useOnboardingState = (completedAt: string | null | undefined, isLoading: boolean) => ({
   isComplete: Boolean(completedAt),

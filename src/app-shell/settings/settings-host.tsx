@@ -1,18 +1,17 @@
 import { useSettingsModal } from "#web/settings/settings-modal-state.ts"
-import { SettingsModal } from "#web/settings/settings-modal.tsx"
-import { PlainConnectorDetail, useSettingsSections } from "./settings-sections.tsx"
+import { dialogOnDemand } from "../root/code-on-demand.tsx"
+
+const AppSettingsDialog = dialogOnDemand(async () => (await import("./app-settings-dialog.tsx")).AppSettingsDialog)
 
 /** The window's one settings dialog. */
 export const SettingsHost = () => {
   const { state, closeSettings } = useSettingsModal()
   return (
-    <SettingsModal
+    <AppSettingsDialog
       open={state.open}
       onOpenChange={closeSettings}
       initialSection={state.section}
       detailRequest={state.detail}
-      sections={useSettingsSections()}
-      defaultDetailContent={PlainConnectorDetail}
     />
   )
 }

@@ -17,7 +17,7 @@ const plain = (id: RoutableSettingsSection, label: string, icon: string, purpose
   component: () => <PlainPane title={label} icon={icon} purpose={purpose} />,
 })
 
-/** Every section with its pane. A pane of another room is loaded lazily, so that the first screen doesn't carry it. */
+/** Every section with its pane. */
 const settingsSections: ReadonlyArray<SettingsSection> = [
   { id: "general", label: "Profile", icon: "ph:user", component: GeneralSection },
   plain(

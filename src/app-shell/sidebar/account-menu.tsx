@@ -27,18 +27,40 @@ export const UserAvatar = ({ profile: { name, avatarUrl } }: { readonly profile:
   </span>
 )
 
-const ProfileSummary = ({ profile }: { readonly profile: SidebarProfile }) => (
-  <>
-    <UserAvatar profile={profile} />
-    <span className="flex min-w-0 flex-1 flex-col text-start">
-      <span title={profile.name} className="truncate type-nav leading-4.5">
-        {profile.name}
-      </span>
-      <span title={profile.email} className="truncate type-micro text-muted-foreground">
-        {profile.email}
-      </span>
-    </span>
-  </>
+interface TriggerProps {
+  readonly profile: SidebarProfile | null
+}
+
+const labelFor = (profile: SidebarProfile | null): string =>
+  profile ? `Account menu for ${profile.name}` : "Account menu"
+
+const CollapsedTrigger = ({ profile }: TriggerProps) => (
+  <DropdownMenuTrigger asChild aria-label={labelFor(profile)}>
+    <Button variant="ghost" size="icon" className="mx-1 my-2">
+      {profile ? <UserAvatar profile={profile} /> : <Icon icon="ph:user" />}
+    </Button>
+  </DropdownMenuTrigger>
+)
+
+/** The button lies over the texts and doesn't hold them: its name would have to repeat all that it shows. */
+const ExpandedTrigger = ({ profile }: TriggerProps) => (
+  <div className="relative flex h-12 w-full items-center gap-2.5 rounded px-2 transition-colors hover:bg-secondary-hover has-data-[state=open]:bg-secondary-hover">
+    {profile && (
+      <>
+        <UserAvatar profile={profile} />
+        <div className="min-w-0 flex-1">
+          <p className="truncate type-nav leading-4.5">{profile.name}</p>
+          <p className="truncate type-micro text-muted-foreground">{profile.email}</p>
+        </div>
+      </>
+    )}
+    <Icon icon="ph:dots-three-vertical" className="ml-auto text-muted-foreground" />
+    <DropdownMenuTrigger
+      aria-label={labelFor(profile)}
+      title={profile ? `${profile.name}\n${profile.email}` : undefined}
+      className={cn("absolute inset-0 rounded", FOCUS_RING_INSET)}
+    />
+  </div>
 )
 
 interface Props extends Pick<SidebarActions, "onSettings" | "onHelp" | "onLogout"> {
@@ -48,24 +70,7 @@ interface Props extends Pick<SidebarActions, "onSettings" | "onHelp" | "onLogout
 
 export const AccountMenu = ({ profile, collapsed, onSettings, onHelp, onLogout }: Props) => (
   <DropdownMenu modal={false}>
-    <DropdownMenuTrigger asChild aria-label={profile ? `Account menu for ${profile.name}` : "Account menu"}>
-      {collapsed ? (
-        <Button variant="ghost" size="icon" className="mx-1 my-2">
-          {profile ? <UserAvatar profile={profile} /> : <Icon icon="ph:user" />}
-        </Button>
-      ) : (
-        <button
-          type="button"
-          className={cn(
-            "flex h-12 w-full items-center gap-2.5 rounded px-2 transition-colors hover:bg-secondary-hover data-[state=open]:bg-secondary-hover",
-            FOCUS_RING_INSET,
-          )}
-        >
-          {profile && <ProfileSummary profile={profile} />}
-          <Icon icon="ph:dots-three-vertical" className="ml-auto text-muted-foreground" />
-        </button>
-      )}
-    </DropdownMenuTrigger>
+    {collapsed ? <CollapsedTrigger profile={profile} /> : <ExpandedTrigger profile={profile} />}
     <DropdownMenuContent
       side={collapsed ? "right" : "top"}
       align="end"

@@ -1,14 +1,16 @@
 import { useAtom } from "@effect/atom-react"
 import { type ReactElement, useCallback, useRef, useState } from "react"
-import { RenameDialog } from "#design-system/rename-dialog.tsx"
 import type { ThreadNavRow } from "#web/threads/nav/thread-nav-rows.ts"
 import { useFocusAfterRowRemoval } from "#web/threads/nav/use-focus-after-row-removal.ts"
+import { dialogOnDemand } from "../root/code-on-demand.tsx"
 import { LongList } from "./long-list.tsx"
 import type { SidebarActions, SidebarSectionId } from "./sidebar-actions.ts"
 import { SidebarListStatus } from "./sidebar-list-status.tsx"
 import type { SidebarLists, SidebarNavRow } from "./sidebar-nav-model.ts"
 import { SidebarSection, sidebarSectionsExpandedAtom } from "./sidebar-section.tsx"
 import { ThreadRow } from "./thread-row.tsx"
+
+const RenameDialog = dialogOnDemand(async () => (await import("#design-system/rename-dialog.tsx")).RenameDialog)
 
 interface Props extends Omit<SidebarLists, "isLoading"> {
   readonly actions: SidebarActions

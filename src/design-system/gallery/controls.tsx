@@ -9,6 +9,7 @@ import { Link } from "../link.tsx"
 import { LiveDot } from "../live-dot.tsx"
 import { CurrentBadge, RadioDot } from "../picker-marks.tsx"
 import { RadioGroup, RadioGroupItem } from "../radio-group.tsx"
+import { SegmentedControl } from "../segmented-control.tsx"
 import { Spinner } from "../spinner.tsx"
 import { Switch } from "../switch.tsx"
 import { TextField } from "../text-field.tsx"
@@ -139,6 +140,21 @@ const Fields = () => (
 
 const INVALID_FIELD = { invalid: true }
 
+const VIEWS = [
+  { value: "preview", label: "Preview", icon: "ph:eye" },
+  { value: "source", label: "Source", icon: "ph:code" },
+]
+
+const Segments = () => {
+  const [view, setView] = useState("preview")
+  return (
+    <Specimen title="Segments: with labels, icons only" className={IN_A_ROW}>
+      <SegmentedControl label="View" options={VIEWS} value={view} onValueChange={setView} />
+      <SegmentedControl label="View, by icon" options={VIEWS} value={view} onValueChange={setView} iconOnly />
+    </Specimen>
+  )
+}
+
 const Choices = () => (
   <Column>
     <Specimen title="Switches: off, on, keyboard focus, disabled" className={`${IN_A_ROW} gap-5`}>
@@ -147,6 +163,7 @@ const Choices = () => (
       <Switch aria-label="Focused" defaultChecked data-show="focus" />
       <Switch aria-label="Disabled" defaultChecked disabled />
     </Specimen>
+    <Segments />
     <Specimen title="Checkboxes" className="gap-3">
       <Checkbox label="Send me the summary" description="By email, a few minutes after the call." defaultChecked />
       <Checkbox label="Include internal meetings" />

@@ -84,10 +84,11 @@ export const startBackend = async (options: BackendOptions = {}) => {
   const flags = makeFlagService()
   const testSecret = `${randomUUID()}${randomUUID()}`
   const { controls, middleware } = makeTrafficControls()
+  const tokens = makeTokens(now, keyFile)
   const services = Layer.succeed(Backend, {
     world,
     testSecret,
-    tokens: makeTokens(now, keyFile),
+    tokens,
     appOrigin: APP_ORIGIN,
     identityOrigin: IDENTITY_ORIGIN,
   })
@@ -128,9 +129,13 @@ export const startBackend = async (options: BackendOptions = {}) => {
     fingerprint,
     /** The bearer token of a seeded person, for tests that don't sign in by hand. */
     tokenOf: (userId: string): string => `eval-bypass:${userId}:${testSecret}`,
+    /** An hour's token as the identity service issues it: the desktop app reads from it whose records it keeps. */
+    accessTokenOf: (userId: string): string => tokens.issue({ sub: userId, use: "access", exp: now() / 1000 + 3600 }),
     world,
     setFlag: flags.setFlag,
     controls,
+    /** Ends every open connection, as a network that goes away does. */
+    cutConnections: (): void => server?.closeAllConnections(),
     stop: async (): Promise<void> => {
       tls.close()
       server?.closeAllConnections()

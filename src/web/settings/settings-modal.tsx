@@ -52,6 +52,12 @@ const SectionPane = ({ section, selection, ...detailPanes }: PaneProps) => {
   )
 }
 
+/** On the first row of the navigation, the focus would look like the choice of a section that may not be the open one. */
+const focusPanel = (event: Event): void => {
+  event.preventDefault()
+  if (event.target instanceof HTMLElement) event.target.focus()
+}
+
 export interface SettingsModalProps extends ConnectorDetailPanes {
   readonly open: boolean
   readonly onOpenChange: (open: boolean) => void
@@ -83,6 +89,7 @@ export const SettingsModal = (props: SettingsModalProps) => {
       <DialogContent
         showCloseButton={false}
         aria-describedby={undefined}
+        onOpenAutoFocus={focusPanel}
         className="flex h-154 w-[calc(100%-1.5rem)] max-w-240 flex-col gap-0 overflow-hidden p-0 md:flex-row"
       >
         <div className="flex shrink-0 flex-col border-border-subtle max-md:border-b md:w-56 md:border-r">

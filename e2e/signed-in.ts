@@ -1,0 +1,34 @@
+import type { Locator, Page } from "playwright-core"
+import { expect } from "vitest"
+import type { Orvo } from "./orvo.ts"
+
+/** Mara's browser on a signed-in page, once its sidebar is live. */
+export const signedInPage = async (orvo: Orvo, path = "/home"): Promise<Page> => {
+  const page = await orvo.openBrowser(`/login?returnTo=${encodeURIComponent(path)}`)
+  await page.getByRole("button", { name: "Sign in with Google" }).click()
+  await Promise.all([page.waitForResponse(/user-events/), page.getByRole("button", { name: /Mara Whitlock/ }).click()])
+  await page.getByRole("region", { name: "Recents" }).waitFor()
+  return page
+}
+
+export const pathOf = (page: Page): string => new URL(page.url()).pathname
+
+/** What the page does by itself, after the backend has told it something. */
+export const eventually = <A>(read: () => A | Promise<A>, timeout = 10_000): ReturnType<typeof expect.poll<A>> =>
+  expect.poll(read, { timeout })
+
+export const titlesIn = (page: Page, section: "Pinned" | "Recents"): Promise<Array<string>> =>
+  page.getByRole("region", { name: section }).getByRole("listitem").allTextContents()
+
+export const threadRow = (page: Page, title: string): Locator => page.getByRole("listitem").filter({ hasText: title })
+
+export const chooseThreadAction = async (page: Page, title: string, action: string): Promise<void> => {
+  await threadRow(page, title).hover()
+  await threadRow(page, title).getByRole("button", { name: "Thread actions" }).click()
+  await page.getByRole("menuitem", { name: action, exact: true }).click()
+}
+
+export const chooseAccountAction = async (page: Page, action: string): Promise<void> => {
+  await page.getByRole("button", { name: /^Account menu/ }).click()
+  await page.getByRole("menuitem", { name: action }).click()
+}

@@ -1,0 +1,18 @@
+import { expect, test } from "vitest"
+import { validateDiscoverSearch, validatePageSearch, validateSettingsSearch } from "./route-searches.ts"
+
+const REQUEST = "4b7a2c1e-6f0d-4a55-8a2b-0c9f1e2d3a01"
+
+test.each<[(raw: Record<string, unknown>) => object, Record<string, unknown>, object]>([
+  [validatePageSearch, { page: "3" }, { page: 3 }],
+  [validatePageSearch, { page: 3 }, { page: 3 }],
+  [validatePageSearch, { page: "0" }, {}],
+  [validatePageSearch, { page: "1e2" }, {}],
+  [validateSettingsSearch, { tab: "orvo-mcp", request: REQUEST }, { tab: "assistants", request: REQUEST }],
+  [validateSettingsSearch, { tab: "skills", connector: "Slack", closeTo: "back" }, { tab: "skills" }],
+  [validateSettingsSearch, { tab: "constructor", request: REQUEST.toUpperCase() }, {}],
+  [validateDiscoverSearch, { thread: "t" }, { thread: "t" }],
+  [validateDiscoverSearch, { welcome: "2", thread: "t" }, {}],
+])("%$: %o reads %j as %j", (validate, raw, expected) => {
+  expect({ ...raw, ...validate(raw) }).toEqual(expected)
+})

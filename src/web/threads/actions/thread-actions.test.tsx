@@ -1,0 +1,96 @@
+// @vitest-environment happy-dom
+import { useAtomValue } from "@effect/atom-react"
+import { act, waitFor } from "@testing-library/react"
+import { expect, test } from "vitest"
+import { MARA } from "#local/backend/world.ts"
+import { connectToLocalBackend } from "#web/api/client/local-backend.fixture.ts"
+import { renderWithAtoms } from "#web/base/atoms.fixture.tsx"
+import { useThreadNav } from "../nav/use-thread-nav.ts"
+import { useThreadsList } from "../nav/use-threads-list.ts"
+import { pendingArchivesAtom } from "./pending-archives.ts"
+import { useThreadActions } from "./use-thread-actions.ts"
+import { useThreadPin } from "./use-thread-pin.ts"
+
+const PIN_PATH = /\/pin$/
+
+const backendWithThread = async () => {
+  const backend = await connectToLocalBackend()
+  return { ...backend, thread: backend.world.addThread({ ownerId: MARA.id, title: "Mine" }) }
+}
+
+test("an unpin waits for its pin, and the pin's failure doesn't take the unpin's place", async () => {
+  const { controls, thread, world } = await backendWithThread()
+  const { result } = renderWithAtoms(() => useThreadPin(thread.id))
+  controls.addFault({ method: "PUT", path: PIN_PATH, delayMs: 100, refuse: { status: 500 } })
+  controls.addFault({ method: "DELETE", path: PIN_PATH, delayMs: 100 })
+
+  const answered: Array<string> = []
+  for (const [index, wanted] of [true, false, true].entries()) {
+    act(() => {
+      result.current.setPinned(wanted).then(
+        () => answered.push(`${index} done`),
+        () => answered.push(`${index} failed`),
+      )
+    })
+    expect(result.current.pinned).toBe(wanted)
+  }
+  await waitFor(() => expect(answered).toContain("0 failed"), { interval: 5 })
+  expect(result.current.pinned).toBe(true)
+  await waitFor(() => expect(answered).toEqual(["0 failed", "1 done", "2 done"]))
+  expect(world.threads.at(-1)?.pinnedAt).not.toBeNull()
+})
+
+test("a pin shows until the next list, which then decides", async () => {
+  const { controls, thread, world } = await backendWithThread()
+  const { result } = renderWithAtoms(() => ({ ...useThreadPin(thread.id), nav: useThreadNav() }))
+  await waitFor(() => expect(result.current.nav.isLoading).toBe(false))
+  controls.addFault({ path: "/api/v1/threads/nav", delayMs: 100 })
+  await act(() => result.current.setPinned(true))
+  expect(result.current.pinned).toBe(true)
+  world.setPinned(thread, false)
+  await waitFor(() => expect(result.current.pinned).toBe(false))
+})
+
+test("a created thread leads the recents, and only a first message brings the user's locale along", async () => {
+  const { controls } = await connectToLocalBackend()
+  const { result } = renderWithAtoms(() => ({ ...useThreadActions(), nav: useThreadNav() }))
+  await act(() => result.current.create({ content: "", modality: "voice" }))
+  const { id } = await act(() => result.current.create({ content: "Hello" }))
+
+  const [bare, withMessage] = controls.requestsTo("/api/v1/threads").map(({ body }) => JSON.parse(body) as object)
+  expect(bare).toEqual({ title: null, workspaceId: null })
+  expect(withMessage).toMatchObject({ content: "Hello", userLocale: navigator.language })
+  await waitFor(() => expect(result.current.nav.recents[0]?.id).toBe(id))
+})
+
+test("a thread that is gone already counts as removed; any other failure shows it again", async () => {
+  const { controls, thread, world } = await backendWithThread()
+  const { result } = renderWithAtoms(() => ({ ...useThreadActions(), hidden: useAtomValue(pendingArchivesAtom) }))
+  controls.addFault({ path: `/api/v1/threads/${thread.id}`, refuse: { status: 500 } })
+  await act(() => expect(result.current.remove(thread.id)).rejects.toMatchObject({ status: 500 }))
+  expect(result.current.hidden.has(thread.id)).toBe(false)
+
+  world.removeThread(thread)
+  await act(() => result.current.remove(thread.id))
+  expect(result.current.hidden.has(thread.id)).toBe(true)
+})
+
+test("the paged list takes a page once, tries a failed one again, and starts over after a write", async () => {
+  const { controls, thread, world } = await backendWithThread()
+  for (let count = 0; count < 120; count++) world.addThread({ ownerId: MARA.id, title: "More" })
+  const { result } = renderWithAtoms(() => ({ ...useThreadActions(), list: useThreadsList() }))
+  await waitFor(() => expect(result.current.list.hasMore).toBe(true))
+  const pageSize = result.current.list.threads.length
+
+  controls.addFault({ path: "/api/v1/threads", refuse: { status: 500 } })
+  result.current.list.loadMore()
+  await waitFor(() => expect(result.current.list.loadMoreError).toBe("Failed to load more threads"))
+  result.current.list.loadMore()
+  result.current.list.loadMore()
+  await waitFor(() => expect(result.current.list.loadMoreError).toBeNull())
+  await act(() => new Promise((resolve) => setTimeout(resolve, 50)))
+  expect(result.current.list.threads).toHaveLength(2 * pageSize)
+
+  await act(() => result.current.rename(thread.id, "Renamed"))
+  await waitFor(() => expect(result.current.list.threads).toHaveLength(pageSize))
+})
