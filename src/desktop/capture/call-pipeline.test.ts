@@ -2,7 +2,7 @@ import { Effect } from "effect"
 import { expect, test } from "vitest"
 import { IpcChannel } from "#contract/ipc-channel.ts"
 import { refused } from "./pipeline/backend.fixture.ts"
-import { AT_REST, call, LINK_A, makePipelineRig, recordingOf } from "./pipeline/pipeline.fixture.ts"
+import { AT_REST, call, LINK_A, makePipelineRig, type PipelineRig, recordingOf } from "./pipeline/pipeline.fixture.ts"
 
 test("takes a call from its detection to the end of its session", async () => {
   const rig = await makePipelineRig()
@@ -126,6 +126,30 @@ test("the quit ends a running recording in order", async () => {
   await rig.during(rig.hook.shutdown)
   expect(rig.traces()).toEqual(AT_REST)
   expect(rig.audits()).toEqual(["granted auto", "revoked manual_stop"])
+})
+
+test.each<[string, (rig: PipelineRig) => void]>([
+  ["the SDK", ({ sdk }) => sdk.confirmStopsBy({ afterMs: 1500 })],
+  ["the last of the transcript", ({ backend }) => backend.slow("postTranscript", 1000)],
+])("the quit waits for a stop that is still waiting for %s", async (_name, slowDown) => {
+  const rig = await makePipelineRig()
+  slowDown(rig)
+  await rig.join(call("a", LINK_A, 1), 950)
+  await rig.during(rig.orchestrator.stopActiveRecording)
+  let atExit: unknown
+  await rig.during(
+    Effect.map(rig.hook.shutdown, () => (atExit = rig.traces())),
+    5000,
+  )
+  expect(atExit).toEqual(AT_REST)
+})
+
+test("the quit reports the transcript that it could not deliver", async () => {
+  const rig = await makePipelineRig()
+  rig.backend.fail("postTranscript", refused(503))
+  await rig.join(call("a", LINK_A, 2), 3000)
+  await rig.during(rig.hook.shutdown, 4000)
+  expect(rig.logged("desktop.transcript.buffer.exhausted")).toMatchObject([{ annotations: { finalDropped: 2 } }])
 })
 
 test("the quit keeps to its budgets while the SDK and the backend hang, and the next launch does the rest", async () => {

@@ -104,8 +104,10 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
   )
 
   const reconcileLater = "read-time staleness guard will reconcile the projection"
+  // A stop that began just before the quit may still have the last of the transcript to send.
+  const stopRecording = Effect.andThen(orchestrator.stopSettled, orchestrator.stopActiveRecording)
   const drainRecording = withinDrainBudget(
-    Effect.catchDefect(orchestrator.stopActiveRecording, (defect) =>
+    Effect.catchDefect(stopRecording, (defect) =>
       logWarning(`shutdown: active-recording drain failed; ${reconcileLater}`, { error: errorText(defect) }),
     ),
     `shutdown: active-recording drain timed out; ${reconcileLater}`,
@@ -125,10 +127,12 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
     shutdown: Effect.gen(function* () {
       yield* runtime.beginShutdown
       orchestrator.stop()
-      if (orchestrator.isRecording()) yield* drainRecording
+      yield* drainRecording
       detector.stop()
       bindings.dispose()
       yield* runtime.settleSdk
+      // What a drain that ran out of time has left in the relay dies with the process; this reports it as lost.
+      transcriptRelay.setActiveSession(null)
       yield* withinDrainBudget(
         outboxes.flush,
         "shutdown: delivery-buffer flush timed out; remaining entries stay on disk for next launch",

@@ -1,5 +1,5 @@
 import { Effect, Schema } from "effect"
-import { type NativeModuleLoader, nativeModuleLoader } from "#desktop/platform/native-module-loader.ts"
+import { type NativeModuleLoader, nativeModuleLoader } from "../../platform/native-module-loader.ts"
 import { supportsChatInjection } from "../zoom/zoom-target.ts"
 import { callNative, decodedOperation, loadNativeModule, type NativeCallError, NO_MODULE } from "./native-addon.ts"
 

@@ -1,7 +1,7 @@
-import { join } from "node:path"
 import { Effect, Predicate, Schema } from "effect"
-import type { NativeModuleLoader } from "#desktop/platform/native-module-loader.ts"
+import { join } from "node:path"
 import { errorText } from "../../common/log-lines.ts"
+import type { NativeModuleLoader } from "../../platform/native-module-loader.ts"
 
 /** One call of a native module threw, rejected or answered nonsense. The next call is tried all the same. */
 export class NativeCallError extends Schema.TaggedError<NativeCallError>()("NativeCallError", {

@@ -1,5 +1,5 @@
 import { basename } from "node:path"
-import type { NativeModuleLoader } from "#desktop/platform/native-module-loader.ts"
+import type { NativeModuleLoader } from "../../platform/native-module-loader.ts"
 
 /** A loader over made-up modules, by path or by file name. An error among them is thrown when it is loaded. */
 export const loaderOf = (modules: Readonly<Record<string, unknown>>): NativeModuleLoader => ({

@@ -1,8 +1,6 @@
 import type { MeetingContext } from "#contract/capture-session.ts"
 import type { DetectedMeeting } from "#contract/detected-meeting.ts"
 import { linksMatch, meetingKey } from "#contract/meeting-link/meeting-key.ts"
-import { NONE } from "../../common/log-lines.ts"
-import { logSafeUrl } from "../../common/log-safe-url.ts"
 
 export interface CallIdentity {
   readonly meetingLink: string | null
@@ -17,8 +15,6 @@ export interface CapturedCall {
   readonly recallWindowId: string | null
   readonly calendarEventId: string | null
 }
-
-export const hostOf = (link: string | null): string => (link === null ? NONE : logSafeUrl(link))
 
 export const positivelyIdentifiesSameCall = (a: CallIdentity, b: CallIdentity): boolean => {
   if (meetingKey(a.meetingLink) !== null && meetingKey(b.meetingLink) !== null) {

@@ -59,6 +59,9 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
   const subscriptions: Array<Unsubscribe> = []
 
   stops.onSettled(() => detections.replayHeldOffDetection("stop"))
+  // Not only between `start` and `stop`: the practice call, and any start by hand, can record while detection is off.
+  deps.audio.onUnexpectedStop(stopRequests.handleUnexpectedStop)
+  deps.transcriptRelay.onSessionNotActive(stopRequests.handleSessionNotActive)
 
   const thenReplayHeldOff = <A>(
     heldBy: "manual_start" | "meeting_intent",
@@ -74,11 +77,9 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
       void subscriptions.push(
         deps.meetingDetector.onMeetingDetected(detections.handleDetected),
         deps.meetingDetector.onMeetingEnded(detections.handleEnded),
-        deps.audio.onUnexpectedStop(stopRequests.handleUnexpectedStop),
-        deps.transcriptRelay.onSessionNotActive(stopRequests.handleSessionNotActive),
       ),
 
-    /** Stops listening. A running capture goes on: whoever takes the runtime down stops that itself. */
+    /** Stops detecting. A running capture goes on: whoever takes the runtime down stops that itself. */
     stop: (): void => {
       for (const unsubscribe of subscriptions.splice(0)) unsubscribe()
       leftMeetings.clear()
@@ -90,6 +91,8 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
     },
 
     stopActiveRecording: stopRequests.stopActiveRecording,
+    /** A stop that finds another in flight returns at once; this waits until none is. */
+    stopSettled: context.slot.stopSettled,
     pauseActiveRecording,
     resumeActiveRecording,
     stopForRevokedPermission: stopRequests.stopForRevokedPermission,

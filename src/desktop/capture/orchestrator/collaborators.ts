@@ -99,7 +99,7 @@ export interface OptionalCollaborators {
 export interface RequiredCollaborators {
   readonly meetingDetector: Pick<MeetingDetector, "currentMeeting" | "onMeetingDetected" | "onMeetingEnded">
   readonly audio: AudioCaptureManager
-  readonly permissions: Pick<PermissionService, "captureBlockedLive">
+  readonly permissions: Pick<PermissionService, "captureBlockedLive" | "trayState">
 
   readonly sessions: BackendSessions
   readonly meetingContext: MeetingContextResolver

@@ -1,5 +1,6 @@
 import { logInfo, NONE } from "../../common/log-lines.ts"
-import { type CallIdentity, type CapturedCall, hostOf, positivelyIdentifiesSameCall } from "./call-identity.ts"
+import { hostOf } from "../../common/log-safe-url.ts"
+import { type CallIdentity, type CapturedCall, positivelyIdentifiesSameCall } from "./call-identity.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
 
 const LEFT_MEETING_QUARANTINE_MS = 30_000

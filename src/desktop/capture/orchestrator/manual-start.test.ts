@@ -202,6 +202,32 @@ describe("the practice call", () => {
     expect(rig.traces()).toEqual(AT_REST)
   })
 
+  test.each<[string, (rig: PipelineRig) => void]>([
+    ["its recording breaks off", ({ sdk }) => sdk.endRecordingUnasked(sdk.openRecordings()[0]!)],
+    [
+      "its session is gone",
+      ({ backend, sdk }) => {
+        backend.sessions.get("session-1")!.status = "ended"
+        sdk.emit("realtime-event", { event: "transcript.data", data: { data: { words: [{ text: "Hello" }] } } })
+      },
+    ],
+  ])("ends when %s, although the onboarding has not started detection yet", async (_name, cause) => {
+    const rig = await makePipelineRig({ isOnboarded: false })
+    await rig.invoke(IpcChannel.PracticeCaptureStart)
+    cause(rig)
+    await rig.advance(10)
+    expect(rig.traces()).toEqual(AT_REST)
+  })
+
+  test("its stop takes back the recording that a refused stop has put on the tray", async () => {
+    const rig = await makePipelineRig()
+    await rig.invoke(IpcChannel.PracticeCaptureStart)
+    rig.sdk.setFault("stopRecording", { refuse: "busy", once: true })
+    await rig.invoke(IpcChannel.RecordingStop)
+    await rig.invoke(IpcChannel.PracticeCaptureStop)
+    expect(rig.traces()).toEqual(AT_REST)
+  })
+
   test("its stop leaves a real call alone", async () => {
     const rig = await makePipelineRig()
     await rig.join(call("a", LINK_A))

@@ -2,11 +2,10 @@ import { Effect } from "effect"
 import { type CaptureError, type CapturePermissionError, isBenignStopOfNothing } from "#contract/capture-errors.ts"
 import type { CaptureSession, MeetingContext } from "#contract/capture-session.ts"
 import { logError, logWarning } from "../../common/log-lines.ts"
+import { STOP_RETRY_INTERVAL } from "../sdk/recording-lifecycle.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
 import type { OrchestratorState } from "./orchestrator-state.ts"
 import type { RecordingSlot } from "./recording-slot.ts"
-
-export const STOP_RETRY_INTERVAL = "15 seconds"
 
 export type NativeStopOutcome = "stopped" | "already_stopped" | "failed"
 type StartError = CaptureError | CapturePermissionError

@@ -22,7 +22,7 @@ export const makeOrchestratorContext = (deps: OrchestratorDeps) => {
     backendSession: makeBackendSession(state, feeds, deps),
     leftMeetings: makeLeftMeetings(deps),
     audit: makeAuditTrail(state, deps),
-    tray: makeTrayStatus(deps.tray),
+    tray: makeTrayStatus(deps),
   }
 }
 export type OrchestratorContext = ReturnType<typeof makeOrchestratorContext>

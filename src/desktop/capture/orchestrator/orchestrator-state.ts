@@ -2,8 +2,8 @@ import { type Deferred, Semaphore } from "effect"
 import type { StopReason } from "#contract/capture-session.ts"
 import type { RecordingMode } from "#contract/recording-mode.ts"
 import type { RunFork } from "../../common/run-fork.ts"
+import { makeTaskGroup, type TaskGroup } from "../../common/task-group.ts"
 import type { CapturedCall } from "./call-identity.ts"
-import { makeTaskGroup, type TaskGroup } from "./task-group.ts"
 
 export interface StopInFlight {
   /** The reason of a later request to stop, which says more about the end than "the user asked". */

@@ -7,7 +7,7 @@ import type { RecordingStop } from "./recording-stop.ts"
 
 /** The practice call of the onboarding. Nobody else is on it, so it has no consent, audit, notice or tray state. */
 export const makePracticeCapture = (
-  { backendSession, deps, feeds, native, slot, state }: OrchestratorContext,
+  { backendSession, deps, feeds, native, slot, state, tray }: OrchestratorContext,
   { asStopInFlight }: RecordingStop,
 ) => {
   let practiceClaim: number | null = null
@@ -60,6 +60,8 @@ export const makePracticeCapture = (
   const tearDown = Effect.gen(function* () {
     const hasCapture = state.activeCaptureId !== null
     slot.tearDown()
+    // The ordinary stop shows on the tray any recording that it could not end.
+    if (state.stopRetryLoop.isRunning()) tray.settleTrayRecordingState("idle")
     state.stopRetryLoop.interrupt()
     // Without a capture the native start is still under way, and will stop what it starts.
     if (hasCapture) yield* native.stopStray("manual stopCapture failed; continuing teardown")

@@ -16,11 +16,13 @@ export const makeRecordingSlot = (state: OrchestratorState, { runFork }: Pick<Or
     return isStartUnderCheck ? "a start holds the recording slot" : null
   }
 
+  const stopSettled = Effect.suspend(() =>
+    state.inFlightStop === null ? Effect.void : Deferred.await(state.inFlightStop.settled),
+  )
+
   /** A stop frees the slot before it has sent the rest of the transcript; what starts meanwhile would cut that off. */
   const previousStopSettled: Effect.Effect<void> = Effect.suspend(() =>
-    state.inFlightStop === null || state.recording
-      ? Effect.void
-      : Effect.andThen(Deferred.await(state.inFlightStop.settled), previousStopSettled),
+    state.inFlightStop === null || state.recording ? Effect.void : Effect.andThen(stopSettled, previousStopSettled),
   )
 
   return {
@@ -32,6 +34,7 @@ export const makeRecordingSlot = (state: OrchestratorState, { runFork }: Pick<Or
     holdsCaptureOf: (generation: number): boolean =>
       state.slotClaimGeneration === generation && state.activeCaptureId !== null,
     isHeldInPassing: (): boolean => passingHolder() !== null,
+    stopSettled,
     previousStopSettled,
 
     claim: (): number => {

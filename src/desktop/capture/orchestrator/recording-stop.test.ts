@@ -31,6 +31,13 @@ test.each<[string, string, (rig: PipelineRig) => unknown]>([
   expect(rig.screen.toasts).toEqual([CALL_ENDED])
 })
 
+test("the tray goes on showing the missing permission that ended the call", async () => {
+  const rig = await recording()
+  rig.denied.add("microphone")
+  await rig.advance(5100)
+  expect(rig.screen.tray).toMatchObject({ trayState: "no_audio_access", isRecording: false })
+})
+
 test("the banner goes although the user's mode has changed, or cannot be read", async () => {
   const rig = await recording()
   rig.backend.fail("getDesktopSettings", refused(null))

@@ -3,9 +3,11 @@ import type { DetectedMeeting } from "#contract/detected-meeting.ts"
 import type { PerMeetingMode } from "#contract/recording-mode.ts"
 import { manualStartBlockedContent, type ManualStartError } from "#contract/start-refusal.ts"
 import { logInfo, NONE, orWarn } from "../../common/log-lines.ts"
-import type {
-  MeetingCallIntentEntry,
-  StartIntentEntry,
+import {
+  decidesNothingAtDetection,
+  isStart,
+  type MeetingCallIntentEntry,
+  type StartIntentEntry,
 } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
 import type { CallResolution } from "./call-resolution.ts"
@@ -36,8 +38,6 @@ export interface Undecided {
   /** Shown only if the call then goes unrecorded. */
   readonly refusalNotice: { readonly title: string; readonly body: string } | null
 }
-
-const isStart = (entry: MeetingCallIntentEntry | null): entry is StartIntentEntry => entry?.intent.kind === "start"
 
 const refusalOf = (result: Exclude<AuthorizedCaptureResult, { kind: "started" }>): ManualStartError => {
   if (result.kind === "claim_released" || result.kind === "superseded") {
@@ -207,11 +207,11 @@ export const makeStartIntents = (
         : { userDeclined: false, refusalNotice: null }
     }
 
-    const declined = matched?.intent.kind === "declined" ? matched.intent.offered : null
-    if (declined === "agent") {
+    const isIgnored = matched !== null && decidesNothingAtDetection(matched.intent)
+    if (isIgnored) {
       yield* logInfo("Agent decline ignored at detection — local capture follows the ordinary rules")
     }
-    const userDeclined = declined === "local_recording"
+    const userDeclined = matched !== null && !isIgnored
     if (candidates.length === 0) return { userDeclined, refusalNotice: null }
 
     const judgment = yield* judgeSharedRoomCandidate(candidates, leaveLift)

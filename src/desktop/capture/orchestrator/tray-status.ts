@@ -3,7 +3,7 @@ import type { TrayContext } from "../../overlay-control/tray/tray-context.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
 
 /** What the tray says of the recording. Before the tray has a context, only its state can be set. */
-export const makeTrayStatus = (tray: OrchestratorDeps["tray"]) => {
+export const makeTrayStatus = ({ permissions, tray }: Pick<OrchestratorDeps, "permissions" | "tray">) => {
   const change = (changes: Partial<TrayContext>): void => {
     const context = tray.currentContext()
     if (context !== null) tray.updateContext({ ...context, ...changes })
@@ -11,7 +11,9 @@ export const makeTrayStatus = (tray: OrchestratorDeps["tray"]) => {
   }
   return {
     /** A recording that a stop could not end is still paused if it was. */
-    settleTrayRecordingState: (trayState: TrayState): void => {
+    settleTrayRecordingState: (state: TrayState): void => {
+      // A plain "idle" would hide a missing permission, which may be the very reason why the recording ended.
+      const trayState = state === "idle" ? permissions.trayState() : state
       const isRecording = trayState === "active"
       change({ trayState, isRecording, isStopping: false, ...(!isRecording && { isPaused: false }) })
     },

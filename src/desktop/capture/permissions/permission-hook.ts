@@ -8,10 +8,10 @@ import {
   type PermissionSeed,
 } from "#contract/permissions.ts"
 import type { TrayState } from "#contract/tray.ts"
-import type { ChannelRegistry } from "#desktop/platform/channel-registry.ts"
-import { BootstrapError, type LifecycleHook } from "#desktop/shell/lifecycle-hook.ts"
-import { isMainWindowFrame, RENDERER_URL } from "#desktop/shell/renderer-frames.ts"
 import { logInfo, logWarning } from "../../common/log-lines.ts"
+import type { ChannelRegistry } from "../../platform/channel-registry.ts"
+import { BootstrapError, type LifecycleHook } from "../../shell/lifecycle-hook.ts"
+import { isMainWindowFrame, RENDERER_URL } from "../../shell/renderer-frames.ts"
 import { makePermissionService, type PermissionService, type PermissionServiceDeps } from "./permission-service.ts"
 
 export interface PermissionHookDeps extends PermissionServiceDeps {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import type { Platform } from "#contract/permissions.ts"
-import type { ChannelRegistry } from "#desktop/platform/channel-registry.ts"
+import type { ChannelRegistry } from "../../platform/channel-registry.ts"
 import { collect, makeLocalSdk } from "../sdk/local-sdk.fixture.ts"
 import { makeRecallSdk } from "../sdk/recall-sdk.ts"
 import { serveRawMediaSetup } from "./raw-media-channels.ts"

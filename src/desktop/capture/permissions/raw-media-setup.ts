@@ -8,10 +8,10 @@ import {
   type RawMediaStatusChangedPayload,
   type RawMediaStatuses,
 } from "#contract/raw-media.ts"
-import { makeListenerRegistry, type Unsubscribe } from "#desktop/common/listener-registry.ts"
-import type { RunFork } from "#desktop/common/run-fork.ts"
-import type { Cancel, Schedule } from "#desktop/common/timers.ts"
+import { makeListenerRegistry, type Unsubscribe } from "../../common/listener-registry.ts"
 import { logInfo, logWarning } from "../../common/log-lines.ts"
+import type { RunFork } from "../../common/run-fork.ts"
+import type { Cancel, Schedule } from "../../common/timers.ts"
 import { RecallPermissionStatus } from "../sdk/recall-events.ts"
 import type { RecallSdk } from "../sdk/recall-sdk.ts"
 import { makePayloadReader, subscribeToSdk } from "../sdk/sdk-subscription.ts"

@@ -1,7 +1,7 @@
 import { Clock, Effect, Option } from "effect"
 import type { PermissionStatus } from "#contract/permissions.ts"
-import type { ScreenRecordingPromptStore } from "#desktop/shell/storage/file-stores.ts"
 import { logWarning } from "../../common/log-lines.ts"
+import type { ScreenRecordingPromptStore } from "../../shell/storage/file-stores.ts"
 import type { PermissionsAddon } from "../native/permissions-addon.ts"
 
 export interface ScreenRecordingGrant {

@@ -42,7 +42,13 @@ export interface CallPipelineDeps
   readonly apiClient: ApiClient
   readonly permissions: Pick<
     PermissionService,
-    "bootGateBlockedBy" | "bootGateSatisfied" | "captureBlocked" | "captureBlockedLive" | "isGranted" | "subscribe"
+    | "bootGateBlockedBy"
+    | "bootGateSatisfied"
+    | "captureBlocked"
+    | "captureBlockedLive"
+    | "isGranted"
+    | "subscribe"
+    | "trayState"
   >
   readonly overlay: ConsentServicesDeps["overlay"] & AdHocPromptOverlay
   readonly navigateTo: (path: string) => void

@@ -62,12 +62,14 @@ type StoredIn<Name extends keyof DesktopStores> = Parameters<DesktopStores[Name]
 interface RigOptions extends Partial<CallPipelineDeps> {
   /** What outlives the process, to launch the app a second time. */
   readonly after?: { readonly backend: FakeBackend; readonly stores: ReturnType<typeof makeStores> }
+  /** Meeting detection starts only after the onboarding. */
+  readonly isOnboarded?: boolean
   /** Runs before the pipeline starts. */
   readonly prepare?: (sdk: ReturnType<typeof makeRecordingSdk>["control"]) => void
 }
 
 /** The real pipeline over the local recording SDK, in manual time. Only the backend and the screen are stand-ins. */
-export const makePipelineRig = async ({ after, prepare, ...overrides }: RigOptions = {}) => {
+export const makePipelineRig = async ({ after, isOnboarded = true, prepare, ...overrides }: RigOptions = {}) => {
   const runtime = makeTestRuntime()
   const { advance, now, runFork, scheduleTimeout } = runtime
   const { backend, stores } = after ?? { backend: makeFakeBackend(), stores: makeStores() }
@@ -150,7 +152,7 @@ export const makePipelineRig = async ({ after, prepare, ...overrides }: RigOptio
   })
   prepare?.(sdk)
   await runtime.run(Effect.andThen(permissions.start, pipeline.hook.initialize))
-  runFork(pipeline.ensureRecordingRuntime)
+  if (isOnboarded) runFork(pipeline.ensureRecordingRuntime)
   await advance(0)
 
   /** Sends a message as a page does, and answers once `ms` have passed. */

@@ -18,7 +18,7 @@ test("the app's start brings up the SDK without waiting, and several sign-ins st
   expect([control.asked(), told, ready.result, detects()]).toEqual([["init"], ["listen"], true, true])
 })
 
-test("a failed start-up shows in the tray and in the answer, and the next trigger starts detection", async () => {
+test("a failed start-up shows in the tray and in the answer, and the next trigger clears it and detects", async () => {
   const { advance, control, detects, logged, resultOf, runtime, told } = await makeLocalRuntime()
   control.setFault("init", { refuse: "no sidecar" })
   expect(await resultOf(runtime.ensureSdkInitialized, 6000)).toBe(false)
@@ -27,7 +27,7 @@ test("a failed start-up shows in the tray and in the answer, and the next trigge
   control.setFault("init", null)
   runtime.rearmRecordingRuntime()
   await advance(0)
-  expect(detects()).toBe(true)
+  expect([told.slice(2), detects()]).toEqual([["tray idle", "listen"], true])
 })
 
 describe("permissions", () => {
@@ -61,6 +61,24 @@ describe("permissions", () => {
     call.recording = false
     await advance(60_000)
     expect([control.asked(), detects(), episodes]).toEqual([asked, true, []])
+  })
+
+  test("a recording that began while the restart waited for its turn is spared, and the next grant restarts", async () => {
+    const { advance, call, control, machine, runtime } = await makeDetectingRuntime()
+    const setScreenRecording = (status: string) => ((machine.screenRecording = status), advance(POLL_MS))
+    control.setFault("listDevices", { afterMs: 4000 })
+    // Each probe holds the restart lock for four seconds.
+    for (let wake = 0; wake < 3; wake++) runtime.rearmRecordingRuntime()
+    await setScreenRecording("not_granted")
+    await setScreenRecording("granted")
+    call.recording = true
+    await advance(POLL_MS)
+    expect(control.asked()).not.toContain("shutdown")
+
+    call.recording = false
+    await setScreenRecording("not_granted")
+    await setScreenRecording("granted")
+    expect(control.asked()).toContain("shutdown")
   })
 
   test("only the first that goes missing stops the recording", async () => {

@@ -1,7 +1,7 @@
 import { Effect, Semaphore } from "effect"
-import type { RunFork } from "#desktop/common/run-fork.ts"
 import { errorText, logError, logInfo, logWarning } from "../../common/log-lines.ts"
-import { makeTaskGroup } from "../orchestrator/task-group.ts"
+import type { RunFork } from "../../common/run-fork.ts"
+import { makeTaskGroup } from "../../common/task-group.ts"
 import type { CapturePermission } from "../permissions/permission-gates.ts"
 import type { PermissionService } from "../permissions/permission-service.ts"
 import type { CaptureSdkBindings } from "../sdk/capture-sdk-bindings.ts"
@@ -30,7 +30,7 @@ export interface RecordingRuntimeDeps extends SdkInitializationDeps {
   readonly recallSdk: Pick<RecallSdk, "init" | "isRunning" | "onUnexpectedExit" | "shutdown">
   readonly permissions: Pick<
     PermissionService,
-    "bootGateBlockedBy" | "bootGateSatisfied" | "captureBlocked" | "subscribe"
+    "bootGateBlockedBy" | "bootGateSatisfied" | "captureBlocked" | "subscribe" | "trayState"
   >
   readonly detector: Pick<MeetingDetector, "start" | "stop">
   readonly orchestrator: {
@@ -108,20 +108,25 @@ export const makeRecordingRuntime = (deps: RecordingRuntimeDeps): RecordingRunti
     detectionWanted ? ensureRecordingRuntime : Effect.asVoid(sdk.ensureInitialized),
   )
 
+  /** Under the restart lock. */
   const restart = Effect.fnUntraced(function* (stopSdk: Effect.Effect<void>) {
     if (shuttingDown) return false
     yield* takeDown(stopSdk)
     if (shuttingDown) return false
     yield* restore
     return sdk.isInitialized()
-  }, restartLock.withPermit)
+  })
 
   /** The sidecar sees a permission only when it was granted before its start. */
   const regrantCycle = Effect.suspend(() => {
     if (cycling || orchestrator.isRecording()) return Effect.void
     cycling = true
-    const stopSdk = sdk.shutDown("Recall SDK shutdown failed during permission-regrant cycle")
-    return Effect.asVoid(restart(Effect.map(stopSdk, () => void (cycling = false))))
+    const endCycle = Effect.sync(() => void (cycling = false))
+    const stopSdk = Effect.andThen(sdk.shutDown("Recall SDK shutdown failed during permission-regrant cycle"), endCycle)
+    // A recording may have begun during the wait for the lock; a restart would end it without anybody noticing.
+    return restartLock.withPermit(
+      Effect.suspend(() => (orchestrator.isRecording() ? endCycle : Effect.asVoid(restart(stopSdk)))),
+    )
   })
 
   const wakeRearm = Effect.gen(function* () {
@@ -137,7 +142,7 @@ export const makeRecordingRuntime = (deps: RecordingRuntimeDeps): RecordingRunti
   const recovery = makeRuntimeExitRecovery({
     onUnexpectedExit: recallSdk.onUnexpectedExit,
     isSdkRunning: Effect.suspend(recallSdk.isRunning),
-    reinitialize: restart(Effect.void),
+    reinitialize: restartLock.withPermit(restart(Effect.void)),
     release: restartLock.withPermit(takeDown(Effect.void)),
     endRecording: Effect.suspend(() => {
       deps.health.noteRuntimeExit()

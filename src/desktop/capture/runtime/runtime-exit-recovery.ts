@@ -1,9 +1,9 @@
 import { Duration, Effect } from "effect"
 import type { RuntimeRecoveredBy } from "#contract/capture-health.ts"
-import { makeListenerRegistry, type Unsubscribe } from "#desktop/common/listener-registry.ts"
-import type { RunFork } from "#desktop/common/run-fork.ts"
+import { makeListenerRegistry, type Unsubscribe } from "../../common/listener-registry.ts"
 import { logError, logInfo, logWarning, orLogCrash } from "../../common/log-lines.ts"
-import { makeTaskGroup } from "../orchestrator/task-group.ts"
+import type { RunFork } from "../../common/run-fork.ts"
+import { makeTaskGroup } from "../../common/task-group.ts"
 import type { RecallSdk, SidecarExit } from "../sdk/recall-sdk.ts"
 
 export const DEFAULT_SDK_RESTART_GRACE = Duration.seconds(10)

@@ -10,7 +10,7 @@ export const SHUTDOWN_DRAIN_TIMEOUT = Duration.seconds(3)
 export interface SdkInitializationDeps {
   readonly recallSdk: Pick<RecallSdk, "init" | "shutdown">
   readonly recallApiUrl: string
-  readonly permissions: Pick<PermissionService, "bootGateBlockedBy">
+  readonly permissions: Pick<PermissionService, "bootGateBlockedBy" | "trayState">
   readonly tray: { readonly setState: (state: TrayState) => void }
 }
 
@@ -24,6 +24,12 @@ export const makeSdkInitialization = (
   let sdkInited = false
   let sdkInitAbandoned = false
   let quitGaveUpOnSdkInit = false
+  let isFailureShown = false
+
+  const showFailure = (hasFailed: boolean): void => {
+    if (hasFailed || isFailureShown) tray.setState(hasFailed ? "error" : permissions.trayState())
+    isFailureShown = hasFailed
+  }
 
   /** Its failure is logged with the text and no more: whatever follows a shutdown goes on. */
   const shutDown = (failureText: string) =>
@@ -49,11 +55,10 @@ export const makeSdkInitialization = (
       .pipe(Effect.onInterrupt(() => Effect.sync(() => (sdkInitAbandoned = true))))
     if (quitGaveUpOnSdkInit) return yield* shutDownSdkOfUnknownState("late init after quit")
     sdkInited = true
+    showFailure(false)
   }).pipe(
     Effect.catch(({ message }) =>
-      Effect.map(logError("Recall SDK init failed — capture disabled", { error: message }), () =>
-        tray.setState("error"),
-      ),
+      Effect.map(logError("Recall SDK init failed — capture disabled", { error: message }), () => showFailure(true)),
     ),
   )
 

@@ -1,6 +1,6 @@
 import { Effect } from "effect"
-import { makeTestRuntime } from "#desktop/common/test-runtime.fixture.ts"
 import { makeRecordingSdk } from "#local/recording-sdk/recording-sdk.ts"
+import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import { makeActiveWindowRef } from "./active-window-ref.ts"
 import { makeCaptureSdkBindings } from "./capture-sdk-bindings.ts"
 import { makeRecallSdk } from "./recall-sdk.ts"

@@ -1,6 +1,6 @@
 import type { DesktopParticipantEvent, DesktopParticipantEventKind } from "#contract/transcript.ts"
-import type { RunFork } from "#desktop/common/run-fork.ts"
 import { logInfo, NONE } from "../../common/log-lines.ts"
+import type { RunFork } from "../../common/run-fork.ts"
 import { RecallParticipantEvent, RecallRealtimeEvent } from "./recall-events.ts"
 import { makePayloadReader } from "./sdk-subscription.ts"
 

@@ -1,5 +1,5 @@
 import { Deferred, Duration, Effect, Schema } from "effect"
-import { makeListenerRegistry, type Unsubscribe } from "#desktop/common/listener-registry.ts"
+import { makeListenerRegistry, type Unsubscribe } from "../../common/listener-registry.ts"
 import type {
   RecallEventSource,
   RecallSdkModule,

@@ -101,6 +101,39 @@ describe("a recording that begins after its start gave up", () => {
     expect([control.openRecordings(), announced]).toEqual([[], []])
   })
 
+  test.each([[{ refuse: "busy" }], ["hang"]] as const)("is asked again while its stop meets %j", async (fault) => {
+    const { advance, control, start } = await setUp()
+    control.confirmStartsBy({ afterMs: 16_000 })
+    control.setFault("stopRecording", fault)
+    await start(60_000)
+    expect(control.openRecordings()).toEqual(["w1"])
+    control.setFault("stopRecording", null)
+    await advance(30_000)
+    expect(control.openRecordings()).toEqual([])
+  })
+
+  test("and refused to stop does not cost the next recording of its window", async () => {
+    const { advance, control, start } = await setUp()
+    control.confirmStartsBy({ afterMs: 16_000 })
+    control.setFault("stopRecording", { refuse: "busy", once: true })
+    await start(30_000)
+    control.confirmStartsBy({ afterMs: 2000 })
+    await start(2000)
+    await advance(60_000)
+    expect(control.asked().filter((name) => name === "stopRecording")).toHaveLength(1)
+    expect(control.openRecordings()).toEqual(["w1"])
+  })
+
+  test("is not taken for an earlier recording of its window, whose end was never reported", async () => {
+    const { control, start, stop } = await setUp()
+    await start()
+    control.setFault("stopRecording", { refuse: "could not find meeting", once: true })
+    await stop()
+    control.confirmStartsBy({ afterMs: 16_000 })
+    await start(16_000)
+    expect(control.openRecordings()).toEqual([])
+  })
+
   test("is left running when a second start on its window has taken it", async () => {
     const { advance, control, start } = await setUp()
     control.confirmStartsBy({ afterMs: 20_000 })

@@ -8,12 +8,15 @@ import type {
   DesktopCaptureMode,
   MeetingContext,
 } from "#contract/capture-session.ts"
-import type { RunFork } from "#desktop/common/run-fork.ts"
 import { logError, logInfo, logWarning } from "../../common/log-lines.ts"
+import type { RunFork } from "../../common/run-fork.ts"
 import type { ActiveWindowRef } from "./active-window-ref.ts"
 import { RecallRawMediaFlag, RecallRecordingEvent } from "./recall-events.ts"
 import type { RecallSdk } from "./recall-sdk.ts"
 import { subscribeToSdk } from "./sdk-subscription.ts"
+
+/** How long to wait before the SDK is asked again to stop a recording. */
+export const STOP_RETRY_INTERVAL = "15 seconds"
 
 export interface RecordingLifecycleDeps {
   readonly recallSdk: RecallSdk
@@ -35,6 +38,8 @@ interface Recording {
   readonly windowId: string
   readonly recordingId: string
   readonly startedAtMs: number
+  /** The SDK has answered a stop with "already ended"; the event that says so may never come. */
+  isKnownEnded?: true
 }
 
 interface PendingStart {
@@ -57,6 +62,8 @@ interface SolicitedStop {
 const isRecordingEvent = Schema.is(RecallRecordingEvent)
 const hasRawMediaFlag = Schema.is(RecallRawMediaFlag)
 
+const saysAlreadyEnded = (rejection: string): boolean => sdkStopRejectionReason(rejection) === "already_ended"
+
 const captureModeOf = (rawMedia: boolean | "unreported"): DesktopCaptureMode =>
   rawMedia === "unreported" ? rawMedia : rawMedia ? "raw_media" : "local"
 
@@ -69,6 +76,7 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
   const pendingStarts = new Set<PendingStart>()
   const pendingStops = new Set<PendingStop>()
   const solicitedStops = new Map<string, SolicitedStop>()
+  const unownedWindows = new Set<string>()
   let active: Recording | null = null
   let lastRecordingEndedAtMs: number | null = null
 
@@ -85,26 +93,42 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
     Effect.suspend(() => {
       const solicited: SolicitedStop = { recording, refused: false }
       solicitedStops.set(windowId, solicited)
-      return Effect.tapError(recallSdk.stopRecording({ windowId }), () => Effect.sync(() => (solicited.refused = true)))
+      return Effect.tapError(recallSdk.stopRecording({ windowId }), ({ message }) =>
+        Effect.sync(() => {
+          solicited.refused = true
+          if (recording !== null && saysAlreadyEnded(message)) recording.isKnownEnded = true
+        }),
+      )
     })
 
-  /** Nothing on screen shows such a recording and no stop would reach it, while it records and uploads. */
-  const stopUnowned = (windowId: string) =>
-    runFork(
-      logWarning("Recall SDK started a recording that no start is waiting for — stopping it").pipe(
-        Effect.andThen(solicitStop(windowId, null)),
-        Effect.catch(({ message }) =>
-          sdkStopRejectionReason(message) === "already_ended"
-            ? Effect.void
-            : logError("Could not stop an unowned recording", { error: message }),
-        ),
-        Effect.annotateLogs({ windowId }),
+  /** Answers whether there is no need to ask again. */
+  const askToStopUnowned = (windowId: string): Effect.Effect<boolean> =>
+    solicitStop(windowId, null).pipe(
+      Effect.timeout(deps.timeoutMs),
+      Effect.as(true),
+      Effect.catch(({ message }) =>
+        saysAlreadyEnded(message)
+          ? Effect.succeed(true)
+          : Effect.as(logError("Could not stop an unowned recording", { windowId, error: message }), false),
       ),
     )
+
+  /** Nothing on screen shows such a recording and no stop would reach it, while it records and uploads. */
+  const stopUnowned = Effect.fnUntraced(function* (windowId: string) {
+    unownedWindows.add(windowId)
+    yield* logWarning("Recall SDK started a recording that no start is waiting for — stopping it", { windowId })
+    while (unownedWindows.has(windowId)) {
+      // The SDK stops by window, so the request could hit the recording that a new start is waiting for.
+      const isStarting = [...pendingStarts].some(({ recording }) => recording.windowId === windowId)
+      if (!isStarting && (yield* askToStopUnowned(windowId))) unownedWindows.delete(windowId)
+      else yield* Effect.sleep(STOP_RETRY_INTERVAL)
+    }
+  })
 
   const confirmStart = (pending: PendingStart, payload: unknown) => {
     const { recordingId, windowId } = pending.recording
     pendingStarts.delete(pending)
+    unownedWindows.delete(windowId)
     active = pending.recording
     // No confirmation is owed for a refused stop; kept, it would swallow the end of this recording.
     if (solicitedStops.get(windowId)?.refused) solicitedStops.delete(windowId)
@@ -124,7 +148,7 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
       else pending.otherWindowStarted = true
     }
     if (awaiting) confirmStart(awaiting, payload)
-    else if (active?.windowId !== windowId) stopUnowned(windowId)
+    else if (active?.windowId !== windowId || active.isKnownEnded) runFork(stopUnowned(windowId))
   }
 
   const endActive = (recording: Recording, awaited: boolean) => {
@@ -142,6 +166,7 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
     const windowId = payload.window.id
     const solicited = solicitedStops.get(windowId)
     solicitedStops.delete(windowId)
+    unownedWindows.delete(windowId)
     const waiting = [...pendingStops].filter(({ recording }) => recording.windowId === windowId)
     const confirmsOlderStop = solicited !== undefined && solicited.recording !== active
     if (active?.windowId === windowId && !confirmsOlderStop) {
@@ -229,10 +254,12 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
     stop,
     endForRuntimeExit: (): void => {
       solicitedStops.clear()
+      unownedWindows.clear()
       if (active) endActive(active, false)
       completeStops([...pendingStops])
     },
     dispose: (): void => {
+      unownedWindows.clear()
       for (const unsubscribe of subscriptions) unsubscribe()
     },
   }

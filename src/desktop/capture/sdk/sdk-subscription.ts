@@ -1,8 +1,8 @@
 import { Result, type Schema } from "effect"
 import { decodePayload, parseErrorShape } from "#contract/parse-error-shape.ts"
-import type { Unsubscribe } from "#desktop/common/listener-registry.ts"
-import type { RunFork } from "#desktop/common/run-fork.ts"
+import type { Unsubscribe } from "../../common/listener-registry.ts"
 import { logWarning } from "../../common/log-lines.ts"
+import type { RunFork } from "../../common/run-fork.ts"
 import type { RecallEventListener, RecallEventName, RecallEventSource } from "./recall-sdk-module.ts"
 
 export const subscribeToSdk = (

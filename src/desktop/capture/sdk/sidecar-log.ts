@@ -1,6 +1,6 @@
 import { Effect } from "effect"
-import { logSafeUrl } from "#desktop/common/log-safe-url.ts"
 import { logDebug, logError, logInfo, logWarning, NONE } from "../../common/log-lines.ts"
+import { logSafeUrl } from "../../common/log-safe-url.ts"
 import type { RecallLogEvent } from "./recall-events.ts"
 
 /** Mark the sidecar's lines about how it found a Zoom meeting's link: they explain calls that match no calendar event. */

@@ -2,9 +2,9 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, onTestFinished, test } from "vitest"
-import { makeTestRuntime } from "#desktop/common/test-runtime.fixture.ts"
-import { makeRealFileSystem } from "#desktop/platform/file-system.ts"
-import { makeJsonFileRecordingNoticeStore } from "#desktop/shell/storage/file-stores.ts"
+import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
+import { makeRealFileSystem } from "../../platform/file-system.ts"
+import { makeJsonFileRecordingNoticeStore } from "../../shell/storage/file-stores.ts"
 import { makeRecordingNoticeGuard, type NoticeIdentity } from "./recording-notice-guard.ts"
 
 const MINUTE = 60_000

@@ -1,9 +1,9 @@
 import { Effect, Option } from "effect"
 import { matchMeetingIdentity } from "#contract/meeting-link/meeting-key.ts"
 import { sanitizeMeetingLinkForStorage } from "#contract/meeting-link/stored-link.ts"
-import type { RecordingNoticeStore } from "#desktop/shell/storage/file-stores.ts"
-import type { RecordingNoticeEntry } from "#desktop/shell/storage/persisted-entries.ts"
 import { orWarn } from "../../common/log-lines.ts"
+import type { RecordingNoticeStore } from "../../shell/storage/file-stores.ts"
+import type { RecordingNoticeEntry } from "../../shell/storage/persisted-entries.ts"
 
 export const DEFAULT_RETENTION_MS = 600_000
 

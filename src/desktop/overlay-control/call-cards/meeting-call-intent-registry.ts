@@ -76,7 +76,8 @@ interface StoredIntent {
 export const decidesNothingAtDetection = (intent: MeetingCallIntent): boolean =>
   intent.kind === "declined" && intent.offered === "agent"
 
-const isStart = (entry: MeetingCallIntentEntry): entry is StartIntentEntry => entry.intent.kind === "start"
+export const isStart = (entry: MeetingCallIntentEntry | null): entry is StartIntentEntry =>
+  entry?.intent.kind === "start"
 
 /** Holds what the user decided in advance for a meeting, until its call is detected or the decision lapses. */
 export const makeMeetingCallIntentRegistry = ({

@@ -1,5 +1,5 @@
 import { Option, Schema } from "effect"
-import type { Unsubscribe } from "#desktop/common/listener-registry.ts"
+import type { Unsubscribe } from "../../../common/listener-registry.ts"
 import { decodeSimulatedWindow, DEFAULT_SIMULATED_WINDOW, type SimulatedWindow } from "./simulated-window.ts"
 
 const MuteCommandSchema = Schema.fromJsonString(Schema.Struct({ muted: Schema.Boolean }))

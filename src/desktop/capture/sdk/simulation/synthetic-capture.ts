@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import type { Cancel, Schedule } from "#desktop/common/timers.ts"
+import type { Cancel, Schedule } from "../../../common/timers.ts"
 import { RecallRealtimeEvent } from "../recall-events.ts"
 import type { RecallEventName, StopRecordingRequest } from "../recall-sdk-module.ts"
 import { DEFAULT_SIMULATED_WINDOW } from "./simulated-window.ts"

@@ -1,5 +1,5 @@
 import type { Effect, Fiber } from "effect"
-import type { RunFork } from "../../common/run-fork.ts"
+import type { RunFork } from "./run-fork.ts"
 
 /** Background tasks that are interrupted together. */
 export interface TaskGroup {
