@@ -1,5 +1,6 @@
 import type { LogFileSink } from "../logging/log-file-sink.ts"
 import { formatLogLine } from "../logging/log-line.ts"
+import { redactCredentials } from "../logging/redaction.ts"
 
 export interface CrashGuardDependencies {
   readonly sink: Pick<LogFileSink, "write">
@@ -13,6 +14,13 @@ const describeCrash = (value: unknown): string => {
   } catch {
     return "<undescribable crash value>"
   }
+}
+
+/** Node prints what ends the process, with all of its fields, straight to standard error and past that stream's mask. */
+export const rethrowMasked = (value: unknown): never => {
+  const masked = new Error("raised again by the crash guard")
+  masked.stack = redactCredentials(describeCrash(value))
+  throw masked
 }
 
 /** Goes straight to the sink: the runtime may be what has failed, and no minimum level may hide a crash. */

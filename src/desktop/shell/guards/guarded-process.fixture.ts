@@ -33,6 +33,9 @@ const scenarios: Record<string, () => unknown> = {
     runMainSync(Effect.logInfo("still alive"))
   },
   "bad-stream": () => process.stdout.emit("error", Object.assign(new Error("bad\nstream"), { code: "EBADF" })),
+  "secret-crash": () => {
+    throw Object.assign(new Error("no route for orvo://auth?code=hush"), { request: { token: "hush" } })
+  },
   rejection: () => Promise.reject(Object.create(null)),
 }
 setImmediate(scenarios[scenario] ?? (() => {}))

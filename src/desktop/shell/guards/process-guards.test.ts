@@ -59,6 +59,12 @@ describe.concurrent("a guarded process", { timeout: 30_000 }, () => {
     expect(log[1]).toMatch(line)
   })
 
+  test("prints its crash without the secrets that the error carries", async ({ expect }) => {
+    const { output } = await runProgram("secret-crash")
+    expect(output).toContain("no route for orvo://auth?code=<redacted>")
+    expect(output).not.toContain("hush")
+  })
+
   test("ends when a debugging switch can't be removed", async ({ expect }) => {
     const { code, log } = await runProgram("secrets", "remote-debugging-pipe")
     expect(code).toBe(1)

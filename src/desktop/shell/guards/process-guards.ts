@@ -7,7 +7,12 @@ import { makeLogFileSink } from "../logging/log-file-sink.ts"
 import { maskStreams } from "../logging/masked-streams.ts"
 import { redactCredentials } from "../logging/redaction.ts"
 import { makeBreadcrumbWriter } from "./breadcrumb-writer.ts"
-import { type CrashGuardDependencies, handleUncaughtException, handleUnhandledRejection } from "./crash-guards.ts"
+import {
+  type CrashGuardDependencies,
+  handleUncaughtException,
+  handleUnhandledRejection,
+  rethrowMasked,
+} from "./crash-guards.ts"
 import {
   type CommandLine,
   type DeveloperAccess,
@@ -52,13 +57,7 @@ export const installProcessGuards = (deps: ProcessGuardDependencies) => {
   runFork(logRemoteDebuggingDecision(decision))
   if (decision._tag === "RefusalFailed") deps.exit(1)
 
-  const crashGuardDeps: CrashGuardDependencies = {
-    sink,
-    now,
-    rethrow: (value) => {
-      throw value
-    },
-  }
+  const crashGuardDeps: CrashGuardDependencies = { sink, now, rethrow: rethrowMasked }
   process.on("uncaughtException", (error) => handleUncaughtException(crashGuardDeps, error))
   process.on("unhandledRejection", (reason) => handleUnhandledRejection(crashGuardDeps, reason))
 
