@@ -62,9 +62,12 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
   const focusChanges = makeListenerRegistry<boolean>()
   const gone = makeListenerRegistry()
   const navigated = makeListenerRegistry()
+  /** The window exists before its page listens, and a link may arrive in between. */
+  const pathsAwaitingPage: Array<string> = []
   let handle: MainWindowHandle | undefined
   let lastSaved: WindowState | undefined
   let creating = false
+  let isPageLoading = false
   let firstWindowPrepared = false
   let closeRecordingCheck: CloseRecordingCheck | undefined
   let pendingReveal: { readonly path: string | undefined } | undefined
@@ -74,6 +77,7 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
   const focus = () => liveWindow()?.focus()
   const send: WindowManager["send"] = (channel, payload) => liveWindow()?.send(channel, payload)
   const navigateTo = (path: string) => {
+    if (isPageLoading) return void pathsAwaitingPage.push(path)
     focus()
     send(IpcChannel.DeepLinkNavigate, { path })
   }
@@ -130,7 +134,9 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
     const window = yield* deps.factory.create(geometry, color)
     lastSaved = toWindowState(geometry)
     adopt(window)
+    isPageLoading = true
     yield* "rendererFile" in deps ? window.loadFile(deps.rendererFile) : window.loadURL(deps.rendererUrl)
+    isPageLoading = false
     follow(window)
     yield* deps.onWindowCreated ?? Effect.void
   })
@@ -138,7 +144,9 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
   const endCreation = Effect.sync(() => {
     const wanted = pendingReveal
     creating = false
+    isPageLoading = false
     pendingReveal = undefined
+    for (const path of pathsAwaitingPage.splice(0)) navigateTo(path)
     if (wanted && liveWindow()) bringForward(wanted.path)
   })
 
