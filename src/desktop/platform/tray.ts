@@ -36,11 +36,21 @@ const drawnOnce = (dot: LiveDot): (() => Electron.NativeImage) => {
 const liveDotImage = drawnOnce("live-dot")
 const liveDotHollowImage = drawnOnce("live-dot-hollow")
 
-const toPlatformMenuItem = ({ click, image, type, ...item }: TrayMenuItem): Electron.MenuItemConstructorOptions =>
+/** The shell takes a single "&" for the mark of a menu's access key and doesn't show it: "Q&A" would read "QA". */
+const asPlainText = (label: string): string => label.replaceAll("&", "&&")
+
+const toPlatformMenuItem = ({
+  click,
+  image,
+  label,
+  type,
+  ...item
+}: TrayMenuItem): Electron.MenuItemConstructorOptions =>
   type === "separator"
     ? { type }
     : {
         ...item,
+        label: asPlainText(label),
         type: type ?? "normal",
         ...(click && { click: () => click() }),
         ...(image && { icon: image === "live-dot" ? liveDotImage() : liveDotHollowImage() }),

@@ -194,7 +194,7 @@ export const perform = async (command: DesktopCommand): Promise<void> => {
 const describeMenu = (menu: LocalMenu | null | undefined): Array<DescribedMenuItem> =>
   (menu?.items ?? []).map(({ accelerator, checked, enabled, icon, id, label, submenu, type, visible }) => ({
     id,
-    label,
+    label: label.replace(/&(&?)/g, "$1"), // As in the real shell, one "&" marks an access key and two show as one.
     type,
     enabled,
     visible,

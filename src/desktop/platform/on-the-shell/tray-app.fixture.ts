@@ -21,7 +21,7 @@ const showTray = Effect.gen(function* () {
   subscribeMenuBarAppearanceChange(() => hear(isMenuBarDark() ? "dark" : "light"))
   tray.setContextMenu([
     { id: "recording", label: "Recording", image: "live-dot", click: () => hear("row") },
-    { id: "live", label: "Live", image: "live-dot-hollow", enabled: false },
+    { id: "live", label: "Q&A", image: "live-dot-hollow", enabled: false },
     { id: "line", label: "", type: "separator" },
     { id: "toggle", label: "Toggle", type: "checkbox", checked: true },
   ])

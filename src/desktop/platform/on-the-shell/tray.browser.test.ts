@@ -12,7 +12,7 @@ test("the tray, a global shortcut and the appearance reach the app through their
     isTemplate: true,
     items: [
       { id: "recording", type: "normal", enabled: true },
-      { id: "live", enabled: false },
+      { id: "live", label: "Q&A", enabled: false },
       { id: "", type: "separator" },
       { id: "toggle", type: "checkbox", checked: true, icon: "" },
     ],
