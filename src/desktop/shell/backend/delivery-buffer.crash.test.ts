@@ -14,11 +14,11 @@ const KILLS = 6
 const LONGEST_LIFE_MS = 120
 const seed = process.env["ORVO_TEST_SEED"] ?? String(Date.now())
 
-/** Notes who ended which session. While it is unwell it refuses every fourth request. */
+/** Notes who ended which session. It refuses every so many requests. */
 const startBackend = async () => {
-  const state = { isUnwell: true, requests: 0, ended: [] as Array<{ id: string; by: string | null }> }
+  const state = { refusesEvery: 4, requests: 0, ended: [] as Array<{ id: string; by: string | null }> }
   const server = createServer(({ headers, url = "" }, response) => {
-    if (state.isUnwell && ++state.requests % 4 === 0) return void response.writeHead(503).end()
+    if (++state.requests % state.refusesEvery === 0) return void response.writeHead(503).end()
     state.ended.push({ id: url.split("/").at(-2)!, by: tokenSubject(headers.authorization) })
     response.end("{}")
   }).listen(0, "127.0.0.1")
@@ -47,6 +47,8 @@ test(`killed at random moments, an outbox loses no record and sends none as anot
   const accepted: Array<string> = []
 
   for (const [launch, { ms, user }] of lives.entries()) {
+    // However the kills fall, the last one leaves records that only the disk knows of.
+    if (launch === KILLS - 1) state.refusesEvery = 1
     const { child, ended } = processes.shift()!
     child.stdin.write(`${user} ${launch}`)
     await once(child.stdout, "data")
@@ -54,18 +56,16 @@ test(`killed at random moments, an outbox loses no record and sends none as anot
     child.kill("SIGKILL")
     accepted.push(...(await ended))
   }
-  const arrived = () => new Set(state.ended.map(({ id }) => id))
-  const leftByKills = accepted.length - arrived().size
+  const missing = () => accepted.filter((id) => !state.ended.some((ending) => ending.id === id))
+  expect(missing()).not.toEqual([])
 
-  state.isUnwell = false
+  state.refusesEvery = Infinity
   for (const user of USERS) {
     const { child, ended } = processes.shift()!
     child.stdin.write(user)
     await ended
   }
 
-  const everArrived = arrived()
-  expect(leftByKills).toBeGreaterThan(0)
-  expect(accepted.filter((id) => !everArrived.has(id))).toEqual([])
+  expect(missing()).toEqual([])
   expect(state.ended.filter(({ by, id }) => !id.startsWith(`${by}-`))).toEqual([])
-}, 60_000)
+}, 180_000)

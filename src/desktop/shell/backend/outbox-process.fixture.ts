@@ -9,7 +9,10 @@ import { makeDeliveryBuffer } from "./delivery-buffer.ts"
 import { OUTBOX_OF_IDS } from "./outbox-of-ids.fixture.ts"
 
 // A process with a real outbox on a real disk, for a test to kill. Told "<user> <name>", it makes records under that
-// name without end and prints each once `enqueue` has returned. Told only "<user>", it delivers what is left and ends.
+// name and prints each once `enqueue` has returned. Told only "<user>", it delivers what is left and ends.
+
+/** A test that is late with its kill must not find a queue that takes minutes to deliver. */
+const MOST_RECORDS = 100
 
 const [folder = "", baseUrl = ""] = process.argv.slice(2)
 const order = await new Promise<Buffer>((resolve) => process.stdin.once("data", resolve))
@@ -40,7 +43,7 @@ if (name === undefined) {
   await Effect.runPromise(outbox.flush)
   process.exit(0)
 }
-for (let count = 0; ; count++) {
+for (let count = 0; count < MOST_RECORDS; count++) {
   const id = `${user}-${name}-${count}`
   outbox.enqueue(id)
   writeSync(1, `${id}\n`)
