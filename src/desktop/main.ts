@@ -7,7 +7,15 @@ import { disposeMainRuntime, runMainFork as runFork, runMainPromise as runPromis
 import { scheduleInterval } from "./common/timers.ts"
 import { registerPanelSettingsIpc } from "./overlay-control/actions/panel-settings-bridge.ts"
 import { registerOverlayIpc } from "./overlay-control/windows/overlay-ipc.ts"
-import { activateApp, application, appPaths, commandLine, isPackaged, setOpenAtLogin } from "./platform/application.ts"
+import {
+  activateApp,
+  application,
+  appPaths,
+  commandLine,
+  isPackaged,
+  relaunchApp,
+  setOpenAtLogin,
+} from "./platform/application.ts"
 import { channelRegistry as channels } from "./platform/channel-registry.ts"
 import { systemClipboard } from "./platform/clipboard.ts"
 import { showErrorBox } from "./platform/dialogs.ts"
@@ -114,7 +122,8 @@ const stores = makeDesktopStores(makeRealFileSystem(), appPaths.userData())
 const setNativeThemeSource = makeNativeThemeSourceSetter(process.platform, nativeThemeSource)
 const { installAndRestart, isQuitting, realAppContract } = makeQuitControl({
   app: application,
-  quitAndInstall: () => updateService?.quitAndInstall(),
+  quitAndInstall: (onFailure) => updateService?.quitAndInstall(onFailure),
+  relaunchApp,
   runFork,
 })
 const windowManager = makeWindowManager({
@@ -172,6 +181,7 @@ const { consumePendingAuthError, onAuthCallback } = makeAuthCallbackHandler({ se
 const router = makeDeepLinkRouter({ ...windowManager, onAuthCallback })
 const protocolHandler: ProtocolHandler = makeProtocolHandler({ client: protocolClient, router, runFork })
 const externalLinks = makeExternalLinks({
+  appOrigin: desktopConfig.apiBaseUrl,
   auth0Domain: desktopConfig.auth0Domain,
   systemBrowser,
   windowManager,

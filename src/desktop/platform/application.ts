@@ -2,7 +2,7 @@ import { join } from "node:path"
 import { app } from "electron"
 import type { Unsubscribe } from "../common/listener-registry.ts"
 import type { CommandLine } from "../shell/guards/remote-debugging-policy.ts"
-import { ORVO_PROTOCOL } from "../shell/renderer-frames.ts"
+import { relaunchArguments } from "../shell/links/launch-arguments.ts"
 import type { ApplicationContract } from "../shell/start-main-process.ts"
 
 /** The shell's application object as it is: here `quit` is a request, which a listener can hold. */
@@ -41,8 +41,7 @@ export const activateApp = (): void => app.focus({ steal: true })
 
 /** An ordinary quit, drain included, after which the app starts again. */
 export const relaunchApp = (): void => {
-  // A link that started the app must not be followed a second time.
-  app.relaunch({ args: process.argv.slice(1).filter((argument) => !argument.startsWith(`${ORVO_PROTOCOL}://`)) })
+  app.relaunch({ args: relaunchArguments(process.argv) })
   app.quit()
 }
 

@@ -10,7 +10,11 @@ export interface ProtocolClient {
 }
 
 export const protocolClient: ProtocolClient = {
-  setAsDefaultProtocolClient: (scheme) => app.setAsDefaultProtocolClient(scheme),
+  setAsDefaultProtocolClient: (scheme) =>
+    // Unpackaged, the program is the bare shell: without our folder Windows would have it take the link for an app.
+    process.defaultApp
+      ? app.setAsDefaultProtocolClient(scheme, process.execPath, [app.getAppPath()])
+      : app.setAsDefaultProtocolClient(scheme),
   onOpenUrl: (listener) =>
     void app.on("open-url", (event, url) => {
       event.preventDefault()

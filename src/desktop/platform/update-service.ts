@@ -14,8 +14,8 @@ export interface UpdateService {
   readonly checkForUpdates: () => Promise<UpdateInfo | undefined>
   /** Downloads what the last check found. Fails, and keeps nothing, unless the file has the digest that the feed names. */
   readonly downloadUpdate: () => Promise<void>
-  /** Installs without a dialog and starts the app again. */
-  readonly quitAndInstall: () => void
+  /** Installs without a dialog and starts the app again. When it can't, the app goes on running. */
+  readonly quitAndInstall: (onFailure: (error: unknown) => void) => void
   readonly onDownloaded: (listener: (version: string) => void) => void
   /** Of checks, downloads and installations alike. */
   readonly onError: (listener: (error: unknown) => void) => void
@@ -43,7 +43,13 @@ const toUpdateService = (updater: AppUpdater): UpdateService => ({
   },
   checkForUpdates: async () => toUpdateInfo(await updater.checkForUpdates()),
   downloadUpdate: async () => void (await updater.downloadUpdate()),
-  quitAndInstall: () => updater.quitAndInstall(true, true),
+  quitAndInstall: (onFailure) => {
+    updater.once("error", (error) => {
+      updater.autoInstallOnAppQuit = false // Or the quit that follows would try the same again.
+      onFailure(error)
+    })
+    updater.quitAndInstall(true, true)
+  },
   onDownloaded: (listener) => void updater.on("update-downloaded", ({ version }) => listener(version)),
   onError: (listener) => void updater.on("error", (error) => listener(error)),
 })

@@ -26,7 +26,12 @@ const setUp = (...shutdowns: ReadonlyArray<Effect.Effect<void>>) => {
     once: () => {},
     onBeforeQuit: (listener) => listeners.push(listener),
   }
-  const control = makeQuitControl({ app, quitAndInstall: () => endings.push("install"), runFork })
+  const control = makeQuitControl({
+    app,
+    quitAndInstall: () => endings.push("install"),
+    relaunchApp: () => {},
+    runFork,
+  })
   const lifecycleHooks = shutdowns.map((shutdown): LifecycleHook => ({ initialize: Effect.void, shutdown }))
   const windowManager = { createMainWindow: Effect.void, reveal: () => {} }
   startMainProcess({ app: control.realAppContract, windowManager, lifecycleHooks, runFork })

@@ -8,20 +8,27 @@ export interface QuitControlDependencies {
   /** The shell's own application object, whose `quit` is a request that listeners can hold. */
   readonly app: ApplicationContract
   /** Has the update service install silently and start the app again. */
-  readonly quitAndInstall: () => void
+  readonly quitAndInstall: (onFailure: (error: unknown) => void) => void
+  readonly relaunchApp: () => void
   readonly runFork: RunFork
 }
 
 /** How the app ends. Made before the start, so that `isQuitting` is set before the drain holds the same request. */
-export const makeQuitControl = ({ app, quitAndInstall, runFork }: QuitControlDependencies) => {
+export const makeQuitControl = ({ app, quitAndInstall, relaunchApp, runFork }: QuitControlDependencies) => {
   let installOnQuit = false
   let isQuitting = false
   app.onBeforeQuit(() => void (isQuitting = true))
 
+  /** The drain has ended every service. Left running, the app would show its window and record nothing. */
+  const restartWithoutUpdate = (error: unknown) => {
+    runFork(Effect.logError("[desktop] update install failed; restarting without it", error))
+    relaunchApp()
+  }
+
   const finalize = () => {
     const action = decideQuitAction(installOnQuit)
     runFork(Effect.logInfo("[desktop] quit finalizer").pipe(Effect.annotateLogs({ action })))
-    if (action === "install-and-restart") quitAndInstall()
+    if (action === "install-and-restart") quitAndInstall(restartWithoutUpdate)
     else app.quit()
   }
 

@@ -1,4 +1,4 @@
-import { existsSync, globSync, readFileSync } from "node:fs"
+import { existsSync, globSync, readFileSync, rmSync } from "node:fs"
 import { join } from "node:path"
 import { describe, expect, onTestFinished, test } from "vitest"
 import { LOCAL_HOST_SUFFIX } from "#local/backend/hosts.ts"
@@ -34,7 +34,7 @@ const startAgainst = async (release: Release) => {
   let output = ""
   desktop.process.stdout?.on("data", (text) => (output += text))
   const downloads = () => globSync("**/*.AppImage", { cwd: cache })
-  return { desktop, appFile, downloads, output: () => output }
+  return { desktop, appFile, cache, downloads, output: () => output }
 }
 
 describe.runIf(process.platform === "linux")("the real update service", { timeout: 60_000 }, () => {
@@ -53,6 +53,17 @@ describe.runIf(process.platform === "linux")("the real update service", { timeou
     expect(output()).toMatch(/drain complete[^]*action=install-and-restart/)
     expect(readFileSync(appFile, "utf8")).toBe(RELEASE.contents)
     await expect.poll(() => existsSync(`${appFile}.started`), PATIENCE).toBe(true)
+  })
+
+  test("starts again as it was when the installation fails after the drain", async () => {
+    const { cache, desktop, output } = await startAgainst(RELEASE)
+    await expect.poll(output, PATIENCE).toContain("update:ready")
+    const firstRun = desktop.process.pid
+    rmSync(cache, { recursive: true })
+
+    await desktop.perform({ do: "choose", menu: "application", path: [0] })
+    await expect.poll(() => desktop.process.pid, PATIENCE).not.toBe(firstRun)
+    expect(output()).toMatch(/drain complete[^]*update install failed/)
   })
 
   test("refuses a download with another digest, and installs nothing when the app quits", async () => {

@@ -4,7 +4,7 @@ import { makeQuitControl } from "../../shell/quit-control.ts"
 import { startMainProcess } from "../../shell/start-main-process.ts"
 import { makeAutoUpdaterHook } from "../../shell/update/auto-updater-hook.ts"
 import { setApplicationMenu } from "../application-menu.ts"
-import { application, appVersion } from "../application.ts"
+import { application, appVersion, relaunchApp } from "../application.ts"
 import { loadUpdateService } from "../update-service.ts"
 
 /** An app that does nothing but update itself. It prints what it would tell its page. */
@@ -12,6 +12,7 @@ const service = await loadUpdateService(runFork)
 const { installAndRestart, realAppContract } = makeQuitControl({
   app: application,
   quitAndInstall: service.quitAndInstall,
+  relaunchApp,
   runFork,
 })
 const updater = makeAutoUpdaterHook({

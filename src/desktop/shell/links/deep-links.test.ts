@@ -5,6 +5,7 @@ import { granted, makeTestSession } from "../session/session.fixture.ts"
 import { makeAuthCallbackHandler } from "./auth-callback-handler.ts"
 import { parseAuthCallback } from "./auth-callback.ts"
 import { makeDeepLinkRouter } from "./deep-link-router.ts"
+import { relaunchArguments } from "./launch-arguments.ts"
 import { makeProtocolHandler } from "./protocol-handler.ts"
 import { resolveDeepLink } from "./resolve-deep-link.ts"
 
@@ -85,6 +86,9 @@ test("the link that started the app is routed once the handler is registered, an
   os.launchAgain(["--flag", "orvo://settings", "orvo://threads/a1"])
   expect(window.did).toEqual(["/threads/argument", "/threads/early", "/settings", "/threads/a1"])
 })
+
+test("a relaunch keeps the app's switches and leaves out the link that started it", () =>
+  expect(relaunchArguments(["Orvo.exe", "--lang=de", "orvo://desktop/logout"])).toEqual(["--lang=de"]))
 
 test("a refused registration fails the start", async () => {
   const { handler, run } = setUp({ isAccepted: false })

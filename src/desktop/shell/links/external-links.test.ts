@@ -51,6 +51,7 @@ const setUp = () => {
       isMainWindowVisible: () => state.isVisible,
       send: (_channel, question) => void questions.push(question as ExternalLinkConfirmPayload),
     },
+    appOrigin: "https://app.orvo.test",
     auth0Domain: "id.test",
     sendAuthDiagnostic: (diagnostic) => void diagnostics.push(diagnostic),
     runFork,
@@ -124,11 +125,14 @@ test("the OS's settings open for the app's own services only", () => {
   expect([opened, logged("external-URL denied").length]).toEqual([[url], 2])
 })
 
-test("a browser that doesn't start is logged by host, and reported when it was for the identity service", () => {
+test.each([
+  ["id.test", "/authorize"],
+  ["app.orvo.test", "/api/v1/auth/desktop/start?state=s"],
+])("a browser that doesn't start is logged by host, and reported when it was for a sign-in at %s", (host, path) => {
   const { diagnostics, logs, shell, state } = setUp()
   state.hasBrowser = false
   shell.openExternal("https://zoom.us/j/1?pwd=secret")
-  shell.openExternal("https://id.test/authorize")
-  expect(logs.map(({ annotations }) => annotations["error"])).toEqual(["Can't open zoom.us", "Can't open id.test"])
+  shell.openExternal(`https://${host}${path}`)
+  expect(logs.map(({ annotations }) => annotations["error"])).toEqual(["Can't open zoom.us", `Can't open ${host}`])
   expect(diagnostics).toEqual([{ stage: "browser_open_failed", reason: "open_external_rejected" }])
 })

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto"
 import { Effect } from "effect"
+import { buildDesktopAuthStartUrl } from "#contract/desktop-auth.ts"
 import { IpcChannel } from "#contract/ipc-channel.ts"
 import type { AuthDiagnosticPayload } from "#contract/session-state.ts"
 import { logSafeUrl } from "../../common/log-safe-url.ts"
@@ -20,6 +21,7 @@ const DROP_MESSAGES: Readonly<Record<ConfirmDropReason, string>> = {
 export interface ExternalLinksDeps {
   readonly systemBrowser: SystemBrowser
   readonly windowManager: Pick<WindowManager, "isMainWindowVisible" | "send">
+  readonly appOrigin: string
   readonly auth0Domain: string
   readonly sendAuthDiagnostic: (diagnostic: AuthDiagnosticPayload) => void
   readonly runFork: RunFork
@@ -44,6 +46,7 @@ export const makeExternalLinks = (deps: ExternalLinksDeps): ExternalLinks => {
   const { auth0Domain, runFork, systemBrowser, windowManager } = deps
   const logger = makeLogger(runFork)
   const authEntry = authSafeListEntry(auth0Domain)
+  const signInStartUrl = buildDesktopAuthStartUrl(deps.appOrigin)
 
   const confirmSink = makeConfirmSink({
     pushConfirm: (url, token) => {
@@ -63,7 +66,7 @@ export const makeExternalLinks = (deps: ExternalLinksDeps): ExternalLinks => {
         onFailure: ({ message }) => {
           // The OS may quote the link, whose path and query are not for the log.
           logger.warn("[desktop] external-URL open failed", { host, via, error: message.replaceAll(url, host) })
-          if (host === auth0Domain) {
+          if (host === auth0Domain || url.startsWith(signInStartUrl)) {
             deps.sendAuthDiagnostic({ stage: "browser_open_failed", reason: "open_external_rejected" })
           }
         },

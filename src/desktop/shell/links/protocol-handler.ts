@@ -6,6 +6,7 @@ import type { ProtocolClient } from "../../platform/protocol-client.ts"
 import { BootstrapError, type LifecycleHook } from "../lifecycle-hook.ts"
 import { ORVO_PROTOCOL } from "../renderer-frames.ts"
 import type { DeepLinkRouter } from "./deep-link-router.ts"
+import { linksIn } from "./launch-arguments.ts"
 
 export interface ProtocolHandlerDeps {
   readonly client: ProtocolClient
@@ -19,9 +20,6 @@ export interface ProtocolHandler {
   /** `register` as a step of the app's start. */
   readonly hook: LifecycleHook
 }
-
-const linksIn = (commandLine: ReadonlyArray<string>): Array<string> =>
-  commandLine.filter((argument) => argument.startsWith(`${ORVO_PROTOCOL}://`))
 
 /**
  * To be made at module start: macOS announces the link that launched the app before the shell is ready, and only once.

@@ -1,6 +1,7 @@
 import { MEETING_HOST_SUFFIXES } from "#contract/meeting-link/platforms.ts"
 import { matchesSuffix } from "#contract/url.ts"
 import { desktopConfig, HOW_TO_ASK_CONSENT_URL } from "../desktop-config.ts"
+import { IDENTITY_SHARED_DOMAIN } from "../web-views/outside-hosts.ts"
 import {
   ASSISTANT_DIRECTORY_HOSTS,
   CHAT_OAUTH_HOSTS,
@@ -9,8 +10,6 @@ import {
   CONNECTOR_OAUTH_EXACT_HOSTS,
   CONNECTOR_OAUTH_HOSTS,
 } from "./connector-hosts.ts"
-
-const SHARED_TENANT_DOMAIN = "auth0.com"
 
 export type SafeListEntry =
   | { readonly kind: "exact"; readonly host: string }
@@ -41,7 +40,7 @@ export const SAFE_LIST: ReadonlyArray<SafeListEntry> = [
 
 /** Anybody can have a tenant of the identity service, so a build that knows its own trusts no other. */
 export const authSafeListEntry = (auth0Domain: string): SafeListEntry =>
-  auth0Domain === "" ? withSubdomains(SHARED_TENANT_DOMAIN) : exactly(auth0Domain)
+  auth0Domain === "" ? withSubdomains(IDENTITY_SHARED_DOMAIN) : exactly(auth0Domain)
 
 /** The host name is in lower case and without a port. */
 export const hostMatchesSafeList = (hostname: string, entries: ReadonlyArray<SafeListEntry>): boolean =>
