@@ -4,19 +4,21 @@ import type { Plugin, Rolldown } from "vite"
 const BUDGET_KB = 300
 
 const IDENTITY_CLIENT = /@auth0\/auth0-spa-js/
-const SIGNED_IN_HOME = [
-  /root\/authenticated-shell\.tsx/,
-  /routes\/home\.tsx/,
-  /desktop\/calendar-imports\.tsx/,
-  /@harnessio\//,
-]
+const SIGNED_IN_HOME = [/root\/authenticated-shell\.tsx/, /routes\/home\.tsx/]
+const SIGNED_IN_HELPERS = [/desktop\/calendar-imports\.tsx/, /@harnessio\//]
 const DESKTOP_HOSTS = /desktop\/(page-hosts|signed-in-hosts|shell-relays)\.tsx/
 
-/** What each first screen fetches on demand, beside the entry. Analytics comes later, and only where it is configured. */
-const FIRST_SCREENS = {
-  "login page": [/routes\/login\.tsx/, IDENTITY_CLIENT],
-  "signed-in home, in a browser": [...SIGNED_IN_HOME, IDENTITY_CLIENT],
-  "signed-in home, in the desktop app": [...SIGNED_IN_HOME, DESKTOP_HOSTS],
+interface Screen {
+  /** Fetched on demand, beside the entry, before the screen can be drawn. */
+  readonly needs: ReadonlyArray<RegExp>
+  /** Fetched as well, but the screen doesn't wait for it. Analytics isn't counted: it loads only where configured. */
+  readonly behind: ReadonlyArray<RegExp>
+}
+
+const FIRST_SCREENS: Readonly<Record<string, Screen>> = {
+  "login page": { needs: [/routes\/login\.tsx/, IDENTITY_CLIENT], behind: [] },
+  "signed-in home, in a browser": { needs: [...SIGNED_IN_HOME, IDENTITY_CLIENT], behind: SIGNED_IN_HELPERS },
+  "signed-in home, in the desktop app": { needs: SIGNED_IN_HOME, behind: [...SIGNED_IN_HELPERS, DESKTOP_HOSTS] },
 }
 
 /** The backend's records and endpoints, without the clients that use them. */
@@ -41,14 +43,17 @@ const apiShareOf = ({ modules }: Chunk): number => {
   return lengthOf(ids.filter((id) => API_DECLARATION.test(id))) / (lengthOf(ids) || 1)
 }
 
-const describe = (screen: string, chunks: ReadonlyArray<Chunk>): string => {
-  const files = chunks.map((chunk) => ({ kb: gzipSync(chunk.code).length / 1000, apiShare: apiShareOf(chunk) }))
-  const kb = sum(files.map((file) => file.kb))
-  const apiKb = sum(files.map((file) => file.kb * file.apiShare))
-  const verdict = kb > BUDGET_KB ? "OVER" : "within"
+const kbOf = ({ code }: Chunk): number => gzipSync(code).length / 1000
+
+const describe = (name: string, { behind, needs }: Screen, chunks: ReadonlyArray<Chunk>): string => {
+  const needed = chunksLoadedFor(chunks, needs)
+  const kb = sum(needed.map(kbOf))
+  const apiKb = sum(needed.map((chunk) => kbOf(chunk) * apiShareOf(chunk)))
+  const later = chunksLoadedFor(chunks, behind).filter((chunk) => !needed.includes(chunk))
   return (
-    `First screen, ${screen}: ${Math.ceil(kb)} kB of compressed script, ${verdict} its budget of ${BUDGET_KB} kB; ` +
-    `API declarations are about ${apiKb.toFixed(1)} kB (${((100 * apiKb) / kb).toFixed(1)} %).`
+    `First screen, ${name}: ${Math.ceil(kb)} kB of script (gzip), ${kb > BUDGET_KB ? "OVER" : "within"} ` +
+    `its budget of ${BUDGET_KB} kB, about ${apiKb.toFixed(1)} kB of it API declarations` +
+    (later.length > 0 ? `; ${Math.ceil(sum(later.map(kbOf)))} kB follow without holding it up.` : ".")
   )
 }
 
@@ -56,8 +61,6 @@ export const printFirstScreenSize = (): Plugin => ({
   name: "orvo-first-screen-size",
   writeBundle: (_options, bundle) => {
     const chunks = Object.values(bundle).filter((file) => file.type === "chunk")
-    for (const [screen, onDemand] of Object.entries(FIRST_SCREENS)) {
-      console.log(describe(screen, chunksLoadedFor(chunks, onDemand)))
-    }
+    for (const [name, screen] of Object.entries(FIRST_SCREENS)) console.log(describe(name, screen, chunks))
   },
 })

@@ -2,7 +2,7 @@ export const BASE64_ALPHABET = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuv
 
 /** Undoes one level of percent escapes, byte by byte: unlike `decodeURIComponent` it can't fail. */
 export const decodeOnce = (text: string): string =>
-  text.replace(/%([0-9a-f]{2})/gi, (_escape, hex: string) => String.fromCharCode(Number.parseInt(hex, 16)))
+  text.replace(/%[0-9a-f]{2}/gi, (escape) => String.fromCharCode(Number.parseInt(escape.slice(1), 16)))
 
 /** The first value of the parameter as the link writes it, whatever the case of its name. */
 export const rawQueryParameter = (search: string, parameter: string): string | null =>
