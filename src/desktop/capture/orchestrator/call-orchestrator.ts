@@ -83,8 +83,7 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
     stop: (): void => {
       for (const unsubscribe of subscriptions.splice(0)) unsubscribe()
       leftMeetings.clear()
-      detections.abandonDecisions()
-      detections.releaseCallIdentity()
+      detections.abandonCall()
       state.captureGeneration++
       for (const tasks of [state.survivalTimer, state.noticeKeepalive, state.stopRetryLoop]) tasks.interrupt()
       feeds.unwire()

@@ -2,6 +2,7 @@ import { Effect } from "effect"
 import type { DetectedMeeting } from "#contract/detected-meeting.ts"
 import { logDebug, logInfo, NONE, orWarn } from "../../common/log-lines.ts"
 import { hostOf } from "../../common/log-safe-url.ts"
+import { makeTaskGroup } from "../../common/task-group.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
 import { makeAdHocOffer } from "./ad-hoc-offer.ts"
 import { positivelyIdentifiesSameCall, resolveIsImpromptu, sdkIdentityOf } from "./call-identity.ts"
@@ -49,6 +50,7 @@ interface Parts {
 export const makeDetectedCalls = (context: OrchestratorContext, { intents, resolver, starts, stopRequests }: Parts) => {
   const { deps, leftMeetings, slot, state } = context
   const adHoc = makeAdHocOffer(context, starts)
+  const decisions = makeTaskGroup(deps.runFork)
 
   const readGlobalMode = deps.consent.getRecordingMode.pipe(
     orWarn("getRecordingMode failed — declining to auto-record this detection", null),
@@ -125,28 +127,38 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
 
   const handleDetected = (detected: DetectedMeeting): void => {
     if (isBeingRecorded(detected)) state.activeCaptureCallEndedAtMs = null
-    state.inFlightTasks.start(decide(detected))
+    decisions.start(decide(detected))
   }
 
-  const releaseCallIdentity = (): void => {
+  const releaseRead = (): void => {
     state.detectionEpoch++
     deps.identityResolver.release()
   }
 
   const abandonDecisions = (): void => {
     adHoc.forget()
-    state.inFlightTasks.interrupt()
+    decisions.interrupt()
+  }
+
+  const abandonCall = (): void => {
+    // First, so that no decision wakes to the released read and goes on with it.
+    abandonDecisions()
+    state.chatNotices.interrupt()
+    releaseRead()
   }
 
   return {
     handleDetected,
-    releaseCallIdentity,
-    abandonDecisions,
+    abandonCall,
+
+    /** At sign-out: what one user's calendar and settings decide must not start a recording for the next. */
+    releaseCallIdentity: (): void => {
+      releaseRead()
+      abandonDecisions()
+    },
 
     handleEnded: (ended: DetectedMeeting): void => {
-      // First, so that no decision wakes to the released read and goes on with it.
-      abandonDecisions()
-      releaseCallIdentity()
+      abandonCall()
       if (isBeingRecorded(ended)) state.activeCaptureCallEndedAtMs ??= deps.now()
       leftMeetings.startQuarantine(ended)
       stopRequests.stopInBackground("meeting_ended", "handleEnded")

@@ -70,8 +70,8 @@ export interface OrchestratorState extends CaptureFacts {
   /** The epoch of a detection that found the slot taken for the moment, and waits to be decided again. */
   heldOffEpoch: number | null
 
-  /** Decisions on detected calls and Zoom chat notices: what the end of the meeting makes pointless. */
-  readonly inFlightTasks: TaskGroup
+  /** Notices on their way into Zoom's chat, which the end of the meeting makes pointless. */
+  readonly chatNotices: TaskGroup
   readonly survivalTimer: TaskGroup
   readonly noticeKeepalive: TaskGroup
   readonly stopRetryLoop: TaskGroup
@@ -96,7 +96,7 @@ export const makeOrchestratorState = (runFork: RunFork): OrchestratorState => ({
   startHoldGeneration: null,
   detectionEpoch: 0,
   heldOffEpoch: null,
-  inFlightTasks: makeTaskGroup(runFork),
+  chatNotices: makeTaskGroup(runFork),
   survivalTimer: makeTaskGroup(runFork),
   noticeKeepalive: makeTaskGroup(runFork),
   stopRetryLoop: makeTaskGroup(runFork),

@@ -89,7 +89,7 @@ export const makeRecordingNotice = (
     const isPosted = yield* recordingNoticeGuard.alreadyPosted(notice.identity, now())
     if (!slot.isLive(notice.generation)) return
     if (isPosted) yield* logSkipped(notice, "already_posted")
-    else state.inFlightTasks.start(typeNotice(notice))
+    else state.chatNotices.start(typeNotice(notice))
     startNoticeKeepalive(notice.generation, notice.identity)
   })
 }
