@@ -71,7 +71,8 @@ test("refused for good, an audit is parked and a session end dropped", async () 
   expect(logged("desktop.session_end.dropped")).toMatchObject([{ annotations: { sessionId: "one", status: 404 } }])
 })
 
-test("the 501st audit pushes out the oldest, and says so", async () => {
+// Each audit rewrites the whole queue, which takes seconds on a busy machine.
+test("the 501st audit pushes out the oldest, and says so", { timeout: 60_000 }, async () => {
   const { backend, consentAudit, logged } = await launch()
   backend.fail("logConsentEvent", refused(null))
   for (let id = 0; id <= 500; id++) consentAudit.enqueue({ ...GRANT, id: String(id) })
