@@ -41,7 +41,8 @@ export const ExternalLinkConfirmDialog = ({ open, url, onOpenLink, onCancel }: P
           className="type-helper rounded border border-border-subtle bg-muted px-3 py-2.5 font-mono break-all text-muted-foreground"
         >
           {beforeApex}
-          <strong data-testid="external-link-apex" className="font-bold text-foreground">
+          {/* Kept on one line: half a domain reads like another one. */}
+          <strong data-testid="external-link-apex" className="inline-block font-bold text-foreground">
             {apex}
           </strong>
           {afterApex}

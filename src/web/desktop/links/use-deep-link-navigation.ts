@@ -10,7 +10,7 @@ import { receiveDeepLinks } from "./deep-link-inbox.ts"
 export const CALENDAR_CALLBACK_PATHS = ["/auth/google/callback", "/auth/microsoft/callback"]
 export const DATA_SOURCE_CALLBACK_PATTERN = /^\/auth\/data-sources\/([^/]+)\/callback$/
 
-export const deepLinkNavigation = (path: string, currentPathname: string) => {
+const deepLinkNavigation = (path: string, currentPathname: string) => {
   const route = parseAppPath(path)
   const { to, search } = route
   // The page that sent the user off to consent is not one to go back to.

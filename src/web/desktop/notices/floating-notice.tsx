@@ -39,15 +39,16 @@ export const FloatingNotice = ({
       aria-live={role === "status" ? "polite" : undefined}
       {...(actionable && { "aria-describedby": descriptionId, tabIndex: -1 })}
       className={cn(
-        "fixed z-dropdown flex w-[calc(100%-2rem)] max-w-sm animate-fade-in gap-3 p-4 shadow-menu outline-hidden",
+        "fixed z-dropdown flex max-w-[min(24rem,100%-2rem)] animate-fade-in gap-3 shadow-menu outline-hidden",
         FLOATING_SURFACE,
-        persistent ? "inset-x-0 top-4 mx-auto" : "right-4 bottom-4",
+        // What stays must cover as little of the screen as it can.
+        persistent ? "inset-x-0 top-1.5 mx-auto w-fit items-center py-1.5 pr-4 pl-2.5" : "right-4 bottom-4 w-96 p-4",
       )}
     >
       <IconBadge {...badge} />
       <div className="min-w-0 flex-1 wrap-anywhere">
         <p className="type-button text-foreground">{heading}</p>
-        <p id={descriptionId} className="type-helper mt-1 text-pretty text-muted-foreground">
+        <p id={descriptionId} className={cn("type-helper text-pretty text-muted-foreground", !persistent && "mt-1")}>
           {description}
         </p>
         {children && <div className="mt-3 flex justify-end gap-2">{children}</div>}

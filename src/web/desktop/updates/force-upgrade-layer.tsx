@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef } from "react"
+import type { ReactNode } from "react"
 import { Button } from "#design-system/button.tsx"
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from "#design-system/dialog.tsx"
 import { Icon } from "#design-system/icon.tsx"
@@ -20,6 +20,26 @@ const bringFocusBack = (event: KeyboardEvent, layer: HTMLElement): void => {
     ?.focus()
 }
 
+/** The dialog hides only what is there when it opens, and the app beneath goes on changing. */
+const coverPage = (layer: HTMLElement | null) => {
+  if (!layer) return
+  const beneath = [...document.body.children].filter((other) => !other.contains(layer) && !other.hasAttribute("inert"))
+  const onKeyDown = (event: KeyboardEvent) => bringFocusBack(event, layer)
+  for (const element of beneath) element.setAttribute("inert", "")
+  document.addEventListener("keydown", onKeyDown)
+  return () => {
+    for (const element of beneath) element.removeAttribute("inert")
+    document.removeEventListener("keydown", onKeyDown)
+  }
+}
+
+/** The dialog's own choice would pass over a link. */
+const focusFirst = (event: Event): void => {
+  event.preventDefault()
+  const layer = event.target
+  if (layer instanceof HTMLElement) (focusableIn(layer)[0] ?? layer).focus()
+}
+
 interface Props {
   readonly title: string
   readonly message: string
@@ -29,51 +49,35 @@ interface Props {
 }
 
 /** A dialog that fills the window and can't be closed. Being one, it takes focus and pointer from any that is open. */
-export const ForceUpgradeLayer = ({ title, message, icon, cta, children }: Props) => {
-  const layer = useRef<HTMLDivElement>(null)
-
-  useEffect(() => {
-    const onKeyDown = (event: KeyboardEvent) => layer.current && bringFocusBack(event, layer.current)
-    document.addEventListener("keydown", onKeyDown)
-    return () => document.removeEventListener("keydown", onKeyDown)
-  }, [])
-
-  // The dialog's own choice would pass over a link.
-  const focusFirst = (event: Event) => {
-    event.preventDefault()
-    if (layer.current) (focusableIn(layer.current)[0] ?? layer.current).focus()
-  }
-
-  return (
-    <Dialog open>
-      <DialogContent
-        ref={layer}
-        role="alertdialog"
-        aria-modal
-        layer="force-upgrade"
-        showCloseButton={false}
-        onOpenAutoFocus={focusFirst}
-        className="flex h-dvh max-h-none max-w-none rounded-none border-0 bg-background shadow-none"
-      >
-        <div className="m-auto flex w-full max-w-md flex-col items-center text-center">
-          {icon}
-          <DialogTitle asChild className="type-greeting mt-6">
-            <h1>{title}</h1>
-          </DialogTitle>
-          <DialogDescription className="type-body mt-3 wrap-anywhere">{message}</DialogDescription>
-          <div className="mt-8 flex w-full flex-col items-center gap-3">
-            {children}
-            {cta && (
-              <Button asChild className="h-10 min-w-64">
-                <a href={cta.href} target="_blank" rel="noopener noreferrer" aria-label={cta.label}>
-                  <Icon icon="ph:download-simple" />
-                  {cta.label}
-                </a>
-              </Button>
-            )}
-          </div>
+export const ForceUpgradeLayer = ({ title, message, icon, cta, children }: Props) => (
+  <Dialog open>
+    <DialogContent
+      ref={coverPage}
+      role="alertdialog"
+      aria-modal
+      layer="force-upgrade"
+      showCloseButton={false}
+      onOpenAutoFocus={focusFirst}
+      className="flex h-dvh max-h-none max-w-none rounded-none border-0 bg-background shadow-none"
+    >
+      <div className="m-auto flex w-full max-w-md flex-col items-center text-center">
+        {icon}
+        <DialogTitle asChild className="type-greeting mt-6">
+          <h1>{title}</h1>
+        </DialogTitle>
+        <DialogDescription className="type-body mt-3 text-balance wrap-anywhere">{message}</DialogDescription>
+        <div className="mt-8 flex w-full flex-col items-center gap-3">
+          {children}
+          {cta && (
+            <Button asChild className="h-10 min-w-64">
+              <a href={cta.href} target="_blank" rel="noopener noreferrer" aria-label={cta.label}>
+                <Icon icon="ph:download-simple" />
+                {cta.label}
+              </a>
+            </Button>
+          )}
         </div>
-      </DialogContent>
-    </Dialog>
-  )
-}
+      </div>
+    </DialogContent>
+  </Dialog>
+)

@@ -12,7 +12,7 @@ export const TERMINAL_SESSION_STATUSES: Statuses = new Set(["ended", "failed", "
 /** A session that has just changed may be missing from a listing that was already on its way. */
 export const SERVER_LAG_GRACE_MS = 30_000
 
-/** Every session that this page has heard of. None leaves the list; an ended one stays with its last status. */
+/** Every session that this page has heard of since the sign-in. None leaves the list; an ended one stays with its last status. */
 export const callBotSessionsAtom = Atom.keepAlive(Atom.make<Sessions>([]))
 
 export const upsertSessionInto = (sessions: Sessions, session: CallBotSession): Sessions => {

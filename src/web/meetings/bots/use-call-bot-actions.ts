@@ -28,8 +28,8 @@ const request = (send: () => Promise<CallBotSession>, reason: CallBotsFetchError
   })
 
 /** How the latest join stands. The request runs outside the atom, where a second join can't abort it. */
-export const joinCallAtom = Atom.keepAlive(
-  Atom.make<AsyncResult.AsyncResult<CallBotSession, CallBotsFetchError>>(AsyncResult.initial()),
+export const joinCallAtom = Atom.make<AsyncResult.AsyncResult<CallBotSession, CallBotsFetchError>>(
+  AsyncResult.initial(),
 )
 
 /** A late answer never brings an ended session back. */

@@ -1,0 +1,79 @@
+// @vitest-environment happy-dom
+import { fireEvent, screen } from "@testing-library/react"
+import { describe, expect, onTestFinished, test } from "vitest"
+import { recordConsole } from "#web/base/page.fixture.ts"
+import { installMainProcess, show, showHookAt } from "../hosting.fixture.tsx"
+import { listenForDeepLinks } from "./deep-link-inbox.ts"
+import { ExternalLinkConfirmHost } from "./external-link-confirm-host.tsx"
+import { splitUrlApex } from "./url-apex.ts"
+import { useDeepLinkNavigation } from "./use-deep-link-navigation.ts"
+
+test.each([
+  ["/home", "/threads/a?tab=notes#end", "/threads/a?tab=notes#end", 2],
+  ["/home", "/settings?tab=skills", "/settings?tab=skills", 2],
+  ["/settings", "/settings?tab=skills", "/settings?tab=skills", 1],
+  ["/home", "/auth/google/callback?code=c&state=s", "/auth/google/callback?code=c&state=s", 1],
+  ["/home", "/auth/google/callback", "/auth/google/callback", 2],
+  ["/home", "/auth/data-sources/crm/callback?code=c", "/auth/data-sources/crm/callback?code=c", 2],
+  ["/home", "//evil.example", "/home", 1],
+  ["/home", 7, "/home", 1],
+])("from %s, a deep link to %s that came before any view leads to %s", async (from, path, address, entries) => {
+  const main = installMainProcess()
+  onTestFinished(listenForDeepLinks()!)
+  await main.push("deep-link:navigate", { path })
+  const { history } = await showHookAt(from, useDeepLinkNavigation)
+  expect([history.location.href, history.length]).toEqual([address, entries])
+})
+
+test.each([
+  "https://docs.[example.co.uk]/a?b#c",
+  "https://WWW.[Example.COM]:8443",
+  "https://bank.com:x@y@[evil.com]/bank.com",
+  "https://me.[pages.dev]/",
+  "http://[10.0.0.1]/",
+  "https://www.[example.com]./",
+  "https://[evil.com]\\@www.evil.com/",
+  "http://localhost:3000/a.b",
+  "https://münchen.de/xn--mnchen-3ya.de",
+  "not an address",
+])("the site's own domain is set off: %s", (marked) => {
+  const { beforeApex, apex, afterApex } = splitUrlApex(marked.replace(/[[\]]/g, ""))
+  expect(beforeApex + (apex && `[${apex}]`) + afterApex).toBe(marked)
+})
+
+describe("confirming external links", () => {
+  const request = (token: string) => ({ url: `https://${token}.example.com/`, token })
+  const shownUrl = async () => (await screen.findByTestId("external-link-url")).textContent
+  const click = (name: string, detail = 1) => fireEvent.click(screen.getByRole("button", { name }), { detail })
+
+  const start = async (pending: unknown, ...tokens: ReadonlyArray<string>) => {
+    const main = installMainProcess({
+      "external-link:pending-get": pending,
+      "external-link:confirmed-open": { opened: true },
+    })
+    await show(<ExternalLinkConfirmHost />)
+    for (const token of tokens) await main.push("external-link:confirm", request(token))
+    return main
+  }
+
+  test("each is asked about once and in order, the one that a reload interrupted first", async () => {
+    const main = await start(request("a"), "b", "a", "c")
+    expect(await shownUrl()).toBe(request("a").url)
+    click("Open link")
+    click("Open link", 2)
+    expect(await shownUrl()).toBe(request("b").url)
+    click("Cancel")
+    fireEvent.keyDown(document.activeElement!, { key: "Escape" })
+
+    expect(screen.queryByRole("dialog")).toBeNull()
+    expect(main.sentOn("external-link:confirmed-open")).toEqual([{ token: "a" }])
+    expect(main.sentOn("external-link:cancel")).toEqual([{ token: "b" }, { token: "c" }])
+  })
+
+  test("a full queue drops the newcomer", async () => {
+    const warnings = recordConsole("warn")
+    await start(null, ...Array.from({ length: 65 }, (_, index) => `t${index}`))
+    expect(await shownUrl()).toBe(request("t0").url)
+    expect(warnings).toEqual([["external-link confirm dropped: renderer queue at capacity"]])
+  })
+})

@@ -1,0 +1,36 @@
+// @vitest-environment happy-dom
+import { act } from "@testing-library/react"
+import { expect, test } from "vitest"
+import { ALL_GRANTED_SNAPSHOT } from "#contract/permission-descriptors.ts"
+import { recordAnalytics } from "#web/base/analytics/analytics.fixture.ts"
+import { installMainProcess, showHook } from "../hosting.fixture.tsx"
+import { useOsPermissions } from "./use-os-permissions.ts"
+
+test("in a browser everything is granted", async () => {
+  const { result } = await showHook(useOsPermissions)
+  expect([result.current.isGranted("microphone"), result.current.platform]).toEqual([true, null])
+})
+
+test("on the desktop nothing is granted until it is told, and a push holds over a late answer", async () => {
+  const seed = Promise.withResolvers()
+  const main = installMainProcess({ "permission:get-snapshot": seed.promise })
+  const { result } = await showHook(useOsPermissions)
+  expect(result.current.allGranted([])).toBe(false)
+
+  const pushed = { ...ALL_GRANTED_SNAPSHOT, microphone: "denied" }
+  await main.push("permission:state-changed", pushed)
+  await act(async () => seed.resolve({ snapshot: ALL_GRANTED_SNAPSHOT, platform: "win32" }))
+  expect(result.current).toMatchObject({ snapshot: pushed, platform: "win32" })
+})
+
+test("a relaunch that a recording blocks is shown and counted, until the next attempt", async () => {
+  const events = recordAnalytics()
+  const statuses = ["recording-active", "relaunching"]
+  installMainProcess({ "app:relaunch": () => ({ status: statuses.shift() }) })
+  const { result } = await showHook(useOsPermissions)
+  await act(result.current.relaunchApp)
+  expect(result.current.relaunchBlocked).toBe(true)
+  await act(result.current.relaunchApp)
+  expect(result.current.relaunchBlocked).toBe(false)
+  expect(events).toEqual([["desktop.restart.blocked_by_recording", { trigger: "app_relaunch" }]])
+})

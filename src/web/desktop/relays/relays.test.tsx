@@ -1,0 +1,111 @@
+// @vitest-environment happy-dom
+import { act, screen } from "@testing-library/react"
+import type { ReactNode } from "react"
+import { expect, test } from "vitest"
+import { ALL_GRANTED_SNAPSHOT } from "#contract/permission-descriptors.ts"
+import { recordAnalytics } from "#web/base/analytics/analytics.fixture.ts"
+import { FixedFlags } from "#web/base/flags/flags.fixture.tsx"
+import { FlagsContext } from "#web/base/flags/use-feature-flag.ts"
+import { recordConsole } from "#web/base/page.fixture.ts"
+import { ThemeProvider, useTheme } from "#web/base/theme.tsx"
+import { installMainProcess, show, stopClock } from "../hosting.fixture.tsx"
+import { RecordingUnavailableNotice } from "../notices/recording-unavailable-notice.tsx"
+import { CallEndedRelay, endedDesktopCallsAtom } from "./call-ended-relay.ts"
+import { DesktopFlagsRelay } from "./desktop-flags-relay.ts"
+import { DesktopTelemetryRelay } from "./desktop-telemetry-relay.ts"
+import { DesktopThemeRelay } from "./desktop-theme-relay.ts"
+import { PermissionTelemetryRelay } from "./permission-telemetry-relay.ts"
+import { RecordingConfigRelay } from "./recording-config-relay.ts"
+
+test("the recording switch is sent at each change and every 30 s, failures or not, and its notice is shown", async () => {
+  const [advance, events] = [stopClock(), recordAnalytics()]
+  recordConsole("warn")
+  const main = installMainProcess({ "recording-config:set": () => Promise.reject(new Error("busy")) })
+  const withSwitch = (isOn: boolean) => {
+    const values = isOn ? {} : { desktop_recording_enabled: false, desktop_kill_switch_message: "Back at noon" }
+    return (
+      <FixedFlags values={values}>
+        <RecordingConfigRelay />
+        <RecordingUnavailableNotice />
+      </FixedFlags>
+    )
+  }
+  const { rerender, unmount } = await show(withSwitch(true))
+  await advance(45_000)
+  rerender(withSwitch(false))
+  expect(screen.getByRole("alert", { name: "Recording unavailable" }).textContent).toContain("Back at noon")
+  await advance(29_000)
+  rerender(withSwitch(true))
+  unmount()
+  await advance(60_000)
+
+  const on = { recordingEnabled: true, killSwitchMessage: null }
+  const off = { recordingEnabled: false, killSwitchMessage: "Back at noon" }
+  expect(main.sentOn("recording-config:set")).toEqual([on, on, off, on])
+  expect(events.flat()).toEqual(["desktop.kill_switch.activated", "desktop.kill_switch.deactivated"])
+})
+
+test("flags are sent once they have loaded, and again after each reload", async () => {
+  const main = installMainProcess()
+  const flags = (isLoading: boolean) => {
+    const value = { variation: (key: string) => key === "on_call_actions_enabled", isLoading, isOverdue: false }
+    return (
+      <FlagsContext value={value}>
+        <DesktopFlagsRelay />
+      </FlagsContext>
+    )
+  }
+  const { rerender } = await show(flags(true))
+  for (const isLoading of [false, false, true, false]) rerender(flags(isLoading))
+  const sent = { onCallActionsEnabled: true, rawMediaTeamsMeetSetupEnabled: false, captureStartRecoveryEnabled: false }
+  expect(main.sentOn("desktop:flags-changed")).toEqual([sent, sent])
+})
+
+test("the theme is sent with the choice behind it", async () => {
+  const main = installMainProcess()
+  const FollowSystem = (): ReactNode => {
+    const { setTheme } = useTheme()
+    return <button onClick={() => setTheme("system")}>System</button>
+  }
+  await show(
+    <ThemeProvider>
+      <DesktopThemeRelay />
+      <FollowSystem />
+    </ThemeProvider>,
+  )
+  act(() => screen.getByRole("button").click())
+  expect(main.sentOn("desktop:theme-changed")).toEqual([
+    { theme: "dark", choice: "dark" },
+    { theme: "light", choice: "system" },
+  ])
+})
+
+test("the last 50 ended calls that have a link are kept, until the sign-out", async () => {
+  const main = installMainProcess()
+  const { registry, unmount } = await show(<CallEndedRelay />)
+  const times = { startedAt: null, endedAt: new Date(0) }
+  for (const meetingLink of [...Array.from({ length: 51 }, (_, index) => `link ${index}`), null]) {
+    await main.push("call:ended", { meetingLink, reason: "manual_stop", ...times })
+  }
+  const calls = registry.get(endedDesktopCallsAtom)
+  expect([calls.length, calls[0]]).toEqual([50, { meetingLink: "link 1", reason: "removed", ...times }])
+  unmount()
+  expect(registry.get(endedDesktopCallsAtom)).toEqual([])
+})
+
+test("the main process's events and the changes of permissions are counted", async () => {
+  const events = recordAnalytics()
+  const unasked = { ...ALL_GRANTED_SNAPSHOT, microphone: "not_determined", accessibility: "not_determined" }
+  const main = installMainProcess({ "permission:get-snapshot": { snapshot: unasked, platform: "darwin" } })
+  await show([<PermissionTelemetryRelay key="a" />, <DesktopTelemetryRelay key="b" />])
+  const changed = { microphone: "granted", screen_recording: "denied", accessibility: "restricted" }
+  await main.push("permission:state-changed", changed)
+  await main.push("permission:state-changed", { ...changed, accessibility: "denied" })
+  await main.push("instrumentation:track-event", { name: "desktop.tray.settings.clicked", properties: {} })
+  expect(events).toEqual([
+    ["desktop.permission.granted", { permission_type: "microphone" }],
+    ["desktop.permission.revoked", { permission_type: "screen_recording" }],
+    ["desktop.permission.denied", { permission_type: "accessibility" }],
+    ["desktop.tray.settings.clicked", {}],
+  ])
+})

@@ -1,0 +1,77 @@
+// @vitest-environment happy-dom
+import { act } from "@testing-library/react"
+import { expect, test, vi } from "vitest"
+import { MARA } from "#local/backend/world.ts"
+import { connectToLocalBackend } from "#web/api/client/local-backend.fixture.ts"
+import { showHook, stopClock, until } from "#web/desktop/hosting.fixture.tsx"
+import { makeOverrideLookups } from "./override-lookups.ts"
+import { callPreferencesWindow, HOUR_MS, useMeetingCallPreferences } from "./use-meeting-call-preferences.ts"
+import { usePerMeetingOverrides } from "./use-per-meeting-overrides.ts"
+
+const REVIEW = { id: "event-vessim-freight-pilot-review", seriesId: null }
+const PREFERENCES = "/api/v1/call-bots/meeting-call-preferences"
+
+const useBoth = () => ({
+  ...usePerMeetingOverrides(),
+  preferences: useMeetingCallPreferences({ enabled: true, userId: MARA.id }),
+})
+
+test("an override is written and cleared, and the meeting's preference follows it", async () => {
+  const { controls } = await connectToLocalBackend()
+  const { result } = await showHook(useBoth)
+  const modes = () =>
+    `${result.current.getMeetingOverride(REVIEW)} ${result.current.preferences.getPreference(REVIEW)?.effectiveMode}`
+  const set = (calendarEventId: string) =>
+    act(() => result.current.setOverride({ calendarEventId, mode: "do_not_record" }))
+
+  expect(await set(REVIEW.id)).toBe("saved")
+  await until(() => modes() === "do_not_record do_not_record")
+  expect(await act(() => result.current.clearOverride(REVIEW.id, "occurrence"))).toBe(true)
+  await until(() => modes() === "null notetaker")
+
+  expect([await set("series-forecast"), result.current.saveError]).toEqual(["series_only", null])
+  controls.addFault({ method: "PUT", path: /overrides/, refuse: { status: 500 } })
+  expect([await set(REVIEW.id), result.current.saveError?.message]).toEqual([
+    "failed",
+    "Failed to set per-meeting override",
+  ])
+})
+
+test("preferences are read once an hour, and the last answer stands in while the next fails", async () => {
+  const { controls } = await connectToLocalBackend()
+  stopClock()
+  vi.setSystemTime(Math.floor(Date.now() / HOUR_MS) * HOUR_MS)
+  const { result, rerender } = await showHook(useBoth)
+  await until(() => result.current.preferences.ready)
+  controls.addFault({ path: PREFERENCES, refuse: { status: 500 } })
+  for (const step of [HOUR_MS - 1, 1]) {
+    vi.setSystemTime(Date.now() + step)
+    rerender()
+  }
+  await until(() => controls.requestsTo(PREFERENCES).length === 2)
+  expect(result.current.preferences).toMatchObject({ ready: true, unavailable: false })
+  expect(callPreferencesWindow(Date.parse("2026-03-01T10:59:00Z"))).toEqual({
+    start: new Date("2026-03-01T09:45:00Z"),
+    end: new Date("2026-03-08T10:00:00Z"),
+  })
+})
+
+test("a series' other occurrences count until they are over", () => {
+  const ids = ["own", "undated", "s_20260301T080000Z", "s_20260301T100000Z", "ended", "just-ended"]
+  const rows = ids.map((calendarEventId) => ({ calendarEventId, seriesId: "s", mode: "notetaker" as const }))
+  const ends = new Map([
+    ["ended", new Date("2026-03-01T11:44:00Z")],
+    ["just-ended", new Date("2026-03-01T11:45:00Z")],
+  ])
+  const siblings = makeOverrideLookups(rows).getSiblingOccurrenceOverrides(
+    "s",
+    "own",
+    new Date("2026-03-01T12:00:00Z"),
+    ends,
+  )
+  expect(siblings.map(({ calendarEventId }) => calendarEventId)).toEqual([
+    "undated",
+    "s_20260301T100000Z",
+    "just-ended",
+  ])
+})
