@@ -40,6 +40,8 @@ const reportFile = join(ROOT, "node_modules/.cache/test-report.json")
 rmSync(reportFile, { force: true })
 const projects = isBuilt ? [] : ["--project=unit"]
 if (!isBuilt) console.log("The browser tests need a build and are left out.")
+// The build has set this to "production", in which React has no test helpers.
+process.env["NODE_ENV"] = "test"
 const { code } = await runTool(
   "vitest",
   ["run", ...projects, "--reporter=default", "--reporter=json", `--outputFile=${reportFile}`, ...filters],
