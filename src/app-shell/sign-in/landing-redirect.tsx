@@ -1,5 +1,5 @@
 import { useAtomValue } from "@effect/atom-react"
-import { useNavigate } from "@tanstack/react-router"
+import { useNavigate, useRouter } from "@tanstack/react-router"
 import { useEffect } from "react"
 import { currentUserAtom, userOf } from "#web/account/current-user.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
@@ -15,8 +15,11 @@ export const LandingRedirect = () => {
   const isSignedIn = userOf(result) !== null
   const enterApp = useEnterApp()
   const navigate = useNavigate()
+  const { history } = useRouter()
 
   useEffect(() => {
+    // The link that started the desktop app has moved on, and this screen stays only until the next one has loaded.
+    if (history.location.pathname !== "/") return
     if (isSignedIn) {
       markSignedInBefore()
       enterApp("/home")
@@ -24,7 +27,7 @@ export const LandingRedirect = () => {
       // The query goes along: it may name the campaign that brought the visitor.
       logRejection(navigate({ to: isDesktopApp() ? "/login" : defaultSignedOutPath(), search: true, replace: true }))
     }
-  }, [isSignedIn, isWaiting, enterApp, navigate])
+  }, [isSignedIn, isWaiting, enterApp, history, navigate])
 
   return <AuthenticatingScreen />
 }
