@@ -120,7 +120,12 @@ const desktopScript = (mode: BuildMode, entry: string, format: "es" | "cjs"): In
     watch: mode === "watch" ? {} : null,
     rolldownOptions: {
       external: ["electron"],
-      output: { format, entryFileNames: `[name].${format === "es" ? "js" : "cjs"}` },
+      output: {
+        format,
+        entryFileNames: `[name].${format === "es" ? "js" : "cjs"}`,
+        // A third of the file, read at every start. Names and lines stay, for the stack traces in a support archive.
+        comments: { jsdoc: false, annotation: false },
+      },
     },
   },
 })

@@ -19,6 +19,7 @@ const start = async () => {
     webAppFolder: join(ROOT, "build/dist"),
     keyFile: SIGNING_KEY_FILE,
   })
+  backend.setFlag("on_call_actions_enabled", true) // Only then can the pill pause a call.
   console.log("Building Orvo …")
   await buildAll()
   const desktop = hasElectron
@@ -28,7 +29,7 @@ const start = async () => {
   Orvo runs.
     The desktop, live:      ${"address" in desktop ? desktop.address : "on your own screen"}
     The web app, browser:   ${backend.origin}/
-  Sign in on the desktop, and a few seconds later a simulated call begins.
+  Sign in as Mara on the desktop, and a few seconds later a simulated call begins.
   Ctrl+C ends both.
 `)
   // The desktop app gets the same Ctrl+C and quits in its own order; the backend stays until it has.

@@ -30,7 +30,7 @@ type Offered = Pick<
 >
 
 /** The package that the main program belongs to. */
-const readPackage = (): { readonly name: string; readonly version: string } => {
+const readPackage = (): { readonly name: string; readonly productName?: string; readonly version: string } => {
   for (let folder = dirname(process.argv[1] ?? "."); ; folder = dirname(folder)) {
     try {
       return JSON.parse(readFileSync(join(folder, "package.json"), "utf8"))
@@ -43,7 +43,7 @@ const readPackage = (): { readonly name: string; readonly version: string } => {
 class LocalApp extends EventEmitter implements Offered {
   readonly isPackaged = setting.isPackaged
   readonly #package = readPackage()
-  name = this.#package.name
+  name = this.#package.productName ?? this.#package.name
   #isReady = false
   #quitting = false
   #startsAgain = false
@@ -125,6 +125,7 @@ class LocalApp extends EventEmitter implements Offered {
   }
 
   focus(): void {
+    if (LocalBrowserWindow.getFocusedWindow()) return // The app is in front already, and its window keeps the keyboard.
     const window = desktop.windows.findLast((other) => other.visible && other.focusable && other.address === undefined)
     if (window) {
       raiseWindow(window)
