@@ -1,9 +1,12 @@
+import { readFileSync } from "node:fs"
 import { mkdtemp, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { chromium, type Page } from "playwright-core"
-import { test as baseTest } from "vitest"
+import { test as baseTest, vi } from "vitest"
+import type { Person } from "#local/backend/people/people-store.ts"
 import { type LocalBackend, startBackend } from "#local/backend/server.ts"
+import { MARA } from "#local/backend/world.ts"
 import { driveDesktop } from "#local/desktop-shell/driver.ts"
 import { type LaunchedDesktop, type LaunchOptions } from "#local/desktop-shell/launch.ts"
 import { ROOT } from "../scripts/builds.ts"
@@ -13,13 +16,29 @@ import { requireChromium } from "../scripts/machine.mjs"
 /** The built desktop app on a desktop of its own, with a browser driver on its pages. */
 export type RunningDesktop = LaunchedDesktop & Awaited<ReturnType<typeof driveDesktop>>
 
+export interface SignedInDesktop extends RunningDesktop {
+  readonly mainWindow: Page
+}
+
 export interface Orvo {
   readonly backend: LocalBackend
+  /** The desktop's own folder, which holds "user-data" and "logs". */
+  readonly home: string
+  /** The app's log file, of all its starts so far. */
+  readonly log: () => string
   /** Starts the app, again after it has ended: what it keeps on disk is the same each time. */
   readonly start: (options?: Partial<LaunchOptions>) => Promise<RunningDesktop>
+  /**
+   * Starts the app with a session, without the way through the browser; Mara's unless another person is named. For
+   * somebody who is past onboarding it waits until the app looks for calls, so that "start-call" can follow at once.
+   */
+  readonly startSignedIn: (options?: Partial<LaunchOptions> & { readonly person?: Person }) => Promise<SignedInDesktop>
   /** An ordinary browser on the web app. */
   readonly openBrowser: (path?: string) => Promise<Page>
 }
+
+export const untilDetecting = (desktop: LaunchedDesktop): Promise<unknown> =>
+  vi.waitUntil(async () => (await desktop.describe()).calls.isDetecting, 20_000)
 
 export const test = baseTest.extend<{ orvo: Orvo }>({
   // oxlint-disable-next-line no-empty-pattern -- the runner reads a fixture's needs from this pattern
@@ -28,15 +47,25 @@ export const test = baseTest.extend<{ orvo: Orvo }>({
     const backend = await startBackend({ webAppFolder: join(ROOT, "build/dist") })
     const endings: Array<() => Promise<unknown>> = []
     const executablePath = requireChromium()
+    const start: Orvo["start"] = async (options = {}) => {
+      const desktop = await launchOrvo(backend, { chromium: executablePath, home, testDriver: true, ...options })
+      endings.push(async () => {
+        desktop.process.kill("SIGKILL")
+        await desktop.exited
+      })
+      return Object.assign(desktop, await driveDesktop(desktop)) // Not a copy, which would miss a relaunch.
+    }
     await use({
       backend,
-      start: async (options = {}) => {
-        const desktop = await launchOrvo(backend, { chromium: executablePath, home, testDriver: true, ...options })
-        endings.push(async () => {
-          desktop.process.kill("SIGKILL")
-          await desktop.exited
-        })
-        return Object.assign(desktop, await driveDesktop(desktop)) // Not a copy, which would miss a relaunch.
+      home,
+      log: () => readFileSync(join(home, "logs/orvo.log"), "utf8"),
+      start,
+      startSignedIn: async ({ person = MARA, ...options } = {}) => {
+        const env = { ORVO_DEV_HERMETIC_TOKEN: backend.accessTokenOf(person.id), ...options.env }
+        const desktop = await start({ ...options, env })
+        const mainWindow = await desktop.pageAt("orvo://desktop/")
+        if (person.onboardingCompletedAt !== null) await untilDetecting(desktop)
+        return Object.assign(desktop, { mainWindow })
       },
       openBrowser: async (path = "/") => {
         const browser = await chromium.launch({ executablePath })

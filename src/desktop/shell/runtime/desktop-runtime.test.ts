@@ -1,10 +1,10 @@
 import { Effect, Option } from "effect"
-import { describe, expect, test } from "vitest"
+import { describe, expect, test, vi } from "vitest"
 import { WindowError } from "#contract/desktop-errors.ts"
 import { ThreadId } from "#contract/identifiers.ts"
 import { IpcChannel } from "#contract/ipc-channel.ts"
-import { meetingAt, MINUTE, ROOM } from "../../overlay-control/meetings.fixture.ts"
-import { granted, makeTestSession } from "../session/session.fixture.ts"
+import { botEntry, meetingAt, MINUTE, ROOM } from "../../overlay-control/meetings.fixture.ts"
+import { granted, makeTestSession, TOKEN_LIFE_MS } from "../session/session.fixture.ts"
 import type { StoredAppearance } from "../storage/file-stores.ts"
 import { ALL_FLAGS_ON, makeReadyRig, makeRuntimeRig, type RuntimeRig } from "./runtime.fixture.ts"
 
@@ -140,7 +140,9 @@ describe("the session", () => {
       expect.stringMatching("Meeting a"),
     ])
 
+    const releaseCallIdentity = vi.spyOn(rig.orchestrator, "releaseCallIdentity")
     await rig.signOut()
+    expect(releaseCallIdentity).toHaveBeenCalledOnce()
     expect(rig.shownToast()).toBeUndefined()
     expect(rig.trayIcon.labels()).not.toContain("Meeting a")
     expect(rig.logged("Meeting intents cleared at session end")).toMatchObject([{ annotations: { cleared: 1 } }])
@@ -161,6 +163,19 @@ describe("the session", () => {
     const owner = rig.overlayManager.currentCallCardOwner()!
     await rig.signOut()
     expect([rig.shownToast(), owner.accept(), rig.sdk.openRecordings()]).toEqual([undefined, false, []])
+  })
+
+  test("whose token has expired overnight still ends the recording session that a crash left open", async () => {
+    const time = makeTestSession()
+    await time.signIn()
+    await time.advance(2 * TOKEN_LIFE_MS)
+    const refresh = Promise.withResolvers<Response>()
+    time.identity.reply(refresh.promise)
+    const rig = makeRuntimeRig({}, time)
+    rig.stores.sessionMarkerStore.value = [{ sessionId: "left-open", userId: "mara" }]
+    await rig.start()
+    await rig.settled(refresh.resolve(granted("mara", 1)))
+    expect(rig.server.sentTo("/desktop/sessions/left-open/end")).toHaveLength(1)
   })
 
   test("a recording outlives it without the user's flags and settings, and its end waits for that user", async () => {
@@ -231,6 +246,19 @@ describe("what the web app relays", () => {
     expect(await rig.tell(IpcChannel.CaptureStart, { startContext: { kind: "home" } })).toMatchObject({
       reason: "recording_remotely_disabled",
     })
+  })
+
+  test("a bot in the tray can be stopped only while the page that would do it is there", async () => {
+    const rig = await makeReadyRig()
+    const feed = () => rig.tell(IpcChannel.TrayInProgressFeed, { entries: [botEntry("bot")] })
+    const canStop = () => rig.trayIcon.items.some(({ id }) => id === "in-progress:bot")
+    await feed()
+    expect(canStop()).toBe(true)
+    rig.mainWindow.gone.emit()
+    expect(canStop()).toBe(false)
+    await feed()
+    await rig.signOut()
+    expect(canStop()).toBe(false)
   })
 
   test("a flag opens the raw-media setup of Teams", async () => {

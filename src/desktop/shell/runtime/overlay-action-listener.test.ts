@@ -1,8 +1,11 @@
 import { describe, expect, test } from "vitest"
 import { IpcChannel } from "#contract/ipc-channel.ts"
 import type { PromptDispatchPayload } from "#contract/quick-prompt.ts"
+import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import { meetingAt, ROOM } from "../../overlay-control/meetings.fixture.ts"
 import { HOW_TO_ASK_CONSENT_URL } from "../desktop-config.ts"
+import { makeOverlayActionListener } from "./overlay-action-listener.ts"
+import { makePipelineReference } from "./pipeline-reference.ts"
 import { ALL_FLAGS_ON, makeReadyRig, type RuntimeRig } from "./runtime.fixture.ts"
 
 const inCall = async (flags = ALL_FLAGS_ON): Promise<RuntimeRig> => {
@@ -174,4 +177,13 @@ test("the tray starts a recording, tells why it can't, and opens the settings", 
   expect(rig.sdk.openRecordings()).toEqual(["desktop-audio"])
   rig.trayIcon.choose("settings")
   expect(rig.mainWindow.reveals.at(-1)).toBe("/settings")
+})
+
+test("a click that comes before the call pipeline exists is dropped", () => {
+  const { logs, runFork } = makeTestRuntime()
+  const early = { calls: makePipelineReference(), runFork } as unknown as Parameters<
+    typeof makeOverlayActionListener
+  >[0]
+  makeOverlayActionListener(early)({ kind: "pill", action: "stop" })
+  expect(logs).toMatchObject([{ annotations: { action: "stop", variant: "none", reason: "orchestrator-not-ready" } }])
 })
