@@ -47,6 +47,16 @@ it("stays closed when it is closed while its page loads", async () => {
   expect([store.value, pill.focusable]).toEqual([STORED, false])
 })
 
+it.each(["panel", "pill"])("takes a load that closing the %s broke off for no failure", async (closed) => {
+  const { advance, overlay, run, toggle, world } = await setUp()
+  Object.assign(world, { loadMs: 1000, failingLoads: 1 })
+  const opening = run(Effect.isSuccess(toggle))
+  if (closed === "panel") await run(toggle)
+  else overlay.dismissPill()
+  await advance(1000)
+  expect(await opening).toBe(true)
+})
+
 it("holds a command until the page is ready, and drops it when the page goes first", async () => {
   const { logged, overlay, pill, run, toggle } = await setUp()
   const onReady = vi.fn<() => void>()
