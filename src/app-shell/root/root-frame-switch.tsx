@@ -22,7 +22,7 @@ const TermsStatusPrefetch = () => {
 
 /** The panel's window is see-through: whatever it shows brings its own ground. */
 const inPanelChrome = (content: ReactNode) => (
-  <div className="h-dvh overflow-hidden rounded-large bg-background">{content}</div>
+  <div className="h-dvh overflow-hidden rounded-large border border-border-strong bg-background">{content}</div>
 )
 
 export const RootFrameSwitch = ({ isPublic, isPanel, isTerms, isDesktopApp, authenticatedShell }: Props) => {
