@@ -59,7 +59,8 @@ export const makeWorld = (now: () => number) => {
     consentCardAckAt: ONBOARDED_AT,
     migrationCompletedAt: ONBOARDED_AT,
   }
-  world.changeSettings(MARA.id, { ...settledIn, recordingMode: "notetaker" })
+  // Her pill shows beside the main window too, so that a newcomer sees it without closing that.
+  world.changeSettings(MARA.id, { ...settledIn, recordingMode: "notetaker", pillAlwaysVisibleEnabled: true })
   world.changeSettings(IDRIS.id, { ...settledIn, recordingMode: "call_participant" })
   return world
 }

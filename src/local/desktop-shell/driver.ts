@@ -15,13 +15,15 @@ export const driveDesktop = async (desktop: LaunchedDesktop) => {
     browser = await chromium.connectOverCDP(connectedTo)
   }
   const pages = () => browser.contexts().flatMap((context) => context.pages())
+  const pagesAt = (address: string) => pages().filter((page) => page.url().startsWith(toBrowserAddress(address)))
   return {
+    /** The pages that are there now, for an address that several windows show. */
+    pagesAt,
     /** The first page whose address, as the app knows it, begins with this one; waits until there is one. */
     pageAt: async (address: string): Promise<Page> => {
-      const wanted = toBrowserAddress(address)
       for (const end = Date.now() + PAGE_LIMIT_MS; Date.now() < end;) {
         await reconnect()
-        const found = pages().find((page) => page.url().startsWith(wanted))
+        const [found] = pagesAt(address)
         if (found) return found
         await new Promise((resolve) => setTimeout(resolve, 20))
       }

@@ -3,8 +3,10 @@ import { EventEmitter } from "node:events"
 import { readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import type Electron from "electron"
+import type { CallScript } from "#local/recording-sdk/call-script.ts"
 import { app } from "./application.ts"
 import { type Bounds, contains, desktop, desktopChanged, showNotification } from "./desktop.ts"
+import { callBehind, joinCall } from "./meeting-app.ts"
 import { setting } from "./setting.ts"
 import { openInSystemBrowser } from "./system-browser.ts"
 
@@ -16,8 +18,24 @@ export const clipboard = {
   readText: async (): Promise<string> => desktop.clipboard,
 } satisfies Pick<Electron.Clipboard, "readText" | "writeText">
 
+/** A meeting app's lobby. */
+const offerToJoin = async (call: CallScript, url: string): Promise<void> => {
+  const detail = `${url}\nOn the local desktop, a meeting is a simulated call.`
+  const { response } = await dialog.showMessageBox({
+    message: "Join this meeting?",
+    detail,
+    buttons: ["Join", "Cancel"],
+  })
+  if (response === 0) joinCall(call)
+}
+
 export const shell = {
-  openExternal: (url: string): Promise<void> => openInSystemBrowser(url, (link) => app.openLink(link)),
+  openExternal: async (url: string): Promise<void> => {
+    desktop.openedAddresses.push(url)
+    const call = callBehind(url)
+    if (call) void offerToJoin(call, url)
+    else await openInSystemBrowser(url, (link) => app.openLink(link))
+  },
   showItemInFolder: (path: string): void => void desktop.revealedFiles.push(path),
 } satisfies Pick<Electron.Shell, "openExternal" | "showItemInFolder">
 

@@ -2,7 +2,6 @@ import { isAppAddress } from "./addresses.ts"
 import { type BrowserPage, devTools, openPage } from "./browser.ts"
 import {
   ADDRESS_BAR_HEIGHT,
-  desktop,
   desktopChanged,
   type DesktopWindow,
   focusWindow,
@@ -63,14 +62,17 @@ const openWindow = (onAppLink: (url: string) => void): BrowserWindow => {
       removeWindow(window)
       opened.then(({ targetId }) => devTools.send("Target.closeTarget", { targetId })).catch(() => {})
     },
-    onFocusChange: () => {},
+    // A page without a screen never loses the focus, and the sign-in page learns from just that that the app has opened.
+    onFocusChange: (focused) => {
+      const expression = `dispatchEvent(new FocusEvent("${focused ? "focus" : "blur"}"))`
+      whileOpen(opened.then(({ page }) => page.send("Runtime.evaluate", { expression })))
+    },
   }
   for (const surface of window.surfaces) whileOpen(place(surface.contents, surface.bounds))
   return window
 }
 
 export const openInSystemBrowser = async (url: string, onAppLink: (url: string) => void): Promise<void> => {
-  desktop.openedAddresses.push(url)
   if (!/^https?:/.test(url)) return
   current ??= openWindow(onAppLink)
   raiseWindow(current)

@@ -166,6 +166,7 @@ export class LocalWebContents extends EventEmitter implements Offered {
   }
 
   #receive(executionContextId: number, message: PageMessage): void {
+    if (this.#destroyed) return // The browser takes a moment to close a page that the app has already let go.
     const senderFrame = this.#frameOf(executionContextId)
     const event = { sender: this, senderFrame, frameId: 1, processId: this.id, type: "frame" }
     const answer = (id: number, answering: Promise<unknown>) => {
@@ -220,6 +221,7 @@ export class LocalWebContents extends EventEmitter implements Offered {
     const loaded = new Promise<void>((resolve, reject) => {
       const limit = setTimeout(() => reject(new Error(`ERR_TIMED_OUT (-7) loading '${url}'`)), LOAD_LIMIT_MS)
       limit.unref()
+      this.once("destroyed", () => reject(new Error(`ERR_FAILED (-2) loading '${url}'`)))
       this.once("did-finish-load", () => {
         clearTimeout(limit)
         resolve()

@@ -89,7 +89,7 @@ const setShown = async (contents: LocalWebContents, shown: boolean) => {
 }
 
 /** What can only fail because the page has closed in the meantime. */
-export const whileOpen = (task: Promise<void>) => void task.catch(() => {})
+export const whileOpen = (task: Promise<unknown>) => void task.catch(() => {})
 
 export class LocalWebContentsView {
   readonly webContents: LocalWebContents

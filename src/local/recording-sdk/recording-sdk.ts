@@ -145,11 +145,18 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
         else if (kind === "join") tellParticipant(recording, kind, step.who)
       } else if (startsIn >= 0) speak(recording, step, startsIn)
     }
+  }
+
+  const isSpokenIn = ({ script, startedAt }: Call): boolean => {
+    const at = now() - startedAt
+    return script.steps.some((step) => step.does === "say" && at >= step.at && at < step.at + step.lasts)
+  }
+
+  /** An open microphone hears the room also when there is no call. */
+  const listen = (recording: Recording, call: Call | undefined) => {
     let frame = 0
     const hear = () => {
-      const at = now() - startedAt
-      const isSpeech = script.steps.some((step) => step.does === "say" && at >= step.at && at < step.at + step.lasts)
-      const amplitude = isSpeech ? SPEECH[frame++ % SPEECH.length]! : SILENCE
+      const amplitude = call && isSpokenIn(call) ? SPEECH[frame++ % SPEECH.length]! : SILENCE
       realtime(recording, "audio_mixed_raw.data", { buffer: audioFrame(amplitude) })
       if (recordings.get(recording.windowId) === recording) recording.cancel.push(schedule(hear, AUDIO_EVERY_MS))
     }
@@ -171,6 +178,7 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
     emit("media-capture-status", { window: { id: windowId }, type: "audio", capturing: true })
     const call = calls.get(windowId) ?? [...calls.values()][0]
     if (call) followCall(recording, call)
+    listen(recording, call)
   }
 
   const exit = (code: number, signal = ""): void => {

@@ -50,8 +50,8 @@ const pictureOf = (id: number): HTMLImageElement => {
   if (known) return known
   const picture = make("img", { draggable: false, alt: "" })
   picture.src = setting.still ? `/stills/${id}` : `/frames/${id}`
-  // The first frame may not have been drawn yet; its event asks again.
-  if (!setting.still) picture.onerror = () => picture.removeAttribute("src")
+  // The page has just closed, or its first frame isn't drawn yet and that frame's event asks again.
+  picture.onerror = () => picture.removeAttribute("src")
   pictures.set(id, picture)
   return picture
 }
@@ -79,6 +79,9 @@ const drawWindow = (described: DescribedDesktop["windows"][number]): HTMLElement
 const menuItems = (menu: MenuName): ReadonlyArray<DescribedMenuItem> =>
   ({ application: state.menu, calls: state.calls.items, tray: state.tray[0]?.items ?? [] })[menu]
 
+/** The fonts of a bare Linux machine have no signs for stop and pause. */
+const withCommonGlyphs = (label: string): string => label.replace("⏹", "■").replace("⏸", "❚❚")
+
 const drawMenu = ({ menu, path, x }: NonNullable<typeof openMenu>): HTMLElement => {
   const items = path.reduce((list, index) => list[index]?.items ?? [], menuItems(menu))
   const list = make("nav", { className: "menu" })
@@ -89,7 +92,7 @@ const drawMenu = ({ menu, path, x }: NonNullable<typeof openMenu>): HTMLElement 
     const tick = make("span", { className: "tick" }, item.checked ? "✓" : "")
     const row = make("div", { className: item.enabled ? "" : "disabled" }, tick)
     if (item.icon) row.append(make("img", { src: item.icon, alt: "" }))
-    row.append(item.label)
+    row.append(withCommonGlyphs(item.label))
     if (item.accelerator || item.items.length > 0)
       row.append(make("kbd", {}, item.items.length > 0 ? "›" : item.accelerator))
     row.onclick = () => {

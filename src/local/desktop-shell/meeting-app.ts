@@ -1,0 +1,24 @@
+import { type CallScript, PILOT_REVIEW } from "#local/recording-sdk/call-script.ts"
+import { describeCalls, performCallCommand } from "./calls.ts"
+
+const PLATFORM_BY_HOST: Readonly<Record<string, CallScript["window"]["platform"]>> = {
+  "zoom.us": "zoom",
+  "meet.google.com": "google-meet",
+  "teams.microsoft.com": "teams",
+}
+
+let lastWindow = 0
+
+/** The call that a link leads to at this machine: it has no meeting app, so every meeting plays the one script. */
+export const callBehind = (url: string): CallScript | undefined => {
+  const platform = PLATFORM_BY_HOST[URL.parse(url)?.hostname ?? ""]
+  return (
+    platform && { ...PILOT_REVIEW, window: { id: `window-joined-${++lastWindow}`, title: "Meeting", url, platform } }
+  )
+}
+
+/** Nobody sits in two calls. */
+export const joinCall = (script: CallScript): void => {
+  for (const windowId of describeCalls().underWay) performCallCommand({ do: "end-call", windowId })
+  performCallCommand({ do: "start-call", script })
+}
