@@ -1,0 +1,187 @@
+import type { Page } from "playwright-core"
+import { expect, vi } from "vitest"
+import type { OrvoDesktop } from "#contract/desktop-bridge.ts"
+import { IpcChannel } from "#contract/ipc-channel.ts"
+import type { PromptDispatchPayload, PromptHotkeyPayload, PromptResultPayload } from "#contract/quick-prompt.ts"
+import { MINUTE_MS } from "#local/backend/time.ts"
+import { MARA } from "#local/backend/world.ts"
+import {
+  button,
+  conversationIn,
+  overlaysOf,
+  switchOnCallActions,
+  text,
+  trayOf,
+  troubleIn,
+  until,
+  untilTranscribed,
+} from "./on-a-call.ts"
+import { test } from "./orvo.ts"
+import { eventually, pathOf } from "./signed-in.ts"
+
+vi.setConfig({ testTimeout: 90_000 })
+
+const CONTROL_AND_SHIFT = 10
+
+const bridgeOf = (page: Page) => page.evaluateHandle(() => Reflect.get(window, "orvoDesktop") as OrvoDesktop)
+
+/** Listens in the web app's place; the answer reads what has come so far. */
+const listenIn = async <Payload>(page: Page, channel: IpcChannel) => {
+  const heard = await (
+    await bridgeOf(page)
+  ).evaluateHandle((bridge, name) => {
+    const payloads: Array<unknown> = []
+    bridge.on(name, (payload) => void payloads.push(payload))
+    return payloads
+  }, channel)
+  return async () => (await heard.jsonValue()) as ReadonlyArray<Payload>
+}
+
+const answerIn = async (page: Page, result: PromptResultPayload) =>
+  (await bridgeOf(page)).evaluate((bridge, { channel, payload }) => bridge.invoke(channel, payload), {
+    channel: IpcChannel.PromptResult,
+    payload: result,
+  })
+
+test("a meeting raises its card, and a click joins it and records its call", async ({ orvo }) => {
+  const { world } = orvo.backend
+  const meetingLink = "https://zoom.us/j/95533344455"
+  // Reminders are looked for every 15 s from the app's start, 75 to 45 s ahead: the first look finds this one.
+  const meeting = world.addMeeting(MARA, { title: "Corvane: pricing", startsInMinutes: 88 / 60, meetingLink })
+  const desktop = await orvo.startSignedIn()
+  const overlays = overlaysOf(desktop)
+
+  await overlays.see(text("Corvane: pricing"), 50_000)
+  await overlays.see(text("Starts in 1 minute"))
+  await overlays.click(button("Join and transcribe"))
+  await until(() => orvo.log().includes("Meeting start armed until its call is detected"))
+  expect((await desktop.describe()).openedAddresses).toEqual([meetingLink])
+  expect(world.recordings).toEqual([])
+
+  const [lobby] = (await desktop.describe()).dialogs
+  await desktop.perform({ do: "answer-dialog", dialog: lobby!.id, button: lobby!.buttons.indexOf("Join") })
+  const recording = await until(() => world.recordings[0])
+  expect(recording.request.calendarEventId).toBe(meeting.id)
+  expect(world.threads.filter(({ title }) => title === meeting.title)).toMatchObject([{ id: recording.threadId }])
+  await eventually(() => world.consentAudit).toMatchObject([{ action: "granted", source: "manual_start" }])
+  await eventually(() => pathOf(desktop.mainWindow)).toBe(`/threads/${recording.threadId}`)
+  expect(troubleIn(orvo.log())).toEqual([])
+})
+
+test("the pill is dragged, and comes back to that place after a restart", async ({ orvo }) => {
+  const pill = button("Vessim Freight: pilot review")
+  const startInCall = async () => {
+    const desktop = await orvo.startSignedIn()
+    await desktop.perform({ do: "start-call", script: conversationIn() })
+    return desktop
+  }
+  const first = await startInCall()
+  const before = await overlaysOf(first).see(pill)
+  await overlaysOf(first).drag((page) => page.getByRole("img", { name: "Orvo" }), { x: -700, y: 250 })
+  const after = { ...before, x: before.x - 700, y: before.y + 250 }
+  await eventually(() => overlaysOf(first).see(pill)).toEqual(after)
+  await trayOf(first).choose(/^Quit Orvo$/)
+  expect(await first.exited).toBe(0)
+
+  expect(await overlaysOf(await startInCall()).see(pill)).toEqual(after)
+})
+
+test("the tray shows the day, and starts and stops a meeting's recording and one of no meeting", async ({ orvo }) => {
+  const { world } = orvo.backend
+  const minutesToTomorrowNoon = (new Date().setHours(24 + 12, 0, 30) - Date.now()) / MINUTE_MS
+  for (const meeting of world.meetings.slice(1)) world.removeMeeting(meeting)
+  world.addMeeting(MARA, { title: "Tindral: first call", startsInMinutes: minutesToTomorrowNoon })
+  const desktop = await orvo.startSignedIn()
+  const tray = trayOf(desktop)
+  const idleMenu = [
+    "In progress",
+    expect.stringMatching(/^▶ Vessim Freight: pilot review — \d.* – \d/),
+    // A test that runs over midnight sees that meeting come up.
+    expect.stringMatching(/^(Tomorrow|Up next)$/),
+    expect.stringMatching(/^Tindral: first call — 12:00/),
+    "Start transcribing",
+    "Start ad-hoc calls automatically",
+    "Open Orvo",
+    "Settings",
+    "Check for updates",
+    "Quit Orvo",
+  ]
+  await eventually(tray.labels).toEqual(idleMenu)
+
+  await tray.choose(/^Start transcribing$/)
+  const ofNoMeeting = await until(() => world.recordings[0])
+  await until(() => orvo.log().includes("audio-level stream active"))
+  await tray.choose(/^⏹ .* — Recording · <1m$/)
+  await until(() => ofNoMeeting.endedAt)
+  await eventually(tray.labels).toEqual(idleMenu)
+
+  await desktop.perform({ do: "start-call", script: conversationIn() })
+  const unasked = await untilTranscribed(orvo)
+  await tray.choose(/^⏹ Vessim Freight: pilot review — Recording · \d.* – \d/)
+  await until(() => unasked.endedAt)
+
+  await tray.choose(/^▶ Vessim Freight/)
+  const again = await untilTranscribed(orvo)
+  expect(again.request.calendarEventId).toBe("event-vessim-freight-pilot-review")
+  expect((await desktop.describe()).tray[0]?.toolTip).toBe("Orvo — Listening")
+  await tray.choose(/^⏹ Vessim Freight/)
+  await until(() => again.endedAt)
+  await eventually(tray.labels).toEqual(idleMenu)
+  expect((await desktop.describe()).calls.openRecordings).toEqual([])
+  expect(troubleIn(orvo.log())).toEqual([])
+})
+
+test("a quick prompt on the pill reaches the web app, and its answer shows above the call", async ({ orvo }) => {
+  const desktop = await orvo.startSignedIn()
+  const overlays = overlaysOf(desktop)
+  const dispatched = await listenIn<PromptDispatchPayload>(desktop.mainWindow, IpcChannel.PromptDispatch)
+  await desktop.perform({ do: "start-call", script: conversationIn() })
+  const { id: sessionId, threadId } = await untilTranscribed(orvo)
+  await until(() => pathOf(desktop.mainWindow) === `/threads/${threadId}`)
+
+  await overlays.click(button("Catch me up"))
+  const { prompt, requestId } = await until(async () => (await dispatched())[0])
+  await overlays.click(button("What should I say?"))
+  const body = "Ada wants fourteen depots from March on."
+  await answerIn(desktop.mainWindow, { requestId, prompt, outcome: "answered", body, threadId, failureKind: null })
+  await overlays.see(text(body))
+  expect(await dispatched(), "one at a time").toMatchObject([{ prompt: "recap", sessionId, threadId }])
+
+  await overlays.click(button("Copy"))
+  await eventually(async () => (await desktop.describe()).clipboard).toBe(body)
+})
+
+test("during a call the prompt shortcuts go to the page that the user looks at", async ({ orvo }) => {
+  const desktop = await orvo.startSignedIn()
+  const shortcuts = async () => (await desktop.describe()).shortcuts
+  const press = (key: string) =>
+    desktop.perform({
+      do: "key",
+      type: "keyDown",
+      key,
+      code: `Key${key}`,
+      keyCode: key.charCodeAt(0),
+      modifiers: CONTROL_AND_SHIFT,
+    })
+
+  await desktop.perform({ do: "start-call", script: conversationIn() })
+  const { threadId } = await untilTranscribed(orvo)
+  expect(await shortcuts()).toEqual([])
+  await switchOnCallActions(orvo, desktop)
+  await overlaysOf(desktop).click(button("Expand the panel"))
+  const panel = await until(() => desktop.pagesAt(`orvo://desktop/panel/${threadId}`)[0])
+  await panel.getByRole("main").waitFor()
+  const inPanel = await listenIn<PromptHotkeyPayload>(panel, IpcChannel.PromptHotkey)
+  const inMainWindow = await listenIn<PromptHotkeyPayload>(desktop.mainWindow, IpcChannel.PromptHotkey)
+
+  const mainWindow = (await desktop.describe()).windows.find(({ framed }) => framed)!
+  await desktop.perform({ do: "focus-window", window: mainWindow.id })
+  await press("R")
+  await desktop.perform({ do: "close-window", window: mainWindow.id })
+  await press("S")
+  await eventually(inPanel).toEqual([{ promptKey: "tell-me-what-to-say", threadId }])
+  await eventually(inMainWindow).toEqual([{ promptKey: "what-next", threadId }])
+
+  await overlaysOf(desktop).click(button("Stop recording"))
+  await eventually(shortcuts).toEqual([])
+})

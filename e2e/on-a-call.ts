@@ -1,0 +1,151 @@
+import type { Locator, Page } from "playwright-core"
+import { vi } from "vitest"
+import type { Point } from "#desktop/platform/displays.ts"
+import type { Recording } from "#local/backend/calls/call.ts"
+import { type CallScript, PILOT_REVIEW, type Speaker } from "#local/recording-sdk/call-script.ts"
+import type { Orvo, RunningDesktop } from "./orvo.ts"
+
+const OVERLAY_ADDRESS = "orvo://overlay/"
+const PATIENCE_MS = 20_000
+
+/** The first answer that is something. A read that fails, as one of a page that has just closed does, is made again. */
+export const until = <Found>(find: () => Found | Promise<Found>, timeout = PATIENCE_MS) =>
+  vi.waitFor(
+    async () => {
+      const found = await find()
+      if (!found) throw new Error(`Waited in vain for ${find}`)
+      return found
+    },
+    { timeout, interval: 25 },
+  )
+
+const SELLER: Speaker = { id: 1, name: "Mara Whitlock", email: "mara@halvorn.example", isHost: true }
+const BUYER: Speaker = { id: 2, name: "Ada Vessim", email: "ada@vessim.example", isHost: false }
+const LINE_EVERY_MS = 400
+const LINES = 300
+
+/** Two people take turns for longer than any test lasts, so a recording hears them whenever it begins. */
+export const conversationIn = (window: Partial<CallScript["window"]> = {}): CallScript => ({
+  window: { ...PILOT_REVIEW.window, ...window },
+  steps: [
+    { at: 0, who: SELLER, does: "join" },
+    { at: 0, who: BUYER, does: "join" },
+    ...Array.from({ length: LINES }, (_, line) => {
+      const who = line % 2 === 0 ? SELLER : BUYER
+      return { at: line * LINE_EVERY_MS, who, does: "say", text: `${who.name} says ${line}.`, lasts: 300 } as const
+    }),
+  ],
+  endsAt: LINES * LINE_EVERY_MS,
+})
+
+export const finishedLinesOf = ({ transcript }: Recording) => transcript.filter(({ type }) => type === "complete")
+
+/** The backend's newest session, once words have reached it. */
+export const untilTranscribed = ({ backend }: Orvo): Promise<Recording> =>
+  until(() => backend.world.recordings.findLast((one) => one.endedAt === null && finishedLinesOf(one).length > 0))
+
+export const troubleIn = (log: string): ReadonlyArray<string> => log.match(/^\S+ (WARN|ERROR) .*/gm) ?? []
+
+type Finder = (page: Page) => Locator
+
+export const button =
+  (name: string): Finder =>
+  (page) =>
+    page.getByRole("button", { name, exact: true })
+
+export const text =
+  (words: string): Finder =>
+  (page) =>
+    page.getByText(words, { exact: true })
+
+/** Where an element lies in its page; nowhere while it is missing or still sliding in. */
+const restingPlaceOf = async (element: Locator) => {
+  const [place] = await element.evaluateAll((found) => {
+    const isMoving = document
+      .getAnimations()
+      .some(({ effect, playState }) => playState === "running" && effect?.getComputedTiming().endTime !== Infinity)
+    return (isMoving ? [] : found).map((one) => {
+      const { height, width, x, y } = one.getBoundingClientRect()
+      return { x: x + width / 2, y: y + height / 2, pageWidth: innerWidth, pageHeight: innerHeight }
+    })
+  })
+  return place
+}
+
+/** The pill and the toasts as a person meets them: seen on the desktop, and reached with the desktop's own pointer. */
+export const overlaysOf = (desktop: RunningDesktop) => {
+  const windows = async () => (await desktop.describe()).windows.filter(({ framed, visible }) => !framed && visible)
+
+  /** All overlay windows show one address, so a page's window is told by its size. */
+  const find = async (finder: Finder) => {
+    for (const page of desktop.pagesAt(OVERLAY_ADDRESS)) {
+      const place = await restingPlaceOf(finder(page))
+      if (!place) continue
+      const window = (await windows()).find(
+        ({ bounds }) => bounds.width === place.pageWidth && bounds.height === place.pageHeight,
+      )
+      if (!window) continue
+      const centre = { x: Math.round(window.bounds.x + place.x), y: Math.round(window.bounds.y + place.y) }
+      return { window, centre }
+    }
+    return undefined
+  }
+
+  const pointer = (type: "mouseMoved" | "mousePressed" | "mouseReleased", at: Point) =>
+    desktop.perform({ do: "pointer", type, ...at, ...(type !== "mouseMoved" && { button: "left", clickCount: 1 }) })
+
+  /** Arrives first, as a hand does: a toast takes clicks only once it has seen the pointer on its card. */
+  const reach = (finder: Finder) =>
+    until(async () => {
+      const found = await find(finder)
+      if (!found) return undefined
+      await pointer("mouseMoved", found.centre)
+      return found.window.clickThrough ? undefined : found
+    })
+
+  return {
+    shows: async (finder: Finder): Promise<boolean> => (await find(finder)) !== undefined,
+    /** Waits for the element, and answers with the bounds of its window. */
+    see: async (finder: Finder, timeout?: number) => (await until(() => find(finder), timeout)).window.bounds,
+    click: async (finder: Finder): Promise<void> => {
+      const { centre } = await reach(finder)
+      await pointer("mousePressed", centre)
+      await pointer("mouseReleased", centre)
+    },
+    drag: async (finder: Finder, by: Point): Promise<void> => {
+      const { centre, window } = await reach(finder)
+      const end = { x: centre.x + by.x, y: centre.y + by.y }
+      await pointer("mousePressed", centre)
+      await pointer("mouseMoved", end)
+      await until(async () =>
+        (await windows()).some(({ bounds, id }) => id === window.id && bounds.x !== window.bounds.x),
+      )
+      await pointer("mouseReleased", end)
+    },
+  }
+}
+
+/**
+ * Turns the upright pill of a running call into the row. A flag that was on from the start would race with the call
+ * for the pill's first layout, and with that for whether its panel opens.
+ */
+export const switchOnCallActions = async ({ backend }: Orvo, desktop: RunningDesktop): Promise<void> => {
+  await until(() => backend.controls.requestsTo("/flags/stream").length > 0)
+  await overlaysOf(desktop).see(button("Stop transcribing"))
+  backend.setFlag("on_call_actions_enabled", true)
+  await overlaysOf(desktop).see(button("Pause"))
+}
+
+export const trayOf = (desktop: RunningDesktop) => {
+  const items = async () => (await desktop.describe()).tray[0]!.items
+  return {
+    labels: async () => (await items()).filter(({ type }) => type !== "separator").map(({ label }) => label),
+    /** Waits until the menu offers the item. */
+    choose: async (label: RegExp): Promise<void> => {
+      const place = await until(
+        async () => (await items()).findIndex((item) => item.enabled && label.test(item.label)) + 1,
+      )
+      await desktop.perform({ do: "choose", menu: "tray", path: [place - 1] })
+    },
+  }
+}
