@@ -11,7 +11,7 @@ const expectAddress = (page: Page, address: string) =>
 /** A page that needs a signed-in user and shows before onboarding too. */
 const GUARDED = "/auth/chat/callback"
 
-test("a newcomer signs in, accepts the terms, arrives where she wanted, and stays signed in over a reload", async ({
+test("a newcomer signs in, accepts the terms, arrives where she wanted, and stays signed in over a reload, and can leave", async ({
   orvo,
 }) => {
   const page = await orvo.openBrowser(`${GUARDED}?dropped=1`)
@@ -39,6 +39,11 @@ test("a newcomer signs in, accepts the terms, arrives where she wanted, and stay
   await Promise.all([page.waitForResponse(/\/flags\/client\/auth/), page.reload()])
   expect(addressOf(page)).toBe(GUARDED)
   expect(await page.evaluate(() => JSON.stringify([localStorage, sessionStorage]))).not.toMatch(/eyJ/)
+
+  // She has no sidebar yet, and so no account menu.
+  expect(await seriousFaults(page)).toEqual([])
+  await press(page, "Log out")
+  await expectAddress(page, "/logout")
 })
 
 test("signing out ends the identity session, and the login page remembers how one came in", async ({ orvo }) => {
@@ -85,6 +90,18 @@ test("the stored theme is on the page before the app's code runs", async ({ orvo
   // The first "light" is one that an earlier release left behind.
   expect(await themeAfterStoringLight()).toEqual(["dark", "#c8f135", "#c8f135"])
   expect(await themeAfterStoringLight()).toEqual(["", "#d6199a", "#d6199a"])
+})
+
+test("a code file that stays missing costs one reload, and then the failure shows", async ({ orvo }) => {
+  const page = await orvo.openBrowser("/health")
+  let loads = 0
+  page.on("request", (request) => {
+    if (request.isNavigationRequest() && request.url().endsWith("/signup")) loads++
+  })
+  await page.route("**/assets/signup-*.js", (route) => route.fulfill({ status: 404 }))
+  await page.goto(`${orvo.backend.origin}/signup`, { waitUntil: "commit" })
+  await page.getByText(/Failed to fetch dynamically imported module/).waitFor()
+  expect(loads).toBe(2)
 })
 
 test("the marketing scripts see the login page and nothing of the signed-in app", async ({ orvo }) => {

@@ -14,7 +14,7 @@ import { makeRouter } from "./router.ts"
 import { AppErrorBoundary } from "./start-up/app-error-boundary.tsx"
 import { installGlobalErrorReporter } from "./start-up/global-error-reporter.ts"
 import { trackInputModality } from "./start-up/input-modality.ts"
-import { reloadAfterStaleCode } from "./start-up/stale-code.ts"
+import { onCodeLoadError } from "./start-up/stale-code.ts"
 import "./styles.css"
 
 const apiKey = runtimeSetting("AMPLITUDE_API_KEY")
@@ -25,9 +25,7 @@ const router = makeRouter()
 installGlobalErrorReporter({ target: window, report: console.error })
 listenForDeepLinks()
 trackInputModality(window, document.documentElement)
-window.addEventListener("vite:preloadError", (event) => {
-  if (reloadAfterStaleCode()) event.preventDefault()
-})
+window.addEventListener("vite:preloadError", onCodeLoadError)
 makePageViewReporter(getAnalytics()).subscribeToRouter(router)
 
 const root = document.getElementById("root")

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from "react"
+import { Button } from "#design-system/button.tsx"
 import { cn } from "#design-system/cn.ts"
 import { SetCanvasOpenContext, SidebarWidthContext } from "#web/base/layout/frame-state.ts"
 import { useIsMobileLayout } from "#web/base/layout/use-is-mobile-layout.ts"
@@ -43,9 +44,20 @@ export const FullNavLayout = (props: FullNavProps & { readonly layout: Layout })
   )
 }
 
-const NoNavLayout = ({ children }: { readonly children: ReactNode }) => (
-  <div className="h-dvh overflow-clip">
-    <main className="entrance flex h-full flex-col overflow-y-auto [--entrance-curve:ease-out] [--entrance-delay:0.2s] [--entrance-offset:20px] [--entrance-time:0.5s]">
+/** With no screens that lead through onboarding, and no account menu, this is a newcomer's only way out. */
+const OnboardingNotice = ({ onLogout }: { readonly onLogout: () => void }) => (
+  <header className="flex items-center justify-between gap-4 border-b border-border-subtle bg-panel px-5 py-2">
+    <p className="type-helper text-muted-foreground">Setting up a new account isn't available in this version.</p>
+    <Button variant="outline" onClick={onLogout}>
+      Log out
+    </Button>
+  </header>
+)
+
+const NoNavLayout = ({ actions, children }: Pick<FullNavProps, "actions" | "children">) => (
+  <div className="flex h-dvh flex-col overflow-clip">
+    <OnboardingNotice onLogout={actions.onLogout} />
+    <main className="entrance flex min-h-0 flex-1 flex-col overflow-y-auto [--entrance-curve:ease-out] [--entrance-delay:0.2s] [--entrance-offset:20px] [--entrance-time:0.5s]">
       {children}
     </main>
   </div>
@@ -57,7 +69,7 @@ const KnownUserFrame = ({ isOnboarded, ...props }: FullNavProps & { readonly isO
   return layout.mode === "full-nav" ? (
     <FullNavLayout {...props} layout={layout} />
   ) : (
-    <NoNavLayout>{props.children}</NoNavLayout>
+    <NoNavLayout actions={props.actions}>{props.children}</NoNavLayout>
   )
 }
 

@@ -1,3 +1,5 @@
+import { writeSessionStorageItem } from "#web/base/storage.ts"
+
 const LAST_RELOAD_KEY = "chunk-reload-at"
 const RELOAD_PAUSE_MS = 10_000
 
@@ -33,4 +35,14 @@ export const reloadAfterStaleCode = (options: Options = {}): boolean => {
   }
   reload()
   return true
+}
+
+/** The router has a reload of its own for a screen whose code is missing, which it skips when it finds this mark. */
+const forestallRouterReload = (error: Error): void =>
+  writeSessionStorageItem(`tanstack_router_reload:${error.message}`, "1")
+
+/** Hears that a file which the page fetches on demand didn't come. */
+export const onCodeLoadError = (event: Event & { readonly payload?: Error }): void => {
+  if (reloadAfterStaleCode()) event.preventDefault()
+  else if (event.payload) forestallRouterReload(event.payload)
 }
