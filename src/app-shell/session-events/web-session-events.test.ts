@@ -54,6 +54,18 @@ test("a hidden tab holds no connection; back in front it connects at once and re
   expect(vi.getTimerCount()).toBe(0)
 })
 
+test("a return without a network reads the user only once the stream has opened", () => {
+  const { current, refreshUser } = setUp()
+  const onLine = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false)
+  onTestFinished(() => onLine.mockRestore())
+  setHidden(true)
+  setHidden(false)
+  expect(refreshUser).not.toHaveBeenCalled()
+  onLine.mockReturnValue(true)
+  current().onOpen?.()
+  expect(refreshUser).toHaveBeenCalledTimes(1)
+})
+
 test("only a change of the organization reads the user again", () => {
   const { current, refreshUser } = setUp()
   const event = { userId: "mara", emittedAt: "2026-01-01T00:00:00.000Z" }

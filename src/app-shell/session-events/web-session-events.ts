@@ -6,6 +6,7 @@ import { SessionEvent } from "#contract/session-event.ts"
 import { currentUserAtom } from "#web/account/current-user.ts"
 import { type SseSubscription, subscribeSseOfEitherFraming } from "#web/api/streams/subscribe-sse.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
+import { makeReconnectBackoff } from "#web/base/reconnect-backoff.ts"
 
 export const WEB_SESSION_EVENTS_PATH = `${API_V1_PREFIX}/session-events/stream`
 export const SESSION_EVENTS_MIN_BACKOFF_MS = 1000
@@ -26,10 +27,24 @@ export const followSessionEvents = ({
   subscribe = subscribeSseOfEitherFraming,
   random = Math.random,
 }: Collaborators): (() => void) => {
-  let backoffMs = SESSION_EVENTS_MIN_BACKOFF_MS
+  const backoff = makeReconnectBackoff({
+    minMs: SESSION_EVENTS_MIN_BACKOFF_MS,
+    maxMs: SESSION_EVENTS_MAX_BACKOFF_MS,
+    random,
+  })
   let connection: SseSubscription | undefined
   /** The wait for the next try or, while connected, for the connection to prove stable. */
   let timer: ReturnType<typeof setTimeout> | undefined
+  let isCatchUpOwed = false
+
+  /**
+   * Reads the user again, for what happened while nobody listened. A read that fails counts as a sign-out, and a laptop
+   * wakes before its network does: without one this waits until the stream has opened.
+   */
+  const catchUp = (): void => {
+    isCatchUpOwed = !navigator.onLine
+    if (!isCatchUpOwed) refreshUser()
+  }
 
   const close = (): void => {
     clearTimeout(timer)
@@ -39,16 +54,15 @@ export const followSessionEvents = ({
 
   const reconnectLater = (): void => {
     close()
-    // Anywhere up to the bound, so that the tabs which one restart cut off don't all come back together.
-    timer = setTimeout(connect, random() * backoffMs)
-    backoffMs = Math.min(backoffMs * 2, SESSION_EVENTS_MAX_BACKOFF_MS)
+    timer = setTimeout(connect, backoff.nextWaitMs())
   }
 
   const connect = (): void => {
     if (document.hidden) return
     connection = subscribe(WEB_SESSION_EVENTS_PATH, {
       onOpen: () => {
-        timer = setTimeout(() => (backoffMs = SESSION_EVENTS_MIN_BACKOFF_MS), SESSION_EVENTS_STABLE_MS)
+        timer = setTimeout(backoff.reset, SESSION_EVENTS_STABLE_MS)
+        if (isCatchUpOwed) catchUp()
       },
       onEvent: (data) => {
         if (Option.getOrNull(decodeEvent(data))?._tag === "organization_changed") refreshUser()
@@ -61,9 +75,9 @@ export const followSessionEvents = ({
   const onVisibilityChange = (): void => {
     if (document.hidden) return close()
     if (connection || timer !== undefined) return
-    backoffMs = SESSION_EVENTS_MIN_BACKOFF_MS
+    backoff.reset()
     connect()
-    refreshUser() // For what happened while nobody listened.
+    catchUp()
   }
 
   connect()

@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent } from "react"
 import { API_V1_PREFIX } from "#contract/desktop-auth.ts"
 import { type SseSubscription, subscribeSse } from "#web/api/streams/subscribe-sse.ts"
 import type { UserThreadEvent } from "#web/api/threads/thread-events.ts"
+import { makeReconnectBackoff } from "#web/base/reconnect-backoff.ts"
 import { decodeUserEvent, type ThreadListChange } from "./user-event.ts"
 
 const FIRST_BACKOFF_MS = 1000
@@ -43,15 +44,11 @@ export const followUserEvents = ({ subscribe, random, onThreadListChange, onNavE
   const reconnect = makeSingleTimer()
   const backoffReset = makeSingleTimer()
   const throttledRefresh = makeSingleTimer()
+  const backoff = makeReconnectBackoff({ minMs: FIRST_BACKOFF_MS, maxMs: MAX_BACKOFF_MS, random })
   let subscription: SseSubscription
-  let backoffMs = FIRST_BACKOFF_MS
   let refreshedAt = -Infinity
   let hasOpened = false
   let hasFailed = false
-
-  const resetBackoff = () => {
-    backoffMs = FIRST_BACKOFF_MS
-  }
 
   const refresh = (isFirstOpen = false) => {
     throttledRefresh.cancel()
@@ -71,11 +68,11 @@ export const followUserEvents = ({ subscribe, random, onThreadListChange, onNavE
     if (hasOpened) refreshThrottled()
     else refresh(!hasFailed)
     hasOpened = true
-    backoffReset.start(resetBackoff, USER_EVENTS_RESET_AFTER_OPEN_MS)
+    backoffReset.start(backoff.reset, USER_EVENTS_RESET_AFTER_OPEN_MS)
   }
 
   const onEvent = (data: string) => {
-    resetBackoff()
+    backoff.reset()
     const decoded = Option.getOrNull(decodeUserEvent(data))
     if (decoded?.kind === "threadList") onThreadListChange(decoded.event)
     else if (decoded) onNavEvent(decoded.event)
@@ -84,9 +81,7 @@ export const followUserEvents = ({ subscribe, random, onThreadListChange, onNavE
   const onEnd = () => {
     backoffReset.cancel()
     hasFailed = true
-    if (reconnect.isPending()) return
-    reconnect.start(connect, random() * backoffMs)
-    backoffMs = Math.min(backoffMs * 2, MAX_BACKOFF_MS)
+    if (!reconnect.isPending()) reconnect.start(connect, backoff.nextWaitMs())
   }
 
   const connect = () => {
