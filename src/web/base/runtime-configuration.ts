@@ -26,6 +26,8 @@ export type RuntimeSetting =
   | "MCP_SERVER_URL"
   | "ONBOARDING_SCHEDULER_URL"
   | "PRODUCT_NAME"
+  | "TESTIMONIAL_ATTRIBUTION"
+  | "TESTIMONIAL_QUOTE"
 
 declare global {
   interface Window {

@@ -38,6 +38,7 @@ export const detectInAppBrowser = (userAgent = navigator.userAgent): InAppBrowse
   }
 }
 
+/** Not the contract's `parseHttpUrl`: the built-in browsers of older phones lack `URL.parse`. */
 export const parseWebAddress = (text: string): URL | null => {
   try {
     const url = new URL(text)

@@ -1,0 +1,26 @@
+// @vitest-environment happy-dom
+import { cleanup, render, screen } from "@testing-library/react"
+import { afterEach, expect, test } from "vitest"
+import { configurePage } from "#web/base/page.fixture.ts"
+import { LoginMarketingPanel } from "./login-marketing-panel.tsx"
+
+afterEach(cleanup)
+
+test("a deployment that names no customer and no auditor claims neither", () => {
+  const { container } = render(<LoginMarketingPanel />)
+  expect([screen.queryByRole("figure"), screen.queryByRole("img")]).toEqual([null, null])
+  expect(container.textContent).not.toMatch(/compliant/)
+})
+
+test("what the deployment names is shown", () => {
+  configurePage({ TESTIMONIAL_QUOTE: "It helps.", TESTIMONIAL_ATTRIBUTION: "Noor", COMPLIANCE_AUDITOR: "Audit Ltd" })
+  render(<LoginMarketingPanel />)
+  expect(screen.getByRole("figure").textContent).toMatch(/It helps\.Noor$/)
+  expect(screen.getAllByRole("img").map((seal) => seal.getAttribute("aria-label"))).toEqual([
+    "AICPA SOC",
+    "AICPA SOC 2",
+    "GDPR",
+    "ISO 27001 certified by Audit Ltd",
+    "ISO 42001 certified by Audit Ltd",
+  ])
+})
