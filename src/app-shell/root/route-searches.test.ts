@@ -1,5 +1,11 @@
 import { expect, test } from "vitest"
-import { validateDiscoverSearch, validatePageSearch, validateSettingsSearch } from "./route-searches.ts"
+import {
+  validateDiscoverSearch,
+  validateLibrarySearch,
+  validatePageSearch,
+  validateSettingsSearch,
+  validateThreadSearch,
+} from "./route-searches.ts"
 
 const REQUEST = "4b7a2c1e-6f0d-4a55-8a2b-0c9f1e2d3a01"
 
@@ -13,6 +19,13 @@ test.each<[(raw: Record<string, unknown>) => object, Record<string, unknown>, ob
   [validateSettingsSearch, { tab: "constructor", request: REQUEST.toUpperCase() }, {}],
   [validateDiscoverSearch, { thread: "t" }, { thread: "t" }],
   [validateDiscoverSearch, { welcome: "2", thread: "t" }, {}],
+  [validateThreadSearch, { autoInitiate: "true", startVoice: "1", tab: "x" }, { autoInitiate: true, tab: "x" }],
+  [validateLibrarySearch, { search: "q", type: "agenda", tab: "yours" }, { search: "q", type: "agenda", tab: "yours" }],
+  [validateLibrarySearch, { search: "", type: "poem", tab: "all" }, {}],
 ])("%$: %o reads %j as %j", (validate, raw, expected) => {
   expect({ ...raw, ...validate(raw) }).toEqual(expected)
+})
+
+test("a first message in an address is cut to what the backend takes", () => {
+  expect(validateThreadSearch({ initialMessage: "a".repeat(50_001) }).initialMessage).toHaveLength(50_000)
 })

@@ -1,4 +1,6 @@
 import { PROVIDER_SLUG_PATTERN } from "#contract/navigation.ts"
+import { LIBRARY_DISPLAY_TYPES, LIBRARY_TABS } from "#web/api/library/library-filters.ts"
+import { MAX_MESSAGE_LENGTH } from "#web/api/threads/message-length.ts"
 import {
   CUSTOMIZE_SECTIONS,
   normalizeSettingsSectionId,
@@ -44,6 +46,47 @@ export const validateNewThreadSearch = ({
 }: RawSearch): Search<{ workspaceId: string; skillId: string }> => ({
   workspaceId: text(workspaceId),
   skillId: text(skillId),
+})
+
+const switchedOn = (value: unknown): true | undefined => (value === true || value === "true" ? true : undefined)
+
+type WorkspaceThreadSearch = Search<{
+  initialMessage: string
+  autoInitiate: true
+  startVoice: true
+  sessionId: string
+  initialAttachments: string
+  attachmentTransferId: string
+}>
+
+export const validateWorkspaceThreadSearch = (raw: RawSearch): WorkspaceThreadSearch => ({
+  initialMessage: text(raw["initialMessage"])?.slice(0, MAX_MESSAGE_LENGTH),
+  autoInitiate: switchedOn(raw["autoInitiate"]),
+  startVoice: switchedOn(raw["startVoice"]),
+  sessionId: text(raw["sessionId"]),
+  initialAttachments: text(raw["initialAttachments"]),
+  attachmentTransferId: text(raw["attachmentTransferId"]),
+})
+
+export const validateThreadSearch = (
+  raw: RawSearch,
+): WorkspaceThreadSearch & Search<{ tab: string; artifactId: string }> => ({
+  ...validateWorkspaceThreadSearch(raw),
+  tab: text(raw["tab"]),
+  artifactId: text(raw["artifactId"]),
+})
+
+type LibrarySearch = Search<{
+  search: string
+  type: (typeof LIBRARY_DISPLAY_TYPES)[number]
+  tab: (typeof LIBRARY_TABS)[number]
+}>
+
+/** What the library shows anyway doesn't stand in its address. */
+export const validateLibrarySearch = ({ search, type, tab }: RawSearch): LibrarySearch => ({
+  search: text(search) || undefined,
+  type: oneOf(type, LIBRARY_DISPLAY_TYPES),
+  tab: tab === "all" ? undefined : oneOf(tab, LIBRARY_TABS),
 })
 
 export const validateCustomizeSearch = ({ tab }: RawSearch): Search<{ tab: (typeof CUSTOMIZE_SECTIONS)[number] }> => ({

@@ -10,17 +10,9 @@ import {
 } from "../content/content-kinds.ts"
 import { AccessSummary } from "./entry-access.ts"
 import { EntryRef } from "./entry-ref.ts"
+import { LIBRARY_DISPLAY_TYPES } from "./library-filters.ts"
 
-export const LibraryDisplayType = Schema.Literals([
-  "agenda",
-  "transcript",
-  "summary",
-  "pdf",
-  "markdown",
-  "code",
-  "html",
-  "document",
-])
+export const LibraryDisplayType = Schema.Literals(LIBRARY_DISPLAY_TYPES)
 export type LibraryDisplayType = typeof LibraryDisplayType.Type
 
 export const EntryLastAction = Schema.Literals(["viewed", "edited", "created", "shared"])

@@ -5,11 +5,12 @@ import { asCursorText } from "../common/pages.ts"
 import { AccessSummary, Author } from "./entry-access.ts"
 import { EntryRef, EntryRefString } from "./entry-ref.ts"
 import { LibraryDisplayType, LibraryEntry } from "./library-entry.ts"
+import { LIBRARY_TABS } from "./library-filters.ts"
 
 export const LIBRARY_SEARCH_MAX = 500
 const LATEST_DATE_MS = 8.64e15
 
-export const LibraryTab = Schema.Literals(["all", "yours", "shared_with_you"])
+export const LibraryTab = Schema.Literals(LIBRARY_TABS)
 export type LibraryTab = typeof LibraryTab.Type
 
 export const LibraryCursor = Schema.Struct({

@@ -1,8 +1,7 @@
 import { Schema } from "effect"
 import { NullableText, textUpTo } from "#contract/field-kinds.ts"
 import { Modality } from "../common/modality.ts"
-
-export const MAX_MESSAGE_LENGTH = 50_000
+import { MAX_MESSAGE_LENGTH } from "./message-length.ts"
 
 export const MessageContent = textUpTo(MAX_MESSAGE_LENGTH)
 
