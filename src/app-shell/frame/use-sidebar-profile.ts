@@ -2,6 +2,7 @@ import { useAtomValue } from "@effect/atom-react"
 import { AsyncResult } from "effect/reactivity"
 import { useMemo } from "react"
 import { profileNameAtom } from "#web/account/auth-actions.ts"
+import { emailLocalPart } from "#web/account/email-local-part.ts"
 import { useUserProfile } from "#web/account/user-profile.ts"
 import type { SidebarProfile } from "../sidebar/account-menu.tsx"
 
@@ -10,5 +11,5 @@ export const useSidebarProfile = (email: string | undefined): SidebarProfile | n
   const { profile } = useUserProfile()
   const signInName = AsyncResult.getOrElse(useAtomValue(profileNameAtom), () => null)
   const name = profile?.displayName || signInName
-  return useMemo(() => (email === undefined ? null : { name: name || email.replace(/@.*/s, ""), email }), [name, email])
+  return useMemo(() => (email === undefined ? null : { name: name || emailLocalPart(email), email }), [name, email])
 }

@@ -4,6 +4,7 @@ import { AsyncResult, Atom } from "effect/reactivity"
 import { useCallback, useEffect, useRef } from "react"
 import { PRODUCT_NAME } from "#contract/product-name.ts"
 import { currentUserAtom, userOf } from "#web/account/current-user.ts"
+import { emailLocalPart } from "#web/account/email-local-part.ts"
 import { CustomerSupportGroup } from "#web/api/account/customer-support-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
@@ -26,7 +27,7 @@ const messengerSettingsAtom = Atom.make((get) => {
     app_id: config.value.appId,
     user_id: user.id,
     email: user.email,
-    name: user.email.split("@")[0] || user.email,
+    name: emailLocalPart(user.email) || user.email,
     user_hash: config.value.identityHash,
     company: { company_id: user.organizationId, name: `${user.organizationId} (${PRODUCT_NAME})` },
     alignment: "left",

@@ -4,6 +4,7 @@ import { AsyncResult } from "effect/reactivity"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { TermsAcceptanceGroup } from "#web/api/team/terms-acceptance-group.ts"
 import { MAX_SIGNER_NAME_LENGTH } from "#web/api/team/terms.ts"
+import { emailLocalPart } from "./email-local-part.ts"
 import { isReading } from "./read-states.ts"
 import { useSave } from "./use-save.ts"
 
@@ -33,4 +34,4 @@ export const tidySignerName = (text: string): string | null => {
 
 /** Nobody is asked to type a name: the acceptance is signed with the one that the account already has. */
 export const signerNameOf = (displayName: string, email: string): string | null =>
-  tidySignerName(displayName) ?? tidySignerName(email.split("@")[0] ?? "")
+  tidySignerName(displayName) ?? tidySignerName(emailLocalPart(email))
