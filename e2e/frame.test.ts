@@ -121,8 +121,10 @@ test("signing out first sends the deletion that waits for its undo", async ({ or
   ])
   expect(left).not.toContain(PRICING)
   await page.getByRole("button", { name: "Sign in with Google" }).waitFor()
+  // A page that is left in the middle of its silent sign-in leaves the identity client's lock behind for ten seconds.
+  await page.waitForLoadState("networkidle")
   await page.goto(`${orvo.backend.origin}/home`)
-  await eventually(() => pathOf(page)).toBe("/login")
+  await eventually(() => pathOf(page), 20_000).toBe("/login")
 })
 
 const PAGES = {

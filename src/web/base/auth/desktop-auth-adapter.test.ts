@@ -1,5 +1,4 @@
 // @vitest-environment happy-dom
-import { it } from "@effect/vitest"
 import { Effect, Fiber, Logger } from "effect"
 import { TestClock } from "effect/testing"
 import { afterEach, expect, test } from "vitest"
@@ -44,7 +43,7 @@ const refuse = () => {
   throw new Error("refused")
 }
 
-it.effect.each([
+test.each([
   { pushes: () => [], warning: "Timed out waiting for the main-process auth token push" },
   { pushes: () => ["junk"], warning: "Dropped malformed auth token push; no valid token within bound" },
   { pushes: refuse, warning: "Auth token request invoke rejected; no token pushed" },
@@ -58,7 +57,7 @@ it.effect.each([
     expect(yield* Fiber.join(pull)).toEqual({ status: "unavailable" })
     expect(logged).toEqual([[warning]])
     expect(desktop.listenerCount()).toBe(0)
-  }),
+  }).pipe(Effect.provide(TestClock.layer()), Effect.runPromise),
 )
 
 test("a connected calendar spares Google the question, never Microsoft; a refusing bridge fails nothing", async () => {
