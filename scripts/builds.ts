@@ -72,6 +72,7 @@ const webApp = (mode: BuildMode): InlineConfig => {
       emptyOutDir: mode === "once", // A page may load while the next build is under way.
       target: "chrome140",
       watch: mode === "watch" ? {} : null,
+      modulePreload: { polyfill: false }, // A browser that ignores the hint only fetches a little later.
       reportCompressedSize: false,
       chunkSizeWarningLimit: 800, // What counts is the compressed size of the first screen.
     },
