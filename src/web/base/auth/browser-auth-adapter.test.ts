@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
-import { Effect } from "effect"
+import { Effect, Fiber } from "effect"
+import { TestClock } from "effect/testing"
 import { afterEach, expect, test, vi } from "vitest"
 import { recordAnalytics } from "../analytics/analytics.fixture.ts"
 import { type IdentityClient, makeAuth0AuthAdapter } from "./browser-auth-adapter.ts"
@@ -111,3 +112,16 @@ test.each([
   const { adapter } = setUp({ handleRedirectCallback: async () => ({ appState }) })
   expect(await Effect.runPromise(adapter.handleRedirectCallback())).toEqual(result)
 })
+
+test.each(["loginWithGoogle", "logout"] as const)("after %s no token is fetched while the page is leaving", (step) =>
+  Effect.gen(function* () {
+    const getTokenSilently = vi.fn<IdentityClient["getTokenSilently"]>(async () => "token")
+    const { adapter } = setUp({ getTokenSilently })
+    yield* adapter[step]()
+    const token = yield* Effect.forkChild(adapter.getAccessToken())
+    yield* TestClock.adjust(4999)
+    expect(getTokenSilently).not.toHaveBeenCalled()
+    yield* TestClock.adjust(1)
+    expect(yield* Fiber.join(token)).toBe("token")
+  }).pipe(Effect.provide(TestClock.layer()), Effect.runPromise),
+)

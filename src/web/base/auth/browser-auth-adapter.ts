@@ -1,5 +1,5 @@
 import type { Auth0Client, Auth0ClientOptions, AuthorizationParams } from "@auth0/auth0-spa-js"
-import { Effect, Option, Schema } from "effect"
+import { Clock, Effect, Option, Schema } from "effect"
 import { getAnalytics } from "../analytics/analytics.ts"
 import {
   Auth0SdkError,
@@ -18,6 +18,9 @@ export const EMAIL_PASSWORD_CONNECTION = "Username-Password-Authentication"
 
 /** The client's own minute is too short for someone who signs up. */
 const POPUP_TIMEOUT_SECONDS = 300
+
+/** A page that is still there so long after it was sent away has been held back, or come back to. */
+const LEAVING_MS = 5000
 
 export type IdentityClient = Pick<
   Auth0Client,
@@ -70,6 +73,7 @@ export const makeAuth0AuthAdapter = (settings: Settings): AuthAdapter => {
   const { calendarConsent, makeClient = loadIdentityClient } = settings
   let client: Promise<IdentityClient> | undefined
   let lastToken: string | null = null
+  let leavingUntil = 0
 
   const getClient = () => {
     if (settings.domain === "" || settings.clientId === "") throw new Error("The identity service is not configured")
@@ -82,11 +86,24 @@ export const makeAuth0AuthAdapter = (settings: Settings): AuthAdapter => {
   const call = <A, E>(use: (client: IdentityClient) => Promise<A>, toFailure: (error: unknown) => E) =>
     Effect.tryPromise({ try: async () => use(await getClient()), catch: toFailure })
 
+  const leave = (reason: string, go: (client: IdentityClient) => Promise<void>) =>
+    Effect.gen(function* () {
+      yield* call(go, sdkError(reason))
+      leavingUntil = (yield* Clock.currentTimeMillis) + LEAVING_MS
+    })
+
+  /**
+   * The client fetches a token under a lock in local storage. A page that goes away just then leaves the lock behind,
+   * and the next one waits ten seconds for it.
+   */
+  const waitWhileLeaving = Effect.gen(function* () {
+    const remainingMs = leavingUntil - (yield* Clock.currentTimeMillis)
+    if (remainingMs > 0) yield* Effect.sleep(remainingMs)
+  })
+
   const redirectLogin = (reason: string, returnTo: string | undefined, params: () => AuthorizationParams) =>
-    call(
-      (client) =>
-        client.loginWithRedirect({ authorizationParams: params(), ...(returnTo ? { appState: { returnTo } } : {}) }),
-      sdkError(reason),
+    leave(reason, (client) =>
+      client.loginWithRedirect({ authorizationParams: params(), ...(returnTo ? { appState: { returnTo } } : {}) }),
     )
 
   const endSession = (reason: string, path: string) =>
@@ -94,7 +111,7 @@ export const makeAuth0AuthAdapter = (settings: Settings): AuthAdapter => {
       lastToken = null
       calendarConsent?.onSignOut()
       const logoutParams = { returnTo: window.location.origin + path }
-      return Effect.orDie(call((client) => client.logout({ logoutParams }), sdkError(reason)))
+      return Effect.orDie(leave(reason, (client) => client.logout({ logoutParams })))
     })
 
   const isAuthenticated = () =>
@@ -107,6 +124,7 @@ export const makeAuth0AuthAdapter = (settings: Settings): AuthAdapter => {
   }
 
   const getAccessToken = Effect.fnUntraced(function* () {
+    yield* waitWhileLeaving
     const wasSignedIn = yield* isAuthenticated()
     const token = yield* Effect.orDie(
       call(fetchToken, (error) => {
