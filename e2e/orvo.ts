@@ -48,7 +48,16 @@ export const test = baseTest.extend<{ orvo: Orvo }>({
     const endings: Array<() => Promise<unknown>> = []
     const executablePath = requireChromium()
     const start: Orvo["start"] = async (options = {}) => {
-      const desktop = await launchOrvo(backend, { chromium: executablePath, home, testDriver: true, ...options })
+      const desktop = await launchOrvo(backend, {
+        chromium: executablePath,
+        home,
+        testDriver: true,
+        output: "pipe",
+        ...options,
+      })
+      // The runner shows what a test has logged only when it fails.
+      for (const output of [desktop.process.stdout, desktop.process.stderr])
+        output?.on("data", (text) => console.log(String(text).trimEnd()))
       endings.push(async () => {
         desktop.process.kill("SIGKILL")
         await desktop.exited

@@ -1,8 +1,17 @@
 export const BASE64_ALPHABET = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/"
 
 /** Undoes one level of percent escapes, byte by byte: unlike `decodeURIComponent` it can't fail. */
-export const decodeOnce = (text: string): string =>
-  text.replace(/%[0-9a-f]{2}/gi, (escape) => String.fromCharCode(Number.parseInt(escape.slice(1), 16)))
+export const decodeOnce = (text: string): string => {
+  let decoded = ""
+  let done = 0
+  for (let at = text.indexOf("%"); at >= 0; at = text.indexOf("%", at + 1)) {
+    const byte = Number.parseInt(text.charAt(at + 1), 16) * 16 + Number.parseInt(text.charAt(at + 2), 16)
+    if (Number.isNaN(byte)) continue
+    decoded += text.slice(done, at) + String.fromCharCode(byte)
+    done = at + 3
+  }
+  return decoded + text.slice(done)
+}
 
 /** The first value of the parameter as the link writes it, whatever the case of its name. */
 export const rawQueryParameter = (search: string, parameter: string): string | null =>
