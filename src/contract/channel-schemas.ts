@@ -194,4 +194,3 @@ type ChannelsOf<Direction> = { [C in IpcChannel]: Table[C]["direction"] extends 
 export type InvokeChannel = ChannelsOf<"invoke">
 export type PushChannel = ChannelsOf<"push">
 export type PayloadOf<C extends IpcChannel> = Table[C]["payload"]["Encoded"]
-export type AnswerOf<C extends InvokeChannel> = Table[C]["answer"]["Encoded"]

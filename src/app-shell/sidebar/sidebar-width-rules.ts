@@ -42,7 +42,7 @@ export const sidebarWidthForKey = (
 const warnOfStorage = (operation: "read" | "write") =>
   console.warn("sidebar width storage unavailable", { storageKey, operation })
 
-/** Not fitted to the window: the wish outlives a window that is small for now. */
+/** Not fitted to the window: the wish outlives a window that is small for a while. */
 export const readStoredSidebarWidth = (): number => {
   try {
     const stored = parseStoredNumber(window.localStorage.getItem(storageKey) ?? "")

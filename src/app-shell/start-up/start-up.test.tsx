@@ -3,7 +3,7 @@ import { cleanup, render, screen } from "@testing-library/react"
 import { afterEach, expect, test, vi } from "vitest"
 import { recordConsole } from "#web/base/page.fixture.ts"
 import { AppErrorBoundary } from "./app-error-boundary.tsx"
-import { installGlobalErrorReporter } from "./global-error-reporter.ts"
+import { installGlobalErrorReporter } from "#contract/global-error-reporter.ts"
 import { trackInputModality } from "./input-modality.ts"
 import { reloadAfterStaleCode } from "./stale-code.ts"
 

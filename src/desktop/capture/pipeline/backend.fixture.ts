@@ -1,8 +1,8 @@
 import { Effect } from "effect"
 import { RECORDING_SESSION_NOT_FOUND_TAG } from "#contract/backend-errors.ts"
+import type { MeetingCallPreference } from "#contract/call-preference.ts"
 import type {
   DesktopSettingsResponse,
-  MeetingCallPreference,
   PerMeetingOverrideResponse,
   ResolvedDesktopCallResponse,
 } from "../../shell/backend/api-answers.ts"

@@ -1,7 +1,7 @@
 import { Effect } from "effect"
+import type { MeetingCallPreference } from "#contract/call-preference.ts"
 import type { PerMeetingMode } from "#contract/recording-mode.ts"
 import { logWarning } from "../../common/log-lines.ts"
-import type { MeetingCallPreference } from "../../shell/backend/api-answers.ts"
 import type { ApiClient } from "../../shell/backend/api-client.ts"
 
 const LOOKBACK_MS = 15 * 60_000

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
+import type { MeetingCallPreference } from "#contract/call-preference.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
-import type { MeetingCallPreference } from "../../shell/backend/api-answers.ts"
 import { type FakeBackend, makeFakeBackend, refused } from "../pipeline/backend.fixture.ts"
 import { makeCallPreferenceCache } from "./call-preference-cache.ts"
 import { makeCallPreferenceReader } from "./call-preference-reader.ts"

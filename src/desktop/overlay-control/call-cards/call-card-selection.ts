@@ -5,7 +5,7 @@ import {
   CallCardStartMeetingLink,
   CallCardStartSeriesId,
 } from "#contract/call-card.ts"
-import type { MeetingCallPreference } from "../../shell/backend/api-answers.ts"
+import type { MeetingCallPreference } from "#contract/call-preference.ts"
 
 export interface CallCardInput {
   readonly meeting: {

@@ -62,16 +62,6 @@ export type CalendarMeeting = typeof CalendarMeeting.Type
 export const CalendarMeetingsResponse = Schema.Struct({ meetings: Schema.Array(CalendarMeeting) })
 export type CalendarMeetingsResponse = typeof CalendarMeetingsResponse.Type
 
-export const MeetingCallPreference = Schema.Struct({
-  calendarEventId: Schema.String,
-  effectiveMode: Schema.NullOr(PerMeetingMode),
-  botAutoJoins: Schema.Boolean,
-  botAvailable: Schema.Boolean,
-})
-export type MeetingCallPreference = typeof MeetingCallPreference.Type
-
-export const MeetingCallPreferencesResponse = Schema.Struct({ meetings: Schema.Array(MeetingCallPreference) })
-
 export const PerMeetingOverrideResponse = Schema.Struct({
   calendarEventId: Schema.String,
   mode: PerMeetingMode,

@@ -1,4 +1,5 @@
 import { Effect, type Schema } from "effect"
+import { MeetingCallPreferencesResponse } from "#contract/call-preference.ts"
 import type { AssistEvent } from "#contract/assist.ts"
 import type { ClientDiagnostic } from "#contract/client-diagnostic.ts"
 import type { DesktopAuthPlatform } from "#contract/desktop-auth.ts"
@@ -49,7 +50,7 @@ export const makeApiClient = (deps: ApiClientDeps) => {
     getCalendarMeetings: (range: Body.TimeRange) =>
       get(`/calendar/meetings?${rangeQuery(range)}`, Answer.CalendarMeetingsResponse),
     getMeetingCallPreferences: (range: Body.TimeRange) =>
-      get(`/call-bots/meeting-call-preferences?${rangeQuery(range)}`, Answer.MeetingCallPreferencesResponse).pipe(
+      get(`/call-bots/meeting-call-preferences?${rangeQuery(range)}`, MeetingCallPreferencesResponse).pipe(
         Effect.map(({ meetings }) => meetings),
       ),
     listPerMeetingOverrides: () => get("/desktop/per-meeting-overrides", Answer.PerMeetingOverridesResponse),

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { AutoJoinPolicy, PerMeetingMode } from "#contract/recording-mode.ts"
+import { AutoJoinPolicy } from "#contract/recording-mode.ts"
 
 export const AutoJoinMode = AutoJoinPolicy
 export type AutoJoinMode = typeof AutoJoinMode.Type
@@ -29,14 +29,3 @@ export const CancelAllTrigger = Schema.Literals([
   "per_meeting_override",
 ])
 export type CancelAllTrigger = typeof CancelAllTrigger.Type
-
-export const MeetingCallPreference = Schema.Struct({
-  calendarEventId: Schema.String,
-  effectiveMode: Schema.NullOr(PerMeetingMode),
-  botAutoJoins: Schema.Boolean,
-  botAvailable: Schema.Boolean,
-})
-export type MeetingCallPreference = typeof MeetingCallPreference.Type
-
-export const MeetingCallPreferencesResponse = Schema.Struct({ meetings: Schema.Array(MeetingCallPreference) })
-export type MeetingCallPreferencesResponse = typeof MeetingCallPreferencesResponse.Type

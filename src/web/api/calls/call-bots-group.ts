@@ -1,5 +1,6 @@
 import { Schema } from "effect"
 import { HttpApiEndpoint, HttpApiGroup } from "effect/http-api"
+import { MeetingCallPreferencesResponse } from "#contract/call-preference.ts"
 import { API_V1_PREFIX } from "#contract/desktop-auth.ts"
 import { defaulted, textUpTo, UuidText } from "#contract/field-kinds.ts"
 import { CalendarNotConnected, CalendarUnavailable } from "../calendar/calendar-errors.ts"
@@ -10,13 +11,7 @@ import { taggedErrorBodyAt } from "../common/tagged-error-body.ts"
 import { envelopedEventStream, sseEnvelope } from "../streams/event-stream.ts"
 import { ThreadNotFound } from "../threads/thread-errors.ts"
 import { WorkspaceNotFound } from "../workspaces/workspace-errors.ts"
-import {
-  AutoJoinPreferenceUpdate,
-  AutoJoinPreferenceWire,
-  AutoJoinSyncResult,
-  CancelAllTrigger,
-  MeetingCallPreferencesResponse,
-} from "./auto-join.ts"
+import { AutoJoinPreferenceUpdate, AutoJoinPreferenceWire, AutoJoinSyncResult, CancelAllTrigger } from "./auto-join.ts"
 import { BotSessionWire, JoinCallRequest } from "./bot-session.ts"
 import {
   AutoJoinBadRequest,

@@ -4,12 +4,16 @@ const describe = (value: unknown): string => {
   try {
     return JSON.stringify(value) ?? String(value)
   } catch {
+    // A cycle, say. That something failed is still worth its line.
     return "<undescribable>"
   }
 }
 
 interface Options {
-  readonly target: Pick<Window, "addEventListener">
+  readonly target: {
+    addEventListener(type: "error", listener: (event: ErrorEvent) => void): void
+    addEventListener(type: "unhandledrejection", listener: (event: PromiseRejectionEvent) => void): void
+  }
   readonly report: (tag: string, description: string, location: string) => void
 }
 

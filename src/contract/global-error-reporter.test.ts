@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { installRendererCrashReporter } from "./crash-reporter.ts"
+import { installGlobalErrorReporter } from "./global-error-reporter.ts"
 
 const cycle: Array<unknown> = []
 cycle.push(cycle)
@@ -13,7 +13,7 @@ test.each([
 ])("%s %#", (type, fields, expected) => {
   const target = new EventTarget()
   const reports: Array<string> = []
-  installRendererCrashReporter({ target, report: (...texts) => reports.push(texts.join("|")) })
+  installGlobalErrorReporter({ target, report: (...texts) => reports.push(texts.join("|")) })
   target.dispatchEvent(Object.assign(new Event(type), fields))
   expect(reports).toEqual([expected])
 })
