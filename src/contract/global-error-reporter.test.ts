@@ -13,7 +13,7 @@ test.each([
 ])("%s %#", (type, fields, expected) => {
   const target = new EventTarget()
   const reports: Array<string> = []
-  installGlobalErrorReporter({ target, report: (...texts) => reports.push(texts.join("|")) })
+  installGlobalErrorReporter({ target: target as Window, report: (...texts) => reports.push(texts.join("|")) })
   target.dispatchEvent(Object.assign(new Event(type), fields))
   expect(reports).toEqual([expected])
 })

@@ -55,7 +55,7 @@ test.each([
 ])("global report %#", (type, fields, texts) => {
   const target = new EventTarget()
   const reports: Array<unknown> = []
-  installGlobalErrorReporter({ target, report: (...report) => reports.push(report) })
+  installGlobalErrorReporter({ target: target as Window, report: (...report) => reports.push(report) })
   target.dispatchEvent(Object.assign(new Event(type), fields))
   expect(reports).toEqual([texts])
 })

@@ -1,6 +1,6 @@
 import { Effect, type Schema } from "effect"
-import { MeetingCallPreferencesResponse } from "#contract/call-preference.ts"
 import type { AssistEvent } from "#contract/assist.ts"
+import { MeetingCallPreferencesResponse } from "#contract/call-preference.ts"
 import type { ClientDiagnostic } from "#contract/client-diagnostic.ts"
 import type { DesktopAuthPlatform } from "#contract/desktop-auth.ts"
 import type { RecordingHealthReport } from "#contract/recording-health.ts"
