@@ -1,8 +1,8 @@
 import type { Page } from "playwright-core"
 import { expect, vi } from "vitest"
-import type { OrvoDesktop } from "#contract/desktop-bridge.ts"
-import { IpcChannel } from "#contract/ipc-channel.ts"
-import type { PromptDispatchPayload, PromptHotkeyPayload, PromptResultPayload } from "#contract/quick-prompt.ts"
+import type { OrvoDesktop } from "#contract/bridge/desktop-bridge.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import type { PromptDispatchPayload, PromptHotkeyPayload, PromptResultPayload } from "#contract/overlay/quick-prompt.ts"
 import { MINUTE_MS } from "#local/backend/time.ts"
 import { MARA } from "#local/backend/world.ts"
 import {

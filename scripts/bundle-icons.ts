@@ -10,7 +10,7 @@ interface IconSet {
   readonly aliases: Readonly<Record<string, { readonly parent: string }>>
 }
 
-const REGISTRY = normalizePath(join(import.meta.dirname, "../src/design-system/icon-registry.ts"))
+const REGISTRY = normalizePath(join(import.meta.dirname, "../src/design-system/icons/icon-registry.ts"))
 const ICON_NAME = /(["'`])ph:([a-z0-9-]+)\1/g
 
 let iconSet: IconSet | undefined
@@ -44,7 +44,7 @@ export const bundleIcons = (): Plugin => ({
     filter: {
       id: {
         include: /\/src\/.+\.tsx?(\?|$)/,
-        exclude: [/\/node_modules\//, /\/src\/local\//, /\.(test|fixture)\.tsx?$/],
+        exclude: [/\/node_modules\//, /\/src\/(local|testing)\//, /\.(test|fixture)\.tsx?$/],
       },
       code: "ph:",
     },

@@ -1,4 +1,4 @@
-import { MEETING_LINK_MAX_LENGTH } from "#contract/call-card.ts"
+import { MEETING_LINK_MAX_LENGTH } from "#contract/overlay/call-card.ts"
 import { hostileLinks } from "#contract/meeting-link/hostile-links.fixture.ts"
 import { isAcceptableMeetingUrl } from "#contract/meeting-link/meeting-key.ts"
 import { sanitizeMeetingLinkForStorage } from "#contract/meeting-link/stored-link.ts"

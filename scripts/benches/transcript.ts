@@ -1,5 +1,5 @@
 import { Effect, Logger } from "effect"
-import type { TranscriptChunk } from "#contract/transcript.ts"
+import type { TranscriptChunk } from "#contract/capture/transcript.ts"
 import { makeBackendTranscriptRelay } from "#desktop/capture/relay/backend-transcript-relay.ts"
 import { makeTranscriptShaper } from "#desktop/capture/sdk/utterances/transcript-shaper.ts"
 import type { RunFork } from "#desktop/common/run-fork.ts"

@@ -1,4 +1,4 @@
-import { orvoOverlayChannels } from "#contract/overlay-bridge.ts"
+import { orvoOverlayChannels } from "#contract/bridge/overlay-bridge.ts"
 import { makeBridge } from "./bridge.ts"
 
 /** The page's real bridge, with the test as its main process. */

@@ -1,5 +1,5 @@
 import { Result, Schema } from "effect"
-import type { OrvoOverlay } from "#contract/overlay-bridge.ts"
+import type { OrvoOverlay } from "#contract/bridge/overlay-bridge.ts"
 import {
   type OverlayActionPayload,
   type OverlayInputTransparencyPayload,
@@ -9,8 +9,8 @@ import {
   OverlayPillShowPayload,
   OverlayPillSpeakerPayload,
   OverlayShowPayload,
-} from "#contract/overlay.ts"
-import { parseErrorShape } from "#contract/parse-error-shape.ts"
+} from "#contract/overlay/overlay.ts"
+import { parseErrorShape } from "#contract/common/parse-error-shape.ts"
 
 export interface BridgeSubscriber {
   readonly onShow: (payload: OverlayShowPayload) => void

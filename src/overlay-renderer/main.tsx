@@ -2,7 +2,7 @@
 import "#contract/meeting-link/meeting-key.ts"
 import { createRoot } from "react-dom/client"
 import { makeBridge } from "./bridge.ts"
-import { installGlobalErrorReporter } from "#contract/global-error-reporter.ts"
+import { installGlobalErrorReporter } from "#contract/common/global-error-reporter.ts"
 import { OverlayApp } from "./overlay-app.tsx"
 
 // First of all: the main process pushes as soon as the page has loaded, which is before the first drawing.

@@ -1,6 +1,6 @@
 import { useEffect } from "react"
-import { PILL_EXIT_DURATION_MS, TOAST_EXIT_DURATION_MS } from "#contract/overlay-measures.ts"
-import type { PillAction } from "#contract/overlay.ts"
+import { PILL_EXIT_DURATION_MS, TOAST_EXIT_DURATION_MS } from "#contract/overlay/overlay-measures.ts"
+import type { PillAction } from "#contract/overlay/overlay.ts"
 import type { Bridge } from "./bridge.ts"
 import { installInputTransparency } from "./input-transparency.ts"
 import { FloatingCallPill } from "./pill/floating-call-pill.tsx"

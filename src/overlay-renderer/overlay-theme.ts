@@ -1,4 +1,4 @@
-import type { Theme } from "#contract/desktop-preferences.ts"
+import type { Theme } from "#contract/shell/desktop-preferences.ts"
 
 export const applyOverlayTheme = (theme: Theme): void => {
   document.documentElement.classList.toggle("dark", theme === "dark")

@@ -1,6 +1,6 @@
-import type { CallCardModel } from "#contract/call-card.ts"
-import type { OverlayPillShowPayload, OverlayShowPayload } from "#contract/overlay.ts"
-import type { PromptResponsePayload } from "#contract/quick-prompt.ts"
+import type { CallCardModel } from "#contract/overlay/call-card.ts"
+import type { OverlayPillShowPayload, OverlayShowPayload } from "#contract/overlay/overlay.ts"
+import type { PromptResponsePayload } from "#contract/overlay/quick-prompt.ts"
 
 export const aPill = (changes: Partial<OverlayPillShowPayload> = {}): OverlayPillShowPayload => ({
   meetingTitle: "Pellowby renewal",

@@ -1,4 +1,4 @@
-import type { PromptKind } from "#contract/quick-prompt.ts"
+import type { PromptKind } from "#contract/overlay/quick-prompt.ts"
 import { OVERLAY_ICONS } from "./overlay-icons.ts"
 
 export const PROMPT_LABEL: Readonly<Record<PromptKind, string>> = {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react"
-import type { OverlayPillShowPayload, OverlayShowPayload } from "#contract/overlay.ts"
+import type { OverlayPillShowPayload, OverlayShowPayload } from "#contract/overlay/overlay.ts"
 import type { Bridge } from "./bridge.ts"
 import { applyOverlayTheme } from "./overlay-theme.ts"
 

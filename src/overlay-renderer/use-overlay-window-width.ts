@@ -1,5 +1,5 @@
 import { useLayoutEffect, useState } from "react"
-import { PILL_MIN_WIDTH } from "#contract/overlay-measures.ts"
+import { PILL_MIN_WIDTH } from "#contract/overlay/overlay-measures.ts"
 
 export const useOverlayWindowWidth = (): number => {
   const [width, setWidth] = useState(PILL_MIN_WIDTH)

@@ -1,12 +1,12 @@
-import { SettingsInvalidatedPayload } from "#contract/desktop-preferences.ts"
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { SettingsInvalidatedPayload } from "#contract/shell/desktop-preferences.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { useCurrentUser } from "#web/account/current-user.ts"
 import { invalidateKeys } from "#web/api/client/reactivity.ts"
 import { useBridgePush, useDesktopBridge } from "#web/desktop/bridge/bridge-hooks.ts"
-import { CallCardStartRelay } from "#web/desktop/meeting-relays/call-card-start-relay.ts"
-import { TrayStartCommandRelay } from "#web/desktop/meeting-relays/tray-start-command-relay.ts"
-import { TrayStopCommandRelay } from "#web/desktop/meeting-relays/tray-stop-command-relay.ts"
-import { DesktopOnboardingGate } from "#web/desktop/onboarding/desktop-onboarding-gate.tsx"
+import { CallCardStartRelay } from "#web/meetings/relays/call-card-start-relay.ts"
+import { TrayStartCommandRelay } from "#web/meetings/relays/tray-start-command-relay.ts"
+import { TrayStopCommandRelay } from "#web/meetings/relays/tray-stop-command-relay.ts"
+import { DesktopOnboardingGate } from "#web/onboarding/desktop/desktop-onboarding-gate.tsx"
 import { useDesktopRecording } from "#web/desktop/recording/use-desktop-recording.ts"
 import { useStartRefusalToasts } from "#web/desktop/recording/use-start-transcribing.tsx"
 import { MEETING_CALL_PREFERENCES_KEYS, useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
@@ -14,7 +14,7 @@ import { useRereadWhileFailed } from "#web/desktop/settings/use-reread-while-fai
 import type { RecordingChoices } from "#web/meetings/actions/imminent-meeting.ts"
 import { startFromCallCard } from "#web/meetings/actions/start-modes.ts"
 import { usePerMeetingOverrides } from "#web/meetings/preferences/use-per-meeting-overrides.ts"
-import { useShellMeetings } from "./use-shell-meetings.ts"
+import { useShellMeetings } from "#web/meetings/actions/use-shell-meetings.ts"
 
 /** The tray changes the recording mode too, and says so. */
 const useRecordingChoices = (): RecordingChoices => {

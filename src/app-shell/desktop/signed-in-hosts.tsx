@@ -1,4 +1,4 @@
-import { TrayFeedRelay } from "#web/desktop/meeting-relays/tray-feed-relay.ts"
+import { TrayFeedRelay } from "#web/meetings/relays/tray-feed-relay.ts"
 import { RecordingUnavailableNotice } from "#web/desktop/notices/recording-unavailable-notice.tsx"
 import { CallEndedRelay } from "#web/desktop/relays/call-ended-relay.ts"
 import { DesktopFlagsRelay } from "#web/desktop/relays/desktop-flags-relay.ts"

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from "react"
-import { Button } from "#design-system/button.tsx"
-import { cn } from "#design-system/cn.ts"
+import { Button } from "#design-system/controls/button.tsx"
+import { cn } from "#design-system/styles/cn.ts"
 import { SetCanvasOpenContext, SidebarWidthContext } from "#web/base/layout/frame-state.ts"
 import { useIsMobileLayout } from "#web/base/layout/use-is-mobile-layout.ts"
 import { WaitingScreen } from "../root/waiting-screen.tsx"

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react"
-import { Button } from "#design-system/button.tsx"
-import { cn } from "#design-system/cn.ts"
-import { Icon } from "#design-system/icon.tsx"
+import { Button } from "#design-system/controls/button.tsx"
+import { cn } from "#design-system/styles/cn.ts"
+import { Icon } from "#design-system/icons/icon.tsx"
 import { trackPanelToggled } from "#web/base/layout/frame-state.ts"
 import { usePersistedBoolean } from "#web/base/layout/use-persisted-value.ts"
 

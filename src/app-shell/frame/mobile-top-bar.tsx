@@ -1,10 +1,10 @@
 import { useAtom, useAtomSet, useAtomValue } from "@effect/atom-react"
 import { Link, useLocation } from "@tanstack/react-router"
 import type { ReactNode } from "react"
-import { PRODUCT_NAME } from "#contract/product-name.ts"
-import { Button, type ButtonProps } from "#design-system/button.tsx"
-import { Icon } from "#design-system/icon.tsx"
-import { OrvoLogo } from "#design-system/orvo-logo.tsx"
+import { PRODUCT_NAME } from "#contract/common/product-name.ts"
+import { Button, type ButtonProps } from "#design-system/controls/button.tsx"
+import { Icon } from "#design-system/icons/icon.tsx"
+import { OrvoLogo } from "#design-system/icons/orvo-logo.tsx"
 import { mobileNavOpenAtom, showChatRequestAtom, threadSideSurfaceOccupiedAtom } from "#web/base/layout/frame-state.ts"
 
 export type MobilePrimaryAction =

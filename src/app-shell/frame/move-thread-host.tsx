@@ -1,9 +1,9 @@
-import { useGlobalToast } from "#design-system/use-global-toast.ts"
+import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { useThreadActions } from "#web/threads/actions/use-thread-actions.ts"
 import { dialogOnDemand } from "../root/code-on-demand.tsx"
 
 const MoveThreadDialog = dialogOnDemand(
-  async () => (await import("#web/library/workspaces/move-thread-dialog.tsx")).MoveThreadDialog,
+  async () => (await import("#web/threads/workspaces/move-thread-dialog.tsx")).MoveThreadDialog,
 )
 
 export interface MoveThreadRequest {

@@ -1,7 +1,7 @@
 import { useRouter } from "@tanstack/react-router"
 import { useCallback, useEffect, useState } from "react"
-import { ToastAction } from "#design-system/toast.tsx"
-import { useGlobalToast } from "#design-system/use-global-toast.ts"
+import { ToastAction } from "#design-system/toasts/toast.tsx"
+import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { THREAD_DELETE_UNDO_MS, useUndoableThreadDelete } from "#web/threads/actions/undoable-thread-delete.ts"
 

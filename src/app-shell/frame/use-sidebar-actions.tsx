@@ -1,6 +1,6 @@
 import { useNavigate } from "@tanstack/react-router"
 import { useMemo } from "react"
-import { useGlobalToast } from "#design-system/use-global-toast.ts"
+import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"
 import { logRejection } from "#web/base/log-rejection.ts"

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test } from "vitest"
-import { recordConsole } from "#web/base/page.fixture.ts"
+import { recordConsole } from "#testing/page.ts"
 import { captureFirstTouch, FIRST_TOUCH_KEY, readFirstTouch, sanitizeAttributionValue } from "./first-touch.ts"
 
 afterEach(() => localStorage.clear())

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react"
-import { EmptyState } from "#design-system/empty-state.tsx"
+import { EmptyState } from "#design-system/status/empty-state.tsx"
 
 export interface Subject {
   /** An icon's name. */

@@ -1,6 +1,6 @@
 import { useBlocker, useRouter } from "@tanstack/react-router"
 import { type ComponentType, useEffect, useEffectEvent, useState } from "react"
-import { type ToastRequest, useGlobalToast } from "#design-system/use-global-toast.ts"
+import { type ToastRequest, useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 
 /**

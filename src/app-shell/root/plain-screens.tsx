@@ -1,5 +1,5 @@
 import { Link } from "@tanstack/react-router"
-import { Button } from "#design-system/button.tsx"
+import { Button } from "#design-system/controls/button.tsx"
 import { ActionRow, StatusPage } from "#web/account/status-page.tsx"
 
 const PLACE = "grid min-h-[70dvh] place-items-center"

@@ -1,4 +1,4 @@
-import { PROVIDER_SLUG_PATTERN } from "#contract/navigation.ts"
+import { PROVIDER_SLUG_PATTERN } from "#contract/shell/navigation.ts"
 import { LIBRARY_DISPLAY_TYPES, LIBRARY_TABS } from "#web/api/library/library-filters.ts"
 import { MAX_MESSAGE_LENGTH } from "#web/api/threads/message-length.ts"
 import {

@@ -1,4 +1,4 @@
-import { Spinner } from "#design-system/spinner.tsx"
+import { Spinner } from "#design-system/status/spinner.tsx"
 
 export const WaitingScreen = ({ label }: { readonly label: string }) => (
   <div className="grid h-dvh place-items-center">

@@ -1,6 +1,6 @@
 import { useMemo } from "react"
-import { PRODUCT_NAME } from "#contract/product-name.ts"
-import { Button } from "#design-system/button.tsx"
+import { PRODUCT_NAME } from "#contract/common/product-name.ts"
+import { Button } from "#design-system/controls/button.tsx"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"

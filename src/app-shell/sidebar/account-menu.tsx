@@ -1,5 +1,5 @@
-import { Button } from "#design-system/button.tsx"
-import { cn } from "#design-system/cn.ts"
+import { Button } from "#design-system/controls/button.tsx"
+import { cn } from "#design-system/styles/cn.ts"
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -7,9 +7,9 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
   runAfterMenuCloses,
-} from "#design-system/dropdown-menu.tsx"
-import { Icon } from "#design-system/icon.tsx"
-import { FOCUS_RING_INSET } from "#design-system/shared-classes.ts"
+} from "#design-system/menus/dropdown-menu.tsx"
+import { Icon } from "#design-system/icons/icon.tsx"
+import { FOCUS_RING_INSET } from "#design-system/styles/shared-classes.ts"
 import type { SidebarActions } from "./sidebar-actions.ts"
 
 export interface SidebarProfile {

@@ -1,5 +1,5 @@
 import { memo, useRef } from "react"
-import { cn } from "#design-system/cn.ts"
+import { cn } from "#design-system/styles/cn.ts"
 import type { ThreadNavRow } from "#web/threads/nav/thread-nav-rows.ts"
 import { LongList } from "./long-list.tsx"
 import { RailButton } from "./rail-button.tsx"

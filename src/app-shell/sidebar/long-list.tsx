@@ -1,5 +1,5 @@
 import { type ComponentProps, type ReactNode, type RefObject, useEffect, useState } from "react"
-import { cn } from "#design-system/cn.ts"
+import { cn } from "#design-system/styles/cn.ts"
 import { useFrameRequest } from "#web/base/layout/use-frame-request.ts"
 
 /** Up to here every row is drawn, so the browser's search and a screen reader find them all. */

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from "react"
-import { cn } from "#design-system/cn.ts"
+import { cn } from "#design-system/styles/cn.ts"
 
 interface Props {
   readonly open: boolean

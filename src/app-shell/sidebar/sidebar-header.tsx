@@ -1,9 +1,9 @@
-import { PRODUCT_NAME } from "#contract/product-name.ts"
-import { Button } from "#design-system/button.tsx"
-import { cn } from "#design-system/cn.ts"
-import { Icon } from "#design-system/icon.tsx"
-import { OrvoLogo } from "#design-system/orvo-logo.tsx"
-import { Wordmark } from "#design-system/wordmark.tsx"
+import { PRODUCT_NAME } from "#contract/common/product-name.ts"
+import { Button } from "#design-system/controls/button.tsx"
+import { cn } from "#design-system/styles/cn.ts"
+import { Icon } from "#design-system/icons/icon.tsx"
+import { OrvoLogo } from "#design-system/icons/orvo-logo.tsx"
+import { Wordmark } from "#design-system/icons/wordmark.tsx"
 import { SidebarRailTooltip } from "./sidebar-rail-tooltip.tsx"
 
 /** One button closes and expands, so that it keeps the focus through the change. */

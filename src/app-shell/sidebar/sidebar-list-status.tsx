@@ -1,9 +1,9 @@
 import type { ReactNode } from "react"
-import { Button } from "#design-system/button.tsx"
-import { Icon } from "#design-system/icon.tsx"
-import { ListItem } from "#design-system/list-item.tsx"
-import { FOCUS_RING_INSET } from "#design-system/shared-classes.ts"
-import { Skeleton } from "#design-system/skeleton.tsx"
+import { Button } from "#design-system/controls/button.tsx"
+import { Icon } from "#design-system/icons/icon.tsx"
+import { ListItem } from "#design-system/lists/list-item.tsx"
+import { FOCUS_RING_INSET } from "#design-system/styles/shared-classes.ts"
+import { Skeleton } from "#design-system/status/skeleton.tsx"
 import type { NavListStatus } from "./sidebar-nav-model.ts"
 
 export const SidebarListSkeleton = () => (

@@ -1,5 +1,5 @@
 import type { ReactElement } from "react"
-import { Tooltip, TooltipContent, TooltipTrigger } from "#design-system/tooltip.tsx"
+import { Tooltip, TooltipContent, TooltipTrigger } from "#design-system/menus/tooltip.tsx"
 
 /** Names a button that shows only an icon. */
 export const SidebarRailTooltip = ({

@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react"
 import { afterEach, expect, test } from "vitest"
-import { ResizeHandle } from "#design-system/resize-handle.tsx"
-import { recordAnalytics } from "#web/base/analytics/analytics.fixture.ts"
-import { setOnWindow } from "#web/base/page.fixture.ts"
+import { ResizeHandle } from "#design-system/controls/resize-handle.tsx"
+import { recordAnalytics } from "#testing/analytics.ts"
+import { setOnWindow } from "#testing/page.ts"
 import { useSidebarResize } from "./use-sidebar-resize.ts"
 
 const KEY = "app-shell:sidebar-width"

@@ -1,8 +1,8 @@
 import { Atom } from "effect/reactivity"
 import { type MouseEvent, type ReactNode, type Ref, useId, useRef } from "react"
-import { cn } from "#design-system/cn.ts"
-import { Icon } from "#design-system/icon.tsx"
-import { FOCUS_RING_INSET } from "#design-system/shared-classes.ts"
+import { cn } from "#design-system/styles/cn.ts"
+import { Icon } from "#design-system/icons/icon.tsx"
+import { FOCUS_RING_INSET } from "#design-system/styles/shared-classes.ts"
 
 export const sidebarSectionsExpandedAtom = Atom.keepAlive(Atom.make({ pinned: true, recents: true }))
 

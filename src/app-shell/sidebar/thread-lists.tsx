@@ -10,7 +10,7 @@ import type { SidebarLists, SidebarNavRow } from "./sidebar-nav-model.ts"
 import { SidebarSection, sidebarSectionsExpandedAtom } from "./sidebar-section.tsx"
 import { ThreadRow } from "./thread-row.tsx"
 
-const RenameDialog = dialogOnDemand(async () => (await import("#design-system/rename-dialog.tsx")).RenameDialog)
+const RenameDialog = dialogOnDemand(async () => (await import("#design-system/dialogs/rename-dialog.tsx")).RenameDialog)
 
 interface Props extends Omit<SidebarLists, "isLoading"> {
   readonly actions: SidebarActions

@@ -1,8 +1,8 @@
 import { memo, type ReactElement, type ReactNode } from "react"
-import { Button } from "#design-system/button.tsx"
-import { cn } from "#design-system/cn.ts"
-import { Icon } from "#design-system/icon.tsx"
-import { ROW_ACTION_SLOT_CLASSES } from "#design-system/shared-classes.ts"
+import { Button } from "#design-system/controls/button.tsx"
+import { cn } from "#design-system/styles/cn.ts"
+import { Icon } from "#design-system/icons/icon.tsx"
+import { ROW_ACTION_SLOT_CLASSES } from "#design-system/styles/shared-classes.ts"
 import type { ThreadNavRow } from "#web/threads/nav/thread-nav-rows.ts"
 import type { SidebarSectionId } from "./sidebar-actions.ts"
 

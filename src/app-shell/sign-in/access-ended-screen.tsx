@@ -1,4 +1,4 @@
-import { Button } from "#design-system/button.tsx"
+import { Button } from "#design-system/controls/button.tsx"
 import { ActionRow, FocusHeadingOnMount, StatusPage } from "#web/account/status-page.tsx"
 
 export const AccessEndedScreen = ({ onSignOut }: { readonly onSignOut: () => void }) => (

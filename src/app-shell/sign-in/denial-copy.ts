@@ -1,4 +1,4 @@
-import { PRODUCT_NAME } from "#contract/product-name.ts"
+import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import {
   MICROSOFT_SIGNIN_UNAVAILABLE_MESSAGE,
   PROVIDER_UNAVAILABLE_REASON,

@@ -1,5 +1,5 @@
-import { cn } from "#design-system/cn.ts"
-import { FOCUS_RING } from "#design-system/shared-classes.ts"
+import { cn } from "#design-system/styles/cn.ts"
+import { FOCUS_RING } from "#design-system/styles/shared-classes.ts"
 import { runtimeSetting } from "#web/base/runtime-configuration.ts"
 
 const LEGAL_PAGE = "https://kelvra.example/legal"

@@ -1,4 +1,4 @@
-import { LOGIN_CALLBACK_FAILED } from "#contract/desktop-auth.ts"
+import { LOGIN_CALLBACK_FAILED } from "#contract/session/desktop-auth.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import type { AuthMode } from "#web/base/auth/auth-adapter.ts"
 import { loginProviderFromUserId } from "#web/base/auth/login-method.ts"

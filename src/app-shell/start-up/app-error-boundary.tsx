@@ -1,5 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from "react"
-import { Button } from "#design-system/button.tsx"
+import { Button } from "#design-system/controls/button.tsx"
 import { isStaleCodeError, reloadAfterStaleCode } from "./stale-code.ts"
 
 interface State {

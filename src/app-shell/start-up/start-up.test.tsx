@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { cleanup, render, screen } from "@testing-library/react"
 import { afterEach, expect, test, vi } from "vitest"
-import { recordConsole } from "#web/base/page.fixture.ts"
+import { recordConsole } from "#testing/page.ts"
 import { AppErrorBoundary } from "./app-error-boundary.tsx"
-import { installGlobalErrorReporter } from "#contract/global-error-reporter.ts"
+import { installGlobalErrorReporter } from "#contract/common/global-error-reporter.ts"
 import { trackInputModality } from "./input-modality.ts"
 import { reloadAfterStaleCode } from "./stale-code.ts"
 

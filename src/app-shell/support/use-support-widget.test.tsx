@@ -3,10 +3,10 @@ import { act, cleanup, fireEvent, screen, waitFor } from "@testing-library/react
 import { expect, test } from "vitest"
 import { MARA } from "#local/backend/world.ts"
 import { reloadCurrentUser } from "#web/account/current-user.ts"
-import { connectToLocalBackend } from "#web/api/client/local-backend.fixture.ts"
-import { recordAnalytics } from "#web/base/analytics/analytics.fixture.ts"
-import { setOnWindow } from "#web/base/page.fixture.ts"
-import { showPages } from "../root/pages.fixture.tsx"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { recordAnalytics } from "#testing/analytics.ts"
+import { setOnWindow } from "#testing/page.ts"
+import { showPages } from "#testing/pages.tsx"
 import { useSupportWidget } from "./use-support-widget.ts"
 
 const Help = () => <button onClick={useSupportWidget().openWidget}>Help</button>

@@ -1,5 +1,5 @@
-import type { CallPlatform, MeetingPlatform } from "../meeting-platform.ts"
-import { matchesSuffix, parseHttpUrl } from "../url.ts"
+import type { CallPlatform, MeetingPlatform } from "../meetings/meeting-platform.ts"
+import { matchesSuffix, parseHttpUrl } from "../common/url.ts"
 
 export const GOTO_HOSTS = {
   site: "gotomeeting.com",

@@ -1,4 +1,4 @@
-import type { CallPlatform } from "../meeting-platform.ts"
+import type { CallPlatform } from "../meetings/meeting-platform.ts"
 import { GOTO_HOSTS } from "./platforms.ts"
 
 /** Where in a link the identifier stands. Patterns meet the path in lower case, without trailing slashes. */

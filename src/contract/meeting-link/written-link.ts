@@ -1,5 +1,5 @@
-import { withoutTrailing } from "../text.ts"
-import { parseHttpUrl } from "../url.ts"
+import { withoutTrailing } from "../common/text.ts"
+import { parseHttpUrl } from "../common/url.ts"
 import { decodeOnce } from "./codecs.ts"
 import { readMeetingLink } from "./grammar.ts"
 import { meetingKey } from "./meeting-key.ts"

@@ -1,6 +1,6 @@
 import { useState } from "react"
-import { Button } from "../button.tsx"
-import { ConfirmDialog, deleteConfirmHeading } from "../confirm-dialog.tsx"
+import { Button } from "../controls/button.tsx"
+import { ConfirmDialog, deleteConfirmHeading } from "../dialogs/confirm-dialog.tsx"
 import {
   Dialog,
   DialogContent,
@@ -9,14 +9,14 @@ import {
   DialogHeader,
   DialogTitle,
   DialogTrigger,
-} from "../dialog.tsx"
-import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger, runAfterMenuCloses } from "../dropdown-menu.tsx"
-import { Popover, PopoverContent, PopoverTrigger } from "../popover.tsx"
-import { RenameDialog } from "../rename-dialog.tsx"
-import { TextField } from "../text-field.tsx"
-import { ToastAction } from "../toast.tsx"
-import { Tooltip, TooltipContent, TooltipTrigger } from "../tooltip.tsx"
-import { useGlobalToast } from "../use-global-toast.ts"
+} from "../dialogs/dialog.tsx"
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger, runAfterMenuCloses } from "../menus/dropdown-menu.tsx"
+import { Popover, PopoverContent, PopoverTrigger } from "../menus/popover.tsx"
+import { RenameDialog } from "../dialogs/rename-dialog.tsx"
+import { TextField } from "../fields/text-field.tsx"
+import { ToastAction } from "../toasts/toast.tsx"
+import { Tooltip, TooltipContent, TooltipTrigger } from "../menus/tooltip.tsx"
+import { useGlobalToast } from "../toasts/use-global-toast.ts"
 import { RecordingModeField, ThreadMenuItems } from "./menus.tsx"
 import { DELETE_WARNING, type SCENES, THREAD_NAME } from "./scenes.tsx"
 import { Chapter, Column, IN_A_ROW, Specimen } from "./specimen.tsx"

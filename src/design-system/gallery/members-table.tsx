@@ -1,5 +1,5 @@
 import { useState } from "react"
-import { paginationPageList } from "../pagination-page-list.ts"
+import { paginationPageList } from "../lists/pagination-page-list.ts"
 import {
   Pagination,
   PaginationContent,
@@ -8,7 +8,7 @@ import {
   PaginationLink,
   PaginationNext,
   PaginationPrevious,
-} from "../pagination.tsx"
+} from "../lists/pagination.tsx"
 import {
   DataTable,
   SortableHeaderCell,
@@ -17,7 +17,7 @@ import {
   TableHeader,
   TableMessageRow,
   TableRow,
-} from "../table.tsx"
+} from "../lists/table.tsx"
 import { Specimen } from "./specimen.tsx"
 
 const MEMBERS = [

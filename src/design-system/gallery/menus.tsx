@@ -11,8 +11,8 @@ import {
   DropdownMenuSub,
   DropdownMenuSubContent,
   DropdownMenuSubTrigger,
-} from "../dropdown-menu.tsx"
-import { Icon } from "../icon.tsx"
+} from "../menus/dropdown-menu.tsx"
+import { Icon } from "../icons/icon.tsx"
 
 const Choices = ({
   names,

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react"
-import { cn } from "../cn.ts"
+import { cn } from "../styles/cn.ts"
 
 interface Titled {
   readonly title: string

@@ -1,5 +1,5 @@
-import type { OrvoDesktop } from "#contract/desktop-bridge.ts"
-import { AUTH_CHANNEL_PREFIX, IpcChannel } from "#contract/ipc-channel.ts"
+import type { OrvoDesktop } from "#contract/bridge/desktop-bridge.ts"
+import { AUTH_CHANNEL_PREFIX, IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { BridgeMessages } from "./bridge-messages.ts"
 
 const PACKAGED_MARKER = "--orvo-is-packaged="

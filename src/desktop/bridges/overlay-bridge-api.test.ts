@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { makeOverlayBridge } from "./overlay-bridge-api.ts"
 
 test("of all channels the overlay page can listen on five and invoke four", () => {

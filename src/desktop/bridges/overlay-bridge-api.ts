@@ -1,4 +1,4 @@
-import { type OrvoOverlay, orvoOverlayChannels as channels } from "#contract/overlay-bridge.ts"
+import { type OrvoOverlay, orvoOverlayChannels as channels } from "#contract/bridge/overlay-bridge.ts"
 import type { BridgeMessages } from "./bridge-messages.ts"
 
 const overlayInboundChannels: ReadonlySet<string> = new Set([

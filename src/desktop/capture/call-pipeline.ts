@@ -1,6 +1,6 @@
 import { Effect, Schema } from "effect"
-import { CallEndedPayload } from "#contract/capture-session.ts"
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { CallEndedPayload } from "#contract/capture/capture-session.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { errorText, logWarning, type WarningLogger } from "../common/log-lines.ts"
 import { scheduleTimeout as realTimeout } from "../common/timers.ts"
 import { makeDialogPresenter } from "../overlay-control/call-cards/dialog-presenter.ts"

@@ -1,4 +1,4 @@
-import type { IpcChannel } from "#contract/ipc-channel.ts"
+import type { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { ChannelRegistry } from "../platform/channel-registry.ts"
 import { type InvokeEvent, RENDERER_URL } from "../shell/renderer-frames.ts"
 

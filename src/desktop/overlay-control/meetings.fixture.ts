@@ -1,4 +1,4 @@
-import type { TrayInProgressFeedEntry } from "#contract/tray.ts"
+import type { TrayInProgressFeedEntry } from "#contract/overlay/tray.ts"
 import type { CalendarMeeting } from "../shell/backend/api-answers.ts"
 
 export const SECOND = 1000

@@ -1,5 +1,5 @@
 import { ipcMain } from "electron"
-import type { IpcChannel } from "#contract/ipc-channel.ts"
+import type { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { InvokeEvent } from "../shell/renderer-frames.ts"
 
 /** Where a service registers the one handler of a channel that pages invoke. */

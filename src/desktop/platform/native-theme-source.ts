@@ -1,5 +1,5 @@
 import { nativeTheme } from "electron"
-import type { AppearanceChoice } from "#contract/desktop-preferences.ts"
+import type { AppearanceChoice } from "#contract/shell/desktop-preferences.ts"
 
 /** Setting it makes title bars, menus and dialogs light, dark, or as the OS has them. */
 export const nativeThemeSource: { themeSource: AppearanceChoice } = nativeTheme

@@ -1,6 +1,6 @@
 import { Effect } from "effect"
 import { shell } from "electron"
-import { ShellError } from "#contract/desktop-errors.ts"
+import { ShellError } from "#contract/shell/desktop-errors.ts"
 import { errorText } from "../common/log-lines.ts"
 
 /** Hands an address to whatever the OS has for its scheme, unchecked: only the external-link policy may hold this. */

@@ -1,6 +1,6 @@
 import { Menu, nativeImage, Tray } from "electron"
 import { Effect } from "effect"
-import { TrayError } from "#contract/desktop-errors.ts"
+import { TrayError } from "#contract/shell/desktop-errors.ts"
 import { drawLiveDot, LIVE_DOT_SIZE, type LiveDot } from "./live-dot-bitmap.ts"
 
 export interface TrayMenuItem {

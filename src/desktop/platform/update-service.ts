@@ -1,6 +1,6 @@
 import { Effect } from "effect"
 import type { AppUpdater, Logger, UpdateCheckResult } from "electron-updater"
-import type { UpdateInfo } from "#contract/update.ts"
+import type { UpdateInfo } from "#contract/shell/update.ts"
 import type { RunFork } from "../common/run-fork.ts"
 
 /** Reads the feed, downloads a release, and installs it when the app has ended. */

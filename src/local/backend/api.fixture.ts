@@ -1,6 +1,6 @@
 import { Schema, SchemaAST } from "effect"
 import { HttpApi, type HttpApiEndpoint, type HttpApiGroup, HttpApiSchema } from "effect/http-api"
-import { VoiceAgentAuth } from "#web/api/voice/voice-internal-group.ts"
+import { VoiceAgentAuth } from "#web/api/server/voice/voice-internal-group.ts"
 import { Authorization, ReinstatementAuthorization } from "#web/api/common/authorization.ts"
 import { OrvoApi } from "./api.ts"
 

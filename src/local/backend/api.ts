@@ -60,7 +60,7 @@ import { ThreadsGroup } from "#web/api/threads/threads-group.ts"
 import { DocumentUploadGroup } from "#web/api/uploads/document-upload-group.ts"
 import { UsageGroup } from "#web/api/usage/usage-group.ts"
 import { VoiceGroup } from "#web/api/voice/voice-group.ts"
-import { VoiceInternalGroup } from "#web/api/voice/voice-internal-group.ts"
+import { VoiceInternalGroup } from "#web/api/server/voice/voice-internal-group.ts"
 import { WorkspacesGroup } from "#web/api/workspaces/workspaces-group.ts"
 
 /** Everything that the backend declares, in one piece. Only a server needs that: a page loads the groups that it uses. */

@@ -1,6 +1,6 @@
 import { Context, Effect, Layer, Redacted } from "effect"
 import { HttpServerRequest } from "effect/http"
-import { UserId } from "#contract/identifiers.ts"
+import { UserId } from "#contract/common/identifiers.ts"
 import {
   Authorization,
   CurrentUser,

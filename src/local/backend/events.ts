@@ -1,6 +1,6 @@
 import { Effect, PubSub, Stream } from "effect"
-import type { SessionEvent } from "#contract/session-event.ts"
-import type { TranscriptSegmentMessage } from "#contract/transcript.ts"
+import type { SessionEvent } from "#contract/session/session-event.ts"
+import type { TranscriptSegmentMessage } from "#contract/capture/transcript.ts"
 import type { ParticipantEventMessage } from "#web/api/calls/live-participant.ts"
 import type { ThreadEventFrame, UserThreadEvent } from "#web/api/threads/thread-events.ts"
 

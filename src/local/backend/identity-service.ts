@@ -1,7 +1,7 @@
 import { createHash, randomUUID } from "node:crypto"
 import { Effect, Layer } from "effect"
 import { HttpRouter, HttpServerRequest, HttpServerResponse, UrlParams } from "effect/http"
-import type { UserId } from "#contract/identifiers.ts"
+import type { UserId } from "#contract/common/identifiers.ts"
 import { consentPage, webMessagePage } from "./identity-pages.ts"
 import type { Person } from "./people/people-store.ts"
 import { Backend } from "./services.ts"

@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import type { UserId } from "#contract/identifiers.ts"
+import type { UserId } from "#contract/common/identifiers.ts"
 import { CurrentUser } from "#web/api/common/authorization.ts"
 
 export interface Owned {

@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import { OrganizationId, UserId } from "#contract/identifiers.ts"
+import { OrganizationId, UserId } from "#contract/common/identifiers.ts"
 import { SEEDED_MEETINGS } from "./calendar/calendar-seed.ts"
 import { makeCalendarStore } from "./calendar/calendar-store.ts"
 import { makeCallStore } from "./calls/call-store.ts"

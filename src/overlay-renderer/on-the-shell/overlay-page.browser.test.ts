@@ -1,7 +1,7 @@
 import { readdirSync } from "node:fs"
 import type { Page } from "playwright-core"
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest"
-import type { OverlayPillShowPayload, OverlayShowPayload } from "#contract/overlay.ts"
+import type { OverlayPillShowPayload, OverlayShowPayload } from "#contract/overlay/overlay.ts"
 import { aCallCard, anAnswer, aPill, aRowPill } from "../payloads.fixture.ts"
 import {
   type OverlayDesktop,

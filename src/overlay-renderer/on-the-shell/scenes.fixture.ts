@@ -1,5 +1,5 @@
-import { consentCallCard } from "#contract/call-card.ts"
-import type { OverlayPillShowPayload, OverlayShowPayload } from "#contract/overlay.ts"
+import { consentCallCard } from "#contract/overlay/call-card.ts"
+import type { OverlayPillShowPayload, OverlayShowPayload } from "#contract/overlay/overlay.ts"
 import { aCallCard, anAnswer, aPill, aRowPill, aToast } from "../payloads.fixture.ts"
 
 const LONG_RECAP = [

@@ -1,4 +1,4 @@
-import { PILL_MIN_WIDTH } from "#contract/overlay-measures.ts"
+import { PILL_MIN_WIDTH } from "#contract/overlay/overlay-measures.ts"
 import { RedesignedFloatingCallPill, type RowPillProps } from "./redesigned-floating-call-pill.tsx"
 import { VerticalPill, type VerticalPillProps } from "./vertical-pill.tsx"
 

@@ -1,7 +1,7 @@
-import { PILL_ROW_HEIGHT, type PillPresentation } from "#contract/overlay-measures.ts"
-import { cn } from "#design-system/cn.ts"
-import { Icon } from "#design-system/icon.tsx"
-import { FOCUS_RING } from "#design-system/shared-classes.ts"
+import { PILL_ROW_HEIGHT, type PillPresentation } from "#contract/overlay/overlay-measures.ts"
+import { cn } from "#design-system/styles/cn.ts"
+import { Icon } from "#design-system/icons/icon.tsx"
+import { FOCUS_RING } from "#design-system/styles/shared-classes.ts"
 import { OVERLAY_ICONS } from "../overlay-icons.ts"
 
 /** The padding gives descenders room, which the ellipsis's clipping would cut off so tight a line. */

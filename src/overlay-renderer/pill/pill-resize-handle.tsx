@@ -1,5 +1,5 @@
-import type { OverlayPillResizePayload, OverlayPillShowPayload } from "#contract/overlay.ts"
-import { cn } from "#design-system/cn.ts"
+import type { OverlayPillResizePayload, OverlayPillShowPayload } from "#contract/overlay/overlay.ts"
+import { cn } from "#design-system/styles/cn.ts"
 import { usePointerDeltas } from "./use-pointer-deltas.ts"
 
 interface PillResizeHandleProps {

@@ -1,5 +1,5 @@
-import type { OverlayPillShowPayload as Pill, PillAction } from "#contract/overlay.ts"
-import type { RecordingMode } from "#contract/recording-mode.ts"
+import type { OverlayPillShowPayload as Pill, PillAction } from "#contract/overlay/overlay.ts"
+import type { RecordingMode } from "#contract/capture/recording-mode.ts"
 
 export const supportsPillResize = (userAgent: string): boolean => userAgent.includes("Macintosh")
 

@@ -1,5 +1,5 @@
 import { type PointerEvent, useRef } from "react"
-import type { OverlayPillDragPayload } from "#contract/overlay.ts"
+import type { OverlayPillDragPayload } from "#contract/overlay/overlay.ts"
 import { usePointerDeltas } from "./use-pointer-deltas.ts"
 
 const DRAG_THRESHOLD_MANHATTAN_PX = 4

@@ -1,5 +1,5 @@
 import { type PointerEvent, useRef } from "react"
-import type { OverlayPillDragPayload } from "#contract/overlay.ts"
+import type { OverlayPillDragPayload } from "#contract/overlay/overlay.ts"
 
 interface Grip {
   readonly holder: Element

@@ -1,11 +1,20 @@
-import { PILL_GAP_PX, PILL_PADDING_Y_PX, PILL_ROW_HEIGHT, presentationForWidth } from "#contract/overlay-measures.ts"
-import type { OverlayPillDragPayload, OverlayPillResizePayload, OverlayPillShowPayload } from "#contract/overlay.ts"
-import { PRODUCT_NAME } from "#contract/product-name.ts"
-import type { PromptKind } from "#contract/quick-prompt.ts"
-import { cn } from "#design-system/cn.ts"
-import { OrvoLogo } from "#design-system/orvo-logo.tsx"
-import { FOCUS_RING_INSET } from "#design-system/shared-classes.ts"
-import { Waveform } from "#design-system/waveform.tsx"
+import {
+  PILL_GAP_PX,
+  PILL_PADDING_Y_PX,
+  PILL_ROW_HEIGHT,
+  presentationForWidth,
+} from "#contract/overlay/overlay-measures.ts"
+import type {
+  OverlayPillDragPayload,
+  OverlayPillResizePayload,
+  OverlayPillShowPayload,
+} from "#contract/overlay/overlay.ts"
+import { PRODUCT_NAME } from "#contract/common/product-name.ts"
+import type { PromptKind } from "#contract/overlay/quick-prompt.ts"
+import { cn } from "#design-system/styles/cn.ts"
+import { OrvoLogo } from "#design-system/icons/orvo-logo.tsx"
+import { FOCUS_RING_INSET } from "#design-system/styles/shared-classes.ts"
+import { Waveform } from "#design-system/audio/waveform.tsx"
 import { OVERLAY_ICONS } from "../overlay-icons.ts"
 import { PROMPT_ICON, PROMPT_LABEL } from "../quick-prompts.ts"
 import { PILL_LABEL, PillControl } from "./pill-control.tsx"

@@ -1,7 +1,7 @@
 import type { MouseEvent, ReactNode } from "react"
-import { TOAST_CARD_AREA } from "#contract/overlay-measures.ts"
-import { PRODUCT_NAME } from "#contract/product-name.ts"
-import { OrvoLogo } from "#design-system/orvo-logo.tsx"
+import { TOAST_CARD_AREA } from "#contract/overlay/overlay-measures.ts"
+import { PRODUCT_NAME } from "#contract/common/product-name.ts"
+import { OrvoLogo } from "#design-system/icons/orvo-logo.tsx"
 import { DismissButton } from "./card-buttons.tsx"
 import { ToastFrame } from "./toast-frame.tsx"
 

@@ -1,6 +1,6 @@
-import { Button, type ButtonProps } from "#design-system/button.tsx"
-import { cn } from "#design-system/cn.ts"
-import { Icon } from "#design-system/icon.tsx"
+import { Button, type ButtonProps } from "#design-system/controls/button.tsx"
+import { cn } from "#design-system/styles/cn.ts"
+import { Icon } from "#design-system/icons/icon.tsx"
 import { OVERLAY_ICONS } from "../overlay-icons.ts"
 import { TAKES_NO_FOCUS } from "../takes-no-focus.ts"
 

@@ -1,5 +1,5 @@
-import type { OverlayShowPayload } from "#contract/overlay.ts"
-import { PRODUCT_NAME } from "#contract/product-name.ts"
+import type { OverlayShowPayload } from "#contract/overlay/overlay.ts"
+import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 
 export interface NoticePayload extends Pick<OverlayShowPayload, "body" | "meetingTitle" | "title"> {
   readonly variant: "still_recording" | "stop_failed" | "info_only"

@@ -1,5 +1,5 @@
 import type { ReactElement } from "react"
-import type { OverlayShowPayload, ToastAction } from "#contract/overlay.ts"
+import type { OverlayShowPayload, ToastAction } from "#contract/overlay/overlay.ts"
 import type { Bridge } from "../bridge.ts"
 import { CallCard } from "./call-card.tsx"
 import { NoticeCard } from "./notice-card.tsx"

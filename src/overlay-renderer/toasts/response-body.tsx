@@ -1,5 +1,5 @@
-import { cn } from "#design-system/cn.ts"
-import { Icon } from "#design-system/icon.tsx"
+import { cn } from "#design-system/styles/cn.ts"
+import { Icon } from "#design-system/icons/icon.tsx"
 import { OVERLAY_ICONS } from "../overlay-icons.ts"
 import { type BodyBlock, toBodyBlocks } from "./body-blocks.ts"
 import type { ToastViewModel } from "./toast-view-model.ts"

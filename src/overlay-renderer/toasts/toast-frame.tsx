@@ -1,5 +1,5 @@
 import type { ReactNode } from "react"
-import { TOAST_SHADOW_ROOM } from "#contract/overlay-measures.ts"
+import { TOAST_SHADOW_ROOM } from "#contract/overlay/overlay-measures.ts"
 
 const { bottom, left, right, top } = TOAST_SHADOW_ROOM
 

@@ -1,6 +1,6 @@
-import type { OverlayShowPayload } from "#contract/overlay.ts"
-import { PRODUCT_NAME } from "#contract/product-name.ts"
-import type { PromptKind } from "#contract/quick-prompt.ts"
+import type { OverlayShowPayload } from "#contract/overlay/overlay.ts"
+import { PRODUCT_NAME } from "#contract/common/product-name.ts"
+import type { PromptKind } from "#contract/overlay/quick-prompt.ts"
 
 export interface ToastViewModel {
   readonly title: string

@@ -1,6 +1,6 @@
 import { Children, type ReactNode, useEffect, useRef } from "react"
-import { cn } from "#design-system/cn.ts"
-import { OrvoLogo } from "#design-system/orvo-logo.tsx"
+import { cn } from "#design-system/styles/cn.ts"
+import { OrvoLogo } from "#design-system/icons/orvo-logo.tsx"
 
 interface WithChildren {
   readonly children: ReactNode

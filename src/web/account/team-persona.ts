@@ -1,7 +1,7 @@
 import { useAtomValue } from "@effect/atom-react"
 import { Cause, Clock, Duration, Effect, Schedule } from "effect"
 import { AsyncResult, Atom } from "effect/reactivity"
-import type { OrganizationId, UserId } from "#contract/identifiers.ts"
+import type { OrganizationId, UserId } from "#contract/common/identifiers.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { timeLimit } from "#web/api/client/failures.ts"
 import { ArtifactLibraryGroup } from "#web/api/library/artifact-library-group.ts"

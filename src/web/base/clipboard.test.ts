@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from "vitest"
 import { copyToClipboard } from "./clipboard.ts"
-import { installDesktop, recordConsole, setOnWindow } from "./page.fixture.ts"
+import { installDesktop, recordConsole, setOnWindow } from "#testing/page.ts"
 
 const copy = (text: string) =>
   new Promise((resolve) =>

@@ -1,4 +1,4 @@
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { orvoDesktop } from "./desktop.ts"
 
 /** The desktop app's pages may not touch the clipboard themselves, so there the main process writes it. */

@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { Effect, Schema } from "effect"
 import { expect, test } from "vitest"
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { getDesktopBridge, openDesktopSettingsSection } from "./desktop-bridge-client.ts"
-import { installDesktop, recordConsole } from "./page.fixture.ts"
+import { installDesktop, recordConsole } from "#testing/page.ts"
 
 const Snapshot = Schema.Struct({ platform: Schema.String })
 const start = () => getDesktopBridge().invoke(IpcChannel.CaptureStart, {}, Snapshot)

@@ -1,9 +1,9 @@
 import { Data, Effect, Result, type Schema } from "effect"
-import type { OrvoDesktop } from "#contract/desktop-bridge.ts"
-import { EmptyPayload } from "#contract/field-kinds.ts"
-import { IpcChannel } from "#contract/ipc-channel.ts"
-import type { PanelOpenSettingsPayload } from "#contract/panel.ts"
-import { decodePayload, parseErrorShape as formatSchemaIssues } from "#contract/parse-error-shape.ts"
+import type { OrvoDesktop } from "#contract/bridge/desktop-bridge.ts"
+import { EmptyPayload } from "#contract/common/field-kinds.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import type { PanelOpenSettingsPayload } from "#contract/overlay/panel.ts"
+import { decodePayload, parseErrorShape as formatSchemaIssues } from "#contract/common/parse-error-shape.ts"
 import { orvoDesktop } from "./desktop.ts"
 
 export class DesktopBridgeError extends Data.TaggedError("DesktopBridgeError")<{ readonly message: string }> {}

@@ -1,4 +1,4 @@
-import type { OrvoDesktop } from "#contract/desktop-bridge.ts"
+import type { OrvoDesktop } from "#contract/bridge/desktop-bridge.ts"
 
 declare global {
   interface Window {

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { cleanup, render } from "@testing-library/react"
 import { afterEach, expect, test } from "vitest"
-import { recordConsole } from "./page.fixture.ts"
+import { recordConsole } from "#testing/page.ts"
 import { SectionErrorBoundary } from "./section-error-boundary.tsx"
 
 afterEach(cleanup)

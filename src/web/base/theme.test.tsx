@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { act, cleanup, renderHook } from "@testing-library/react"
 import { afterEach, expect, test } from "vitest"
-import { recordAnalytics } from "./analytics/analytics.fixture.ts"
-import { setOnWindow } from "./page.fixture.ts"
+import { recordAnalytics } from "#testing/analytics.ts"
+import { setOnWindow } from "#testing/page.ts"
 import { THEME_STORAGE_KEY, ThemeProvider, useTheme } from "./theme.tsx"
 
 const root = () => document.documentElement

@@ -1,4 +1,4 @@
-import { BotSessionId, OrganizationId, UserId } from "#contract/identifiers.ts"
+import { BotSessionId, OrganizationId, UserId } from "#contract/common/identifiers.ts"
 import type { CallBotSession } from "#web/api/calls/call-bot-session.ts"
 import { MeetingSessionId, type MeetingSessionResponse } from "#web/api/calls/meeting-session.ts"
 import type { MeetingInfo } from "./actions/meeting-info.ts"

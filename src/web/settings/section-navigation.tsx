@@ -7,10 +7,10 @@ import {
   DropdownMenuRadioGroup,
   DropdownMenuRadioItem,
   DropdownMenuSeparator,
-} from "#design-system/dropdown-menu.tsx"
-import { Icon } from "#design-system/icon.tsx"
-import { ListItem } from "#design-system/list-item.tsx"
-import { FOCUS_RING_INSET } from "#design-system/shared-classes.ts"
+} from "#design-system/menus/dropdown-menu.tsx"
+import { Icon } from "#design-system/icons/icon.tsx"
+import { ListItem } from "#design-system/lists/list-item.tsx"
+import { FOCUS_RING_INSET } from "#design-system/styles/shared-classes.ts"
 import type { SettingsNavGroup, SettingsSection } from "./section-registry.ts"
 
 interface Props {

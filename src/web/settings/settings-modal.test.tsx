@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { act, fireEvent, render, renderHook, screen } from "@testing-library/react"
 import { expect, test } from "vitest"
-import { recordAnalytics } from "#web/base/analytics/analytics.fixture.ts"
-import { freshAtoms, renderWithAtoms } from "#web/base/atoms.fixture.tsx"
-import { recordConsole } from "#web/base/page.fixture.ts"
+import { recordAnalytics } from "#testing/analytics.ts"
+import { freshAtoms, renderWithAtoms } from "#testing/atoms.tsx"
+import { recordConsole } from "#testing/page.ts"
 import { ROUTABLE_SETTINGS_SECTIONS } from "./section-ids.ts"
 import { groupSettingsSections, orderSettingsSections, type SettingsSection } from "./section-registry.ts"
 import { useLeaveSettingsAfter, useSettingsModal } from "./settings-modal-state.ts"

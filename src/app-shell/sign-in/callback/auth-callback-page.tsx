@@ -1,7 +1,7 @@
 import { RegistryContext } from "@effect/atom-react"
 import { useNavigate } from "@tanstack/react-router"
 import { useContext, useEffect, useRef, useState } from "react"
-import { Spinner } from "#design-system/spinner.tsx"
+import { Spinner } from "#design-system/status/spinner.tsx"
 import { authErrorAtom } from "#web/account/auth-actions.ts"
 import { reloadCurrentUser } from "#web/account/current-user.ts"
 import { logRejection } from "#web/base/log-rejection.ts"

@@ -1,5 +1,5 @@
 import { Cause, Effect, Exit } from "effect"
-import { LOGIN_CALLBACK_FAILED } from "#contract/desktop-auth.ts"
+import { LOGIN_CALLBACK_FAILED } from "#contract/session/desktop-auth.ts"
 import { isAccessEndedRefusal, userOf, type UserResult } from "#web/account/current-user.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import {

@@ -1,4 +1,4 @@
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { orvoDesktop } from "#web/base/desktop.ts"
 
 // A window that keeps its size spoils no sign-in, so a refusal is ignored.

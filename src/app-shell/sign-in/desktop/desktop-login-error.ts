@@ -1,5 +1,5 @@
-import { CALENDAR_REQUESTED, ERROR_CODE_SHAPE, LOGIN_CALLBACK_FAILED } from "#contract/desktop-auth.ts"
-import type { DesktopLoginProvider } from "#contract/session-state.ts"
+import { CALENDAR_REQUESTED, ERROR_CODE_SHAPE, LOGIN_CALLBACK_FAILED } from "#contract/session/desktop-auth.ts"
+import type { DesktopLoginProvider } from "#contract/session/session-state.ts"
 import { isDesktopLoginProvider } from "#web/api/account/desktop-sign-in.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { AUTH_ERROR_COPY, denialCopy } from "../denial-copy.ts"

@@ -2,13 +2,13 @@
 import { act, cleanup, fireEvent, screen, waitFor } from "@testing-library/react"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { authErrorAtom } from "#web/account/auth-actions.ts"
-import { connectToLocalBackend } from "#web/api/client/local-backend.fixture.ts"
-import { recordAnalytics } from "#web/base/analytics/analytics.fixture.ts"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { recordAnalytics } from "#testing/analytics.ts"
 import { makeDesktopAuthAdapter } from "#web/base/auth/desktop-auth-adapter.ts"
 import { replaceAuthAdapter } from "#web/base/auth/get-auth-adapter.ts"
 import { LAST_LOGIN_METHOD_COOKIE } from "#web/base/auth/login-method.ts"
-import { installDesktop } from "#web/base/page.fixture.ts"
-import { showPages } from "../../root/pages.fixture.tsx"
+import { installDesktop } from "#testing/page.ts"
+import { showPages } from "#testing/pages.tsx"
 import { DesktopLoginPage } from "./desktop-login-page.tsx"
 
 const REFUSED =

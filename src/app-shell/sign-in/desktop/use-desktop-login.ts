@@ -1,7 +1,7 @@
 import { useAtom, useAtomSet } from "@effect/atom-react"
 import { useNavigate } from "@tanstack/react-router"
 import { useEffect, useMemo, useRef, useState } from "react"
-import type { DesktopLoginProvider } from "#contract/session-state.ts"
+import type { DesktopLoginProvider } from "#contract/session/session-state.ts"
 import { authErrorAtom, loginWithGoogleAtom, loginWithMicrosoftAtom } from "#web/account/auth-actions.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { wantsCalendarScope } from "#web/base/auth/calendar-consent.ts"

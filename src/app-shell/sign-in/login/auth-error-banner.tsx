@@ -1,6 +1,6 @@
-import { Button } from "#design-system/button.tsx"
-import { cn } from "#design-system/cn.ts"
-import { Icon } from "#design-system/icon.tsx"
+import { Button } from "#design-system/controls/button.tsx"
+import { cn } from "#design-system/styles/cn.ts"
+import { Icon } from "#design-system/icons/icon.tsx"
 import { asksToVerify } from "../denial-copy.ts"
 
 const VARIANTS = {

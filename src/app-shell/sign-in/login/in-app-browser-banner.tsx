@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react"
-import { Button } from "#design-system/button.tsx"
-import { Icon } from "#design-system/icon.tsx"
+import { Button } from "#design-system/controls/button.tsx"
+import { Icon } from "#design-system/icons/icon.tsx"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { copyToClipboard } from "#web/base/clipboard.ts"
 import { parseWebAddress } from "./in-app-browser.ts"

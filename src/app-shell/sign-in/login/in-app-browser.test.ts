@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act, cleanup, renderHook } from "@testing-library/react"
 import { expect, onTestFinished, test, vi } from "vitest"
-import { setOnWindow } from "#web/base/page.fixture.ts"
+import { setOnWindow } from "#testing/page.ts"
 import { useInAppBrowserBanner } from "./in-app-browser.ts"
 
 test.each([

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { cleanup, render, screen } from "@testing-library/react"
 import { afterEach, expect, test } from "vitest"
-import { configurePage } from "#web/base/page.fixture.ts"
+import { configurePage } from "#testing/page.ts"
 import { LoginMarketingPanel } from "./login-marketing-panel.tsx"
 
 afterEach(cleanup)

@@ -1,4 +1,4 @@
-import { PRODUCT_NAME } from "#contract/product-name.ts"
+import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { runtimeSetting } from "#web/base/runtime-configuration.ts"
 
 const BADGE_HEIGHT = 40

@@ -1,5 +1,5 @@
-import type { DesktopLoginProvider } from "#contract/session-state.ts"
-import { Button } from "#design-system/button.tsx"
+import type { DesktopLoginProvider } from "#contract/session/session-state.ts"
+import { Button } from "#design-system/controls/button.tsx"
 
 export const LOGIN_METHOD_NAMES = { google: "Google", microsoft: "Microsoft", email: "Email" } as const
 

@@ -1,7 +1,7 @@
 import { useAtom } from "@effect/atom-react"
 import { useNavigate } from "@tanstack/react-router"
 import { useState } from "react"
-import { LOGIN_CALLBACK_FAILED } from "#contract/desktop-auth.ts"
+import { LOGIN_CALLBACK_FAILED } from "#contract/session/desktop-auth.ts"
 import { authErrorAtom } from "#web/account/auth-actions.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { acceptedReturnPath } from "#web/base/same-origin-path.ts"

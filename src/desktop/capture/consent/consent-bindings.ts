@@ -1,13 +1,13 @@
 import { Effect } from "effect"
-import { ConsentError } from "#contract/backend-errors.ts"
-import { desktopSettingsFromBody } from "#contract/desktop-settings.ts"
+import { ConsentError } from "#contract/backend/backend-errors.ts"
+import { desktopSettingsFromBody } from "#contract/shell/desktop-settings.ts"
 import {
   type AdHocBehavior,
   indexMeetingOverrides,
   overrideFromWire,
   type RecordingMode,
   resolveMeetingOverride,
-} from "#contract/recording-mode.ts"
+} from "#contract/capture/recording-mode.ts"
 import type { ApiClientError } from "../../shell/backend/api-client-error.ts"
 import type { ApiClient } from "../../shell/backend/api-client.ts"
 

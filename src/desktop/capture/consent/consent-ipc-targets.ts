@@ -1,5 +1,5 @@
-import { IpcChannel } from "#contract/ipc-channel.ts"
-import type { ConsentBannerSetPayload } from "#contract/recording-control.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import type { ConsentBannerSetPayload } from "#contract/capture/recording-control.ts"
 
 export interface ConsentBanner {
   readonly setBannerVisible: (visible: boolean) => void

@@ -1,6 +1,6 @@
 import { Effect, Result } from "effect"
-import type { ConsentError } from "#contract/backend-errors.ts"
-import { type PerMeetingMode, resolveEffectiveMode } from "#contract/recording-mode.ts"
+import type { ConsentError } from "#contract/backend/backend-errors.ts"
+import { type PerMeetingMode, resolveEffectiveMode } from "#contract/capture/recording-mode.ts"
 import { logWarning } from "../../common/log-lines.ts"
 import type { ConsentBindings, MeetingReference } from "./consent-bindings.ts"
 import type { ConsentCardProducer } from "./consent-card-producer.ts"

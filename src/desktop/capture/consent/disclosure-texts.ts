@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto"
-import { PRODUCT_NAME } from "#contract/product-name.ts"
+import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { desktopConfig } from "../../shell/desktop-config.ts"
 
 /** What the user is advised to say. */

@@ -1,5 +1,5 @@
 import { Effect, Option } from "effect"
-import { zoomIdentityYieldsEvidence } from "#contract/zoom-identity.ts"
+import { zoomIdentityYieldsEvidence } from "#contract/meetings/zoom-identity.ts"
 import { logWarning, orWarn } from "../../common/log-lines.ts"
 import { makeStaleGuard } from "../../common/stale-guard.ts"
 import type { Assist } from "../../shell/backend/assist-registry.ts"

@@ -1,5 +1,5 @@
-import type { ChatNoticeOutcome, ConsentAction, ConsentSource } from "#contract/audit-events.ts"
-import type { ChatInjectionFailureReason } from "#contract/capture-errors.ts"
+import type { ChatNoticeOutcome, ConsentAction, ConsentSource } from "#contract/capture/audit-events.ts"
+import type { ChatInjectionFailureReason } from "#contract/capture/capture-errors.ts"
 import { uuidV7 } from "../../common/uuid-v7.ts"
 import { DISCLOSURE_TEXT_VERSION, RECORDING_CONSENT_MESSAGE_VERSION } from "../consent/disclosure-texts.ts"
 import type { DetectedPlatform } from "./call-identity.ts"

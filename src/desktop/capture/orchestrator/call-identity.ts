@@ -1,5 +1,5 @@
-import type { MeetingContext } from "#contract/capture-session.ts"
-import type { DetectedMeeting } from "#contract/detected-meeting.ts"
+import type { MeetingContext } from "#contract/capture/capture-session.ts"
+import type { DetectedMeeting } from "#contract/meetings/detected-meeting.ts"
 import { linksMatch, meetingKey } from "#contract/meeting-link/meeting-key.ts"
 
 export interface CallIdentity {

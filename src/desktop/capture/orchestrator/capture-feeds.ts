@@ -1,4 +1,4 @@
-import type { DesktopParticipantEvent, TranscriptChunk } from "#contract/transcript.ts"
+import type { DesktopParticipantEvent, TranscriptChunk } from "#contract/capture/transcript.ts"
 import type { Unsubscribe } from "../../common/listener-registry.ts"
 import { logWarning } from "../../common/log-lines.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"

@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest"
-import { ThreadId, WorkspaceId } from "#contract/identifiers.ts"
-import { IpcChannel } from "#contract/ipc-channel.ts"
-import type { ManualStartContext } from "#contract/manual-start.ts"
+import { ThreadId, WorkspaceId } from "#contract/common/identifiers.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import type { ManualStartContext } from "#contract/capture/manual-start.ts"
 import { refused, SESSION_NOT_FOUND } from "../pipeline/backend.fixture.ts"
 import {
   AT_REST,

@@ -1,6 +1,6 @@
 import { type Deferred, Semaphore } from "effect"
-import type { StopReason } from "#contract/capture-session.ts"
-import type { RecordingMode } from "#contract/recording-mode.ts"
+import type { StopReason } from "#contract/capture/capture-session.ts"
+import type { RecordingMode } from "#contract/capture/recording-mode.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import { makeTaskGroup, type TaskGroup } from "../../common/task-group.ts"
 import type { CapturedCall } from "./call-identity.ts"

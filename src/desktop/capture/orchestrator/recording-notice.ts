@@ -1,5 +1,5 @@
 import { Effect, Schedule } from "effect"
-import type { RecordingMode } from "#contract/recording-mode.ts"
+import type { RecordingMode } from "#contract/capture/recording-mode.ts"
 import { logDebug, logInfo, logWarning, NONE, orWarn } from "../../common/log-lines.ts"
 import { type NoticeIdentity, RECORDING_NOTICE_KEEPALIVE_MS } from "../zoom/recording-notice-guard.ts"
 import type { AuditTrail } from "./audit-trail.ts"

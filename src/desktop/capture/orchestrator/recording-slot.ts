@@ -1,5 +1,5 @@
 import { Deferred, Effect } from "effect"
-import type { DetectedMeeting } from "#contract/detected-meeting.ts"
+import type { DetectedMeeting } from "#contract/meetings/detected-meeting.ts"
 import { logInfo } from "../../common/log-lines.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
 import { NO_CAPTURE, type OrchestratorState } from "./orchestrator-state.ts"

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest"
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { refused } from "../pipeline/backend.fixture.ts"
 import { AT_REST, call, LINK_A, makePipelineRig, type PipelineRig, recordingOf } from "../pipeline/pipeline.fixture.ts"
 

@@ -1,5 +1,5 @@
 import { Deferred, Effect } from "effect"
-import type { StopReason } from "#contract/capture-session.ts"
+import type { StopReason } from "#contract/capture/capture-session.ts"
 import { makeListenerRegistry } from "../../common/listener-registry.ts"
 import { orLogCrash } from "../../common/log-lines.ts"
 import { STOP_RETRY_INTERVAL } from "../sdk/recording-lifecycle.ts"

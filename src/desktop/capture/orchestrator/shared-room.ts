@@ -1,4 +1,4 @@
-import { manualStartBlockedContent, type ManualStartBlockedReason } from "#contract/start-refusal.ts"
+import { manualStartBlockedContent, type ManualStartBlockedReason } from "#contract/capture/start-refusal.ts"
 import type { StartIntentEntry } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
 
 const SHARED_ROOM_ARMED_WITHIN_MS = 5 * 60_000

@@ -1,4 +1,4 @@
-import type { TrayState } from "#contract/tray.ts"
+import type { TrayState } from "#contract/overlay/tray.ts"
 import type { TrayContext } from "../../overlay-control/tray/tray-context.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
 

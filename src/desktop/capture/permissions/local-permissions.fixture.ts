@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import type { Platform, ScreenRecordingPromptState } from "#contract/permissions.ts"
+import type { Platform, ScreenRecordingPromptState } from "#contract/capture/permissions.ts"
 import type { MicrophonePromptError } from "../../platform/os-permissions.ts"
 import { makeMemoryStore } from "../../shell/storage/memory-store.fixture.ts"
 import { loaderOf } from "../native/native-modules.fixture.ts"

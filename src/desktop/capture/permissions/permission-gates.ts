@@ -1,6 +1,6 @@
-import { allGranted, bootGatePermissionsFor, capturePermissionsFor } from "#contract/permission-descriptors.ts"
-import type { PermissionKind, PermissionSnapshot, Platform } from "#contract/permissions.ts"
-import type { TrayState } from "#contract/tray.ts"
+import { allGranted, bootGatePermissionsFor, capturePermissionsFor } from "#contract/capture/permission-descriptors.ts"
+import type { PermissionKind, PermissionSnapshot, Platform } from "#contract/capture/permissions.ts"
+import type { TrayState } from "#contract/overlay/tray.ts"
 
 const CAPTURE_PERMISSIONS = ["microphone", "screen_recording"] as const
 export type CapturePermission = (typeof CAPTURE_PERMISSIONS)[number]

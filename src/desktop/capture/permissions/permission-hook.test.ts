@@ -1,6 +1,6 @@
 import { Effect } from "effect"
 import { describe, expect, test } from "vitest"
-import type { PermissionKind, Platform } from "#contract/permissions.ts"
+import type { PermissionKind, Platform } from "#contract/capture/permissions.ts"
 import { DEFAULT_CONTEXT } from "../../overlay-control/tray/tray-context.ts"
 import { makeTrayManager, type Tray } from "../../overlay-control/tray/tray-manager.ts"
 import type { TrayCallbacks } from "../../overlay-control/tray/tray-menu-template.ts"

@@ -1,13 +1,13 @@
 import { Effect, Result } from "effect"
-import { IpcChannel } from "#contract/ipc-channel.ts"
-import { decodePayload, parseErrorShape } from "#contract/parse-error-shape.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import { decodePayload, parseErrorShape } from "#contract/common/parse-error-shape.ts"
 import {
   type AppRelaunchResponse,
   PermissionCheckPayload,
   type PermissionKind,
   type PermissionSeed,
-} from "#contract/permissions.ts"
-import type { TrayState } from "#contract/tray.ts"
+} from "#contract/capture/permissions.ts"
+import type { TrayState } from "#contract/overlay/tray.ts"
 import { logInfo, logWarning } from "../../common/log-lines.ts"
 import type { ChannelRegistry } from "../../platform/channel-registry.ts"
 import { BootstrapError, type LifecycleHook } from "../../shell/lifecycle-hook.ts"

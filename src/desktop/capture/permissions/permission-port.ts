@@ -1,6 +1,6 @@
 import { Effect } from "effect"
-import { deepLinkFor, descriptorFor } from "#contract/permission-descriptors.ts"
-import type { PermissionKind, PermissionStatus, Platform } from "#contract/permissions.ts"
+import { deepLinkFor, descriptorFor } from "#contract/capture/permission-descriptors.ts"
+import type { PermissionKind, PermissionStatus, Platform } from "#contract/capture/permissions.ts"
 import { makeListenerRegistry, type Unsubscribe } from "../../common/listener-registry.ts"
 import { logDebug, logInfo, logWarning } from "../../common/log-lines.ts"
 import type { RunFork } from "../../common/run-fork.ts"

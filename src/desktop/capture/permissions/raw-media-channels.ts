@@ -1,7 +1,11 @@
 import { Effect, Result } from "effect"
-import { IpcChannel } from "#contract/ipc-channel.ts"
-import { decodePayload } from "#contract/parse-error-shape.ts"
-import { type RawMediaSetupLock, RawMediaSetupRequest, type RawMediaSetupResponse } from "#contract/raw-media.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import { decodePayload } from "#contract/common/parse-error-shape.ts"
+import {
+  type RawMediaSetupLock,
+  RawMediaSetupRequest,
+  type RawMediaSetupResponse,
+} from "#contract/capture/raw-media.ts"
 import type { Unsubscribe } from "../../common/listener-registry.ts"
 import { logWarning } from "../../common/log-lines.ts"
 import type { InvokeEvent } from "../../shell/renderer-frames.ts"

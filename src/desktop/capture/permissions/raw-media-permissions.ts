@@ -1,4 +1,4 @@
-import { RawMediaPlatform } from "#contract/raw-media.ts"
+import { RawMediaPlatform } from "#contract/capture/raw-media.ts"
 
 /** The SDK's own permission for taking a meeting app's media as it is, in place of what screen and speakers give. */
 export const SDK_PERMISSION_BY_PLATFORM: Readonly<Record<RawMediaPlatform, string>> = {

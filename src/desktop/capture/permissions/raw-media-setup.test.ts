@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import type { Platform } from "#contract/permissions.ts"
+import type { Platform } from "#contract/capture/permissions.ts"
 import type { ChannelRegistry } from "../../platform/channel-registry.ts"
 import { collect, makeLocalSdk } from "../sdk/local-sdk.fixture.ts"
 import { makeRecallSdk } from "../sdk/recall-sdk.ts"

@@ -1,5 +1,5 @@
 import { Duration, Effect, Schema } from "effect"
-import type { Platform } from "#contract/permissions.ts"
+import type { Platform } from "#contract/capture/permissions.ts"
 import {
   type RawMediaPlatform,
   type RawMediaSetupRefusal,
@@ -7,7 +7,7 @@ import {
   RawMediaStatus,
   type RawMediaStatusChangedPayload,
   type RawMediaStatuses,
-} from "#contract/raw-media.ts"
+} from "#contract/capture/raw-media.ts"
 import { makeListenerRegistry, type Unsubscribe } from "../../common/listener-registry.ts"
 import { logInfo, logWarning } from "../../common/log-lines.ts"
 import type { RunFork } from "../../common/run-fork.ts"

@@ -1,5 +1,5 @@
 import { Clock, Effect, Option } from "effect"
-import type { PermissionStatus } from "#contract/permissions.ts"
+import type { PermissionStatus } from "#contract/capture/permissions.ts"
 import { logWarning } from "../../common/log-lines.ts"
 import type { ScreenRecordingPromptStore } from "../../shell/storage/file-stores.ts"
 import type { PermissionsAddon } from "../native/permissions-addon.ts"

@@ -1,6 +1,6 @@
 import { Effect } from "effect"
-import { RECORDING_SESSION_NOT_FOUND_TAG } from "#contract/backend-errors.ts"
-import { CaptureError } from "#contract/capture-errors.ts"
+import { RECORDING_SESSION_NOT_FOUND_TAG } from "#contract/backend/backend-errors.ts"
+import { CaptureError } from "#contract/capture/capture-errors.ts"
 import { logWarning } from "../../common/log-lines.ts"
 import type { DesktopSessionResponse } from "../../shell/backend/api-answers.ts"
 import type { PracticeSessionInput } from "../../shell/backend/api-bodies.ts"

@@ -1,6 +1,6 @@
 import { Effect } from "effect"
-import { RECORDING_SESSION_NOT_FOUND_TAG } from "#contract/backend-errors.ts"
-import type { MeetingCallPreference } from "#contract/call-preference.ts"
+import { RECORDING_SESSION_NOT_FOUND_TAG } from "#contract/backend/backend-errors.ts"
+import type { MeetingCallPreference } from "#contract/meetings/call-preference.ts"
 import type {
   DesktopSettingsResponse,
   PerMeetingOverrideResponse,

@@ -1,6 +1,6 @@
 import { Effect } from "effect"
-import type { ClientDiagnostic } from "#contract/client-diagnostic.ts"
-import type { ZoomTitleReadOutcome } from "#contract/zoom-identity.ts"
+import type { ClientDiagnostic } from "#contract/backend/client-diagnostic.ts"
+import type { ZoomTitleReadOutcome } from "#contract/meetings/zoom-identity.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { ApiClient } from "../../shell/backend/api-client.ts"
 import type { CaptureStartFailureReport, UnidentifiedReason } from "../orchestrator/collaborators.ts"

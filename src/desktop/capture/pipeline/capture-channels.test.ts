@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { AT_REST, call, LINK_A, makePipelineRig, PANEL_URL, recordingOf } from "./pipeline.fixture.ts"
 
 const STRANGER = "https://stranger.example/page?secret=1"

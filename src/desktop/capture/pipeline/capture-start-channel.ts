@@ -1,13 +1,13 @@
 import { Effect, Predicate, Schema } from "effect"
-import { CaptureStartPayload, MANUAL_START_APP_TIMEOUT_MS } from "#contract/manual-start.ts"
-import { parseErrorShape } from "#contract/parse-error-shape.ts"
+import { CaptureStartPayload, MANUAL_START_APP_TIMEOUT_MS } from "#contract/capture/manual-start.ts"
+import { parseErrorShape } from "#contract/common/parse-error-shape.ts"
 import {
   callCardRefusalContent,
   CaptureStartResult,
   inAppShowsCallCardRefusal,
   type ManualStartError,
   type StartRefusal,
-} from "#contract/start-refusal.ts"
+} from "#contract/capture/start-refusal.ts"
 import { errorText, logInfo, logWarning } from "../../common/log-lines.ts"
 import type { NotificationManager } from "../../overlay-control/windows/notification-manager.ts"
 import type { CallOrchestrator } from "../orchestrator/call-orchestrator.ts"

@@ -1,7 +1,7 @@
 import { Effect } from "effect"
-import { isBenignStopOfNothing } from "#contract/capture-errors.ts"
-import type { CaptureSession, CaptureSessionState } from "#contract/capture-session.ts"
-import { BotSessionId } from "#contract/identifiers.ts"
+import { isBenignStopOfNothing } from "#contract/capture/capture-errors.ts"
+import type { CaptureSession, CaptureSessionState } from "#contract/capture/capture-session.ts"
+import { BotSessionId } from "#contract/common/identifiers.ts"
 import { logDebug } from "../../common/log-lines.ts"
 import type { AudioCaptureManager } from "../sdk/audio-capture-manager.ts"
 

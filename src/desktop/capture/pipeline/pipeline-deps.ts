@@ -1,5 +1,5 @@
 import type { Duration } from "effect"
-import type { CaptureSession } from "#contract/capture-session.ts"
+import type { CaptureSession } from "#contract/capture/capture-session.ts"
 import type { Unsubscribe } from "../../common/listener-registry.ts"
 import type { Schedule } from "../../common/timers.ts"
 import type { AdHocPromptOverlay } from "../../overlay-control/call-cards/dialog-presenter.ts"

@@ -1,4 +1,4 @@
-import type { Platform } from "#contract/permissions.ts"
+import type { Platform } from "#contract/capture/permissions.ts"
 import { logWarning } from "../../common/log-lines.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import { type ChatInjectionAddonLoad, loadNativeChatInjectionAddon } from "../native/chat-injection-addon.ts"

@@ -1,4 +1,4 @@
-import type { MeetingCallPreference } from "#contract/call-preference.ts"
+import type { MeetingCallPreference } from "#contract/meetings/call-preference.ts"
 
 const DEFAULT_RETENTION_MS = 24 * 3_600_000
 

@@ -1,6 +1,6 @@
 import { Effect } from "effect"
-import type { MeetingCallPreference } from "#contract/call-preference.ts"
-import type { PerMeetingMode } from "#contract/recording-mode.ts"
+import type { MeetingCallPreference } from "#contract/meetings/call-preference.ts"
+import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
 import { logWarning } from "../../common/log-lines.ts"
 import type { ApiClient } from "../../shell/backend/api-client.ts"
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import type { MeetingCallPreference } from "#contract/call-preference.ts"
+import type { MeetingCallPreference } from "#contract/meetings/call-preference.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import { type FakeBackend, makeFakeBackend, refused } from "../pipeline/backend.fixture.ts"
 import { makeCallPreferenceCache } from "./call-preference-cache.ts"

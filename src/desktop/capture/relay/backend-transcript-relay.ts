@@ -1,5 +1,5 @@
 import { Effect, Exit } from "effect"
-import type { TranscriptChunk } from "#contract/transcript.ts"
+import type { TranscriptChunk } from "#contract/capture/transcript.ts"
 import { makeListenerRegistry, type Unsubscribe } from "../../common/listener-registry.ts"
 import { logError, logInfo, logWarning, type WarningLogger } from "../../common/log-lines.ts"
 import type { RunFork } from "../../common/run-fork.ts"

@@ -1,4 +1,4 @@
-import type { CaptureHealthMedia, CaptureHealthSource, CaptureHealthState } from "#contract/capture-health.ts"
+import type { CaptureHealthMedia, CaptureHealthSource, CaptureHealthState } from "#contract/capture/capture-health.ts"
 
 const LOGGED_SIGNALS_PER_SESSION = 50
 

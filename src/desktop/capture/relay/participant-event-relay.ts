@@ -1,6 +1,6 @@
 import { Deferred, type Duration, Effect, Semaphore } from "effect"
-import { clipped } from "#contract/text.ts"
-import type { DesktopParticipantEvent } from "#contract/transcript.ts"
+import { clipped } from "#contract/common/text.ts"
+import type { DesktopParticipantEvent } from "#contract/capture/transcript.ts"
 import { logWarning } from "../../common/log-lines.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { ParticipantEventPost } from "../../shell/backend/api-bodies.ts"

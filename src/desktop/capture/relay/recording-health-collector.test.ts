@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
-import type { CaptureSessionState } from "#contract/capture-session.ts"
-import { BotSessionId } from "#contract/identifiers.ts"
+import type { CaptureSessionState } from "#contract/capture/capture-session.ts"
+import { BotSessionId } from "#contract/common/identifiers.ts"
 import { makeTranscriptProgressionCounters } from "../sdk/utterances/transcript-progression-counters.ts"
 import { makeRecordingHealthCollector } from "./recording-health-collector.ts"
 

@@ -1,5 +1,5 @@
-import type { CaptureSession, StopReason } from "#contract/capture-session.ts"
-import { MAX_SEGMENT_DURATION_SECONDS, type RecordingHealthReport } from "#contract/recording-health.ts"
+import type { CaptureSession, StopReason } from "#contract/capture/capture-session.ts"
+import { MAX_SEGMENT_DURATION_SECONDS, type RecordingHealthReport } from "#contract/capture/recording-health.ts"
 import type { TranscriptProgressionSnapshot } from "../sdk/utterances/transcript-progression-counters.ts"
 import { putBounded } from "./bounded-map.ts"
 import { type CaptureHealthSignal, streamKeyOf } from "./capture-health-tracker.ts"

@@ -1,6 +1,6 @@
 import { Effect, Result } from "effect"
-import { RECORDING_SESSION_NOT_FOUND_TAG } from "#contract/backend-errors.ts"
-import { RECORDING_SESSION_ACTIVE_STATUS, type RecordingSessionStatus } from "#contract/recording-session.ts"
+import { RECORDING_SESSION_NOT_FOUND_TAG } from "#contract/backend/backend-errors.ts"
+import { RECORDING_SESSION_ACTIVE_STATUS, type RecordingSessionStatus } from "#contract/capture/recording-session.ts"
 import { makeListenerRegistry, type Unsubscribe } from "../../common/listener-registry.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import { type Schedule, scheduleTimeout } from "../../common/timers.ts"

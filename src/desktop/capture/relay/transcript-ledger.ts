@@ -1,4 +1,4 @@
-import type { TranscriptChunk } from "#contract/transcript.ts"
+import type { TranscriptChunk } from "#contract/capture/transcript.ts"
 import { putBounded, takeEntry } from "./bounded-map.ts"
 
 const MAX_TRACKED_DELIVERY_SESSIONS = 20

@@ -1,4 +1,4 @@
-import type { TranscriptChunk } from "#contract/transcript.ts"
+import type { TranscriptChunk } from "#contract/capture/transcript.ts"
 import type { TranscriptPost } from "../../shell/backend/api-bodies.ts"
 
 export const toPostBody = (chunk: TranscriptChunk, sentAtMs: number): TranscriptPost => {

@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import type { Platform } from "#contract/permissions.ts"
+import type { Platform } from "#contract/capture/permissions.ts"
 import { makeLocalPort, makeMachine } from "../permissions/local-permissions.fixture.ts"
 import { makePermissionService } from "../permissions/permission-service.ts"
 import { makeActiveWindowRef } from "../sdk/active-window-ref.ts"

@@ -1,5 +1,5 @@
 import { Duration, Effect } from "effect"
-import type { RuntimeRecoveredBy } from "#contract/capture-health.ts"
+import type { RuntimeRecoveredBy } from "#contract/capture/capture-health.ts"
 import { makeListenerRegistry, type Unsubscribe } from "../../common/listener-registry.ts"
 import { logError, logInfo, logWarning, orLogCrash } from "../../common/log-lines.ts"
 import type { RunFork } from "../../common/run-fork.ts"

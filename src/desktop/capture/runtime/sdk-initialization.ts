@@ -1,5 +1,5 @@
 import { Duration, Effect, Option, Semaphore } from "effect"
-import type { TrayState } from "#contract/tray.ts"
+import type { TrayState } from "#contract/overlay/tray.ts"
 import { logError, logWarning } from "../../common/log-lines.ts"
 import type { PermissionService } from "../permissions/permission-service.ts"
 import type { RecallSdk } from "../sdk/recall-sdk.ts"

@@ -1,6 +1,6 @@
 import { Effect } from "effect"
-import { CaptureError, CapturePermissionError, isBenignStopOfNothing } from "#contract/capture-errors.ts"
-import type { CaptureResult, CaptureSession, MeetingContext } from "#contract/capture-session.ts"
+import { CaptureError, CapturePermissionError, isBenignStopOfNothing } from "#contract/capture/capture-errors.ts"
+import type { CaptureResult, CaptureSession, MeetingContext } from "#contract/capture/capture-session.ts"
 import { makeListenerRegistry, type Unsubscribe } from "../../common/listener-registry.ts"
 import type { PermissionService } from "../permissions/permission-service.ts"
 import type { CaptureSdkBindings } from "./capture-sdk-bindings.ts"

@@ -1,4 +1,4 @@
-import type { DesktopParticipantEvent, DesktopParticipantEventKind } from "#contract/transcript.ts"
+import type { DesktopParticipantEvent, DesktopParticipantEventKind } from "#contract/capture/transcript.ts"
 import { logInfo, NONE } from "../../common/log-lines.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import { RecallParticipantEvent, RecallRealtimeEvent } from "./recall-events.ts"

@@ -1,5 +1,5 @@
 import { Deferred, Effect, Schema } from "effect"
-import { CaptureError, sdkStopRejectionReason } from "#contract/capture-errors.ts"
+import { CaptureError, sdkStopRejectionReason } from "#contract/capture/capture-errors.ts"
 import type {
   CaptureResult,
   CaptureSession,
@@ -7,7 +7,7 @@ import type {
   CaptureStartWindowSource,
   DesktopCaptureMode,
   MeetingContext,
-} from "#contract/capture-session.ts"
+} from "#contract/capture/capture-session.ts"
 import { logError, logInfo, logWarning } from "../../common/log-lines.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { ActiveWindowRef } from "./active-window-ref.ts"

@@ -1,5 +1,5 @@
 import { Result, type Schema } from "effect"
-import { decodePayload, parseErrorShape } from "#contract/parse-error-shape.ts"
+import { decodePayload, parseErrorShape } from "#contract/common/parse-error-shape.ts"
 import type { Unsubscribe } from "../../common/listener-registry.ts"
 import { logWarning } from "../../common/log-lines.ts"
 import type { RunFork } from "../../common/run-fork.ts"

@@ -1,5 +1,5 @@
 import { Duration, Effect, Semaphore } from "effect"
-import { ChatInjectionError, type ChatInjectionFailureReason } from "#contract/capture-errors.ts"
+import { ChatInjectionError, type ChatInjectionFailureReason } from "#contract/capture/capture-errors.ts"
 import { logWarning } from "../../common/log-lines.ts"
 import {
   type ChatInjectionAddon,

@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import { ChatInjectionError } from "#contract/capture-errors.ts"
+import { ChatInjectionError } from "#contract/capture/capture-errors.ts"
 import { RECORDING_CONSENT_MESSAGE } from "../consent/disclosure-texts.ts"
 import type { PermissionService } from "../permissions/permission-service.ts"
 import { type ChatInjectionBindings, type ChatNoticeConfirmation, resultToError } from "./chat-injection-bindings.ts"

@@ -1,7 +1,7 @@
 import { Clock, Duration, Effect } from "effect"
-import type { DetectedMeeting } from "#contract/detected-meeting.ts"
+import type { DetectedMeeting } from "#contract/meetings/detected-meeting.ts"
 import { matchMeetingIdentity } from "#contract/meeting-link/meeting-key.ts"
-import { zoomIdentityYieldsEvidence } from "#contract/zoom-identity.ts"
+import { zoomIdentityYieldsEvidence } from "#contract/meetings/zoom-identity.ts"
 import { makeOneShot } from "./one-shot.ts"
 import {
   type Discovery,

@@ -7,7 +7,7 @@ import {
   type ZoomIdentityReadFailure,
   zoomIdentityYieldsEvidence,
   type ZoomTitleReadOutcome,
-} from "#contract/zoom-identity.ts"
+} from "#contract/meetings/zoom-identity.ts"
 import { logInfo, logWarning } from "../../common/log-lines.ts"
 import { makeOneShot, type OneShot } from "./one-shot.ts"
 import type { ZoomMeetingIdentityBindings } from "./zoom-meeting-identity-bindings.ts"

@@ -1,5 +1,5 @@
 import { Clock, Duration, Effect, Schedule, Schema, Semaphore } from "effect"
-import { ZoomIdentityNativeFailure } from "#contract/zoom-identity.ts"
+import { ZoomIdentityNativeFailure } from "#contract/meetings/zoom-identity.ts"
 import { logWarning } from "../../common/log-lines.ts"
 import type { ZoomMeetingIdentityAddon, ZoomMeetingIdentityAddonResult } from "../native/zoom-meeting-identity-addon.ts"
 

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest"
-import { consentCallCard } from "#contract/call-card.ts"
+import { consentCallCard } from "#contract/overlay/call-card.ts"
 import { unscheduledCallCard } from "../call-cards/call-card-selection.ts"
 import { makeTestOverlay } from "../windows/overlay.fixture.ts"
 import { toastPayload } from "../windows/toast-payload.ts"

@@ -1,7 +1,7 @@
 import { Effect } from "effect"
 import { expect, it } from "vitest"
-import { CaptureError } from "#contract/capture-errors.ts"
-import type { PillAction, RoutedOverlayAction } from "#contract/overlay.ts"
+import { CaptureError } from "#contract/capture/capture-errors.ts"
+import type { PillAction, RoutedOverlayAction } from "#contract/overlay/overlay.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import { type OverlayActionEffects, routeOverlayAction } from "./overlay-action-routing.ts"
 

@@ -1,7 +1,7 @@
 import { Effect } from "effect"
-import type { CallCardActionId } from "#contract/call-card.ts"
-import type { PillAction, RoutedOverlayAction } from "#contract/overlay.ts"
-import type { PromptKind } from "#contract/quick-prompt.ts"
+import type { CallCardActionId } from "#contract/overlay/call-card.ts"
+import type { PillAction, RoutedOverlayAction } from "#contract/overlay/overlay.ts"
+import type { PromptKind } from "#contract/overlay/quick-prompt.ts"
 import { dispatchPillAction, type PillActionEffects } from "./pill-action-dispatch.ts"
 
 export interface OverlayActionEffects extends PillActionEffects {

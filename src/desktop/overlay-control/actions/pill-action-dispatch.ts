@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import { CaptureError } from "#contract/capture-errors.ts"
+import { CaptureError } from "#contract/capture/capture-errors.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { Schedule } from "../../common/timers.ts"
 

@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import type { AdHocBehavior } from "#contract/recording-mode.ts"
+import type { AdHocBehavior } from "#contract/capture/recording-mode.ts"
 
 /** The user's setting whether unplanned calls are recorded without asking. */
 export interface AdHocBehaviorManager<E> {

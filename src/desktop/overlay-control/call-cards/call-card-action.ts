@@ -5,7 +5,7 @@ import {
   type CallCardModel,
   callCardOffersMoreThanJoin,
   type CallCardStartKind,
-} from "#contract/call-card.ts"
+} from "#contract/overlay/call-card.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { CalendarMeeting } from "../../shell/backend/api-answers.ts"
 import type { CallCardOwner } from "../windows/toast-window.ts"

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest"
-import type { PerMeetingMode } from "#contract/recording-mode.ts"
+import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
 import { ROOM } from "../meetings.fixture.ts"
 import { type CallCardInput, selectCallCard, unscheduledCallCard } from "./call-card-selection.ts"
 

@@ -4,8 +4,8 @@ import {
   CallCardStartEventId,
   CallCardStartMeetingLink,
   CallCardStartSeriesId,
-} from "#contract/call-card.ts"
-import type { MeetingCallPreference } from "#contract/call-preference.ts"
+} from "#contract/overlay/call-card.ts"
+import type { MeetingCallPreference } from "#contract/meetings/call-preference.ts"
 
 export interface CallCardInput {
   readonly meeting: {

@@ -4,16 +4,16 @@ import {
   type CallCardModel,
   CallCardStartCommandPayload,
   type CallCardStartKind,
-} from "#contract/call-card.ts"
+} from "#contract/overlay/call-card.ts"
 import {
   ADD_ORVO_FAILED_CONTENT,
   ADD_ORVO_REFUSED_DO_NOT_RECORD_CONTENT,
   ADD_ORVO_REFUSED_NOTETAKER_CONTENT,
   type NoticeContent,
   START_FAILED_CONTENT,
-} from "#contract/start-refusal.ts"
-import { clipped } from "#contract/text.ts"
-import { TRAY_FEED_MAX_TEXT_LENGTH } from "#contract/tray.ts"
+} from "#contract/capture/start-refusal.ts"
+import { clipped } from "#contract/common/text.ts"
+import { TRAY_FEED_MAX_TEXT_LENGTH } from "#contract/overlay/tray.ts"
 import type { EffectiveModeRead } from "../../capture/preferences/call-preference-reader.ts"
 import type { CalendarMeeting } from "../../shell/backend/api-answers.ts"
 import type { RendererReadiness } from "./renderer-readiness.ts"

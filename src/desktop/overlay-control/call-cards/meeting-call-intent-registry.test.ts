@@ -1,5 +1,5 @@
 import { expect, it } from "vitest"
-import { ThreadId } from "#contract/identifiers.ts"
+import { ThreadId } from "#contract/common/identifiers.ts"
 import { HOUR, MINUTE, OTHER_ROOM, ROOM, SECOND } from "../meetings.fixture.ts"
 import { makeMeetingCallIntentRegistry, type MeetingCallIntent } from "./meeting-call-intent-registry.ts"
 

@@ -1,4 +1,4 @@
-import type { ThreadId } from "#contract/identifiers.ts"
+import type { ThreadId } from "#contract/common/identifiers.ts"
 import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
 import { FIRING_WINDOW_MAX_MS, LIVE_END_GRACE_MS } from "./meeting-times.ts"
 

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest"
-import type { PerMeetingMode } from "#contract/recording-mode.ts"
+import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
 import { HOUR, meetingAt, MINUTE, ROOM, SECOND } from "../meetings.fixture.ts"
 import { startTestReminders } from "./reminders.fixture.ts"
 

@@ -1,4 +1,4 @@
-import { DESKTOP_CALENDAR_MATCH_GRACE_MS } from "#contract/detected-meeting.ts"
+import { DESKTOP_CALENDAR_MATCH_GRACE_MS } from "#contract/meetings/detected-meeting.ts"
 
 /** Meetings run over: one counts as going on for this long after its scheduled end. */
 export const LIVE_END_GRACE_MS = DESKTOP_CALENDAR_MATCH_GRACE_MS

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest"
-import type { PromptDispatchPayload, PromptKind } from "#contract/quick-prompt.ts"
+import type { PromptDispatchPayload, PromptKind } from "#contract/overlay/quick-prompt.ts"
 import { makeTestChannels } from "../../common/test-channels.fixture.ts"
 import type { SenderFrame } from "../../shell/renderer-frames.ts"
 import { makeTestOverlay } from "../windows/overlay.fixture.ts"

@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import type { PromptDispatchPayload, PromptKind, PromptResultPayload } from "#contract/quick-prompt.ts"
+import type { PromptDispatchPayload, PromptKind, PromptResultPayload } from "#contract/overlay/quick-prompt.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { Cancel, Schedule } from "../../common/timers.ts"
 import { uuidV7 } from "../../common/uuid-v7.ts"

@@ -1,5 +1,5 @@
-import type { CaptureSession } from "#contract/capture-session.ts"
-import type { TrayInProgressFeedEntry } from "#contract/tray.ts"
+import type { CaptureSession } from "#contract/capture/capture-session.ts"
+import type { TrayInProgressFeedEntry } from "#contract/overlay/tray.ts"
 import type { TrayLiveRow } from "./tray-context.ts"
 import type { TrayRecordingState } from "./tray-recording-state.ts"
 import { deriveUnrecordedLiveRows } from "./unrecorded-live-rows.ts"

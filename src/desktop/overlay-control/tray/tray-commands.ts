@@ -1,21 +1,21 @@
 import { Cause, Effect, Schema } from "effect"
-import type { TrackDesktopEventPayload } from "#contract/desktop-event.ts"
-import { IpcChannel } from "#contract/ipc-channel.ts"
-import type { ManualStartInput } from "#contract/manual-start.ts"
-import { parseErrorShape } from "#contract/parse-error-shape.ts"
+import type { TrackDesktopEventPayload } from "#contract/shell/desktop-event.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import type { ManualStartInput } from "#contract/capture/manual-start.ts"
+import { parseErrorShape } from "#contract/common/parse-error-shape.ts"
 import {
   manualStartBlockedContent,
   type ManualStartError,
   type NoticeContent,
   START_FAILED_CONTENT,
-} from "#contract/start-refusal.ts"
-import { clipped } from "#contract/text.ts"
+} from "#contract/capture/start-refusal.ts"
+import { clipped } from "#contract/common/text.ts"
 import {
   TRAY_FEED_MAX_TEXT_LENGTH,
   type TrayInProgressFeedEntry,
   TrayStartCommandPayload,
   type TrayStopCommandPayload,
-} from "#contract/tray.ts"
+} from "#contract/overlay/tray.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { TrayActivity } from "./tray-activity.ts"
 import type { TrayLiveRow } from "./tray-context.ts"

@@ -1,5 +1,5 @@
-import type { AdHocBehavior, RecordingMode } from "#contract/recording-mode.ts"
-import type { TrayInProgressFeedEntry, TrayState } from "#contract/tray.ts"
+import type { AdHocBehavior, RecordingMode } from "#contract/capture/recording-mode.ts"
+import type { TrayInProgressFeedEntry, TrayState } from "#contract/overlay/tray.ts"
 
 export interface TrayScheduledRow {
   readonly calendarEventId: string

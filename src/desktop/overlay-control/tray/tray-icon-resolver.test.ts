@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs"
 import { join } from "node:path"
 import { expect, it } from "vitest"
-import { TrayState } from "#contract/tray.ts"
+import { TrayState } from "#contract/overlay/tray.ts"
 import { makeTrayIconResolver } from "./tray-icon-resolver.ts"
 
 const assetsDir = join(import.meta.dirname, "../../assets")

@@ -1,5 +1,5 @@
 import { join } from "node:path"
-import type { TrayState } from "#contract/tray.ts"
+import type { TrayState } from "#contract/overlay/tray.ts"
 
 /** macOS tints an image whose name ends in "Template" to suit the menu bar. */
 const PLAIN_MARK = { darwin: "tray-idle-Template.png", win32: "tray-win-idle.png" }

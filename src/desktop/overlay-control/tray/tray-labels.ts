@@ -1,4 +1,4 @@
-import type { TrayInProgressFeedEntry, TrayState } from "#contract/tray.ts"
+import type { TrayInProgressFeedEntry, TrayState } from "#contract/overlay/tray.ts"
 
 const MEETING_TITLE_FALLBACK = "Meeting"
 const MENU_BAR_TITLE_BUDGET = 30

@@ -1,6 +1,6 @@
 import { Effect } from "effect"
-import type { TrayError } from "#contract/desktop-errors.ts"
-import type { TrayState } from "#contract/tray.ts"
+import type { TrayError } from "#contract/shell/desktop-errors.ts"
+import type { TrayState } from "#contract/overlay/tray.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { TrayFactory, TrayHandle, TrayMenuItem } from "../../platform/tray.ts"
 import type { TrayContext } from "./tray-context.ts"

@@ -1,6 +1,6 @@
-import { START_TRANSCRIBING_LABEL } from "#contract/call-card.ts"
-import type { AdHocBehavior } from "#contract/recording-mode.ts"
-import type { TrayInProgressFeedEntry } from "#contract/tray.ts"
+import { START_TRANSCRIBING_LABEL } from "#contract/overlay/call-card.ts"
+import type { AdHocBehavior } from "#contract/capture/recording-mode.ts"
+import type { TrayInProgressFeedEntry } from "#contract/overlay/tray.ts"
 import type { TrayMenuItem } from "../../platform/tray.ts"
 import type { TrayContext, TrayLiveRow, TrayScheduledRow } from "./tray-context.ts"
 import {

@@ -1,4 +1,4 @@
-import type { TrayInProgressFeedEntry } from "#contract/tray.ts"
+import type { TrayInProgressFeedEntry } from "#contract/overlay/tray.ts"
 import type { Cancel, Schedule } from "../../common/timers.ts"
 import type { CalendarMeeting } from "../../shell/backend/api-answers.ts"
 

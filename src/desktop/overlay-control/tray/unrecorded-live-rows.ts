@@ -1,6 +1,6 @@
 import { Order } from "effect"
 import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
-import type { TrayInProgressFeedEntry } from "#contract/tray.ts"
+import type { TrayInProgressFeedEntry } from "#contract/overlay/tray.ts"
 import type { CalendarMeeting } from "../../shell/backend/api-answers.ts"
 import { liveEndMs, startMs } from "../call-cards/meeting-times.ts"
 import type { TrayLiveRow } from "./tray-context.ts"

@@ -1,6 +1,6 @@
 import { Effect } from "effect"
-import type { CallCardModel } from "#contract/call-card.ts"
-import type { NotificationOverlayVariant } from "#contract/overlay.ts"
+import type { CallCardModel } from "#contract/overlay/call-card.ts"
+import type { NotificationOverlayVariant } from "#contract/overlay/overlay.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import { toastPayload } from "./toast-payload.ts"
 import type { ToastOptions, ToastWindow } from "./toast-window.ts"

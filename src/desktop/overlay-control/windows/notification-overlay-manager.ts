@@ -1,5 +1,5 @@
 import { Effect, Schema } from "effect"
-import { OverlayActionPayload, type RoutedOverlayAction, ToastAction } from "#contract/overlay.ts"
+import { OverlayActionPayload, type RoutedOverlayAction, ToastAction } from "#contract/overlay/overlay.ts"
 import { makeListenerRegistry, type Unsubscribe } from "../../common/listener-registry.ts"
 import type { CallPanel } from "./call-panel.ts"
 import type { PillGestures } from "./pill-gestures.ts"

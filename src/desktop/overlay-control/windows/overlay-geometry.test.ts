@@ -1,5 +1,5 @@
 import { expect, it } from "vitest"
-import { TOAST_SHADOW_ROOM } from "#contract/overlay-measures.ts"
+import { TOAST_SHADOW_ROOM } from "#contract/overlay/overlay-measures.ts"
 import { computeToastWindowBounds, displayForBounds, displayForDrag, OVERLAY_TOAST_SIZE } from "./overlay-geometry.ts"
 import { area, LEFT, PRIMARY } from "./overlay.fixture.ts"
 

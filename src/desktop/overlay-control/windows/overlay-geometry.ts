@@ -1,5 +1,5 @@
 /** Screen coordinates may be fractional, and are negative left of or above the primary display. */
-import { TOAST_CARD_AREA } from "#contract/overlay-measures.ts"
+import { TOAST_CARD_AREA } from "#contract/overlay/overlay-measures.ts"
 import type { Area, Display, Point } from "../../platform/displays.ts"
 
 export interface Size {

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest"
-import type { RoutedOverlayAction } from "#contract/overlay.ts"
+import type { RoutedOverlayAction } from "#contract/overlay/overlay.ts"
 import { makeTestChannels } from "../../common/test-channels.fixture.ts"
 import { registerOverlayIpc } from "./overlay-ipc.ts"
 import { makeTestOverlay, pillPayload } from "./overlay.fixture.ts"

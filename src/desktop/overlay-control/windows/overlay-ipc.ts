@@ -1,4 +1,4 @@
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { ChannelRegistry } from "../../platform/channel-registry.ts"
 import type { NotificationOverlayManager } from "./notification-overlay-manager.ts"
 

@@ -1,4 +1,4 @@
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { Cancel, Schedule } from "../../common/timers.ts"
 import type { OverlayWindowHandle } from "../../platform/overlay-window.ts"
 import type { SenderId } from "./verified-sender-decode.ts"

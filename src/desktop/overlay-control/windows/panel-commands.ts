@@ -1,5 +1,5 @@
 import { Effect, Predicate } from "effect"
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { OverlayWindowHandle } from "../../platform/overlay-window.ts"
 

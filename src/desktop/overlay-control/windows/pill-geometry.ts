@@ -5,9 +5,9 @@ import {
   PILL_ROW_HEIGHT,
   presentationForWidth,
   REDESIGNED_PILL_ROW_HEIGHT,
-} from "#contract/overlay-measures.ts"
-import type { FloatingCallPillPayload } from "#contract/overlay.ts"
-import type { PillPosition } from "#contract/window-geometry.ts"
+} from "#contract/overlay/overlay-measures.ts"
+import type { FloatingCallPillPayload } from "#contract/overlay/overlay.ts"
+import type { PillPosition } from "#contract/shell/window-geometry.ts"
 import type { Area, Display } from "../../platform/displays.ts"
 import {
   centerOf,

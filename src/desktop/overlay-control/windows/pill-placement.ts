@@ -1,6 +1,6 @@
 import { Effect, Option } from "effect"
-import { PILL_MIN_WIDTH, presentationForWidth, REDESIGNED_PILL_ROW_HEIGHT } from "#contract/overlay-measures.ts"
-import type { PillPosition } from "#contract/window-geometry.ts"
+import { PILL_MIN_WIDTH, presentationForWidth, REDESIGNED_PILL_ROW_HEIGHT } from "#contract/overlay/overlay-measures.ts"
+import type { PillPosition } from "#contract/shell/window-geometry.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { Cancel, Schedule } from "../../common/timers.ts"
 import type { Area, Display, DisplayProvider } from "../../platform/displays.ts"

@@ -1,4 +1,4 @@
-import type { NotificationOverlayPayload, NotificationOverlayVariant } from "#contract/overlay.ts"
+import type { NotificationOverlayPayload, NotificationOverlayVariant } from "#contract/overlay/overlay.ts"
 
 type ToastContent = Omit<NotificationOverlayPayload, "variant">
 

@@ -1,5 +1,5 @@
 import { Effect, Result, type Schema } from "effect"
-import { parseErrorShape } from "#contract/parse-error-shape.ts"
+import { parseErrorShape } from "#contract/common/parse-error-shape.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 
 /** The page that sent a message; null when it has closed since. */

@@ -1,13 +1,13 @@
-import type { ChatNoticeOutcome, ConsentAction, ConsentSource } from "#contract/audit-events.ts"
-import type { ChatInjectionFailureReason } from "#contract/capture-errors.ts"
-import type { CaptureStartWindowSource, DesktopCaptureMode } from "#contract/capture-session.ts"
-import type { DesktopSettingsUpdates } from "#contract/desktop-settings.ts"
-import type { CallPlatform } from "#contract/meeting-platform.ts"
-import type { CallResolveContext } from "#contract/observed-values.ts"
-import type { Platform } from "#contract/permissions.ts"
-import { clipped } from "#contract/text.ts"
-import type { DesktopParticipantEvent, TranscriptionLagBasis } from "#contract/transcript.ts"
-import { type ZoomIdentity, zoomIdentityToWire, type ZoomTitleReadOutcome } from "#contract/zoom-identity.ts"
+import type { ChatNoticeOutcome, ConsentAction, ConsentSource } from "#contract/capture/audit-events.ts"
+import type { ChatInjectionFailureReason } from "#contract/capture/capture-errors.ts"
+import type { CaptureStartWindowSource, DesktopCaptureMode } from "#contract/capture/capture-session.ts"
+import type { DesktopSettingsUpdates } from "#contract/shell/desktop-settings.ts"
+import type { CallPlatform } from "#contract/meetings/meeting-platform.ts"
+import type { CallResolveContext } from "#contract/common/observed-values.ts"
+import type { Platform } from "#contract/capture/permissions.ts"
+import { clipped } from "#contract/common/text.ts"
+import type { DesktopParticipantEvent, TranscriptionLagBasis } from "#contract/capture/transcript.ts"
+import { type ZoomIdentity, zoomIdentityToWire, type ZoomTitleReadOutcome } from "#contract/meetings/zoom-identity.ts"
 
 export const MEETING_TITLE_MAX_LENGTH = 512
 export const MEETING_LINK_MAX_LENGTH = 2048

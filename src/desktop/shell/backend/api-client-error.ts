@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { nullWhenAbsent } from "#contract/field-kinds.ts"
+import { nullWhenAbsent } from "#contract/common/field-kinds.ts"
 
 export class ApiClientError extends Schema.TaggedError<ApiClientError>()("ApiClientError", {
   message: Schema.String,

@@ -1,6 +1,6 @@
 import { Effect } from "effect"
 import { describe, expect, test } from "vitest"
-import { NOT_READ, type ZoomIdentity } from "#contract/zoom-identity.ts"
+import { NOT_READ, type ZoomIdentity } from "#contract/meetings/zoom-identity.ts"
 import { makeOpenResponse, makeScriptedFetch, type Reply } from "../../common/fetch.fixture.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import { type ApiClient, type ApiClientDeps, makeApiClient } from "./api-client.ts"

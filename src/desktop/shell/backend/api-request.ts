@@ -4,9 +4,9 @@ import {
   toForceUpgradeDetails,
   UPGRADE_REQUIRED_STATUS,
   UpgradeRequiredBody,
-} from "#contract/force-upgrade.ts"
-import { parseErrorShape } from "#contract/parse-error-shape.ts"
-import { clipped } from "#contract/text.ts"
+} from "#contract/backend/force-upgrade.ts"
+import { parseErrorShape } from "#contract/common/parse-error-shape.ts"
+import { clipped } from "#contract/common/text.ts"
 import { tokenSubject } from "../session/token-subject.ts"
 import { ApiClientError } from "./api-client-error.ts"
 import { type ApiAnswer, type ApiRequest, type ApiTransportDeps, makeApiTransport } from "./api-transport.ts"

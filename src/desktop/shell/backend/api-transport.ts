@@ -1,5 +1,5 @@
 import { Clock, Effect, Fiber, type Result } from "effect"
-import { API_V1_PREFIX } from "#contract/desktop-auth.ts"
+import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
 import { formatError } from "../../common/cause-chain.ts"
 import type { Fetch } from "../../common/fetch.ts"
 import { ApiClientError } from "./api-client-error.ts"

@@ -1,4 +1,4 @@
-import type { AssistId, AssistSurface, AssistType } from "#contract/assist.ts"
+import type { AssistId, AssistSurface, AssistType } from "#contract/overlay/assist.ts"
 import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
 
 export const DEFAULT_REMINDER_RETENTION_MS = 30 * 60_000

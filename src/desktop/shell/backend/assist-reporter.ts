@@ -1,5 +1,5 @@
 import { Cause, Effect, Schedule } from "effect"
-import { type AssistEventKind, AssistId, type AssistSurface, type AssistType } from "#contract/assist.ts"
+import { type AssistEventKind, AssistId, type AssistSurface, type AssistType } from "#contract/overlay/assist.ts"
 import { uuidV7 } from "../../common/uuid-v7.ts"
 import type { ApiClient } from "./api-client.ts"
 

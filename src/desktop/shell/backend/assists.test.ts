@@ -1,6 +1,6 @@
 import { Effect } from "effect"
 import { expect, test } from "vitest"
-import { AssistId } from "#contract/assist.ts"
+import { AssistId } from "#contract/overlay/assist.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import { ApiClientError } from "./api-client-error.ts"
 import { makeAssistRegistry } from "./assist-registry.ts"

@@ -1,6 +1,6 @@
 import { Schema } from "effect"
-import { IpcChannel } from "#contract/ipc-channel.ts"
-import { UpdateTestEmitPayload } from "#contract/update.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import { UpdateTestEmitPayload } from "#contract/shell/update.ts"
 import type { RecallSdk } from "../../capture/sdk/recall-sdk.ts"
 import {
   parseFailNativeStopCommand,

@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import type { Platform } from "#contract/permissions.ts"
+import type { Platform } from "#contract/capture/permissions.ts"
 
 export const resolvePlatform = (platform: string): Effect.Effect<Platform> =>
   platform === "darwin" || platform === "win32" || platform === "linux"

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { makeTestChannels } from "../../common/test-channels.fixture.ts"
 import { handleClipboardWrite, registerLaunchAtLoginIpc } from "./system-channels.ts"
 

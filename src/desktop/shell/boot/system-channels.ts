@@ -1,7 +1,7 @@
 import { Schema } from "effect"
-import { ClipboardWritePayload } from "#contract/clipboard.ts"
-import { LaunchAtLoginPayload } from "#contract/desktop-preferences.ts"
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { ClipboardWritePayload } from "#contract/shell/clipboard.ts"
+import { LaunchAtLoginPayload } from "#contract/shell/desktop-preferences.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { ChannelRegistry } from "../../platform/channel-registry.ts"
 
 type WriteText = (text: string) => Promise<void>

@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { Unsubscribe } from "../../common/listener-registry.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { WindowManager } from "../windows/window-manager.ts"

@@ -1,6 +1,6 @@
 import { Effect, Schema } from "effect"
-import { IpcChannel } from "#contract/ipc-channel.ts"
-import { AuthBeginLoginPayload } from "#contract/session-state.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import { AuthBeginLoginPayload } from "#contract/session/session-state.ts"
 import type { Unsubscribe } from "../../common/listener-registry.ts"
 import type { ChannelRegistry } from "../../platform/channel-registry.ts"
 import { BootstrapError, type LifecycleHook } from "../lifecycle-hook.ts"

@@ -1,4 +1,4 @@
-import type { RuntimeRecoveredBy, RuntimeUptimeBucket } from "#contract/capture-health.ts"
+import type { RuntimeRecoveredBy, RuntimeUptimeBucket } from "#contract/capture/capture-health.ts"
 
 export const BREADCRUMBS_PER_WINDOW = 3
 export const BREADCRUMB_WINDOW_MS = 600_000

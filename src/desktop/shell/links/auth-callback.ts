@@ -1,4 +1,4 @@
-import { clipped } from "#contract/text.ts"
+import { clipped } from "#contract/common/text.ts"
 import { ORVO_PROTOCOL } from "../renderer-frames.ts"
 import {
   AUTH_CODE_MAX_LENGTH,

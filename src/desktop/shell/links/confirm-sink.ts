@@ -1,4 +1,4 @@
-import type { ExternalLinkConfirmPayload } from "#contract/external-link.ts"
+import type { ExternalLinkConfirmPayload } from "#contract/shell/external-link.ts"
 import { type ExternalOpenVia, hostForLog } from "./external-open-decision.ts"
 
 export const MAX_PENDING_CONFIRMS = 64

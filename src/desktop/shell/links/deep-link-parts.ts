@@ -1,4 +1,4 @@
-import { clipped } from "#contract/text.ts"
+import { clipped } from "#contract/common/text.ts"
 
 export const AUTH_CODE_MAX_LENGTH = 4096
 export const AUTH_STATE_MAX_LENGTH = 512

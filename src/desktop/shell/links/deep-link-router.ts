@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import type { RoutingError } from "#contract/desktop-errors.ts"
+import type { RoutingError } from "#contract/shell/desktop-errors.ts"
 import type { WindowManager } from "../windows/window-manager.ts"
 import { type AuthCallbackIntent, parseAuthCallback } from "./auth-callback.ts"
 import { resolveDeepLink } from "./resolve-deep-link.ts"

@@ -4,9 +4,9 @@ import {
   type ExternalLinkOpenedResponse,
   ExternalLinkPayload,
   ExternalLinkTokenPayload,
-} from "#contract/external-link.ts"
-import type { EmptyPayload } from "#contract/field-kinds.ts"
-import { IpcChannel } from "#contract/ipc-channel.ts"
+} from "#contract/shell/external-link.ts"
+import type { EmptyPayload } from "#contract/common/field-kinds.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { makeLogger } from "../../common/logger.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { ChannelRegistry } from "../../platform/channel-registry.ts"

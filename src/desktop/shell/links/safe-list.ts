@@ -1,5 +1,5 @@
 import { MEETING_HOST_SUFFIXES } from "#contract/meeting-link/platforms.ts"
-import { matchesSuffix } from "#contract/url.ts"
+import { matchesSuffix } from "#contract/common/url.ts"
 import { desktopConfig, HOW_TO_ASK_CONSENT_URL } from "../desktop-config.ts"
 import { IDENTITY_SHARED_DOMAIN } from "../web-views/outside-hosts.ts"
 import {

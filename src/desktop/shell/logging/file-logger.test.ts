@@ -1,6 +1,6 @@
 import { Cause, Effect, Logger } from "effect"
 import { afterEach, expect, test } from "vitest"
-import { WindowError } from "#contract/desktop-errors.ts"
+import { WindowError } from "#contract/shell/desktop-errors.ts"
 import { attachLogFileSink, fileLogger } from "./file-logger.ts"
 import { desktopMinimumLogLevel } from "./log-level.ts"
 

@@ -1,4 +1,4 @@
-import { clipped } from "#contract/text.ts"
+import { clipped } from "#contract/common/text.ts"
 import { escapeLineBreaks, TRUNCATION_MARKER } from "./log-line.ts"
 import { redactCredentials } from "./redaction.ts"
 

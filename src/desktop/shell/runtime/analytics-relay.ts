@@ -1,6 +1,6 @@
 import { Effect, Option, Schema } from "effect"
-import { TrackDesktopEventPayload } from "#contract/desktop-event.ts"
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { TrackDesktopEventPayload } from "#contract/shell/desktop-event.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { WindowManager } from "../windows/window-manager.ts"
 

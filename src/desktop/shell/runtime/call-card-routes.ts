@@ -1,5 +1,5 @@
-import type { CallCardModel } from "#contract/call-card.ts"
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import type { CallCardModel } from "#contract/overlay/call-card.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { CallPipeline } from "../../capture/call-pipeline.ts"
 import type { CallPreferenceReader } from "../../capture/preferences/call-preference-reader.ts"
 import { makeCloseCallCardByUser, makeDismissCallCard } from "../../overlay-control/actions/call-card-closing.ts"

@@ -1,6 +1,6 @@
 import { Schema } from "effect"
-import { CaptureSession } from "#contract/capture-session.ts"
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { CaptureSession } from "#contract/capture/capture-session.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { Unsubscribe } from "../../common/listener-registry.ts"
 import type { PillLifecycleController } from "../../overlay-control/pill/pill-lifecycle-controller.ts"
 import type { PromptHotkeys } from "../../overlay-control/prompts/prompt-hotkeys.ts"

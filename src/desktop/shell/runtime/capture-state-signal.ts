@@ -1,4 +1,4 @@
-import type { CaptureSession } from "#contract/capture-session.ts"
+import type { CaptureSession } from "#contract/capture/capture-session.ts"
 import { makeListenerRegistry, type Unsubscribe } from "../../common/listener-registry.ts"
 
 export interface CaptureStateSignal {

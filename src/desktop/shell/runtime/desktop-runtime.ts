@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import { SETTINGS_PATH } from "#contract/navigation.ts"
+import { SETTINGS_PATH } from "#contract/shell/navigation.ts"
 import { makeCallPipelineHook } from "../../capture/call-pipeline.ts"
 import { makePermissionHook } from "../../capture/permissions/permission-hook.ts"
 import { makePermissionPort } from "../../capture/permissions/permission-port.ts"

@@ -1,6 +1,6 @@
 import { Effect } from "effect"
-import { OverlayError } from "#contract/desktop-errors.ts"
-import type { IpcChannel } from "#contract/ipc-channel.ts"
+import { OverlayError } from "#contract/shell/desktop-errors.ts"
+import type { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { Fetch } from "../../common/fetch.ts"
 import { makeListenerRegistry } from "../../common/listener-registry.ts"
 import { type FakeWindow, makeFakeWindow } from "../../overlay-control/windows/overlay.fixture.ts"

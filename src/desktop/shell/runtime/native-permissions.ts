@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import type { Platform } from "#contract/permissions.ts"
+import type { Platform } from "#contract/capture/permissions.ts"
 import { loadNativePermissionsAddon, type PermissionsAddon } from "../../capture/native/permissions-addon.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 

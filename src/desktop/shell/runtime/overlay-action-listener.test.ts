@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest"
-import { IpcChannel } from "#contract/ipc-channel.ts"
-import type { PromptDispatchPayload } from "#contract/quick-prompt.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import type { PromptDispatchPayload } from "#contract/overlay/quick-prompt.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import { meetingAt, ROOM } from "../../overlay-control/meetings.fixture.ts"
 import { HOW_TO_ASK_CONSENT_URL } from "../desktop-config.ts"

@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import type { RoutedOverlayAction } from "#contract/overlay.ts"
+import type { RoutedOverlayAction } from "#contract/overlay/overlay.ts"
 import { makeLogger } from "../../common/logger.ts"
 import { routeOverlayAction } from "../../overlay-control/actions/overlay-action-routing.ts"
 import type { PillLifecycleController } from "../../overlay-control/pill/pill-lifecycle-controller.ts"

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import { makePillFeeds } from "./pill-feeds.ts"
 import { makeReadyRig } from "./runtime.fixture.ts"

@@ -1,4 +1,4 @@
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { Schedule } from "../../common/timers.ts"
 import { makePillLevelPublisher } from "../../overlay-control/pill/pill-level-publisher.ts"
 import { makePillSpeakerPublisher } from "../../overlay-control/pill/pill-speaker-publisher.ts"

@@ -1,5 +1,5 @@
-import { IpcChannel } from "#contract/ipc-channel.ts"
-import { presentationForWidth } from "#contract/overlay-measures.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import { presentationForWidth } from "#contract/overlay/overlay-measures.ts"
 import type { PillLifecycleController } from "../../overlay-control/pill/pill-lifecycle-controller.ts"
 import type { PromptDispatchDeps } from "../../overlay-control/prompts/prompt-dispatch.ts"
 import type { PromptHotkeysDeps } from "../../overlay-control/prompts/prompt-hotkeys.ts"

@@ -1,4 +1,4 @@
-import type { Platform } from "#contract/permissions.ts"
+import type { Platform } from "#contract/capture/permissions.ts"
 import type { CallPipeline } from "../../capture/call-pipeline.ts"
 import type { PermissionPort } from "../../capture/permissions/permission-port.ts"
 import { type CaptureHealthObservers, makeCaptureHealthTracker } from "../../capture/relay/capture-health-tracker.ts"

@@ -1,4 +1,4 @@
-import type { DesktopFlagsChangedPayload } from "#contract/desktop-preferences.ts"
+import type { DesktopFlagsChangedPayload } from "#contract/shell/desktop-preferences.ts"
 import type { RawMediaSetup } from "../../capture/permissions/raw-media-setup.ts"
 import type { PillLifecycleController } from "../../overlay-control/pill/pill-lifecycle-controller.ts"
 import type { PromptHotkeys } from "../../overlay-control/prompts/prompt-hotkeys.ts"

@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import type { DesktopThemeChangedPayload, Theme } from "#contract/desktop-preferences.ts"
+import type { DesktopThemeChangedPayload, Theme } from "#contract/shell/desktop-preferences.ts"
 import type { PillLifecycleController } from "../../overlay-control/pill/pill-lifecycle-controller.ts"
 import type { ToastWindow } from "../../overlay-control/windows/toast-window.ts"
 import { readStartupTheme, WINDOW_BACKGROUND_COLOR } from "../storage/startup-appearance.ts"

@@ -1,6 +1,6 @@
 import { Effect } from "effect"
-import type { AppearanceChoice } from "#contract/desktop-preferences.ts"
-import type { Platform } from "#contract/permissions.ts"
+import type { AppearanceChoice } from "#contract/shell/desktop-preferences.ts"
+import type { Platform } from "#contract/capture/permissions.ts"
 import type { RecallSdk } from "../../capture/sdk/recall-sdk.ts"
 import type { Fetch } from "../../common/fetch.ts"
 import type { Unsubscribe } from "../../common/listener-registry.ts"

@@ -1,5 +1,5 @@
-import { IpcChannel } from "#contract/ipc-channel.ts"
-import type { AuthDiagnosticPayload } from "#contract/session-state.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import type { AuthDiagnosticPayload } from "#contract/session/session-state.ts"
 import { makeLogger } from "../../common/logger.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 

@@ -3,7 +3,7 @@ import {
   ERROR_CODE_SHAPE,
   LOGIN_CALLBACK_FAILED,
   UNRECOGNIZED_ERROR_CODE,
-} from "#contract/desktop-auth.ts"
+} from "#contract/session/desktop-auth.ts"
 import type { AuthErrorCorrelation } from "./pending-logins.ts"
 
 /** The web app's page for a failed sign-in, with what it needs to offer the same attempt again. */

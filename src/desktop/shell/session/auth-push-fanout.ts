@@ -1,9 +1,9 @@
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import {
   type AuthTokenReadyPayload,
   type SessionStateChangedPayload,
   sessionStatePushPayload,
-} from "#contract/session-state.ts"
+} from "#contract/session/session-state.ts"
 
 type Send = (channel: IpcChannel, payload: unknown) => void
 

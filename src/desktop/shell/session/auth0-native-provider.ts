@@ -1,8 +1,12 @@
 import { createHash, randomBytes } from "node:crypto"
 import { Effect, Option, Schema, Struct } from "effect"
-import { buildDesktopAuthStartUrl, DESKTOP_AUTH_START_PARAMS, UNRECOGNIZED_ERROR_CODE } from "#contract/desktop-auth.ts"
-import { AuthFailureCause, type DesktopLoginProvider } from "#contract/session-state.ts"
-import { clipped } from "#contract/text.ts"
+import {
+  buildDesktopAuthStartUrl,
+  DESKTOP_AUTH_START_PARAMS,
+  UNRECOGNIZED_ERROR_CODE,
+} from "#contract/session/desktop-auth.ts"
+import { AuthFailureCause, type DesktopLoginProvider } from "#contract/session/session-state.ts"
+import { clipped } from "#contract/common/text.ts"
 import { formatError } from "../../common/cause-chain.ts"
 import type { Fetch } from "../../common/fetch.ts"
 import { type NoResponse, postToIdentityService } from "./grant-transport.ts"

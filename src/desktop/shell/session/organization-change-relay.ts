@@ -1,6 +1,6 @@
 import { Effect } from "effect"
-import type { OrganizationId } from "#contract/identifiers.ts"
-import type { SessionEvent } from "#contract/session-event.ts"
+import type { OrganizationId } from "#contract/common/identifiers.ts"
+import type { SessionEvent } from "#contract/session/session-event.ts"
 import type { Unsubscribe } from "../../common/listener-registry.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import { makeTaskSlot } from "../../common/task-slot.ts"

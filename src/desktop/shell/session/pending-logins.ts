@@ -1,10 +1,10 @@
-import { DESKTOP_PENDING_LOGIN_TTL_MILLIS, isLoginConnectionScope } from "#contract/desktop-auth.ts"
+import { DESKTOP_PENDING_LOGIN_TTL_MILLIS, isLoginConnectionScope } from "#contract/session/desktop-auth.ts"
 import {
   type AuthBeginLoginPayload,
   DESKTOP_LOGIN_PROVIDERS,
   type DesktopLoginProvider,
-} from "#contract/session-state.ts"
-import { clipped } from "#contract/text.ts"
+} from "#contract/session/session-state.ts"
+import { clipped } from "#contract/common/text.ts"
 import type { Logger } from "../../common/logger.ts"
 import type { NativeAuthProvider } from "./auth0-native-provider.ts"
 

@@ -1,6 +1,6 @@
 import { Effect } from "effect"
 import { describe, expect, test } from "vitest"
-import { GOOGLE_CALENDAR_SCOPE } from "#contract/desktop-auth.ts"
+import { GOOGLE_CALENDAR_SCOPE } from "#contract/session/desktop-auth.ts"
 import { type AuthTokenStore, makeHermeticAuthTokenStore } from "./auth-token-store.ts"
 import { granted, makeTestSession, TOKEN_LIFE_MS } from "./session.fixture.ts"
 import { accessTokenOf } from "./tokens.fixture.ts"

@@ -8,8 +8,8 @@ import type {
   SessionStateChangedPayload,
   SessionStatus,
   SessionStatusPush,
-} from "#contract/session-state.ts"
-import { clipped } from "#contract/text.ts"
+} from "#contract/session/session-state.ts"
+import { clipped } from "#contract/common/text.ts"
 import { formatError } from "../../common/cause-chain.ts"
 import { makeListenerRegistry, type Unsubscribe } from "../../common/listener-registry.ts"
 import { makeLogger } from "../../common/logger.ts"

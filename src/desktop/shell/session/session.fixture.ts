@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import type { AuthBeginLoginPayload, AuthDiagnosticPayload } from "#contract/session-state.ts"
+import type { AuthBeginLoginPayload, AuthDiagnosticPayload } from "#contract/session/session-state.ts"
 import { makeScriptedFetch } from "../../common/fetch.fixture.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import { makeAuth0NativeProvider } from "./auth0-native-provider.ts"

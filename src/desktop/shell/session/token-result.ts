@@ -1,4 +1,4 @@
-import type { AuthTokenBody } from "#contract/session-state.ts"
+import type { AuthTokenBody } from "#contract/session/session-state.ts"
 
 /** "terminal": the identity service refused for good. "transient": a later request may succeed. */
 export type NoTokenReason = "no_config" | "no_refresh_token" | "terminal" | "transient"

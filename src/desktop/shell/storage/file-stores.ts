@@ -4,10 +4,10 @@ import {
   RecordingNoticeGuardError,
   ScreenRecordingPromptError,
   WindowError,
-} from "#contract/desktop-errors.ts"
-import { AppearanceChoice, Theme } from "#contract/desktop-preferences.ts"
-import { ScreenRecordingPromptState } from "#contract/permissions.ts"
-import { PillPosition, WindowState } from "#contract/window-geometry.ts"
+} from "#contract/shell/desktop-errors.ts"
+import { AppearanceChoice, Theme } from "#contract/shell/desktop-preferences.ts"
+import { ScreenRecordingPromptState } from "#contract/capture/permissions.ts"
+import { PillPosition, WindowState } from "#contract/shell/window-geometry.ts"
 import { type FileSystem, PRIVATE_FILE_MODE } from "../../platform/file-system.ts"
 import { type JsonArrayStore, makeJsonArrayStore } from "./json-array-store.ts"
 import { type JsonFileStore, makeJsonFileStore, type StoreErrorContext } from "./json-file-store.ts"

@@ -1,7 +1,7 @@
 import { Schema } from "effect"
-import { ChatNoticeOutcome, ConsentAction, ConsentSource } from "#contract/audit-events.ts"
-import { ChatInjectionFailureReason } from "#contract/capture-errors.ts"
-import { defaulted, NullableText } from "#contract/field-kinds.ts"
+import { ChatNoticeOutcome, ConsentAction, ConsentSource } from "#contract/capture/audit-events.ts"
+import { ChatInjectionFailureReason } from "#contract/capture/capture-errors.ts"
+import { defaulted, NullableText } from "#contract/common/field-kinds.ts"
 
 /** A meeting whose chat has had the recording notice. Times are epoch milliseconds. */
 export const RecordingNoticeEntry = Schema.Struct({

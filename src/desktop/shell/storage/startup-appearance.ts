@@ -1,5 +1,5 @@
 import { Effect, Option } from "effect"
-import { type AppearanceChoice, type Theme, THEME_LITERALS } from "#contract/desktop-preferences.ts"
+import { type AppearanceChoice, type Theme, THEME_LITERALS } from "#contract/shell/desktop-preferences.ts"
 import type { AppearanceStore, StoredAppearance } from "./file-stores.ts"
 
 export type StartupAppearance = Required<StoredAppearance>

@@ -1,6 +1,6 @@
 import { Effect, Fiber } from "effect"
-import { UpdateError } from "#contract/desktop-errors.ts"
-import type { UpdateManagedInstallResponse, UpdateMode } from "#contract/update.ts"
+import { UpdateError } from "#contract/shell/desktop-errors.ts"
+import type { UpdateManagedInstallResponse, UpdateMode } from "#contract/shell/update.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { UpdateService } from "../../platform/update-service.ts"
 import type { ApiClient } from "../backend/api-client.ts"

@@ -1,6 +1,6 @@
 import { Data, Effect, Semaphore } from "effect"
-import { UpdateError } from "#contract/desktop-errors.ts"
-import type { UpdateInfo, UpdateMode } from "#contract/update.ts"
+import { UpdateError } from "#contract/shell/desktop-errors.ts"
+import type { UpdateInfo, UpdateMode } from "#contract/shell/update.ts"
 import type { DiagnosticsReporter } from "./diagnostics-reporter.ts"
 import type { InstallLifecycle } from "./install-lifecycle.ts"
 import { makePollDaemon } from "./poll-daemon.ts"

@@ -4,7 +4,7 @@ import type {
   DiagnosticCode,
   DiagnosticLevel,
   DiagnosticSource,
-} from "#contract/client-diagnostic.ts"
+} from "#contract/backend/client-diagnostic.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { ApiClient } from "../backend/api-client.ts"
 

@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import type { UpdateInfo } from "#contract/update.ts"
+import type { UpdateInfo } from "#contract/shell/update.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { InstallLifecycle } from "./install-lifecycle.ts"
 import { infoOfVersion } from "./staged-releases.ts"

@@ -1,4 +1,4 @@
-import type { UpdateInfo } from "#contract/update.ts"
+import type { UpdateInfo } from "#contract/shell/update.ts"
 import { hasGivenUp, type InstallLifecycle } from "./install-lifecycle.ts"
 import { isStagedVersionNewer } from "./versions.ts"
 

@@ -1,11 +1,11 @@
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type {
   UpdateAvailableGetResponse,
   UpdateInstallResponse,
   UpdateManagedInstallResponse,
   UpdatePermissionBlockedResponse,
   UpdateRetryInstallResponse,
-} from "#contract/update.ts"
+} from "#contract/shell/update.ts"
 import type { ChannelRegistry } from "../../platform/channel-registry.ts"
 import type { AutoUpdaterHook, InstallControls } from "./auto-updater-hook.ts"
 import type { UpdaterSession } from "./updater-session.ts"

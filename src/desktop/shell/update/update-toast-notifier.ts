@@ -1,5 +1,5 @@
-import { IpcChannel } from "#contract/ipc-channel.ts"
-import type { UpdateInfo } from "#contract/update.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import type { UpdateInfo } from "#contract/shell/update.ts"
 
 export type NoticeTrigger = "background" | "manual"
 export type SendToMainWindow = (channel: IpcChannel, payload: unknown) => void

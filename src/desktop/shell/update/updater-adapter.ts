@@ -1,6 +1,6 @@
 import { Effect } from "effect"
-import { UpdateError } from "#contract/desktop-errors.ts"
-import type { UpdateInfo, UpdateMode } from "#contract/update.ts"
+import { UpdateError } from "#contract/shell/desktop-errors.ts"
+import type { UpdateInfo, UpdateMode } from "#contract/shell/update.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { UpdateService } from "../../platform/update-service.ts"
 import type { DiagnosticsReporter } from "./diagnostics-reporter.ts"

@@ -1,5 +1,5 @@
 import { posix } from "node:path"
-import type { UpdateMode } from "#contract/update.ts"
+import type { UpdateMode } from "#contract/shell/update.ts"
 
 export type UpdaterModeResolution =
   | { readonly _tag: "AutoStage" }

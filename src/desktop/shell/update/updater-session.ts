@@ -1,5 +1,5 @@
-import type { TrackDesktopEventPayload } from "#contract/desktop-event.ts"
-import type { UpdateMode } from "#contract/update.ts"
+import type { TrackDesktopEventPayload } from "#contract/shell/desktop-event.ts"
+import type { UpdateMode } from "#contract/shell/update.ts"
 import type { NoticeTrigger } from "./update-toast-notifier.ts"
 
 export interface UpdaterSession {

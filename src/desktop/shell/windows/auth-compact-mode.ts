@@ -1,4 +1,4 @@
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { ChannelRegistry } from "../../platform/channel-registry.ts"
 import type { Area, Point } from "../../platform/displays.ts"
 import type { MainWindowHandle } from "../../platform/main-window.ts"

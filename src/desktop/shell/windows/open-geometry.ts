@@ -1,4 +1,4 @@
-import type { WindowState } from "#contract/window-geometry.ts"
+import type { WindowState } from "#contract/shell/window-geometry.ts"
 import type { Area, DisplayProvider, Point } from "../../platform/displays.ts"
 import type { OpenGeometry } from "../../platform/main-window.ts"
 

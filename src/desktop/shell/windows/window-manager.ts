@@ -1,6 +1,6 @@
 import { Effect, Option } from "effect"
-import { IpcChannel } from "#contract/ipc-channel.ts"
-import type { WindowState } from "#contract/window-geometry.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import type { WindowState } from "#contract/shell/window-geometry.ts"
 import { makeListenerRegistry, type Unsubscribe } from "../../common/listener-registry.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { DisplayProvider } from "../../platform/displays.ts"

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import type { UserId } from "#contract/identifiers.ts"
+import type { UserId } from "#contract/common/identifiers.ts"
 import type { CalendarMeeting, CalendarParticipant } from "#web/api/calendar/calendar-meeting.ts"
 import type { CalendarProvider } from "#web/api/calendar/calendar-provider.ts"
 import type { StoreDeps } from "../events.ts"

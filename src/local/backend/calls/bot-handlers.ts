@@ -1,7 +1,7 @@
 import { Effect } from "effect"
 import { isAcceptableMeetingUrl, linksMatch } from "#contract/meeting-link/meeting-key.ts"
 import { detectMeetingPlatform } from "#contract/meeting-link/platforms.ts"
-import { PRODUCT_NAME } from "#contract/product-name.ts"
+import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import type { BotSessionWire, JoinCallRequest } from "#web/api/calls/bot-session.ts"
 import { InvalidMeetingLink, SessionNotFound } from "#web/api/calls/call-bot-errors.ts"
 import { CallBotsGroup } from "#web/api/calls/call-bots-group.ts"

@@ -1,6 +1,6 @@
 import { Effect } from "effect"
 import { onTestFinished, vi } from "vitest"
-import type { ForceUpgradePayload } from "#contract/force-upgrade.ts"
+import type { ForceUpgradePayload } from "#contract/backend/force-upgrade.ts"
 import { makeApiClient } from "#desktop/shell/backend/api-client.ts"
 import { startBackend } from "../server.ts"
 import { MARA } from "../world.ts"

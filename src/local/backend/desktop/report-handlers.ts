@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import { ClientDiagnosticRateLimited } from "#contract/backend-errors.ts"
+import { ClientDiagnosticRateLimited } from "#contract/backend/backend-errors.ts"
 import { CurrentUser } from "#web/api/common/authorization.ts"
 import { DesktopShellGroup } from "#web/api/desktop/desktop-shell-group.ts"
 import { serve } from "../serving.ts"

@@ -1,6 +1,6 @@
-import type { AssistEvent } from "#contract/assist.ts"
-import type { ClientDiagnostic } from "#contract/client-diagnostic.ts"
-import type { UserId } from "#contract/identifiers.ts"
+import type { AssistEvent } from "#contract/overlay/assist.ts"
+import type { ClientDiagnostic } from "#contract/backend/client-diagnostic.ts"
+import type { UserId } from "#contract/common/identifiers.ts"
 import type { ChatNoticeAuditBody, ConsentAuditBody } from "#web/api/desktop/ingestion.ts"
 
 export type Reported<Body> = Body & { readonly userId: UserId; readonly receivedAt: number }

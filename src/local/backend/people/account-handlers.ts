@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto"
 import { Effect } from "effect"
-import type { UserId } from "#contract/identifiers.ts"
+import type { UserId } from "#contract/common/identifiers.ts"
 import { CustomerSupportGroup } from "#web/api/account/customer-support-group.ts"
 import { InvalidProfile, type UserProfileResponse, type UserProfileUpdate } from "#web/api/account/user-profile.ts"
 import { UserSettingsGroup } from "#web/api/account/user-settings-group.ts"

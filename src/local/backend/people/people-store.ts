@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import type { OrganizationId, UserId } from "#contract/identifiers.ts"
+import type { OrganizationId, UserId } from "#contract/common/identifiers.ts"
 import type { SignedInUser } from "#web/api/account/signed-in-user.ts"
 import { CurrentUser } from "#web/api/common/authorization.ts"
 import type { StoreDeps } from "../events.ts"

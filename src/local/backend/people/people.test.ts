@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { OrganizationId } from "#contract/identifiers.ts"
+import { OrganizationId } from "#contract/common/identifiers.ts"
 import { connectWeb, listen, run } from "../web-client.fixture.ts"
 import { IDRIS, MARA } from "../world.ts"
 

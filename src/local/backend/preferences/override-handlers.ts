@@ -1,6 +1,6 @@
 import { Effect } from "effect"
-import { OverrideTargetIsSeries } from "#contract/backend-errors.ts"
-import type { OverrideScope, PerMeetingOverride } from "#contract/recording-mode.ts"
+import { OverrideTargetIsSeries } from "#contract/backend/backend-errors.ts"
+import type { OverrideScope, PerMeetingOverride } from "#contract/capture/recording-mode.ts"
 import { DesktopShellGroup } from "#web/api/desktop/desktop-shell-group.ts"
 import type { PerMeetingOverrideInput, PerMeetingOverrideResponse } from "#web/api/desktop/per-meeting-override.ts"
 import { serve } from "../serving.ts"

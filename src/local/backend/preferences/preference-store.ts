@@ -1,11 +1,11 @@
 import { Effect } from "effect"
-import type { UserId } from "#contract/identifiers.ts"
+import type { UserId } from "#contract/common/identifiers.ts"
 import {
   type AutoJoinPolicy,
   indexMeetingOverrides,
   type PerMeetingOverride,
   resolveMeetingOverride,
-} from "#contract/recording-mode.ts"
+} from "#contract/capture/recording-mode.ts"
 import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
 import { CurrentUser } from "#web/api/common/authorization.ts"
 import { type DesktopSettings, FIRST_CALL_ACK_AT } from "#web/api/desktop/desktop-settings-wire.ts"

@@ -1,4 +1,4 @@
-import type { UserId } from "#contract/identifiers.ts"
+import type { UserId } from "#contract/common/identifiers.ts"
 import { isoTime, MINUTE_MS } from "../time.ts"
 import type { ThreadStore } from "./thread-store.ts"
 

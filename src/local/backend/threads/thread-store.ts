@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import { ThreadId, type UserId } from "#contract/identifiers.ts"
+import { ThreadId, type UserId } from "#contract/common/identifiers.ts"
 import type { MessageWire } from "#web/api/threads/message.ts"
 import { calendarThreadKey } from "#web/api/threads/thread-key.ts"
 import type { ThreadStatus } from "#web/api/threads/thread.ts"

@@ -1,7 +1,7 @@
 import { Schema } from "effect"
 import { HttpApiEndpoint, HttpApiGroup, HttpApiSchema } from "effect/http-api"
-import { DesktopLoginProviderSchema } from "#contract/session-state.ts"
-import { API_V1_PREFIX, DESKTOP_AUTH_START_PATH } from "#contract/desktop-auth.ts"
+import { DesktopLoginProviderSchema } from "#contract/session/session-state.ts"
+import { API_V1_PREFIX, DESKTOP_AUTH_START_PATH } from "#contract/session/desktop-auth.ts"
 import { DESKTOP_LOGIN_OPTIONS_PATH, DesktopLoginOptions } from "./desktop-sign-in.ts"
 
 /** Where the system browser begins a desktop sign-in. Needs no token. */

@@ -1,11 +1,11 @@
 import { Schema } from "effect"
 import { HttpApiEndpoint, HttpApiGroup } from "effect/http-api"
-import { API_V1_PREFIX } from "#contract/desktop-auth.ts"
+import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
 import { apiError } from "../common/api-error.ts"
 import { Authorization } from "../common/authorization.ts"
 import { PathText } from "../common/fields.ts"
 import { taggedEventStream, withSseEvents } from "../streams/event-stream.ts"
-import { SessionEvent } from "#contract/session-event.ts"
+import { SessionEvent } from "#contract/session/session-event.ts"
 import { sessionEventRegistry } from "./session-event.ts"
 
 export class NotOrganizationMember extends apiError<NotOrganizationMember>()("NotOrganizationMember", 403) {}

@@ -1,3 +1,3 @@
-import { SETTINGS_PATH } from "#contract/navigation.ts"
+import { SETTINGS_PATH } from "#contract/shell/navigation.ts"
 
 export const isSettingsPath = (path: string): boolean => path === SETTINGS_PATH || path.startsWith(`${SETTINGS_PATH}/`)

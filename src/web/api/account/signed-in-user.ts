@@ -1,6 +1,6 @@
 import { Schema } from "effect"
-import { NullableText } from "#contract/field-kinds.ts"
-import { OrganizationId, UserId } from "#contract/identifiers.ts"
+import { NullableText } from "#contract/common/field-kinds.ts"
+import { OrganizationId, UserId } from "#contract/common/identifiers.ts"
 
 export const SignedInUser = Schema.Struct({
   id: UserId,

@@ -1,5 +1,5 @@
 import { Schema, SchemaGetter } from "effect"
-import { NullableText, defaulted, nullWhenAbsent } from "#contract/field-kinds.ts"
+import { NullableText, defaulted, nullWhenAbsent } from "#contract/common/field-kinds.ts"
 import {
   ApprovalBlockedReason,
   ApprovalDecision,

@@ -1,6 +1,6 @@
 import { Effect, Schema, SchemaGetter } from "effect"
-import { NullableText, textUpTo, UuidText } from "#contract/field-kinds.ts"
-import { ThreadId } from "#contract/identifiers.ts"
+import { NullableText, textUpTo, UuidText } from "#contract/common/field-kinds.ts"
+import { ThreadId } from "#contract/common/identifiers.ts"
 import { isNotBlank, listUpTo, wholeNumberFrom } from "../common/fields.ts"
 import { AgendaId } from "./agenda-id.ts"
 

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { NullableText } from "#contract/field-kinds.ts"
+import { NullableText } from "#contract/common/field-kinds.ts"
 
 const entry = { text: Schema.String, covered: Schema.Boolean, outcome: NullableText, addedByOrvo: Schema.Boolean }
 

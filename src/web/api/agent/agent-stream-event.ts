@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { defaulted, NullableText } from "#contract/field-kinds.ts"
+import { defaulted, NullableText } from "#contract/common/field-kinds.ts"
 import { TolerantActionList } from "../actions/conversational-action.ts"
 import { TokenCounts } from "../threads/message.ts"
 

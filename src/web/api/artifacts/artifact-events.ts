@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { NullableText } from "#contract/field-kinds.ts"
+import { NullableText } from "#contract/common/field-kinds.ts"
 import { CallArtifactKind } from "../library/entry-ref.ts"
 
 export const ArtifactChange = Schema.Literals(["created", "renamed", "deleted", "updated", "access_changed"])

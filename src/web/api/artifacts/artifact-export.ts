@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { NullableText } from "#contract/field-kinds.ts"
+import { NullableText } from "#contract/common/field-kinds.ts"
 
 export const ArtifactExportProvider = Schema.Literals(["drive", "onedrive"])
 export type ArtifactExportProvider = typeof ArtifactExportProvider.Type

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { NullableText, textUpTo } from "#contract/field-kinds.ts"
+import { NullableText, textUpTo } from "#contract/common/field-kinds.ts"
 import { NumberedPage } from "../common/pages.ts"
 import { ClientDeclaredSourceType, ContentKind, ContentStatus } from "../content/content-kinds.ts"
 import { hasHiddenOrControlCharacters, isDisplayableName } from "../content/display-text.ts"

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { PRODUCT_NAME } from "#contract/product-name.ts"
+import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 
 export const CompanionCallStatus = Schema.Literals(["live", "ended", "removed"])
 export type CompanionCallStatus = typeof CompanionCallStatus.Type

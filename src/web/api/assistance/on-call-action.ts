@@ -1,5 +1,5 @@
 import { Option, Schema, SchemaGetter } from "effect"
-import { NullableText, textUpTo } from "#contract/field-kinds.ts"
+import { NullableText, textUpTo } from "#contract/common/field-kinds.ts"
 import { CompanionCardKind } from "../actions/action-records.ts"
 import { AgentStreamEvent } from "../agent/agent-stream-event.ts"
 import { FilledText } from "../common/fields.ts"

@@ -1,10 +1,10 @@
 import { Effect } from "effect"
 import { expect, test } from "vitest"
-import { RecordingSessionNotFound } from "#contract/backend-errors.ts"
-import { TranscriptStreamFailed } from "#contract/desktop-errors.ts"
+import { RecordingSessionNotFound } from "#contract/backend/backend-errors.ts"
+import { TranscriptStreamFailed } from "#contract/shell/desktop-errors.ts"
 import { serve } from "#local/backend/serving.ts"
 import { MARA } from "#local/backend/world.ts"
-import { connectToLocalBackend } from "../client/local-backend.fixture.ts"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { TranscriptRelayGroup } from "./transcript-relay-group.ts"
 
 // A reader gives up for good on a 404, so a passing failure must not look like one.

@@ -1,5 +1,5 @@
 import { Schema, SchemaGetter } from "effect"
-import { BotSessionId } from "#contract/identifiers.ts"
+import { BotSessionId } from "#contract/common/identifiers.ts"
 import { DetectionCategory } from "../actions/action-records.ts"
 import { FeedbackEntityType, WhisperSuggestionWire } from "./whisper.ts"
 

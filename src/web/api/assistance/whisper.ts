@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { NullableText, textUpTo, UuidText } from "#contract/field-kinds.ts"
+import { NullableText, textUpTo, UuidText } from "#contract/common/field-kinds.ts"
 
 export const WHISPER_MEETING_LINK_MAX = 2000
 export const WHISPER_COMMENT_MAX = 4000

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { UuidText } from "#contract/field-kinds.ts"
+import { UuidText } from "#contract/common/field-kinds.ts"
 
 export const AutomationId = UuidText.pipe(Schema.brand("AutomationId"))
 export type AutomationId = typeof AutomationId.Type

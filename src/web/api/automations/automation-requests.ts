@@ -1,6 +1,6 @@
 import { Schema } from "effect"
-import { defaulted } from "#contract/field-kinds.ts"
-import { MessageId, ThreadId } from "#contract/identifiers.ts"
+import { defaulted } from "#contract/common/field-kinds.ts"
+import { MessageId, ThreadId } from "#contract/common/identifiers.ts"
 import { base64UrlTextUpTo, wholeNumberBetween } from "../common/fields.ts"
 import { AutomationId } from "./automation-ids.ts"
 import { AutomationTriggerInput } from "./automation-trigger.ts"

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { MessageId, OrganizationId, ThreadId, UserId } from "#contract/identifiers.ts"
+import { MessageId, OrganizationId, ThreadId, UserId } from "#contract/common/identifiers.ts"
 import { AutomationId } from "./automation-ids.ts"
 import { AutomationRun } from "./automation-run.ts"
 import { AutomationTrigger } from "./automation-trigger.ts"

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { GOOGLE_CALENDAR_SCOPE, MICROSOFT_CALENDAR_SCOPE } from "#contract/desktop-auth.ts"
+import { GOOGLE_CALENDAR_SCOPE, MICROSOFT_CALENDAR_SCOPE } from "#contract/session/desktop-auth.ts"
 
 /** What a connection is asked for: a name, and the scopes that it needs. */
 export const CalendarIntegration = Schema.Struct({ name: Schema.String, scopes: Schema.Array(Schema.String) })

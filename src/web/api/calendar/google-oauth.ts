@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { defaulted, textUpTo } from "#contract/field-kinds.ts"
+import { defaulted, textUpTo } from "#contract/common/field-kinds.ts"
 import { OAuthStateText, OriginText, PkceText } from "../common/oauth.ts"
 import { CalendarIntegration } from "./calendar-integration.ts"
 

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { nonEmptyTextUpTo, NullableText, nullWhenAbsent, textUpTo } from "#contract/field-kinds.ts"
+import { nonEmptyTextUpTo, NullableText, nullWhenAbsent, textUpTo } from "#contract/common/field-kinds.ts"
 import { OAuthStateText, OriginText } from "../common/oauth.ts"
 import { OrgApprovalState } from "../connectors/org-approval.ts"
 import { CalendarIntegration } from "./calendar-integration.ts"

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { AutoJoinPolicy } from "#contract/recording-mode.ts"
+import { AutoJoinPolicy } from "#contract/capture/recording-mode.ts"
 
 export const AutoJoinMode = AutoJoinPolicy
 export type AutoJoinMode = typeof AutoJoinMode.Type

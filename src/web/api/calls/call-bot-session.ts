@@ -1,6 +1,6 @@
 import { Schema, Struct } from "effect"
-import { defaulted, nullWhenAbsent } from "#contract/field-kinds.ts"
-import { BotSessionId, OrganizationId, ThreadId, UserId } from "#contract/identifiers.ts"
+import { defaulted, nullWhenAbsent } from "#contract/common/field-kinds.ts"
+import { BotSessionId, OrganizationId, ThreadId, UserId } from "#contract/common/identifiers.ts"
 import { OkResponse } from "../common/answers.ts"
 import { RecordingSessionView } from "../desktop/recording-session-view.ts"
 import { BotSessionStatus, BotSessionWire } from "./bot-session.ts"

@@ -1,6 +1,6 @@
 import { Option, Schema, Struct } from "effect"
-import { API_V1_PREFIX } from "#contract/desktop-auth.ts"
-import { TranscriptSegmentMessage } from "#contract/transcript.ts"
+import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
+import { TranscriptSegmentMessage } from "#contract/capture/transcript.ts"
 import { type SseCallbacks, type SseSubscription, subscribeSse } from "../streams/subscribe-sse.ts"
 import { ParticipantEventMessage } from "./live-participant.ts"
 

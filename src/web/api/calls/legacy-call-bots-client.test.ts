@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest"
-import { recordAnalytics } from "#web/base/analytics/analytics.fixture.ts"
-import { answer, connectToScript, frames } from "../client/scripted-server.fixture.ts"
+import { recordAnalytics } from "#testing/analytics.ts"
+import { answer, connectToScript, frames } from "#testing/scripted-server.ts"
 import { subscribeParticipantsStream, subscribeTranscriptStream } from "./call-streams.ts"
 import { legacyCallBotsClient as client } from "./legacy-call-bots-client.ts"
 

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { NullableText } from "#contract/field-kinds.ts"
+import { NullableText } from "#contract/common/field-kinds.ts"
 
 export const SpeakerRole = Schema.Literals(["seller", "buyer", "other", "unknown"])
 export type SpeakerRole = typeof SpeakerRole.Type

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { NullableText } from "#contract/field-kinds.ts"
+import { NullableText } from "#contract/common/field-kinds.ts"
 import { apiError } from "../common/api-error.ts"
 
 export const MeetingSessionId = Schema.String.pipe(Schema.brand("MeetingSessionId"))

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { NullableText } from "#contract/field-kinds.ts"
+import { NullableText } from "#contract/common/field-kinds.ts"
 
 /** The bot metadata as the vendor keeps it; only a bot has the last two. */
 export const VendorMetadata = Schema.Struct({

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { NullableText } from "#contract/field-kinds.ts"
+import { NullableText } from "#contract/common/field-kinds.ts"
 import { OAuthStart, OriginText } from "../common/oauth.ts"
 
 export const ChatProvider = Schema.Literal("slack")

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { NullableText, textUpTo } from "#contract/field-kinds.ts"
+import { NullableText, textUpTo } from "#contract/common/field-kinds.ts"
 
 /** The longest title and the longest body of a message. */
 export const CHAT_MESSAGE_TEXT_MAX = 50_000

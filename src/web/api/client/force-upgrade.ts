@@ -1,5 +1,5 @@
-import type { ForceUpgradePayload } from "#contract/force-upgrade.ts"
-import { PRODUCT_NAME } from "#contract/product-name.ts"
+import type { ForceUpgradePayload } from "#contract/backend/force-upgrade.ts"
+import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { DESKTOP_EVENTS } from "#web/base/analytics/desktop-events.ts"
 import { makeListenerSet } from "#web/base/listener-set.ts"

@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { Cause, Effect, Exit, Logger } from "effect"
 import { describe, expect, onTestFinished, test, vi } from "vitest"
-import { recordAnalytics } from "#web/base/analytics/analytics.fixture.ts"
+import { recordAnalytics } from "#testing/analytics.ts"
 import { getAnalytics, registerAnalytics } from "#web/base/analytics/analytics.ts"
-import { signInWith } from "#web/base/auth/auth-adapter.fixture.ts"
-import { configurePage, installDesktop } from "#web/base/page.fixture.ts"
+import { signInWith } from "#testing/auth-adapter.ts"
+import { configurePage, installDesktop } from "#testing/page.ts"
 import { UserAuthGroup } from "../account/user-auth-group.ts"
 import { ApiClient } from "./api-client.ts"
 import { replaceBaseUrl } from "./base-url.ts"
@@ -16,7 +16,7 @@ import {
   uncorrelatedHttpClient,
 } from "./http-clients.ts"
 import { keepaliveRequest } from "./keepalive-request.ts"
-import { answer, connectToScript, dropConnection, type ScriptedRequest } from "./scripted-server.fixture.ts"
+import { answer, connectToScript, dropConnection, type ScriptedRequest } from "#testing/scripted-server.ts"
 
 const ownHeaders = ({ headers }: ScriptedRequest) =>
   Object.fromEntries(Object.entries(headers).filter(([name]) => /^(x-|authorization|b3|traceparent)/.test(name)))

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
-import { recordAnalytics } from "#web/base/analytics/analytics.fixture.ts"
+import { recordAnalytics } from "#testing/analytics.ts"
 import { jsonRequest, type JsonRequestError } from "./json-request.ts"
-import { answer, connectToScript, dropConnection } from "./scripted-server.fixture.ts"
+import { answer, connectToScript, dropConnection } from "#testing/scripted-server.ts"
 import { reportUnexpectedApiFailure } from "./unexpected-failure.ts"
 
 test("sends JSON with the client's bearer, never the caller's", async () => {

@@ -6,7 +6,7 @@ import { AsyncResult, AtomRegistry } from "effect/reactivity"
 import { afterEach, expect, onTestFinished, test, vi } from "vitest"
 import { ThreadNavGroup } from "../threads/thread-nav-group.ts"
 import { ApiClient } from "./api-client.ts"
-import { connectToLocalBackend } from "./local-backend.fixture.ts"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { type CacheOptions, invalidateKeys } from "./reactivity.ts"
 
 afterEach(cleanup)

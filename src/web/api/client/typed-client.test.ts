@@ -13,7 +13,7 @@ import { UsageGroup } from "../usage/usage-group.ts"
 import { ApiClient } from "./api-client.ts"
 import { timeLimit } from "./failures.ts"
 import { PublicApiClient } from "./public-api-client.ts"
-import { answer, connectToScript, dropConnection } from "./scripted-server.fixture.ts"
+import { answer, connectToScript, dropConnection } from "#testing/scripted-server.ts"
 
 const id = "4b7a2c1e-6f0d-4a55-8a2b-0c9f1e2d3a01"
 const getThread = ApiClient.call(ThreadsGroup, "getThread", { path: { id } })

@@ -1,4 +1,4 @@
-import { parseUrlSafely } from "#contract/url.ts"
+import { parseUrlSafely } from "#contract/common/url.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 
 interface Failure {

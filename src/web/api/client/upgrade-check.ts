@@ -1,6 +1,6 @@
 import { Effect, Schema } from "effect"
 import type { HttpClientResponse } from "effect/http"
-import { toForceUpgradeDetails, UPGRADE_REQUIRED_STATUS, UpgradeRequiredBody } from "#contract/force-upgrade.ts"
+import { toForceUpgradeDetails, UPGRADE_REQUIRED_STATUS, UpgradeRequiredBody } from "#contract/backend/force-upgrade.ts"
 import { orvoDesktop } from "#web/base/desktop.ts"
 import { raiseForceUpgrade } from "./force-upgrade.ts"
 

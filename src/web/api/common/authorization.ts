@@ -1,6 +1,6 @@
 import { Context, Schema } from "effect"
 import { HttpApiMiddleware, HttpApiSecurity } from "effect/http-api"
-import type { User } from "#contract/user.ts"
+import type { User } from "#contract/session/user.ts"
 import { apiError } from "./api-error.ts"
 
 export class Unauthorized extends apiError<Unauthorized>()("Unauthorized", 401) {}

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { textUpTo } from "#contract/field-kinds.ts"
+import { textUpTo } from "#contract/common/field-kinds.ts"
 
 /** A path parameter that is no UUID. An empty one or a dot segment would lead the request to another route. */
 export const PathText = Schema.NonEmptyString.check(

@@ -1,6 +1,6 @@
 import { Schema } from "effect"
 import { HttpApiMiddleware } from "effect/http-api"
-import { defaulted } from "#contract/field-kinds.ts"
+import { defaulted } from "#contract/common/field-kinds.ts"
 
 /** The backend refused the request's path, query or body. */
 export class HttpApiDecodeError extends Schema.TaggedError<HttpApiDecodeError>()(

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { nonEmptyTextUpTo, textUpTo } from "#contract/field-kinds.ts"
+import { nonEmptyTextUpTo, textUpTo } from "#contract/common/field-kinds.ts"
 
 /** A PKCE verifier, or its S256 challenge. */
 export const PkceText = Schema.String.check(Schema.isMinLength(43), Schema.isMaxLength(128))

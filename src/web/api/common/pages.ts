@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { defaulted, NullableText, textUpTo } from "#contract/field-kinds.ts"
+import { defaulted, NullableText, textUpTo } from "#contract/common/field-kinds.ts"
 import { wholeNumberBetween, wholeNumberFrom } from "./fields.ts"
 
 export const CursorPage = <Item extends Schema.Top>(item: Item) =>

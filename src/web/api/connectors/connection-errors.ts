@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { textUpTo } from "#contract/field-kinds.ts"
+import { textUpTo } from "#contract/common/field-kinds.ts"
 import { apiError } from "../common/api-error.ts"
 
 export class NotConnected extends apiError<NotConnected>()("NotConnected", 404) {}

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { accepts, readAs } from "../common/decoding.fixture.ts"
-import { ProviderStatus as KnownProviderStatus } from "./connection-domain.ts"
+import { ProviderStatus as KnownProviderStatus } from "../server/domain/connection-domain.ts"
 import { ConnectionRejected } from "./connection-errors.ts"
 import { connectorProviderLabel } from "./connector-provider.ts"
 import { ConnectorSuggestionOutcomeInput } from "./connector-suggestion.ts"

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { NullableText, nullWhenAbsent } from "#contract/field-kinds.ts"
+import { NullableText, nullWhenAbsent } from "#contract/common/field-kinds.ts"
 
 export const InstanceOption = Schema.Struct({ value: Schema.String, label: Schema.String })
 export type InstanceOption = typeof InstanceOption.Type

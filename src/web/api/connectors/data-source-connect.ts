@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { nonEmptyTextUpTo, textUpTo } from "#contract/field-kinds.ts"
+import { nonEmptyTextUpTo, textUpTo } from "#contract/common/field-kinds.ts"
 import { GrantedScopes, OAuthStart, OAuthStateText, OriginText, PkceText } from "../common/oauth.ts"
 
 /** Separates the parts of a round trip's state. The second is the origin that started it, in base64url without padding. */

@@ -1,6 +1,6 @@
 import { Schema } from "effect"
-import { defaulted } from "#contract/field-kinds.ts"
-import { ToolPolicyChangedEvent } from "#contract/session-event.ts"
+import { defaulted } from "#contract/common/field-kinds.ts"
+import { ToolPolicyChangedEvent } from "#contract/session/session-event.ts"
 import { ToolGroup, ToolPolicy } from "./tool-policy.ts"
 
 /** The reading tools of a connector, or all its others. */

@@ -3,8 +3,8 @@ import { Effect, Redacted, Stream } from "effect"
 import { expect, test } from "vitest"
 import { serve } from "#local/backend/serving.ts"
 import { ApiClient } from "../client/api-client.ts"
-import { connectToLocalBackend } from "../client/local-backend.fixture.ts"
-import { answer, connectToScript, frames } from "../client/scripted-server.fixture.ts"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { answer, connectToScript, frames } from "#testing/scripted-server.ts"
 import { DataSourcesGroup } from "./data-sources-group.ts"
 
 const setCredential = (secret: string) =>

@@ -1,5 +1,5 @@
 import { MEETING_HOST_SUFFIXES } from "#contract/meeting-link/platforms.ts"
-import { matchesSuffix, parseHttpUrl, parseUrlSafely } from "#contract/url.ts"
+import { matchesSuffix, parseHttpUrl, parseUrlSafely } from "#contract/common/url.ts"
 import type { ConnectorProvider } from "./connector-provider.ts"
 
 type Hosts = ReadonlyArray<string>

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { nonEmptyTextUpTo, textUpTo } from "#contract/field-kinds.ts"
+import { nonEmptyTextUpTo, textUpTo } from "#contract/common/field-kinds.ts"
 
 /** How far an administrator's approval of a connector for the whole organisation has come. */
 export const OrgApprovalState = Schema.Literals(["none", "requested", "reported", "declined", "confirmed"])

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { defaulted, NullableText, nullWhenAbsent } from "#contract/field-kinds.ts"
+import { defaulted, NullableText, nullWhenAbsent } from "#contract/common/field-kinds.ts"
 import { CapabilityKey } from "../actions/approval.ts"
 import { ConnectorProvider } from "./connector-provider.ts"
 import { InstanceOption } from "./data-source-catalog.ts"

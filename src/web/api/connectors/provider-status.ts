@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { NullableText } from "#contract/field-kinds.ts"
+import { NullableText } from "#contract/common/field-kinds.ts"
 import { OrgApprovalState } from "./org-approval.ts"
 
 export const VerifyOutcome = Schema.Literals(["healthy", "needs_reauth", "transient_error", "not_connected"])

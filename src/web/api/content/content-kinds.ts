@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { ContentRecordId } from "#contract/identifiers.ts"
+import { ContentRecordId } from "#contract/common/identifiers.ts"
 import { ACCEPT_SOURCE_TYPES } from "#web/base/source-types.ts"
 
 /** A content record's id where only a UUID will do. */

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { NullableText } from "#contract/field-kinds.ts"
+import { NullableText } from "#contract/common/field-kinds.ts"
 import { ContentKind, ContentMimeType } from "./content-kinds.ts"
 
 const placement = {

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { clipped } from "#contract/text.ts"
+import { clipped } from "#contract/common/text.ts"
 
 const HIDDEN_MARKS = /[\u200B-\u200D\u2060\uFEFF\u202A-\u202E\u2066-\u2069]/gu
 const CONTROL_RUNS = /[\p{Cc}\u2028\u2029]+/gu

@@ -1,5 +1,5 @@
 import { Predicate } from "effect"
-import { parseHttpUrl } from "#contract/url.ts"
+import { parseHttpUrl } from "#contract/common/url.ts"
 
 // For reading what other services send.
 

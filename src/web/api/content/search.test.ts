@@ -2,7 +2,7 @@ import { Effect } from "effect"
 import { expect, test } from "vitest"
 import { serve } from "#local/backend/serving.ts"
 import { MARA } from "#local/backend/world.ts"
-import { connectToLocalBackend } from "../client/local-backend.fixture.ts"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { FulltextSearchGroup } from "./fulltext-search-group.ts"
 
 test("a search that names only its words runs with the defaults", async () => {

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { defaulted } from "#contract/field-kinds.ts"
+import { defaulted } from "#contract/common/field-kinds.ts"
 import { SourceType } from "./content-kinds.ts"
 import { contentFilters } from "./content-wire.ts"
 

@@ -1,6 +1,6 @@
 import { Schema } from "effect"
-import { nonEmptyTextUpTo, nullWhenAbsent, textUpTo, UuidText } from "#contract/field-kinds.ts"
-import { parseUrlSafely } from "#contract/url.ts"
+import { nonEmptyTextUpTo, nullWhenAbsent, textUpTo, UuidText } from "#contract/common/field-kinds.ts"
+import { parseUrlSafely } from "#contract/common/url.ts"
 import { CONNECTOR_DOC_MIME_MAX, CONNECTOR_DOC_URL_MAX } from "../content/connector-document-limits.ts"
 import { ContentMimeType } from "../content/content-kinds.ts"
 import { ContextFilename } from "./context-filename.ts"

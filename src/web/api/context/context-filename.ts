@@ -1,5 +1,5 @@
-import { nonEmptyTextUpTo } from "#contract/field-kinds.ts"
-import { clipped } from "#contract/text.ts"
+import { nonEmptyTextUpTo } from "#contract/common/field-kinds.ts"
+import { clipped } from "#contract/common/text.ts"
 import { isDisplayableName, lineBreaksToSpaces, sanitizeDisplayText } from "../content/display-text.ts"
 
 const FILENAME_MAX = 255

@@ -1,6 +1,6 @@
 import { Schema } from "effect"
-import { UuidText } from "#contract/field-kinds.ts"
-import { ContentRecordId } from "#contract/identifiers.ts"
+import { UuidText } from "#contract/common/field-kinds.ts"
+import { ContentRecordId } from "#contract/common/identifiers.ts"
 import { ContentMimeType, ContentRecordUuid } from "../content/content-kinds.ts"
 import { connectorSource } from "./connector-document.ts"
 import { ContextFilename } from "./context-filename.ts"

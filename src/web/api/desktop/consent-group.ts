@@ -1,7 +1,7 @@
 import { Schema } from "effect"
 import { HttpApiEndpoint, HttpApiGroup } from "effect/http-api"
-import { API_V1_PREFIX } from "#contract/desktop-auth.ts"
-import { NullableText } from "#contract/field-kinds.ts"
+import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
+import { NullableText } from "#contract/common/field-kinds.ts"
 import { Authorization } from "../common/authorization.ts"
 import { taggedErrorBodyAt } from "../common/tagged-error-body.ts"
 

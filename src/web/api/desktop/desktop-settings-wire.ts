@@ -1,7 +1,7 @@
 import { Schema } from "effect"
-import { DesktopSettingsBody } from "#contract/desktop-settings.ts"
-import { defaulted } from "#contract/field-kinds.ts"
-import { AutoJoinConflict } from "#contract/recording-mode.ts"
+import { DesktopSettingsBody } from "#contract/shell/desktop-settings.ts"
+import { defaulted } from "#contract/common/field-kinds.ts"
+import { AutoJoinConflict } from "#contract/capture/recording-mode.ts"
 
 /** Older desktop apps still read this field; no endpoint writes it. */
 export const FIRST_CALL_ACK_AT = "1970-01-01T00:00:00.000Z"

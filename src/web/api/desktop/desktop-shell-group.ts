@@ -13,13 +13,13 @@ import {
   RecordingTokenError,
   SessionEndPublishFailed,
   TranscriptIngestError,
-} from "#contract/backend-errors.ts"
-import { ResolvedCall } from "#contract/call-resolution.ts"
-import { API_V1_PREFIX } from "#contract/desktop-auth.ts"
-import { DesktopSettingsUpdates } from "#contract/desktop-settings.ts"
-import { UuidText } from "#contract/field-kinds.ts"
-import { RecordingHealthReport } from "#contract/recording-health.ts"
-import { OverrideScope } from "#contract/recording-mode.ts"
+} from "#contract/backend/backend-errors.ts"
+import { ResolvedCall } from "#contract/meetings/call-resolution.ts"
+import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
+import { DesktopSettingsUpdates } from "#contract/shell/desktop-settings.ts"
+import { UuidText } from "#contract/common/field-kinds.ts"
+import { RecordingHealthReport } from "#contract/capture/recording-health.ts"
+import { OverrideScope } from "#contract/capture/recording-mode.ts"
 import { EmptyResponse, OkResponse } from "../common/answers.ts"
 import { Authorization } from "../common/authorization.ts"
 import {

@@ -1,14 +1,18 @@
 import { Schema } from "effect"
-import { AssistEvent } from "#contract/assist.ts"
+import { AssistEvent } from "#contract/overlay/assist.ts"
 import {
   ChatNoticeAuditEvent,
   ConsentAuditEvent,
   consentSourcePairsWithAction,
   failureReasonPairsWithOutcome,
-} from "#contract/audit-events.ts"
-import { ClientDiagnostic } from "#contract/client-diagnostic.ts"
-import { nonEmptyTextUpTo, textUpTo, UuidText } from "#contract/field-kinds.ts"
-import { DesktopParticipantEvent, SpokenStartRelativeSchema, TranscriptionLagBasis } from "#contract/transcript.ts"
+} from "#contract/capture/audit-events.ts"
+import { ClientDiagnostic } from "#contract/backend/client-diagnostic.ts"
+import { nonEmptyTextUpTo, textUpTo, UuidText } from "#contract/common/field-kinds.ts"
+import {
+  DesktopParticipantEvent,
+  SpokenStartRelativeSchema,
+  TranscriptionLagBasis,
+} from "#contract/capture/transcript.ts"
 
 export const SessionTranscriptBody = Schema.Struct({
   text: textUpTo(16_384),

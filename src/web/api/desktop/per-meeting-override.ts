@@ -1,6 +1,6 @@
 import { Schema } from "effect"
-import { defaulted, nullWhenAbsent } from "#contract/field-kinds.ts"
-import { OverrideScope, PerMeetingMode } from "#contract/recording-mode.ts"
+import { defaulted, nullWhenAbsent } from "#contract/common/field-kinds.ts"
+import { OverrideScope, PerMeetingMode } from "#contract/capture/recording-mode.ts"
 import { PathText } from "../common/fields.ts"
 
 /** A calendar event's id, or a series' id. */

@@ -1,9 +1,9 @@
 import { Schema } from "effect"
 import { HttpApiEndpoint, HttpApiGroup } from "effect/http-api"
-import { PracticeCallFailed, PracticeCallNotFound, PracticeCallUnavailable } from "#contract/backend-errors.ts"
-import { API_V1_PREFIX } from "#contract/desktop-auth.ts"
-import { nonEmptyTextUpTo, UuidText } from "#contract/field-kinds.ts"
-import { PracticeCallState } from "#contract/recording-session.ts"
+import { PracticeCallFailed, PracticeCallNotFound, PracticeCallUnavailable } from "#contract/backend/backend-errors.ts"
+import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
+import { nonEmptyTextUpTo, UuidText } from "#contract/common/field-kinds.ts"
+import { PracticeCallState } from "#contract/capture/recording-session.ts"
 import { Authorization } from "../common/authorization.ts"
 import { PracticeCallAction, PracticeCallStarted } from "./practice-call.ts"
 

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { PracticeSellerAction } from "#contract/recording-session.ts"
+import { PracticeSellerAction } from "#contract/capture/recording-session.ts"
 
 export const PracticeCallAction = PracticeSellerAction.pick(["brought_on", "help_me_respond", "panel_opened", "asked"])
 export type PracticeCallAction = typeof PracticeCallAction.Type

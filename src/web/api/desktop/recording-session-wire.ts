@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { NullableText, textUpTo } from "#contract/field-kinds.ts"
+import { NullableText, textUpTo } from "#contract/common/field-kinds.ts"
 import {
   EnvironmentToken,
   ObservedCallPlatform,
@@ -8,7 +8,7 @@ import {
   ObservedOsPlatform,
   ObservedWindowSource,
   ObservedZoomTitleReadOutcome,
-} from "#contract/observed-values.ts"
+} from "#contract/common/observed-values.ts"
 
 const TITLE_MAX = 512
 const LINK_MAX = 2048

@@ -1,5 +1,5 @@
-import { API_V1_PREFIX } from "#contract/desktop-auth.ts"
-import { withoutTrailing } from "#contract/text.ts"
+import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
+import { withoutTrailing } from "#contract/common/text.ts"
 import { withBaseUrl } from "../client/base-url.ts"
 
 const SOCKET_SCHEMES: Readonly<Record<string, string>> = { "https:": "wss:", "http:": "ws:" }

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { NullableText, UuidText } from "#contract/field-kinds.ts"
+import { NullableText, UuidText } from "#contract/common/field-kinds.ts"
 import { apiError } from "../common/api-error.ts"
 
 export const FeedbackRating = Schema.Literals(["positive", "negative"])

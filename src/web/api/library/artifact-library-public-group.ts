@@ -1,6 +1,6 @@
 import { Schema } from "effect"
 import { HttpApiEndpoint, HttpApiGroup } from "effect/http-api"
-import { API_V1_PREFIX } from "#contract/desktop-auth.ts"
+import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
 import { LibraryUnavailable, ShareLinkNotFound, ShareLinkRateLimited } from "./library-errors.ts"
 import { ShareOpenResult } from "./public-share.ts"
 

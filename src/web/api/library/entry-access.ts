@@ -1,6 +1,6 @@
 import { Schema } from "effect"
-import { UuidText } from "#contract/field-kinds.ts"
-import { UserId } from "#contract/identifiers.ts"
+import { UuidText } from "#contract/common/field-kinds.ts"
+import { UserId } from "#contract/common/identifiers.ts"
 import { EntryRef } from "./entry-ref.ts"
 
 export const INVITEES_AT_ONCE_MAX = 100

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { ThreadId } from "#contract/identifiers.ts"
+import { ThreadId } from "#contract/common/identifiers.ts"
 import { MeetingAgenda, SharedMeetingAgenda } from "../agendas/meeting-agenda.ts"
 import {
   ClientDeclaredSourceType,

@@ -1,5 +1,5 @@
 import { Option, Schema } from "effect"
-import { NullableText, textUpTo } from "#contract/field-kinds.ts"
+import { NullableText, textUpTo } from "#contract/common/field-kinds.ts"
 import { wholeNumberBetween } from "../common/fields.ts"
 import { asCursorText } from "../common/pages.ts"
 import { AccessSummary, Author } from "./entry-access.ts"

@@ -1,7 +1,7 @@
 import { Schema } from "effect"
 import { expect, test } from "vitest"
 import { ReadingSignalClient } from "../client/public-api-client.ts"
-import { answer, connectToScript } from "../client/scripted-server.fixture.ts"
+import { answer, connectToScript } from "#testing/scripted-server.ts"
 import { accepts, readAs } from "../common/decoding.fixture.ts"
 import { ArtifactLibraryInvitationGroup } from "./artifact-library-invitation-group.ts"
 import { InviteRequest } from "./entry-access.ts"

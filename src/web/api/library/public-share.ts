@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { textUpTo } from "#contract/field-kinds.ts"
+import { textUpTo } from "#contract/common/field-kinds.ts"
 import { PublicAgendaBody } from "../agendas/public-agenda.ts"
 import { base64UrlTextUpTo } from "../common/fields.ts"
 import { EntryRef } from "./entry-ref.ts"

@@ -2,7 +2,7 @@ import { ConfigProvider, Duration, Effect } from "effect"
 import { expect, test } from "vitest"
 import { readAs } from "../common/decoding.fixture.ts"
 import { AttributionBundle } from "./attribution-bundle.ts"
-import { configuredAttributionWindows } from "./attribution-domain.ts"
+import { configuredAttributionWindows } from "../server/domain/attribution-domain.ts"
 import { ClaimTicketRequest } from "./claim-ticket.ts"
 
 test("the wire takes any key, and a capture keeps the known ones", () => {

@@ -1,5 +1,5 @@
 import { HttpApiEndpoint, HttpApiGroup } from "effect/http-api"
-import { API_V1_PREFIX } from "#contract/desktop-auth.ts"
+import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
 import { AttributionMintFailed, ClaimTicket, ClaimTicketRateLimited, ClaimTicketRequest } from "./claim-ticket.ts"
 
 /** For pages whose visitors have no account yet. The web app doesn't call it. */

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { defaulted, nullWhenAbsent } from "#contract/field-kinds.ts"
+import { defaulted, nullWhenAbsent } from "#contract/common/field-kinds.ts"
 import { apiError } from "../common/api-error.ts"
 
 export const BookingSource = Schema.Literals(["scheduler", "manual"])

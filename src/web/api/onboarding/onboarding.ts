@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { NullableText, nullWhenAbsent } from "#contract/field-kinds.ts"
+import { NullableText, nullWhenAbsent } from "#contract/common/field-kinds.ts"
 import { apiError } from "../common/api-error.ts"
 
 export const PainPoint = Schema.Literals([

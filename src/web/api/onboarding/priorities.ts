@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { NullableText } from "#contract/field-kinds.ts"
+import { NullableText } from "#contract/common/field-kinds.ts"
 import { internalError } from "../common/api-error.ts"
 
 export const PriorityName = Schema.Literals(["on_call", "connectors", "skills"])

@@ -1,4 +1,4 @@
-import { parseHttpUrl } from "#contract/url.ts"
+import { parseHttpUrl } from "#contract/common/url.ts"
 
 export type WebsiteUrl =
   | { readonly valid: true; readonly url: string; readonly host: string }

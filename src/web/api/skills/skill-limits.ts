@@ -1,4 +1,4 @@
-import { clipped } from "#contract/text.ts"
+import { clipped } from "#contract/common/text.ts"
 
 export const SKILL_DESCRIPTION_MAX = 500
 export const SKILL_MAX_LENGTH = 50_000

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { defaulted, NullableText, nullWhenAbsent, UuidText } from "#contract/field-kinds.ts"
+import { defaulted, NullableText, nullWhenAbsent, UuidText } from "#contract/common/field-kinds.ts"
 
 export const SkillId = UuidText.pipe(Schema.brand("SkillId"))
 export type SkillId = typeof SkillId.Type

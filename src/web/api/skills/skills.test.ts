@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { ApiClient } from "../client/api-client.ts"
-import { answer, connectToScript } from "../client/scripted-server.fixture.ts"
+import { answer, connectToScript } from "#testing/scripted-server.ts"
 import { accepts } from "../common/decoding.fixture.ts"
 import { cutDescription } from "./skill-limits.ts"
 import { ManagedSkillPatch } from "./skill.ts"

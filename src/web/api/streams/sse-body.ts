@@ -1,7 +1,7 @@
 import { Option, Schema, Stream } from "effect"
 import { HttpClientError, type HttpClientResponse } from "effect/http"
 import { failureText, toRequestError } from "../client/failures.ts"
-import { SSEStreamError } from "#contract/sse-stream-error.ts"
+import { SSEStreamError } from "#contract/backend/sse-stream-error.ts"
 
 /** Something other than the backend ended the stream: the network, or a token that couldn't be had. */
 export const brokenStream = (failure: unknown): SSEStreamError => {

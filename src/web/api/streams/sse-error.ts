@@ -1,6 +1,6 @@
 import { Effect, Option, Schema } from "effect"
 import type { HttpClientResponse } from "effect/http"
-import { SSEStreamError, toSseErrorCode } from "#contract/sse-stream-error.ts"
+import { SSEStreamError, toSseErrorCode } from "#contract/backend/sse-stream-error.ts"
 
 /** The response header in which the backend names the code of a refused stream. */
 export const SSE_ERROR_CODE_HEADER = "x-sse-error-code"

@@ -1,8 +1,8 @@
 import { Effect, Stream } from "effect"
 import { expect, test } from "vitest"
-import { parseSseTypedBlocks } from "#contract/sse-blocks.ts"
-import type { SSEStreamError } from "#contract/sse-stream-error.ts"
-import { frames } from "../client/scripted-server.fixture.ts"
+import { parseSseTypedBlocks } from "#contract/backend/sse-blocks.ts"
+import type { SSEStreamError } from "#contract/backend/sse-stream-error.ts"
+import { frames } from "#testing/scripted-server.ts"
 import { parseSseEnvelopeBlocks } from "./sse-framing.ts"
 
 type Parser = (text: Stream.Stream<string>) => Stream.Stream<unknown, SSEStreamError>

@@ -6,8 +6,8 @@ import {
   isTaggedFrame,
   parseSseBlocksWith,
   readTaggedFrame,
-} from "#contract/sse-blocks.ts"
-import { SSEStreamError } from "#contract/sse-stream-error.ts"
+} from "#contract/backend/sse-blocks.ts"
+import { SSEStreamError } from "#contract/backend/sse-stream-error.ts"
 import { SSEEnvelope } from "./event-stream.ts"
 
 export interface SseEvent {

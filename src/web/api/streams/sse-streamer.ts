@@ -5,9 +5,9 @@ import type { ApiGroup, EventOf, InputOf, LastArgument, StreamName } from "../cl
 import { isAccepted, ParseError } from "../client/failures.ts"
 import { SseEventsTag } from "./event-stream.ts"
 import { bodyText, brokenStream, keepDecodable } from "./sse-body.ts"
-import { SSEStreamError } from "#contract/sse-stream-error.ts"
+import { SSEStreamError } from "#contract/backend/sse-stream-error.ts"
 import { sseHttpError } from "./sse-error.ts"
-import { parseSseTypedBlocks } from "#contract/sse-blocks.ts"
+import { parseSseTypedBlocks } from "#contract/backend/sse-blocks.ts"
 
 /** Each run of the stream is one request. It never reconnects. */
 export type SseStreamer = <Group extends ApiGroup, Name extends StreamName<Group>>(

@@ -3,7 +3,7 @@ import { HttpClient, HttpClientRequest } from "effect/http"
 import { isAccepted } from "../client/failures.ts"
 import { authenticatedHttpClient } from "../client/http-clients.ts"
 import { bodyText, brokenStream, keepDecodable } from "./sse-body.ts"
-import { SSEStreamError } from "#contract/sse-stream-error.ts"
+import { SSEStreamError } from "#contract/backend/sse-stream-error.ts"
 import { parseSseEnvelopeBlocks } from "./sse-framing.ts"
 
 export interface SseEventsOptions<A> {

@@ -4,7 +4,7 @@ import { failureText, isAccepted } from "../client/failures.ts"
 import { authenticatedHttpClient } from "../client/http-clients.ts"
 import { reportUnexpectedApiFailure } from "../client/unexpected-failure.ts"
 import { bodyText, brokenStream } from "./sse-body.ts"
-import { SSEStreamError } from "#contract/sse-stream-error.ts"
+import { SSEStreamError } from "#contract/backend/sse-stream-error.ts"
 import { parseSseBlocksOfEitherFraming, parseSseEnvelopeBlocks, type SseEvent } from "./sse-framing.ts"
 
 export interface SseCallbacks {

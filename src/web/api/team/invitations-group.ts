@@ -1,7 +1,7 @@
 import { Schema } from "effect"
 import { HttpApiEndpoint, HttpApiGroup } from "effect/http-api"
-import { API_V1_PREFIX } from "#contract/desktop-auth.ts"
-import { UuidText } from "#contract/field-kinds.ts"
+import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
+import { UuidText } from "#contract/common/field-kinds.ts"
 import { created } from "../common/answers.ts"
 import { Authorization } from "../common/authorization.ts"
 import {

@@ -1,7 +1,7 @@
 import { Schema } from "effect"
 import { HttpApiEndpoint, HttpApiGroup } from "effect/http-api"
-import { API_V1_PREFIX } from "#contract/desktop-auth.ts"
-import { textUpTo } from "#contract/field-kinds.ts"
+import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
+import { textUpTo } from "#contract/common/field-kinds.ts"
 import { Authorization } from "../common/authorization.ts"
 import { MAX_SIGNER_NAME_LENGTH, TermsAcceptance, TermsStatus } from "./terms.ts"
 

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { defaulted, nullWhenAbsent, UuidText } from "#contract/field-kinds.ts"
+import { defaulted, nullWhenAbsent, UuidText } from "#contract/common/field-kinds.ts"
 import {
   ApprovalBlockedReason,
   ApprovalDecision,

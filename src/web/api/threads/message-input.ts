@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { NullableText, textUpTo } from "#contract/field-kinds.ts"
+import { NullableText, textUpTo } from "#contract/common/field-kinds.ts"
 import { Modality } from "../common/modality.ts"
 import { MAX_MESSAGE_LENGTH } from "./message-length.ts"
 

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { isoDateTime, NullableText, nullWhenAbsent, UuidText } from "#contract/field-kinds.ts"
+import { isoDateTime, NullableText, nullWhenAbsent, UuidText } from "#contract/common/field-kinds.ts"
 import { wholeNumberBetween } from "../common/fields.ts"
 import { asCursorText } from "../common/pages.ts"
 

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { defaulted, nonEmptyTextUpTo, NullableText, textUpTo } from "#contract/field-kinds.ts"
+import { defaulted, nonEmptyTextUpTo, NullableText, textUpTo } from "#contract/common/field-kinds.ts"
 import { ActionStatus } from "../actions/action-records.ts"
 import { ConversationalAction } from "../actions/conversational-action.ts"
 import { hasNoNul, isNotBlank, wholeNumberFrom } from "../common/fields.ts"

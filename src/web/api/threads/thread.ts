@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { NullableText, nullWhenAbsent } from "#contract/field-kinds.ts"
+import { NullableText, nullWhenAbsent } from "#contract/common/field-kinds.ts"
 
 export const ThreadStatus = Schema.Literals(["active", "archived"])
 export type ThreadStatus = typeof ThreadStatus.Type

@@ -1,6 +1,6 @@
 import { HttpApiEndpoint, HttpApiGroup } from "effect/http-api"
-import { API_V1_PREFIX } from "#contract/desktop-auth.ts"
-import { UuidText } from "#contract/field-kinds.ts"
+import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
+import { UuidText } from "#contract/common/field-kinds.ts"
 import { Authorization } from "../common/authorization.ts"
 import { DocumentList, DocumentListQuery, DocumentUploadRequest, DocumentUploadResult } from "./document-upload.ts"
 import { BadRequestError, InternalServerError, NotFoundError, TooManyRequestsError } from "./upload-errors.ts"

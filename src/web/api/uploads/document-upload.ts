@@ -1,5 +1,5 @@
 import { Schema, SchemaGetter } from "effect"
-import { UuidText } from "#contract/field-kinds.ts"
+import { UuidText } from "#contract/common/field-kinds.ts"
 import { firstPageByDefault, NumberedPage } from "../common/pages.ts"
 import { supportedFileTypes } from "./file-types.ts"
 

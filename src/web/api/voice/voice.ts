@@ -1,5 +1,5 @@
 import { Schema } from "effect"
-import { textUpTo, UuidText } from "#contract/field-kinds.ts"
+import { textUpTo, UuidText } from "#contract/common/field-kinds.ts"
 import { turnOptions } from "../threads/message-input.ts"
 
 export const VoiceSpeaker = Schema.Literals(["user", "agent"])

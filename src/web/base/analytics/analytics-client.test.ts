@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from "vitest"
-import { recordConsole } from "../page.fixture.ts"
+import { recordConsole } from "#testing/page.ts"
 import {
   type AnalyticsLibrary,
   type AnalyticsPlugins,

@@ -2,7 +2,7 @@
 import { Effect, Fiber } from "effect"
 import { TestClock } from "effect/testing"
 import { afterEach, expect, test, vi } from "vitest"
-import { recordAnalytics } from "../analytics/analytics.fixture.ts"
+import { recordAnalytics } from "#testing/analytics.ts"
 import { type IdentityClient, makeAuth0AuthAdapter } from "./browser-auth-adapter.ts"
 import * as consent from "./calendar-consent.ts"
 

@@ -2,8 +2,8 @@
 import { Effect, Fiber, Logger } from "effect"
 import { TestClock } from "effect/testing"
 import { afterEach, expect, test } from "vitest"
-import { IpcChannel } from "#contract/ipc-channel.ts"
-import { installDesktop, recordConsole } from "../page.fixture.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import { installDesktop, recordConsole } from "#testing/page.ts"
 import { setDesktopCalendarConnected } from "./calendar-consent.ts"
 import { makeDesktopAuthAdapter, pullDesktopAuthToken } from "./desktop-auth-adapter.ts"
 

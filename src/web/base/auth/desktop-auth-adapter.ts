@@ -1,8 +1,12 @@
 import { Effect, Option, Schema } from "effect"
-import { LOGIN_CONNECTION_SCOPE } from "#contract/desktop-auth.ts"
-import type { OrvoDesktop } from "#contract/desktop-bridge.ts"
-import { AuthAdapterError } from "#contract/desktop-errors.ts"
-import { type AuthBeginLoginPayload, type AuthTokenBody, AuthTokenReadyPayload } from "#contract/session-state.ts"
+import { LOGIN_CONNECTION_SCOPE } from "#contract/session/desktop-auth.ts"
+import type { OrvoDesktop } from "#contract/bridge/desktop-bridge.ts"
+import { AuthAdapterError } from "#contract/shell/desktop-errors.ts"
+import {
+  type AuthBeginLoginPayload,
+  type AuthTokenBody,
+  AuthTokenReadyPayload,
+} from "#contract/session/session-state.ts"
 import { orvoDesktop } from "../desktop.ts"
 import type { AuthAdapter } from "./auth-adapter.ts"
 import { type CalendarLoginProvider, wantsCalendarScope } from "./calendar-consent.ts"

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { Effect } from "effect"
 import { beforeEach, afterEach, expect, test } from "vitest"
-import { recordAnalytics } from "../analytics/analytics.fixture.ts"
-import { configurePage, installDesktop } from "../page.fixture.ts"
+import { recordAnalytics } from "#testing/analytics.ts"
+import { configurePage, installDesktop } from "#testing/page.ts"
 import { makeDesktopAuthAdapter } from "./desktop-auth-adapter.ts"
 import { isEvalBypassEnabled, readEvalBypassConfig } from "./eval-bypass.ts"
 import { getAuthAdapter, replaceAuthAdapter } from "./get-auth-adapter.ts"

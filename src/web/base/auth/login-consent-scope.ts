@@ -1,4 +1,4 @@
-import { GOOGLE_CALENDAR_SCOPE, MICROSOFT_CALENDAR_SCOPE } from "#contract/desktop-auth.ts"
+import { GOOGLE_CALENDAR_SCOPE, MICROSOFT_CALENDAR_SCOPE } from "#contract/session/desktop-auth.ts"
 
 interface LoginCalendarRequest {
   readonly scope: string

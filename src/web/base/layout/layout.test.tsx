@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, render, renderHook, screen } from "@testing-library/react"
 import { afterEach, expect, test } from "vitest"
-import { recordAnalytics } from "../analytics/analytics.fixture.ts"
-import { recordConsole, setOnWindow } from "../page.fixture.ts"
+import { recordAnalytics } from "#testing/analytics.ts"
+import { recordConsole, setOnWindow } from "#testing/page.ts"
 import { SidebarWidthContext } from "./frame-state.ts"
 import { RAIL_WIDTH_STORAGE_KEY, RightRail } from "./right-rail.tsx"
 import { usePersistedBoolean } from "./use-persisted-value.ts"

@@ -1,5 +1,5 @@
-import { Button, type ButtonProps } from "#design-system/button.tsx"
-import { Icon } from "#design-system/icon.tsx"
+import { Button, type ButtonProps } from "#design-system/controls/button.tsx"
+import { Icon } from "#design-system/icons/icon.tsx"
 
 /** The button that shows and hides the right rail. */
 export const SourcesToggle = ({ open, ...props }: ButtonProps & { readonly open: boolean }) => (

@@ -1,7 +1,7 @@
 import type { Schema } from "effect"
 import { useEffect, useEffectEvent, useMemo } from "react"
-import type { InvokeChannel, PayloadOf, PushChannel } from "#contract/channel-schemas.ts"
-import { EmptyPayload } from "#contract/field-kinds.ts"
+import type { InvokeChannel, PayloadOf, PushChannel } from "#contract/bridge/channel-schemas.ts"
+import { EmptyPayload } from "#contract/common/field-kinds.ts"
 import { type DesktopBridgeClient, getDesktopBridge, runBridgeInvoke } from "#web/base/desktop-bridge-client.ts"
 
 export interface BridgeOverride {

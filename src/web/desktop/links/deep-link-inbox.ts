@@ -1,4 +1,4 @@
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { orvoDesktop } from "#web/base/desktop.ts"
 
 type Receiver = (payload: unknown) => void

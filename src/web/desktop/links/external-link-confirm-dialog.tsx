@@ -1,6 +1,6 @@
 import type { MouseEvent } from "react"
-import { PRODUCT_NAME } from "#contract/product-name.ts"
-import { Button } from "#design-system/button.tsx"
+import { PRODUCT_NAME } from "#contract/common/product-name.ts"
+import { Button } from "#design-system/controls/button.tsx"
 import {
   Dialog,
   DialogContent,
@@ -8,7 +8,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from "#design-system/dialog.tsx"
+} from "#design-system/dialogs/dialog.tsx"
 import { splitUrlApex } from "./url-apex.ts"
 
 interface Props {

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { fireEvent, screen } from "@testing-library/react"
 import { describe, expect, onTestFinished, test } from "vitest"
-import { recordConsole } from "#web/base/page.fixture.ts"
-import { installMainProcess, show, showHookAt } from "../hosting.fixture.tsx"
+import { recordConsole } from "#testing/page.ts"
+import { installMainProcess, show, showHookAt } from "#testing/hosting.tsx"
 import { listenForDeepLinks } from "./deep-link-inbox.ts"
 import { ExternalLinkConfirmHost } from "./external-link-confirm-host.tsx"
 import { splitUrlApex } from "./url-apex.ts"

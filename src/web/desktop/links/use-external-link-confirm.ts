@@ -1,7 +1,7 @@
 import { Effect, Schema } from "effect"
 import { useCallback, useEffect, useRef, useState } from "react"
-import { ExternalLinkConfirmPayload, ExternalLinkOpenedResponse } from "#contract/external-link.ts"
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { ExternalLinkConfirmPayload, ExternalLinkOpenedResponse } from "#contract/shell/external-link.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { type DesktopBridgeClient, runBridgeInvoke } from "#web/base/desktop-bridge-client.ts"
 import { tellDesktop, useBridgePush } from "../bridge/bridge-hooks.ts"
 

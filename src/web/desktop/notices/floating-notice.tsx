@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useId, useRef } from "react"
-import { cn } from "#design-system/cn.ts"
-import { FLOATING_SURFACE } from "#design-system/shared-classes.ts"
+import { cn } from "#design-system/styles/cn.ts"
+import { FLOATING_SURFACE } from "#design-system/styles/shared-classes.ts"
 import { IconBadge, type IconBadgeProps } from "./icon-badge.tsx"
 
 export interface FloatingNoticeProps extends Omit<IconBadgeProps, "large"> {

@@ -1,5 +1,5 @@
-import { cn } from "#design-system/cn.ts"
-import { Icon } from "#design-system/icon.tsx"
+import { cn } from "#design-system/styles/cn.ts"
+import { Icon } from "#design-system/icons/icon.tsx"
 
 const TONES = {
   info: "text-info",

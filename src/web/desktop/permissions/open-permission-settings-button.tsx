@@ -1,5 +1,5 @@
-import type { PermissionKind } from "#contract/permissions.ts"
-import { Button } from "#design-system/button.tsx"
+import type { PermissionKind } from "#contract/capture/permissions.ts"
+import { Button } from "#design-system/controls/button.tsx"
 import { useOsPermissions } from "./use-os-permissions.ts"
 
 export const OpenPermissionSettingsButton = ({ permission }: { readonly permission: PermissionKind }) => {

@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { act } from "@testing-library/react"
 import { expect, test } from "vitest"
-import { ALL_GRANTED_SNAPSHOT } from "#contract/permission-descriptors.ts"
-import { recordAnalytics } from "#web/base/analytics/analytics.fixture.ts"
-import { installMainProcess, showHook } from "../hosting.fixture.tsx"
+import { ALL_GRANTED_SNAPSHOT } from "#contract/capture/permission-descriptors.ts"
+import { recordAnalytics } from "#testing/analytics.ts"
+import { installMainProcess, showHook } from "#testing/hosting.tsx"
 import { useOsPermissions } from "./use-os-permissions.ts"
 
 test("in a browser everything is granted", async () => {

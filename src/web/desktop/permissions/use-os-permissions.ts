@@ -1,15 +1,15 @@
 import { Effect } from "effect"
 import { useEffect, useMemo, useState } from "react"
-import { EmptyPayload } from "#contract/field-kinds.ts"
-import { IpcChannel } from "#contract/ipc-channel.ts"
-import { ALL_GRANTED_SNAPSHOT, allGranted } from "#contract/permission-descriptors.ts"
+import { EmptyPayload } from "#contract/common/field-kinds.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import { ALL_GRANTED_SNAPSHOT, allGranted } from "#contract/capture/permission-descriptors.ts"
 import {
   AppRelaunchResponse,
   type PermissionKind,
   PermissionSeed,
   PermissionSnapshot,
   type Platform,
-} from "#contract/permissions.ts"
+} from "#contract/capture/permissions.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { DESKTOP_EVENTS } from "#web/base/analytics/desktop-events.ts"
 import { type DesktopBridgeClient, runBridgeInvoke } from "#web/base/desktop-bridge-client.ts"

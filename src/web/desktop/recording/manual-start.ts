@@ -1,14 +1,18 @@
 import { Effect, Result } from "effect"
 import { Atom, type AtomRegistry } from "effect/reactivity"
-import type { ThreadId } from "#contract/identifiers.ts"
-import { IpcChannel } from "#contract/ipc-channel.ts"
-import { isCallCardStart, MANUAL_START_APP_TIMEOUT_MS, type ManualStartContext } from "#contract/manual-start.ts"
+import type { ThreadId } from "#contract/common/identifiers.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import {
+  isCallCardStart,
+  MANUAL_START_APP_TIMEOUT_MS,
+  type ManualStartContext,
+} from "#contract/capture/manual-start.ts"
 import {
   CaptureStartResult,
   inAppShowsCallCardRefusal,
   type ManualStartBlockedReason,
   type StartRefusal,
-} from "#contract/start-refusal.ts"
+} from "#contract/capture/start-refusal.ts"
 import { type EventProperties, getAnalytics } from "#web/base/analytics/analytics.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { getDesktopBridge } from "#web/base/desktop-bridge-client.ts"

@@ -1,6 +1,6 @@
-import type { ManualStartSurface } from "#contract/desktop-event.ts"
-import type { ThreadId } from "#contract/identifiers.ts"
-import type { ManualStartContext } from "#contract/manual-start.ts"
+import type { ManualStartSurface } from "#contract/shell/desktop-event.ts"
+import type { ThreadId } from "#contract/common/identifiers.ts"
+import type { ManualStartContext } from "#contract/capture/manual-start.ts"
 
 /** What the caller left out travels as null. */
 export const toStartContextPayload = (context: ManualStartContext): ManualStartContext => {

@@ -2,16 +2,16 @@ import { RegistryContext, useAtomValue } from "@effect/atom-react"
 import { Effect, type Schema } from "effect"
 import { Atom, type AtomRegistry } from "effect/reactivity"
 import { use, useMemo, useState } from "react"
-import { EmptyPayload } from "#contract/field-kinds.ts"
-import { IpcChannel } from "#contract/ipc-channel.ts"
-import { RecordingTransitionResult } from "#contract/recording-control.ts"
+import { EmptyPayload } from "#contract/common/field-kinds.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import { RecordingTransitionResult } from "#contract/capture/recording-control.ts"
 import {
   manualStartBlockedContent,
   type ManualStartBlockedPermission,
   RETRY_BODY,
   type StartRefusal,
-} from "#contract/start-refusal.ts"
-import { type GlobalToast, useGlobalToast } from "#design-system/use-global-toast.ts"
+} from "#contract/capture/start-refusal.ts"
+import { type GlobalToast, useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { getDesktopBridge } from "#web/base/desktop-bridge-client.ts"
 import {
   captureStartingAtom,

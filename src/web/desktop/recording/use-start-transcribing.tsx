@@ -1,6 +1,6 @@
 import { useEffect } from "react"
-import { BLOCKED_TITLE, manualStartBlockedContent } from "#contract/start-refusal.ts"
-import { useGlobalToast } from "#design-system/use-global-toast.ts"
+import { BLOCKED_TITLE, manualStartBlockedContent } from "#contract/capture/start-refusal.ts"
+import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { OpenPermissionSettingsButton } from "../permissions/open-permission-settings-button.tsx"
 import { type DesktopRecording, useDesktopRecording } from "./use-desktop-recording.ts"
 

@@ -1,8 +1,8 @@
 import { useAtomSet } from "@effect/atom-react"
 import { Atom } from "effect/reactivity"
 import { useEffect } from "react"
-import { CallEndedPayload, type StopReason } from "#contract/capture-session.ts"
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { CallEndedPayload, type StopReason } from "#contract/capture/capture-session.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { SessionEndReason } from "#web/api/calls/bot-session.ts"
 import { useBridgePush, useDesktopBridge } from "../bridge/bridge-hooks.ts"
 

@@ -1,4 +1,4 @@
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { useFlagsLoading } from "#web/base/flags/use-feature-flag.ts"
 import { useDesktopBridge, useTellOnChange } from "../bridge/bridge-hooks.ts"
 import {

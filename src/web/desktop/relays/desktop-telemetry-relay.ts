@@ -1,5 +1,5 @@
-import { TrackDesktopEventPayload } from "#contract/desktop-event.ts"
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { TrackDesktopEventPayload } from "#contract/shell/desktop-event.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { useBridgePush, useDesktopBridge } from "../bridge/bridge-hooks.ts"
 

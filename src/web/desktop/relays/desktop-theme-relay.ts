@@ -1,4 +1,4 @@
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { useTheme } from "#web/base/theme.tsx"
 import { useDesktopBridge, useTellOnChange } from "../bridge/bridge-hooks.ts"
 

@@ -1,6 +1,6 @@
 import { useEffect } from "react"
-import { ALL_PERMISSION_KINDS } from "#contract/permission-descriptors.ts"
-import type { PermissionSnapshot, PermissionStatus } from "#contract/permissions.ts"
+import { ALL_PERMISSION_KINDS } from "#contract/capture/permission-descriptors.ts"
+import type { PermissionSnapshot, PermissionStatus } from "#contract/capture/permissions.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { DESKTOP_EVENTS } from "#web/base/analytics/desktop-events.ts"
 import { useDesktopBridge } from "../bridge/bridge-hooks.ts"

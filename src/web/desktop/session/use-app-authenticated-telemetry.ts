@@ -1,7 +1,7 @@
 import { useAtomValue } from "@effect/atom-react"
 import { Schema } from "effect"
 import { useEffect, useRef } from "react"
-import { AuthDiagnosticPayload } from "#contract/session-state.ts"
+import { AuthDiagnosticPayload } from "#contract/session/session-state.ts"
 import { currentUserAtom, userOf } from "#web/account/current-user.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { DESKTOP_EVENTS } from "#web/base/analytics/desktop-events.ts"

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { act } from "@testing-library/react"
 import { expect, test } from "vitest"
-import { connectToLocalBackend } from "#web/api/client/local-backend.fixture.ts"
-import { showHook, stopClock, until } from "../hosting.fixture.tsx"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { showHook, stopClock, until } from "#testing/hosting.tsx"
 import { useDesktopSettings } from "./use-desktop-settings.ts"
 import { useRereadWhileFailed } from "./use-reread-while-failed.ts"
 

@@ -1,5 +1,5 @@
-import { ForceUpgradePayload, toForceUpgradeDetails } from "#contract/force-upgrade.ts"
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { ForceUpgradePayload, toForceUpgradeDetails } from "#contract/backend/force-upgrade.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { raiseForceUpgrade } from "#web/api/client/force-upgrade.ts"
 import { useBridgePush, useDesktopBridge } from "../bridge/bridge-hooks.ts"
 import { UpdateRequiredScreen } from "./update-required-screen.tsx"

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react"
-import { Button } from "#design-system/button.tsx"
-import { Dialog, DialogContent, DialogDescription, DialogTitle } from "#design-system/dialog.tsx"
-import { Icon } from "#design-system/icon.tsx"
+import { Button } from "#design-system/controls/button.tsx"
+import { Dialog, DialogContent, DialogDescription, DialogTitle } from "#design-system/dialogs/dialog.tsx"
+import { Icon } from "#design-system/icons/icon.tsx"
 
 export const FOCUSABLE_SELECTOR =
   'a[href], :is(button, input, select, textarea):not([disabled]), [tabindex]:not([tabindex="-1"])'

@@ -2,8 +2,8 @@
 import { act, fireEvent, screen } from "@testing-library/react"
 import { describe, expect, test } from "vitest"
 import { DEFAULT_DOWNLOAD_URL } from "#web/api/client/force-upgrade.ts"
-import { recordAnalytics } from "#web/base/analytics/analytics.fixture.ts"
-import { installMainProcess, show } from "../hosting.fixture.tsx"
+import { recordAnalytics } from "#testing/analytics.ts"
+import { installMainProcess, show } from "#testing/hosting.tsx"
 import { ForceUpgradeHost } from "./force-upgrade-host.tsx"
 import { UpdateNoticesHost } from "./update-notices-host.tsx"
 

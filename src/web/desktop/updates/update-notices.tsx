@@ -1,5 +1,5 @@
-import type { UpdateMode } from "#contract/update.ts"
-import { Button } from "#design-system/button.tsx"
+import type { UpdateMode } from "#contract/shell/update.ts"
+import { Button } from "#design-system/controls/button.tsx"
 import { FloatingNotice } from "../notices/floating-notice.tsx"
 
 interface Dismissible {

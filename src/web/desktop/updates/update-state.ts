@@ -1,5 +1,5 @@
 import { Struct } from "effect"
-import type { UpdateMode } from "#contract/update.ts"
+import type { UpdateMode } from "#contract/shell/update.ts"
 import { isForceUpgradeRaised } from "#web/api/client/force-upgrade.ts"
 import { makeListenerSet } from "#web/base/listener-set.ts"
 import {

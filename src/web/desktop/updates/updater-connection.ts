@@ -1,6 +1,6 @@
 import { Effect, type Schema } from "effect"
-import { EmptyPayload } from "#contract/field-kinds.ts"
-import { IpcChannel } from "#contract/ipc-channel.ts"
+import { EmptyPayload } from "#contract/common/field-kinds.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import {
   UpdateAvailableGetResponse,
   UpdateInfo,
@@ -8,7 +8,7 @@ import {
   UpdateManagedInstallResponse,
   UpdatePermissionBlockedResponse,
   UpdateRetryInstallResponse,
-} from "#contract/update.ts"
+} from "#contract/shell/update.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { DESKTOP_EVENTS } from "#web/base/analytics/desktop-events.ts"
 import type { DesktopBridgeClient } from "#web/base/desktop-bridge-client.ts"

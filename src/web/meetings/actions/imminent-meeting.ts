@@ -1,4 +1,4 @@
-import { type PerMeetingMode, type RecordingMode, resolveEffectiveMode } from "#contract/recording-mode.ts"
+import { type PerMeetingMode, type RecordingMode, resolveEffectiveMode } from "#contract/capture/recording-mode.ts"
 import type { AutoJoinMode } from "#web/api/calls/auto-join.ts"
 import type { MeetingInfo } from "./meeting-info.ts"
 

@@ -1,6 +1,6 @@
-import { ThreadId } from "#contract/identifiers.ts"
+import { ThreadId } from "#contract/common/identifiers.ts"
 import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
-import type { GlobalToast } from "#design-system/use-global-toast.ts"
+import type { GlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import type { MeetingSessionResponse } from "#web/api/calls/meeting-session.ts"
 import type { MeetingInfo } from "./meeting-info.ts"
 import {

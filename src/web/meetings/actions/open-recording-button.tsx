@@ -1,4 +1,4 @@
-import { ToastAction } from "#design-system/toast.tsx"
+import { ToastAction } from "#design-system/toasts/toast.tsx"
 import { useActiveMeeting } from "../live/use-active-meeting.ts"
 
 export const OPEN_RECORDING_LABEL = "Open recording"

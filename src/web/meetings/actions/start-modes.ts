@@ -1,7 +1,7 @@
-import type { MeetingCallPreference } from "#contract/call-preference.ts"
+import type { MeetingCallPreference } from "#contract/meetings/call-preference.ts"
 import { detectMeetingPlatform } from "#contract/meeting-link/platforms.ts"
-import type { MeetingIntentStartContext } from "#contract/manual-start.ts"
-import type { MeetingPlatform } from "#contract/meeting-platform.ts"
+import type { MeetingIntentStartContext } from "#contract/capture/manual-start.ts"
+import type { MeetingPlatform } from "#contract/meetings/meeting-platform.ts"
 import type { MeetingInfo } from "./meeting-info.ts"
 
 /** This computer transcribes the call, the bot joins it, or only its thread is opened. */

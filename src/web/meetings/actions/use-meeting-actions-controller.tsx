@@ -1,4 +1,4 @@
-import type { ThreadId } from "#contract/identifiers.ts"
+import type { ThreadId } from "#contract/common/identifiers.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import type { StartTranscribing } from "#web/desktop/recording/manual-start.ts"
 import type { JoinMeeting } from "../bots/use-join-meeting.ts"

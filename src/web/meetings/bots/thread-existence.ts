@@ -1,4 +1,4 @@
-import { API_V1_PREFIX } from "#contract/desktop-auth.ts"
+import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
 import { jsonRequest, JsonRequestError } from "#web/api/client/json-request.ts"
 
 export type ThreadExists = (threadId: string) => Promise<boolean | "error">

@@ -1,11 +1,11 @@
-import { DESKTOP_CALENDAR_MATCH_GRACE_MS } from "#contract/detected-meeting.ts"
-import { occurrenceStartFromEventId, SERIES_OCCURRENCE_LOOKBACK_MS } from "#contract/occurrence-date.ts"
+import { DESKTOP_CALENDAR_MATCH_GRACE_MS } from "#contract/meetings/detected-meeting.ts"
+import { occurrenceStartFromEventId, SERIES_OCCURRENCE_LOOKBACK_MS } from "#contract/meetings/occurrence-date.ts"
 import {
   indexMeetingOverrides,
   overrideFromWire,
   type OverrideRow,
   resolveMeetingOverride,
-} from "#contract/recording-mode.ts"
+} from "#contract/capture/recording-mode.ts"
 import type { MeetingInfo } from "../actions/meeting-info.ts"
 
 /** An occurrence of which nothing says that it is over counts as still to come. */

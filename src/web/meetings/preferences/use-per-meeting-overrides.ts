@@ -1,7 +1,7 @@
 import { useAtomRefresh, useAtomValue } from "@effect/atom-react"
 import { AsyncResult, type Atom } from "effect/reactivity"
 import { useMemo, useState } from "react"
-import type { OverrideScope } from "#contract/recording-mode.ts"
+import type { OverrideScope } from "#contract/capture/recording-mode.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { idleResultAtom } from "#web/api/client/reactivity.ts"
 import { DesktopShellGroup } from "#web/api/desktop/desktop-shell-group.ts"

@@ -6,9 +6,9 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
   runAfterMenuCloses,
-} from "#design-system/dropdown-menu.tsx"
-import { Icon } from "#design-system/icon.tsx"
-import { useGlobalToast } from "#design-system/use-global-toast.ts"
+} from "#design-system/menus/dropdown-menu.tsx"
+import { Icon } from "#design-system/icons/icon.tsx"
+import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { useThreadPin } from "./use-thread-pin.ts"
 
 /** A component of its own, so that only an open menu follows its thread's pin. */

@@ -1,7 +1,7 @@
 import { useAtomSet } from "@effect/atom-react"
 import { Effect, Exit } from "effect"
 import { useEffect, useMemo } from "react"
-import { API_V1_PREFIX } from "#contract/desktop-auth.ts"
+import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
 import { keepaliveRequest } from "#web/api/client/keepalive-request.ts"
 import { getAuthAdapter } from "#web/base/auth/get-auth-adapter.ts"
 import {

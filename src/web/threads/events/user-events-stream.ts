@@ -1,6 +1,6 @@
 import { Option } from "effect"
 import { useEffect, useEffectEvent } from "react"
-import { API_V1_PREFIX } from "#contract/desktop-auth.ts"
+import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
 import { type SseSubscription, subscribeSse } from "#web/api/streams/subscribe-sse.ts"
 import type { UserThreadEvent } from "#web/api/threads/thread-events.ts"
 import { makeReconnectBackoff } from "#web/base/reconnect-backoff.ts"

@@ -1,5 +1,5 @@
 import { createFileRoute } from "@tanstack/react-router"
-import { isProviderSlugShape } from "#contract/navigation.ts"
+import { isProviderSlugShape } from "#contract/shell/navigation.ts"
 import { SettingsRouteBody } from "../../../settings/settings-route-body.ts"
 
 const ConnectorSettingsScreen = () => {

@@ -1,4 +1,4 @@
-import type { TranscriptChunk } from "#contract/transcript.ts"
+import type { TranscriptChunk } from "#contract/capture/transcript.ts"
 import { participantKeyOf } from "../participant-events.ts"
 import type { RecallTranscriptEvent, RecallTranscriptWord } from "../recall-events.ts"
 import { makeSpeakerLatch } from "./speaker-latch.ts"

@@ -1,6 +1,6 @@
 import { Effect, Latch, Logger, References, type Schema } from "effect"
 import { describe, expect, test } from "vitest"
-import { OrganizationId, UserId } from "#contract/identifiers.ts"
+import { OrganizationId, UserId } from "#contract/common/identifiers.ts"
 import { NotConnected, ProviderUnavailable } from "../../connectors/connection-errors.ts"
 import type { ConnectorProvider } from "../../connectors/connector-provider.ts"
 import { ToolInvocationFailed } from "../../connectors/tool-call-errors.ts"

@@ -1,5 +1,5 @@
 import { Effect, type Schema } from "effect"
-import type { OrganizationId, UserId } from "#contract/identifiers.ts"
+import type { OrganizationId, UserId } from "#contract/common/identifiers.ts"
 import { internalError } from "../../common/api-error.ts"
 import { connectorProviderLabel } from "../../connectors/connector-provider.ts"
 import type { DocumentTools } from "../../connectors/provider-config.ts"

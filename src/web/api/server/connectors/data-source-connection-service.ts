@@ -1,6 +1,6 @@
 import type { Effect, Schema } from "effect"
-import type { OrganizationId, UserId } from "#contract/identifiers.ts"
-import type { ProviderStatus } from "../../connectors/connection-domain.ts"
+import type { OrganizationId, UserId } from "#contract/common/identifiers.ts"
+import type { ProviderStatus } from "../domain/connection-domain.ts"
 import type { NotConnected, ProviderUnavailable } from "../../connectors/connection-errors.ts"
 import type {
   CapabilityNotGranted,

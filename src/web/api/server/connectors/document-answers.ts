@@ -1,5 +1,5 @@
 import { Option, Schema } from "effect"
-import { NullableText } from "#contract/field-kinds.ts"
+import { NullableText } from "#contract/common/field-kinds.ts"
 
 const items = Schema.optionalKey(Schema.Array(Schema.Json))
 

@@ -1,4 +1,4 @@
-import { parseUrlSafely } from "#contract/url.ts"
+import { parseUrlSafely } from "#contract/common/url.ts"
 import { urlBelongsToProvider } from "../../connectors/known-hosts.ts"
 import type { DocumentDialect } from "../../connectors/provider-config.ts"
 import {

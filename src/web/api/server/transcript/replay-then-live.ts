@@ -1,4 +1,4 @@
-import type { TranscriptSegmentMessage } from "#contract/transcript.ts"
+import type { TranscriptSegmentMessage } from "#contract/capture/transcript.ts"
 
 /** Only a segment from the replay's last moments can also be on its way through the live subscription. */
 export const REPLAY_DEDUP_WINDOW_MS = 30_000

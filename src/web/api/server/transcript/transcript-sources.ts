@@ -1,5 +1,5 @@
 import type { Effect } from "effect"
-import type { TranscriptSegmentMessage } from "#contract/transcript.ts"
+import type { TranscriptSegmentMessage } from "#contract/capture/transcript.ts"
 import { internalError } from "../../common/api-error.ts"
 import type { AuthenticatedUser } from "../../common/authorization.ts"
 import type { TranscriptSegments } from "./replay-then-live.ts"

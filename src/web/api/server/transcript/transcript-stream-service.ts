@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import { TranscriptStreamFailed } from "#contract/desktop-errors.ts"
+import { TranscriptStreamFailed } from "#contract/shell/desktop-errors.ts"
 import type { AuthenticatedUser } from "../../common/authorization.ts"
 import { replayThenLive, type TranscriptSegments } from "./replay-then-live.ts"
 import type { TranscriptBusProvider, TranscriptSessionAuthorizer } from "./transcript-sources.ts"

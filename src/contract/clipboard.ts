@@ -1,7 +1,0 @@
-import { Schema } from "effect"
-import { nonEmptyTextUpTo } from "./field-kinds.ts"
-
-export const CLIPBOARD_MAX_TEXT_LENGTH = 10_000_000
-
-export const ClipboardWritePayload = Schema.Struct({ text: nonEmptyTextUpTo(CLIPBOARD_MAX_TEXT_LENGTH) })
-export type ClipboardWritePayload = typeof ClipboardWritePayload.Type

@@ -1,0 +1,44 @@
+import { Effect, Schema, SchemaGetter } from "effect"
+import { CaptureStartWindowSource, DesktopCaptureMode, StopReason } from "../capture/capture-session.ts"
+import { textUpTo } from "./field-kinds.ts"
+import { CallPlatform } from "../meetings/meeting-platform.ts"
+import { ZoomTitleReadOutcome } from "../meetings/zoom-identity.ts"
+
+// A desktop app may be newer than the backend: a value that the backend doesn't know must not cost the whole report.
+
+const knownOr = <A extends string | null>(wire: Schema.Codec<string | null>, known: Schema.Codec<A>, fallback: A) => {
+  const isKnown = Schema.is(known)
+  return wire.pipe(
+    Schema.decodeTo(known, {
+      decode: SchemaGetter.transform((value) => (isKnown(value) ? value : fallback)),
+      encode: SchemaGetter.transform((value) => value),
+    }),
+  )
+}
+
+/** Reads a value of the set as itself and every other short text as null. */
+export const observedOrNull = <A extends string>(set: Schema.Codec<A>) =>
+  knownOr<A | null>(Schema.NullOr(textUpTo(64)), Schema.NullOr(set), null)
+
+export const ObservedCallPlatform = observedOrNull(CallPlatform)
+export const ObservedCaptureMode = observedOrNull(DesktopCaptureMode)
+export const ObservedWindowSource = observedOrNull(CaptureStartWindowSource)
+export const ObservedOsPlatform = observedOrNull(Schema.Literals(["darwin", "win32", "linux"]))
+export const ObservedStopReason = observedOrNull(StopReason)
+export const ObservedZoomTitleReadOutcome = observedOrNull(ZoomTitleReadOutcome)
+
+export const ENVIRONMENT_TOKEN_PATTERN = /^[\w.\-+]{1,64}$/
+
+/** The version of the operating system or of the recording SDK, or the processor's architecture. */
+export const EnvironmentToken = knownOr(
+  Schema.NullOr(textUpTo(256)),
+  Schema.NullOr(Schema.String.check(Schema.isPattern(ENVIRONMENT_TOKEN_PATTERN))),
+  null,
+)
+
+export const CallResolveContext = Schema.Literals(["detection", "manual_start"])
+export type CallResolveContext = typeof CallResolveContext.Type
+
+export const ObservedCallResolveContext = knownOr(textUpTo(64), CallResolveContext, "detection").pipe(
+  Schema.withDecodingDefaultKey(Effect.succeed("detection")),
+)

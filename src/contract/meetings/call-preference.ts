@@ -1,0 +1,14 @@
+import { Schema } from "effect"
+import { PerMeetingMode } from "../capture/recording-mode.ts"
+
+/** How one calendar meeting will be recorded, all of the user's choices taken together. */
+export const MeetingCallPreference = Schema.Struct({
+  calendarEventId: Schema.String,
+  effectiveMode: Schema.NullOr(PerMeetingMode),
+  botAutoJoins: Schema.Boolean,
+  botAvailable: Schema.Boolean,
+})
+export type MeetingCallPreference = typeof MeetingCallPreference.Type
+
+export const MeetingCallPreferencesResponse = Schema.Struct({ meetings: Schema.Array(MeetingCallPreference) })
+export type MeetingCallPreferencesResponse = typeof MeetingCallPreferencesResponse.Type

@@ -1,0 +1,22 @@
+import { Schema } from "effect"
+import { defaulted, nullWhenAbsent } from "../common/field-kinds.ts"
+
+export const WindowState = Schema.Struct({
+  x: Schema.Number,
+  y: Schema.Number,
+  width: Schema.Number,
+  height: Schema.Number,
+  isMaximized: Schema.Boolean,
+  isFullScreen: Schema.Boolean,
+})
+export type WindowState = typeof WindowState.Type
+
+export const PillPosition = Schema.Struct({
+  x: Schema.Finite,
+  y: Schema.Finite,
+  /** Null until the user has resized the pill. */
+  width: nullWhenAbsent(Schema.Finite),
+  panelExpanded: defaulted(Schema.Boolean, false),
+  panelHeight: nullWhenAbsent(Schema.Finite),
+})
+export type PillPosition = typeof PillPosition.Type

@@ -1,0 +1,37 @@
+import type { ReactNode } from "react"
+import { cn } from "../styles/cn.ts"
+import { FieldNote } from "../fields/field-note.tsx"
+import { hasDisplayContent } from "../content/has-display-content.ts"
+
+export const descriptionIdOf = (controlId: string, description: ReactNode): string | undefined =>
+  hasDisplayContent(description) ? `${controlId}-description` : undefined
+
+interface ChoiceRowProps {
+  readonly controlId: string
+  readonly label: ReactNode
+  readonly description: ReactNode
+  readonly className: string | undefined
+  /** The checkbox or the radio. */
+  readonly children: ReactNode
+}
+
+/** A choice beside its words. It fades with its control, also when that is disabled by its group. */
+export const ChoiceRow = ({ controlId, label, description, className, children }: ChoiceRowProps) => {
+  const descriptionId = descriptionIdOf(controlId, description)
+  return (
+    <div
+      className={cn(
+        "relative flex items-start gap-3 has-[>:disabled]:opacity-45 has-[>:disabled]:**:cursor-not-allowed",
+        className,
+      )}
+    >
+      {children}
+      <div className="flex min-w-0 flex-col gap-1">
+        <label htmlFor={controlId} className="cursor-pointer type-label text-foreground">
+          {label}
+        </label>
+        {descriptionId && <FieldNote id={descriptionId}>{description}</FieldNote>}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,96 @@
+import * as Primitive from "radix-ui/dialog"
+import { type ComponentProps, useState } from "react"
+import { buttonVariants } from "../controls/button.tsx"
+import { cn } from "../styles/cn.ts"
+import { type DialogLayer, DialogLayerContext } from "./dialog-layer.ts"
+import { Icon } from "../icons/icon.tsx"
+import { FADE_IN_OUT, FLOATING_SURFACE } from "../styles/shared-classes.ts"
+
+const LAYERS: Record<DialogLayer, string> = { dialog: "z-dialog", "force-upgrade": "z-force-upgrade" }
+
+export const Dialog = Primitive.Root
+export const DialogTrigger = (props: ComponentProps<typeof Primitive.Trigger>) => (
+  <Primitive.Trigger asChild {...props} />
+)
+export const DialogClose = (props: ComponentProps<typeof Primitive.Close>) => <Primitive.Close asChild {...props} />
+
+/** A menu's item is gone by the time its dialog closes, so the menu's own button stands for it. */
+const openerOf = (focused: Element | null): Element | null => {
+  const triggerId = focused?.closest("[role=menu]")?.getAttribute("aria-labelledby")
+  return triggerId ? openerOf(document.getElementById(triggerId)) : focused
+}
+
+interface ContentProps extends Omit<ComponentProps<typeof Primitive.Content>, "onCloseAutoFocus"> {
+  /** Prevent its default to send the focus somewhere else than where it came from. */
+  readonly onCloseAutoFocus?: ((event: Event) => void) | undefined
+}
+
+/** The primitive gives focus back to a `DialogTrigger` only, and most dialogs are opened without one. */
+const FocusReturningContent = ({ onCloseAutoFocus, ...props }: ContentProps) => {
+  const [opener] = useState(() => openerOf(document.activeElement))
+  const returnFocus = (event: Event) => {
+    onCloseAutoFocus?.(event)
+    if (event.defaultPrevented || !(opener instanceof HTMLElement) || !opener.isConnected || opener === document.body)
+      return
+    event.preventDefault()
+    opener.focus()
+  }
+  return <Primitive.Content onCloseAutoFocus={returnFocus} {...props} />
+}
+
+export interface DialogContentProps extends ContentProps {
+  readonly layer?: DialogLayer | undefined
+  readonly showCloseButton?: boolean | undefined
+}
+
+export const DialogContent = ({
+  layer = "dialog",
+  showCloseButton = true,
+  className,
+  children,
+  ...props
+}: DialogContentProps) => (
+  <Primitive.Portal>
+    <Primitive.Overlay data-slot="dialog-scrim" className={cn("fixed inset-0 bg-scrim", LAYERS[layer], FADE_IN_OUT)} />
+    <FocusReturningContent
+      className={cn(
+        "fixed inset-0 m-auto grid h-fit max-h-[calc(100dvh-2rem)] w-full max-w-lg grid-cols-1 gap-4 overflow-x-hidden overflow-y-auto p-6 shadow-dialog outline-hidden",
+        FLOATING_SURFACE,
+        LAYERS[layer],
+        FADE_IN_OUT,
+        className,
+      )}
+      {...props}
+    >
+      <DialogLayerContext value={layer}>{children}</DialogLayerContext>
+      {showCloseButton && (
+        <Primitive.Close
+          className={buttonVariants({
+            variant: "ghost",
+            size: "icon",
+            className: "absolute top-4 right-4 text-muted-foreground",
+          })}
+        >
+          <Icon icon="ph:x" />
+          <span className="sr-only">Close</span>
+        </Primitive.Close>
+      )}
+    </FocusReturningContent>
+  </Primitive.Portal>
+)
+
+export const DialogHeader = ({ className, ...props }: ComponentProps<"div">) => (
+  <div className={cn("flex flex-col gap-1.5 pr-6 text-center sm:text-start", className)} {...props} />
+)
+
+export const DialogFooter = ({ className, ...props }: ComponentProps<"div">) => (
+  <div className={cn("flex flex-col-reverse gap-2 sm:flex-row sm:justify-end", className)} {...props} />
+)
+
+export const DialogTitle = ({ className, ...props }: ComponentProps<typeof Primitive.Title>) => (
+  <Primitive.Title className={cn("type-title wrap-anywhere", className)} {...props} />
+)
+
+export const DialogDescription = ({ className, ...props }: ComponentProps<typeof Primitive.Description>) => (
+  <Primitive.Description className={cn("type-helper text-pretty text-muted-foreground", className)} {...props} />
+)

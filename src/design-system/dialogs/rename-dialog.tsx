@@ -1,0 +1,112 @@
+import { type SyntheticEvent, useEffect, useRef, useState } from "react"
+import { Button } from "../controls/button.tsx"
+import { Dialog, DialogClose, DialogContent, DialogFooter, DialogHeader, DialogTitle } from "./dialog.tsx"
+import { TextField } from "../fields/text-field.tsx"
+
+/** The backend's limit for a thread's title. */
+const MAX_NAME_LENGTH = 500
+
+interface RenameFormProps {
+  readonly open: boolean
+  readonly onOpenChange: (open: boolean) => void
+  readonly currentName: string
+  /** What is being renamed, such as "thread". */
+  readonly entityLabel: string
+  /** Called with the trimmed name, and only when it differs from the current one. */
+  readonly onConfirm: (name: string) => void
+  readonly confirmLabel?: string | undefined
+  readonly placeholder?: string | undefined
+  readonly hideFieldLabel?: boolean | undefined
+  readonly showCancel?: boolean | undefined
+  /** With it the confirm button is always enabled, and an empty name is answered by this text. */
+  readonly requiredMessage?: string | undefined
+}
+
+/** What has been typed. It starts over whenever the dialog opens, or the name changes while it is open. */
+const useDraft = (open: boolean, currentName: string) => {
+  const inputRef = useRef<HTMLInputElement>(null)
+  const [draft, setDraft] = useState({ text: currentName, isRefused: false })
+  const startsFrom = open ? currentName : null
+  const [startedFrom, setStartedFrom] = useState(startsFrom)
+  if (startsFrom !== startedFrom) {
+    setStartedFrom(startsFrom)
+    if (startsFrom !== null) setDraft({ text: startsFrom, isRefused: false })
+  }
+
+  useEffect(() => {
+    if (startsFrom === null) return
+    const frame = requestAnimationFrame(() => inputRef.current?.select())
+    return () => cancelAnimationFrame(frame)
+  }, [startsFrom])
+
+  return { inputRef, draft, setDraft }
+}
+
+const RenameForm = ({
+  open,
+  onOpenChange,
+  currentName,
+  entityLabel,
+  onConfirm,
+  confirmLabel = "Save",
+  placeholder,
+  hideFieldLabel = false,
+  showCancel = true,
+  requiredMessage,
+}: RenameFormProps) => {
+  const { inputRef, draft, setDraft } = useDraft(open, currentName)
+  const name = draft.text.trim()
+  const isChanged = name !== "" && name !== currentName.trim()
+  const canSubmit = requiredMessage !== undefined || isChanged
+
+  const submit = (event: SyntheticEvent) => {
+    event.preventDefault()
+    event.stopPropagation() // React would carry it through the portal to a form around the dialog's owner.
+    if (!open || !canSubmit) return // The form is still there while the dialog fades.
+    if (name === "") return setDraft({ ...draft, isRefused: true })
+    if (isChanged) onConfirm(name)
+    onOpenChange(false)
+  }
+
+  return (
+    <form className="flex flex-col gap-6" onSubmit={submit}>
+      <TextField
+        ref={inputRef}
+        label={`${entityLabel} name`}
+        hideLabel={hideFieldLabel}
+        className="[&>label]:first-letter:uppercase"
+        autoComplete="off"
+        maxLength={MAX_NAME_LENGTH}
+        placeholder={placeholder}
+        value={draft.text}
+        error={draft.isRefused && requiredMessage}
+        onChange={(event) => setDraft({ text: event.target.value, isRefused: false })}
+      />
+      <DialogFooter>
+        {showCancel && (
+          <DialogClose>
+            <Button variant="ghost">Cancel</Button>
+          </DialogClose>
+        )}
+        <Button type="submit" disabled={!canSubmit}>
+          {confirmLabel}
+        </Button>
+      </DialogFooter>
+    </form>
+  )
+}
+
+export interface RenameDialogProps extends RenameFormProps {
+  readonly onCloseAutoFocus?: ((event: Event) => void) | undefined
+}
+
+export const RenameDialog = ({ onCloseAutoFocus, ...props }: RenameDialogProps) => (
+  <Dialog open={props.open} onOpenChange={props.onOpenChange}>
+    <DialogContent className="sm:max-w-[420px]" onCloseAutoFocus={onCloseAutoFocus}>
+      <DialogHeader>
+        <DialogTitle className="font-semibold">Rename {props.entityLabel}</DialogTitle>
+      </DialogHeader>
+      <RenameForm {...props} />
+    </DialogContent>
+  </Dialog>
+)

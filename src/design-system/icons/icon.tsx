@@ -1,0 +1,31 @@
+import { type ComponentProps, useMemo } from "react"
+import { cn } from "../styles/cn.ts"
+import { findIcon, type IconRecord } from "./icon-registry.ts"
+
+export interface IconProps extends Omit<ComponentProps<"svg">, "children" | "width" | "height"> {
+  readonly icon: string
+  /** In pixels; the height keeps the drawing's proportions. */
+  readonly width?: number | undefined
+}
+
+/** A name that nobody registered keeps its room and draws nothing: icons are never fetched. */
+const BLANK: IconRecord = { width: 1, height: 1, body: "" }
+
+/** Decoration, hidden from assistive technology, unless it is given an `aria-label`. */
+export const Icon = ({ icon, width = 16, className, ...props }: IconProps) => {
+  const drawing = findIcon(icon) ?? BLANK
+  // A new object would make React replace the paths, and a click that began on one of them would be lost.
+  const markup = useMemo(() => ({ __html: drawing.body }), [drawing.body])
+  return (
+    <svg
+      data-icon={icon}
+      viewBox={`0 0 ${drawing.width} ${drawing.height}`}
+      width={width}
+      height={(width * drawing.height) / drawing.width}
+      className={cn("shrink-0", className)}
+      {...(props["aria-label"] ? { role: "img" } : { "aria-hidden": true })}
+      {...props}
+      dangerouslySetInnerHTML={markup}
+    />
+  )
+}

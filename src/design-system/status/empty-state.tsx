@@ -1,0 +1,23 @@
+import type { ComponentProps, ReactNode } from "react"
+import { cn } from "../styles/cn.ts"
+import { hasDisplayContent } from "../content/has-display-content.ts"
+import { Icon } from "../icons/icon.tsx"
+
+export interface EmptyStateProps extends Omit<ComponentProps<"div">, "title"> {
+  /** An icon's name. */
+  readonly icon: string
+  readonly title: ReactNode
+  readonly description?: ReactNode
+}
+
+/** Stands in the place of a list that has nothing yet. Its child is the way forward: one outlined button. */
+export const EmptyState = ({ icon, title, description, className, children, ...props }: EmptyStateProps) => (
+  <div className={cn("flex flex-col items-center p-6 text-center", className)} {...props}>
+    <Icon icon={icon} width={24} className="text-muted-foreground" />
+    <p className="mt-3 type-title text-foreground">{title}</p>
+    {hasDisplayContent(description) && (
+      <p className="mt-1 max-w-sm type-helper text-balance text-muted-foreground">{description}</p>
+    )}
+    {hasDisplayContent(children) && <div className="mt-4">{children}</div>}
+  </div>
+)

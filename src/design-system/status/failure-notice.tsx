@@ -1,0 +1,32 @@
+import type { ComponentProps } from "react"
+import { Button } from "../controls/button.tsx"
+import { cn } from "../styles/cn.ts"
+import { Icon } from "../icons/icon.tsx"
+
+export interface FailureNoticeProps extends ComponentProps<"div"> {
+  readonly onRetry?: (() => void) | undefined
+  readonly retryLabel?: string | undefined
+}
+
+/** One line on what failed, beside the last good content and not in its place. */
+export const FailureNotice = ({
+  onRetry,
+  retryLabel = "Try again",
+  className,
+  children,
+  ...props
+}: FailureNoticeProps) => (
+  <div
+    role="alert"
+    className={cn("flex items-center gap-3 rounded border border-destructive-border py-2 pr-2 pl-3", className)}
+    {...props}
+  >
+    <Icon icon="ph:warning-circle" className="text-destructive" />
+    <p className="min-w-0 flex-1 py-1 type-helper text-foreground">{children}</p>
+    {onRetry && (
+      <Button type="button" variant="outline" size="sm" onClick={() => onRetry()}>
+        {retryLabel}
+      </Button>
+    )}
+  </div>
+)

@@ -1,0 +1,65 @@
+import { onTestFinished, vi } from "vitest"
+import type { OrvoDesktop } from "#contract/bridge/desktop-bridge.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import type { RuntimeSetting } from "#web/base/runtime-configuration.ts"
+
+/** Puts a value on the window until the running test ends. */
+export const setOnWindow = (name: string, value: unknown): void => {
+  const before = Object.getOwnPropertyDescriptor(window, name)
+  Object.defineProperty(window, name, { value, configurable: true, writable: true })
+  onTestFinished(() => {
+    if (before) Object.defineProperty(window, name, before)
+    else Reflect.deleteProperty(window, name)
+  })
+}
+
+export const configurePage = (settings: Partial<Record<RuntimeSetting, string>>): void =>
+  setOnWindow("_appEnv", settings)
+
+/** Takes what is written to the console at this level until the running test ends. */
+export const recordConsole = (level: "warn" | "error" | "log") => {
+  const spy = vi.spyOn(console, level).mockImplementation(() => {})
+  onTestFinished(() => spy.mockRestore())
+  return spy.mock.calls
+}
+
+/** Makes the page one of the desktop app's. `answer` plays the main process; `push` sends on a channel. */
+export const installDesktop = (answer: (channel: string, payload: unknown) => unknown = () => ({})) => {
+  const sent: Array<readonly [channel: string, payload: unknown]> = []
+  const listeners = new Set<{ readonly channel: string; readonly listener: (payload: unknown) => void }>()
+  const invoke = async (channel: string, payload: unknown) => {
+    sent.push([channel, payload])
+    return answer(channel, payload)
+  }
+  const on: OrvoDesktop["on"] = (channel, listener) => {
+    const entry = { channel, listener }
+    listeners.add(entry)
+    return () => void listeners.delete(entry)
+  }
+  const desktop: OrvoDesktop = {
+    platform: "desktop",
+    channels: IpcChannel,
+    isPackaged: true,
+    appVersion: "1.2.3",
+    shellVersion: "45.0.0",
+    invoke,
+    on,
+    auth: {
+      beginLogin: (payload) => invoke(IpcChannel.AuthBeginLogin, payload),
+      requestToken: (requestId) => invoke(IpcChannel.AuthTokenRequest, { requestId }),
+      onTokenReady: (listener) => on(IpcChannel.AuthTokenReady, listener),
+      onSessionStateChanged: (listener) => on(IpcChannel.SessionStateChanged, listener),
+      onAuthDiagnostic: (listener) => on(IpcChannel.AuthDiagnostic, listener),
+      logout: () => invoke(IpcChannel.AuthLogout, {}),
+      getSessionState: () => invoke(IpcChannel.AuthSessionStateGet, {}),
+    },
+  }
+  setOnWindow("orvoDesktop", desktop)
+  return {
+    sent,
+    listenerCount: () => listeners.size,
+    push: (channel: string, payload: unknown) => {
+      for (const entry of [...listeners]) if (entry.channel === channel) entry.listener(payload)
+    },
+  }
+}

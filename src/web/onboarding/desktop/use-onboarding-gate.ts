@@ -1,0 +1,63 @@
+import { useCallback, useState } from "react"
+import { allPermissionsGranted } from "#contract/capture/permission-descriptors.ts"
+import { isDesktopApp } from "#web/base/client-identity.ts"
+import { useOsPermissions } from "#web/desktop/permissions/use-os-permissions.ts"
+import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
+import { useRereadWhileFailed } from "#web/desktop/settings/use-reread-while-failed.ts"
+
+export interface GateDecision {
+  readonly show: boolean
+  /** The user has been through onboarding, and has only lost a permission since. */
+  readonly permissionsOnly: boolean
+}
+
+interface GateFacts {
+  readonly isDesktop: boolean
+  readonly onboardingAckAt: string | null
+  readonly onboardingCompletedAt: string | null
+  readonly requiredPermissionsMissing: boolean
+}
+
+const NOTHING_DUE: GateDecision = { show: false, permissionsOnly: false }
+const PERMISSIONS_DUE: GateDecision = { show: true, permissionsOnly: true }
+
+export const decideOnboardingGate = (facts: GateFacts): GateDecision => {
+  if (!facts.isDesktop) return NOTHING_DUE
+  if (facts.onboardingAckAt === null || facts.onboardingCompletedAt === null) {
+    return { show: true, permissionsOnly: false }
+  }
+  return facts.requiredPermissionsMissing ? PERMISSIONS_DUE : NOTHING_DUE
+}
+
+/** Decides once, because onboarding itself changes what was read. Only a lost permission opens the matter again. */
+export const useOnboardingGate = (onboardingCompletedAt: string | null) => {
+  const { settings, unavailable, refresh } = useDesktopSettings()
+  const { snapshot } = useOsPermissions()
+  useRereadWhileFailed(unavailable, refresh)
+
+  const isMissing = snapshot !== null && !allPermissionsGranted(snapshot)
+  const [decision, setDecision] = useState<GateDecision | null>(null)
+  const [wasMissing, setWasMissing] = useState(isMissing)
+
+  if (decision === null && settings && snapshot) {
+    setDecision(
+      decideOnboardingGate({
+        isDesktop: isDesktopApp(),
+        onboardingAckAt: settings.onboardingAckAt,
+        onboardingCompletedAt,
+        requiredPermissionsMissing: isMissing,
+      }),
+    )
+  }
+  if (isMissing !== wasMissing) {
+    setWasMissing(isMissing)
+    if (isMissing && decision?.show === false) setDecision(PERMISSIONS_DUE)
+  }
+
+  return {
+    isLoading: decision === null,
+    showOnboarding: decision?.show ?? false,
+    permissionsOnly: decision?.permissionsOnly ?? false,
+    dismiss: useCallback(() => setDecision(NOTHING_DUE), []),
+  }
+}
