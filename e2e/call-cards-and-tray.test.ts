@@ -47,7 +47,7 @@ test("a meeting raises its card, and a click joins it and records its call", asy
   const { world } = orvo.backend
   const meetingLink = "https://zoom.us/j/95533344455"
   // Reminders are looked for every 15 s from the app's start, 75 to 45 s ahead: the first look finds this one.
-  const meeting = world.addMeeting(MARA, { title: "Corvane: pricing", startsInMinutes: 88 / 60, meetingLink })
+  const meeting = world.calendar.addMeeting(MARA, { title: "Corvane: pricing", startsInMinutes: 88 / 60, meetingLink })
   const desktop = await orvo.startSignedIn()
   const overlays = overlaysOf(desktop)
 
@@ -56,14 +56,14 @@ test("a meeting raises its card, and a click joins it and records its call", asy
   await overlays.click(button("Join and transcribe"))
   await until(() => orvo.log().includes("Meeting start armed until its call is detected"))
   expect((await desktop.describe()).openedAddresses).toEqual([meetingLink])
-  expect(world.recordings).toEqual([])
+  expect(world.calls.recordings).toEqual([])
 
   const [lobby] = (await desktop.describe()).dialogs
   await desktop.perform({ do: "answer-dialog", dialog: lobby!.id, button: lobby!.buttons.indexOf("Join") })
-  const recording = await until(() => world.recordings[0])
+  const recording = await until(() => world.calls.recordings[0])
   expect(recording.request.calendarEventId).toBe(meeting.id)
-  expect(world.threads.filter(({ title }) => title === meeting.title)).toMatchObject([{ id: recording.threadId }])
-  await eventually(() => world.consentAudit).toMatchObject([{ action: "granted", source: "manual_start" }])
+  expect(world.threads.all.filter(({ title }) => title === meeting.title)).toMatchObject([{ id: recording.threadId }])
+  await eventually(() => world.reports.consentAudit).toMatchObject([{ action: "granted", source: "manual_start" }])
   await eventually(() => pathOf(desktop.mainWindow)).toBe(`/threads/${recording.threadId}`)
   expect(troubleIn(orvo.log())).toEqual([])
 })
@@ -89,8 +89,8 @@ test("the pill is dragged, and comes back to that place after a restart", async 
 test("the tray shows the day, and starts and stops a meeting's recording and one of no meeting", async ({ orvo }) => {
   const { world } = orvo.backend
   const minutesToTomorrowNoon = (new Date().setHours(24 + 12, 0, 30) - Date.now()) / MINUTE_MS
-  for (const meeting of world.meetings.slice(1)) world.removeMeeting(meeting)
-  world.addMeeting(MARA, { title: "Tindral: first call", startsInMinutes: minutesToTomorrowNoon })
+  for (const meeting of world.calendar.meetings.slice(1)) world.calendar.removeMeeting(meeting)
+  world.calendar.addMeeting(MARA, { title: "Tindral: first call", startsInMinutes: minutesToTomorrowNoon })
   const desktop = await orvo.startSignedIn()
   const tray = trayOf(desktop)
   const idleMenu = [
@@ -109,7 +109,7 @@ test("the tray shows the day, and starts and stops a meeting's recording and one
   await eventually(tray.labels).toEqual(idleMenu)
 
   await tray.choose(/^Start transcribing$/)
-  const ofNoMeeting = await until(() => world.recordings[0])
+  const ofNoMeeting = await until(() => world.calls.recordings[0])
   await until(() => orvo.log().includes("audio-level stream active"))
   await tray.choose(/^⏹ .* — Recording · <1m$/)
   await until(() => ofNoMeeting.endedAt)

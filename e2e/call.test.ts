@@ -42,7 +42,7 @@ test("a call in the calendar is recorded unasked, paused and resumed on the pill
   await trayOf(desktop).choose(/^Stop · Vessim Freight/)
   await overlays.see(text("Call ended"))
   await overlays.see(text("Summary generating."))
-  await until(() => recording.endedAt && recording.healthReports.length > 0 && world.consentAudit.length > 1)
+  await until(() => recording.endedAt && recording.healthReports.length > 0 && world.reports.consentAudit.length > 1)
   await until(async () => !(await overlays.shows(button("Pause"))))
 
   const lines = finishedLinesOf(recording)
@@ -56,25 +56,25 @@ test("a call in the calendar is recorded unasked, paused and resumed on the pill
     "buyer",
     "seller",
   ])
-  expect(world.consentAudit).toMatchObject([
+  expect(world.reports.consentAudit).toMatchObject([
     { action: "granted", source: "auto", userId: MARA.id },
     { action: "revoked", source: "manual_stop", recordingSessionId: recording.id },
   ])
-  expect(world.recordings).toHaveLength(1)
+  expect(world.calls.recordings).toHaveLength(1)
   expect(await openRecordingsOf(desktop)).toEqual([])
   expect(troubleIn(orvo.log())).toEqual([])
 })
 
 test("a call in no calendar is recorded once the user agrees, until its window closes", async ({ orvo }) => {
   const { world } = orvo.backend
-  world.changeSettings(MARA.id, { pillAlwaysVisibleEnabled: false })
+  world.preferences.changeSettings(MARA.id, { pillAlwaysVisibleEnabled: false })
   const desktop = await orvo.startSignedIn()
   const overlays = overlaysOf(desktop)
 
   const script = conversationIn({ title: "Quick question", url: "https://zoom.us/j/95599990000" })
   await desktop.perform({ do: "start-call", script })
   await overlays.see(text("Quick question"))
-  expect([await openRecordingsOf(desktop), world.recordings, world.consentAudit]).toEqual([[], [], []])
+  expect([await openRecordingsOf(desktop), world.calls.recordings, world.reports.consentAudit]).toEqual([[], [], []])
 
   await overlays.click(button("Start transcribing"))
   const recording = await untilTranscribed(orvo)
@@ -88,8 +88,8 @@ test("a call in no calendar is recorded once the user agrees, until its window c
 
   await desktop.perform({ do: "end-call" })
   await overlays.see(text("Call ended"))
-  await until(() => recording.endedAt && recording.healthReports.length > 0 && world.consentAudit.length > 1)
-  expect(world.consentAudit).toMatchObject([{ source: "consent_toast" }, { source: "meeting_ended" }])
+  await until(() => recording.endedAt && recording.healthReports.length > 0 && world.reports.consentAudit.length > 1)
+  expect(world.reports.consentAudit).toMatchObject([{ source: "consent_toast" }, { source: "meeting_ended" }])
   expect(await openRecordingsOf(desktop)).toEqual([])
   expect(troubleIn(orvo.log())).toEqual([])
 })

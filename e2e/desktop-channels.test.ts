@@ -126,7 +126,10 @@ const startDuringCall = async (orvo: Orvo) => {
   const mainPage = { url: "orvo://desktop/home", pageId: main!.surfaces[0]!.id }
 
   await desktop.perform({ do: "start-call" })
-  await vi.waitUntil(() => orvo.log().includes("capture active") && orvo.backend.world.recordings[0]?.whisper, 15_000)
+  await vi.waitUntil(
+    () => orvo.log().includes("capture active") && orvo.backend.world.calls.recordings[0]?.whisper,
+    15_000,
+  )
   // From here on only this test speaks: the web app's own messages would blur what the forged ones did.
   await desktop.mainWindow.goto(new URL("/env-config.js", desktop.mainWindow.url()).href)
   const flags = { onCallActionsEnabled: true, rawMediaTeamsMeetSetupEnabled: true }

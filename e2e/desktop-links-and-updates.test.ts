@@ -41,7 +41,7 @@ test(
 )
 
 test("the link that starts the app is followed", SEVERAL_STEPS, async ({ orvo }) => {
-  const path = `/threads/${orvo.backend.world.threads[0]!.id}`
+  const path = `/threads/${orvo.backend.world.threads.all[0]!.id}`
   const { mainWindow } = await orvo.startSignedIn({ args: [`orvo:/${path}`] })
   await eventually(() => pathOf(mainWindow)).toBe(path)
 })

@@ -83,7 +83,7 @@ test("without a network the app stays and says what failed; with it back, the si
   await page.clock.install()
   await page.context().setOffline(true)
   orvo.backend.cutConnections()
-  orvo.backend.world.addThread({ ownerId: MARA.id, title: "Made meanwhile" })
+  orvo.backend.world.threads.add({ ownerId: MARA.id, title: "Made meanwhile" })
 
   await chooseThreadAction(page, PRICING, "Pin")
   await page.getByText("Pin failed", { exact: true }).waitFor()
@@ -116,7 +116,7 @@ test("signing out first sends the deletion that waits for its undo", async ({ or
   await chooseThreadAction(page, PRICING, "Delete")
   orvo.backend.controls.addFault({ method: "DELETE", path: /threads/, delayMs: 500 })
   const [left] = await Promise.all([
-    page.waitForRequest(/logout/).then(() => orvo.backend.world.threads.map(({ title }) => title)),
+    page.waitForRequest(/logout/).then(() => orvo.backend.world.threads.all.map(({ title }) => title)),
     chooseAccountAction(page, "Log out"),
   ])
   expect(left).not.toContain(PRICING)

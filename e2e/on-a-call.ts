@@ -42,7 +42,7 @@ export const finishedLinesOf = ({ transcript }: Recording) => transcript.filter(
 
 /** The backend's newest session, once words have reached it. */
 export const untilTranscribed = ({ backend }: Orvo): Promise<Recording> =>
-  until(() => backend.world.recordings.findLast((one) => one.endedAt === null && finishedLinesOf(one).length > 0))
+  until(() => backend.world.calls.recordings.findLast((one) => one.endedAt === null && finishedLinesOf(one).length > 0))
 
 export const troubleIn = (log: string): ReadonlyArray<string> => log.match(/^\S+ (WARN|ERROR) .*/gm) ?? []
 

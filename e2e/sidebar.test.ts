@@ -51,13 +51,13 @@ test("renaming, pinning and deleting with undo show in two windows at once", asy
 test("a reply marks its thread until it is opened, and a thread moves to a workspace", async ({ orvo }) => {
   const { world, controls } = orvo.backend
   const page = await signedInPage(orvo)
-  const thread = world.threads.find(({ title }) => title === PRICING)!
-  world.addMessage(thread, { role: "assistant", content: "One more came up." })
+  const thread = world.threads.all.find(({ title }) => title === PRICING)!
+  world.threads.addMessage(thread, { role: "assistant", content: "One more came up." })
   await eventually(async () => (await titlesIn(page, "Recents"))[0]).toBe(`${PRICING} Unread`)
 
   await press(page, `${PRICING} Unread`)
   await eventually(() => thread.unread).toBe(false)
-  world.addMessage(thread, { role: "assistant", content: "And another." })
+  world.threads.addMessage(thread, { role: "assistant", content: "And another." })
   await eventually(() => thread.unread).toBe(false)
   expect(await page.locator("[aria-current=page]").allTextContents()).toEqual([PRICING])
 
@@ -68,7 +68,7 @@ test("a reply marks its thread until it is opened, and a thread moves to a works
   await page.getByText("Move failed", { exact: true }).waitFor()
   await press(page, "Save changes")
   await toast(page, "Thread moved")
-  expect(thread.workspaceId).toBe(world.workspaces.find(({ name }) => name === "Renewals")?.id)
+  expect(thread.workspaceId).toBe(world.workspaces.all.find(({ name }) => name === "Renewals")?.id)
 })
 
 test("a deletion that waits for its undo is sent when the page goes away", async ({ orvo }) => {
@@ -76,7 +76,7 @@ test("a deletion that waits for its undo is sent when the page goes away", async
   await chooseThreadAction(page, PRICING, "Delete")
   await toast(page, "Thread deleted")
   await page.goto("about:blank")
-  await eventually(() => orvo.backend.world.threads.map(({ title }) => title), 3000).not.toContain(PRICING)
+  await eventually(() => orvo.backend.world.threads.all.map(({ title }) => title), 3000).not.toContain(PRICING)
 })
 
 test("the sidebar keeps its width and its collapse over a reload, and is a drawer in a narrow window", async ({
@@ -110,7 +110,7 @@ test("the sidebar keeps its width and its collapse over a reload, and is a drawe
 test("a long list loads page by page and draws only the rows in view", async ({ orvo }) => {
   const createdAt = (index: number) => new Date(Date.UTC(2020, 0, 1) - index * 60_000).toISOString()
   for (let index = 1; index <= 140; index++) {
-    orvo.backend.world.addThread({ ownerId: MARA.id, title: `Deal ${index}`, createdAt: createdAt(index) })
+    orvo.backend.world.threads.add({ ownerId: MARA.id, title: `Deal ${index}`, createdAt: createdAt(index) })
   }
   const page = await signedInPage(orvo)
   for (const known of [20, 50, 80, 110]) {

@@ -44,7 +44,7 @@ const loadEveryPage = async (page: Page) => {
 export const benchThreadList = async (): Promise<void> => {
   const backend = await startBackend({ webAppFolder: join(ROOT, "build/dist") })
   const threads = Array.from({ length: THREADS }, (_, index) =>
-    backend.world.addThread({ ownerId: MARA.id, title: `Deal ${index}` }),
+    backend.world.threads.add({ ownerId: MARA.id, title: `Deal ${index}` }),
   )
   const browser = await chromium.launch({ executablePath: requireChromium() })
   try {
@@ -59,7 +59,7 @@ export const benchThreadList = async (): Promise<void> => {
     const steps = {
       scrolling: () => page.mouse.wheel(0, -120),
       "a live reply": async (round: number) => {
-        backend.world.addMessage(threads[round * 20]!, { role: "assistant", content: "News" })
+        backend.world.threads.addMessage(threads[round * 20]!, { role: "assistant", content: "News" })
         await page.waitForTimeout(20)
       },
       "collapsing or expanding": () => page.getByRole("button", { name: /sidebar$/ }).click(),

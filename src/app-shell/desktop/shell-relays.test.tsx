@@ -50,7 +50,7 @@ test("a card's start opens the meeting's thread and asks to record into it", asy
   const { world, main, page, starts } = await start()
   await main.push("call-card:start-command", { ...CARD, kind: "local" })
   await until(() => starts().length)
-  const threadId = world.threads.at(-1)?.id
+  const threadId = world.threads.all.at(-1)?.id
   expect(page.history.location.pathname).toBe(`/threads/${threadId}`)
   expect(starts()).toMatchObject([
     { startContext: { kind: "meeting_intent", surface: "call_card", threadId, scheduledEnd: CARD.endTime } },
@@ -68,8 +68,8 @@ test("a tray row starts once in 30 s, and not while the tray shows its recording
   }
   expect(starts().map(({ startContext }) => startContext.kind)).toEqual(["tray_meeting", "tray_meeting"])
 
-  const { id: threadId } = world.addThread({ ownerId: MARA.id, title: "Call" })
-  world.addRecording(MARA.id, { threadId, meetingLink: TRAY_ROW.meetingLink })
+  const { id: threadId } = world.threads.add({ ownerId: MARA.id, title: "Call" })
+  world.calls.addRecording(MARA.id, { threadId, meetingLink: TRAY_ROW.meetingLink })
   await advance(5000)
   await until(() => trayRows()[0]?.matchedCalendarEventId)
   expect(trayRows()).toMatchObject([{ kind: "desktop_capture", displayTitle: TRAY_ROW.title }])
@@ -84,20 +84,20 @@ test("a tray row starts once in 30 s, and not while the tray shows its recording
 
 test("after the tray has switched to the bot, a row sends it in silence, and the tray shows and stops it", async () => {
   const { world, controls, main, page, advance, trayRows } = await start()
-  world.changeSettings(MARA.id, { recordingMode: "call_participant" })
+  world.preferences.changeSettings(MARA.id, { recordingMode: "call_participant" })
   await main.push("settings:invalidated")
   await until(() => page.container.textContent === "call_participant")
 
   await main.push("tray:start-command", TRAY_ROW)
-  await until(() => world.botSessions.length)
+  await until(() => world.calls.botSessions.length)
   await advance(15_000)
-  const target = { kind: "bot", sessionId: world.botSessions[0]?.id }
+  const target = { kind: "bot", sessionId: world.calls.botSessions[0]?.id }
   await until(() => trayRows().length)
   expect([trayRows()[0]?.stopTarget, page.history.location.pathname]).toEqual([target, "/home"])
 
   await main.push("tray:stop-command", { target: { kind: "bot", sessionId: "unknown" }, key: "" })
   await main.push("tray:stop-command", { target, key: "" })
-  await until(() => world.botSessions[0]?.endedAt)
+  await until(() => world.calls.botSessions[0]?.endedAt)
   expect(controls.requestsTo(/leave$/)).toHaveLength(1)
   for (const end = Date.now() + 20_000; trayRows().length > 0 && Date.now() < end;) await advance(100)
   await until(() => trayRows().length === 0)
@@ -106,7 +106,7 @@ test("after the tray has switched to the bot, a row sends it in silence, and the
 test("a bot that was in its call before the page came is shown at once, and forgotten at the sign-out", async () => {
   const { page, trayRows } = await start((world) => {
     const about = { ownerId: MARA.id, threadId: null, title: "Earlier", link: TRAY_ROW.meetingLink }
-    Object.assign(world.addBotSession({ ...about, platform: "zoom" }), { startedAt: Date.now() - 60_000 })
+    Object.assign(world.calls.addBotSession({ ...about, platform: "zoom" }), { startedAt: Date.now() - 60_000 })
   })
   await until(() => trayRows().length)
   page.unmount()

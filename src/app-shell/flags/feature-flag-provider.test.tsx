@@ -61,7 +61,7 @@ test("a refresh keeps the client; a new organization gets a new one, which is aw
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"], shouldAdvanceTime: true })
   onTestFinished(() => void vi.useRealTimers())
   const organizationId = OrganizationId.make("another")
-  world.people.set(MARA.id, { ...MARA, organizationId })
+  world.people.byId.set(MARA.id, { ...MARA, organizationId })
   await reloadUser()
   await waitFor(() => expect(close).toHaveBeenCalledOnce())
   expect([shown(), openClient.mock.lastCall?.[1].attributes]).toEqual([

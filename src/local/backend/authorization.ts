@@ -34,7 +34,7 @@ export const AuthorizationLive = Layer.effectContext(
     const check = Authorization.of({
       bearer: Effect.fn(function* (handler, { credential }) {
         yield* checkVersion
-        const user = world.people.get(UserId.make(userIdOf(Redacted.value(credential)) || "nobody"))
+        const user = world.people.byId.get(UserId.make(userIdOf(Redacted.value(credential)) || "nobody"))
         if (!user) return yield* refused
         return yield* Effect.provideService(handler, CurrentUser, user)
       }),

@@ -43,7 +43,7 @@ export const IdentityLive = Layer.unwrap(
       const url = URL.parse(redirectUri)
       return url !== null && (url.origin === appOrigin || (url.protocol === "http:" && url.hostname === "127.0.0.1"))
     }
-    const personWithId = (id: unknown) => [...world.people.values()].find((person) => person.id === id)
+    const personWithId = (id: unknown) => [...world.people.byId.values()].find((person) => person.id === id)
     const grantCode = (query: URLSearchParams, person: Person) => {
       const code = randomUUID()
       grants.set(code, {
@@ -66,7 +66,7 @@ export const IdentityLive = Layer.unwrap(
     const askWho = Effect.gen(function* () {
       const query = yield* queryOf
       if (!isAllowed(query.get("redirect_uri") ?? "")) return refuse("invalid_request")
-      if (query.get("prompt") !== "none") return html(consentPage(world.people.values(), query.toString()))
+      if (query.get("prompt") !== "none") return html(consentPage(world.people.byId.values(), query.toString()))
       const cookie = (yield* HttpServerRequest.HttpServerRequest).cookies[SESSION_COOKIE]
       const session = cookie ? tokens.read(cookie) : undefined
       const person = session?.use === "session" ? personWithId(session.sub) : undefined

@@ -9,6 +9,7 @@ import { makePeopleStore, type Person } from "./people/people-store.ts"
 import { makePreferenceStore } from "./preferences/preference-store.ts"
 import { seedThreads } from "./threads/thread-seed.ts"
 import { makeThreadStore } from "./threads/thread-store.ts"
+import { makeWorkspaceStore } from "./threads/workspace-store.ts"
 
 const ONBOARDED_AT = "2026-03-02T09:00:00.000Z"
 const HALVORN = OrganizationId.make("8d1f6f5e-1f0c-4f64-9b1f-5a3d6d6c0a01")
@@ -34,7 +35,8 @@ export const SUNNIVA = person("Sunniva Roth", "4b7a2c1e-6f0d-4a55-8a2b-0c9f1e2d3
 export const makeWorld = (now: () => number) => {
   const { eventsTo, publish } = makeEvents()
   const deps = { now, publish }
-  const team = makePeopleStore(deps, [MARA, IDRIS, SUNNIVA])
+  const people = makePeopleStore(deps, [MARA, IDRIS, SUNNIVA])
+  const threads = makeThreadStore(deps)
   const world = {
     now,
     eventsTo,
@@ -42,26 +44,31 @@ export const makeWorld = (now: () => number) => {
     send: (message: Parameters<typeof publish>[0]) => Effect.sync(() => publish(message)),
     /** Desktop apps below it are refused with 426. */
     minimumDesktopVersion: null as string | null,
-    ...team,
-    ...makeThreadStore(deps),
-    ...makeCalendarStore(deps, team.people),
-    ...makePreferenceStore(),
-    ...makeCallStore(deps, team.people),
-    ...makeReportStore(),
+    people,
+    threads,
+    workspaces: makeWorkspaceStore(deps, threads),
+    calendar: makeCalendarStore(deps, people.byId),
+    preferences: makePreferenceStore(),
+    calls: makeCallStore(deps, people.byId),
+    reports: makeReportStore(),
   }
 
-  world.admins.add(IDRIS.id)
+  world.people.admins.add(IDRIS.id)
   seedThreads(world, MARA.id, now())
-  for (const meeting of SEEDED_MEETINGS) world.addMeeting(MARA, meeting)
-  for (const { id } of [MARA, IDRIS]) world.calendarProviders.set(id, "google-calendar")
+  for (const meeting of SEEDED_MEETINGS) world.calendar.addMeeting(MARA, meeting)
+  for (const { id } of [MARA, IDRIS]) world.calendar.providers.set(id, "google-calendar")
   const settledIn = {
     onboardingAckAt: ONBOARDED_AT,
     consentCardAckAt: ONBOARDED_AT,
     migrationCompletedAt: ONBOARDED_AT,
   }
   // Her pill shows beside the main window too, so that a newcomer sees it without closing that.
-  world.changeSettings(MARA.id, { ...settledIn, recordingMode: "notetaker", pillAlwaysVisibleEnabled: true })
-  world.changeSettings(IDRIS.id, { ...settledIn, recordingMode: "call_participant" })
+  world.preferences.changeSettings(MARA.id, {
+    ...settledIn,
+    recordingMode: "notetaker",
+    pillAlwaysVisibleEnabled: true,
+  })
+  world.preferences.changeSettings(IDRIS.id, { ...settledIn, recordingMode: "call_participant" })
   return world
 }
 export type World = ReturnType<typeof makeWorld>

@@ -31,7 +31,7 @@ test("an answer serves over refreshes of the user, but never for another organiz
   await waitFor(() => expect(state()).toEqual({ persona: ADMIN, status: "answered" }))
   await reloadUser()
 
-  world.people.set(MARA.id, { ...MARA, organizationId: OrganizationId.make("another") })
+  world.people.byId.set(MARA.id, { ...MARA, organizationId: OrganizationId.make("another") })
   await reloadUser()
   expect(state()).toEqual({ persona: INDIVIDUAL, status: "pending" })
   await waitFor(() => expect(state().persona).toEqual({ ...ADMIN, role: "member" }))

@@ -16,13 +16,13 @@ const NO_GRANT = { message: "The sign-in left no grant for this calendar.", gran
 
 /** A person has one calendar at a time. */
 const importGrant = Effect.fnUntraced(function* <E>(world: World, provider: CalendarProvider, noGrant: E) {
-  const { id, providerUserId } = yield* world.caller
-  const connectedProvider = world.calendarProviders.get(id) ?? provider
+  const { id, providerUserId } = yield* world.people.caller
+  const connectedProvider = world.calendar.providers.get(id) ?? provider
   if (connectedProvider !== provider) {
     return yield* new CalendarAlreadyConnected({ message: "Another calendar is connected.", connectedProvider })
   }
   if (!providerUserId.startsWith(SUBJECT_PREFIX[provider])) return yield* Effect.fail(noGrant)
-  world.calendarProviders.set(id, provider)
+  world.calendar.providers.set(id, provider)
 })
 
 /** The web app calls these after a sign-in, for a person who has no calendar yet. */

@@ -44,7 +44,7 @@ export const makeCalendarStore = ({ now, publish }: StoreDeps, people: ReadonlyM
   return {
     meetings,
     /** Who isn't in it has connected no calendar. */
-    calendarProviders: new Map<UserId, CalendarProvider>(),
+    providers: new Map<UserId, CalendarProvider>(),
 
     /** In the order of their start. */
     meetingsOf: (person: Person): ReadonlyArray<CalendarMeeting> =>

@@ -6,9 +6,9 @@ test("a new meeting shows in the calendars and streams of its people alone", asy
   const { advance, clientOf, world } = await connectWeb()
   const { calendar } = clientOf(IDRIS.id)
   const heard = await listen(calendar.subscribeCalendarEvents({}))
-  const hers = world.addMeeting(MARA, { title: "Hers", startsInMinutes: 1 })
+  const hers = world.calendar.addMeeting(MARA, { title: "Hers", startsInMinutes: 1 })
   advance(1000)
-  const shared = world.addMeeting(MARA, { title: "Shared", startsInMinutes: 0, guests: [IDRIS.email] })
+  const shared = world.calendar.addMeeting(MARA, { title: "Shared", startsInMinutes: 0, guests: [IDRIS.email] })
 
   expect(await heard(1)).toMatchObject([{ _tag: "calendar_changed", timestamp: shared.startTime }])
   const { meetings } = await run(calendar.getUpcomingMeetings({ query: { end: new Date(shared.endTime) } }))

@@ -8,7 +8,7 @@ import { serve } from "../serving.ts"
 import type { World } from "../world.ts"
 
 const statusOf = Effect.fnUntraced(function* (world: World, provider: CalendarProvider, scopes: ReadonlyArray<string>) {
-  const connected = world.calendarProviders.get((yield* CurrentUser).id) === provider
+  const connected = world.calendar.providers.get((yield* CurrentUser).id) === provider
   return { connected, grantedScopes: connected ? scopes : [], needsReauth: false }
 })
 

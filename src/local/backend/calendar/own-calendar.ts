@@ -4,8 +4,8 @@ import type { TimeRangeParams } from "#web/api/calendar/calendar-meeting.ts"
 import type { World } from "../world.ts"
 
 export const ownCalendar = Effect.fnUntraced(function* (world: World) {
-  const person = yield* world.caller
-  if (world.calendarProviders.has(person.id)) return world.meetingsOf(person)
+  const person = yield* world.people.caller
+  if (world.calendar.providers.has(person.id)) return world.calendar.meetingsOf(person)
   return yield* new CalendarNotConnected({ message: "No calendar is connected." })
 })
 

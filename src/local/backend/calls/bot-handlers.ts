@@ -44,7 +44,7 @@ export const botHandlers = serve(CallBotsGroup, ({ world }) => {
   const toWire = (session: BotSession): BotSessionWire => ({
     id: session.id,
     userId: session.ownerId,
-    organizationId: world.people.get(session.ownerId)!.organizationId,
+    organizationId: world.people.byId.get(session.ownerId)!.organizationId,
     threadId: session.threadId,
     meetingLink: session.link,
     meetingPlatform: session.platform,
@@ -58,9 +58,9 @@ export const botHandlers = serve(CallBotsGroup, ({ world }) => {
     ...progressOf(session, world.now()),
   })
   const ownSession = (id: string) =>
-    findOwn(world.botSessions, id, new SessionNotFound({ message: "There is no such session." }))
+    findOwn(world.calls.botSessions, id, new SessionNotFound({ message: "There is no such session." }))
   const list = (ended: boolean) =>
-    Effect.map(callersOwn(world.botSessions), (own) =>
+    Effect.map(callersOwn(world.calls.botSessions), (own) =>
       own.filter((session) => hasEnded(session, world.now()) === ended).map(toWire),
     )
 
@@ -81,11 +81,13 @@ export const botHandlers = serve(CallBotsGroup, ({ world }) => {
       const { id: ownerId } = yield* CurrentUser
       const workspaceId = yield* ownWorkspaceId(world, payload.workspaceId)
       const named = yield* namedThreadId(payload)
-      const own = yield* callersOwn(world.botSessions)
+      const own = yield* callersOwn(world.calls.botSessions)
       const present = own.find((session) => session.endedAt === null && linksMatch(session.link, link))
       if (present) return toWire(present)
-      const threadId = named ?? world.addThread({ ownerId, title: title || UNTITLED_CALL, workspaceId }).id
-      return toWire(world.addBotSession({ ownerId, threadId, title, link, platform: detectMeetingPlatform(link) }))
+      const threadId = named ?? world.threads.add({ ownerId, title: title || UNTITLED_CALL, workspaceId }).id
+      return toWire(
+        world.calls.addBotSession({ ownerId, threadId, title, link, platform: detectMeetingPlatform(link) }),
+      )
     }),
     leaveCall: ({ params }) =>
       Effect.map(ownSession(params.sessionId), (session) => {

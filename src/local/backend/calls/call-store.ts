@@ -49,7 +49,7 @@ export const makeCallStore = ({ now, publish }: StoreDeps, people: ReadonlyMap<U
     recordings,
     botSessions,
     /** Both kinds, oldest first. */
-    calls: (): ReadonlyArray<Call> =>
+    all: (): ReadonlyArray<Call> =>
       [...recordings, ...botSessions].toSorted((one, other) => one.startedAt - other.startedAt),
 
     addRecording: (ownerId: UserId, request: DesktopSessionCreateRequest, kind: RecordingSessionKind = "meeting") => {

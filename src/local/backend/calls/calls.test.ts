@@ -6,7 +6,7 @@ const LINK = "https://zoom.us/j/95512345678"
 
 test("the transcript stream replays what is finished and goes on live, without repeats or late partials", async () => {
   const { api, clientOf, world } = await connectWeb()
-  const call = world.addRecording(MARA.id, {})
+  const call = world.calls.addRecording(MARA.id, {})
   const params = { id: call.id }
   const say = (utteranceId: string, text: string, isFinal: boolean) =>
     run(
@@ -33,9 +33,9 @@ test("the transcript stream replays what is finished and goes on live, without r
 
 test("the participants stream begins with who is there, also when a leave overtook its join", async () => {
   const { api, world } = await connectWeb()
-  const call = world.addRecording(MARA.id, {})
+  const call = world.calls.addRecording(MARA.id, {})
   const observe = (label: string, kind: "join" | "leave", observedAt: number) =>
-    world.observeParticipant(call, { sourceParticipantId: label, label, kind, observedAt, isHost: false })
+    world.calls.observeParticipant(call, { sourceParticipantId: label, label, kind, observedAt, isHost: false })
   observe("Ben", "leave", 2)
   observe("Ben", "join", 1)
   observe("Ada", "join", 1)

@@ -27,7 +27,7 @@ const liveMeetings = serve(LiveMeetingsGroup, ({ world }) => {
       sourceSessionId: call.id,
       source: call.source,
       userId: call.ownerId,
-      organizationId: world.people.get(call.ownerId)!.organizationId,
+      organizationId: world.people.byId.get(call.ownerId)!.organizationId,
       threadId,
       meetingTitle: call.title,
       meetingLink: call.link,
@@ -40,7 +40,7 @@ const liveMeetings = serve(LiveMeetingsGroup, ({ world }) => {
     }
   }
   const ownMeetings = () =>
-    Effect.map(callersOwn(world.calls()), (own) =>
+    Effect.map(callersOwn(world.calls.all()), (own) =>
       own.flatMap((call) => (call.threadId === null || isPractice(call) ? [] : [toMeeting(call, call.threadId)])),
     )
   return {
@@ -57,14 +57,14 @@ const liveMeetings = serve(LiveMeetingsGroup, ({ world }) => {
 const transcriptServiceFor = (world: World, scope: Scope.Scope) =>
   makeTranscriptStreamService({
     authorizer: {
-      authorize: (id, user) => Effect.provideService(findOwn(world.calls(), id, NO_SUCH_CALL), CurrentUser, user),
+      authorize: (id, user) => Effect.provideService(findOwn(world.calls.all(), id, NO_SUCH_CALL), CurrentUser, user),
     },
     bus: {
       subscribe: (id) =>
         world.eventsTo(id, "transcript").pipe(Effect.map(Stream.toAsyncIterable), Scope.provide(scope)),
       replayComplete: (id) =>
         Effect.sync(() => {
-          const segments = world.calls().find((call) => call.id === id)?.transcript ?? []
+          const segments = world.calls.all().find((call) => call.id === id)?.transcript ?? []
           return segments.filter(({ type }) => type === "complete")
         }),
     },
@@ -80,16 +80,16 @@ const transcript = serve(TranscriptRelayGroup, ({ world }) => ({
 
 const participants = serve(CallBotsGroup, ({ world }) => ({
   streamParticipantEvents: Effect.fnUntraced(function* ({ params }) {
-    const call = yield* findOwn(world.calls(), params.sessionId, NO_SUCH_CALL)
+    const call = yield* findOwn(world.calls.all(), params.sessionId, NO_SUCH_CALL)
     const live = yield* world.eventsTo(call.id, "participants")
-    return Stream.fromIterable(world.joinsOfPresent(call)).pipe(Stream.concat(live), enveloped("participant"))
+    return Stream.fromIterable(world.calls.joinsOfPresent(call)).pipe(Stream.concat(live), enveloped("participant"))
   }),
 }))
 
 const whisper = serve(WhisperGroup, ({ world }) => ({
   startWhisperSession: Effect.fnUntraced(function* ({ payload }) {
     const missing = new SessionNotFound({ sessionId: payload.botSessionId, message: NO_SUCH_CALL.message })
-    const call = yield* findOwn(world.calls(), payload.botSessionId, missing)
+    const call = yield* findOwn(world.calls.all(), payload.botSessionId, missing)
     yield* ownThread(world, payload.threadId)
     if (call.whisper) return yield* new ActiveSessionExists({ message: "This call has its suggestions already." })
     const { id: userId, organizationId } = yield* CurrentUser

@@ -51,7 +51,7 @@ export const callResolutionHandlers = serve(DesktopShellGroup, ({ world }) => ({
       const result = match(payload, meetings, now)
       if (result._tag === "unmatched") return { _tag: "unmatched", reason: result.reason } satisfies ResolvedCall
       const meeting = meetings.find(({ id }) => id === result.eventId)!
-      const perMeetingOverride = overrideOf(yield* world.callersPreferences, meeting)
+      const perMeetingOverride = overrideOf(yield* world.preferences.ofCaller, meeting)
       return { _tag: "matched", calendarEventId: meeting.id, perMeetingOverride } satisfies ResolvedCall
     },
     Effect.catchTag("CalendarNotConnected", () =>

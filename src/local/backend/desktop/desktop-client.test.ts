@@ -89,17 +89,17 @@ test("every operation of the main process's client is served, and what it writes
     expect({ [name]: await run<unknown, unknown>(request) }).toMatchObject({ [name]: expected })
   }
 
-  expect(world.recordings[0]).toMatchObject({
+  expect(world.calls.recordings[0]).toMatchObject({
     request: { osVersion: "15.1" },
     transcript: [{ text: "Hello", type: "complete", spokenStartRelative: 1.5 }],
     healthReports: [HEALTH],
     whisper: { status: "active" },
   })
-  expect(world.recordings[0]!.attendees.get("2")).toMatchObject({
+  expect(world.calls.recordings[0]!.attendees.get("2")).toMatchObject({
     observedAt: Date.parse(AT),
     participant: { role: "buyer" },
   })
-  expect(world).toMatchObject({ chatNoticeAudit: [{ recordingSessionId: id }], diagnostics: [DIAGNOSTIC] })
+  expect(world.reports).toMatchObject({ chatNoticeAudit: [{ recordingSessionId: id }], diagnostics: [DIAGNOSTIC] })
 })
 
 test("a colleague on her first day has chosen nothing, and her acknowledgements are dated", async () => {
@@ -143,7 +143,7 @@ test("the sessions of one calendar event share its thread; a call outside the ca
   const { api, world } = await connectDesktop()
   const threadOf = async (input: Parameters<ApiClient["createDesktopSession"]>[0]) => {
     const { threadId } = await run(api.createDesktopSession(input))
-    return world.threads.find(({ id }) => id === threadId)
+    return world.threads.all.find(({ id }) => id === threadId)
   }
   const first = await threadOf({ calendarEventId: PILOT_EVENT, meetingTitle: "Zoom Meeting" })
   expect(first).toMatchObject({ title: "Vessim Freight: pilot review", externalKey: `calendar:${PILOT_EVENT}` })
@@ -160,7 +160,7 @@ test("a session takes nothing from somebody else, and no more words once it has 
     other.postTranscript(id, WORDS),
     other.endDesktopSession(id),
     other.createDesktopSession({ threadId }),
-    other.createDesktopSession({ workspaceId: world.workspaces[0]!.id }),
+    other.createDesktopSession({ workspaceId: world.workspaces.all[0]!.id }),
   ]
   for (const request of byOther) expect(await refusalOf(request)).toBe("404 RecordingSessionNotFound")
 
@@ -176,7 +176,7 @@ test("a session takes nothing from somebody else, and no more words once it has 
 
 test("an account that may not record gets neither a token nor a session", async () => {
   const { api, world } = await connectDesktop()
-  world.preferencesOf(MARA.id).recordingDisabled = true
+  world.preferences.of(MARA.id).recordingDisabled = true
   expect(await refusalOf(api.mintSdkUploadToken())).toBe("403 RecordingDisabled")
   expect(await refusalOf(api.createDesktopSession({}))).toBe("403 RecordingDisabled")
 })
@@ -185,7 +185,9 @@ test("a report that is sent twice is kept once; one that breaks its rule, or one
   const { api, world } = await connectDesktop()
   const reports = [api.logConsentEvent(CONSENT), api.logChatNoticeEvent(NOTICE), api.reportAssistEvent(ASSIST)]
   await run(Effect.all([...reports, ...reports, api.reportAssistEvent({ ...ASSIST, kind: "succeeded" })]))
-  expect([world.consentAudit, world.chatNoticeAudit, world.assists].map(({ length }) => length)).toEqual([1, 1, 2])
+  expect(
+    [world.reports.consentAudit, world.reports.chatNoticeAudit, world.reports.assists].map(({ length }) => length),
+  ).toEqual([1, 1, 2])
 
   expect(await refusalOf(api.logConsentEvent({ ...CONSENT, source: "suspend" }))).toBe("400 HttpApiDecodeError")
   expect(await refusalOf(Effect.forever(api.reportClientDiagnostic(DIAGNOSTIC)))).toBe(

@@ -42,29 +42,29 @@ const threadIdFor = Effect.fnUntraced(
     const workspaceId = yield* ownWorkspaceId(world, request.workspaceId)
     if (request.threadId) return (yield* ownThread(world, request.threadId)).id
     if (kind === "practice") return null
-    const owner = yield* world.caller
+    const owner = yield* world.people.caller
     const eventId = request.calendarEventId ?? request.detectedCalendarEventId
-    const meeting = world.meetingsOf(owner).find(({ id }) => id === eventId)
+    const meeting = world.calendar.meetingsOf(owner).find(({ id }) => id === eventId)
     const title = meeting?.title || request.zoomTitle || request.meetingTitle || UNTITLED_CALL
     const fields = { ownerId: owner.id, title, workspaceId }
-    return (eventId ? world.meetingThread(eventId, fields).thread : world.addThread(fields)).id
+    return (eventId ? world.threads.forMeeting(eventId, fields).thread : world.threads.add(fields)).id
   },
   Effect.mapError(({ message }) => new RecordingSessionNotFound({ message })),
 )
 
 export const recordingHandlers = serve(DesktopShellGroup, ({ world }) => {
   const mayRecord = Effect.filterOrFail(
-    world.callersPreferences,
+    world.preferences.ofCaller,
     ({ recordingDisabled }) => !recordingDisabled,
     () => new RecordingDisabled({ message: "Recording is switched off for this account." }),
   )
   const create = Effect.fnUntraced(function* (request: DesktopSessionCreateRequest, kind: RecordingSessionKind) {
     yield* mayRecord
     const threadId = yield* threadIdFor(world, request, kind)
-    const { id } = world.addRecording((yield* CurrentUser).id, { ...request, threadId }, kind)
+    const { id } = world.calls.addRecording((yield* CurrentUser).id, { ...request, threadId }, kind)
     return { sessionId: id, threadId }
   })
-  const own = (id: string) => findOwn(world.recordings, id, notFound)
+  const own = (id: string) => findOwn(world.calls.recordings, id, notFound)
   /** This refusal is how the desktop app learns that its session was ended elsewhere. */
   const running = (id: string) =>
     Effect.filterOrFail(
@@ -84,7 +84,7 @@ export const recordingHandlers = serve(DesktopShellGroup, ({ world }) => {
     createPracticeSession: ({ payload }) => create(payload, "practice"),
     getRecordingSession: ({ params }) => Effect.map(own(params.id), toView),
     getLatestDesktopSessionForThread: ({ params }) =>
-      Effect.map(callersOwn(world.recordings), (recordings) => {
+      Effect.map(callersOwn(world.calls.recordings), (recordings) => {
         const latest = recordings.findLast(({ threadId }) => threadId === params.threadId)
         return latest ? toView(latest) : null
       }),
@@ -98,16 +98,16 @@ export const recordingHandlers = serve(DesktopShellGroup, ({ world }) => {
       return {}
     }),
     deletePracticeSession: Effect.fnUntraced(function* ({ params }) {
-      const recording = (yield* callersOwn(world.recordings)).find(({ id }) => id === params.id)
-      if (recording && isPractice(recording)) removeFrom(world.recordings, recording)
+      const recording = (yield* callersOwn(world.calls.recordings)).find(({ id }) => id === params.id)
+      if (recording && isPractice(recording)) removeFrom(world.calls.recordings, recording)
       return {}
     }),
     ingestSessionTranscript: Effect.fnUntraced(function* ({ params, payload }) {
-      world.addUtterance(yield* running(params.id), payload)
+      world.calls.addUtterance(yield* running(params.id), payload)
       return {}
     }),
     ingestSessionParticipantEvent: Effect.fnUntraced(function* ({ params, payload }) {
-      world.observeParticipant(yield* own(params.id), payload)
+      world.calls.observeParticipant(yield* own(params.id), payload)
       return {}
     }),
     reportRecordingHealth: Effect.fnUntraced(function* ({ params, payload }) {
@@ -116,7 +116,7 @@ export const recordingHandlers = serve(DesktopShellGroup, ({ world }) => {
       return {}
     }),
     getActivation: () =>
-      Effect.map(callersOwn(world.calls()), (calls) => ({
+      Effect.map(callersOwn(world.calls.all()), (calls) => ({
         completedCallCount: calls.filter((call) => hasEnded(call, world.now()) && !isPractice(call)).length,
       })),
   }

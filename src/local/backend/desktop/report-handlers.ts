@@ -20,26 +20,28 @@ export const reportHandlers = serve(DesktopShellGroup, ({ world }) => {
     // The session that an audit event names isn't looked up: the desktop's outbox outlives a run of this backend.
     logConsentAudit: ({ payload }) =>
       Effect.as(
-        keepOnce(world.consentAudit, payload, ({ id }) => id),
+        keepOnce(world.reports.consentAudit, payload, ({ id }) => id),
         {},
       ),
     logChatNoticeAudit: ({ payload }) =>
       Effect.as(
-        keepOnce(world.chatNoticeAudit, payload, ({ id }) => id),
+        keepOnce(world.reports.chatNoticeAudit, payload, ({ id }) => id),
         {},
       ),
     reportAssistEvent: ({ payload }) =>
       Effect.as(
-        keepOnce(world.assists, payload, ({ assistId, kind }) => `${kind} ${assistId}`),
+        keepOnce(world.reports.assists, payload, ({ assistId, kind }) => `${kind} ${assistId}`),
         { ok: true },
       ),
     reportClientDiagnostic: Effect.fnUntraced(function* ({ payload }) {
       const [{ id: userId }, receivedAt] = [yield* CurrentUser, world.now()]
-      const recent = world.diagnostics.filter((one) => one.userId === userId && one.receivedAt > receivedAt - MINUTE_MS)
+      const recent = world.reports.diagnostics.filter(
+        (one) => one.userId === userId && one.receivedAt > receivedAt - MINUTE_MS,
+      )
       if (recent.length >= DIAGNOSTICS_PER_MINUTE) {
         return yield* new ClientDiagnosticRateLimited({ message: "Too many diagnostics within a minute." })
       }
-      world.diagnostics.push({ ...payload, userId, receivedAt })
+      world.reports.diagnostics.push({ ...payload, userId, receivedAt })
       return { ok: true }
     }),
   }

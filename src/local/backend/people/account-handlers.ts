@@ -14,7 +14,7 @@ import type { Person } from "./people-store.ts"
 
 const terms = serve(TermsAcceptanceGroup, ({ world }) => {
   // Whoever has finished onboarding has been through the terms before it.
-  const acceptedAt = new Map([...world.people.values()].map((person) => [person.id, person.onboardingCompletedAt]))
+  const acceptedAt = new Map([...world.people.byId.values()].map((person) => [person.id, person.onboardingCompletedAt]))
   return {
     getTermsStatus: () =>
       Effect.map(CurrentUser, ({ id }) => {
@@ -22,7 +22,7 @@ const terms = serve(TermsAcceptanceGroup, ({ world }) => {
         return { accepted: at !== null, acceptedAt: at }
       }),
     acceptTerms: ({ payload: { signerName } }) =>
-      Effect.map(world.caller, ({ email, id, organizationId }) => {
+      Effect.map(world.people.caller, ({ email, id, organizationId }) => {
         const at = isoTime(world.now())
         acceptedAt.set(id, at)
         return {
@@ -53,10 +53,10 @@ const profile = serve(UserSettingsGroup, ({ world }) => {
     ...edits.get(id),
   })
   return {
-    getUserProfile: () => Effect.map(world.caller, profileOf),
+    getUserProfile: () => Effect.map(world.people.caller, profileOf),
     updateUserProfile: Effect.fnUntraced(function* ({ payload }) {
       if (payload.displayName?.trim() === "") return yield* new InvalidProfile({ message: "The name can't be empty." })
-      const person = yield* world.caller
+      const person = yield* world.people.caller
       edits.set(person.id, { ...edits.get(person.id), ...payload })
       return profileOf(person)
     }),
@@ -66,9 +66,9 @@ const profile = serve(UserSettingsGroup, ({ world }) => {
 const teamContext = serve(ArtifactLibraryGroup, ({ world }) => ({
   getTeamContext: () =>
     Effect.map(CurrentUser, ({ id, organizationId }): TeamContext => {
-      const members = [...world.people.values()].filter((person) => person.organizationId === organizationId)
+      const members = [...world.people.byId.values()].filter((person) => person.organizationId === organizationId)
       if (members.length === 1) return { kind: "individual" }
-      return { kind: "team", role: world.admins.has(id) ? "admin" : "member" }
+      return { kind: "team", role: world.people.admins.has(id) ? "admin" : "member" }
     }),
 }))
 

@@ -17,7 +17,7 @@ export const makePeopleStore = ({ now, publish }: StoreDeps, team: ReadonlyArray
   const people = new Map(team.map((person) => [person.id, person]))
   const about = (userId: UserId) => ({ userId, emittedAt: isoTime(now()) })
   return {
-    people,
+    byId: people,
     /** Who manages their organisation; everybody else is a member. */
     admins: new Set<UserId>(),
     /** Who sends the request that is being answered. */

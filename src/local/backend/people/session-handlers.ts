@@ -14,7 +14,7 @@ const health = serve(HealthGroup, () => ({
 const userAuth = serve(UserAuthGroup, ({ world }) => {
   const attributed = new Set<string>()
   return {
-    getMe: () => world.caller,
+    getMe: () => world.people.caller,
     // The desktop app reports after every sign-in; only the first can be the one that made the account.
     reportDesktopSignupAttribution: () =>
       Effect.map(CurrentUser, ({ id }) => {

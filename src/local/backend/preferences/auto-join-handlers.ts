@@ -35,23 +35,23 @@ const toWire = ({ autoJoin }: Preferences) => ({ enabled: autoJoin !== "off", mo
 /** Bots are booked and cancelled here, but a booked one doesn't enter its call: only `joinCall` sends one. */
 export const autoJoinHandlers = serve(CallBotsGroup, ({ world }) => {
   const preferencesIn = Effect.fnUntraced(function* (range: TimeRangeParams) {
-    const person = yield* world.caller
+    const person = yield* world.people.caller
     const meetings = yield* meetingsInRange(world, range)
-    return meetings.map((meeting) => preferenceFor(world.preferencesOf(person.id), person, meeting))
+    return meetings.map((meeting) => preferenceFor(world.preferences.of(person.id), person, meeting))
   })
 
   return {
     getMeetingCallPreferences: ({ query }) => Effect.map(preferencesIn(query), (meetings) => ({ meetings })),
-    getAutoJoinPreference: () => Effect.map(world.callersPreferences, toWire),
+    getAutoJoinPreference: () => Effect.map(world.preferences.ofCaller, toWire),
     setAutoJoinPreference: Effect.fnUntraced(function* ({ payload: { enabled, mode } }) {
-      const preferences = yield* world.callersPreferences
+      const preferences = yield* world.preferences.ofCaller
       if (mode) preferences.autoJoin = mode
       else if (enabled === undefined) return yield* new AutoJoinBadRequest({ message: "Give enabled or mode." })
       else if (enabled !== toWire(preferences).enabled) preferences.autoJoin = enabled ? "all_meetings" : "off"
       return toWire(preferences)
     }),
     syncAutoJoinMeetings: Effect.fnUntraced(function* () {
-      const preferences = yield* world.callersPreferences
+      const preferences = yield* world.preferences.ofCaller
       const before = preferences.scheduledBots
       const wanted = (yield* preferencesIn({})).filter((one) => one.botAutoJoins).map((one) => one.calendarEventId)
       const unchanged = wanted.filter((id) => before.has(id)).length
@@ -59,19 +59,19 @@ export const autoJoinHandlers = serve(CallBotsGroup, ({ world }) => {
       return { scheduled: wanted.length - unchanged, cancelled: before.size - unchanged, unchanged, reconciled: 0 }
     }),
     listCpOverrideEvents: () =>
-      Effect.map(world.caller, (person) => ({
-        callParticipantEventIds: world
+      Effect.map(world.people.caller, (person) => ({
+        callParticipantEventIds: world.calendar
           .meetingsOf(person)
-          .filter((meeting) => overrideOf(world.preferencesOf(person.id), meeting) === "call_participant")
+          .filter((meeting) => overrideOf(world.preferences.of(person.id), meeting) === "call_participant")
           .map(({ id }) => id),
       })),
     cancelScheduledBot: ({ payload }) =>
-      Effect.map(world.callersPreferences, ({ scheduledBots }) => {
+      Effect.map(world.preferences.ofCaller, ({ scheduledBots }) => {
         scheduledBots.delete(payload.calendarEventId)
         return { ok: true }
       }),
     cancelAllScheduledBots: () =>
-      Effect.map(world.callersPreferences, ({ scheduledBots }) => {
+      Effect.map(world.preferences.ofCaller, ({ scheduledBots }) => {
         const cancelledCount = scheduledBots.size
         scheduledBots.clear()
         return { cancelledCount }

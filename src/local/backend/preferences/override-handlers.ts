@@ -25,7 +25,7 @@ export const overrideHandlers = serve(DesktopShellGroup, ({ world }) => {
   const overrideFrom = Effect.fnUntraced(function* (input: PerMeetingOverrideInput) {
     if (input.scope === "series") return input
     const { calendarEventId, mode } = input
-    const meetings = world.meetingsOf(yield* world.caller)
+    const meetings = world.calendar.meetingsOf(yield* world.people.caller)
     if (meetings.some(({ seriesId }) => seriesId === calendarEventId)) {
       return yield* new OverrideTargetIsSeries({ message: "This meeting can only be set for its whole series." })
     }
@@ -33,15 +33,15 @@ export const overrideHandlers = serve(DesktopShellGroup, ({ world }) => {
     return { scope: "occurrence", calendarEventId, seriesId, mode } as const
   })
   return {
-    listPerMeetingOverrides: () => Effect.map(world.callersPreferences, ({ overrides }) => overrides.map(toWire)),
+    listPerMeetingOverrides: () => Effect.map(world.preferences.ofCaller, ({ overrides }) => overrides.map(toWire)),
     setPerMeetingOverride: Effect.fnUntraced(function* ({ payload }) {
       const override = yield* overrideFrom(payload)
-      const preferences = yield* world.callersPreferences
+      const preferences = yield* world.preferences.ofCaller
       preferences.overrides = [...without(preferences.overrides, keyOf(override), override.scope), override]
       return toWire(override)
     }),
     clearPerMeetingOverride: ({ params, query }) =>
-      Effect.map(world.callersPreferences, (preferences) => {
+      Effect.map(world.preferences.ofCaller, (preferences) => {
         preferences.overrides = without(preferences.overrides, params.overrideKey, query.scope)
         return { ok: true }
       }),

@@ -53,8 +53,8 @@ export const makePreferenceStore = () => {
     return preferences
   }
   return {
-    preferencesOf,
-    callersPreferences: Effect.map(CurrentUser, ({ id }) => preferencesOf(id)),
+    of: preferencesOf,
+    ofCaller: Effect.map(CurrentUser, ({ id }) => preferencesOf(id)),
     changeSettings: (userId: UserId, change: Partial<DesktopSettings>): DesktopSettings => {
       const preferences = preferencesOf(userId)
       preferences.settings = { ...preferences.settings, ...change }

@@ -33,8 +33,8 @@ test("auto-join books a bot for the meetings that its mode covers, until the mig
   const { callBots, desktopShell } = clientOf(IDRIS.id)
   const sync = () => run(callBots.syncAutoJoinMeetings({}))
   const external = { title: "Intro", startsInMinutes: 60, guests: ["ada@vessim.example"] }
-  world.addMeeting(IDRIS, external)
-  world.addMeeting(IDRIS, { ...external, meetingLink: "https://zoom.us/j/95511122233" })
+  world.calendar.addMeeting(IDRIS, external)
+  world.calendar.addMeeting(IDRIS, { ...external, meetingLink: "https://zoom.us/j/95511122233" })
 
   expect(await refusalOf(callBots.setAutoJoinPreference({ payload: {} }))).toBe("AutoJoinBadRequest")
   await run(callBots.setAutoJoinPreference({ payload: { enabled: true } }))

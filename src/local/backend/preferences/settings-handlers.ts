@@ -6,9 +6,9 @@ import { serve } from "../serving.ts"
 import { isoTime } from "../time.ts"
 
 export const settingsHandlers = serve(DesktopShellGroup, ({ world }) => {
-  const settings = Effect.map(world.callersPreferences, (preferences) => preferences.settings)
+  const settings = Effect.map(world.preferences.ofCaller, (preferences) => preferences.settings)
   const change = (fields: Partial<DesktopSettings>) =>
-    Effect.map(CurrentUser, ({ id }) => world.changeSettings(id, fields))
+    Effect.map(CurrentUser, ({ id }) => world.preferences.changeSettings(id, fields))
   /** The first time stands. */
   const stamp = (field: "consentCardAckAt" | "migrationCompletedAt" | "onboardingAckAt") =>
     Effect.flatMap(settings, (held) => change({ [field]: held[field] ?? isoTime(world.now()) }))
@@ -22,13 +22,13 @@ export const settingsHandlers = serve(DesktopShellGroup, ({ world }) => {
     recordMigrationCompleted: () => stamp("migrationCompletedAt"),
     getMigrationCompleted: () => Effect.map(settings, (held) => ({ completed: held.migrationCompletedAt !== null })),
     getMigrationStatus: () =>
-      Effect.map(world.callersPreferences, ({ autoJoin }) => ({
+      Effect.map(world.preferences.ofCaller, ({ autoJoin }) => ({
         hasAutoJoin: autoJoin !== "off",
         autoJoinPolicy: autoJoin,
       })),
     // From here on the desktop app records, so no bot may join the same calls.
     applyMigration: Effect.fnUntraced(function* () {
-      const preferences = yield* world.callersPreferences
+      const preferences = yield* world.preferences.ofCaller
       preferences.autoJoin = "off"
       preferences.scheduledBots.clear()
       yield* stamp("migrationCompletedAt")

@@ -37,7 +37,7 @@ const navOf = (threads: ReadonlyArray<Thread>, { cursor, limit = NAV_PAGE_SIZE }
 
 export const navHandlers = serve(ThreadNavGroup, ({ world }) => {
   const setPinned = (id: string, pinned: boolean) =>
-    Effect.map(ownThread(world, id), (thread) => world.setPinned(thread, pinned))
+    Effect.map(ownThread(world, id), (thread) => world.threads.setPinned(thread, pinned))
   return {
     getThreadNav: ({ query }) => Effect.map(listedThreads(world), (threads) => navOf(threads, query)),
     pinThread: ({ params }) => setPinned(params.id, true),
@@ -45,7 +45,7 @@ export const navHandlers = serve(ThreadNavGroup, ({ world }) => {
     unpinThread: ({ params }) => Effect.ignore(setPinned(params.id, false)),
     markThreadRead: ({ params, payload: { upTo } }) =>
       Effect.map(ownThread(world, params.id), (thread) => {
-        world.markRead(thread, upTo === undefined ? undefined : Date.parse(upTo))
+        world.threads.markRead(thread, upTo === undefined ? undefined : Date.parse(upTo))
         return { lastReadAt: thread.lastReadAt, unread: thread.unread }
       }),
   }

@@ -16,7 +16,7 @@ const MADE_UP_TITLE_MAX = 60
 const titleFrom = (content: string) => content.trim().split("\n", 1)[0]!.slice(0, MADE_UP_TITLE_MAX) || "New thread"
 
 export const threadHandlers = serve(ThreadsGroup, ({ world }) => {
-  const organizationOf = ({ ownerId }: Thread) => world.people.get(ownerId)!.organizationId
+  const organizationOf = ({ ownerId }: Thread) => world.people.byId.get(ownerId)!.organizationId
   const toWire = (thread: Thread): ThreadWire => {
     const { createdAt, externalKey, id, lastMessageAt, ownerId: userId, status, title, updatedAt, workspaceId } = thread
     const organizationId = organizationOf(thread)
@@ -30,20 +30,20 @@ export const threadHandlers = serve(ThreadsGroup, ({ world }) => {
       const { attachments = null, content = "", modality = "text" } = payload
       const workspaceId = yield* ownWorkspaceId(world, payload.workspaceId)
       const title = payload.title?.trim() || titleFrom(content)
-      const thread = world.addThread({ ownerId: (yield* CurrentUser).id, title, workspaceId })
+      const thread = world.threads.add({ ownerId: (yield* CurrentUser).id, title, workspaceId })
       if (content.trim() || attachments?.length) {
-        world.addMessage(thread, { role: "user", content, modality, attachments })
+        world.threads.addMessage(thread, { role: "user", content, modality, attachments })
       }
       return toWire(thread)
     }),
     getOrCreateMeetingThread: Effect.fnUntraced(function* ({ payload }) {
       const workspaceId = yield* ownWorkspaceId(world, payload.workspaceId)
       const fields = { ownerId: (yield* CurrentUser).id, title: payload.title, workspaceId }
-      const { created, thread } = world.meetingThread(payload.calendarEventId, fields)
+      const { created, thread } = world.threads.forMeeting(payload.calendarEventId, fields)
       return { ...toWire(thread), created }
     }),
     resolveMeetingThreadsByAnchor: ({ query }) =>
-      Effect.map(callersOwn(world.threads), (own) =>
+      Effect.map(callersOwn(world.threads.all), (own) =>
         query.calendarEventId.flatMap((calendarEventId) =>
           own
             .filter(({ externalKey }) => calendarEventIdFromThreadKey(externalKey) === calendarEventId)
@@ -60,15 +60,15 @@ export const threadHandlers = serve(ThreadsGroup, ({ world }) => {
     getThread: ({ params }) => Effect.map(ownThread(world, params.id), toWire),
     updateThread: ({ params, payload: { status, title } }) =>
       Effect.map(ownThread(world, params.id), (thread) => {
-        world.changeThread(thread, { title: title?.trim() ?? thread.title, status: status ?? thread.status })
+        world.threads.change(thread, { title: title?.trim() ?? thread.title, status: status ?? thread.status })
         return toWire(thread)
       }),
     moveThread: Effect.fnUntraced(function* ({ params, payload }) {
       const thread = yield* ownThread(world, params.id)
-      world.changeThread(thread, { workspaceId: yield* ownWorkspaceId(world, payload.workspaceId) })
+      world.threads.change(thread, { workspaceId: yield* ownWorkspaceId(world, payload.workspaceId) })
       return toWire(thread)
     }),
-    deleteThread: ({ params }) => Effect.map(ownThread(world, params.id), world.removeThread),
+    deleteThread: ({ params }) => Effect.map(ownThread(world, params.id), world.threads.remove),
     listMessages: ({ params, query }) =>
       Effect.map(ownThread(world, params.id), (thread) => cursorPage(messagesOf(thread), query)),
     subscribeThreadEvents: ({ params }) =>

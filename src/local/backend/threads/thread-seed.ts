@@ -1,6 +1,7 @@
 import type { UserId } from "#contract/common/identifiers.ts"
 import { isoTime, MINUTE_MS } from "../time.ts"
 import type { ThreadStore } from "./thread-store.ts"
+import type { WorkspaceStore } from "./workspace-store.ts"
 
 interface Conversation {
   readonly title: string
@@ -56,15 +57,19 @@ const CONVERSATIONS: ReadonlyArray<Conversation> = [
   },
 ]
 
-export const seedThreads = (store: ThreadStore, ownerId: UserId, now: number): void => {
+export const seedThreads = (
+  { threads, workspaces }: { readonly threads: ThreadStore; readonly workspaces: WorkspaceStore },
+  ownerId: UserId,
+  now: number,
+): void => {
   const ago = (minutes: number) => isoTime(now - minutes * MINUTE_MS)
   for (const { answer, is, minutesAgo, question, title, workspace: name } of CONVERSATIONS) {
     const createdAt = ago(minutesAgo + 1)
-    const workspaceId = name ? store.addWorkspace({ ownerId, name, createdAt }).id : null
+    const workspaceId = name ? workspaces.add({ ownerId, name, createdAt }).id : null
     const pinnedAt = is === "pinned" ? ago(minutesAgo) : null
-    const thread = store.addThread({ ownerId, title, createdAt, workspaceId, pinnedAt })
-    store.addMessage(thread, { role: "user", content: question, createdAt })
-    store.addMessage(thread, { role: "assistant", content: answer, createdAt: ago(minutesAgo) })
-    if (is !== "unread") store.markRead(thread)
+    const thread = threads.add({ ownerId, title, createdAt, workspaceId, pinnedAt })
+    threads.addMessage(thread, { role: "user", content: question, createdAt })
+    threads.addMessage(thread, { role: "assistant", content: answer, createdAt: ago(minutesAgo) })
+    if (is !== "unread") threads.markRead(thread)
   }
 }

@@ -3,7 +3,6 @@ import { ThreadId, type UserId } from "#contract/common/identifiers.ts"
 import type { MessageWire } from "#web/api/threads/message.ts"
 import { calendarThreadKey } from "#web/api/threads/thread-key.ts"
 import type { ThreadStatus } from "#web/api/threads/thread.ts"
-import type { WorkspaceOrigin } from "#web/api/workspaces/workspace.ts"
 import type { StoreDeps } from "../events.ts"
 import { type Owned, removeFrom } from "../ownership.ts"
 import { isoTime } from "../time.ts"
@@ -28,13 +27,6 @@ export interface Thread extends Owned {
   pinnedAt: string | null
 }
 
-export interface Workspace extends Owned {
-  readonly source: WorkspaceOrigin
-  readonly createdAt: string
-  name: string
-  updatedAt: string
-}
-
 const BARE_MESSAGE = {
   modality: "text",
   artifactIds: null,
@@ -47,10 +39,9 @@ const BARE_MESSAGE = {
   postedBy: null,
 } as const
 
-/** Threads with their messages and workspaces. Each write sends its owner the event that must follow it. */
+/** Threads with their messages. Each write sends its owner the event that must follow it. */
 export const makeThreadStore = ({ now, publish }: StoreDeps) => {
   const threads: Array<Thread> = []
-  const workspaces: Array<Workspace> = []
 
   const listChanged = (to: UserId, workspaceListChanged: boolean) =>
     publish({ to, stream: "threads", event: { type: "thread_list_changed", workspaceListChanged } })
@@ -79,24 +70,24 @@ export const makeThreadStore = ({ now, publish }: StoreDeps) => {
   }
 
   return {
-    threads,
-    workspaces,
-    addThread,
+    all: threads,
+    add: addThread,
+    listChanged,
 
     /** A calendar event has one thread for each of its people. */
-    meetingThread: (calendarEventId: string, fields: Pick<Thread, "ownerId" | "title" | "workspaceId">) => {
+    forMeeting: (calendarEventId: string, fields: Pick<Thread, "ownerId" | "title" | "workspaceId">) => {
       const externalKey = calendarThreadKey(calendarEventId)
       const held = threads.find((thread) => thread.ownerId === fields.ownerId && thread.externalKey === externalKey)
       return { thread: held ?? addThread({ ...fields, externalKey }), created: held === undefined }
     },
 
-    changeThread: (thread: Thread, change: Partial<Pick<Thread, "status" | "title" | "workspaceId">>): void => {
+    change: (thread: Thread, change: Partial<Pick<Thread, "status" | "title" | "workspaceId">>): void => {
       const wasInWorkspace = thread.workspaceId !== null
       Object.assign(thread, change, { updatedAt: isoTime(now()) })
       listChanged(thread.ownerId, wasInWorkspace || thread.workspaceId !== null)
     },
 
-    removeThread: (thread: Thread): void => {
+    remove: (thread: Thread): void => {
       removeFrom(threads, thread)
       listChanged(thread.ownerId, thread.workspaceId !== null)
     },
@@ -130,26 +121,6 @@ export const makeThreadStore = ({ now, publish }: StoreDeps) => {
       publish({ to: thread.ownerId, stream: "threads", event })
       publish({ to: thread.id, stream: "messages", event: { type: "message_end", messageId: message.id } })
       return message
-    },
-
-    addWorkspace: (fields: Pick<Workspace, "name" | "ownerId"> & Partial<Workspace>): Workspace => {
-      const { createdAt = isoTime(now()) } = fields
-      const workspace: Workspace = { id: randomUUID(), source: "manual", createdAt, updatedAt: createdAt, ...fields }
-      workspaces.push(workspace)
-      listChanged(workspace.ownerId, true)
-      return workspace
-    },
-
-    renameWorkspace: (workspace: Workspace, name: string): void => {
-      Object.assign(workspace, { name, updatedAt: isoTime(now()) })
-      listChanged(workspace.ownerId, true)
-    },
-
-    /** Its threads stay, outside any workspace. */
-    removeWorkspace: (workspace: Workspace): void => {
-      removeFrom(workspaces, workspace)
-      for (const thread of threads) if (thread.workspaceId === workspace.id) thread.workspaceId = null
-      listChanged(workspace.ownerId, true)
     },
   }
 }

@@ -8,7 +8,7 @@ test("each write to a thread shows in the next read, and its owner alone hears o
   const { api, clientOf, world } = await connectWeb()
   const heard = await listen(api.threads.subscribeUserThreadEvents({}))
   const heardByOther = await listen(clientOf(IDRIS.id).threads.subscribeUserThreadEvents({}))
-  const workspaceId = world.workspaces[0]!.id
+  const workspaceId = world.workspaces.all[0]!.id
 
   const { id } = await run(api.threads.createThread({ payload: { content: "Who signs?\nAnd when?" } }))
   const params = { id }
@@ -30,16 +30,16 @@ test("each write to a thread shows in the next read, and its owner alone hears o
       { type: "thread_list_changed", workspaceListChanged: true },
     ].map((data) => ({ data })),
   )
-  world.addThread({ ownerId: IDRIS.id, title: "His own" })
+  world.threads.add({ ownerId: IDRIS.id, title: "His own" })
   expect(await heardByOther(1)).toMatchObject([{ data: { created: { title: "His own" } } }])
 })
 
 test("somebody else's threads and workspaces are neither listed nor found", async () => {
   const { clientOf, world } = await connectWeb()
   const { threadNav, threads, workspaces } = clientOf(IDRIS.id)
-  const params = { id: world.threads[0]!.id }
-  const workspaceId = world.workspaces[0]!.id
-  const own = { id: world.addThread({ ownerId: IDRIS.id, title: "His own" }).id }
+  const params = { id: world.threads.all[0]!.id }
+  const workspaceId = world.workspaces.all[0]!.id
+  const own = { id: world.threads.add({ ownerId: IDRIS.id, title: "His own" }).id }
   const refused: ReadonlyArray<readonly [Effect.Effect<unknown, { readonly _tag: string }>, string]> = [
     [threads.updateThread({ params, payload: { title: "Mine" } }), "ThreadNotFound"],
     [threads.deleteThread({ params }), "ThreadNotFound"],
@@ -52,14 +52,14 @@ test("somebody else's threads and workspaces are neither listed nor found", asyn
   ]
   for (const [request, tag] of refused) expect(await refusalOf(request)).toBe(tag)
   await run(threadNav.unpinThread({ params }))
-  expect(world.threads[0]!.pinnedAt).not.toBeNull()
+  expect(world.threads.all[0]!.pinnedAt).not.toBeNull()
   expect(await run(threadNav.getThreadNav({ query: {} }))).toMatchObject({ pinned: [], recents: [own] })
 })
 
 test("the navigation pages unread threads first, and loses none when the cursor's thread is deleted", async () => {
   const { api, world } = await connectWeb()
   const first = await run(api.threadNav.getThreadNav({ query: { limit: 2 } }))
-  world.removeThread(world.threads.find(({ id }) => id === first.recents[1]!.id)!)
+  world.threads.remove(world.threads.all.find(({ id }) => id === first.recents[1]!.id)!)
   const cursor = Schema.decodeUnknownSync(ThreadReadStateJson)(first.nextCursor)
   const second = await run(api.threadNav.getThreadNav({ query: { limit: 2, cursor } }))
   expect([...first.recents, ...second.recents].map(({ title }) => title)).toEqual([
@@ -73,10 +73,10 @@ test("the navigation pages unread threads first, and loses none when the cursor'
 
 test("a read mark reaches as far as it says, and never moves back", async () => {
   const { advance, api, world } = await connectWeb()
-  const thread = world.addThread({ ownerId: MARA.id, title: "Answers" })
+  const thread = world.threads.add({ ownerId: MARA.id, title: "Answers" })
   const [earlier, later] = ["One", "Two"].map((content) => {
     advance(1000)
-    return world.addMessage(thread, { role: "assistant", content }).createdAt
+    return world.threads.addMessage(thread, { role: "assistant", content }).createdAt
   }) as [string, string]
   const mark = (payload: { upTo?: string }) => run(api.threadNav.markThreadRead({ params: { id: thread.id }, payload }))
   expect(await mark({ upTo: earlier })).toEqual({ lastReadAt: earlier, unread: true })
@@ -86,8 +86,8 @@ test("a read mark reaches as far as it says, and never moves back", async () => 
 
 test("messages page backward from the newest, each page oldest first", async () => {
   const { api, world } = await connectWeb()
-  const thread = world.addThread({ ownerId: MARA.id, title: "Counting" })
-  for (const content of ["1", "2", "3"]) world.addMessage(thread, { role: "user", content })
+  const thread = world.threads.add({ ownerId: MARA.id, title: "Counting" })
+  for (const content of ["1", "2", "3"]) world.threads.addMessage(thread, { role: "user", content })
   const page = (cursor?: string) =>
     run(api.threads.listMessages({ params: { id: thread.id }, query: { direction: "backward", limit: "2", cursor } }))
   const newest = await page()

@@ -7,21 +7,21 @@ import { callersOwn } from "../ownership.ts"
 import { searchPage } from "../pages.ts"
 import { serve } from "../serving.ts"
 import { ownWorkspace } from "./own-threads.ts"
-import type { Workspace } from "./thread-store.ts"
+import type { Workspace } from "./workspace-store.ts"
 
 const checkedName = (name: string) =>
   name.trim() ? Effect.succeed(name.trim()) : new InvalidWorkspaceName({ message: "The name can't be empty." })
 
 export const workspaceHandlers = serve(WorkspacesGroup, ({ world }) => {
   const toWire = ({ ownerId, ...workspace }: Workspace): WorkspaceWire => {
-    const threads = world.threads.filter(
+    const threads = world.threads.all.filter(
       ({ status, workspaceId }) => workspaceId === workspace.id && status === "active",
     )
     const activity = [workspace.updatedAt, ...threads.map(({ lastMessageAt }) => lastMessageAt)]
     return {
       ...workspace,
       userId: ownerId,
-      organizationId: world.people.get(ownerId)!.organizationId,
+      organizationId: world.people.byId.get(ownerId)!.organizationId,
       lastActivityAt: activity.toSorted().at(-1)!,
       threadCount: threads.length,
     }
@@ -30,9 +30,9 @@ export const workspaceHandlers = serve(WorkspacesGroup, ({ world }) => {
     createWorkspace: Effect.fnUntraced(function* ({ payload }) {
       const { skipDefaultThread, source = "manual", threadTitle } = payload
       const { id: ownerId } = yield* CurrentUser
-      const workspace = world.addWorkspace({ ownerId, name: yield* checkedName(payload.name), source })
+      const workspace = world.workspaces.add({ ownerId, name: yield* checkedName(payload.name), source })
       if (skipDefaultThread) return toWire(workspace)
-      const { id, title } = world.addThread({
+      const { id, title } = world.threads.add({
         ownerId,
         title: threadTitle ?? workspace.name,
         workspaceId: workspace.id,
@@ -40,7 +40,7 @@ export const workspaceHandlers = serve(WorkspacesGroup, ({ world }) => {
       return { ...toWire(workspace), thread: { id, title } }
     }),
     listWorkspaces: ({ query }) =>
-      Effect.map(callersOwn(world.workspaces), (own) => {
+      Effect.map(callersOwn(world.workspaces.all), (own) => {
         const latestFirst = own
           .map(toWire)
           .toSorted((one, other) => Date.parse(other.lastActivityAt) - Date.parse(one.lastActivityAt))
@@ -49,9 +49,9 @@ export const workspaceHandlers = serve(WorkspacesGroup, ({ world }) => {
     getWorkspace: ({ params }) => Effect.map(ownWorkspace(world, params.id), toWire),
     updateWorkspace: Effect.fnUntraced(function* ({ params, payload }) {
       const workspace = yield* ownWorkspace(world, params.id)
-      world.renameWorkspace(workspace, yield* checkedName(payload.name ?? workspace.name))
+      world.workspaces.rename(workspace, yield* checkedName(payload.name ?? workspace.name))
       return toWire(workspace)
     }),
-    deleteWorkspace: ({ params }) => Effect.map(ownWorkspace(world, params.id), world.removeWorkspace),
+    deleteWorkspace: ({ params }) => Effect.map(ownWorkspace(world, params.id), world.workspaces.remove),
   }
 })

@@ -37,7 +37,7 @@ test("two views share one request, and both show a write that names their key", 
   expect(await screen.findAllByText("2 pinned")).toHaveLength(2)
   expect(controls.requestsTo(NAV)).toHaveLength(1)
 
-  await pinThread({ path: { id: world.threads[2]!.id }, reactivityKeys: ["threads", "thread-pins"] })
+  await pinThread({ path: { id: world.threads.all[2]!.id }, reactivityKeys: ["threads", "thread-pins"] })
   expect(await screen.findAllByText("3 pinned")).toHaveLength(2)
   expect(controls.requestsTo(NAV)).toHaveLength(2)
 })
@@ -100,14 +100,14 @@ test("a kept result that a write has outdated is read again by its next reader",
   const leave = registry.mount(atom)
   await vi.waitFor(() => expect(pinned()).toBe(2))
   leave()
-  await pinThread({ path: { id: world.threads[2]!.id }, reactivityKeys: ["threads"] })
+  await pinThread({ path: { id: world.threads.all[2]!.id }, reactivityKeys: ["threads"] })
   registry.mount(atom)
   await vi.waitFor(() => expect(pinned()).toBe(3))
 })
 
 test("a second write neither aborts the first nor lends it its result", async () => {
   const { controls, world } = await connectToLocalBackend()
-  const thread = world.threads[2]!
+  const thread = world.threads.all[2]!
   controls.addFault({ path: `/api/v1/threads/${thread.id}/pin`, delayMs: 50 })
   const writes = [thread.id, crypto.randomUUID()].map((id) => pinThread({ path: { id } }))
   expect(await Promise.allSettled(writes)).toMatchObject([

@@ -19,7 +19,7 @@ const DELETED_THREAD = "00000000-0000-4000-8000-000000000000"
 
 const start = async (shownThread?: "existing" | "deleted") => {
   const { world, controls } = await connectToLocalBackend()
-  const thread = world.addThread({ ownerId: MARA.id, title: "Renewal" })
+  const thread = world.threads.add({ ownerId: MARA.id, title: "Renewal" })
   const seen = { went: new Array<ThreadDestination>(), toasts: new Array<unknown>(), isDialogOpen: true }
   const { result } = await showHook(function useJoin() {
     const callBotActions = useCallBotActions()
@@ -37,7 +37,7 @@ const start = async (shownThread?: "existing" | "deleted") => {
     return { ...flow, ...useRowLeave(callBotActions, () => {}), sessions: useAtomValue(callBotSessionsAtom) }
   })
   const addBot = (threadId: string) =>
-    world.addBotSession({ ownerId: MARA.id, threadId, title: "Renewal", link: ZOOM, platform: "zoom" })
+    world.calls.addBotSession({ ownerId: MARA.id, threadId, title: "Renewal", link: ZOOM, platform: "zoom" })
   return { world, controls, thread, seen, result, addBot }
 }
 
@@ -45,7 +45,7 @@ describe("joining a meeting", () => {
   test("sends one bot for a double click, and opens its thread", async () => {
     const { world, controls, thread, seen, result } = await start()
     await act(() => Promise.all([MEETING, MEETING].map((meeting) => result.current.handleJoinMeeting(meeting))))
-    const sessionId = world.botSessions[0]?.id
+    const sessionId = world.calls.botSessions[0]?.id
     expect(controls.requestsTo(SESSIONS)).toHaveLength(1)
     expect(seen.went).toMatchObject([{ params: { threadId: thread.id }, search: { sessionId } }])
     expect(result.current.sessions).toMatchObject([{ id: sessionId }])
@@ -72,7 +72,11 @@ describe("joining a meeting", () => {
     const { world, controls, seen, result } = await start()
     controls.addFault({ path, refuse: { status: 500 } })
     await act(() => result.current.handleJoinMeeting(MEETING, { silent: true }))
-    expect([seen.toasts, seen.went, world.botSessions]).toEqual([["Unable to join meeting. Please try again."], [], []])
+    expect([seen.toasts, seen.went, world.calls.botSessions]).toEqual([
+      ["Unable to join meeting. Please try again."],
+      [],
+      [],
+    ])
   })
 })
 

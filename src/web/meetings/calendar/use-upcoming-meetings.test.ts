@@ -20,7 +20,7 @@ test("all views share one read and one stream, follow the calendar, and keep the
     return useUpcomingMeetings(isConnected)
   })
   await until(() => result.current.meetings.length > 0 && controls.requestsTo(STREAM).length > 0)
-  world.addMeeting(MARA, { id: "added", title: "Added", startsInMinutes: 30 })
+  world.calendar.addMeeting(MARA, { id: "added", title: "Added", startsInMinutes: 30 })
   await until(() => result.current.allUpcomingEventIds.includes("added"))
   expect([controls.requestsTo(MEETINGS).length, controls.requestsTo(STREAM).length]).toEqual([2, 1])
 

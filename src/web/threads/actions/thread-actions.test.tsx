@@ -15,7 +15,7 @@ const PIN_PATH = /\/pin$/
 
 const backendWithThread = async () => {
   const backend = await connectToLocalBackend()
-  return { ...backend, thread: backend.world.addThread({ ownerId: MARA.id, title: "Mine" }) }
+  return { ...backend, thread: backend.world.threads.add({ ownerId: MARA.id, title: "Mine" }) }
 }
 
 test("an unpin waits for its pin, and the pin's failure doesn't take the unpin's place", async () => {
@@ -37,7 +37,7 @@ test("an unpin waits for its pin, and the pin's failure doesn't take the unpin's
   await waitFor(() => expect(answered).toContain("0 failed"), { interval: 5 })
   expect(result.current.pinned).toBe(true)
   await waitFor(() => expect(answered).toEqual(["0 failed", "1 done", "2 done"]))
-  expect(world.threads.at(-1)?.pinnedAt).not.toBeNull()
+  expect(world.threads.all.at(-1)?.pinnedAt).not.toBeNull()
 })
 
 test("a pin shows until the next list, which then decides", async () => {
@@ -47,7 +47,7 @@ test("a pin shows until the next list, which then decides", async () => {
   controls.addFault({ path: "/api/v1/threads/nav", delayMs: 100 })
   await act(() => result.current.setPinned(true))
   expect(result.current.pinned).toBe(true)
-  world.setPinned(thread, false)
+  world.threads.setPinned(thread, false)
   await waitFor(() => expect(result.current.pinned).toBe(false))
 })
 
@@ -70,14 +70,14 @@ test("a thread that is gone already counts as removed; any other failure shows i
   await act(() => expect(result.current.remove(thread.id)).rejects.toMatchObject({ status: 500 }))
   expect(result.current.hidden.has(thread.id)).toBe(false)
 
-  world.removeThread(thread)
+  world.threads.remove(thread)
   await act(() => result.current.remove(thread.id))
   expect(result.current.hidden.has(thread.id)).toBe(true)
 })
 
 test("the paged list takes a page once, tries a failed one again, and starts over after a write", async () => {
   const { controls, thread, world } = await backendWithThread()
-  for (let count = 0; count < 120; count++) world.addThread({ ownerId: MARA.id, title: "More" })
+  for (let count = 0; count < 120; count++) world.threads.add({ ownerId: MARA.id, title: "More" })
   const { result } = renderWithAtoms(() => ({ ...useThreadActions(), list: useThreadsList() }))
   await waitFor(() => expect(result.current.list.hasMore).toBe(true))
   const pageSize = result.current.list.threads.length

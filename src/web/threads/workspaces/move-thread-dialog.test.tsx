@@ -29,7 +29,7 @@ const showDialog = async () => {
   const backend = await connectToLocalBackend()
   const onMove = vi.fn<(target: string | null) => Promise<void>>(async () => {})
   const onOpenChange = vi.fn<(open: boolean) => void>()
-  const currentWorkspaceId = backend.world.workspaces.find(({ name }) => name === "Renewals")!.id
+  const currentWorkspaceId = backend.world.workspaces.all.find(({ name }) => name === "Renewals")!.id
   render(<MoveThreadDialog open threadName="Mine" {...{ currentWorkspaceId, onMove, onOpenChange }} />, {
     wrapper: freshAtoms(),
   })
@@ -70,6 +70,6 @@ test("saving again after a failed move doesn't create the workspace twice", asyn
   fireEvent.click(await screen.findByRole("button", { name: "Save changes" }))
   await waitFor(() => expect(onOpenChange).toHaveBeenCalledOnce())
 
-  const created = world.workspaces.filter(({ name }) => name === "Pilots").map(({ id }) => id)
+  const created = world.workspaces.all.filter(({ name }) => name === "Pilots").map(({ id }) => id)
   expect(onMove.mock.calls).toEqual([created, created])
 })
