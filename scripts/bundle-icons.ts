@@ -2,28 +2,59 @@ import { readFileSync } from "node:fs"
 import { createRequire } from "node:module"
 import { join } from "node:path"
 import { normalizePath, type Plugin } from "vite"
+import { BRAND_ICONS } from "../src/design-system/icons/brand-icons.ts"
+import type { IconRecord } from "../src/design-system/icons/icon-registry.ts"
 
 interface IconSet {
   readonly width: number
   readonly height: number
-  readonly icons: Readonly<Record<string, { readonly body: string }>>
-  readonly aliases: Readonly<Record<string, { readonly parent: string }>>
+  readonly icons: Readonly<Record<string, Pick<IconRecord, "body"> & Partial<IconRecord>>>
+  readonly aliases?: Readonly<Record<string, { readonly parent: string }>>
 }
 
 const REGISTRY = normalizePath(join(import.meta.dirname, "../src/design-system/icons/icon-registry.ts"))
-const ICON_NAME = /(["'`])ph:([a-z0-9-]+)\1/g
+const INSTALLED_SETS = ["ph", "logos", "simple-icons"]
+const COLLECTIONS = new Set([...INSTALLED_SETS, ...Object.keys(BRAND_ICONS).map((name) => name.split(":")[0])])
+const ICON_NAME = new RegExp(`(["'\`])((?:${[...COLLECTIONS].join("|")}):[a-z0-9-]+)\\1`, "g")
 
-let iconSet: IconSet | undefined
-const readIconSet = (): IconSet =>
-  (iconSet ??= JSON.parse(
-    readFileSync(createRequire(import.meta.url).resolve("@iconify-json/ph/icons.json"), "utf8"),
-  ) as IconSet)
+const iconSets = new Map<string, IconSet>()
+const readIconSet = (prefix: string): IconSet => {
+  if (!iconSets.has(prefix)) {
+    const path = createRequire(import.meta.url).resolve(`@iconify-json/${prefix}/icons.json`)
+    iconSets.set(prefix, JSON.parse(readFileSync(path, "utf8")) as IconSet)
+  }
+  return iconSets.get(prefix)!
+}
+
+const installedIcon = (fullName: string): IconRecord | undefined => {
+  const [prefix = "", name = ""] = fullName.split(":")
+  if (!INSTALLED_SETS.includes(prefix)) return undefined
+  const { icons, aliases, width, height } = readIconSet(prefix)
+  const icon = icons[aliases?.[name]?.parent ?? name]
+  return icon && { width: icon.width ?? width, height: icon.height ?? height, body: icon.body }
+}
+
+const letterTile = (letter: string): IconRecord => ({
+  width: 24,
+  height: 24,
+  body:
+    '<rect width="24" height="24" rx="6" fill="currentColor" opacity=".16"/>' +
+    '<text x="12" y="17.4" text-anchor="middle" font-size="15" font-weight="600" fill="currentColor" ' +
+    `style="user-select:none">${letter}</text>`,
+})
+
+const drawingOf = (name: string): IconRecord | undefined => {
+  const brand = BRAND_ICONS[name] ?? { from: name }
+  if ("letter" in brand) return letterTile(brand.letter)
+  const icon = installedIcon(brand.from)
+  if (!icon || !brand.color) return icon
+  return { ...icon, body: `<g color="${brand.color}" fill="currentColor">${icon.body}</g>` }
+}
 
 const registrationOf = (name: string, file: string): string => {
-  const { icons, aliases, width, height } = readIconSet()
-  const body = icons[aliases[name]?.parent ?? name]?.body
-  if (body === undefined) throw new Error(`${file} names the icon "ph:${name}", which the icon set does not have.`)
-  return `__addIcon("ph:${name}", ${JSON.stringify({ width, height, body })});`
+  const drawing = drawingOf(name)
+  if (!drawing) throw new Error(`${file} names the icon "${name}", which its collection does not have.`)
+  return `__addIcon("${name}", ${JSON.stringify(drawing)});`
 }
 
 /** The code, followed by the drawings of the icons that it names. They go at the end, so that no line moves. */
@@ -35,8 +66,8 @@ export const withIcons = (code: string, file: string): string => {
 }
 
 /**
- * Gives every file the icons that it names in full, as "ph:…". So nobody keeps a list, a misspelt name fails the build,
- * and an icon arrives with the screen that draws it instead of weighing on the first one.
+ * Gives every file the icons that it names in full, as "ph:…" or "logos:…". So nobody keeps a list, a misspelt name
+ * fails the build, and an icon arrives with the screen that draws it instead of weighing on the first one.
  */
 export const bundleIcons = (): Plugin => ({
   name: "orvo-bundle-icons",
@@ -46,7 +77,7 @@ export const bundleIcons = (): Plugin => ({
         include: /\/src\/.+\.tsx?(\?|$)/,
         exclude: [/\/node_modules\//, /\/src\/(local|testing)\//, /\.(test|fixture)\.tsx?$/],
       },
-      code: "ph:",
+      code: [...COLLECTIONS].map((collection) => `${collection}:`),
     },
     handler: (code, id) => ({ code: withIcons(code, id), map: null }),
   },

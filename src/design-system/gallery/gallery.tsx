@@ -1,6 +1,7 @@
 import { buttonVariants } from "../controls/button.tsx"
 import { Icon } from "../icons/icon.tsx"
 import { Wordmark } from "../icons/wordmark.tsx"
+import { Brands } from "./brands.tsx"
 import { Controls } from "./controls.tsx"
 import { Foundations } from "./foundations.tsx"
 import { Layers } from "./layers.tsx"
@@ -22,6 +23,7 @@ export const Gallery = ({ theme }: { readonly theme: "dark" | "light" }) => (
     <Controls />
     <Layers theme={theme} />
     <Lists />
+    <Brands />
     <Foundations />
   </main>
 )

@@ -8,8 +8,8 @@ export interface IconRecord {
 const icons = new Map<string, IconRecord>()
 
 /**
- * Makes an icon known under its full name, a collection and an icon joined by a colon. For the "ph" collection nobody
- * calls this by hand: the build adds the call to every file that names such an icon (scripts/bundle-icons.ts).
+ * Makes an icon known under its full name, a collection and an icon joined by a colon. Nobody calls this by hand: the
+ * build adds the call to every file that names an icon (scripts/bundle-icons.ts).
  */
 export const addIcon = (name: string, icon: IconRecord): void => void icons.set(name, icon)
 

@@ -3,7 +3,8 @@ import { cleanup, render, screen } from "@testing-library/react"
 import { afterEach, expect, test } from "vitest"
 import { withIcons } from "../../../scripts/bundle-icons.ts"
 import { Badge } from "../status/badge.tsx"
-import { addIcon } from "./icon-registry.ts"
+import { BRAND_ICONS } from "./brand-icons.ts"
+import { addIcon, findIcon } from "./icon-registry.ts"
 import { Icon } from "./icon.tsx"
 
 afterEach(cleanup)
@@ -31,4 +32,30 @@ test("a registered drawing keeps its proportions and its elements; an unknown on
 
   rerender(<Icon icon="test:unknown" width={30} />)
   expect([svg.innerHTML, svg.getAttribute("height")]).toEqual(["", "30"])
+})
+
+test("every brand icon has a drawing, a file gets only the logos that it names, and an unknown brand fails", () => {
+  expect(Object.keys(BRAND_ICONS).filter((name) => !findIcon(name)?.body)).toEqual([])
+  const code = withIcons('["orvo-meeting:zoom-logo", "logos:google-meet"]', "glyphs.ts")
+  expect(code.match(/(?<=__addIcon\().+?(?=,"body")/g)).toEqual([
+    '"orvo-meeting:zoom-logo", {"width":256,"height":256',
+    '"logos:google-meet", {"width":256,"height":201',
+  ])
+  expect(() => withIcons('"orvo-meeting:webex-logo"', "glyphs.ts")).toThrow("orvo-meeting:webex-logo")
+})
+
+test("two copies of a logo each use their own gradient", () => {
+  const logo = <Icon icon="orvo-meeting:zoom-logo" aria-label="Zoom" />
+  render(
+    <>
+      {logo}
+      {logo}
+    </>,
+  )
+  const ids = screen.getAllByRole("img").map((svg) => {
+    const { id } = svg.querySelector("[id]")!
+    expect(svg.innerHTML).toContain(`url(#${id})`)
+    return id
+  })
+  expect(new Set(ids).size).toBe(2)
 })

@@ -1,4 +1,4 @@
-import { type ComponentProps, useMemo } from "react"
+import { type ComponentProps, useId, useMemo } from "react"
 import { cn } from "../styles/cn.ts"
 import { findIcon, type IconRecord } from "./icon-registry.ts"
 
@@ -11,11 +11,15 @@ export interface IconProps extends Omit<ComponentProps<"svg">, "children" | "wid
 /** A name that nobody registered keeps its room and draws nothing: icons are never fetched. */
 const BLANK: IconRecord = { width: 1, height: 1, body: "" }
 
+/** A gradient is looked up by id in the whole page, and paints nothing if the first icon that defines it is hidden. */
+const withOwnIds = (body: string, prefix: string): string => body.replace(/ id="|url\(#|href="#/g, `$&${prefix}`)
+
 /** Decoration, hidden from assistive technology, unless it is given an `aria-label`. */
 export const Icon = ({ icon, width = 16, className, ...props }: IconProps) => {
   const drawing = findIcon(icon) ?? BLANK
+  const id = useId()
   // A new object would make React replace the paths, and a click that began on one of them would be lost.
-  const markup = useMemo(() => ({ __html: drawing.body }), [drawing.body])
+  const markup = useMemo(() => ({ __html: withOwnIds(drawing.body, id) }), [drawing.body, id])
   return (
     <svg
       data-icon={icon}
