@@ -1,10 +1,6 @@
 import { cn } from "#design-system/styles/cn.ts"
 import { FOCUS_RING } from "#design-system/styles/shared-classes.ts"
-import { runtimeSetting } from "#web/base/runtime-configuration.ts"
-
-const LEGAL_PAGE = "https://kelvra.example/legal"
-export const LEGAL_TERMS_URL = runtimeSetting("LEGAL_TERMS_URL") || `${LEGAL_PAGE}#user-terms-of-service`
-export const LEGAL_PRIVACY_URL = runtimeSetting("LEGAL_PRIVACY_URL") || `${LEGAL_PAGE}#privacy-policy`
+import { LEGAL_PRIVACY_URL, LEGAL_TERMS_URL } from "#web/base/legal-urls.ts"
 
 /** Underlined, because in running text colour alone doesn't show everybody that it is a link. */
 export const INLINE_LINK = cn(

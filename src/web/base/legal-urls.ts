@@ -1,0 +1,9 @@
+import { runtimeSetting } from "./runtime-configuration.ts"
+
+const LEGAL_PAGE = "https://kelvra.example/legal"
+
+export const LEGAL_TERMS_URL = runtimeSetting("LEGAL_TERMS_URL") || `${LEGAL_PAGE}#user-terms-of-service`
+export const LEGAL_PRIVACY_URL = runtimeSetting("LEGAL_PRIVACY_URL") || `${LEGAL_PAGE}#privacy-policy`
+
+/** Where "How to ask for consent" leads. */
+export const CONSENT_GUIDANCE_URL = runtimeSetting("CONSENT_GUIDANCE_URL") || `${LEGAL_PAGE}#recording-consent`
