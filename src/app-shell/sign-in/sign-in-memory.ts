@@ -9,7 +9,7 @@ import {
   removeSessionStorageItem,
   writeLocalStorageItem,
   writeSessionStorageItem,
-} from "#web/base/storage.ts"
+} from "#web/base/storage/browser-storage.ts"
 import { clearFirstTouch, readFirstTouch } from "../marketing/first-touch.ts"
 
 // What has to outlive the identity service's redirects.

@@ -1,4 +1,4 @@
-import { writeSessionStorageItem } from "#web/base/storage.ts"
+import { writeSessionStorageItem } from "#web/base/storage/browser-storage.ts"
 
 const LAST_RELOAD_KEY = "chunk-reload-at"
 const RELOAD_PAUSE_MS = 10_000

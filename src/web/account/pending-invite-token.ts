@@ -1,4 +1,4 @@
-import { readSessionStorageItem } from "#web/base/storage.ts"
+import { readSessionStorageItem } from "#web/base/storage/browser-storage.ts"
 
 /** The invitation pages keep the token here while the invitee signs in. */
 export const PENDING_INVITE_TOKEN_KEY = "orvo.invitations.pendingToken"

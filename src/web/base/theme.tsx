@@ -8,7 +8,7 @@ import {
   useSyncExternalStore,
 } from "react"
 import { getAnalytics } from "./analytics/analytics.ts"
-import { readLocalStorageItem, removeLocalStorageItem, writeLocalStorageItem } from "./storage.ts"
+import { readLocalStorageItem, removeLocalStorageItem, writeLocalStorageItem } from "./storage/browser-storage.ts"
 
 export type ResolvedTheme = "light" | "dark"
 export type Theme = ResolvedTheme | "system"

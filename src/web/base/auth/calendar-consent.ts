@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from "react"
-import { readLocalStorageItem, removeLocalStorageItem, writeLocalStorageItem } from "../storage.ts"
+import { readLocalStorageItem, removeLocalStorageItem, writeLocalStorageItem } from "../storage/browser-storage.ts"
 
 /** What a sign-in asked about the user's calendar. It has to outlive the sign-in's redirects, so it is stored. */
 export type CalendarLoginProvider = "google" | "microsoft"

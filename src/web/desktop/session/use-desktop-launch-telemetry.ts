@@ -2,7 +2,7 @@ import { useEffect, useRef } from "react"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { DESKTOP_EVENTS } from "#web/base/analytics/desktop-events.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
-import { readLocalStorageItem } from "#web/base/storage.ts"
+import { readLocalStorageItem } from "#web/base/storage/browser-storage.ts"
 
 const INSTALLED_KEY = "orvo.desktop.installed"
 

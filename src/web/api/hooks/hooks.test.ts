@@ -1,0 +1,227 @@
+// @vitest-environment happy-dom
+import { act } from "@testing-library/react"
+import { Effect } from "effect"
+import { describe, expect, test } from "vitest"
+import { stopClock, toastText, until } from "#testing/hosting.tsx"
+import { renderAppHook } from "#testing/render-app.tsx"
+import { cachedAtom } from "../client/reactivity.ts"
+import type { ConnectionCallbacks } from "../streams/follow-stream.ts"
+import type { AfterRefresh, Page } from "./later-pages.ts"
+import { optimisticValue } from "./optimistic.ts"
+import type { Query } from "./read.ts"
+import { sharedStream, useStream } from "./shared-stream.ts"
+import { useCursorPages } from "./use-cursor-pages.ts"
+import { usePagedSearch } from "./use-paged-search.ts"
+import { useQuery } from "./use-query.ts"
+import { useWrite } from "./use-write.ts"
+
+/** Requests that the test answers by hand, oldest first. */
+const manualRequests = <A>() => {
+  const inputs: Array<unknown> = []
+  const open: Array<PromiseWithResolvers<A>> = []
+  const send = (input?: unknown) => {
+    inputs.push(input)
+    open.push(Promise.withResolvers<A>())
+    return open.at(-1)!.promise
+  }
+  const settle = (how: (request: PromiseWithResolvers<A>) => void) =>
+    act(async () => {
+      how(open.shift()!)
+      await new Promise((resolve) => setImmediate(resolve))
+    })
+  return {
+    inputs,
+    send,
+    query: cachedAtom(Effect.tryPromise({ try: () => send(), catch: String })),
+    answer: (value: A) => settle(({ resolve }) => resolve(value)),
+    fail: () => settle(({ reject }) => reject("refused")),
+  }
+}
+
+describe("useQuery", () => {
+  test("a retry after a failed first load shows as loading, and a failed refresh keeps the data", async () => {
+    const reads = manualRequests<string>()
+    const { result } = await renderAppHook(() => useQuery(reads.query))
+    await reads.fail()
+    expect(result.current).toMatchObject({ data: undefined, isLoading: false, error: "refused" })
+    act(result.current.refresh)
+    expect(result.current).toMatchObject({ isLoading: true, error: null })
+    await reads.answer("one")
+    act(result.current.refresh)
+    expect(result.current).toMatchObject({ data: "one", isLoading: false, isRefreshing: true })
+    await reads.fail()
+    expect(result.current).toMatchObject({ data: "one", isRefreshing: false, error: "refused" })
+  })
+
+  test("views share one poll, which waits for a slow request and ends with the last view", async () => {
+    const [reads, advance] = [manualRequests<string>(), stopClock()]
+    const { unmount } = await renderAppHook(function useTwoViews() {
+      useQuery(reads.query, { pollMs: 1000 })
+      useQuery(reads.query, { pollMs: 1000 })
+    })
+    await advance(2000)
+    expect(reads.inputs).toHaveLength(1)
+    await reads.answer("one")
+    await advance(1000)
+    await reads.answer("two")
+    unmount()
+    await advance(0)
+    await new Promise((resolve) => setImmediate(resolve))
+    await advance(60_000)
+    expect(reads.inputs).toHaveLength(2)
+  })
+
+  test("a failed read is retried at growing delays until it succeeds", async () => {
+    const [reads, advance] = [manualRequests<string>(), stopClock()]
+    await renderAppHook(() => useQuery(reads.query, { retry: { firstMs: 1000, maxMs: 3000 } }))
+    for (const delay of [1000, 2000, 3000, 3000]) {
+      await reads.fail()
+      const count = reads.inputs.length
+      await advance(delay - 1)
+      expect(reads.inputs).toHaveLength(count)
+      await advance(1)
+    }
+    await reads.answer("one")
+    await advance(60_000)
+    expect(reads.inputs).toHaveLength(5)
+  })
+
+  test("keepPrevious bridges a change of the query, but not a change to null", async () => {
+    const [first, second] = [manualRequests<string>(), manualRequests<string>()]
+    const { rerender, result } = await renderAppHook(
+      (query: Query<string> | null) => useQuery(query, { keepPrevious: true }),
+      { props: first.query as Query<string> | null },
+    )
+    await first.answer("one")
+    rerender(second.query)
+    expect(result.current).toMatchObject({ data: "one", isPrevious: true, isLoading: false, isRefreshing: true })
+    rerender(null)
+    expect(result.current).toMatchObject({ data: undefined, isLoading: false })
+  })
+})
+
+describe("useWrite", () => {
+  const setUp = async () => {
+    const [reads, writes] = [manualRequests<string>(), manualRequests<void>()]
+    const app = await renderAppHook(() => ({
+      shown: useQuery(reads.query).data,
+      ...useWrite((name: string) => writes.send(name), {
+        key: "name",
+        optimistic: (name) => optimisticValue(reads.query, name),
+        failureToast: "Couldn't rename",
+      }),
+    }))
+    await reads.answer("old")
+    await act(async () => ["a", "b"].forEach((name) => void app.result.current.run(name)))
+    return { ...app, reads, writes }
+  }
+
+  test("writes leave in click order, and a failure rolls back only its own value", async () => {
+    const { reads, result, writes } = await setUp()
+    expect([result.current.shown, result.current.pending, writes.inputs]).toEqual(["b", ["a", "b"], ["a"]])
+    await writes.answer()
+    await writes.fail()
+    expect(result.current).toMatchObject({ shown: "a", isPending: false, error: "refused" })
+    await until(() => toastText()?.includes("Couldn't rename"))
+    await reads.answer("A")
+    expect(result.current.shown).toBe("A")
+  })
+
+  test("a saved value stays when the refresh after it fails", async () => {
+    const { reads, result, writes } = await setUp()
+    await writes.fail()
+    await writes.answer()
+    await reads.fail()
+    expect(result.current).toMatchObject({ shown: "b", error: null })
+  })
+
+  test("a queued write is not sent once the user's session has ended", async () => {
+    const { registry, unmount, writes } = await setUp()
+    unmount()
+    registry.dispose()
+    await writes.answer()
+    expect(writes.inputs).toEqual(["a"])
+  })
+})
+
+test("listeners share one connection, which reconnects by its policy and ends on a final failure", async () => {
+  const advance = stopClock()
+  const connections: Array<ConnectionCallbacks<string>> = []
+  const heard: Array<unknown> = []
+  const stream = sharedStream<string>({
+    connect: (callbacks) => (connections.push(callbacks), { close: () => {} }),
+    retry: { firstMs: 1000, maxMs: 1000, shouldRetry: (failure) => failure?.status !== 404 },
+  })
+  await renderAppHook(function useTwoViews() {
+    useStream(stream, { onEvent: (event) => heard.push(event) })
+    useStream(stream, { onOpen: (isReopen) => heard.push(isReopen), onEnd: (failure) => heard.push(failure?.status) })
+  })
+  connections[0]!.onEvent("first")
+  connections[0]!.onDone()
+  connections[0]!.onEvent("from a closed connection")
+  await advance(1000)
+  connections[1]!.onOpen()
+  connections[1]!.onError("gone", 404)
+  await advance(60_000)
+  expect([heard, connections.length]).toEqual([["first", true, 404], 2])
+})
+
+describe("useCursorPages", () => {
+  const page = (letters: string): Page<string> => ({ items: [...letters], nextCursor: letters.at(-1)! })
+  const same = <A>(value: A) => value
+  const withSecondPage = async (afterRefresh: AfterRefresh) => {
+    const [first, later] = [manualRequests<Page<string>>(), manualRequests<Page<string>>()]
+    const { result } = await renderAppHook(() =>
+      useCursorPages(first.query, { toPage: same, keyOf: String, fetchPage: later.send, afterRefresh }),
+    )
+    await first.answer(page("bc"))
+    act(() => [1, 2].forEach(result.current.loadMore))
+    await later.answer(page("cde"))
+    act(result.current.refresh)
+    await first.answer(page("ab"))
+    return { later, result, shown: () => result.current.items.join("") }
+  }
+
+  test.each([
+    ["drop", "ab", ["c"]],
+    ["keep", "abcde", ["c"]],
+    ["reload", "abcde", ["c", "b"]],
+  ] as const)("after a refresh in %s mode the list is %s", async (mode, items, cursors) => {
+    const { later, shown } = await withSecondPage(mode)
+    expect([shown(), later.inputs]).toEqual([items, cursors])
+  })
+
+  test("a failed reload says so, and trying again fetches the missing page", async () => {
+    const { later, result, shown } = await withSecondPage("reload")
+    await later.fail()
+    expect([shown(), result.current.loadMoreFailed]).toEqual(["ab", true])
+    act(result.current.loadMore)
+    await later.answer(page("cd"))
+    expect([shown(), result.current.loadMoreFailed]).toEqual(["abcd", false])
+  })
+})
+
+test("a numbered page beyond the end is replaced by the last, and a search returns to the first", async () => {
+  const advance = stopClock()
+  const changes: Array<unknown> = []
+  const queries = new Map<string, Query<{ items: Array<string>; total: number }>>()
+  const queryOf = (request: object) => {
+    const key = JSON.stringify(request)
+    if (!queries.has(key)) queries.set(key, cachedAtom(Effect.succeed({ items: [key], total: 25 })))
+    return queries.get(key)!
+  }
+  const onPageChange = (page: number, { replace }: { replace: boolean }) => changes.push([page, replace])
+  const { rerender, result } = await renderAppHook(
+    (page: number) => usePagedSearch(queryOf, { pageSize: 10, page, onPageChange }),
+    { props: 7 },
+  )
+  rerender(3)
+  act(() => result.current.pagination.setSearchQuery("pilot"))
+  await advance(300)
+  rerender(1)
+  expect(changes).toEqual([
+    [3, true],
+    [1, true],
+  ])
+  expect(result.current.items).toEqual(['{"page":1,"pageSize":10,"search":"pilot"}'])
+})

@@ -1,0 +1,94 @@
+import { makeListenerSet } from "#web/base/listener-set.ts"
+
+export interface Page<Item> {
+  readonly items: ReadonlyArray<Item>
+  /** Null on the last page. */
+  readonly nextCursor: string | null
+}
+
+/**
+ * What happens to the later pages when the first page is refreshed. "drop": the list starts over. "reload": as many are
+ * fetched again, and replace the old ones in one step. "keep": they stay, and so does what slid off the first page; for
+ * lists that only grow, such as messages.
+ */
+export type AfterRefresh = "drop" | "reload" | "keep"
+
+export interface LaterPagesState<Item> {
+  readonly pages: ReadonlyArray<Page<Item>>
+  readonly isLoadingMore: boolean
+  readonly loadMoreFailed: boolean
+}
+
+export type FetchPage<Item> = (cursor: string) => Promise<Page<Item>>
+
+const NO_PAGES: LaterPagesState<never> = { pages: [], isLoadingMore: false, loadMoreFailed: false }
+
+/** The pages after the first one of one list. */
+export const makeLaterPages = <Item>() => {
+  const changes = makeListenerSet()
+  let state: LaterPagesState<Item> = NO_PAGES
+  let first: Page<Item> | undefined
+  /** How many pages the user has asked for; more than there are after a failed reload. */
+  let wanted = 0
+  let generation = 0
+
+  const set = (change: Partial<LaterPagesState<Item>>) => {
+    state = { ...state, ...change }
+    changes.emit()
+  }
+
+  const drop = (): void => {
+    generation++
+    wanted = 0
+    if (state.pages.length > 0 || state.isLoadingMore || state.loadMoreFailed) set(NO_PAGES)
+  }
+
+  const fetchWanted = async (kept: ReadonlyArray<Page<Item>>, fetchPage: FetchPage<Item>) => {
+    const own = ++generation
+    const fetched: Array<Page<Item>> = []
+    let cursor = (kept.at(-1) ?? first)?.nextCursor ?? null
+    let loadMoreFailed = false
+    const missing = Math.max(1, wanted - kept.length)
+    const held = state.pages.length
+    set({ isLoadingMore: true, loadMoreFailed })
+    try {
+      while (cursor !== null && fetched.length < missing) {
+        const page = await fetchPage(cursor)
+        if (own !== generation) return
+        fetched.push(page)
+        cursor = page.nextCursor
+      }
+    } catch {
+      // The list says so and offers to try again.
+      loadMoreFailed = true
+    }
+    if (own !== generation) return
+    // In "keep" mode a refresh may have put a page before the kept ones meanwhile.
+    const pages = [...state.pages.slice(0, state.pages.length - held), ...kept, ...fetched]
+    wanted = Math.max(wanted, pages.length)
+    set({ pages, isLoadingMore: false, loadMoreFailed })
+  }
+
+  return {
+    subscribe: changes.add,
+    getState: () => state,
+    drop,
+
+    loadMore: (fetchPage: FetchPage<Item>): void => {
+      const cursor = (state.pages.at(-1) ?? first)?.nextCursor ?? null
+      if (!state.isLoadingMore && cursor !== null) void fetchWanted(state.pages, fetchPage)
+    },
+
+    setFirst: (page: Page<Item> | undefined, afterRefresh: AfterRefresh, fetchPage: FetchPage<Item>): void => {
+      const previous = first
+      first = page
+      if (!previous || previous === page) return
+      const hasLater = state.pages.length > 0
+      if (!page || afterRefresh === "drop") drop()
+      else if (afterRefresh === "keep")
+        set({ pages: hasLater || state.isLoadingMore ? [previous, ...state.pages] : [] })
+      else if (hasLater && page.nextCursor !== null) void fetchWanted([], fetchPage)
+      else drop()
+    },
+  }
+}

@@ -1,0 +1,61 @@
+import { RegistryContext } from "@effect/atom-react"
+import { Atom, type AtomRegistry } from "effect/reactivity"
+import { use, useEffect, useEffectEvent } from "react"
+import { followStream, type StreamHandlers, type StreamSource } from "../streams/follow-stream.ts"
+
+export type SharedStream<Event> = Atom.Atom<Set<StreamHandlers<Event>>>
+
+/**
+ * One connection for all listeners: it opens with the first and closes with the last. `own` handlers run once per event
+ * however many listen, which is the place for a log line or an invalidation. For a stream per id, wrap it in
+ * `Atom.family`.
+ */
+export const sharedStream = <Event>(
+  source: StreamSource<Event>,
+  own: StreamHandlers<Event> = {},
+): SharedStream<Event> =>
+  Atom.make((get) => {
+    const listeners = new Set([own])
+    const tell = (call: (listener: StreamHandlers<Event>) => void) => [...listeners].forEach(call)
+    get.addFinalizer(
+      followStream(source, {
+        onEvent: (event) => tell(({ onEvent }) => onEvent?.(event)),
+        onOpen: (isReopen) => tell(({ onOpen }) => onOpen?.(isReopen)),
+        onDrop: (failure) => tell(({ onDrop }) => onDrop?.(failure)),
+        onEnd: (failure) => tell(({ onEnd }) => onEnd?.(failure)),
+      }),
+    )
+    return listeners
+  })
+
+/**
+ * Listens outside a component, until the result is called. A listener hears only what comes after it: state that is
+ * folded from a stream's replay belongs in an atom that listens, and that all views read.
+ */
+export const listenTo = <Event>(
+  registry: AtomRegistry.AtomRegistry,
+  stream: SharedStream<Event>,
+  handlers: StreamHandlers<Event>,
+): (() => void) => {
+  const unmount = registry.mount(stream)
+  const listeners = registry.get(stream).add(handlers)
+  return () => {
+    listeners.delete(handlers)
+    unmount()
+  }
+}
+
+/** The one way for a view to follow a stream. The handlers may change between renders; null follows nothing. */
+export const useStream = <Event>(stream: SharedStream<Event> | null, handlers: StreamHandlers<Event>): void => {
+  const registry = use(RegistryContext)
+  const latest = useEffectEvent(() => handlers)
+  useEffect(() => {
+    if (!stream) return
+    return listenTo(registry, stream, {
+      onEvent: (event) => latest().onEvent?.(event),
+      onOpen: (isReopen) => latest().onOpen?.(isReopen),
+      onDrop: (failure) => latest().onDrop?.(failure),
+      onEnd: (failure) => latest().onEnd?.(failure),
+    })
+  }, [registry, stream])
+}

@@ -1,0 +1,49 @@
+import { useCallback, useEffectEvent, useLayoutEffect, useMemo, useState, useSyncExternalStore } from "react"
+import { type AfterRefresh, makeLaterPages, type Page } from "./later-pages.ts"
+import type { Query } from "./read.ts"
+import { type QueryOptions, useQuery } from "./use-query.ts"
+
+/** Define `toPage` and `keyOf` outside the component: the list is rebuilt when they change. */
+export interface CursorPagesOptions<A, E, Item> extends QueryOptions<A, E> {
+  readonly toPage: (answer: A) => Page<Item>
+  readonly keyOf: (item: Item) => string
+  readonly fetchPage: (cursor: string) => Promise<A>
+  readonly afterRefresh: AfterRefresh
+  /** Later pages go before the first: for older messages. */
+  readonly prepend?: boolean
+}
+
+/** An item that two pages hold is listed once, where the earlier page has it. */
+const joinPages = <Item>(pages: ReadonlyArray<Page<Item>>, keyOf: (item: Item) => string, prepend: boolean) => {
+  const seen = new Set<string>()
+  const lists = pages.map(({ items }) => items.filter((item) => !seen.has(keyOf(item)) && seen.add(keyOf(item))))
+  return (prepend ? lists.toReversed() : lists).flat()
+}
+
+/** The one cursor pager. `query` reads the first page; another query starts another list. */
+export const useCursorPages = <A, E, Item>(query: Query<A, E> | null, options: CursorPagesOptions<A, E, Item>) => {
+  const { afterRefresh, fetchPage, keyOf, prepend = false, toPage } = options
+  const read = useQuery(query, options)
+  const first = useMemo(() => (read.data === undefined ? undefined : toPage(read.data)), [read.data, toPage])
+
+  const [list, setList] = useState(() => ({ query, later: makeLaterPages<Item>() }))
+  if (list.query !== query) setList({ query, later: makeLaterPages<Item>() })
+  const { later } = list
+  const { isLoadingMore, loadMoreFailed, pages } = useSyncExternalStore(later.subscribe, later.getState)
+
+  const fetchLater = useCallback((cursor: string) => fetchPage(cursor).then(toPage), [fetchPage, toPage])
+  const ownFirst = read.isPrevious ? undefined : first
+  const onFirstPage = useEffectEvent((page: Page<Item> | undefined) => later.setFirst(page, afterRefresh, fetchLater))
+  useLayoutEffect(() => onFirstPage(ownFirst), [ownFirst])
+
+  return {
+    ...read,
+    items: useMemo(() => (first ? joinPages([first, ...pages], keyOf, prepend) : []), [first, pages, keyOf, prepend]),
+    hasMore: ((pages.at(-1) ?? ownFirst)?.nextCursor ?? null) !== null,
+    isLoadingMore,
+    loadMoreFailed,
+    loadMore: useCallback(() => later.loadMore(fetchLater), [later, fetchLater]),
+    /** Forgets the later pages, and any that is on its way. */
+    dropLaterPages: later.drop,
+  }
+}

@@ -1,0 +1,54 @@
+import { Atom, type AtomRegistry } from "effect/reactivity"
+import type { Optimistic } from "./optimistic.ts"
+
+export type WriteResult<A> =
+  | { readonly ok: true; readonly value: A }
+  /** `isAbandoned`: the user's session ended first, and nobody is left to tell. */
+  | { readonly ok: false; readonly error: unknown; readonly isAbandoned: boolean }
+
+export interface WritePlan {
+  /** Writes with the same key leave one after another, in the order of the calls, from whichever view. */
+  readonly key?: string | undefined
+  readonly optimistic?: Optimistic | undefined
+}
+
+/** The registry ends with its user's session, and so do the writes that wait in it. */
+const writesAtom = Atom.keepAlive(
+  Atom.make((get) => {
+    const writes = { hasEnded: false, lastByKey: new Map<string, Promise<unknown>>() }
+    get.addFinalizer(() => (writes.hasEnded = true))
+    return writes
+  }),
+)
+
+const ABANDONED = { ok: false, error: new Error("The session has ended"), isAbandoned: true } as const
+
+/** `useWrite` without a view, for stores and controllers. Never rejects. */
+export const runWrite = <A>(
+  registry: AtomRegistry.AtomRegistry,
+  send: () => Promise<A>,
+  { key, optimistic }: WritePlan = {},
+): Promise<WriteResult<A>> => {
+  const writes = registry.get(writesAtom)
+  const settle = optimistic?.(registry)
+
+  const attempt = async (): Promise<WriteResult<A>> => {
+    if (writes.hasEnded) return ABANDONED
+    let result: WriteResult<A>
+    try {
+      result = { ok: true, value: await send() }
+    } catch (error) {
+      result = { ok: false, error, isAbandoned: false }
+    }
+    if (writes.hasEnded) return ABANDONED
+    settle?.(result.ok)
+    return result
+  }
+
+  if (key === undefined) return attempt()
+  const result = (writes.lastByKey.get(key)?.then(attempt) ?? attempt()).finally(() => {
+    if (writes.lastByKey.get(key) === result) writes.lastByKey.delete(key)
+  })
+  writes.lastByKey.set(key, result)
+  return result
+}

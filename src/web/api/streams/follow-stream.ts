@@ -1,0 +1,102 @@
+import { Cause, Effect, Exit, Stream } from "effect"
+import { SSEStreamError } from "#contract/backend/sse-stream-error.ts"
+import { failureText } from "../client/failures.ts"
+import { type RetryPolicy, retryDelayMs, type StreamFailure } from "./retry-policy.ts"
+
+export interface ConnectionCallbacks<Event> {
+  readonly onOpen: () => void
+  readonly onEvent: (event: Event) => void
+  readonly onDone: () => void
+  readonly onError: (message: string, status?: number, code?: string) => void
+}
+
+/** Opens one connection in some framing: `subscribeSse` with its URL, or `connectionOf` a stream. */
+export type Connect<Event> = (callbacks: ConnectionCallbacks<Event>) => { readonly close: () => void }
+
+/** For `ApiClient.stream` and `streamSseEvents`. Only the latter can report that it has opened. */
+export const connectionOf =
+  <Event>(open: (onOpen: () => void) => Stream.Stream<Event, unknown>): Connect<Event> =>
+  ({ onDone, onError, onEvent, onOpen }) => {
+    const controller = new AbortController()
+    const { signal } = controller
+    const read = Stream.runForEach(open(onOpen), (event) => Effect.sync(() => void (signal.aborted || onEvent(event))))
+    Effect.runFork(read, { signal }).addObserver((exit) => {
+      if (signal.aborted) return
+      if (Exit.isSuccess(exit)) return onDone()
+      const failure = Cause.squash(exit.cause)
+      if (failure instanceof SSEStreamError) onError(failure.message, failure.status, failure.code)
+      else onError(failureText(failure), undefined, Cause.hasDies(exit.cause) ? "defect" : undefined)
+    })
+    return { close: () => controller.abort() }
+  }
+
+export interface StreamSource<Event> {
+  readonly connect: Connect<Event>
+  /** Null: one connection only. */
+  readonly retry: RetryPolicy | null
+  readonly random?: () => number
+}
+
+export interface StreamHandlers<Event> {
+  readonly onEvent?: (event: Event) => void
+  /** `isReopen`: a connection ended before this one, so events may have been missed. */
+  readonly onOpen?: (isReopen: boolean) => void
+  /** The connection has ended, and another will be tried. */
+  readonly onDrop?: (failure: StreamFailure | null) => void
+  /** The connection has ended, and no other will be tried. */
+  readonly onEnd?: (failure: StreamFailure | null) => void
+}
+
+/** The one reconnect loop. Returns the function that stops it; no handler is called after that. */
+export const followStream = <Event>(
+  { connect, retry, random = Math.random }: StreamSource<Event>,
+  { onDrop, onEnd, onEvent, onOpen }: StreamHandlers<Event>,
+): (() => void) => {
+  /** Ends the current connection. */
+  let disconnect: (() => void) | undefined
+  /** The wait for the next attempt or, while connected, for the connection to prove stable. */
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let attempt = 0
+
+  const stop = (): void => {
+    clearTimeout(timer)
+    disconnect?.()
+    disconnect = undefined
+  }
+
+  const onClosed = (failure: StreamFailure | null): void => {
+    stop()
+    const mayRetry = () => retry?.shouldRetry?.(failure) ?? true
+    if (!retry || !mayRetry()) return onEnd?.(failure)
+    timer = setTimeout(() => (mayRetry() ? open(true) : onEnd?.(failure)), retryDelayMs(retry, attempt++, random))
+    onDrop?.(failure)
+  }
+
+  const open = (isReopen: boolean): void => {
+    let isLive = true
+    disconnect = () => (isLive = false)
+    const connection = connect({
+      onOpen: () => {
+        if (!isLive) return
+        if (retry?.resetAfterOpenMs !== undefined) timer = setTimeout(() => (attempt = 0), retry.resetAfterOpenMs)
+        onOpen?.(isReopen)
+      },
+      onEvent: (event) => {
+        if (!isLive) return
+        if (retry?.resetOnEvent) attempt = 0
+        onEvent?.(event)
+      },
+      onDone: () => void (isLive && onClosed(null)),
+      onError: (message, status, code) => void (isLive && onClosed({ message, status, code })),
+    })
+    // It may have ended before `connect` returned.
+    if (!isLive) return connection.close()
+    disconnect = () => {
+      isLive = false
+      connection.close()
+    }
+  }
+
+  open(false)
+  return stop
+}

@@ -1,0 +1,34 @@
+/** Delays that double from `firstMs` up to `maxMs`. */
+export interface Backoff {
+  readonly firstMs: number
+  readonly maxMs: number
+}
+
+export const backoffMs = ({ firstMs, maxMs }: Backoff, attempt: number): number =>
+  Math.min(firstMs * 2 ** attempt, maxMs)
+
+/** Why a connection ended. Null in its place means that the server closed the stream normally. */
+export interface StreamFailure {
+  readonly message: string
+  readonly status?: number | undefined
+  /** The backend's error code, or "defect" for an error in our own code. */
+  readonly code?: string | undefined
+}
+
+/** When a stream reconnects. */
+export interface RetryPolicy extends Backoff {
+  /** "full": anywhere from 0 to the delay, so that clients cut off together don't return together. A number: up to that many milliseconds on top. */
+  readonly jitter?: "full" | number
+  /** The delays start over once a connection has stayed open this long. */
+  readonly resetAfterOpenMs?: number
+  /** The delays start over at every event. */
+  readonly resetOnEvent?: boolean
+  /** Asked before and after each wait; false ends the stream for good. Without it the stream never gives up. */
+  readonly shouldRetry?: (failure: StreamFailure | null) => boolean
+}
+
+export const retryDelayMs = (policy: RetryPolicy, attempt: number, random: () => number): number => {
+  const { jitter = 0 } = policy
+  const delayMs = backoffMs(policy, attempt)
+  return jitter === "full" ? random() * delayMs : delayMs + Math.floor(random() * jitter)
+}
