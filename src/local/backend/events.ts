@@ -2,12 +2,17 @@ import { Effect, PubSub, Stream } from "effect"
 import type { SessionEvent } from "#contract/session/session-event.ts"
 import type { TranscriptSegmentMessage } from "#contract/capture/transcript.ts"
 import type { ParticipantEventMessage } from "#web/api/calls/live-participant.ts"
+import type { DataSourceEvent } from "#web/api/connectors/data-source-tools.ts"
 import type { ThreadEventFrame, UserThreadEvent } from "#web/api/threads/thread-events.ts"
 
-/** What each stream carries. The first two go to a user, the third to a thread, the last two to a call. */
+/**
+ * What each stream carries.
+ * `messages` goes to a thread, `transcript` and `participants` to a call, the rest to a user.
+ */
 export interface EventOf {
   readonly session: SessionEvent
   readonly threads: UserThreadEvent
+  readonly dataSources: DataSourceEvent
   readonly messages: ThreadEventFrame
   readonly transcript: TranscriptSegmentMessage
   readonly participants: ParticipantEventMessage

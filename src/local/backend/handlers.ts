@@ -3,6 +3,10 @@ import { calendarImportHandlers } from "./calendar/calendar-import-handlers.ts"
 import { connectionStatusHandlers } from "./calendar/connection-status-handlers.ts"
 import { botHandlers } from "./calls/bot-handlers.ts"
 import { liveCallHandlers } from "./calls/live-call-handlers.ts"
+import { connectionHandlers } from "./connectors/connection-handlers.ts"
+import { organizationHandlers } from "./connectors/organization-handlers.ts"
+import { statusHandlers } from "./connectors/status-handlers.ts"
+import { toolHandlers } from "./connectors/tool-handlers.ts"
 import { callResolutionHandlers } from "./desktop/call-resolution-handlers.ts"
 import { recordingHandlers } from "./desktop/recording-handlers.ts"
 import { reportHandlers } from "./desktop/report-handlers.ts"
@@ -26,6 +30,10 @@ export const subjectHandlers: ReadonlyArray<Served> = [
   calendarHandlers,
   ...connectionStatusHandlers,
   ...calendarImportHandlers,
+  statusHandlers,
+  connectionHandlers,
+  ...organizationHandlers,
+  toolHandlers,
   settingsHandlers,
   overrideHandlers,
   autoJoinHandlers,

@@ -1,4 +1,5 @@
 /** Names that lead to the local backend from the desktop app, which always speaks https. */
 export const LOCAL_HOST_SUFFIX = ".orvo.test"
 export const APP_ORIGIN = `https://app${LOCAL_HOST_SUFFIX}`
+export const CONSENT_ORIGIN = `https://connect${LOCAL_HOST_SUFFIX}`
 export const IDENTITY_ORIGIN = `https://id${LOCAL_HOST_SUFFIX}`

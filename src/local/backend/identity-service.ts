@@ -66,7 +66,7 @@ export const IdentityLive = Layer.unwrap(
     const askWho = Effect.gen(function* () {
       const query = yield* queryOf
       if (!isAllowed(query.get("redirect_uri") ?? "")) return refuse("invalid_request")
-      if (query.get("prompt") !== "none") return html(consentPage(world.people.byId.values(), query.toString()))
+      if (query.get("prompt") !== "none") return html(consentPage(world.people.byId.values()))
       const cookie = (yield* HttpServerRequest.HttpServerRequest).cookies[SESSION_COOKIE]
       const session = cookie ? tokens.read(cookie) : undefined
       const person = session?.use === "session" ? personWithId(session.sub) : undefined

@@ -8,11 +8,12 @@ import { HttpRouter, HttpServerResponse, HttpStaticServer } from "effect/http"
 import { OrvoApi } from "./api.ts"
 import { AuthorizationLive } from "./authorization.ts"
 import { makeCertificate } from "./certificate.ts"
+import { ConsentLive } from "./connectors/consent-service.ts"
 import { makeTrafficControls } from "./controls.ts"
 import { makeDictationHandlers } from "./dictation.ts"
 import { FLAG_CLIENT_HEADERS, makeFlagService } from "./flag-service.ts"
 import { subjectHandlers } from "./handlers.ts"
-import { APP_ORIGIN, IDENTITY_ORIGIN, LOCAL_HOST_SUFFIX } from "./hosts.ts"
+import { APP_ORIGIN, CONSENT_ORIGIN, IDENTITY_ORIGIN, LOCAL_HOST_SUFFIX } from "./hosts.ts"
 import { IdentityLive } from "./identity-service.ts"
 import { Backend } from "./services.ts"
 import { type Served, serveApi } from "./serving.ts"
@@ -85,18 +86,40 @@ export const startBackend = async (options: BackendOptions = {}) => {
   const testSecret = `${randomUUID()}${randomUUID()}`
   const { controls, middleware } = makeTrafficControls()
   const tokens = makeTokens(now, keyFile)
+
+  // The same server behind TLS, for the desktop app's pages and for consent pages.
+  const { certificate, fingerprint, key } = makeCertificate(`*${LOCAL_HOST_SUFFIX}`)
+  const tls = createTlsServer({ key, cert: certificate }, (socket) => {
+    const behind = connect(httpPort, "127.0.0.1")
+    socket.on("error", () => behind.destroy())
+    behind.on("error", () => socket.destroy())
+    socket.pipe(behind).pipe(socket)
+  })
+  const tlsPort = await listen(tls, 0)
+
   const services = Layer.succeed(Backend, {
     world,
     testSecret,
     tokens,
     appOrigin: APP_ORIGIN,
     identityOrigin: IDENTITY_ORIGIN,
+    consentOrigin: CONSENT_ORIGIN,
+    loopbackTlsOrigin: `https://127.0.0.1:${tlsPort}`,
   })
 
   const handlers = options.handlers ?? [...subjectHandlers, ...makeDictationHandlers(now)]
   const api = serveApi(OrvoApi, handlers).pipe(Layer.provide(AuthorizationLive))
   const webApp = webAppFolder ? HttpStaticServer.layer({ root: webAppFolder, spa: true }) : Layer.empty
-  const routes = Layer.mergeAll(api, IdentityLive, flags.routes, browserConfiguration, webApp, crossOrigin, middleware)
+  const routes = Layer.mergeAll(
+    api,
+    IdentityLive,
+    ConsentLive,
+    flags.routes,
+    browserConfiguration,
+    webApp,
+    crossOrigin,
+    middleware,
+  )
 
   let server: Server | undefined
   const runtime = ManagedRuntime.make(
@@ -110,18 +133,11 @@ export const startBackend = async (options: BackendOptions = {}) => {
       ),
     ),
   )
-  await runtime.runPromise(Effect.void)
-  const { port: httpPort } = server!.address() as AddressInfo
-
-  // The same server behind TLS, for the desktop app's pages.
-  const { certificate, fingerprint, key } = makeCertificate(`*${LOCAL_HOST_SUFFIX}`)
-  const tls = createTlsServer({ key, cert: certificate }, (socket) => {
-    const behind = connect(httpPort, "127.0.0.1")
-    socket.on("error", () => behind.destroy())
-    behind.on("error", () => socket.destroy())
-    socket.pipe(behind).pipe(socket)
+  await runtime.runPromise(Effect.void).catch((error: unknown) => {
+    tls.close() // Or a port that is taken would leave the process waiting.
+    throw error
   })
-  const tlsPort = await listen(tls, 0)
+  const { port: httpPort } = server!.address() as AddressInfo
 
   return {
     origin: `http://127.0.0.1:${httpPort}`,

@@ -10,6 +10,7 @@ type Client = HttpApiClient.ForApi<typeof OrvoApi>
 
 interface Connection {
   readonly world: World
+  readonly origin: string
   /** Mara's. */
   readonly api: Client
   readonly clientOf: (userId: string) => Client
@@ -26,7 +27,13 @@ export const connectWeb = async (): Promise<Connection> => {
       baseUrl: backend.origin,
       transformClient: HttpClient.mapRequest(HttpClientRequest.bearerToken(backend.tokenOf(userId))),
     }).pipe(Effect.provide(FetchHttpClient.layer), Effect.runSync)
-  return { world: backend.world, api: clientOf(MARA.id), clientOf, advance: (ms: number) => void (time += ms) }
+  return {
+    world: backend.world,
+    origin: backend.origin,
+    api: clientOf(MARA.id),
+    clientOf,
+    advance: (ms: number) => void (time += ms),
+  }
 }
 
 export const run = Effect.runPromise

@@ -3,6 +3,9 @@ import { OrganizationId, UserId } from "#contract/common/identifiers.ts"
 import { SEEDED_MEETINGS } from "./calendar/calendar-seed.ts"
 import { makeCalendarStore } from "./calendar/calendar-store.ts"
 import { makeCallStore } from "./calls/call-store.ts"
+import { seedConnectors } from "./connectors/connector-seed.ts"
+import { makeConnectorStore } from "./connectors/connector-store.ts"
+import { makeConsentStore } from "./connectors/consent-store.ts"
 import { makeReportStore } from "./desktop/report-store.ts"
 import { makeEvents } from "./events.ts"
 import { makePeopleStore, type Person } from "./people/people-store.ts"
@@ -48,6 +51,8 @@ export const makeWorld = (now: () => number) => {
     threads,
     workspaces: makeWorkspaceStore(deps, threads),
     calendar: makeCalendarStore(deps, people.byId),
+    connectors: makeConnectorStore(deps),
+    consents: makeConsentStore(deps),
     preferences: makePreferenceStore(),
     calls: makeCallStore(deps, people.byId),
     reports: makeReportStore(),
@@ -57,6 +62,7 @@ export const makeWorld = (now: () => number) => {
   seedThreads(world, MARA.id, now())
   for (const meeting of SEEDED_MEETINGS) world.calendar.addMeeting(MARA, meeting)
   for (const { id } of [MARA, IDRIS]) world.calendar.providers.set(id, "google-calendar")
+  seedConnectors(world.connectors, MARA, IDRIS)
   const settledIn = {
     onboardingAckAt: ONBOARDED_AT,
     consentCardAckAt: ONBOARDED_AT,
