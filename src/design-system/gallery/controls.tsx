@@ -6,6 +6,7 @@ import { Checkbox, CheckboxFieldContext } from "../controls/checkbox.tsx"
 import { Icon } from "../icons/icon.tsx"
 import { InitialsAvatar } from "../content/initials-avatar.tsx"
 import { Link } from "../controls/link.tsx"
+import { LiveBadge } from "../status/live-badge.tsx"
 import { LiveDot } from "../status/live-dot.tsx"
 import { CurrentBadge, RadioDot } from "../controls/picker-marks.tsx"
 import { RadioGroup, RadioGroupItem } from "../controls/radio-group.tsx"
@@ -84,10 +85,7 @@ const Buttons = () => (
         <LiveDot />
         Live
       </span>
-      <Badge variant="secondary">
-        <LiveDot halo={false} />
-        Recording
-      </Badge>
+      <LiveBadge>Live meeting</LiveBadge>
       <span className="flex items-center gap-2 type-helper text-muted-foreground">
         <Spinner size="sm" className="text-status-in-progress" />
         Running

@@ -6,6 +6,7 @@ import { Controls } from "./controls.tsx"
 import { Foundations } from "./foundations.tsx"
 import { Layers } from "./layers.tsx"
 import { Lists } from "./lists.tsx"
+import { Markdown } from "./markdown.tsx"
 
 export const Gallery = ({ theme }: { readonly theme: "dark" | "light" }) => (
   <main className="mx-auto max-w-[1280px] px-5 sm:px-10">
@@ -24,6 +25,7 @@ export const Gallery = ({ theme }: { readonly theme: "dark" | "light" }) => (
     <Layers theme={theme} />
     <Lists />
     <Brands />
+    <Markdown />
     <Foundations />
   </main>
 )

@@ -1,0 +1,104 @@
+import { type ComponentProps, createContext, type MouseEvent, type ReactNode, use, useRef } from "react"
+import type { Components, ExtraProps } from "react-markdown"
+import { Link } from "../controls/link.tsx"
+import { useHorizontalOverflow } from "../hooks/use-horizontal-overflow.ts"
+import { Icon } from "../icons/icon.tsx"
+import { cn } from "../styles/cn.ts"
+import { FOCUS_RING } from "../styles/shared-classes.ts"
+
+/** The sanitiser puts it before every id, so that a text can't shadow an element or a global of the page. */
+const ID_PREFIX = "user-content-"
+
+const InsideLinkContext = createContext(false)
+
+export const isEmbeddedImage = (url: string): boolean => /^data:image\/(?:png|jpeg|gif|webp)[;,]/i.test(url)
+
+/** Looks in the link's own text, as every message numbers its footnotes from 1, and leaves the router's URL alone. */
+const scrollToTarget = (event: MouseEvent<HTMLElement>, id: string) => {
+  event.preventDefault()
+  const candidates = event.currentTarget.closest("[data-slot=markdown]")?.querySelectorAll<HTMLElement>("[id]") ?? []
+  const target = [...candidates].find((element) => element.id === id)
+  if (!target) return
+  if (target.tabIndex < 0) target.tabIndex = -1
+  target.focus({ preventScroll: true })
+  target.scrollIntoView({ block: "nearest" })
+}
+
+const MarkdownLink = ({ node: _node, href, children, ...props }: ComponentProps<"a"> & ExtraProps) => {
+  // The sanitiser has removed an unsafe URL.
+  if (!href) return children
+  const content = <InsideLinkContext value>{children}</InsideLinkContext>
+  if (!href.startsWith("#")) {
+    return (
+      <Link {...props} href={href} external>
+        {content}
+      </Link>
+    )
+  }
+  const id = ID_PREFIX + href.slice(1)
+  return (
+    <a
+      {...props}
+      href={`#${id}`}
+      className={cn("rounded text-link underline underline-offset-2", FOCUS_RING)}
+      onClick={(event) => scrollToTarget(event, id)}
+    >
+      {content}
+    </a>
+  )
+}
+
+/**
+ * Only embedded images are shown; any other becomes a link. The desktop app's content-security policy blocks other
+ * hosts, and in a browser the request would hand whatever the URL holds to that host without a click.
+ */
+const MarkdownImage = ({ src = "", alt = "", title }: ComponentProps<"img">) => {
+  const isInsideLink = use(InsideLinkContext)
+  if (isEmbeddedImage(src)) return <img src={src} alt={alt} title={title} />
+  if (isInsideLink) return alt || src
+  return (
+    <MarkdownLink href={src} title={title}>
+      {alt || src}
+    </MarkdownLink>
+  )
+}
+
+interface ScrollBoxProps {
+  readonly label: string
+  readonly className?: string
+  readonly children: ReactNode
+}
+
+/** A tab stop only while its content is too wide, so that the keyboard can scroll it. */
+const ScrollBox = ({ label, className, children }: ScrollBoxProps) => {
+  const ref = useRef<HTMLDivElement>(null)
+  const scrollable = useHorizontalOverflow(ref) && { role: "group", tabIndex: 0, "aria-label": label }
+  return (
+    <div ref={ref} className={cn("overflow-x-auto rounded", FOCUS_RING, className)} {...scrollable}>
+      {children}
+    </div>
+  )
+}
+
+const TaskMark = ({ checked = false }: ComponentProps<"input">) => (
+  <span className="task-mark">
+    <span className="sr-only">{checked ? "Done:" : "Not done:"}</span>
+    <Icon icon={checked ? "ph:check-square" : "ph:square"} />
+  </span>
+)
+
+export const MARKDOWN_ELEMENTS: Components = {
+  a: MarkdownLink,
+  img: MarkdownImage,
+  input: TaskMark,
+  pre: ({ children }) => (
+    <ScrollBox label="Code" className="bg-muted">
+      <pre>{children}</pre>
+    </ScrollBox>
+  ),
+  table: ({ children }) => (
+    <ScrollBox label="Table">
+      <table>{children}</table>
+    </ScrollBox>
+  ),
+}

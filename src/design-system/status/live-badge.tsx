@@ -1,0 +1,10 @@
+import type { ComponentProps } from "react"
+import { Badge } from "./badge.tsx"
+import { LiveDot } from "./live-dot.tsx"
+
+export const LiveBadge = ({ children, ...props }: ComponentProps<"span">) => (
+  <Badge variant="outline" {...props}>
+    <LiveDot halo={false} />
+    {children}
+  </Badge>
+)
