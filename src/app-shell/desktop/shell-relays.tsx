@@ -10,7 +10,6 @@ import { DesktopOnboardingGate } from "#web/onboarding/desktop/desktop-onboardin
 import { useDesktopRecording } from "#web/desktop/recording/use-desktop-recording.ts"
 import { useStartRefusalToasts } from "#web/desktop/recording/use-start-transcribing.tsx"
 import { MEETING_CALL_PREFERENCES_KEYS, useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
-import { useRereadWhileFailed } from "#web/desktop/settings/use-reread-while-failed.ts"
 import type { RecordingChoices } from "#web/meetings/actions/imminent-meeting.ts"
 import { startFromCallCard } from "#web/meetings/actions/start-modes.ts"
 import { usePerMeetingOverrides } from "#web/meetings/preferences/use-per-meeting-overrides.ts"
@@ -19,8 +18,7 @@ import { useShellMeetings } from "#web/meetings/actions/use-shell-meetings.ts"
 /** The tray changes the recording mode too, and says so. */
 const useRecordingChoices = (): RecordingChoices => {
   const { settings, refresh: refreshSettings } = useDesktopSettings()
-  const { getMeetingOverride, overridesReady, overridesUnavailable, refresh } = usePerMeetingOverrides()
-  useRereadWhileFailed(overridesUnavailable, refresh)
+  const { getMeetingOverride, overridesReady } = usePerMeetingOverrides()
   useBridgePush(useDesktopBridge(), IpcChannel.SettingsInvalidated, SettingsInvalidatedPayload, () => {
     refreshSettings()
     invalidateKeys(MEETING_CALL_PREFERENCES_KEYS)

@@ -1,15 +1,14 @@
-import { useAtomValue } from "@effect/atom-react"
-import { AsyncResult } from "effect/reactivity"
 import { useMemo } from "react"
 import { profileNameAtom } from "#web/account/auth-actions.ts"
 import { emailLocalPart } from "#web/account/email-local-part.ts"
 import { useUserProfile } from "#web/account/user-profile.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import type { SidebarProfile } from "../sidebar/account-menu.tsx"
 
 /** The name that the user chose, else the one from the sign-in, else the start of the address. */
 export const useSidebarProfile = (email: string | undefined): SidebarProfile | null => {
   const { profile } = useUserProfile()
-  const signInName = AsyncResult.getOrElse(useAtomValue(profileNameAtom), () => null)
+  const signInName = useQuery(profileNameAtom).data
   const name = profile?.displayName || signInName
   return useMemo(() => (email === undefined ? null : { name: name || emailLocalPart(email), email }), [name, email])
 }

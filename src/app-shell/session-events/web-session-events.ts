@@ -4,14 +4,22 @@ import { useEffect } from "react"
 import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
 import { SessionEvent } from "#contract/session/session-event.ts"
 import { currentUserAtom } from "#web/account/current-user.ts"
-import { type SseSubscription, subscribeSseOfEitherFraming } from "#web/api/streams/subscribe-sse.ts"
+import { followStream } from "#web/api/streams/follow-stream.ts"
+import type { RetryPolicy } from "#web/api/streams/retry-policy.ts"
+import { subscribeSseOfEitherFraming } from "#web/api/streams/subscribe-sse.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
-import { makeReconnectBackoff } from "#web/base/reconnect-backoff.ts"
 
 export const WEB_SESSION_EVENTS_PATH = `${API_V1_PREFIX}/session-events/stream`
 export const SESSION_EVENTS_MIN_BACKOFF_MS = 1000
 export const SESSION_EVENTS_MAX_BACKOFF_MS = 30_000
 export const SESSION_EVENTS_STABLE_MS = 10_000
+
+const RETRY: RetryPolicy = {
+  firstMs: SESSION_EVENTS_MIN_BACKOFF_MS,
+  maxMs: SESSION_EVENTS_MAX_BACKOFF_MS,
+  jitter: "full",
+  resetAfterOpenMs: SESSION_EVENTS_STABLE_MS,
+}
 
 const decodeEvent = Schema.decodeUnknownOption(Schema.fromJsonString(SessionEvent))
 
@@ -27,14 +35,7 @@ export const followSessionEvents = ({
   subscribe = subscribeSseOfEitherFraming,
   random = Math.random,
 }: Collaborators): (() => void) => {
-  const backoff = makeReconnectBackoff({
-    minMs: SESSION_EVENTS_MIN_BACKOFF_MS,
-    maxMs: SESSION_EVENTS_MAX_BACKOFF_MS,
-    random,
-  })
-  let connection: SseSubscription | undefined
-  /** The wait for the next try or, while connected, for the connection to prove stable. */
-  let timer: ReturnType<typeof setTimeout> | undefined
+  let stop: (() => void) | undefined
   let isCatchUpOwed = false
 
   /**
@@ -47,35 +48,28 @@ export const followSessionEvents = ({
   }
 
   const close = (): void => {
-    clearTimeout(timer)
-    connection?.close()
-    timer = connection = undefined
-  }
-
-  const reconnectLater = (): void => {
-    close()
-    timer = setTimeout(connect, backoff.nextWaitMs())
+    stop?.()
+    stop = undefined
   }
 
   const connect = (): void => {
     if (document.hidden) return
-    connection = subscribe(WEB_SESSION_EVENTS_PATH, {
-      onOpen: () => {
-        timer = setTimeout(backoff.reset, SESSION_EVENTS_STABLE_MS)
-        if (isCatchUpOwed) catchUp()
+    stop = followStream<string>(
+      { connect: (callbacks) => subscribe(WEB_SESSION_EVENTS_PATH, callbacks), retry: RETRY, random },
+      {
+        onOpen: () => {
+          if (isCatchUpOwed) catchUp()
+        },
+        onEvent: (data) => {
+          if (Option.getOrNull(decodeEvent(data))?._tag === "organization_changed") refreshUser()
+        },
       },
-      onEvent: (data) => {
-        if (Option.getOrNull(decodeEvent(data))?._tag === "organization_changed") refreshUser()
-      },
-      onError: reconnectLater,
-      onDone: reconnectLater,
-    })
+    )
   }
 
   const onVisibilityChange = (): void => {
     if (document.hidden) return close()
-    if (connection || timer !== undefined) return
-    backoff.reset()
+    if (stop) return
     connect()
     catchUp()
   }

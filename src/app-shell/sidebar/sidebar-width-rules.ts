@@ -1,4 +1,4 @@
-import { parseStoredNumber } from "#web/base/layout/use-persisted-value.ts"
+import { StoredNumber, storedValue } from "#web/base/storage/persisted-atom.ts"
 
 export const SIDEBAR_DEFAULT_WIDTH = 280
 export const SIDEBAR_MIN_WIDTH = 220
@@ -10,7 +10,7 @@ export const SIDEBAR_KEY_STEP = 16
 export const SIDEBAR_KEY_STEP_LARGE = 64
 export const SIDEBAR_CLICK_SLOP = 1
 
-const storageKey = "app-shell:sidebar-width"
+const storedWidth = storedValue({ key: "app-shell:sidebar-width", schema: StoredNumber, owner: "sidebar width" })
 
 const within = (width: number, max: number): number => Math.min(max, Math.max(SIDEBAR_MIN_WIDTH, width))
 
@@ -39,27 +39,9 @@ export const sidebarWidthForKey = (
   return key === "End" ? SIDEBAR_MAX_WIDTH : null
 }
 
-const warnOfStorage = (operation: "read" | "write") =>
-  console.warn("sidebar width storage unavailable", { storageKey, operation })
-
 /** Not fitted to the window: the wish outlives a window that is small for a while. */
-export const readStoredSidebarWidth = (): number => {
-  try {
-    const stored = parseStoredNumber(window.localStorage.getItem(storageKey) ?? "")
-    return within(stored ?? SIDEBAR_DEFAULT_WIDTH, SIDEBAR_MAX_WIDTH)
-  } catch {
-    warnOfStorage("read")
-    return SIDEBAR_DEFAULT_WIDTH
-  }
-}
+export const readStoredSidebarWidth = (): number =>
+  within(storedWidth.read() ?? SIDEBAR_DEFAULT_WIDTH, SIDEBAR_MAX_WIDTH)
 
 /** Says whether the width could be stored. */
-export const storeSidebarWidth = (width: number): boolean => {
-  try {
-    window.localStorage.setItem(storageKey, String(width))
-    return true
-  } catch {
-    warnOfStorage("write")
-    return false
-  }
-}
+export const storeSidebarWidth = (width: number): boolean => storedWidth.write(width)

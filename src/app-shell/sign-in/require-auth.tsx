@@ -2,7 +2,6 @@ import { useAtomValue } from "@effect/atom-react"
 import { useLocation, useNavigate } from "@tanstack/react-router"
 import { type ReactNode, useEffect, useRef } from "react"
 import { currentUserAtom, userOf } from "#web/account/current-user.ts"
-import { isReading } from "#web/account/read-states.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { acceptedReturnPath } from "#web/base/same-origin-path.ts"
 import { WaitingScreen } from "../root/waiting-screen.tsx"
@@ -14,7 +13,7 @@ export const AuthenticatingScreen = () => <WaitingScreen label="Authenticating" 
 export const useLoginGate = () => {
   const result = useAtomValue(currentUserAtom)
   const user = userOf(result)
-  const isLoading = isReading(result)
+  const isLoading = result.waiting
   const path = useLocation({ select: ({ pathname }) => pathname })
   const navigate = useNavigate()
   const hasRedirected = useRef(false)

@@ -1,7 +1,8 @@
 import { Option } from "effect"
 import { AsyncResult } from "effect/reactivity"
 import { expect, test } from "vitest"
-import { isInitialLoading, resultToConnection } from "./read-states.ts"
+import { toRead } from "#web/api/hooks/read.ts"
+import { resultToConnection } from "./read-states.ts"
 
 const waiting = { waiting: true }
 const previous = Option.some(AsyncResult.success<string, string>("on"))
@@ -13,6 +14,6 @@ test.each<[string, AsyncResult.AsyncResult<string, string>, boolean, string]>([
   ["tried again after a failure", AsyncResult.fail("no", waiting), true, "loading"],
   ["tried again, with an older value", AsyncResult.failWithPrevious("no", { previous, ...waiting }), false, "loading"],
 ])("%s", (_name, result, showsSpinner, connection) => {
-  expect(isInitialLoading(result)).toBe(showsSpinner)
-  expect(resultToConnection(result, (value) => value.toUpperCase())).toBe(connection)
+  expect(toRead(result).isLoading).toBe(showsSpinner)
+  expect(resultToConnection(toRead(result), (value) => value.toUpperCase())).toBe(connection)
 })

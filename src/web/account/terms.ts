@@ -1,30 +1,32 @@
-import { useAtomRefresh, useAtomValue } from "@effect/atom-react"
-import { Cause } from "effect"
-import { AsyncResult } from "effect/reactivity"
+import { useAtomRefresh } from "@effect/atom-react"
 import { ApiClient } from "#web/api/client/api-client.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
+import { useWrite } from "#web/api/hooks/use-write.ts"
 import { TermsAcceptanceGroup } from "#web/api/team/terms-acceptance-group.ts"
 import { MAX_SIGNER_NAME_LENGTH } from "#web/api/team/terms.ts"
 import { emailLocalPart } from "./email-local-part.ts"
-import { isReading } from "./read-states.ts"
-import { useSave } from "./use-save.ts"
 
 export const termsStatusAtom = ApiClient.query(TermsAcceptanceGroup, "getTermsStatus", {})
 
 export const useTermsStatus = () => {
-  const result = useAtomValue(termsStatusAtom)
-  return {
-    accepted: AsyncResult.isSuccess(result) && result.value.accepted,
-    isLoading: isReading(result),
-    error: AsyncResult.isFailure(result) ? Cause.squash(result.cause) : null,
-  }
+  const { data, error, isLoading, isRefreshing } = useQuery(termsStatusAtom)
+  const accepted = data?.accepted ?? false
+  // Right after accepting, the held "not accepted" must not send the user back to the terms.
+  return { accepted, isLoading: isLoading || (isRefreshing && !accepted), error }
 }
 
 const sendAcceptance = (signerName: string) =>
   ApiClient.mutation(TermsAcceptanceGroup, "acceptTerms")({ payload: { signerName } })
 
+const ACCEPT_ERROR = new Error("Failed to accept terms")
+
 export const useAcceptTerms = () => {
-  const { save, isSaving, error } = useSave(sendAcceptance, "Failed to accept terms", useAtomRefresh(termsStatusAtom))
-  return { acceptTerms: save, isSubmitting: isSaving, error }
+  const { error, isPending, run } = useWrite(sendAcceptance, { onSuccess: useAtomRefresh(termsStatusAtom) })
+  return {
+    acceptTerms: async (signerName: string): Promise<boolean> => (await run(signerName)).ok,
+    isSubmitting: isPending,
+    error: error === null ? null : ACCEPT_ERROR,
+  }
 }
 
 export const tidySignerName = (text: string): string | null => {

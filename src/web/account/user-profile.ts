@@ -1,28 +1,26 @@
-import { useAtomRefresh, useAtomValue } from "@effect/atom-react"
-import { Cause } from "effect"
-import { AsyncResult } from "effect/reactivity"
 import { UserSettingsGroup } from "#web/api/account/user-settings-group.ts"
 import type { UserProfileUpdate } from "#web/api/account/user-profile.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { isReading } from "./read-states.ts"
-import { useSave } from "./use-save.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
+import { useWrite } from "#web/api/hooks/use-write.ts"
 
 const userProfileAtom = ApiClient.query(UserSettingsGroup, "getUserProfile", {})
 
 const sendChanges = (payload: UserProfileUpdate) =>
   ApiClient.mutation(UserSettingsGroup, "updateUserProfile")({ payload })
 
+const SAVE_ERROR = new Error("Failed to update profile")
+
 export const useUserProfile = () => {
-  const result = useAtomValue(userProfileAtom)
-  const refresh = useAtomRefresh(userProfileAtom)
-  const { save, isSaving, error } = useSave(sendChanges, "Failed to update profile", refresh)
+  const { data, error, isLoading, refresh } = useQuery(userProfileAtom)
+  const update = useWrite(sendChanges, { onSuccess: refresh })
   return {
-    profile: AsyncResult.isSuccess(result) ? result.value : null,
-    isLoading: isReading(result),
-    error: AsyncResult.isFailure(result) ? Cause.squash(result.cause) : null,
+    profile: data ?? null,
+    isLoading,
+    error,
     refresh,
-    updateProfile: save,
-    isSaving,
-    saveError: error,
+    updateProfile: async (changes: UserProfileUpdate): Promise<boolean> => (await update.run(changes)).ok,
+    isSaving: update.isPending,
+    saveError: update.error === null ? null : SAVE_ERROR,
   }
 }

@@ -51,7 +51,7 @@ const ProfileForm = () => {
     if (canSave) logRejectionLabelled(save(name.trim()), "Save")
   }
 
-  if (isLoading && !profile) return <ProfileSkeleton />
+  if (isLoading) return <ProfileSkeleton />
   return (
     <form className="flex flex-col gap-6" onSubmit={submit}>
       <h2 className="type-section">Profile</h2>

@@ -2,6 +2,7 @@
 import { act, cleanup, fireEvent, render, renderHook, screen } from "@testing-library/react"
 import { afterEach, expect, test } from "vitest"
 import { recordAnalytics } from "#testing/analytics.ts"
+import { freshAtoms } from "#testing/atoms.tsx"
 import { recordConsole, setOnWindow } from "#testing/page.ts"
 import { SidebarWidthContext } from "./frame-state.ts"
 import { RAIL_WIDTH_STORAGE_KEY, RightRail } from "./right-rail.tsx"
@@ -16,7 +17,7 @@ afterEach(() => {
 
 test("a stored flag that is malformed reads as its default, and two quick toggles flip twice", () => {
   localStorage.setItem("flag", "yes")
-  const { result } = renderHook(() => usePersistedBoolean("flag", { defaultValue: false }))
+  const { result } = renderHook(() => usePersistedBoolean("flag", { defaultValue: false }), { wrapper: freshAtoms() })
   expect(result.current.value).toBe(false)
   act(() => {
     result.current.toggle()
@@ -31,7 +32,7 @@ test("storage that refuses costs only the memory", () => {
     throw new Error("refused")
   }
   setOnWindow("localStorage", { getItem: refuse, setItem: refuse, clear: () => {} })
-  const { result } = renderHook(() => usePersistedBoolean("flag", { defaultValue: true }))
+  const { result } = renderHook(() => usePersistedBoolean("flag", { defaultValue: true }), { wrapper: freshAtoms() })
   act(() => result.current.toggle())
   expect(result.current.value).toBe(false)
   expect(warnings.map(([message]) => message)).toEqual([
@@ -42,7 +43,10 @@ test("storage that refuses costs only the memory", () => {
 
 test("a rail section is remembered for each scope apart", () => {
   const events = recordAnalytics()
-  const { result, rerender } = renderHook(useRailSections, { initialProps: "thread" as "thread" | "workspace" })
+  const { result, rerender } = renderHook(useRailSections, {
+    initialProps: "thread" as "thread" | "workspace",
+    wrapper: freshAtoms(),
+  })
   act(() => result.current.toggle("context"))
   rerender("workspace")
   expect(result.current.isOpen("context")).toBe(true)
@@ -73,6 +77,7 @@ const showRail = ({ stored = "", windowWidth = 1000, detail = "", sidebar = 250 
     <SidebarWidthContext value={sidebar}>
       <RightRail scope="thread" visible sectionContent={{}} detail={detail} />
     </SidebarWidthContext>,
+    { wrapper: freshAtoms() },
   )
   return screen.getByRole("separator", { name: "Resize rail" })
 }

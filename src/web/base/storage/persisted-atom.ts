@@ -16,9 +16,12 @@ export interface StoredOptions<A> {
 export interface StoredValue<A> {
   /** Null when the value is missing or malformed, or storage is refused. */
   readonly read: () => A | null
-  /** Null removes the value. */
-  readonly write: (value: A | null) => void
+  /** Null removes the value. Answers whether storage took it. */
+  readonly write: (value: A | null) => boolean
 }
+
+export const StoredBoolean = Schema.fromJsonString(Schema.Boolean)
+export const StoredNumber = Schema.fromJsonString(Schema.Finite)
 
 /** The keys are listed in storage itself: the code that wrote them may not be loaded when the session ends. */
 const userKeysIn = (area: "local" | "session") =>
@@ -44,12 +47,15 @@ export const storedValue = <A>({ area = "local", key, owner, perUser, schema }: 
         if (value === null) window[storage].removeItem(key)
         else window[storage].setItem(key, Schema.encodeSync(schema)(value))
       } catch (error) {
-        return warn("write failed; value kept in memory only", error)
+        warn("write failed; value kept in memory only", error)
+        return false
       }
-      if (!perUser) return
-      const others = (userKeysIn(area).read() ?? []).filter((other) => other !== key)
-      const keys = value === null ? others : [...others, key]
-      userKeysIn(area).write(keys.length > 0 ? keys : null)
+      if (perUser) {
+        const others = (userKeysIn(area).read() ?? []).filter((other) => other !== key)
+        const keys = value === null ? others : [...others, key]
+        userKeysIn(area).write(keys.length > 0 ? keys : null)
+      }
+      return true
     },
   }
 }

@@ -1,4 +1,3 @@
-import { useAtomValue } from "@effect/atom-react"
 import { AsyncResult, Atom } from "effect/reactivity"
 import { useCurrentUser } from "#web/account/current-user.ts"
 import { resultToConnection } from "#web/account/read-states.ts"
@@ -8,6 +7,7 @@ import type { GoogleOAuthStatus } from "#web/api/calendar/google-oauth.ts"
 import { MicrosoftOAuthGroup } from "#web/api/calendar/microsoft-oauth-group.ts"
 import type { MicrosoftOAuthStatus } from "#web/api/calendar/microsoft-oauth.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import { loginProviderFromUserId } from "#web/base/auth/login-method.ts"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag, useFlagsSettled } from "#web/base/flags/use-feature-flag.ts"
@@ -59,10 +59,10 @@ export const useMicrosoftConnectionFlag = (): boolean => useFeatureFlag(FEATURE_
 /** Which calendar the user holds, and whether it can be read. Whoever signs in with Google is never asked about Outlook. */
 export const useCalendarConnectionStatus = () => {
   const loginProvider = useLoginProvider()
-  const googleResult = useAtomValue(googleOAuthStatusQuery)
-  const microsoftResult = useAtomValue(microsoftStatusAtom(loginProvider !== null && loginProvider !== "google"))
-  const google = resultToConnection(googleResult, connectionState)
-  const microsoft = resultToConnection(microsoftResult, connectionState)
+  const googleRead = useQuery(googleOAuthStatusQuery)
+  const microsoftRead = useQuery(microsoftStatusAtom(loginProvider !== null && loginProvider !== "google"))
+  const google = resultToConnection(googleRead, connectionState)
+  const microsoft = resultToConnection(microsoftRead, connectionState)
 
   const choice = chooseCalendarProvider({
     microsoftOffering: microsoftOffering(useFlagsSettled(), useMicrosoftConnectionFlag()),
@@ -74,8 +74,8 @@ export const useCalendarConnectionStatus = () => {
   const statusUnavailable = choice.kind === "unknown" && (google === "unavailable" || microsoft === "unavailable")
   const isGoogleConnected =
     google === "connected" &&
-    AsyncResult.isSuccess(googleResult) &&
-    hasRequiredGoogleScopes(googleResult.value, "google-calendar")
+    googleRead.data !== undefined &&
+    hasRequiredGoogleScopes(googleRead.data, "google-calendar")
 
   return {
     provider,

@@ -1,10 +1,9 @@
 // @vitest-environment happy-dom
 import { act } from "@testing-library/react"
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { showHook, stopClock, until } from "#testing/hosting.tsx"
 import { useDesktopSettings } from "./use-desktop-settings.ts"
-import { useRereadWhileFailed } from "./use-reread-while-failed.ts"
 
 test("a saved change is read back; a refused one is reported and changes nothing", async () => {
   const { controls } = await connectToLocalBackend()
@@ -24,10 +23,18 @@ test("a saved change is read back; a refused one is reported and changes nothing
 })
 
 test("a failed read is repeated with a growing delay of a minute at most", async () => {
-  const advance = stopClock()
+  const path = "/api/v1/desktop/settings"
+  const { controls } = await connectToLocalBackend()
+  controls.addFault({ path, times: Infinity, refuse: { status: 500 } })
+  stopClock()
   const [start, seconds] = [Date.now(), new Array<number>()]
-  const reread = () => void seconds.push((Date.now() - start) / 1000)
-  await showHook(() => useRereadWhileFailed(true, reread))
-  await advance(200_000)
+  const { result } = await showHook(useDesktopSettings)
+  for (let retry = 0; retry < 8; retry++) {
+    await until(() => result.current.unavailable)
+    for (let second = 0; second < 100 && result.current.unavailable; second++) {
+      act(() => void vi.advanceTimersByTime(1000))
+    }
+    seconds.push((Date.now() - start) / 1000)
+  }
   expect(seconds).toEqual([1, 3, 7, 15, 31, 63, 123, 183])
 })

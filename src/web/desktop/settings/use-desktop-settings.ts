@@ -1,17 +1,24 @@
-import { useAtomRefresh, useAtomValue } from "@effect/atom-react"
-import { Cause, Effect } from "effect"
-import { AsyncResult, type Atom } from "effect/reactivity"
+import { Effect } from "effect"
 import type { DesktopSettingsUpdates } from "#contract/shell/desktop-settings.ts"
 import { EmptyPayload } from "#contract/common/field-kinds.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
-import { useSave } from "#web/account/use-save.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { idleResultAtom } from "#web/api/client/reactivity.ts"
 import { DesktopShellGroup } from "#web/api/desktop/desktop-shell-group.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
+import { useWrite } from "#web/api/hooks/use-write.ts"
+import type { Backoff } from "#web/api/streams/retry-policy.ts"
 import { getDesktopBridge } from "#web/base/desktop-bridge-client.ts"
 
 /** Named by every write that changes how meetings are recorded. */
 export const MEETING_CALL_PREFERENCES_KEYS = ["meeting-call-preferences"] as const
+
+/**
+ * For reads that no screen offers to try again, but without which nothing is recorded. The app often starts with the
+ * computer, before the network is up.
+ */
+export const RECORDING_READ_RETRY: Backoff = { firstMs: 1000, maxMs: 60_000 }
+
+const SAVE_ERROR = new Error("Failed to update desktop settings")
 
 const reactivityKeys = MEETING_CALL_PREFERENCES_KEYS
 const desktopSettingsQuery = ApiClient.query(DesktopShellGroup, "getDesktopSettings", {})
@@ -22,20 +29,20 @@ const sendUpdates = (payload: DesktopSettingsUpdates) =>
 const sendMigration = () => ApiClient.mutation(DesktopShellGroup, "applyMigration")({ reactivityKeys })
 
 export const useDesktopSettings = (enabled = true) => {
-  const query = enabled ? desktopSettingsQuery : idleResultAtom
-  const result = useAtomValue<Atom.Type<typeof desktopSettingsQuery>>(query)
-  const refresh = useAtomRefresh<unknown>(query)
-  const update = useSave(sendUpdates, "Failed to update desktop settings", refresh)
-  const migration = useSave<void>(sendMigration, "Failed to apply the migration", refresh)
+  const query = enabled ? desktopSettingsQuery : null
+  const { data, error, isLoading, refresh } = useQuery(query, { retry: RECORDING_READ_RETRY })
+  const update = useWrite(sendUpdates, { onSuccess: refresh })
+  const migration = useWrite(sendMigration, { onSuccess: refresh })
   return {
-    settings: AsyncResult.isSuccess(result) ? result.value : null,
-    isLoading: AsyncResult.isInitial(result),
-    unavailable: AsyncResult.isFailure(result),
-    error: AsyncResult.isFailure(result) ? Cause.squash(result.cause) : null,
-    isSaving: update.isSaving || migration.isSaving,
-    saveError: update.error,
-    updateSettings: update.save,
-    applyMigration: migration.save,
+    // Whether a call is recorded is never decided from settings that may be out of date.
+    settings: error === null ? (data ?? null) : null,
+    isLoading,
+    unavailable: error !== null,
+    error,
+    isSaving: update.isPending || migration.isPending,
+    saveError: update.error === null ? null : SAVE_ERROR,
+    updateSettings: async (updates: DesktopSettingsUpdates): Promise<boolean> => (await update.run(updates)).ok,
+    applyMigration: async (): Promise<boolean> => (await migration.run()).ok,
     refresh,
   }
 }

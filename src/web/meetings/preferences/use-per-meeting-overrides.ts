@@ -1,13 +1,15 @@
-import { useAtomRefresh, useAtomValue } from "@effect/atom-react"
-import { AsyncResult, type Atom } from "effect/reactivity"
-import { useMemo, useState } from "react"
+import { useMemo } from "react"
 import type { OverrideScope } from "#contract/capture/recording-mode.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { idleResultAtom } from "#web/api/client/reactivity.ts"
 import { DesktopShellGroup } from "#web/api/desktop/desktop-shell-group.ts"
 import type { PerMeetingOverrideInput, PerMeetingOverrideResponse } from "#web/api/desktop/per-meeting-override.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
+import { useWrite } from "#web/api/hooks/use-write.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
-import { MEETING_CALL_PREFERENCES_KEYS as reactivityKeys } from "#web/desktop/settings/use-desktop-settings.ts"
+import {
+  MEETING_CALL_PREFERENCES_KEYS as reactivityKeys,
+  RECORDING_READ_RETRY,
+} from "#web/desktop/settings/use-desktop-settings.ts"
 import { makeOverrideLookups } from "./override-lookups.ts"
 
 export const NO_OVERRIDES: ReadonlyArray<PerMeetingOverrideResponse> = []
@@ -21,52 +23,58 @@ export const clearPerMeetingOverrideMutation = ApiClient.mutation(DesktopShellGr
 /** Some meetings can be set only for their whole series. */
 export const isSeriesOnlyRefusal = (error: unknown): boolean => errorTagOf(error) === "OverrideTargetIsSeries"
 
-const useOverrideWrites = () => {
-  const [isSaving, setSaving] = useState(false)
-  const [saveError, setSaveError] = useState<Error | null>(null)
+const SET_ERROR = new Error("Failed to set per-meeting override")
+const CLEAR_ERROR = new Error("Failed to clear per-meeting override")
 
+type Change =
+  | { readonly set: PerMeetingOverrideInput }
+  | { readonly clear: string; readonly scope: OverrideScope | undefined }
+
+const sendChange = async (change: Change): Promise<"saved" | "series_only"> => {
+  try {
+    if ("set" in change) await setPerMeetingOverrideMutation({ payload: change.set, reactivityKeys })
+    else
+      await clearPerMeetingOverrideMutation({
+        path: { overrideKey: change.clear },
+        urlParams: { scope: change.scope },
+        reactivityKeys,
+      })
+    return "saved"
+  } catch (error) {
+    if (isSeriesOnlyRefusal(error)) return "series_only"
+    throw "set" in change ? SET_ERROR : CLEAR_ERROR
+  }
+}
+
+const useOverrideWrites = () => {
+  const { error, isPending, run } = useWrite(sendChange)
   const writes = useMemo(() => {
-    const save = async (write: Promise<unknown>, failureText: string) => {
-      setSaving(true)
-      setSaveError(null)
-      try {
-        await write
-        return "saved"
-      } catch (cause) {
-        if (isSeriesOnlyRefusal(cause)) return "series_only"
-        setSaveError(new Error(failureText, { cause }))
-        return "failed"
-      } finally {
-        setSaving(false)
-      }
+    const save = async (change: Change) => {
+      const result = await run(change)
+      return result.ok ? result.value : "failed"
     }
     return {
-      setOverride: (payload: PerMeetingOverrideInput) =>
-        save(setPerMeetingOverrideMutation({ payload, reactivityKeys }), "Failed to set per-meeting override"),
-      clearOverride: async (overrideKey: string, scope?: OverrideScope): Promise<boolean> => {
-        const write = clearPerMeetingOverrideMutation({ path: { overrideKey }, urlParams: { scope }, reactivityKeys })
-        return (await save(write, "Failed to clear per-meeting override")) === "saved"
-      },
+      setOverride: (set: PerMeetingOverrideInput) => save({ set }),
+      clearOverride: async (clear: string, scope?: OverrideScope) => (await save({ clear, scope })) === "saved",
     }
-  }, [])
-
-  return { ...writes, isSaving, saveError }
+  }, [run])
+  return { ...writes, isSaving: isPending, saveError: error instanceof Error ? error : null }
 }
 
 /** The meetings and series that are recorded otherwise than the account's default says. */
 export const usePerMeetingOverrides = (enabled = true) => {
-  const query: Atom.Atom<Atom.Type<typeof perMeetingOverridesQuery>> = enabled
-    ? perMeetingOverridesQuery
-    : idleResultAtom
-  const result = useAtomValue(query)
-  const overrides = AsyncResult.isSuccess(result) ? result.value : NO_OVERRIDES
+  const query = enabled ? perMeetingOverridesQuery : null
+  const { data, error, isLoading, refresh } = useQuery(query, { retry: RECORDING_READ_RETRY })
+  // After a failed read the modes count as unknown: an older list might record a call that is set to "Don't record".
+  const known = error === null ? data : undefined
+  const overrides = known ?? NO_OVERRIDES
   return {
     overrides,
-    overridesReady: AsyncResult.isSuccess(result),
-    overridesUnavailable: AsyncResult.isFailure(result),
-    isLoading: AsyncResult.isInitial(result),
+    overridesReady: known !== undefined,
+    overridesUnavailable: error !== null,
+    isLoading,
     ...useMemo(() => makeOverrideLookups(overrides), [overrides]),
     ...useOverrideWrites(),
-    refresh: useAtomRefresh(query),
+    refresh,
   }
 }

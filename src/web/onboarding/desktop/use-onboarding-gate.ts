@@ -3,7 +3,6 @@ import { allPermissionsGranted } from "#contract/capture/permission-descriptors.
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { useOsPermissions } from "#web/desktop/permissions/use-os-permissions.ts"
 import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
-import { useRereadWhileFailed } from "#web/desktop/settings/use-reread-while-failed.ts"
 
 export interface GateDecision {
   readonly show: boolean
@@ -31,9 +30,8 @@ export const decideOnboardingGate = (facts: GateFacts): GateDecision => {
 
 /** Decides once, because onboarding itself changes what was read. Only a lost permission opens the matter again. */
 export const useOnboardingGate = (onboardingCompletedAt: string | null) => {
-  const { settings, unavailable, refresh } = useDesktopSettings()
+  const { settings } = useDesktopSettings()
   const { snapshot } = useOsPermissions()
-  useRereadWhileFailed(unavailable, refresh)
 
   const isMissing = snapshot !== null && !allPermissionsGranted(snapshot)
   const [decision, setDecision] = useState<GateDecision | null>(null)

@@ -8,17 +8,13 @@ import {
   runAfterMenuCloses,
 } from "#design-system/menus/dropdown-menu.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
-import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { useThreadPin } from "./use-thread-pin.ts"
 
 /** A component of its own, so that only an open menu follows its thread's pin. */
 const PinItem = ({ threadId }: { readonly threadId: string }) => {
   const { pinned, setPinned } = useThreadPin(threadId)
-  const { showToast } = useGlobalToast()
-  const toggle = () =>
-    setPinned(!pinned).catch(() => showToast({ variant: "error", title: pinned ? "Unpin failed" : "Pin failed" }))
   return (
-    <DropdownMenuItem onSelect={toggle}>
+    <DropdownMenuItem onSelect={() => setPinned(!pinned)}>
       <Icon icon={pinned ? "ph:push-pin-slash" : "ph:push-pin"} />
       {pinned ? "Unpin" : "Pin"}
     </DropdownMenuItem>

@@ -4,7 +4,7 @@ import { act, waitFor } from "@testing-library/react"
 import { expect, test } from "vitest"
 import { MARA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
-import { renderWithAtoms } from "#testing/atoms.tsx"
+import { renderAppHook } from "#testing/render-app.tsx"
 import { useThreadNav } from "../nav/use-thread-nav.ts"
 import { useThreadsList } from "../nav/use-threads-list.ts"
 import { pendingArchivesAtom } from "./pending-archives.ts"
@@ -15,22 +15,19 @@ const PIN_PATH = /\/pin$/
 
 const backendWithThread = async () => {
   const backend = await connectToLocalBackend()
-  return { ...backend, thread: backend.world.threads.add({ ownerId: MARA.id, title: "Mine" }) }
+  return { ...backend, backend, thread: backend.world.threads.add({ ownerId: MARA.id, title: "Mine" }) }
 }
 
 test("an unpin waits for its pin, and the pin's failure doesn't take the unpin's place", async () => {
-  const { controls, thread, world } = await backendWithThread()
-  const { result } = renderWithAtoms(() => useThreadPin(thread.id))
+  const { backend, controls, thread, world } = await backendWithThread()
+  const { result } = await renderAppHook(() => useThreadPin(thread.id), { backend })
   controls.addFault({ method: "PUT", path: PIN_PATH, delayMs: 100, refuse: { status: 500 } })
   controls.addFault({ method: "DELETE", path: PIN_PATH, delayMs: 100 })
 
   const answered: Array<string> = []
   for (const [index, wanted] of [true, false, true].entries()) {
     act(() => {
-      result.current.setPinned(wanted).then(
-        () => answered.push(`${index} done`),
-        () => answered.push(`${index} failed`),
-      )
+      void result.current.setPinned(wanted).then(({ ok }) => answered.push(`${index} ${ok ? "done" : "failed"}`))
     })
     expect(result.current.pinned).toBe(wanted)
   }
@@ -41,8 +38,8 @@ test("an unpin waits for its pin, and the pin's failure doesn't take the unpin's
 })
 
 test("a pin shows until the next list, which then decides", async () => {
-  const { controls, thread, world } = await backendWithThread()
-  const { result } = renderWithAtoms(() => ({ ...useThreadPin(thread.id), nav: useThreadNav() }))
+  const { backend, controls, thread, world } = await backendWithThread()
+  const { result } = await renderAppHook(() => ({ ...useThreadPin(thread.id), nav: useThreadNav() }), { backend })
   await waitFor(() => expect(result.current.nav.isLoading).toBe(false))
   controls.addFault({ path: "/api/v1/threads/nav", delayMs: 100 })
   await act(() => result.current.setPinned(true))
@@ -52,8 +49,7 @@ test("a pin shows until the next list, which then decides", async () => {
 })
 
 test("a created thread leads the recents, and only a first message brings the user's locale along", async () => {
-  const { controls } = await connectToLocalBackend()
-  const { result } = renderWithAtoms(() => ({ ...useThreadActions(), nav: useThreadNav() }))
+  const { controls, result } = await renderAppHook(() => ({ ...useThreadActions(), nav: useThreadNav() }))
   await act(() => result.current.create({ content: "", modality: "voice" }))
   const { id } = await act(() => result.current.create({ content: "Hello" }))
 
@@ -64,8 +60,10 @@ test("a created thread leads the recents, and only a first message brings the us
 })
 
 test("a thread that is gone already counts as removed; any other failure shows it again", async () => {
-  const { controls, thread, world } = await backendWithThread()
-  const { result } = renderWithAtoms(() => ({ ...useThreadActions(), hidden: useAtomValue(pendingArchivesAtom) }))
+  const { backend, controls, thread, world } = await backendWithThread()
+  const { result } = await renderAppHook(() => ({ ...useThreadActions(), hidden: useAtomValue(pendingArchivesAtom) }), {
+    backend,
+  })
   controls.addFault({ path: `/api/v1/threads/${thread.id}`, refuse: { status: 500 } })
   await act(() => expect(result.current.remove(thread.id)).rejects.toMatchObject({ status: 500 }))
   expect(result.current.hidden.has(thread.id)).toBe(false)
@@ -76,9 +74,9 @@ test("a thread that is gone already counts as removed; any other failure shows i
 })
 
 test("the paged list takes a page once, tries a failed one again, and starts over after a write", async () => {
-  const { controls, thread, world } = await backendWithThread()
+  const { backend, controls, thread, world } = await backendWithThread()
   for (let count = 0; count < 120; count++) world.threads.add({ ownerId: MARA.id, title: "More" })
-  const { result } = renderWithAtoms(() => ({ ...useThreadActions(), list: useThreadsList() }))
+  const { result } = await renderAppHook(() => ({ ...useThreadActions(), list: useThreadsList() }), { backend })
   await waitFor(() => expect(result.current.list.hasMore).toBe(true))
   const pageSize = result.current.list.threads.length
 
@@ -87,9 +85,9 @@ test("the paged list takes a page once, tries a failed one again, and starts ove
   await waitFor(() => expect(result.current.list.loadMoreError).toBe("Failed to load more threads"))
   result.current.list.loadMore()
   result.current.list.loadMore()
-  await waitFor(() => expect(result.current.list.loadMoreError).toBeNull())
-  await act(() => new Promise((resolve) => setTimeout(resolve, 50)))
-  expect(result.current.list.threads).toHaveLength(2 * pageSize)
+  await waitFor(() => expect(result.current.list.threads).toHaveLength(2 * pageSize))
+  expect(result.current.list.loadMoreError).toBeNull()
+  expect(controls.requestsTo("/api/v1/threads")).toHaveLength(3)
 
   await act(() => result.current.rename(thread.id, "Renamed"))
   await waitFor(() => expect(result.current.list.threads).toHaveLength(pageSize))

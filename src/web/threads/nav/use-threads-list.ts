@@ -1,9 +1,8 @@
-import { useAtomRefresh, useAtomValue } from "@effect/atom-react"
-import { Option } from "effect"
-import { AsyncResult } from "effect/reactivity"
-import { useMemo, useState } from "react"
-import { isInitialLoading } from "#web/account/read-states.ts"
+import { useAtomValue } from "@effect/atom-react"
+import { useMemo } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
+import type { Page } from "#web/api/hooks/later-pages.ts"
+import { useCursorPages } from "#web/api/hooks/use-cursor-pages.ts"
 import type { ThreadWire } from "#web/api/threads/thread.ts"
 import { ThreadsGroup } from "#web/api/threads/threads-group.ts"
 import { pendingArchivesAtom } from "../actions/pending-archives.ts"
@@ -11,55 +10,34 @@ import { LOAD_FAILED, LOAD_MORE_FAILED, threadsListQuery } from "../thread-queri
 
 const requestPage = ApiClient.mutation(ThreadsGroup, "listThreads")
 
-interface Page {
-  readonly items: ReadonlyArray<ThreadWire>
-  readonly hasMore: boolean
-  readonly nextCursor: string | null
-}
+const toPage = ({ hasMore, items, nextCursor }: Page<ThreadWire> & { readonly hasMore: boolean }) => ({
+  items,
+  nextCursor: hasMore ? nextCursor : null,
+})
 
-/** A first page and what was loaded after it, as one. */
-interface Loaded {
-  readonly first: Page | null
-  readonly all: Page | null
-  readonly loadMoreError: string | null
-}
+const keyOf = ({ id }: ThreadWire) => id
 
-const startingFrom = (first: Page | null): Loaded => ({ first, all: first, loadMoreError: null })
+const LOAD_ERROR = new Error(LOAD_FAILED)
 
 /** The user's threads, or one workspace's, a page at a time. Each new first page starts the list over. */
 export const useThreadsList = ({ workspaceId }: { readonly workspaceId?: string | undefined } = {}) => {
-  const query = useMemo(() => threadsListQuery(workspaceId), [workspaceId])
-  const result = useAtomValue(query)
-  const refreshQuery = useAtomRefresh(query)
+  const list = useCursorPages(threadsListQuery(workspaceId), {
+    toPage,
+    keyOf,
+    fetchPage: (cursor) => requestPage({ urlParams: { workspaceId, cursor } }),
+    afterRefresh: "drop",
+  })
   const hidden = useAtomValue(pendingArchivesAtom)
-
-  const first = Option.getOrNull(AsyncResult.value(result))
-  const [loaded, setLoaded] = useState(() => startingFrom(first))
-  if (loaded.first !== first) setLoaded(startingFrom(first))
-  const { all, loadMoreError } = loaded
-
-  /** Dropped when the list has started over since, or a second click has already brought the same page. */
-  const settle = (change: Partial<Loaded>) => setLoaded((now) => (now.all === all ? { ...now, ...change } : now))
-
-  const loadMore = (): void => {
-    if (!all?.hasMore || all.nextCursor === null) return
-    requestPage({ urlParams: { workspaceId, cursor: all.nextCursor } }).then(
-      (page) => settle({ all: { ...page, items: [...all.items, ...page.items] }, loadMoreError: null }),
-      () => settle({ loadMoreError: LOAD_MORE_FAILED }),
-    )
-  }
-
-  const hasFailed = AsyncResult.isFailure(result)
   return {
-    threads: useMemo(() => all?.items.filter(({ id }) => !hidden.has(id)) ?? [], [all, hidden]),
-    hasMore: all?.hasMore ?? false,
-    isLoading: isInitialLoading(result),
-    error: useMemo(() => (hasFailed ? new Error(LOAD_FAILED) : null), [hasFailed]),
-    loadMore,
-    loadMoreError,
+    threads: useMemo(() => list.items.filter(({ id }) => !hidden.has(id)), [list.items, hidden]),
+    hasMore: list.hasMore,
+    isLoading: list.isLoading,
+    error: list.error === null ? null : LOAD_ERROR,
+    loadMore: list.loadMore,
+    loadMoreError: list.loadMoreFailed ? LOAD_MORE_FAILED : null,
     refresh: (): void => {
-      setLoaded(startingFrom(first))
-      refreshQuery()
+      list.dropLaterPages()
+      list.refresh()
     },
   }
 }

@@ -1,23 +1,22 @@
-import { RegistryContext, useAtomRefresh, useAtomValue } from "@effect/atom-react"
-import { Option } from "effect"
-import { AsyncResult } from "effect/reactivity"
-import { use, useMemo } from "react"
-import { isReading } from "#web/account/read-states.ts"
+import { RegistryContext } from "@effect/atom-react"
+import { use } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import type { CreateWorkspaceRequest, WorkspaceCreated } from "#web/api/workspaces/workspace.ts"
 import { WorkspacesGroup } from "#web/api/workspaces/workspaces-group.ts"
 
 /** What pickers offer: the first hundred workspaces, in one request. */
 export const workspacesListQuery = ApiClient.query(WorkspacesGroup, "listWorkspaces", { urlParams: { pageSize: 100 } })
 
+const LOAD_ERROR = new Error("Failed to load workspaces")
+
 export const useWorkspacesList = () => {
-  const result = useAtomValue(workspacesListQuery)
-  const hasFailed = AsyncResult.isFailure(result)
+  const { data, error, isLoading, isRefreshing, refresh } = useQuery(workspacesListQuery)
   return {
-    data: Option.getOrNull(AsyncResult.value(result)),
-    loading: isReading(result),
-    error: useMemo(() => (hasFailed ? new Error("Failed to load workspaces") : null), [hasFailed]),
-    refetch: useAtomRefresh(workspacesListQuery),
+    data: data ?? null,
+    loading: isLoading || isRefreshing,
+    error: error === null ? null : LOAD_ERROR,
+    refetch: refresh,
   }
 }
 
