@@ -3,7 +3,7 @@ import { Badge } from "./badge.tsx"
 import { LiveDot } from "./live-dot.tsx"
 
 export const LiveBadge = ({ children, ...props }: ComponentProps<"span">) => (
-  <Badge variant="outline" {...props}>
+  <Badge variant="secondary" {...props}>
     <LiveDot halo={false} />
     {children}
   </Badge>

@@ -7,6 +7,8 @@ type Statuses = ReadonlySet<CallBotSession["status"]>
 /** The bot is on its way or in the call. */
 export const LIVE_SESSION_STATUSES: Statuses = new Set(["joining", "active", "recording"])
 export const IN_CALL_STATUSES: Statuses = new Set(["active", "recording"])
+/** Ended normally, unlike a failed or cancelled session. */
+export const ENDED_SESSION_STATUSES: Statuses = new Set(["ended"])
 export const TERMINAL_SESSION_STATUSES: Statuses = new Set(["ended", "failed", "cancelled"])
 
 /** A session that has just changed may be missing from a listing that was already on its way. */

@@ -1,0 +1,11 @@
+import { expect, test } from "vitest"
+import { userDisplayName } from "./user-display-name.ts"
+
+test.each([
+  [{ name: "Mara Whitlock", email: "mara@halvorn.example" }, "Mara Whitlock"],
+  [{ name: " ", email: "mara@halvorn.example" }, "mara"],
+  [{ email: "" }, "there"],
+  [null, "there"],
+])("%j is greeted as %j", (user, name) => {
+  expect(userDisplayName(user)).toBe(name)
+})

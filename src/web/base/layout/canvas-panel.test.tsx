@@ -1,0 +1,33 @@
+// @vitest-environment happy-dom
+import { cleanup, render, screen } from "@testing-library/react"
+import { afterEach, expect, test } from "vitest"
+import { stopClock } from "#testing/hosting.tsx"
+import { CanvasPanel } from "./canvas-panel.tsx"
+
+afterEach(cleanup)
+
+const panel = (content: string | null) => (
+  <CanvasPanel ariaLabel="Meeting details" open={content !== null}>
+    {content}
+  </CanvasPanel>
+)
+
+test("a closed panel leaves inert with its last content, unless it is opened again meanwhile", async () => {
+  const advance = stopClock()
+  const { container, rerender } = render(panel(null))
+  expect(container.innerHTML).toBe("")
+
+  rerender(panel("Pilot review"))
+  const dialog = screen.getByRole("dialog", { name: "Meeting details" })
+  rerender(panel(null))
+  await advance(399)
+  expect([dialog.textContent, dialog.hasAttribute("inert")]).toEqual(["Pilot review", true])
+
+  rerender(panel("Renewal"))
+  await advance(1000)
+  expect([container.textContent, dialog.hasAttribute("inert")]).toEqual(["Renewal", false])
+
+  rerender(panel(null))
+  await advance(400)
+  expect(container.innerHTML).toBe("")
+})

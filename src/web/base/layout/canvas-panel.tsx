@@ -1,0 +1,67 @@
+import { type CSSProperties, type ReactNode, type Ref, useEffect, useState } from "react"
+import { cn } from "#design-system/styles/cn.ts"
+
+/** The slide's delay and duration. A timer, because no transition ends for someone who asks for less motion. */
+const EXIT_MS = 400
+
+const SURFACES = { background: "border-border bg-background", card: "border-border-subtle bg-panel" }
+
+export interface CanvasPanelProps {
+  readonly ariaLabel: string
+  /** Turn it false instead of unmounting the panel: it then slides out with the content that it last had. */
+  readonly open?: boolean | undefined
+  readonly surface?: keyof typeof SURFACES | undefined
+  /** In pixels; half of the row when absent. */
+  readonly width?: number | undefined
+  readonly resizeHandle?: ReactNode
+  readonly containerRef?: Ref<HTMLDivElement> | undefined
+  readonly children?: ReactNode
+}
+
+/** The panel beside a conversation; a sheet under the top bar on narrow screens. Stands last in a positioned flex row. */
+export const CanvasPanel = ({
+  ariaLabel,
+  open = true,
+  surface = "background",
+  width,
+  resizeHandle,
+  containerRef,
+  children,
+}: CanvasPanelProps) => {
+  const [shown, setShown] = useState(open ? { children } : null)
+  if (open && (shown === null || shown.children !== children)) setShown({ children })
+  useEffect(() => {
+    if (open) return
+    const timer = setTimeout(() => setShown(null), EXIT_MS)
+    return () => clearTimeout(timer)
+  }, [open])
+
+  if (shown === null) return null
+  return (
+    <div
+      ref={containerRef}
+      // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- it is part of the row's layout, not a layer above it
+      role="dialog"
+      aria-label={ariaLabel}
+      inert={!open}
+      className={cn(
+        "shrink-0 overflow-clip max-md:fixed max-md:inset-x-0 max-md:top-[calc(3rem+env(safe-area-inset-top))] max-md:bottom-0 max-md:z-10",
+        width === undefined ? "md:w-1/2 md:min-w-112" : "md:w-(--canvas-panel-width)",
+        // Out of the flow while it leaves, so that the conversation widens at once.
+        open ? "md:relative" : "md:absolute md:inset-y-0 md:right-0",
+      )}
+      style={width === undefined ? undefined : ({ "--canvas-panel-width": `${width}px` } as CSSProperties)}
+    >
+      {resizeHandle}
+      <div
+        className={cn(
+          "flex h-full flex-col transition-[translate,opacity] delay-100 duration-300 ease-out md:border-l starting:translate-x-full starting:opacity-0",
+          SURFACES[surface],
+          !open && "translate-x-full opacity-0",
+        )}
+      >
+        {shown.children}
+      </div>
+    </div>
+  )
+}

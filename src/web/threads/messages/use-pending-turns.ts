@@ -1,0 +1,64 @@
+import { useCallback, useLayoutEffect, useMemo, useRef, useState } from "react"
+import type { DisplayMessage } from "./display-message.ts"
+import {
+  countTurnsOfRole,
+  countTurnsWithContent,
+  hasMoreTurnsOfRole,
+  hasMoreTurnsWithContent,
+  hasUnseenTurnOfRole,
+  type Turn,
+  turnIdsOfRole,
+} from "./turn-counts.ts"
+
+type Turns = ReadonlyArray<Turn>
+
+/** From a turn and the messages at the time it was set, makes the test of whether later messages hold it. */
+type StoredTest = (turn: Turn, before: Turns) => (messages: Turns) => boolean
+
+const userTurnStored: StoredTest = ({ content, role }, before) => {
+  const baseline = countTurnsWithContent(before, role, content)
+  const seenIds = turnIdsOfRole(before, role)
+  // The count alone misses a second "yes" when the reload that brings it also drops the page with the first.
+  return (messages) => {
+    const alike = messages.filter((message) => message.content === content)
+    return hasMoreTurnsWithContent(messages, role, content, baseline) || hasUnseenTurnOfRole(alike, role, seenIds)
+  }
+}
+
+/** The stored reply may differ from the streamed text, so any new one counts. */
+const assistantTurnStored: StoredTest = ({ role }, before) => {
+  const baseline = countTurnsOfRole(before, role)
+  const seenIds = turnIdsOfRole(before, role)
+  return (messages) => hasUnseenTurnOfRole(messages, role, seenIds) || hasMoreTurnsOfRole(messages, role, baseline)
+}
+
+const usePendingTurn = (messages: Turns, storedTest: StoredTest) => {
+  const [pending, setPending] = useState<{ turn: DisplayMessage; isStored: ReturnType<StoredTest> } | null>(null)
+  // During the render, so that the turn and its stored message are never on screen together.
+  if (pending?.isStored(messages)) setPending(null)
+
+  const latestMessages = useRef(messages)
+  useLayoutEffect(() => {
+    latestMessages.current = messages
+  })
+  const setTurn = useCallback(
+    (turn: DisplayMessage | null) => setPending(turn && { turn, isStored: storedTest(turn, latestMessages.current) }),
+    [storedTest],
+  )
+  return [pending?.turn ?? null, setTurn] as const
+}
+
+/** A user turn and a reply that are shown at once, each until the stored `messages` hold it. The setters are stable. */
+export const usePendingTurns = (messages: Turns) => {
+  const [pendingUser, setPendingUser] = usePendingTurn(messages, userTurnStored)
+  const [pendingAssistant, setPendingAssistant] = usePendingTurn(messages, assistantTurnStored)
+  const clearPending = useCallback(() => {
+    setPendingUser(null)
+    setPendingAssistant(null)
+  }, [setPendingUser, setPendingAssistant])
+  const pendingTurns = useMemo(
+    () => [pendingUser, pendingAssistant].filter((turn) => turn !== null),
+    [pendingUser, pendingAssistant],
+  )
+  return { pendingUser, pendingAssistant, setPendingUser, setPendingAssistant, clearPending, pendingTurns }
+}
