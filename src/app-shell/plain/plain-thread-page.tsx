@@ -1,21 +1,14 @@
-import { useAtomRefresh, useAtomValue } from "@effect/atom-react"
-import { Option } from "effect"
-import { AsyncResult } from "effect/reactivity"
-import { useMemo } from "react"
 import { EmptyState } from "#design-system/status/empty-state.tsx"
 import { FailureNotice } from "#design-system/status/failure-notice.tsx"
 import { Skeleton } from "#design-system/status/skeleton.tsx"
-import { errorTagOf } from "#web/base/error-tag.ts"
 import { useNewThreadEvents } from "#web/threads/events/use-new-thread-events.ts"
 import { useThreadReadMarking } from "#web/threads/nav/use-thread-read-marking.ts"
-import { threadQuery } from "#web/threads/thread-queries.ts"
+import { useThread } from "#web/threads/use-thread.ts"
 import { NotAvailable } from "./not-available.tsx"
 
 /** A thread's page as far as this version has one: its title, kept current, and its place in the sidebar. */
 export const PlainThreadPage = ({ threadId }: { readonly threadId: string }) => {
-  const query = useMemo(() => threadQuery(threadId), [threadId])
-  const result = useAtomValue(query)
-  const refresh = useAtomRefresh(query)
+  const { error, isNotFound, refresh, thread } = useThread(threadId)
   useThreadReadMarking(threadId)
   useNewThreadEvents((events) => {
     const mayHaveChanged = events.some(
@@ -25,8 +18,7 @@ export const PlainThreadPage = ({ threadId }: { readonly threadId: string }) => 
     if (mayHaveChanged) refresh()
   })
 
-  const thread = Option.getOrNull(AsyncResult.value(result))
-  if (errorTagOf(Option.getOrNull(AsyncResult.error(result))) === "ThreadNotFound") {
+  if (isNotFound) {
     return (
       <EmptyState
         icon="ph:chat-circle"
@@ -36,7 +28,7 @@ export const PlainThreadPage = ({ threadId }: { readonly threadId: string }) => 
       />
     )
   }
-  if (!thread && AsyncResult.isFailure(result)) {
+  if (error) {
     return (
       <FailureNotice className="m-auto" onRetry={refresh}>
         Couldn't load this thread

@@ -1,0 +1,119 @@
+// @vitest-environment happy-dom
+import { act } from "@testing-library/react"
+import { expect, onTestFinished, test, vi } from "vitest"
+import type { Fault } from "#local/backend/controls.ts"
+import { MARA } from "#local/backend/world.ts"
+import { stopClock, until } from "#testing/hosting.tsx"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { renderAppHook } from "#testing/render-app.tsx"
+import { useThread } from "./use-thread.ts"
+
+const THREAD = /\/threads\/[^/]+$/
+const MESSAGES = /\/messages$/
+const UNAVAILABLE = { status: 503 }
+const DELAYS = [5000, 10_000, 20_000, 40_000, 60_000, 60_000]
+
+const numbers = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => `${from + index}`)
+
+/** A thread whose messages say "1", "2", and so on. The backend sends 50 a page. */
+const openThread = async (messageCount: number, fault?: Fault) => {
+  const backend = await connectToLocalBackend()
+  const { threads } = backend.world
+  const thread = threads.add({ ownerId: MARA.id, title: "Pilot" })
+  const say = (content: string) => threads.addMessage(thread, { role: "user", content })
+  numbers(1, messageCount).forEach(say)
+  if (fault) backend.controls.addFault(fault)
+
+  const app = await renderAppHook<ReturnType<typeof useThread>, string | null>(useThread, { backend, props: thread.id })
+  const { result } = app
+  await until(() => !result.current.isLoading)
+  const loadOlder = async () => {
+    act(result.current.loadOlderMessages)
+    await until(() => !result.current.isLoadingOlder)
+  }
+  return { ...app, thread, say, loadOlder, contents: () => result.current.messages.map(({ content }) => content) }
+}
+
+test("older pages go before the latest, one request at a time, and a failed one can be tried again", async () => {
+  const { contents, controls, loadOlder, result } = await openThread(120)
+  expect([result.current.thread?.title, contents()]).toEqual(["Pilot", numbers(71, 120)])
+
+  act(result.current.loadOlderMessages)
+  await loadOlder()
+  expect([contents(), controls.requestsTo(MESSAGES).length]).toEqual([numbers(21, 120), 2])
+
+  controls.addFault({ path: MESSAGES, refuse: UNAVAILABLE })
+  await loadOlder()
+  expect(result.current).toMatchObject({ loadOlderError: "Failed to load older messages", error: null })
+  await loadOlder()
+  expect(contents()).toEqual(numbers(1, 120))
+  expect(result.current).toMatchObject({ loadOlderError: null, hasMoreMessages: false })
+})
+
+test("a refresh drops the older pages and brings the new messages", async () => {
+  const { contents, loadOlder, result, say } = await openThread(60)
+  await loadOlder()
+  say("61")
+  act(result.current.refresh)
+  await until(() => contents().includes("61"))
+  expect([contents(), result.current.hasMoreMessages]).toEqual([numbers(12, 61), true])
+})
+
+test("an older page that arrives after a thread change is ignored, and no thread gives the idle state", async () => {
+  const { controls, loadOlder, rerender, result, thread, world } = await openThread(120)
+  const other = world.threads.add({ ownerId: MARA.id, title: "Renewal" })
+  numbers(1, 51).forEach((content) => world.threads.addMessage(other, { role: "user", content }))
+  act(result.current.loadOlderMessages)
+  rerender(other.id)
+  expect(result.current).toMatchObject({ thread: null, messages: [], isLoading: true, isLoadingOlder: false })
+  await until(() => !result.current.isLoading && controls.requestsTo(new RegExp(`${thread.id}/messages`)).length === 2)
+  await loadOlder()
+  expect(result.current.messages.map(({ id }) => id)).toEqual(other.messages.map(({ id }) => id))
+
+  rerender(null)
+  expect(result.current).toMatchObject({ thread: null, messages: [], isLoading: false, error: null })
+})
+
+test.each([
+  [THREAD, "Failed to load thread"],
+  [MESSAGES, "Failed to load messages"],
+])("a failed first read of %s is an error until a refresh succeeds", async (path, message) => {
+  const { result } = await openThread(1, { path, refuse: UNAVAILABLE })
+  expect([result.current.error?.message, result.current.isNotFound]).toEqual([message, false])
+  act(result.current.refresh)
+  await until(() => !result.current.isLoading)
+  expect(result.current).toMatchObject({ error: null, thread: { title: "Pilot" }, messages: [{ content: "1" }] })
+})
+
+test("a deleted thread shows nothing of what was loaded, even if only one read says so", async () => {
+  const { controls, result, thread, world } = await openThread(60)
+  world.threads.remove(thread)
+  controls.addFault({ path: THREAD, refuse: UNAVAILABLE })
+  act(result.current.refresh)
+  await until(() => result.current.isNotFound)
+  expect(result.current).toMatchObject({ thread: null, messages: [], hasMoreMessages: false })
+  expect(result.current.error?.message).toBe("Failed to load thread")
+})
+
+test("stale messages stay and are retried at growing delays; the recovery leaves no gap after the older pages", async () => {
+  const { contents, controls, loadOlder, result, say } = await openThread(60)
+  const advance = stopClock()
+  const timeouts = vi.spyOn(globalThis, "setTimeout")
+  onTestFinished(() => timeouts.mockRestore())
+  const retryDelays = () => timeouts.mock.calls.map(([, ms]) => ms!).filter((ms) => DELAYS.includes(ms))
+
+  controls.addFault({ path: MESSAGES, refuse: UNAVAILABLE, times: DELAYS.length })
+  act(result.current.refresh)
+  for (const [index, delay] of DELAYS.entries()) {
+    await until(() => retryDelays().length > index)
+    expect([result.current.error, contents().length]).toEqual([null, 50])
+    if (index < DELAYS.length - 1) await advance(delay)
+  }
+  expect(retryDelays()).toEqual(DELAYS)
+
+  await loadOlder()
+  say("61")
+  await advance(60_000)
+  await until(() => contents().includes("61"))
+  expect([contents(), retryDelays(), controls.requestsTo(THREAD).length]).toEqual([numbers(1, 61), DELAYS, 2])
+})
