@@ -17,6 +17,7 @@ import { overrideHandlers } from "./preferences/override-handlers.ts"
 import { settingsHandlers } from "./preferences/settings-handlers.ts"
 import type { Served } from "./serving.ts"
 import { navHandlers } from "./threads/nav-handlers.ts"
+import { practiceCallHandlers } from "./threads/practice-call-handlers.ts"
 import { threadHandlers } from "./threads/thread-handlers.ts"
 import { workspaceHandlers } from "./threads/workspace-handlers.ts"
 
@@ -26,6 +27,7 @@ export const subjectHandlers: ReadonlyArray<Served> = [
   ...accountHandlers,
   navHandlers,
   threadHandlers,
+  practiceCallHandlers,
   workspaceHandlers,
   calendarHandlers,
   ...connectionStatusHandlers,

@@ -10,6 +10,7 @@ import { makeReportStore } from "./desktop/report-store.ts"
 import { makeEvents } from "./events.ts"
 import { makePeopleStore, type Person } from "./people/people-store.ts"
 import { makePreferenceStore } from "./preferences/preference-store.ts"
+import { makePracticeCallStore } from "./threads/practice-call-store.ts"
 import { seedThreads } from "./threads/thread-seed.ts"
 import { makeThreadStore } from "./threads/thread-store.ts"
 import { makeWorkspaceStore } from "./threads/workspace-store.ts"
@@ -49,6 +50,7 @@ export const makeWorld = (now: () => number) => {
     minimumDesktopVersion: null as string | null,
     people,
     threads,
+    practiceCalls: makePracticeCallStore(),
     workspaces: makeWorkspaceStore(deps, threads),
     calendar: makeCalendarStore(deps, people.byId),
     connectors: makeConnectorStore(deps),
