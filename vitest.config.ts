@@ -24,7 +24,7 @@ export default defineConfig({
           name: "unit",
           include: ["src/**/*.test.{ts,tsx}"],
           exclude: ["src/**/*.browser.test.ts"],
-          setupFiles: ["scripts/quiet-simulated-network.ts"],
+          setupFiles: ["scripts/quiet-simulated-network.ts", "src/testing/preload-floating-primitives.ts"],
           // Files share a process: a test leaves no global changed.
           isolate: false,
           ...patience(30_000),

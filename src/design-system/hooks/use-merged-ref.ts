@@ -1,7 +1,7 @@
-import { type Ref, type RefCallback, type RefObject, useCallback } from "react"
+import { type Ref, type RefCallback, useCallback } from "react"
 
 /** Hands an element both to the component's own ref and to the one that its caller gave. */
-export const useMergedRef = <T>(ownRef: RefObject<T | null>, callerRef: Ref<T> | undefined): RefCallback<T> =>
+export const useMergedRef = <T>(ownRef: Ref<T>, callerRef: Ref<T> | undefined): RefCallback<T> =>
   useCallback(
     (element: T | null) => {
       const releases = [attach(ownRef, element), attach(callerRef, element)]

@@ -1,11 +1,35 @@
-import * as Primitive from "radix-ui/dropdown-menu"
-import { type ComponentProps, type ReactNode, use, useId } from "react"
+import { Slot } from "radix-ui/slot"
+import { type ComponentProps, createContext, type ReactNode, use, useId, useState } from "react"
 import { cn } from "../styles/cn.ts"
 import { DialogLayerContext } from "../dialogs/dialog-layer.ts"
 import { hasDisplayContent } from "../content/has-display-content.ts"
 import { Icon } from "../icons/icon.tsx"
+import { useMergedRef } from "../hooks/use-merged-ref.ts"
+import {
+  composeHandlers,
+  ExistingElement,
+  type LayerProps,
+  type TriggerProps,
+  useEnclosing,
+  useFocusLayerPrimitives,
+  useLayer,
+} from "./floating-layer.ts"
+import { type FloatingPrimitives, loadedFloatingPrimitives } from "./use-floating-primitives.ts"
 import { MENU_PANEL_CLASSES, MENU_ROW_CLASSES } from "./menu-classes.ts"
 import { FADE_IN_OUT, FIELD_STATES, INPUT_BASE_CLASSES } from "../styles/shared-classes.ts"
+
+type PartName =
+  | "Content"
+  | "Group"
+  | "Item"
+  | "Label"
+  | "RadioGroup"
+  | "RadioItem"
+  | "Separator"
+  | "Sub"
+  | "SubContent"
+  | "SubTrigger"
+type PartProps<Name extends PartName> = ComponentProps<FloatingPrimitives["Menu"][Name]>
 
 /** Lines a row without an icon up with those that have one. */
 interface Inset {
@@ -13,6 +37,9 @@ interface Inset {
 }
 
 const ORDINARY_ROW = [MENU_ROW_CLASSES, "focus:text-foreground [&>svg:not([class*=text-])]:text-muted-foreground"]
+
+const focusFirstItem = (menu: HTMLElement): void =>
+  menu.querySelector<HTMLElement>("[role^=menuitem]:not([data-disabled])")?.focus({ preventScroll: true })
 
 const usePanelClasses = (className: string | undefined): string =>
   cn(
@@ -23,88 +50,178 @@ const usePanelClasses = (className: string | undefined): string =>
     className,
   )
 
-export const DropdownMenu = Primitive.Root
-export const DropdownMenuTrigger = Primitive.Trigger
-export const DropdownMenuGroup = Primitive.Group
-export const DropdownMenuRadioGroup = Primitive.RadioGroup
-export const DropdownMenuSub = Primitive.Sub
+interface DropdownMenuProps extends LayerProps {
+  readonly modal?: boolean | undefined
+}
 
-export const DropdownMenuContent = ({ className, ...props }: ComponentProps<typeof Primitive.Content>) => (
-  <Primitive.Portal>
-    <Primitive.Content sideOffset={4} collisionPadding={8} className={usePanelClasses(className)} {...props} />
-  </Primitive.Portal>
-)
+const useMenu = ({ modal = true, ...props }: DropdownMenuProps) => {
+  const [isOpeningByKey, setOpeningByKey] = useState(false)
+  return { ...useLayer(props), modal, triggerId: useId(), isOpeningByKey, setOpeningByKey }
+}
 
-export const DropdownMenuSubContent = ({ className, ...props }: ComponentProps<typeof Primitive.SubContent>) => (
-  <Primitive.Portal>
-    <Primitive.SubContent
-      sideOffset={4}
-      alignOffset={-5}
-      collisionPadding={8}
-      className={usePanelClasses(className)}
+const MenuContext = createContext<ReturnType<typeof useMenu> | null>(null)
+
+export const DropdownMenu = (props: DropdownMenuProps) => {
+  const menu = useMenu(props)
+  return <MenuContext value={menu}>{props.children}</MenuContext>
+}
+
+export const DropdownMenuTrigger = ({ asChild, ref, ...props }: TriggerProps) => {
+  const { isOpen, setOpen, setTrigger, triggerId, contentId, setOpeningByKey } = useEnclosing(
+    MenuContext,
+    "DropdownMenu",
+  )
+  const Root = asChild ? Slot : "button"
+  return (
+    <Root
+      type="button"
+      id={triggerId}
+      aria-haspopup="menu"
+      aria-expanded={isOpen}
+      aria-controls={isOpen ? contentId : undefined}
+      data-state={isOpen ? "open" : "closed"}
+      data-disabled={props.disabled ? "" : undefined}
       {...props}
+      ref={useMergedRef(setTrigger, ref)}
+      onPointerDown={composeHandlers(props.onPointerDown, (event) => {
+        // Control with a click is a right click on macOS.
+        if (props.disabled || event.button !== 0 || event.ctrlKey) return
+        if (!isOpen) event.preventDefault() // The menu takes the focus, not the trigger.
+        setOpeningByKey(false)
+        setOpen(!isOpen)
+      })}
+      onKeyDown={composeHandlers(props.onKeyDown, (event) => {
+        if (props.disabled || !["Enter", " ", "ArrowDown"].includes(event.key)) return
+        event.preventDefault()
+        setOpeningByKey(true)
+        setOpen(event.key === "ArrowDown" || !isOpen)
+      })}
     />
-  </Primitive.Portal>
-)
+  )
+}
 
-export interface DropdownMenuItemProps extends ComponentProps<typeof Primitive.Item>, Inset {
+export const DropdownMenuContent = ({ className, ...props }: PartProps<"Content">) => {
+  const menu = useEnclosing(MenuContext, "DropdownMenu")
+  const panelClasses = usePanelClasses(className)
+  const Primitive = useFocusLayerPrimitives(menu)?.Menu
+  if (!Primitive) return null
+  return (
+    <Primitive.Root open={menu.isOpen} onOpenChange={menu.setOpen} modal={menu.modal}>
+      <Primitive.Trigger asChild>
+        <ExistingElement element={menu.trigger} />
+      </Primitive.Trigger>
+      <Primitive.Portal>
+        <Primitive.Content
+          id={menu.contentId}
+          aria-labelledby={menu.trigger?.id}
+          sideOffset={4}
+          collisionPadding={8}
+          className={panelClasses}
+          {...props}
+          onFocus={composeHandlers(props.onFocus, ({ target, currentTarget }) => {
+            // The primitive does this only for a key that it has heard, and it isn't mounted yet for the first one.
+            if (!menu.isOpeningByKey) return
+            menu.setOpeningByKey(false)
+            if (target === currentTarget) focusFirstItem(currentTarget)
+          })}
+        />
+      </Primitive.Portal>
+    </Primitive.Root>
+  )
+}
+
+export const DropdownMenuGroup = (props: PartProps<"Group">) => {
+  const Primitive = loadedFloatingPrimitives().Menu
+  return <Primitive.Group {...props} />
+}
+
+export const DropdownMenuRadioGroup = (props: PartProps<"RadioGroup">) => {
+  const Primitive = loadedFloatingPrimitives().Menu
+  return <Primitive.RadioGroup {...props} />
+}
+
+export const DropdownMenuSub = (props: PartProps<"Sub">) => {
+  const Primitive = loadedFloatingPrimitives().Menu
+  return <Primitive.Sub {...props} />
+}
+
+export const DropdownMenuSubContent = ({ className, ...props }: PartProps<"SubContent">) => {
+  const Primitive = loadedFloatingPrimitives().Menu
+  return (
+    <Primitive.Portal>
+      <Primitive.SubContent
+        sideOffset={4}
+        alignOffset={-5}
+        collisionPadding={8}
+        className={usePanelClasses(className)}
+        {...props}
+      />
+    </Primitive.Portal>
+  )
+}
+
+export interface DropdownMenuItemProps extends PartProps<"Item">, Inset {
   readonly destructive?: boolean | undefined
 }
 
-export const DropdownMenuItem = ({ inset, destructive = false, className, ...props }: DropdownMenuItemProps) => (
-  <Primitive.Item
-    className={cn(destructive ? [MENU_ROW_CLASSES, "text-destructive"] : ORDINARY_ROW, inset && "pl-8", className)}
-    {...props}
-  />
-)
+export const DropdownMenuItem = ({ inset, destructive = false, className, ...props }: DropdownMenuItemProps) => {
+  const Primitive = loadedFloatingPrimitives().Menu
+  return (
+    <Primitive.Item
+      className={cn(destructive ? [MENU_ROW_CLASSES, "text-destructive"] : ORDINARY_ROW, inset && "pl-8", className)}
+      {...props}
+    />
+  )
+}
 
-export const DropdownMenuRadioItem = ({
-  className,
-  children,
-  ...props
-}: ComponentProps<typeof Primitive.RadioItem>) => (
-  <Primitive.RadioItem
-    className={cn(
-      ORDINARY_ROW,
-      "pr-8 aria-checked:bg-selected aria-checked:font-medium aria-checked:text-foreground aria-checked:focus:bg-plate-hover",
-      className,
-    )}
-    {...props}
-  >
-    {children}
-    <Primitive.ItemIndicator className="absolute right-2">
-      <Icon icon="ph:check" />
-    </Primitive.ItemIndicator>
-  </Primitive.RadioItem>
-)
+export const DropdownMenuRadioItem = ({ className, children, ...props }: PartProps<"RadioItem">) => {
+  const Primitive = loadedFloatingPrimitives().Menu
+  return (
+    <Primitive.RadioItem
+      className={cn(
+        ORDINARY_ROW,
+        "pr-8 aria-checked:bg-selected aria-checked:font-medium aria-checked:text-foreground aria-checked:focus:bg-plate-hover",
+        className,
+      )}
+      {...props}
+    >
+      {children}
+      <Primitive.ItemIndicator className="absolute right-2">
+        <Icon icon="ph:check" />
+      </Primitive.ItemIndicator>
+    </Primitive.RadioItem>
+  )
+}
 
-export const DropdownMenuSubTrigger = ({
-  inset,
-  className,
-  children,
-  ...props
-}: ComponentProps<typeof Primitive.SubTrigger> & Inset) => (
-  <Primitive.SubTrigger
-    className={cn(ORDINARY_ROW, "data-[state=open]:bg-menu-highlight", inset && "pl-8", className)}
-    {...props}
-  >
-    {children}
-    <Icon icon="ph:caret-right" width={18} className="-my-px -mr-0.5 ml-auto" />
-  </Primitive.SubTrigger>
-)
+export const DropdownMenuSubTrigger = ({ inset, className, children, ...props }: PartProps<"SubTrigger"> & Inset) => {
+  const Primitive = loadedFloatingPrimitives().Menu
+  return (
+    <Primitive.SubTrigger
+      className={cn(ORDINARY_ROW, "data-[state=open]:bg-menu-highlight", inset && "pl-8", className)}
+      {...props}
+    >
+      {children}
+      <Icon icon="ph:caret-right" width={18} className="-my-px -mr-0.5 ml-auto" />
+    </Primitive.SubTrigger>
+  )
+}
 
-export const DropdownMenuSeparator = ({ className, ...props }: ComponentProps<typeof Primitive.Separator>) => (
-  <Primitive.Separator className={cn("-mx-1 my-1 h-px bg-border", className)} {...props} />
-)
+export const DropdownMenuSeparator = ({ className, ...props }: PartProps<"Separator">) => {
+  const Primitive = loadedFloatingPrimitives().Menu
+  return <Primitive.Separator className={cn("-mx-1 my-1 h-px bg-border", className)} {...props} />
+}
 
-export const DropdownMenuLabel = ({ inset, className, ...props }: ComponentProps<typeof Primitive.Label> & Inset) => (
-  <Primitive.Label
-    className={cn("px-2 py-1.5 type-micro text-muted-foreground", inset && "pl-8", className)}
-    {...props}
-  />
-)
+export const DropdownMenuLabel = ({ inset, className, ...props }: PartProps<"Label"> & Inset) => {
+  const Primitive = loadedFloatingPrimitives().Menu
+  return (
+    <Primitive.Label
+      className={cn("px-2 py-1.5 type-micro text-muted-foreground", inset && "pl-8", className)}
+      {...props}
+    />
+  )
+}
 
-export interface DropdownMenuFieldTriggerProps extends ComponentProps<typeof Primitive.Trigger> {
+export interface DropdownMenuFieldTriggerProps extends TriggerProps {
   readonly placeholder?: ReactNode
 }
 
@@ -119,7 +236,7 @@ export const DropdownMenuFieldTrigger = ({
   const valueId = useId()
   const hasValue = hasDisplayContent(children)
   return (
-    <Primitive.Trigger
+    <DropdownMenuTrigger
       aria-labelledby={labelId && `${labelId} ${valueId}`}
       className={cn(INPUT_BASE_CLASSES, FIELD_STATES, "flex items-center gap-2 text-start", className)}
       {...props}
@@ -128,7 +245,7 @@ export const DropdownMenuFieldTrigger = ({
         {hasValue ? children : placeholder}
       </span>
       <Icon icon="ph:caret-down" className="text-muted-foreground" />
-    </Primitive.Trigger>
+    </DropdownMenuTrigger>
   )
 }
 

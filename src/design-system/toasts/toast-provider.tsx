@@ -1,7 +1,8 @@
-import * as Primitive from "radix-ui/toast"
 import { type ReactNode, useMemo, useState } from "react"
 import { hasDisplayContent } from "../content/has-display-content.ts"
-import { Toast, ToastClose, ToastDescription, ToastTitle, ToastViewport } from "./toast.tsx"
+import { useFloatingPrimitives } from "../menus/use-floating-primitives.ts"
+import { FallbackToastParts } from "./fallback-toast-parts.tsx"
+import { Toast, ToastClose, ToastDescription, ToastPartsContext, ToastTitle, ToastViewport } from "./toast.tsx"
 import { type GlobalToast, GlobalToastContext, type ToastRequest } from "./use-global-toast.ts"
 
 interface CurrentToast {
@@ -11,22 +12,33 @@ interface CurrentToast {
 }
 
 const RequestedToast = ({ toast, onClose }: { readonly toast: CurrentToast; readonly onClose: () => void }) => {
+  const [hasLoadFailed, setLoadFailed] = useState(false)
+  const primitives = useFloatingPrimitives(!hasLoadFailed, () => setLoadFailed(true))
+  const Parts = hasLoadFailed ? FallbackToastParts : primitives?.Toast
+  // The toast's time starts when it appears, so it loses none of it to the wait.
+  if (!Parts) return null
+
   const { title, description, action, variant, duration } = toast.request
   const hasAction = hasDisplayContent(action)
   const hasDescription = hasDisplayContent(description)
   return (
-    <Toast
-      open={toast.isOpen}
-      onOpenChange={onClose}
-      variant={variant}
-      layout={hasAction && !hasDescription ? "inline" : "stacked"}
-      {...(duration === undefined ? {} : { duration })}
-    >
-      <ToastTitle>{title}</ToastTitle>
-      {hasDescription && <ToastDescription>{description}</ToastDescription>}
-      {hasAction && <div className={hasDescription ? "mt-2 flex gap-2" : "flex gap-2"}>{action}</div>}
-      <ToastClose />
-    </Toast>
+    <ToastPartsContext value={Parts}>
+      <Parts.Provider>
+        <Toast
+          open={toast.isOpen}
+          onOpenChange={onClose}
+          variant={variant}
+          layout={hasAction && !hasDescription ? "inline" : "stacked"}
+          {...(duration === undefined ? {} : { duration })}
+        >
+          <ToastTitle>{title}</ToastTitle>
+          {hasDescription && <ToastDescription>{description}</ToastDescription>}
+          {hasAction && <div className={hasDescription ? "mt-2 flex gap-2" : "flex gap-2"}>{action}</div>}
+          <ToastClose />
+        </Toast>
+        <ToastViewport />
+      </Parts.Provider>
+    </ToastPartsContext>
   )
 }
 
@@ -46,10 +58,7 @@ export const ToastProvider = ({ children }: { readonly children?: ReactNode }) =
     <GlobalToastContext value={globalToast}>
       {children}
       {/* Keyed as a whole: the primitive would carry the pause of a toast dismissed under the pointer over to the next. */}
-      <Primitive.Provider key={current?.number}>
-        {current && <RequestedToast toast={current} onClose={() => close(current.number)} />}
-        <ToastViewport />
-      </Primitive.Provider>
+      {current && <RequestedToast key={current.number} toast={current} onClose={() => close(current.number)} />}
     </GlobalToastContext>
   )
 }

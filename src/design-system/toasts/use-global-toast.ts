@@ -11,6 +11,13 @@ export interface ToastRequest {
   readonly duration?: number | undefined
 }
 
+/** For a screen, dialog or menu whose code couldn't be fetched. */
+export const CODE_NOT_LOADED: ToastRequest = {
+  variant: "error",
+  title: "Couldn't open this",
+  description: "Check your connection and try again.",
+}
+
 export interface GlobalToast {
   /** Replaces the toast that is showing. The function stays the same for the life of the provider. */
   readonly showToast: (request: ToastRequest) => void

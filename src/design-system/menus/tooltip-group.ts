@@ -1,0 +1,33 @@
+const SKIP_DELAY_MS = 300
+
+/** What the tooltips under one provider know of each other. */
+export const makeTooltipGroup = (delay: number) => {
+  const open = new Set<string>()
+  let lastClosedAt = -Infinity
+  let transitTo: string | null = null
+
+  const endTransit = (id: string): void => {
+    if (transitTo === id) transitTo = null
+  }
+
+  return {
+    delay,
+    /** Counts a tooltip as open until the returned function is called. */
+    trackOpen: (id: string) => {
+      open.add(id)
+      return (): void => {
+        open.delete(id)
+        endTransit(id)
+        lastClosedAt = performance.now()
+      }
+    },
+    /** Someone who goes from one tooltip to the next has waited once already. */
+    skipsDelay: (): boolean => open.size > 0 || performance.now() - lastClosedAt < SKIP_DELAY_MS,
+    /** While the pointer moves from a trigger to its tooltip, the triggers that it crosses don't open theirs. */
+    isInTransit: (): boolean => transitTo !== null,
+    startTransit: (id: string): void => {
+      transitTo = id
+    },
+    endTransit,
+  }
+}

@@ -1,0 +1,49 @@
+import { useEffect, useEffectEvent, useState } from "react"
+import type * as Primitives from "./floating-primitives.ts"
+
+export type FloatingPrimitives = typeof Primitives
+
+let loaded: FloatingPrimitives | undefined
+let isPreloadScheduled = false
+
+export const loadFloatingPrimitives = async (): Promise<FloatingPrimitives> =>
+  (loaded ??= await import("./floating-primitives.ts"))
+
+/** For the parts inside a layer, which only render once the layer has its primitives. */
+export const loadedFloatingPrimitives = (): FloatingPrimitives => {
+  if (!loaded) throw new Error("This component must be used within the content of its menu")
+  return loaded
+}
+
+/** An effect for triggers: once one is on screen, its first use shouldn't wait for the network, or need one. */
+export const preloadFloatingPrimitives = (): void => {
+  if (loaded || isPreloadScheduled) return
+  isPreloadScheduled = true
+  const whenIdle = window.requestIdleCallback ?? setTimeout // Safari has no idle callback.
+  whenIdle(() => {
+    // The first use tries again, and handles a failure.
+    if (navigator.onLine) loadFloatingPrimitives().catch(() => {})
+  })
+}
+
+/** Undefined until the layer has first been opened and the code has loaded; from then on it stays, for the fade-out. */
+export const useFloatingPrimitives = (isOpen: boolean, onLoadError: () => void): FloatingPrimitives | undefined => {
+  const [primitives, setPrimitives] = useState<FloatingPrimitives>()
+  if (isOpen && !primitives && loaded) setPrimitives(loaded)
+
+  const fail = useEffectEvent(onLoadError)
+  const isLoading = isOpen && !primitives
+  useEffect(() => {
+    if (!isLoading) return
+    let isWanted = true
+    loadFloatingPrimitives().then(
+      (module) => isWanted && setPrimitives(module),
+      () => isWanted && fail(),
+    )
+    return () => {
+      isWanted = false
+    }
+  }, [isLoading])
+
+  return primitives
+}

@@ -1,0 +1,37 @@
+import { createContext, Fragment, use, useCallback } from "react"
+import { composeHandlers } from "../menus/floating-layer.ts"
+import { TOAST_VIEWPORT_CLASSES, type ToastPartProps, type ToastParts } from "./toast.tsx"
+
+const CloseContext = createContext(() => {})
+
+const Root = ({ open, onOpenChange, duration: _duration, ...props }: ToastPartProps<"Root">) => {
+  const close = useCallback(() => onOpenChange?.(false), [onOpenChange])
+  if (!open) return null
+  return (
+    <CloseContext value={close}>
+      <div role="alert">
+        <ol className={TOAST_VIEWPORT_CLASSES}>
+          <li {...props} />
+        </ol>
+      </div>
+    </CloseContext>
+  )
+}
+
+const Close = (props: ToastPartProps<"Close">) => (
+  <button type="button" {...props} onClick={composeHandlers(props.onClick, use(CloseContext))} />
+)
+
+/**
+ * Stands in for the primitive when that can't be loaded, which is just when there are errors to report. Such a toast
+ * has no timer to pause: it stays until it is dismissed or replaced.
+ */
+export const FallbackToastParts: ToastParts = {
+  Provider: Fragment,
+  Viewport: () => null,
+  Root,
+  Title: (props) => <div {...props} />,
+  Description: (props) => <div {...props} />,
+  Action: ({ altText: _altText, ...props }) => <Close {...props} />,
+  Close,
+}
