@@ -34,7 +34,7 @@ export const Checkbox = ({ label, description, id: givenId, className, onChecked
           field?.invalid && field.errorId,
         )}
         className={cn(
-          "flex size-4 shrink-0 items-center justify-center rounded border border-control-border bg-transparent transition-colors",
+          "flex size-4 shrink-0 items-center justify-center rounded-[4px] border border-control-border bg-transparent transition-colors",
           "disabled:cursor-not-allowed aria-checked:border-primary aria-checked:bg-primary aria-invalid:border-destructive",
           FOCUS_RING,
         )}
