@@ -80,6 +80,11 @@ test("the settings have an address, which closing them leaves", async ({ orvo })
 
 test("without a network the app stays and says what failed; with it back, the sidebar catches up", async ({ orvo }) => {
   const page = await signedInPage(orvo)
+  // The code of menus and toasts follows the first screen on idle.
+  const file = await page.waitForFunction(
+    () => performance.getEntries().find(({ name }) => name.includes("floating-primitives"))?.name,
+  )
+  await page.evaluate(`import("${await file.jsonValue()}").then(() => {})`)
   await page.clock.install()
   await page.context().setOffline(true)
   orvo.backend.cutConnections()

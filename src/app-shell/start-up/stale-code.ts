@@ -43,6 +43,7 @@ const forestallRouterReload = (error: Error): void =>
 
 /** Hears that a file which the page fetches on demand didn't come. */
 export const onCodeLoadError = (event: Event & { readonly payload?: Error }): void => {
-  if (reloadAfterStaleCode()) event.preventDefault()
+  // Without a network, a reload would replace the app with the browser's error page.
+  if (navigator.onLine && reloadAfterStaleCode()) event.preventDefault()
   else if (event.payload) forestallRouterReload(event.payload)
 }

@@ -5,7 +5,7 @@ import { recordConsole } from "#testing/page.ts"
 import { AppErrorBoundary } from "./app-error-boundary.tsx"
 import { installGlobalErrorReporter } from "#contract/common/global-error-reporter.ts"
 import { trackInputModality } from "./input-modality.ts"
-import { reloadAfterStaleCode } from "./stale-code.ts"
+import { onCodeLoadError, reloadAfterStaleCode } from "./stale-code.ts"
 
 afterEach(() => {
   cleanup()
@@ -23,6 +23,17 @@ test("stale code reloads the page at most once in ten seconds, and never without
   expect([0, 9000, 11_000].map(failAt)).toEqual([true, false, true])
   expect(reloadAfterStaleCode({ storage: { getItem: () => null, setItem: refuse }, reload })).toBe(false)
   expect(reload).toHaveBeenCalledTimes(2)
+})
+
+test.each([
+  [true, 1],
+  [false, 0],
+])("code that fails to load while onLine is %j reloads the page %d times", (isOnline, reloads) => {
+  const onLine = vi.spyOn(navigator, "onLine", "get").mockReturnValue(isOnline)
+  const reload = vi.spyOn(window.location, "reload").mockImplementation(() => {})
+  onCodeLoadError(new Event("vite:preloadError"))
+  expect(reload).toHaveBeenCalledTimes(reloads)
+  for (const spy of [onLine, reload]) spy.mockRestore()
 })
 
 test.each([

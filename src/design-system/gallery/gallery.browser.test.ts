@@ -253,7 +253,7 @@ test("the code loads on idle, so a first menu opens without a network", async ()
   await (await loading!).finished()
   await page.context().setOffline(true)
   await button(page, "Thread actions").click()
-  await eventually(() => page.getByRole("menu").count()).toBe(1)
+  expect(await page.getByRole("menu").textContent()).toContain("Rename")
 })
 
 test("when the code can't be loaded, a menu says so and toasts still show", async () => {

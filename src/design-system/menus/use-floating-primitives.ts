@@ -3,6 +3,8 @@ import type * as Primitives from "./floating-primitives.ts"
 
 export type FloatingPrimitives = typeof Primitives
 
+const PRELOAD_DEADLINE_MS = 1000
+
 let loaded: FloatingPrimitives | undefined
 let isPreloadScheduled = false
 
@@ -19,11 +21,12 @@ export const loadedFloatingPrimitives = (): FloatingPrimitives => {
 export const preloadFloatingPrimitives = (): void => {
   if (loaded || isPreloadScheduled) return
   isPreloadScheduled = true
-  const whenIdle = window.requestIdleCallback ?? setTimeout // Safari has no idle callback.
-  whenIdle(() => {
+  const preload = () => {
     // The first use tries again, and handles a failure.
     if (navigator.onLine) loadFloatingPrimitives().catch(() => {})
-  })
+  }
+  if (typeof requestIdleCallback === "function") requestIdleCallback(preload, { timeout: PRELOAD_DEADLINE_MS })
+  else setTimeout(preload) // Safari has no idle callback.
 }
 
 /** Undefined until the layer has first been opened and the code has loaded; from then on it stays, for the fade-out. */
