@@ -11,6 +11,8 @@ export interface StoredOptions<A> {
   readonly perUser?: boolean
   /** Names the owner in a warning when the browser refuses storage; without it a refusal is silent. */
   readonly owner?: string
+  /** For a caller that can't go on when the browser refuses a read or a write. */
+  readonly onRefused?: () => void
 }
 
 export interface StoredValue<A> {
@@ -28,9 +30,11 @@ const userKeysIn = (area: "local" | "session") =>
   storedValue({ key: "orvo.user-keys", schema: Schema.fromJsonString(Schema.Array(Schema.String)), area })
 
 /** A value in browser storage, for code that no view follows, such as an OAuth round trip. Never throws. */
-export const storedValue = <A>({ area = "local", key, owner, perUser, schema }: StoredOptions<A>): StoredValue<A> => {
+export const storedValue = <A>(options: StoredOptions<A>): StoredValue<A> => {
+  const { area = "local", key, onRefused, owner, perUser, schema } = options
   const storage = `${area}Storage` as const
   const warn = (what: string, error: unknown) => {
+    onRefused?.()
     if (owner) console.warn(`${owner}: ${storage} ${what}`, { storageKey: key, error })
   }
   return {
@@ -57,6 +61,14 @@ export const storedValue = <A>({ area = "local", key, owner, perUser, schema }: 
       }
       return true
     },
+  }
+}
+
+export const storedKeys = (area: "local" | "session"): ReadonlyArray<string> => {
+  try {
+    return Object.keys(window[`${area}Storage`])
+  } catch {
+    return [] // Storage that is refused holds nothing.
   }
 }
 
