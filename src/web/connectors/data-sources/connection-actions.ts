@@ -1,0 +1,118 @@
+import type { AtomRegistry } from "effect/reactivity"
+import { type ActionOutcome, OUTCOME_PENDING, OUTCOME_SUCCESS, outcomeFailure } from "#web/account/action-outcome.ts"
+import { ApiClient } from "#web/api/client/api-client.ts"
+import { ConnectionRejected } from "#web/api/connectors/connection-errors.ts"
+import { DataSourcesGroup } from "#web/api/connectors/data-sources-group.ts"
+import { runWrite } from "#web/api/hooks/write.ts"
+import { isDesktopApp } from "#web/base/client-identity.ts"
+import { errorTagOf } from "#web/base/error-tag.ts"
+import { pageOrigin } from "#web/base/page-origin.ts"
+import { isHttpsUrl, navigateOAuthWindow, openOAuthPopup } from "../oauth/oauth-window.ts"
+import { generatePkceChallenge } from "../oauth/pkce.ts"
+import { markDataSourceCompleted } from "./completion-marks.ts"
+import {
+  CONNECT_FINISH_FAILED_MESSAGE,
+  CONNECT_START_FAILED_MESSAGE,
+  CONNECT_STORAGE_FAILED_MESSAGE,
+  CONNECTION_UNVERIFIED_MESSAGE,
+  DISCONNECT_FAILED_MESSAGE,
+  ORG_CREDENTIAL_MISSING_MESSAGE,
+} from "./connection-messages.ts"
+import { DATA_SOURCE_CONNECTIONS_KEYS as reactivityKeys } from "./data-source-status.ts"
+import {
+  clearDataSourceOAuthState,
+  DATA_SOURCE_DESKTOP_RETURN_PATH,
+  dataSourceStateMatches,
+  discardFlowSecrets,
+  readFlowSecrets,
+  storeFlow,
+} from "./stored-flow.ts"
+
+const initiate = ApiClient.mutation(DataSourcesGroup, "initiateDataSourceConnection")
+const complete = ApiClient.mutation(DataSourcesGroup, "completeDataSourceConnection")
+const remove = ApiClient.mutation(DataSourcesGroup, "disconnectDataSource")
+
+export interface OAuthReturn {
+  readonly provider: string
+  readonly code: string
+  readonly state: string
+  /** The return's `iss` parameter. */
+  readonly issuer: string | null
+}
+
+const currentReturnPath = (): string =>
+  isDesktopApp() ? DATA_SOURCE_DESKTOP_RETURN_PATH : window.location.pathname + window.location.search
+
+const inOrder = (provider: string) => ({ key: `data-source:${provider}` })
+
+/** One user's connection to a data source. `onChanged` hears of each one that was completed or removed. */
+export const makeConnectionActions = (registry: AtomRegistry.AtomRegistry, onChanged: (provider: string) => void) => ({
+  /** Call it in the click itself, which opens the popup. Success says only that the consent page was opened. */
+  connect: async (
+    provider: string,
+    instance: string | null = null,
+    options: { readonly returnPath?: string } = {},
+  ): Promise<ActionOutcome> => {
+    const popup = openOAuthPopup()
+    const fail = (message: string) => {
+      popup?.close()
+      return outcomeFailure(message)
+    }
+    const returnPath = options.returnPath ?? currentReturnPath()
+    const started = await runWrite(registry, async () => {
+      const { codeChallenge, codeVerifier } = await generatePkceChallenge()
+      const payload = { codeChallenge, origin: pageOrigin(), ...(instance && { instance }) }
+      return { codeVerifier, ...(await initiate({ path: { provider }, payload })) }
+    })
+    if (!started.ok) {
+      const lacksCredential = errorTagOf(started.error) === "OrganizationCredentialMissing"
+      return fail(lacksCredential ? ORG_CREDENTIAL_MISSING_MESSAGE : CONNECT_START_FAILED_MESSAGE)
+    }
+    const { authUrl, codeVerifier, state } = started.value
+    if (!isHttpsUrl(authUrl)) return fail(CONNECT_START_FAILED_MESSAGE)
+    if (!storeFlow(provider, { state, codeVerifier, returnPath })) return fail(CONNECT_STORAGE_FAILED_MESSAGE)
+    navigateOAuthWindow(popup, authUrl)
+    return OUTCOME_SUCCESS
+  },
+
+  /**
+   * Pending when this tab didn't start the flow. A popup's return is relayed to every tab, so with `isRelayed` a foreign
+   * state is another tab's flow and no reason to give up this tab's own.
+   */
+  completeConnection: async (
+    { code, issuer, provider, state }: OAuthReturn,
+    { isRelayed = false }: { readonly isRelayed?: boolean } = {},
+  ): Promise<ActionOutcome> => {
+    if (isRelayed && !dataSourceStateMatches(provider, state)) return OUTCOME_PENDING
+    const flow = readFlowSecrets(provider)
+    if (flow === "refused") return outcomeFailure(CONNECT_STORAGE_FAILED_MESSAGE)
+    if (flow === "missing") return OUTCOME_PENDING
+    if (flow.state !== state) {
+      discardFlowSecrets(provider)
+      return outcomeFailure(CONNECTION_UNVERIFIED_MESSAGE)
+    }
+
+    const payload = { code, state, issuer, codeVerifier: flow.codeVerifier }
+    const send = () => complete({ path: { provider }, payload, reactivityKeys })
+    const result = await runWrite(registry, send, inOrder(provider))
+    // The user may have started another flow while the code was being exchanged.
+    const endFlow = () => dataSourceStateMatches(provider, state) && discardFlowSecrets(provider)
+    if (result.ok) {
+      markDataSourceCompleted(provider)
+      endFlow()
+      onChanged(provider)
+      return OUTCOME_SUCCESS
+    }
+    if (!(result.error instanceof ConnectionRejected)) return outcomeFailure(CONNECT_FINISH_FAILED_MESSAGE)
+    endFlow()
+    return outcomeFailure(result.error.userMessage)
+  },
+
+  disconnect: async (provider: string): Promise<ActionOutcome> => {
+    clearDataSourceOAuthState(provider)
+    const { ok } = await runWrite(registry, () => remove({ path: { provider }, reactivityKeys }), inOrder(provider))
+    if (!ok) return outcomeFailure(DISCONNECT_FAILED_MESSAGE)
+    onChanged(provider)
+    return OUTCOME_SUCCESS
+  },
+})

@@ -1,0 +1,18 @@
+import { ApiClient } from "#web/api/client/api-client.ts"
+import { DataSourcesGroup } from "#web/api/connectors/data-sources-group.ts"
+import { sharedStream, useStream } from "#web/api/hooks/shared-stream.ts"
+import { connectionOf } from "#web/api/streams/follow-stream.ts"
+
+const REOPEN_MS = 3000
+
+const dataSourceEvents = sharedStream(
+  {
+    connect: connectionOf(() => ApiClient.stream(DataSourcesGroup, "subscribeDataSourceEvents")),
+    retry: { firstMs: REOPEN_MS, maxMs: REOPEN_MS },
+  },
+  { onDrop: (failure) => void (failure && console.error("Data source SSE stream error", failure)) },
+)
+
+/** Calls back whenever one of the user's tool policies changes, in whichever tab or app. */
+export const useDataSourceEvents = (callback: () => void, enabled = true): void =>
+  useStream(enabled ? dataSourceEvents : null, { onEvent: () => callback() })

@@ -1,0 +1,57 @@
+import { RegistryContext } from "@effect/atom-react"
+import { use, useCallback, useEffect, useState } from "react"
+import { ApiClient } from "#web/api/client/api-client.ts"
+import { DataSourcesGroup } from "#web/api/connectors/data-sources-group.ts"
+import type { ProviderVerification, VerifyOutcome } from "#web/api/connectors/provider-status.ts"
+import { reloadQuery } from "#web/api/hooks/read.ts"
+import { runWrite } from "#web/api/hooks/write.ts"
+import { dataSourceStatusAtom } from "./data-source-status.ts"
+
+/** The longest that "Checking…" shows for the verification, and again for the status read after it. */
+export const DATA_SOURCE_VERIFY_WINDOW_MS = 5000
+
+const reconcile = ApiClient.mutation(DataSourcesGroup, "reconcileDataSourceStatus")
+
+/** Has the backend check every connection with its provider, once when the view mounts. */
+export const useVerification = (enabled: boolean) => {
+  const registry = use(RegistryContext)
+  const [isOver, setIsOver] = useState(false)
+  const [verified, setVerified] = useState<ReadonlyArray<ProviderVerification>>([])
+  const [changed, setChanged] = useState<ReadonlyArray<string>>([])
+
+  useEffect(() => {
+    if (!enabled) return
+    let isMounted = true
+    const startWindow = () => setTimeout(() => setIsOver(true), DATA_SOURCE_VERIFY_WINDOW_MS)
+    let timer = startWindow()
+    const verify = async () => {
+      const result = await runWrite(registry, () => reconcile())
+      if (result.ok && isMounted) {
+        setVerified(result.value.providers)
+        clearTimeout(timer)
+        timer = startWindow()
+        await reloadQuery(registry, dataSourceStatusAtom)
+      }
+      clearTimeout(timer)
+      if (isMounted) setIsOver(true)
+    }
+    void verify()
+    return () => {
+      isMounted = false
+      clearTimeout(timer)
+    }
+  }, [enabled, registry])
+
+  return {
+    isVerifying: enabled && !isOver,
+    outcomeOf: useCallback(
+      (provider: string): VerifyOutcome | null =>
+        changed.includes(provider)
+          ? null
+          : (verified.find((each) => each.provider === provider)?.verifyOutcome ?? null),
+      [changed, verified],
+    ),
+    /** The provider's connection has changed, so the outcome is about the old one, also if it has yet to arrive. */
+    dropOutcome: useCallback((provider: string) => setChanged((held) => [...held, provider]), []),
+  }
+}
