@@ -1,0 +1,26 @@
+import { type CalendarIntegration, GOOGLE_INTEGRATION_SCOPES } from "#web/api/calendar/calendar-integration.ts"
+import type { ConnectionState } from "./calendar-choice.ts"
+
+export const GOOGLE_CALENDAR_CONNECTOR = {
+  name: "google-calendar",
+  scopes: [...GOOGLE_INTEGRATION_SCOPES["google-calendar"]],
+} as const satisfies CalendarIntegration
+
+export const outlookCalendarDescription = (
+  state: ConnectionState | "loading" | "unavailable",
+  account: string | null,
+): string => {
+  if (state === "unavailable") return "Couldn't load your Outlook Calendar connection."
+  if (state === "connected" && account) return `Connected as ${account}`
+  return "Allows read access to your Outlook calendar to help you prepare for upcoming meetings."
+}
+
+export const calendarConnectButtonLabel = (
+  isConnecting: boolean,
+  needsReauth: boolean,
+  approval: "none" | "waiting" | "approved" | "blocked",
+): string => {
+  if (isConnecting) return "Connecting…"
+  if (needsReauth) return "Reconnect"
+  return approval === "waiting" || approval === "blocked" ? "Try again" : "Connect"
+}
