@@ -34,15 +34,18 @@ export const makeNativeCapture = (state: OrchestratorState, slot: RecordingSlot,
     )
 
   const stop = (failureMessage: string): Effect.Effect<NativeStopOutcome> =>
-    audio.stopCapture.pipe(
-      Effect.as("stopped" as const),
-      Effect.catch((error) =>
-        Effect.as(
-          logError(failureMessage, { error: error.message }),
-          isBenignStopOfNothing(error) ? ("already_stopped" as const) : ("failed" as const),
-        ),
-      ),
-    )
+    Effect.suspend(() => {
+      const wasPaused = audio.currentSession()?.state === "paused"
+      return audio.stopCapture.pipe(
+        Effect.as("stopped" as const),
+        Effect.catch((error) => {
+          const outcome: NativeStopOutcome = isBenignStopOfNothing(error) ? "already_stopped" : "failed"
+          // A pause has already stopped the SDK's recording, so finding none is no fault.
+          if (wasPaused && outcome === "already_stopped") return Effect.succeed(outcome)
+          return Effect.as(logError(failureMessage, { error: error.message }), outcome)
+        }),
+      )
+    })
 
   const retryStrayStop = Effect.fnUntraced(function* (onStoppedLater: Effect.Effect<void>) {
     const captureId = audio.currentSession()?.id

@@ -137,6 +137,7 @@ describe("pause and resume", () => {
   })
 
   test.each<[string, string, (rig: PipelineRig) => unknown]>([
+    ["the user stops", "manual_stop", (rig) => rig.invoke(IpcChannel.RecordingStop)],
     ["the machine sleeps", "suspend", (rig) => rig.during(rig.orchestrator.endActiveRecordingForSuspend)],
     ["the sidecar crashes", "unexpected_capture_stopped", ({ sdk }) => sdk.exit(1, "SIGSEGV")],
     [
@@ -150,6 +151,7 @@ describe("pause and resume", () => {
     await rig.advance(10)
     expect(rig.traces()).toEqual(AT_REST)
     expect([endReasons(rig), rig.screen.tray.isPaused]).toEqual([[reason], false])
+    expect(rig.logged("stopCapture failed")).toEqual([])
   })
 
   test.each<[string, (rig: PipelineRig) => void]>([
