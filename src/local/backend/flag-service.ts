@@ -5,6 +5,9 @@ type FlagValue = boolean | string
 
 const ENVIRONMENT = "local"
 
+/** The page client drops a stream that has been silent for 30 seconds, and after a few such drops stops reconnecting. */
+const heartbeats = Stream.map(Stream.tick("15 seconds"), () => ":\n\n")
+
 /** What the page client adds to its requests. A page of the desktop app has to be allowed each. */
 export const FLAG_CLIENT_HEADERS = [
   "API-Key",
@@ -30,11 +33,12 @@ export const makeFlagService = () => {
   const changes = Effect.runSync(PubSub.unbounded<string>())
   const respond = (answer: () => unknown) => Effect.sync(() => HttpServerResponse.jsonUnsafe(answer()))
 
-  const encoder = new TextEncoder()
   const followChanges = HttpServerResponse.stream(
     Stream.fromPubSub(changes).pipe(
       Stream.map((identifier) => JSON.stringify({ event: "patch", domain: "flag", identifier, version: Date.now() })),
-      Stream.map((data) => encoder.encode(`event: *\ndata: ${data}\n\n`)),
+      Stream.map((data) => `event: *\ndata: ${data}\n\n`),
+      Stream.merge(heartbeats),
+      Stream.encodeText,
     ),
     { contentType: "text/event-stream" },
   )

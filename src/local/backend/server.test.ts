@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto"
-import { afterAll, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest"
 import { type LocalBackend, startBackend } from "./server.ts"
 import { MARA } from "./world.ts"
 
@@ -18,6 +18,16 @@ const ask = (path: string, init: RequestInit = {}) =>
 
 const readText = async (stream: ReadableStreamDefaultReader<Uint8Array>) =>
   new TextDecoder().decode((await stream.read()).value)
+
+test("the flag stream is never silent for the 30 seconds after which its client drops it", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] })
+  onTestFinished(() => void vi.useRealTimers())
+  const stream = (await ask("/flags/stream")).body!.getReader()
+  expect(await readText(stream)).toBe(":\n\n")
+  await vi.advanceTimersByTimeAsync(29_000)
+  expect(await readText(stream)).toBe(":\n\n")
+  await stream.cancel()
+})
 
 test("a write shows in the next read and in the stream of who wrote", async () => {
   const stream = (await ask("/api/v1/threads/user-events")).body!.getReader()
