@@ -1,5 +1,6 @@
 import { spawn } from "node:child_process"
-import { delimiter, join } from "node:path"
+import { readFileSync } from "node:fs"
+import { delimiter, dirname, join } from "node:path"
 import { ROOT } from "./builds.ts"
 
 export interface Finished {
@@ -7,22 +8,30 @@ export interface Finished {
   readonly output: string
 }
 
+const PACKAGES = { "effect-tsgo": "@effect/tsgo", oxfmt: "oxfmt", oxlint: "oxlint", vitest: "vitest" }
+type Tool = keyof typeof PACKAGES
+
+/** Not the link in `.bin`: on Windows that is a batch file, and the shell that it needs splits paths at spaces. */
+const scriptOf = (tool: Tool): string => {
+  const folder = join(ROOT, "node_modules", PACKAGES[tool])
+  const { bin } = JSON.parse(readFileSync(join(folder, "package.json"), "utf8")) as { bin: Record<Tool, string> }
+  return join(folder, bin[tool])
+}
+
 /** Runs a tool of the project on the Node that the project brings along. */
-export const runTool = (command: string, args: ReadonlyArray<string>, live = false): Promise<Finished> =>
+export const runTool = (tool: Tool, args: ReadonlyArray<string>, live = false): Promise<Finished> =>
   new Promise((resolve) => {
-    const bin = join(ROOT, "node_modules/.bin")
-    const child = spawn(join(bin, command), args, {
+    const child = spawn(process.execPath, [scriptOf(tool), ...args], {
       cwd: ROOT,
       env: {
         ...process.env,
-        PATH: `${bin}${delimiter}${process.env["PATH"]}`,
+        PATH: [dirname(process.execPath), join(ROOT, "node_modules/.bin"), process.env["PATH"]].join(delimiter),
         NODE_OPTIONS: "--disable-warning=ExperimentalWarning",
       },
       stdio: ["ignore", live ? "inherit" : "pipe", live ? "inherit" : "pipe"],
-      shell: process.platform === "win32",
     })
     let output = ""
     child.stdout?.on("data", (text) => (output += text))
     child.stderr?.on("data", (text) => (output += text))
-    child.on("exit", (code) => resolve({ code: code ?? 1, output }))
+    child.on("close", (code) => resolve({ code: code ?? 1, output }))
   })

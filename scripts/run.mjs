@@ -13,6 +13,12 @@ if (Number(process.versions.node.split(".")[0]) < 20) {
   process.exit(1)
 }
 
+if (process.platform === "win32" && process.arch !== "x64") {
+  // The project's own Node comes in the architecture of the one that installs it, and is published for x64 only.
+  console.error(`On Windows, Orvo needs the x64 build of Node.js; this is ${process.arch}. See https://nodejs.org`)
+  process.exit(1)
+}
+
 const readPackages = (path) => {
   try {
     return JSON.parse(readFileSync(join(root, path), "utf8")).packages

@@ -2,6 +2,7 @@ import * as fs from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, onTestFinished, test } from "vitest"
+import { OWNER_ONLY_MODE } from "../storage/scratch-folder.fixture.ts"
 import { makeLogFileSink } from "./log-file-sink.ts"
 
 const setUp = (maxBytes = 1_000_000) => {
@@ -17,7 +18,7 @@ test("makes its folder, masks what it is given, and keeps the file private", () 
   const { read, sink } = setUp()
   sink.write("token=abc\n")
   expect(read()).toBe("token=<redacted>\n")
-  expect(fs.statSync(sink.activeFilePath).mode & 0o777).toBe(0o600)
+  expect(fs.statSync(sink.activeFilePath).mode & 0o777).toBe(OWNER_ONLY_MODE)
 })
 
 test("keeps one older file, and rotates only when a line doesn't fit", () => {

@@ -5,6 +5,7 @@ import { join } from "node:path"
 import { Effect } from "effect"
 import { strFromU8, unzipSync } from "fflate"
 import { expect, onTestFinished, test } from "vitest"
+import { OWNER_ONLY_MODE } from "../storage/scratch-folder.fixture.ts"
 import { buildLogArchive, type LogArchiveOptions } from "./log-archive.ts"
 
 const now = new Date(2026, 0, 2, 0, 3, 4)
@@ -36,7 +37,7 @@ const ALL = { "data/stdio-guard.log": "crumb", "logs/orvo.old.log": "old", "logs
 test("holds the logs and the facts about the app, for its owner alone", () => {
   const { archiveName, archivePath } = Effect.runSync(buildLogArchive(setUp(ALL)))
   expect(archiveName).toBe("orvo-logs-20260102-000304.zip")
-  expect(fs.statSync(archivePath).mode & 0o777).toBe(0o600)
+  expect(fs.statSync(archivePath).mode & 0o777).toBe(OWNER_ONLY_MODE)
   const metadata = `Application version: 1.2.3\\nforged
 Platform: darwin arm64
 Created: ${now.toISOString()}

@@ -6,7 +6,7 @@ import { makeLogger } from "../../common/logger.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import type { EncryptedStorage } from "../../platform/encrypted-storage.ts"
 import { makePrivateFile } from "../../platform/file-system.ts"
-import { makeScratchFolder } from "../storage/scratch-folder.fixture.ts"
+import { makeScratchFolder, OWNER_ONLY_MODE } from "../storage/scratch-folder.fixture.ts"
 import { makeAuthTokenStore, makeHermeticAuthTokenStore, selectAuthTokenStore } from "./auth-token-store.ts"
 import { testEncryption } from "./encryption.fixture.ts"
 
@@ -33,7 +33,7 @@ test("keeps the tokens encrypted and private, until it is cleared", () => {
   writeFileSync(`${path}.tmp`, "left behind", { mode: 0o644 })
   expect(open().persist(token)).toEqual({ kind: "persisted" })
   expect(testEncryption.decryptString(readFileSync(path))).toBe(JSON.stringify(token))
-  expect([statSync(path).mode & 0o777, open().load()]).toEqual([0o600, { kind: "loaded", token }])
+  expect([statSync(path).mode & 0o777, open().load()]).toEqual([OWNER_ONLY_MODE, { kind: "loaded", token }])
   open().clear()
   expect([open().load(), readdirSync(folder)]).toEqual([{ kind: "none" }, []])
 })

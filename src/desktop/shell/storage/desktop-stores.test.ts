@@ -6,7 +6,7 @@ import { expect, test } from "vitest"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import { makeRealFileSystem } from "../../platform/file-system.ts"
 import { makeDesktopStores } from "./desktop-stores.ts"
-import { makeScratchFolder } from "./scratch-folder.fixture.ts"
+import { makeScratchFolder, OWNER_ONLY_MODE } from "./scratch-folder.fixture.ts"
 import { applyStartupNativeTheme, makeNativeThemeSourceSetter, readStartupAppearance } from "./startup-appearance.ts"
 
 const setUp = (files: Record<string, string> = {}, fs = makeRealFileSystem()) => {
@@ -26,7 +26,7 @@ test("writes compact JSON, lists for their owner only", async () => {
   await run(sessionEndStore.write([{ sessionId: "s1", userId: "u1", retries: 0 }]))
   await run(appearanceStore.write({ theme: "light" }))
   expect(readFileSync(at("session-end-pending.json"), "utf8")).toBe('[{"sessionId":"s1","userId":"u1","retries":0}]')
-  expect(statSync(at("session-end-pending.json")).mode & 0o777).toBe(0o600)
+  expect(statSync(at("session-end-pending.json")).mode & 0o777).toBe(OWNER_ONLY_MODE)
   expect(statSync(at("appearance.json")).mode).toBe(statSync(at("plain")).mode)
 })
 

@@ -37,6 +37,11 @@ test("the policy allows the page's own inline script, its backend and its identi
   expect({ fatalAuthConfigCondition, warnings }).toEqual({ fatalAuthConfigCondition: null, warnings: [] })
 })
 
+test("a page with CRLF line ends gets the same script hash as with LF", () => {
+  const policyOf = (lineEnd: string) => resolve({ indexHtml: `<script>let a${lineEnd}</script>` }).rendererCsp
+  expect(policyOf("\r\n")).toBe(policyOf("\n"))
+})
+
 test("a development build with unusable settings warns, falls back and starts", () => {
   const hardening = resolve({
     ...NO_DOMAIN,

@@ -19,7 +19,8 @@ const SCRIPT = /<script\b([^>]*)>([\s\S]*?)<\/script>/gi
 export const inlineScriptCspHashes = (html: string): ReadonlyArray<string> =>
   [...html.matchAll(SCRIPT)]
     .filter(([, attributes = "", text = ""]) => !/src\s*=/i.test(attributes) && text.trim() !== "")
-    .map(([, , text = ""]) => `'sha256-${createHash("sha256").update(text, "utf8").digest("base64")}'`)
+    .map(([, , text = ""]) => text.replace(/\r\n?/g, "\n")) // The browser hashes the text as its HTML parser left it.
+    .map((text) => `'sha256-${createHash("sha256").update(text, "utf8").digest("base64")}'`)
 
 const SELF = "'self'"
 const originOf = (host: string) => `https://${host}`
