@@ -1,14 +1,44 @@
-// Runs on the machine's own Node, before anything is installed: only Node's modules here.
 import { spawnSync } from "node:child_process"
-import { accessSync, constants } from "node:fs"
+import { accessSync, constants, globSync } from "node:fs"
+import { homedir } from "node:os"
 import { delimiter, join } from "node:path"
+import { fileURLToPath } from "node:url"
 
-const NAMES = ["chromium-headless-shell", "chromium", "chromium-browser", "google-chrome-stable", "google-chrome"]
-const PLACES = [
-  "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
-  "/Applications/Chromium.app/Contents/MacOS/Chromium",
-  "C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe",
+const MODULES = fileURLToPath(new URL("../node_modules", import.meta.url))
+/** Goes with `node_modules`, so that another `playwright-core` fetches the Chromium that it was made for. */
+const DOWNLOADS = join(MODULES, ".cache/chromium")
+
+const NAMES = [
+  "chromium-headless-shell",
+  "chromium",
+  "chromium-browser",
+  "google-chrome-stable",
+  "google-chrome",
+  "microsoft-edge-stable",
+  "microsoft-edge",
 ]
+
+const within = (folders, paths) => paths.flatMap((path) => folders.filter(Boolean).map((folder) => join(folder, path)))
+
+/** Installed for everybody, or for this user alone. */
+const installedPlaces = () => {
+  const { env, platform } = process
+  if (platform === "darwin") {
+    const apps = ["Google Chrome", "Chromium", "Microsoft Edge"].map((name) => `${name}.app/Contents/MacOS/${name}`)
+    return within(["/Applications", join(homedir(), "Applications")], apps)
+  }
+  if (platform === "win32") {
+    return within(
+      [env.PROGRAMFILES, env["PROGRAMFILES(X86)"], env.LOCALAPPDATA],
+      [
+        "Google/Chrome/Application/chrome.exe",
+        "Chromium/Application/chrome.exe",
+        "Microsoft/Edge/Application/msedge.exe",
+      ],
+    )
+  }
+  return []
+}
 
 const isProgram = (path) => {
   try {
@@ -19,34 +49,50 @@ const isProgram = (path) => {
   }
 }
 
+/** A download brings none of the system libraries that Chromium needs on Linux. */
+const starts = (path) => process.platform !== "linux" || spawnSync(path, ["--version"]).status === 0
+
+const findDownloaded = () =>
+  globSync("*/*/chrome-headless-shell{,.exe}", { cwd: DOWNLOADS })
+    .map((path) => join(DOWNLOADS, path))
+    .find(starts)
+
 /** The browser that draws the local desktop and runs the browser tests. `ORVO_CHROMIUM` names another. */
-export const findChromium = () => {
-  if (process.env.ORVO_CHROMIUM) return process.env.ORVO_CHROMIUM
-  const folders = (process.env.PATH ?? "").split(delimiter)
-  return [...NAMES.flatMap((name) => folders.map((folder) => join(folder, name))), ...PLACES].find(isProgram)
-}
+export const findChromium = () =>
+  process.env.ORVO_CHROMIUM ||
+  ([...within((process.env.PATH ?? "").split(delimiter), NAMES), ...installedPlaces()].find(isProgram) ??
+    findDownloaded())
 
-const canInstall = () => process.platform === "linux" && process.getuid?.() === 0 && isProgram("/usr/bin/apt-get")
-
-/** Gives Chromium's path; on Debian, as root, it installs what is missing. */
-export const requireChromium = () => {
-  const found = findChromium()
-  if (found) return found
-  if (!canInstall()) {
-    console.error(
-      "Orvo needs Chromium to draw its local desktop, and found none.\n" +
-        "  Debian, Ubuntu:  sudo apt-get install chromium-headless-shell   (or chromium)\n" +
-        "  elsewhere:       install Chrome, or name a Chromium in ORVO_CHROMIUM",
-    )
-    process.exit(1)
-  }
+const installFromDebian = () => {
+  if (process.platform !== "linux" || process.getuid() !== 0 || !isProgram("/usr/bin/apt-get")) return undefined
   console.log("Installing Chromium from Debian's packages (about half a minute) …")
   const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" }
   for (const args of [["update"], ["install", "--yes", "--no-install-recommends", "chromium-headless-shell"]]) {
-    const { status, stderr } = spawnSync("apt-get", ["--quiet=2", ...args], { env, encoding: "utf8" })
+    const { error, status, stderr } = spawnSync("apt-get", ["--quiet=2", ...args], { env, encoding: "utf8" })
     if (status === 0) continue
-    console.error(`apt-get ${args.join(" ")} failed:\n${stderr}`)
-    process.exit(1)
+    console.error(`apt-get ${args.join(" ")} failed:\n${error?.message ?? stderr}`)
+    return undefined
   }
   return findChromium()
+}
+
+const download = () => {
+  console.log("Downloading Chromium (once, about 100 MB) …")
+  spawnSync(process.execPath, [join(MODULES, "playwright-core/cli.js"), "install", "chromium-headless-shell"], {
+    env: { ...process.env, PLAYWRIGHT_BROWSERS_PATH: DOWNLOADS },
+    stdio: ["ignore", "inherit", "inherit"],
+  })
+  return findDownloaded()
+}
+
+/** Gives Chromium's path. Without one it installs Debian's, or downloads one, or exits and says what to install. */
+export const requireChromium = () => {
+  const found = findChromium() ?? installFromDebian() ?? download()
+  if (found) return found
+  console.error(
+    "\nOrvo needs Chromium to draw its local desktop. None was found, and none could be fetched.\n" +
+      "  Debian:     sudo apt-get install chromium-headless-shell   (or chromium)\n" +
+      "  elsewhere:  install Chrome or Edge, or name a Chromium in ORVO_CHROMIUM",
+  )
+  process.exit(1)
 }
