@@ -2,7 +2,7 @@ import { EventEmitter } from "node:events"
 import { readFileSync } from "node:fs"
 import { dirname, join } from "node:path"
 import type Electron from "electron"
-import { ready, stopBrowser } from "./browser.ts"
+import { devTools, ready, stopBrowser } from "./browser.ts"
 import { desktop, focusWindow, raiseWindow } from "./desktop.ts"
 import { RELAUNCH_EXIT_CODE } from "./relaunch-exit-code.ts"
 import { setting } from "./setting.ts"
@@ -69,8 +69,19 @@ class LocalApp extends EventEmitter implements Offered {
     windowEvents.on("all-closed", () => {
       if (!this.#quitting && !this.emit("window-all-closed")) this.quit()
     })
-    process.on("SIGINT", () => this.quit())
-    process.on("SIGTERM", () => this.quit())
+    let isToldToEnd = false
+    // "disconnect": the launcher has let go or was killed, and an app left behind would keep its port and its lock.
+    for (const request of ["SIGINT", "SIGTERM", "disconnect"]) {
+      process.on(request, () => {
+        isToldToEnd = true
+        this.quit()
+      })
+    }
+    void devTools.closed.then(() => {
+      if (desktop.isEnding || isToldToEnd || !this.#isReady) return // Ctrl+C reaches the browser too.
+      console.error("The Chromium that draws the local desktop has ended.")
+      process.exit(1)
+    })
   }
 
   readonly commandLine = {

@@ -41,7 +41,7 @@ export const ready = (async () => {
         .session(sessionId)
         .send("Runtime.runIfWaitingForDebugger")
         .catch(() => {})
-    if (isPopup) devTools.send("Target.closeTarget", { targetId: targetInfo.targetId }).catch(() => {})
+    if (isPopup) closePage(targetInfo.targetId)
   })
   await devTools.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true })
 })()
@@ -70,6 +70,15 @@ export const openPage = async (partition: string): Promise<BrowserPage> => {
   const { windowId } = await devTools.send("Browser.getWindowForTarget", { targetId })
   return { targetId, windowId, page: devTools.session(sessionId) }
 }
+
+const CLOSE_RETRY_MS = 500
+
+/** Chromium drops a close that crosses a navigation's commit, so it is repeated until the page is unknown. */
+export const closePage = (targetId: string): void =>
+  void devTools.send("Target.closeTarget", { targetId }).then(
+    () => setTimeout(closePage, CLOSE_RETRY_MS, targetId).unref(),
+    () => {}, // The page is gone, or the whole browser.
+  )
 
 export const claimFrame = (frameId: string, page: RequestingPage): void => void pagesByFrame.set(frameId, page)
 

@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import { createRequire, stripTypeScriptTypes } from "node:module"
 import type { AddressInfo } from "node:net"
 import { text } from "node:stream/consumers"
+import { app } from "./application.ts"
 import { debuggingAddress, openPage, ready } from "./browser.ts"
 import { type DesktopCommand, describeDesktop, perform } from "./controls.ts"
 import { desktop, desktopEvents, type Surface } from "./desktop.ts"
@@ -39,7 +40,13 @@ const streamFrames = async ({ contents, transparent }: Surface) => {
   await page.send("Page.startScreencast", { format, quality: 92 })
 }
 
+const dropClosedFrames = () => {
+  const open = new Set(desktop.windows.flatMap((window) => window.surfaces).map(({ contents }) => contents.id))
+  for (const id of frames.keys()) if (!open.has(id)) frames.delete(id)
+}
+
 const update = () => {
+  dropClosedFrames()
   if (viewers.size === 0) return
   tell("state", describeDesktop())
   for (const surface of surfaces()) streamFrames(surface).catch(() => {})
@@ -147,4 +154,5 @@ export const showDesktop = (): void => {
   })
   server.unref()
   desktopEvents.on("changed", update)
+  app.on("quit", (_event, exitCode: number) => tell("quit", exitCode))
 }

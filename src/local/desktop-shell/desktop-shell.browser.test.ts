@@ -105,11 +105,28 @@ test("partitions keep their pages and their storage apart", async () => {
   expect(await readKey(overlay)).toEqual(["overlay", null])
 })
 
+test("a page that is closed while its document arrives doesn't stay alive", async () => {
+  for (const afterMs of [0, 2, 5, 10, 20]) await ask("closeWhileLoading", afterMs)
+  const targets = new URL("/json", desktop.debuggingAddress!.replace("ws:", "http:"))
+  await expect.poll(async () => (await fetch(targets)).text()).not.toMatch(/closing|"url": "(about:blank)?"/)
+})
+
+test("the desktop's page draws no picture of a window before its first frame", async () => {
+  const browser = await chromium.launch({ executablePath: requireChromium() })
+  const viewer = await browser.newPage()
+  await viewer.route("**/frames/*", (route) => route.fulfill({ status: 404 }))
+  await viewer.goto(desktop.address)
+  const pictures = viewer.locator(".window img")
+  expect([await pictures.count(), await pictures.filter({ visible: true }).count()]).toEqual([3, 0])
+  await browser.close()
+})
+
 test("the desktop's page shows the windows live and passes clicks and keys on", async () => {
   const browser = await chromium.launch({ executablePath: requireChromium() })
   const viewer = await browser.newPage({ viewport: { width: 800, height: 600 } })
   await viewer.goto(desktop.address)
   const picture = viewer.locator("section", { hasText: "Fixture" }).locator("img")
+  await picture.waitFor()
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(600)
 
   const before = await picture.getAttribute("src")

@@ -1,5 +1,4 @@
 import { type ChildProcess, spawn } from "node:child_process"
-import { fileURLToPath } from "node:url"
 import type { DescribedDesktop, DesktopCommand } from "./controls.ts"
 import type { Sender } from "./forged-messages.ts"
 import { RELAUNCH_EXIT_CODE } from "./relaunch-exit-code.ts"
@@ -29,9 +28,12 @@ export interface LaunchedDesktop {
   /** The page that shows the desktop. */
   readonly address: string
   readonly debuggingAddress: string | undefined
+  readonly home: string
   readonly process: ChildProcess
   /** Settles when the app has ended and doesn't start again. */
   readonly exited: Promise<number | null>
+  /** Asks the app to quit in order, which no signal can do on Windows. */
+  readonly quit: () => void
   readonly perform: (...commands: ReadonlyArray<DesktopCommand>) => Promise<void>
   /** Invokes a channel in the name of any sender, past the bridge. Needs `testDriver`. */
   readonly invokeAs: (sender: Sender, channel: string, payload?: unknown) => Promise<unknown>
@@ -46,7 +48,8 @@ interface Addresses {
 
 const spawnMainProgram = (options: LaunchOptions): ChildProcess => {
   const { args = [], chromium, env, home, hosts, main, output = "inherit", packaged, port, testDriver } = options
-  const register = fileURLToPath(new URL("register.ts", import.meta.url))
+  // A URL: Node would take the drive letter of a Windows path for a scheme.
+  const register = new URL("register.ts", import.meta.url).href
   return spawn(process.execPath, ["--disable-warning=ExperimentalWarning", "--import", register, main, ...args], {
     stdio: ["ignore", output, output, "ipc"],
     env: {
@@ -91,6 +94,7 @@ export const launchDesktop = async (options: LaunchOptions): Promise<LaunchedDes
   }
   return {
     address,
+    home: options.home,
     get debuggingAddress() {
       return addresses?.debuggingAddress
     },
@@ -98,6 +102,7 @@ export const launchDesktop = async (options: LaunchOptions): Promise<LaunchedDes
       return child
     },
     exited,
+    quit: () => void (child.connected && child.disconnect()),
     perform: async (...commands) => {
       await ask("commands", { method: "POST", body: JSON.stringify(commands) })
     },

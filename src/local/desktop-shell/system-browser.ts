@@ -1,5 +1,5 @@
 import { isAppAddress } from "./addresses.ts"
-import { type BrowserPage, devTools, openPage } from "./browser.ts"
+import { type BrowserPage, closePage, devTools, openPage } from "./browser.ts"
 import {
   ADDRESS_BAR_HEIGHT,
   desktopChanged,
@@ -60,7 +60,7 @@ const openWindow = (onAppLink: (url: string) => void): BrowserWindow => {
     requestClose: () => {
       current = null
       removeWindow(window)
-      opened.then(({ targetId }) => devTools.send("Target.closeTarget", { targetId })).catch(() => {})
+      opened.then(({ targetId }) => closePage(targetId)).catch(() => {})
     },
     // A page without a screen never loses the focus, and the sign-in page learns from just that that the app has opened.
     onFocusChange: (focused) => {

@@ -3,7 +3,7 @@ import { readFileSync } from "node:fs"
 import { createRequire } from "node:module"
 import type Electron from "electron"
 import { toAppAddress, toBrowserAddress } from "./addresses.ts"
-import { type BrowserPage, claimFrame, devTools, openPage, releaseFrames } from "./browser.ts"
+import { type BrowserPage, claimFrame, closePage, openPage, releaseFrames } from "./browser.ts"
 import { ipcMain } from "./ipc-main.ts"
 import {
   BRIDGE_BINDING,
@@ -259,7 +259,7 @@ export class LocalWebContents extends EventEmitter implements Offered {
     if (this.#destroyed) return
     this.#destroyed = true
     releaseFrames(this)
-    this.opened.then(({ targetId }) => devTools.send("Target.closeTarget", { targetId })).catch(() => {})
+    this.opened.then(({ targetId }) => closePage(targetId)).catch(() => {})
     this.emit("destroyed")
   }
 

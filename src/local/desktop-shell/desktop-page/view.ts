@@ -8,11 +8,15 @@ declare global {
   }
 }
 
+const RECONNECT_MS = 1000
+
 const { setting } = window
 const desktop = document.querySelector<HTMLElement>("#desktop")!
 const pictures = new Map<number, HTMLImageElement>()
 const frames = new Map<number, number>()
 let state = setting.state
+/** Set while no desktop answers. */
+let ending: "quit" | "died" | undefined
 let openMenu: { readonly menu: MenuName; readonly path: ReadonlyArray<number>; readonly x: number } | undefined
 
 /** One request at a time, so that clicks and keys arrive in their order. */
@@ -48,10 +52,11 @@ const place = (
 const pictureOf = (id: number): HTMLImageElement => {
   const known = pictures.get(id)
   if (known) return known
-  const picture = make("img", { draggable: false, alt: "" })
+  // Hidden until it has a frame: without one the browser draws a broken image.
+  const picture = make("img", { draggable: false, alt: "", hidden: true, onload: () => (picture.hidden = false) })
   picture.src = setting.still ? `/stills/${id}` : `/frames/${id}`
   // The page has just closed, or its first frame isn't drawn yet and that frame's event asks again.
-  picture.onerror = () => picture.removeAttribute("src")
+  picture.onerror = () => (picture.hidden = true)
   pictures.set(id, picture)
   return picture
 }
@@ -139,11 +144,25 @@ const drawBar = (): HTMLElement => {
   return bar
 }
 
+const ENDINGS = {
+  quit: ["has quit", "This page comes back when it starts again."],
+  died: ["has stopped unexpectedly", "Nothing is being recorded. The terminal that started it says what happened."],
+} as const
+
+const drawEnding = ([what, detail]: (typeof ENDINGS)[keyof typeof ENDINGS]): HTMLElement =>
+  make(
+    "section",
+    { className: "dialog", role: "alert" },
+    make("strong", {}, `${state.appName} ${what}`),
+    make("div", {}, detail),
+  )
+
 const draw = () => {
   const { height, width } = state.displays[0]?.bounds ?? { width: 1600, height: 1000 }
   const scale = setting.still ? 1 : Math.min(innerWidth / width, innerHeight / height)
   place(desktop, { x: (innerWidth - width * scale) / 2, y: (innerHeight - height * scale) / 2, width, height })
   desktop.style.transform = `scale(${scale})`
+  if (ending) return desktop.replaceChildren(drawEnding(ENDINGS[ending]))
   const notes = make("aside", { className: "notes" })
   for (const { body, title } of state.notifications.slice(-3)) {
     notes.append(make("div", { className: "note" }, make("strong", {}, title), make("div", {}, body)))
@@ -243,10 +262,24 @@ const listen = () => {
   addEventListener("keyup", key("keyUp"))
   addEventListener("paste", (event) => void send({ do: "paste", text: event.clipboardData?.getData("text") ?? "" }))
   addEventListener("resize", draw)
+}
 
+const follow = () => {
   const events = new EventSource("/events")
+  let hasQuit = false
+  events.addEventListener("quit", (event) => (hasQuit = event.data === "0"))
+  events.addEventListener("error", () => {
+    // Reopened by hand, since not every browser retries a refused connection.
+    events.close()
+    setTimeout(follow, RECONNECT_MS)
+    ending ??= hasQuit ? "quit" : "died"
+    openMenu = undefined
+    pictures.clear() // The next start numbers its pages from 1 again.
+    draw()
+  })
   events.addEventListener("state", (event) => {
     state = JSON.parse(event.data) as DescribedDesktop
+    ending = undefined
     draw()
   })
   events.addEventListener("frame", (event) => {
@@ -264,4 +297,7 @@ const listen = () => {
 }
 
 draw()
-if (!setting.still) listen()
+if (!setting.still) {
+  listen()
+  follow()
+}
