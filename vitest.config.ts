@@ -22,7 +22,7 @@ export default defineConfig({
         },
         test: {
           name: "unit",
-          include: ["src/**/*.test.{ts,tsx}"],
+          include: ["src/**/*.test.{ts,tsx}", "scripts/**/*.test.ts"],
           exclude: ["src/**/*.browser.test.ts"],
           setupFiles: ["scripts/quiet-simulated-network.ts", "src/testing/preload-floating-primitives.ts"],
           // Files share a process: a test leaves no global changed.

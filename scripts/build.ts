@@ -4,9 +4,13 @@ import { build } from "vite"
 import { builds, ROOT } from "./builds.ts"
 import { provideRecordingSdk } from "./recording-sdk.ts"
 
-export const buildAll = async (): Promise<void> => {
+export const prepareBuild = async (): Promise<void> => {
   rmSync(join(ROOT, "build"), { recursive: true, force: true })
   await provideRecordingSdk(process.env) // First, since its digests are compiled into the main process.
+}
+
+export const buildAll = async (): Promise<void> => {
+  await prepareBuild()
   await Promise.all(Object.values(builds).map((config) => build(config("once"))))
 }
 

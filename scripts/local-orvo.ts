@@ -1,14 +1,39 @@
+import type { ChildProcess } from "node:child_process"
 import { cpSync } from "node:fs"
 import { join } from "node:path"
 import { LOCAL_HOST_SUFFIX } from "../src/local/backend/hosts.ts"
-import type { LocalBackend } from "../src/local/backend/server.ts"
+import { type LocalBackend, startBackend } from "../src/local/backend/server.ts"
 import { type LaunchedDesktop, launchDesktop, type LaunchOptions } from "../src/local/desktop-shell/launch.ts"
 import { ROOT } from "./builds.ts"
+import { ExplainedFailure } from "./explained-failure.ts"
 import { packaging } from "./packaging.ts"
 
 /** What the local stand-ins remember from one `npm start` to the next. */
-const STATE = join(ROOT, ".local")
+export const STATE = join(ROOT, ".local")
 export const SIGNING_KEY_FILE = join(STATE, "backend/signing-key.pem")
+
+/** The backend that a person runs Orvo against. It also serves the built web app. */
+export const startLocalBackend = async (port: number): Promise<LocalBackend> => {
+  const backend = await startBackend({ port, webAppFolder: join(ROOT, "build/dist"), keyFile: SIGNING_KEY_FILE })
+  backend.setFlag("on_call_actions_enabled", true) // Only then can the pill pause a call.
+  return backend
+}
+
+export interface RunningApp {
+  /** The folder that holds its data and its logs. */
+  readonly home: string
+  readonly process: ChildProcess
+  /** Settles when the app has ended and doesn't start again. */
+  readonly exited: Promise<number | null>
+}
+
+/** Waits for the app's end, and fails unless that was an orderly quit. */
+export const untilQuit = async (app: RunningApp): Promise<void> => {
+  const code = await app.exited
+  if (code === 0) return
+  const how = code === null ? `was killed by ${app.process.signalCode}` : `failed with exit code ${code}`
+  throw new ExplainedFailure(`The desktop app ${how}. Its log is in ${join(app.home, "logs")}.`)
+}
 
 type OrvoOptions = Omit<LaunchOptions, "home" | "hosts" | "main"> & Partial<LaunchOptions>
 
@@ -31,4 +56,6 @@ export const launchOrvo = (backend: LocalBackend, options: OrvoOptions): Promise
       certificate: backend.fingerprint,
     },
     ...options,
+  }).catch((cause: Error) => {
+    throw new ExplainedFailure(cause.message, { cause }) // The app has printed why.
   })

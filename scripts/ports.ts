@@ -1,17 +1,21 @@
-/** Where `npm start` and `npm run dev` listen, on the loopback address only. */
-export const DESKTOP_PORT = Number(process.env["ORVO_DESKTOP_PORT"] ?? 4810)
-export const WEB_PORT = Number(process.env["ORVO_WEB_PORT"] ?? 4800)
+import { once } from "node:events"
+import { createServer } from "node:net"
+import { ExplainedFailure } from "./explained-failure.ts"
 
-/** Runs a command to its end. The one failure that people meet is a port that another program, or another Orvo, holds. */
-export const runOrExplain = async (command: () => Promise<void>): Promise<never> => {
+/** A port on the loopback address, checked before the build so that a taken one is reported at once. */
+const freePort = async (variable: string, usual: number): Promise<number> => {
+  const port = Number(process.env[variable] || usual)
+  const probe = createServer()
   try {
-    await command()
-    process.exit(0)
+    await once(probe.listen(port, "127.0.0.1"), "listening")
   } catch (error) {
-    const isTaken = /EADDRINUSE|already in use/.test(`${error} ${(error as Error).cause}`)
-    console.error(
-      isTaken ? "A port is taken: does Orvo run already? ORVO_WEB_PORT and ORVO_DESKTOP_PORT name others." : error,
-    )
-    process.exit(1)
+    const { code, message } = error as NodeJS.ErrnoException
+    const problem = code === "EADDRINUSE" ? `Port ${port} is taken by another program` : message.replace(/\.$/, "")
+    throw new ExplainedFailure(`${problem}. Set ${variable} to a free port.`)
   }
+  await once(probe.close(), "close")
+  return port
 }
+
+export const freeWebPort = (): Promise<number> => freePort("ORVO_WEB_PORT", 4800)
+export const freeDesktopPort = (): Promise<number> => freePort("ORVO_DESKTOP_PORT", 4810)

@@ -1,28 +1,66 @@
-import { spawn, spawnSync } from "node:child_process"
-import { existsSync, readFileSync } from "node:fs"
-import { join } from "node:path"
+import { spawn } from "node:child_process"
+import { once } from "node:events"
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { createRequire } from "node:module"
+import { join, relative } from "node:path"
 import { LOCAL_HOST_SUFFIX } from "../src/local/backend/hosts.ts"
 import type { LocalBackend } from "../src/local/backend/server.ts"
 import { ROOT } from "./builds.ts"
+import { ExplainedFailure } from "./explained-failure.ts"
+import { type RunningApp, STATE } from "./local-orvo.ts"
 
-/** On macOS and Windows the same build runs in the real shell, which is downloaded at the first start. */
-export const startElectron = async (backend: LocalBackend, env: Readonly<Record<string, string>>) => {
-  const folder = join(ROOT, "node_modules/electron")
-  const pathFile = join(folder, "path.txt")
-  if (!existsSync(pathFile)) {
-    console.log("Downloading Electron (once, about 100 MB) …")
-    const { status } = spawnSync(process.execPath, [join(folder, "install.js")], { stdio: "inherit" })
-    if (status !== 0) throw new Error("Electron could not be downloaded.")
+/** The app folder that Electron is given; `electron-entry.mjs` keeps the app's data in it. */
+const HOME = join(STATE, "electron")
+const RELAUNCH_REQUEST = join(HOME, "relaunch")
+
+/** In plain Node the package exports the path of its program, which it downloads the first time. */
+export const requireElectron = (): string => {
+  try {
+    return createRequire(import.meta.url)("electron") as string
+  } catch {
+    throw new ExplainedFailure('Electron could not be downloaded; see above. "npm start" runs Orvo without it.')
   }
-  const program = join(folder, "dist", readFileSync(pathFile, "utf8"))
-  const child = spawn(
-    program,
-    [
-      ROOT,
-      `--host-resolver-rules=MAP *${LOCAL_HOST_SUFFIX} ${backend.tlsAddress}`,
-      `--ignore-certificate-errors-spki-list=${backend.fingerprint}`,
-    ],
-    { stdio: "inherit", env: { ...process.env, ...env, ORVO_DEV_CERTIFICATE: backend.fingerprint } },
-  )
-  return { process: child, exited: new Promise<number | null>((resolve) => child.once("exit", resolve)) }
+}
+
+/** Electron takes the app's name and version from the `package.json` of the folder that it is given. */
+const writeAppFolder = (): void => {
+  const { name, productName, version } = JSON.parse(readFileSync(join(ROOT, "package.json"), "utf8"))
+  const main = relative(HOME, join(import.meta.dirname, "electron-entry.mjs"))
+  mkdirSync(HOME, { recursive: true })
+  writeFileSync(join(HOME, "package.json"), JSON.stringify({ name, productName, version, type: "module", main }))
+}
+
+/** Starts the build in the real Electron, and again whenever the app relaunches itself. */
+export const launchElectron = (
+  program: string,
+  backend: LocalBackend,
+  env: Readonly<Record<string, string>>,
+): RunningApp => {
+  writeAppFolder()
+  const args = [
+    HOME,
+    `--host-resolver-rules=MAP *${LOCAL_HOST_SUFFIX} ${backend.tlsAddress}`,
+    `--ignore-certificate-errors-spki-list=${backend.fingerprint}`,
+  ]
+  const start = () => {
+    rmSync(RELAUNCH_REQUEST, { force: true })
+    return spawn(program, args, {
+      stdio: "inherit",
+      env: { ...process.env, ...env, ORVO_DEV_CERTIFICATE: backend.fingerprint },
+    })
+  }
+  let child = start()
+  const followToEnd = async (): Promise<number | null> => {
+    await once(child, "exit")
+    if (!existsSync(RELAUNCH_REQUEST)) return child.exitCode
+    child = start()
+    return followToEnd()
+  }
+  return {
+    home: HOME,
+    exited: followToEnd(),
+    get process() {
+      return child
+    },
+  }
 }

@@ -145,8 +145,9 @@ export const startBackend = async (options: BackendOptions = {}) => {
     fingerprint,
     /** The bearer token of a seeded person, for tests that don't sign in by hand. */
     tokenOf: (userId: string): string => `eval-bypass:${userId}:${testSecret}`,
-    /** An hour's token as the identity service issues it: the desktop app reads from it whose records it keeps. */
-    accessTokenOf: (userId: string): string => tokens.issue({ sub: userId, use: "access", exp: now() / 1000 + 3600 }),
+    /** A token as the identity service issues it: the desktop app reads from it whose records it keeps. */
+    accessTokenOf: (userId: string, lifeSeconds = 3600): string =>
+      tokens.issue({ sub: userId, use: "access", exp: now() / 1000 + lifeSeconds }),
     world,
     setFlag: flags.setFlag,
     controls,

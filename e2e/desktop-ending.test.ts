@@ -1,0 +1,36 @@
+import { expect } from "vitest"
+import { untilQuit } from "../scripts/local-orvo.ts"
+import { type Orvo, type RunningDesktop, test } from "./orvo.ts"
+
+const watch = async (orvo: Orvo, desktop: RunningDesktop) => {
+  const viewer = await orvo.openBrowser("/health")
+  await viewer.goto(desktop.address)
+  await viewer.locator(".window img").waitFor()
+  return viewer
+}
+
+test("a killed desktop app is reported by its launcher and on the live page, until it starts again", async ({
+  orvo,
+}) => {
+  const desktop = await orvo.start()
+  const viewer = await watch(orvo, desktop)
+
+  desktop.process.kill("SIGKILL")
+  await expect(untilQuit(desktop)).rejects.toThrow("The desktop app was killed by SIGKILL.")
+  await viewer.getByRole("alert").getByText("Orvo has stopped unexpectedly").waitFor()
+  expect(await viewer.locator(".window, .bar").count()).toBe(0)
+
+  await orvo.start({ port: Number(new URL(desktop.address).port) })
+  await viewer.locator(".window img").waitFor()
+  expect(await viewer.getByRole("alert").count()).toBe(0)
+})
+
+test("the app quits in order when its launcher lets go, and the live page says so", async ({ orvo }) => {
+  const desktop = await orvo.start()
+  const viewer = await watch(orvo, desktop)
+
+  desktop.quit()
+  await untilQuit(desktop)
+  expect(orvo.log()).toContain("drain complete")
+  await viewer.getByRole("alert").getByText("Orvo has quit").waitFor()
+})

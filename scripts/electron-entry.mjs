@@ -1,0 +1,16 @@
+// What the real Electron loads under `npm run electron`. It keeps this run apart from an installed Orvo, which has the
+// same name and so the same folders and instance lock, and then starts the unchanged build.
+import { mkdirSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
+import { app } from "electron"
+
+const home = app.getAppPath()
+const userData = join(home, "user-data")
+mkdirSync(userData, { recursive: true })
+app.setPath("userData", userData)
+app.setAppLogsPath(join(home, "logs"))
+
+// Electron's own relaunch starts a detached process. The launcher would take the exit for a quit and stop the backend.
+app.relaunch = () => writeFileSync(join(home, "relaunch"), "")
+
+await import(new URL("../build/main/main.js", import.meta.url).href)

@@ -1,0 +1,16 @@
+/** A failure whose message tells the person at the terminal what to do; a stack trace would only bury it. */
+export class ExplainedFailure extends Error {}
+
+export const printFailure = (error: unknown): void =>
+  console.error(error instanceof ExplainedFailure ? `\n${error.message}` : error)
+
+/** Runs a command to its end, and exits with 1 if it fails. */
+export const runOrExplain = async (command: () => Promise<void>): Promise<never> => {
+  try {
+    await command()
+    process.exit(0)
+  } catch (error) {
+    printFailure(error)
+    process.exit(1)
+  }
+}
