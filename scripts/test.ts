@@ -1,4 +1,4 @@
-import { readFileSync, rmSync } from "node:fs"
+import { existsSync, readFileSync, rmSync } from "node:fs"
 import { join } from "node:path"
 import { buildAll } from "./build.ts"
 import { ROOT } from "./builds.ts"
@@ -42,11 +42,16 @@ const projects = isBuilt ? [] : ["--project=unit"]
 if (!isBuilt) console.log("The browser tests need a build and are left out.")
 // The build has set this to "production", in which React has no test helpers.
 process.env["NODE_ENV"] = "test"
+const reporters = ["default", "json", "./scripts/time-limit-reporter.ts"].map((name) => `--reporter=${name}`)
 const { code } = await runTool(
   "vitest",
-  ["run", ...projects, "--reporter=default", "--reporter=json", `--outputFile=${reportFile}`, ...filters],
+  ["run", ...projects, ...reporters, `--outputFile=${reportFile}`, ...filters],
   true,
 )
+if (!existsSync(reportFile)) {
+  console.log("\nThe tests did not run to their end; see above.")
+  process.exit(1)
+}
 const report = JSON.parse(readFileSync(reportFile, "utf8")) as Report
 
 const isGreen = code === 0 && isBuilt && others.every(Boolean)

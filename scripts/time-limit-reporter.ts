@@ -1,0 +1,47 @@
+import type { ChildProcess } from "node:child_process"
+import { subscribe } from "node:diagnostics_channel"
+import type { Reporter, TestModule } from "vitest/node"
+
+const MINUTE_MS = 60_000
+const RUN_LIMIT_MINUTES = 30
+/** Longer than any one test may take. */
+const STALL_LIMIT_MINUTES = 5
+
+/**
+ * Ends a test run that hangs, and names the files still running. A test's own timeout can't interrupt a synchronous or
+ * microtask loop, because it is a timer of the same worker; a reporter lives in the runner's process.
+ */
+export default class TimeLimitReporter implements Reporter {
+  private readonly workers = new Set<ChildProcess>()
+  private readonly running = new Set<string>()
+  private readonly stall = this.limit(STALL_LIMIT_MINUTES, `No test has ended for ${STALL_LIMIT_MINUTES} minutes`)
+  private lastEnded = "none"
+
+  constructor() {
+    this.limit(RUN_LIMIT_MINUTES, `The tests have not ended after ${RUN_LIMIT_MINUTES} minutes`)
+    // The runner doesn't expose its workers, and one that spins would outlive it.
+    subscribe("child_process", (message) => this.workers.add((message as { process: ChildProcess }).process))
+  }
+
+  onTestModuleQueued({ relativeModuleId }: TestModule): void {
+    this.running.add(relativeModuleId)
+  }
+
+  onTestCaseResult(): void {
+    this.stall.refresh()
+  }
+
+  onTestModuleEnd({ relativeModuleId }: TestModule): void {
+    this.running.delete(relativeModuleId)
+    this.lastEnded = relativeModuleId
+  }
+
+  private limit(minutes: number, reason: string): NodeJS.Timeout {
+    return setTimeout(() => {
+      const files = [...this.running].join("\n  ") || `no file; the last to end was ${this.lastEnded}`
+      console.error(`\n${reason}. Still running:\n  ${files}`)
+      for (const worker of this.workers) worker.kill("SIGKILL")
+      process.exit(1)
+    }, minutes * MINUTE_MS).unref()
+  }
+}
