@@ -42,10 +42,13 @@ export interface WebViewSessions {
 const ACCEPT = 0
 const VERIFY_AS_USUAL = -3
 
-/** To be called before the shell is ready: pages of the scheme get hosts, paths, storage and `fetch`. */
+/**
+ * To be called before the shell is ready: pages of the scheme get hosts, paths, storage and `fetch`, and their scripts
+ * aren't compiled anew at every start.
+ */
 export const registerPrivilegedScheme = (scheme: string): void =>
   protocol.registerSchemesAsPrivileged([
-    { scheme, privileges: { standard: true, secure: true, supportFetchAPI: true } },
+    { scheme, privileges: { standard: true, secure: true, supportFetchAPI: true, codeCache: true } },
   ])
 
 const makeWebViewSession = (partition: () => Electron.Session): WebViewSession => ({

@@ -3,12 +3,13 @@ import { runMainFork as runFork } from "../../common/main-runtime.ts"
 import { makeQuitControl } from "../../shell/quit-control.ts"
 import { startMainProcess } from "../../shell/start-main-process.ts"
 import { makeAutoUpdaterHook } from "../../shell/update/auto-updater-hook.ts"
+import { deferUpdateService } from "../../shell/update/deferred-update-service.ts"
 import { setApplicationMenu } from "../application-menu.ts"
 import { application, appVersion, relaunchApp } from "../application.ts"
 import { loadUpdateService } from "../update-service.ts"
 
 /** An app that does nothing but update itself. It prints what it would tell its page. */
-const service = await loadUpdateService(runFork)
+const service = deferUpdateService({ load: () => loadUpdateService(runFork), firstWindowLoaded: Effect.void, runFork })
 const { installAndRestart, realAppContract } = makeQuitControl({
   app: application,
   quitAndInstall: service.quitAndInstall,

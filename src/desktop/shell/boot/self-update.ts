@@ -1,15 +1,15 @@
-import { Effect } from "effect"
+import type { Effect } from "effect"
 import type { RunFork } from "../../common/run-fork.ts"
 import { appPaths, isPackaged } from "../../platform/application.ts"
 import { checkWriteAccess, removeFolder, runDefaults } from "../../platform/installer-tools.ts"
 import { loadUpdateService } from "../../platform/update-service.ts"
 import { desktopConfig } from "../desktop-config.ts"
+import { deferUpdateService } from "../update/deferred-update-service.ts"
 import {
   type InstallRecoveryPorts,
   makeInstallerAttemptReset,
   makeInstallerCacheHeal,
 } from "../update/installer-repairs.ts"
-import { resolveAutoUpdater } from "../update/resolve-auto-updater.ts"
 import { resolveUpdaterMode } from "../update/updater-mode.ts"
 
 const macInstallRecovery = (bundleId: string): InstallRecoveryPorts => ({
@@ -18,12 +18,14 @@ const macInstallRecovery = (bundleId: string): InstallRecoveryPorts => ({
 })
 
 /** Whether this copy of the app can update itself, and how. Only an installed one does. */
-export const resolveSelfUpdate = Effect.fnUntraced(function* (runFork: RunFork) {
+export const resolveSelfUpdate = (firstWindowLoaded: Effect.Effect<void>, runFork: RunFork) => {
   const { platform } = process
-  const service = isPackaged() ? yield* resolveAutoUpdater(() => loadUpdateService(runFork)) : undefined
+  const service = isPackaged()
+    ? deferUpdateService({ load: () => loadUpdateService(runFork), firstWindowLoaded, runFork })
+    : undefined
   return {
     autoUpdaterLike: service,
     updaterModeResolution: resolveUpdaterMode({ executablePath: appPaths.executable(), platform, checkWriteAccess }),
     installRecovery: service && platform === "darwin" ? macInstallRecovery(desktopConfig.bundleId) : undefined,
   }
-})
+}

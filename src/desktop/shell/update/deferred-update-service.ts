@@ -1,0 +1,44 @@
+import { Effect } from "effect"
+import type { RunFork } from "../../common/run-fork.ts"
+import type { UpdateService } from "../../platform/update-service.ts"
+import { resolveAutoUpdater } from "./resolve-auto-updater.ts"
+
+/** A page that has just loaded asks the main process for its session and its data, and would wait for the import. */
+export const UPDATER_LOAD_DELAY_MS = 2000
+
+interface Dependencies {
+  readonly load: () => Promise<UpdateService>
+  readonly firstWindowLoaded: Effect.Effect<void>
+  readonly runFork: RunFork
+}
+
+/**
+ * An update service that can be used at once, although its library, a third of the main process's code, is imported
+ * only after the first window. Until then calls wait, in their order. If the import fails, so does every check.
+ */
+export const deferUpdateService = ({ firstWindowLoaded, load, runFork }: Dependencies): UpdateService => {
+  const { promise: loaded, resolve } = Promise.withResolvers<UpdateService | undefined>()
+  runFork(
+    firstWindowLoaded.pipe(
+      Effect.andThen(Effect.sleep(UPDATER_LOAD_DELAY_MS)),
+      Effect.andThen(resolveAutoUpdater(load)),
+      Effect.map(resolve),
+    ),
+  )
+  const required = async (): Promise<UpdateService> => {
+    const service = await loaded
+    if (!service) throw new Error("The update service could not be loaded")
+    return service
+  }
+  return {
+    configure: (settings) => void loaded.then((service) => service?.configure(settings)),
+    onDownloaded: (listener) => void loaded.then((service) => service?.onDownloaded(listener)),
+    onError: (listener) => void loaded.then((service) => service?.onError(listener)),
+    checkForUpdates: async () => (await required()).checkForUpdates(),
+    downloadUpdate: async () => (await required()).downloadUpdate(),
+    quitAndInstall: (onFailure) =>
+      void required()
+        .then((service) => service.quitAndInstall(onFailure))
+        .catch(onFailure),
+  }
+}
