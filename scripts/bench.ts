@@ -1,3 +1,4 @@
+import { benchFirstScreen } from "./benches/first-screen.ts"
 import { benchFirstWindow } from "./benches/first-window.ts"
 import { benchMeetingLinks } from "./benches/meeting-links.ts"
 import { benchOverlayIdle } from "./benches/overlay-idle.ts"
@@ -5,8 +6,23 @@ import { benchThreadList } from "./benches/thread-list.ts"
 import { benchTranscript } from "./benches/transcript.ts"
 import { buildAll } from "./build.ts"
 
-/** `npm run bench`: the product's speed as ratios of two things measured in the same run, so that any machine will do. */
+/** `npm run bench` measures the product's speed; `npm run bench -- thread-list` runs only the benches named. */
+const benches = new Map<string, () => unknown>([
+  ["first-window", benchFirstWindow],
+  ["first-screen", benchFirstScreen],
+  ["meeting-links", benchMeetingLinks],
+  ["transcript", benchTranscript],
+  ["overlay-idle", benchOverlayIdle],
+  ["thread-list", benchThreadList],
+])
+
+const names = process.argv.slice(2)
+const unknown = names.find((name) => !benches.has(name))
+if (unknown !== undefined) {
+  console.error(`There is no bench "${unknown}". Choose from: ${[...benches.keys()].join(", ")}`)
+  process.exit(1)
+}
+
 await buildAll()
-for (const bench of [benchFirstWindow, benchMeetingLinks, benchTranscript, benchOverlayIdle, benchThreadList])
-  await bench()
+for (const [name, bench] of benches) if (names.length === 0 || names.includes(name)) await bench()
 process.exit(0)

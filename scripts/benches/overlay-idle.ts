@@ -1,5 +1,6 @@
 import { ROOM_NOISE, SPEECH, startOverlayDesktop } from "#overlay-renderer/on-the-shell/overlay-desktop.fixture.ts"
 import { aRowPill } from "#overlay-renderer/payloads.fixture.ts"
+import { startStopwatch } from "./support/main-thread.ts"
 
 const SPAN_MS = 4000
 /** The wave has risen or fallen by then, and the work of loading the page is done. */
@@ -11,33 +12,23 @@ export const benchOverlayIdle = async (): Promise<void> => {
   try {
     await stage.manager("showPill", aRowPill())
     const page = await stage.page()
-    const session = await page.context().newCDPSession(page)
-    await session.send("Performance.enable")
+    const stopwatch = await startStopwatch(page)
 
-    const clocks = async () => {
-      const { metrics } = await session.send("Performance.getMetrics")
-      const seconds = (wanted: string) => metrics.find(({ name }) => name === wanted)!.value
-      return { used: seconds("ProcessTime"), passed: seconds("Timestamp") }
-    }
-
-    /** Milliseconds of processor time for each second. */
-    const costOf = async (sound: (ms: number) => Promise<void>): Promise<number> => {
+    const measure = async (name: string, sound: (ms: number) => Promise<void>): Promise<void> => {
       await sound(LEAD_IN_MS)
-      const before = await clocks()
+      await stopwatch.lap()
       await sound(SPAN_MS)
-      const after = await clocks()
-      return (1000 * (after.used - before.used)) / (after.passed - before.passed)
+      const spent = await stopwatch.lap()
+      const perSecond = (ms: number) => ((1000 * ms) / spent.passed).toFixed(1)
+      console.log(`  ${name}: ${perSecond(spent.process)} (main thread ${perSecond(spent.mainThread)})`)
     }
 
-    const speech = await costOf((ms) => stage.play(SPEECH, ms))
-    const noise = await costOf((ms) => stage.play(ROOM_NOISE, ms))
+    console.log("Overlay page with the pill: milliseconds of processor time a second")
+    await measure("during speech", (ms) => stage.play(SPEECH, ms))
+    await measure("in a room whose noise keeps levels coming", (ms) => stage.play(ROOM_NOISE, ms))
     // In silence the main process sends one last 0 and then nothing.
     await stage.manager("sendPillLevel", 0)
-    const silence = await costOf((ms) => page.waitForTimeout(ms))
-
-    console.log(`Idle overlay page: ${(silence / speech).toFixed(2)} times its processor time during speech`)
-    console.log(`  in a room whose noise keeps levels coming: ${(noise / speech).toFixed(2)} times`)
-    console.log(`  ms a second: silence ${silence.toFixed(1)}, noise ${noise.toFixed(1)}, speech ${speech.toFixed(1)}`)
+    await measure("in silence", (ms) => page.waitForTimeout(ms))
   } finally {
     await stage.stop()
   }

@@ -3,6 +3,7 @@ import type { TranscriptChunk } from "#contract/capture/transcript.ts"
 import { makeBackendTranscriptRelay } from "#desktop/capture/relay/backend-transcript-relay.ts"
 import { makeTranscriptShaper } from "#desktop/capture/sdk/utterances/transcript-shaper.ts"
 import type { RunFork } from "#desktop/common/run-fork.ts"
+import { median } from "./support/median.ts"
 
 const UTTERANCES = 4000
 const ROUNDS = 9
@@ -60,7 +61,7 @@ const costOf = async (work: () => unknown): Promise<number> => {
     work()
     times.push(performance.now() - start)
   }
-  return (times.toSorted((one, other) => one - other)[ROUNDS >> 1]! * 1000) / EVENTS.length
+  return (median(times) * 1000) / EVENTS.length
 }
 
 /** What a transcript event costs the main process, against the least that any app pays for it: parsing its JSON. */

@@ -1,0 +1,98 @@
+import type { Page } from "playwright-core"
+import { median } from "./median.ts"
+
+/** For a streamed token, a transcript update, a keystroke or a frame of scrolling. */
+const BUDGET = { medianMs: 8, worstMs: 50 }
+
+/** Milliseconds that a page has spent. */
+export interface Spent {
+  /** The main thread's whole time: script, style, layout, paint and garbage collection. */
+  readonly mainThread: number
+  /** The part of it that is script. */
+  readonly script: number
+  /** Every thread of the page's process, the compositor's included. */
+  readonly process: number
+  /** On the wall clock. */
+  readonly passed: number
+}
+
+/** Each `lap` gives what the page has spent since the one before, so no work falls between two measurements. */
+export const startStopwatch = async (page: Page) => {
+  const devtools = await page.context().newCDPSession(page)
+  // Processor time, so that a busy machine doesn't count against the page.
+  await devtools.send("Performance.enable", { timeDomain: "threadTicks" })
+  const read = async () => {
+    const { metrics } = await devtools.send("Performance.getMetrics")
+    return (wanted: string) => 1000 * metrics.find(({ name }) => name === wanted)!.value
+  }
+  let last = await read()
+  return {
+    lap: async (): Promise<Spent> => {
+      const [before, after] = [last, (last = await read())]
+      const spent = (metric: string) => after(metric) - before(metric)
+      return {
+        mainThread: spent("TaskDuration"),
+        script: spent("ScriptDuration"),
+        process: spent("ProcessTime"),
+        passed: spent("Timestamp"),
+      }
+    },
+    stop: () => devtools.detach(),
+  }
+}
+
+/** Resolves once the next frame is drawn, with whether an animation that has an end is still running. */
+export const nextFrame = (page: Page): Promise<boolean> =>
+  page.evaluate(async () => {
+    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
+    return document
+      .getAnimations()
+      .some(({ effect, playState }) => playState === "running" && effect?.getComputedTiming().endTime !== Infinity)
+  })
+
+/**
+ * One thing that the user or the backend does. Use `page.mouse` and `page.keyboard`: a locator searches the page on
+ * its main thread, which would count as the page's work.
+ */
+export type Step = (round: number) => Promise<unknown>
+
+/** The frames of an animation are kept apart from the step that began it: many cheap ones would hide it in the median. */
+const measureStep = async (page: Page, step: Step, rounds: number) => {
+  const costs = { steps: [] as Array<Spent>, animationFrames: [] as Array<Spent> }
+  while (await nextFrame(page)) continue // What came before has ended.
+  const stopwatch = await startStopwatch(page)
+  for (let round = 0; round < rounds; round++) {
+    await step(round)
+    await nextFrame(page) // Input may reach the page only with this frame.
+    let isAnimating = await nextFrame(page)
+    costs.steps.push(await stopwatch.lap())
+    while (isAnimating) {
+      isAnimating = await nextFrame(page)
+      costs.animationFrames.push(await stopwatch.lap())
+    }
+  }
+  await stopwatch.stop()
+  return costs
+}
+
+const summaryOf = (costs: ReadonlyArray<Spent>): string => {
+  const times = costs.map(({ mainThread }) => mainThread)
+  const [middle, worst] = [median(times), Math.max(...times)]
+  const script = median(costs.map((cost) => cost.script))
+  const verdict = middle > BUDGET.medianMs || worst > BUDGET.worstMs ? ", OVER BUDGET" : ""
+  return `median ${middle.toFixed(1)} ms (script ${script.toFixed(1)}), worst ${worst.toFixed(1)} ms${verdict}`
+}
+
+/** Repeats each step and prints what it costs the main thread, beside what the measuring itself costs. */
+export const benchSteps = async (
+  page: Page,
+  { title, steps, rounds = 40 }: { title: string; steps: Readonly<Record<string, Step>>; rounds?: number },
+): Promise<void> => {
+  console.log(`${title}: the main thread's time (budget: median ${BUDGET.medianMs} ms, none over ${BUDGET.worstMs} ms)`)
+  for (const [name, step] of Object.entries({ "doing nothing": async () => {}, ...steps })) {
+    const costs = await measureStep(page, step, rounds)
+    console.log(`  ${name}: ${summaryOf(costs.steps)}`)
+    if (costs.animationFrames.length > 0)
+      console.log(`    each frame of its animation: ${summaryOf(costs.animationFrames)}`)
+  }
+}
