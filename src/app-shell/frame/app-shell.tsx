@@ -1,5 +1,7 @@
+import { useAtomSet } from "@effect/atom-react"
 import { Outlet, useLocation } from "@tanstack/react-router"
 import { useCallback, useState } from "react"
+import { logoutAtom } from "#web/account/auth-actions.ts"
 import { useCurrentUser } from "#web/account/current-user.ts"
 import { DeleteThreadProvider } from "#web/threads/actions/delete-thread-provider.tsx"
 import { useEngagementNavigation } from "../analytics/use-engagement-navigation.ts"
@@ -11,11 +13,10 @@ import { listPageOf } from "../sidebar/sidebar-actions.ts"
 import { useSupportWidget } from "../support/use-support-widget.ts"
 import { AppLayoutWithNav } from "./app-layout-with-nav.tsx"
 import { MoveThreadHost, type MoveThreadRequest } from "./move-thread-host.tsx"
-import { useAnalyticsIdentity, useForgetSessionOnLeave, useLiveThreadEvents } from "./use-shell-session.ts"
+import { useAnalyticsIdentity, useLiveThreadEvents } from "./use-shell-session.ts"
 import { useShellThreadDelete } from "./use-shell-thread-delete.tsx"
 import { useSidebarActions } from "./use-sidebar-actions.tsx"
 import { useSidebarProfile } from "./use-sidebar-profile.ts"
-import { useSignOut } from "./use-sign-out.ts"
 
 /** Where every signed-in screen lives. It owns none of them: it binds the live streams, the sidebar and its dialogs. */
 export const AppShell = () => {
@@ -24,12 +25,12 @@ export const AppShell = () => {
   useWebSessionEvents()
   useAnalyticsIdentity(user)
   useEngagementNavigation(user !== null)
-  useForgetSessionOnLeave()
   useOfflineNavigationGuard()
 
   const { openWidget } = useSupportWidget()
-  const { deleteThread, sendPending } = useShellThreadDelete()
-  const signOut = useSignOut(sendPending)
+  const deleteThread = useShellThreadDelete()
+  const logout = useAtomSet(logoutAtom)
+  const signOut = useCallback(() => logout(), [logout])
   const actions = useSidebarActions({ onDeleteThread: deleteThread, onHelp: openWidget, onLogout: signOut })
   const userProfile = useSidebarProfile(user?.email)
   const activeListPage = useLocation({ select: ({ pathname }) => listPageOf(pathname) })

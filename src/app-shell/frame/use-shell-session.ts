@@ -4,10 +4,8 @@ import type { SignedInUser } from "#web/api/account/signed-in-user.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { clientAppVersion, clientPlatform, desktopShellVersion } from "#web/base/client-identity.ts"
 import { workspacesListQuery } from "#web/threads/workspaces/workspaces-list.ts"
-import { SETTINGS_MODAL_CLOSED, settingsModalAtom } from "#web/settings/settings-modal-state.ts"
 import { useAppendThreadEvent } from "#web/threads/events/thread-event-log.ts"
 import { useUserEventsStream } from "#web/threads/events/user-events-stream.ts"
-import { newThreadIdAtom } from "#web/threads/nav/open-thread.ts"
 
 export const useLiveThreadEvents = (): void => {
   const registry = use(RegistryContext)
@@ -30,15 +28,3 @@ export const useAnalyticsIdentity = (user: SignedInUser | null): void =>
       ...(shellVersion && { shellVersion }),
     })
   }, [user])
-
-/** These atoms live as long as the page, and the next person to sign in on it must find none of them set. */
-export const useForgetSessionOnLeave = (): void => {
-  const registry = use(RegistryContext)
-  useEffect(
-    () => () => {
-      registry.set(settingsModalAtom, SETTINGS_MODAL_CLOSED)
-      registry.set(newThreadIdAtom, null)
-    },
-    [registry],
-  )
-}

@@ -21,11 +21,11 @@ const UndoAction = ({ undo }: { readonly undo: () => void }) => {
 
 /** Deleting as the user meets it, wherever it is asked for: a toast that offers to undo, and no page left on the thread. */
 export const useShellThreadDelete = () => {
-  const { deleteThread: deleteLater, sendPending } = useUndoableThreadDelete()
+  const { deleteThread: deleteLater } = useUndoableThreadDelete()
   const { showToast } = useGlobalToast()
   const router = useRouter()
 
-  const deleteThread = useCallback(
+  return useCallback(
     (threadId: string): void => {
       const { undo } = deleteLater(threadId, {
         onFailed: () => showToast({ variant: "error", title: "Delete failed" }),
@@ -36,5 +36,4 @@ export const useShellThreadDelete = () => {
     },
     [deleteLater, showToast, router],
   )
-  return { deleteThread, sendPending }
 }

@@ -1,6 +1,7 @@
 import { useAtomValue } from "@effect/atom-react"
 import { useLocation, useNavigate } from "@tanstack/react-router"
 import { type ReactNode, useEffect, useRef } from "react"
+import { isSigningOutAtom } from "#web/account/auth-actions.ts"
 import { currentUserAtom, userOf } from "#web/account/current-user.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { acceptedReturnPath } from "#web/base/same-origin-path.ts"
@@ -9,11 +10,12 @@ import { markSignedInBefore } from "./sign-in-memory.ts"
 
 export const AuthenticatingScreen = () => <WaitingScreen label="Authenticating" />
 
-/** Sends a signed-out visitor to the login page, once, with the path to come back to. */
+/** Sends a signed-out visitor to the login page, once, with the path to come back to unless they chose to leave. */
 export const useLoginGate = () => {
   const result = useAtomValue(currentUserAtom)
   const user = userOf(result)
   const isLoading = result.waiting
+  const isSigningOut = useAtomValue(isSigningOutAtom)
   const path = useLocation({ select: ({ pathname }) => pathname })
   const navigate = useNavigate()
   const hasRedirected = useRef(false)
@@ -24,10 +26,10 @@ export const useLoginGate = () => {
       markSignedInBefore()
     } else if (!isLoading && path !== "/login" && !hasRedirected.current) {
       hasRedirected.current = true
-      const returnTo = path === "/" ? undefined : acceptedReturnPath(path)
+      const returnTo = path === "/" || isSigningOut ? undefined : acceptedReturnPath(path)
       logRejection(navigate({ to: "/login", search: { returnTo }, replace: true }))
     }
-  }, [user, isLoading, path, navigate])
+  }, [user, isLoading, isSigningOut, path, navigate])
 
   return { user, isLoading }
 }

@@ -3,10 +3,13 @@ import { Atom } from "effect/reactivity"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import type { AuthAdapter, AuthMode, MicrosoftLogin } from "#web/base/auth/auth-adapter.ts"
 import { getAuthAdapter } from "#web/base/auth/get-auth-adapter.ts"
+import { pageAtom } from "#web/base/page-atom.ts"
+import { forgetUserStorage } from "#web/base/storage/persisted-atom.ts"
+import { runBeforeSignOut } from "./before-sign-out.ts"
 import { currentUserAtom } from "./current-user.ts"
 
-/** What the sign-in pages show. Kept alive, because the page that writes it is gone before the next one reads it. */
-export const authErrorAtom = Atom.keepAlive(Atom.make<string | null>(null))
+/** What the sign-in pages show. The screen that writes it, or its whole session, is gone before the next reads it. */
+export const authErrorAtom = pageAtom<string | null>(() => null)
 
 const withAdapter = <A, E>(step: (adapter: AuthAdapter) => Effect.Effect<A, E>) =>
   Effect.suspend(() => step(getAuthAdapter()))
@@ -40,7 +43,17 @@ export const loginWithPopupAtom = Atom.fn((mode: AuthMode | undefined) =>
   withAdapter((adapter) => Effect.asVoid(Effect.andThen(adapter.loginWithPopup(mode), adapter.getAccessToken()))),
 )
 
-export const logoutAtom = sessionChange<void, never>((adapter) => {
-  getAnalytics().trackEvent("auth.logout")
-  return adapter.logout()
-})
+/** Tells a deliberate sign-out from a session that was lost, after which the same user is expected back. */
+export const isSigningOutAtom = Atom.keepAlive(Atom.make(false))
+
+export const logoutAtom = Atom.fn<void>()(
+  Effect.fnUntraced(function* (_, get) {
+    yield* runBeforeSignOut(get)
+    getAnalytics().trackEvent("auth.logout")
+    get.set(isSigningOutAtom, true)
+    // A browser leaves for the identity service before the session is seen to end.
+    forgetUserStorage()
+    yield* getAuthAdapter().logout()
+    get.refresh(currentUserAtom)
+  }),
+)

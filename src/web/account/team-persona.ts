@@ -28,15 +28,8 @@ interface CachedPersona {
   readonly readAt: number
 }
 
-/** Changes only with who is signed in, so that a refresh of the same user leaves the cache alone. */
-const currentUserIdAtom = Atom.map(currentUserAtom, (result) => userOf(result)?.id)
-
-/** Not lazy: it has to empty itself at the sign-out, even while nobody looks. */
 export const teamPersonaCacheAtom = Atom.family((_userId: UserId) =>
-  Atom.writable<CachedPersona | undefined, CachedPersona>(
-    (get) => void get(currentUserIdAtom),
-    (context, answer) => context.setSelf(answer),
-  ).pipe(Atom.setLazy(false), Atom.setIdleTTL(CACHE_LIFE)),
+  Atom.make<CachedPersona | undefined>(undefined).pipe(Atom.setIdleTTL(CACHE_LIFE)),
 )
 
 const requestPersona = ApiClient.call(ArtifactLibraryGroup, "getTeamContext").pipe(

@@ -2,6 +2,7 @@ import { Effect } from "effect"
 import { FetchHttpClient, HttpClient, HttpClientRequest } from "effect/http"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { getAuthAdapter } from "#web/base/auth/get-auth-adapter.ts"
+import { sessionAccessToken } from "#web/base/auth/user-session.ts"
 import { clientVersionHeader, desktopVersionHeader } from "#web/base/client-identity.ts"
 import { acceptSourceTypesHeader } from "#web/base/source-types.ts"
 import { withBaseUrl } from "./base-url.ts"
@@ -30,9 +31,7 @@ export const publicHttpClient: HttpClient.HttpClient = uncorrelatedHttpClient.pi
 
 /** The token is never kept here: the adapter knows when it needs renewing. */
 const withBearer = (request: HttpClientRequest.HttpClientRequest) =>
-  Effect.suspend(() => getAuthAdapter().getAccessToken()).pipe(
-    Effect.map((token) => HttpClientRequest.bearerToken(request, token)),
-  )
+  Effect.map(sessionAccessToken, (token) => HttpClientRequest.bearerToken(request, token))
 
 export const authenticatedHttpClient: HttpClient.HttpClient = publicHttpClient.pipe(
   HttpClient.mapRequestInputEffect(withBearer),

@@ -1,5 +1,6 @@
 import { Effect, Option, Predicate, Schema } from "effect"
 import { HttpClientRequest, type HttpClientResponse } from "effect/http"
+import { runInSession } from "#web/base/auth/user-session.ts"
 import { isAccepted, toRequestError } from "./failures.ts"
 import { authenticatedHttpClient } from "./http-clients.ts"
 import { reportUnexpectedApiFailure } from "./unexpected-failure.ts"
@@ -69,8 +70,8 @@ const readText = (response: HttpClientResponse.HttpClientResponse) => Effect.orE
 
 /** One request as the signed-in user. Resolves with the answer's JSON, and rejects with a `JsonRequestError`. */
 export const jsonRequest = async (url: string, options: JsonRequestOptions = {}): Promise<Schema.Json> => {
-  const response = await Effect.runPromise(send(url, options))
-  const text = await Effect.runPromise(readText(response))
+  const response = await runInSession(send(url, options))
+  const text = await runInSession(readText(response))
   const { status } = response
   if (isAccepted(response)) {
     return Option.getOrThrowWith(parseJson(text), () => new JsonRequestError("The answer is not JSON", { status }))

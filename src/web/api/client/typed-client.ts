@@ -1,6 +1,7 @@
 import { Duration, Effect, Predicate, Record } from "effect"
 import type { HttpClient } from "effect/http"
 import { type AsyncResult, Atom } from "effect/reactivity"
+import { runInSession } from "#web/base/auth/user-session.ts"
 import { endpointOf, makeEndpointSender, type RequestInput } from "./endpoint-sender.ts"
 import type { ApiGroup, CallName, FailureOf, InputOf, LastArgument, SuccessOf } from "./endpoint-types.ts"
 import { type CacheOptions, cachedAtom, invalidateKeys, listKeys, type ReactivityKeys } from "./reactivity.ts"
@@ -77,6 +78,6 @@ export const makeTypedClient = <Served extends ApiGroup = ApiGroup>(
     call,
     query: (group: ApiGroup, name: string, options: Options = {}) => queries(toQueryKey(group, name, options)),
     mutation: (group: ApiGroup, name: string, options?: Options) => (input?: Options) =>
-      Effect.runPromise(call(group, name, { ...input, ...options })),
+      runInSession(call(group, name, { ...input, ...options })),
   } as TypedClient<Served>
 }

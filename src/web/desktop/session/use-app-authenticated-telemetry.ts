@@ -1,34 +1,37 @@
-import { useAtomValue } from "@effect/atom-react"
+import { RegistryContext, useAtomValue } from "@effect/atom-react"
 import { Schema } from "effect"
-import { useEffect, useRef } from "react"
+import { use, useEffect } from "react"
 import { AuthDiagnosticPayload } from "#contract/session/session-state.ts"
 import { currentUserAtom, userOf } from "#web/account/current-user.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { DESKTOP_EVENTS } from "#web/base/analytics/desktop-events.ts"
 import { loginProviderFromUserId } from "#web/base/auth/login-method.ts"
 import { orvoDesktop } from "#web/base/desktop.ts"
+import { pageAtom } from "#web/base/page-atom.ts"
 
 const isDiagnostic = Schema.is(AuthDiagnosticPayload)
+
+const isArmedAtom = pageAtom(() => false)
 
 /** Counts a fresh sign-in once its user is known. A session that was only restored is none. */
 export const useAppAuthenticatedTelemetry = (): void => {
   const result = useAtomValue(currentUserAtom)
-  const isArmed = useRef(false)
+  const registry = use(RegistryContext)
 
   useEffect(
     () =>
       orvoDesktop()?.auth.onAuthDiagnostic((value) => {
-        if (isDiagnostic(value) && value.stage === "exchange_succeeded") isArmed.current = true
+        if (isDiagnostic(value) && value.stage === "exchange_succeeded") registry.set(isArmedAtom, true)
       }),
-    [],
+    [registry],
   )
 
   useEffect(() => {
     const user = userOf(result)
-    if (!isArmed.current || !user || result.waiting) return
-    isArmed.current = false
+    if (!registry.get(isArmedAtom) || !user || result.waiting) return
+    registry.set(isArmedAtom, false)
     getAnalytics().trackEvent(DESKTOP_EVENTS.AppAuthenticated, {
       provider: loginProviderFromUserId(user.providerUserId),
     })
-  }, [result])
+  }, [registry, result])
 }

@@ -1,7 +1,9 @@
-import { useEffect, useRef } from "react"
+import { RegistryContext } from "@effect/atom-react"
+import { use, useEffect } from "react"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { DESKTOP_EVENTS } from "#web/base/analytics/desktop-events.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
+import { pageAtom } from "#web/base/page-atom.ts"
 import { readLocalStorageItem } from "#web/base/storage/browser-storage.ts"
 
 const INSTALLED_KEY = "orvo.desktop.installed"
@@ -15,14 +17,16 @@ const reportInstall = (): void => {
   }
 }
 
-/** For the root of the page, which is mounted once for each load. */
+const hasReportedAtom = pageAtom(() => false)
+
+/** Reports once for each load of the page. */
 export const useDesktopLaunchTelemetry = (): void => {
-  const hasReported = useRef(false)
+  const registry = use(RegistryContext)
   useEffect(() => {
-    if (hasReported.current || !isDesktopApp()) return
-    hasReported.current = true
+    if (registry.get(hasReportedAtom) || !isDesktopApp()) return
+    registry.set(hasReportedAtom, true)
     if (!readLocalStorageItem(INSTALLED_KEY, (stored) => stored === "true")) reportInstall()
     getAnalytics().trackEvent(DESKTOP_EVENTS.MainWindowOpened)
     getAnalytics().flush()
-  }, [])
+  }, [registry])
 }

@@ -2,11 +2,12 @@ import { RegistryContext } from "@effect/atom-react"
 import { type AnyRouter, useRouter } from "@tanstack/react-router"
 import { Schema } from "effect"
 import type { AtomRegistry } from "effect/reactivity"
-import { use, useEffect, useRef } from "react"
+import { use, useEffect } from "react"
 import { SessionStateChangedPayload, SessionStateSnapshotPayload } from "#contract/session/session-state.ts"
 import { currentUserAtom } from "#web/account/current-user.ts"
 import { orvoDesktop } from "#web/base/desktop.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
+import { pageAtom } from "#web/base/page-atom.ts"
 import { acceptedReturnPath, isSameOriginPath } from "#web/base/same-origin-path.ts"
 import { parseAppPath } from "../links/app-path.ts"
 import { microsoftCalendarImportOwedAtom } from "./calendar-import-owed.ts"
@@ -54,11 +55,12 @@ const makeSessionRelay = (registry: AtomRegistry.AtomRegistry, router: AnyRouter
   }
 }
 
+const hasAskedAtom = pageAtom(() => false)
+
 /** Sign-in happens in the system browser; this is how the page learns what came of it. */
 export const useSessionStateRelay = (): void => {
   const registry = use(RegistryContext)
   const router = useRouter()
-  const hasAsked = useRef(false)
 
   useEffect(() => {
     const auth = orvoDesktop()?.auth
@@ -66,8 +68,8 @@ export const useSessionStateRelay = (): void => {
     const relay = makeSessionRelay(registry, router)
     const unsubscribe = auth.onSessionStateChanged(relay.onPush)
     // The snapshot hands its paths out only once, so it is asked for once and its answer is never dropped.
-    if (!hasAsked.current && !relay.isPanel()) {
-      hasAsked.current = true
+    if (!registry.get(hasAskedAtom) && !relay.isPanel()) {
+      registry.set(hasAskedAtom, true)
       // Without it the page still knows who is signed in, from its own read of the user.
       auth.getSessionState().then(relay.onSnapshot, () => {})
     }

@@ -1,7 +1,7 @@
 import { useAtomValue } from "@effect/atom-react"
-import { Atom } from "effect/reactivity"
 import { useEffect, useSyncExternalStore } from "react"
 import type { DesktopBridgeClient } from "#web/base/desktop-bridge-client.ts"
+import { pageAtom } from "#web/base/page-atom.ts"
 import { useDesktopBridge } from "../bridge/bridge-hooks.ts"
 import { toUpdateView } from "./update-phase.ts"
 import { makeUpdateState } from "./update-state.ts"
@@ -45,7 +45,7 @@ const makeUpdateStore = () => {
   }
 }
 
-const updateStoreAtom = Atom.keepAlive(Atom.make(makeUpdateStore))
+const updateStoreAtom = pageAtom(makeUpdateStore)
 
 /** The page's one picture of the app's self-update. In a browser it stays idle. */
 export const useUpdateState = (override?: DesktopBridgeClient) => {

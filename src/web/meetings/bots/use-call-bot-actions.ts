@@ -5,6 +5,7 @@ import { use, useMemo } from "react"
 import type { JoinCallRequest } from "#web/api/calls/bot-session.ts"
 import type { CallBotSession } from "#web/api/calls/call-bot-session.ts"
 import { legacyCallBotsClient } from "#web/api/calls/legacy-call-bots-client.ts"
+import { runInSession } from "#web/base/auth/user-session.ts"
 import {
   callBotSessionsAtom,
   LIVE_SESSION_STATUSES,
@@ -67,7 +68,7 @@ const makeActions = (registry: AtomRegistry.AtomRegistry) => {
         "join_failed",
         "[joinCallAtom] failed to join call",
       )
-      const result = AsyncResult.fromExit(await Effect.runPromiseExit(join))
+      const result = AsyncResult.fromExit(await runInSession(Effect.exit(join)))
       if (AsyncResult.isSuccess(result)) upsertSession(result.value)
       registry.update(joinCallAtom, (latest) => (latest === thisJoin ? result : latest))
     },

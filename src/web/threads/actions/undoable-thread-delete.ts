@@ -2,8 +2,9 @@ import { useAtomSet } from "@effect/atom-react"
 import { Effect, Exit } from "effect"
 import { useEffect, useMemo } from "react"
 import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
+import { useBeforeSignOut } from "#web/account/before-sign-out.ts"
 import { keepaliveRequest } from "#web/api/client/keepalive-request.ts"
-import { getAuthAdapter } from "#web/base/auth/get-auth-adapter.ts"
+import { currentUserSession, sessionAccessToken } from "#web/base/auth/user-session.ts"
 import {
   beginArchive,
   confirmArchive,
@@ -107,7 +108,7 @@ export const makeUndoableThreadDelete = ({ setArchives, remove, readToken, remov
 }
 
 const readToken = async (): Promise<string | null> => {
-  const exit = await Effect.runPromiseExit(Effect.suspend(() => getAuthAdapter().getAccessToken()))
+  const exit = await Effect.runPromiseExit(sessionAccessToken)
   return Exit.isSuccess(exit) ? exit.value : null
 }
 
@@ -118,10 +119,19 @@ const removeOnLeaving = (threadId: string, token: string) =>
 export const useUndoableThreadDelete = () => {
   const { remove } = useThreadActions()
   const setArchives = useAtomSet(pendingArchivesAtom)
-  const { flush, deleteThread, sendPending } = useMemo(
-    () => makeUndoableThreadDelete({ setArchives, remove, readToken, removeOnLeaving }),
-    [setArchives, remove],
-  )
+  const { flush, deleteThread, sendPending } = useMemo(() => {
+    const session = currentUserSession()
+    return makeUndoableThreadDelete({
+      // The answer to a deletion that left with its session finds the registry disposed.
+      setArchives: (change) => {
+        if (!session.hasEnded()) setArchives(change)
+      },
+      remove,
+      readToken,
+      removeOnLeaving,
+    })
+  }, [setArchives, remove])
+  useBeforeSignOut(sendPending)
   useEffect(() => {
     window.addEventListener("pagehide", flush)
     return () => {

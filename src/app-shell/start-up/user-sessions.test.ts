@@ -1,0 +1,105 @@
+// @vitest-environment happy-dom
+import { Effect, Schema } from "effect"
+import { AsyncResult, Atom, type AtomRegistry } from "effect/reactivity"
+import { expect, onTestFinished, test, vi } from "vitest"
+import { IDRIS, MARA } from "#local/backend/world.ts"
+import { signInWith } from "#testing/auth-adapter.ts"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { authErrorAtom, logoutAtom } from "#web/account/auth-actions.ts"
+import { currentUserAtom, reloadCurrentUser, userOf } from "#web/account/current-user.ts"
+import { ApiClient } from "#web/api/client/api-client.ts"
+import { ThreadNavGroup } from "#web/api/threads/thread-nav-group.ts"
+import { currentUserSession, runInSession } from "#web/base/auth/user-session.ts"
+import { storedValue } from "#web/base/storage/persisted-atom.ts"
+import { runUserSessions } from "./user-sessions.ts"
+
+const ME = "/api/v1/auth/me"
+const id = crypto.randomUUID()
+const PIN = `/api/v1/threads/${id}/pin`
+
+const noteAtom = Atom.keepAlive(Atom.make("nothing"))
+const storedDraft = storedValue({ key: "draft", schema: Schema.String, perUser: true })
+const pin = () => ApiClient.mutation(ThreadNavGroup, "pinThread")({ path: { id } })
+
+interface Options {
+  readonly onUnmount?: () => void
+  /** A JWT, or an opaque token. */
+  readonly tokenOf?: "accessTokenOf" | "tokenOf"
+}
+
+/** Mara is signed in, with something of hers in an atom and in storage. */
+const start = async ({ onUnmount = () => {}, tokenOf = "accessTokenOf" }: Options = {}) => {
+  const backend = await connectToLocalBackend()
+  signInWith(backend[tokenOf](MARA.id))
+  const registries: Array<AtomRegistry.AtomRegistry> = []
+  const onSignedOut = vi.fn<() => void>()
+  const mount = (registry: AtomRegistry.AtomRegistry) => (registries.push(registry) === 1 ? onUnmount : () => {})
+  onTestFinished(runUserSessions({ mount, onSignedOut }))
+  onTestFinished(() => localStorage.clear())
+
+  const registry = () => registries.at(-1)!
+  const untilUser = (userId: string | undefined) =>
+    vi.waitUntil(() => !currentUserSession().hasEnded() && userOf(registry().get(currentUserAtom))?.id === userId)
+  await untilUser(MARA.id)
+  registry().set(noteAtom, "Mara's")
+  storedDraft.write("Mara's")
+  const leftOver = () => [registry().get(noteAtom), storedDraft.read()]
+  return { ...backend, registries, registry, onSignedOut, untilUser, leftOver }
+}
+
+test("a refresh of the same user keeps the session, and a sign-out leaves only the sign-in error", async () => {
+  const { leftOver, onSignedOut, registries, registry, untilUser } = await start()
+  await reloadCurrentUser(registry())
+  expect(leftOver()).toEqual(["Mara's", "Mara's"])
+
+  registry().set(authErrorAtom, "No way")
+  registry().mount(logoutAtom)
+  registry().set(logoutAtom, undefined)
+  await untilUser(undefined)
+  expect([...leftOver(), registry().get(authErrorAtom)]).toEqual(["nothing", null, "No way"])
+  expect(onSignedOut).toHaveBeenCalledOnce()
+  expect(() => registries[0]!.get(noteAtom)).toThrow("disposed")
+})
+
+test.each([
+  ["the token's subject", "accessTokenOf"],
+  ["the backend's answer", "tokenOf"],
+] as const)("another user, known by %s, finds nothing of the last", async (_, tokenOf) => {
+  const app = await start({ tokenOf })
+  signInWith(app[tokenOf](IDRIS.id))
+  app.registry().refresh(currentUserAtom)
+  await app.untilUser(IDRIS.id)
+  expect(app.leftOver()).toEqual(["nothing", null])
+})
+
+test("a failing network ends the session once, causes no further read, and spares the user's storage", async () => {
+  const { controls, leftOver, onSignedOut, registries, registry, untilUser } = await start()
+  controls.addFault({ path: ME, refuse: { status: 502 }, times: 2 })
+  registry().refresh(currentUserAtom)
+  await untilUser(undefined)
+  expect(AsyncResult.value(registry().get(currentUserAtom))._tag).toBe("None")
+  expect(registry().get(currentUserAtom).waiting).toBe(false)
+
+  await reloadCurrentUser(registry())
+  expect(userOf(await reloadCurrentUser(registry()))?.id).toBe(MARA.id)
+  expect([registries.length, controls.requestsTo(ME).length]).toEqual([2, 4])
+  expect(leftOver()).toEqual(["nothing", "Mara's"])
+  expect(onSignedOut).not.toHaveBeenCalled()
+})
+
+test("no write of one user leaves with the next one's token", async () => {
+  const { accessTokenOf, controls, untilUser } = await start({ onUnmount: () => queueMicrotask(() => void pin()) })
+  controls.addFault({ path: PIN, delayMs: 50 })
+  const queued = pin().catch(pin)
+  const delayed = runInSession(
+    Effect.delay(ApiClient.call(ThreadNavGroup, "pinThread", { path: { id } }), "100 millis"),
+  )
+  await vi.waitUntil(() => controls.requestsTo(PIN).length === 1, { interval: 1 })
+
+  signInWith(accessTokenOf(IDRIS.id))
+  const unaware = pin()
+  await untilUser(IDRIS.id)
+  const later = new Promise((resolve) => setTimeout(resolve, 200, "none settled"))
+  expect(await Promise.race([queued, delayed, unaware, later])).toBe("none settled")
+  expect(controls.requestsTo(PIN)).toHaveLength(1)
+})

@@ -1,0 +1,26 @@
+import { useAtomValue } from "@effect/atom-react"
+import { Effect } from "effect"
+import { Atom } from "effect/reactivity"
+import { useEffect } from "react"
+
+const BEFORE_SIGN_OUT_WAIT_MS = 3000
+
+type Task = () => Promise<unknown>
+
+const tasksAtom = Atom.keepAlive(Atom.make(() => new Set<Task>()))
+
+/** For work that still needs the session, such as a deletion that waits for its undo: a sign-out runs it first. */
+export const useBeforeSignOut = (task: Task): void => {
+  const tasks = useAtomValue(tasksAtom)
+  useEffect(() => {
+    tasks.add(task)
+    return () => void tasks.delete(task)
+  }, [tasks, task])
+}
+
+/** A task that fails counts as finished, and a silent backend delays the sign-out only so long. */
+export const runBeforeSignOut = (get: <A>(atom: Atom.Atom<A>) => A): Effect.Effect<void> =>
+  Effect.promise(() => Promise.allSettled([...get(tasksAtom)].map(async (task) => task()))).pipe(
+    Effect.timeoutOption(BEFORE_SIGN_OUT_WAIT_MS),
+    Effect.asVoid,
+  )

@@ -1,0 +1,71 @@
+import { Context, Effect, Exit, Option, Schema } from "effect"
+import { getAuthAdapter } from "./get-auth-adapter.ts"
+
+/** The span in which the page works for one user. A request belongs to the session in which it began. */
+export interface UserSession {
+  readonly hasEnded: () => boolean
+  readonly end: () => void
+  /** Ends the session if the token names another user than the session's earlier tokens did. */
+  readonly checkToken: (token: string) => void
+}
+
+const decodeClaims = Schema.decodeOption(
+  Schema.StringFromBase64Url.pipe(Schema.decodeTo(Schema.fromJsonString(Schema.Struct({ sub: Schema.String })))),
+)
+
+/** Absent for a token that is no JWT, such as that of the test sign-in. */
+const subjectOf = (token: string): string | undefined =>
+  Option.getOrUndefined(decodeClaims(token.split(".")[1] ?? ""))?.sub
+
+/** `onEnd` is called once. */
+export const makeUserSession = (onEnd: () => void): UserSession => {
+  let hasEnded = false
+  let subject: string | undefined
+  const end = () => {
+    if (hasEnded) return
+    hasEnded = true
+    onEnd()
+  }
+  return {
+    hasEnded: () => hasEnded,
+    end,
+    checkToken: (token) => {
+      const named = subjectOf(token)
+      subject ??= named
+      if (named !== subject) end()
+    },
+  }
+}
+
+/** Stands in where nobody starts sessions, as in the test of one component. */
+const ENDLESS: UserSession = { hasEnded: () => false, end: () => {}, checkToken: () => {} }
+
+let current = ENDLESS
+
+export const currentUserSession = (): UserSession => current
+
+export const setCurrentUserSession = (session: UserSession | undefined): void => {
+  current = session ?? ENDLESS
+}
+
+const BoundSession = Context.Reference<UserSession | undefined>("orvo/BoundSession", { defaultValue: () => undefined })
+
+/** The only way to a bearer token. It interrupts a caller whose session has ended, so no retry follows either. */
+export const sessionAccessToken: Effect.Effect<string> = Effect.gen(function* () {
+  const session = (yield* BoundSession) ?? current
+  if (session.hasEnded()) return yield* Effect.interrupt
+  const token = yield* getAuthAdapter().getAccessToken()
+  session.checkToken(token)
+  return session.hasEnded() ? yield* Effect.interrupt : token
+})
+
+/**
+ * `Effect.runPromise` for the signed-in user's work. Once the session has ended the work gets no token and the promise
+ * never settles, as if the page had closed: what waited for it (a queued write, a navigation) never runs.
+ */
+export const runInSession = async <A, E>(work: Effect.Effect<A, E>): Promise<A> => {
+  const session = current
+  const exit = await Effect.runPromiseExit(Effect.provideService(work, BoundSession, session))
+  if (session.hasEnded()) return new Promise(() => {})
+  return Exit.isSuccess(exit) ? exit.value : Effect.runPromise(exit)
+}
