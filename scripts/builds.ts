@@ -8,8 +8,8 @@ import { APP_ORIGIN } from "../src/local/backend/hosts.ts"
 import { localConfigurationScript } from "../src/local/backend/web-settings.ts"
 import { desktopBuildSettings } from "./desktop-build-settings.ts"
 import { bundleIcons } from "./bundle-icons.ts"
-import { printFirstScreenSize } from "./first-screen-size.ts"
-import { inlineStyleSheet, printOverlaySize } from "./overlay-build.ts"
+import { checkFirstScreenSizes } from "./first-screen-size.ts"
+import { inlineStyleSheet, checkOverlaySize } from "./overlay-build.ts"
 import { recordingSdkManifest } from "./recording-sdk.ts"
 
 export const ROOT = join(import.meta.dirname, "..")
@@ -28,7 +28,8 @@ const shared = (mode: BuildMode): InlineConfig => ({
   },
 })
 
-export type BuildMode = "once" | "watch"
+/** Only "once" is held to the size budgets: under the test runner, a build gets React's larger development version. */
+export type BuildMode = "once" | "watch" | "test"
 
 const configurationScript =
   apiBaseUrl === APP_ORIGIN
@@ -65,7 +66,7 @@ const webApp = (mode: BuildMode): InlineConfig => {
     plugins: [
       ...webAppPlugins(),
       writeRuntimeConfiguration(outDir),
-      ...(mode === "once" ? [printFirstScreenSize()] : []),
+      ...(mode === "once" ? [checkFirstScreenSizes()] : []),
     ],
     build: {
       outDir,
@@ -89,7 +90,7 @@ const overlayPage = (mode: BuildMode): InlineConfig => ({
     react(),
     bundleIcons(),
     inlineStyleSheet(),
-    ...(mode === "once" ? [printOverlaySize()] : []),
+    ...(mode === "once" ? [checkOverlaySize()] : []),
   ],
   build: {
     outDir: join(ROOT, "build/overlay"),

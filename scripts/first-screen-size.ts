@@ -1,66 +1,59 @@
-import { gzipSync } from "node:zlib"
 import type { Plugin, Rolldown } from "vite"
+import { BUDGETS_KB, enforceBudgets, gzipKb, type MeasuredScreen } from "./size-budget.ts"
 
-const BUDGET_KB = 300
-
-const IDENTITY_CLIENT = /@auth0\/auth0-spa-js/
-const SIGNED_IN_HOME = [/root\/authenticated-shell\.tsx/, /routes\/home\.tsx/]
-const SIGNED_IN_HELPERS = [/desktop\/calendar-imports\.tsx/, /@harnessio\//]
-const DESKTOP_HOSTS = /desktop\/(page-hosts|signed-in-hosts|shell-relays)\.tsx/
+// Modules are named by a part of their path.
+const APP = "app-shell/main.tsx"
+const SHELL = "app-shell/root/authenticated-shell.tsx"
+const IDENTITY_CLIENT = "@auth0/auth0-spa-js"
+const route = (file: string) => `app-shell/routes/${file}?tsr-split=component`
 
 interface Screen {
-  /** Fetched on demand, beside the entry, before the screen can be drawn. */
-  readonly needs: ReadonlyArray<RegExp>
-  /** Fetched as well, but the screen doesn't wait for it. Analytics isn't counted: it loads only where configured. */
-  readonly behind: ReadonlyArray<RegExp>
+  readonly name: string
+  readonly budgetKb: number
+  /** What is fetched on demand before the screen can be drawn. The entry and all static imports count by themselves. */
+  readonly needs: ReadonlyArray<string>
 }
 
-const FIRST_SCREENS: Readonly<Record<string, Screen>> = {
-  "login page": { needs: [/routes\/login\.tsx/, IDENTITY_CLIENT], behind: [] },
-  "signed-in home, in a browser": { needs: [...SIGNED_IN_HOME, IDENTITY_CLIENT], behind: SIGNED_IN_HELPERS },
-  "signed-in home, in the desktop app": { needs: SIGNED_IN_HOME, behind: [...SIGNED_IN_HELPERS, DESKTOP_HOSTS] },
-}
-
-/** The backend's records and endpoints, without the clients that use them. */
-const API_DECLARATION = /src\/web\/api\/(?!client\/|streams\/)/
+const FIRST_SCREENS: ReadonlyArray<Screen> = [
+  { name: "Login page", budgetKb: BUDGETS_KB.login, needs: [APP, route("login.tsx")] },
+  { name: "Home", budgetKb: BUDGETS_KB.home, needs: [APP, SHELL, route("home.tsx")] },
+  {
+    name: "A thread opened directly",
+    budgetKb: BUDGETS_KB.thread,
+    needs: [APP, SHELL, route("threads/$threadId.tsx")],
+  },
+]
 
 type Chunk = Rolldown.OutputChunk
 
-const chunksLoadedFor = (chunks: ReadonlyArray<Chunk>, onDemand: ReadonlyArray<RegExp>): ReadonlyArray<Chunk> => {
-  const isAskedFor = (id: string) => onDemand.some((module) => module.test(id))
-  const needed = new Set(chunks.filter(({ isEntry, moduleIds }) => isEntry || moduleIds.some(isAskedFor)))
+/** A module that has moved must fail the build: left out silently, it would make its screen look smaller. */
+const chunksHolding = (chunks: ReadonlyArray<Chunk>, module: string): ReadonlyArray<Chunk> => {
+  const holders = chunks.filter(({ moduleIds }) => moduleIds.some((id) => id.includes(module)))
+  if (holders.length === 0) throw new Error(`No module matches ${module}. Update scripts/first-screen-size.ts.`)
+  return holders
+}
+
+const chunksLoadedFor = (chunks: ReadonlyArray<Chunk>, modules: ReadonlyArray<string>): ReadonlyArray<Chunk> => {
+  const entries = chunks.filter(({ isEntry }) => isEntry)
+  const needed = new Set([...entries, ...modules.flatMap((module) => chunksHolding(chunks, module))])
   // A set's loop also visits what is added on the way.
   for (const { imports } of needed) for (const chunk of chunks) if (imports.includes(chunk.fileName)) needed.add(chunk)
   return [...needed]
 }
 
-const sum = (values: ReadonlyArray<number>): number => values.reduce((total, value) => total + value, 0)
+const kbOf = (chunks: ReadonlyArray<Chunk>): number => chunks.reduce((total, { code }) => total + gzipKb(code), 0)
 
-/** An estimate: a file is compressed as a whole, so its modules get their share of it by their length. */
-const apiShareOf = ({ modules }: Chunk): number => {
-  const lengthOf = (ids: ReadonlyArray<string>) => sum(ids.map((id) => modules[id]!.renderedLength))
-  const ids = Object.keys(modules)
-  return lengthOf(ids.filter((id) => API_DECLARATION.test(id))) / (lengthOf(ids) || 1)
-}
-
-const kbOf = ({ code }: Chunk): number => gzipSync(code).length / 1000
-
-const describe = (name: string, { behind, needs }: Screen, chunks: ReadonlyArray<Chunk>): string => {
+const measure = ({ name, budgetKb, needs }: Screen, chunks: ReadonlyArray<Chunk>): MeasuredScreen => {
   const needed = chunksLoadedFor(chunks, needs)
-  const kb = sum(needed.map(kbOf))
-  const apiKb = sum(needed.map((chunk) => kbOf(chunk) * apiShareOf(chunk)))
-  const later = chunksLoadedFor(chunks, behind).filter((chunk) => !needed.includes(chunk))
-  return (
-    `First screen, ${name}: ${Math.ceil(kb)} kB of script (gzip), ${kb > BUDGET_KB ? "OVER" : "within"} ` +
-    `its budget of ${BUDGET_KB} kB, about ${apiKb.toFixed(1)} kB of it API declarations` +
-    (later.length > 0 ? `; ${Math.ceil(sum(later.map(kbOf)))} kB follow without holding it up.` : ".")
-  )
+  const identity = chunksLoadedFor(chunks, [IDENTITY_CLIENT]).filter((chunk) => !needed.includes(chunk))
+  const details = `${needed.length} files, and in a browser the identity client's ${kbOf(identity).toFixed(1)} kB`
+  return { name, budgetKb, kb: kbOf(needed), details }
 }
 
-export const printFirstScreenSize = (): Plugin => ({
+export const checkFirstScreenSizes = (): Plugin => ({
   name: "orvo-first-screen-size",
   writeBundle: (_options, bundle) => {
     const chunks = Object.values(bundle).filter((file) => file.type === "chunk")
-    for (const [name, screen] of Object.entries(FIRST_SCREENS)) console.log(describe(name, screen, chunks))
+    enforceBudgets(FIRST_SCREENS.map((screen) => measure(screen, chunks)))
   },
 })

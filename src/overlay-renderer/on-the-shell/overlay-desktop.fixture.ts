@@ -36,7 +36,7 @@ export const settle = (page: Page) =>
 /** The built overlay page on the local desktop, behind the real bridge and the real overlay manager; one window at a time. */
 export const startOverlayDesktop = async () => {
   const app = await buildTestApp("overlay-app.fixture", {})
-  const config = builds["overlay page"]("once")
+  const config = builds["overlay page"]("test")
   const pageFolder = join(app.folder, "overlay")
   await build({ ...config, build: { ...config.build, outDir: pageFolder } })
   const desktop = await app.launch({ testDriver: true, output: "pipe" })
