@@ -1,7 +1,7 @@
 import { StrictMode } from "react"
 import { createRoot } from "react-dom/client"
 import { ToastProvider } from "../toasts/toast-provider.tsx"
-import { TooltipProvider } from "../menus/tooltip.tsx"
+import { TooltipProvider } from "../menus/tooltip-provider.tsx"
 import { Gallery } from "./gallery.tsx"
 import { SCENES } from "./scenes.tsx"
 

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { Tooltip, TooltipContent, TooltipProvider, TooltipTrigger } from "./tooltip.tsx"
+import { TooltipProvider } from "./tooltip-provider.tsx"
+import { Tooltip, TooltipContent, TooltipTrigger } from "./tooltip.tsx"
 
 beforeEach(() => {
   vi.useFakeTimers()

@@ -3,11 +3,9 @@ import {
   type ComponentProps,
   createContext,
   type PointerEvent,
-  type ReactNode,
   use,
   useEffect,
   useEffectEvent,
-  useMemo,
   useRef,
   useState,
 } from "react"
@@ -23,23 +21,11 @@ import {
   useEnclosing,
   useLayer,
 } from "./floating-layer.ts"
-import { makeTooltipGroup } from "./tooltip-group.ts"
+import { TooltipGroupContext } from "./tooltip-provider.tsx"
 import { type FloatingPrimitives, useFloatingPrimitives } from "./use-floating-primitives.ts"
 
 /** Sent on the document by every tooltip that opens; the others close when they hear it. */
 export const TOOLTIP_OPEN_EVENT = "tooltip.open"
-
-const DEFAULT_DELAY_MS = 300
-
-const GroupContext = createContext(makeTooltipGroup(DEFAULT_DELAY_MS))
-
-export const TooltipProvider = ({
-  delayDuration = DEFAULT_DELAY_MS,
-  children,
-}: {
-  readonly delayDuration?: number | undefined
-  readonly children?: ReactNode
-}) => <GroupContext value={useMemo(() => makeTooltipGroup(delayDuration), [delayDuration])}>{children}</GroupContext>
 
 export interface TooltipProps extends LayerProps {
   /** Milliseconds that the pointer rests on the trigger before the tooltip opens; by default the provider's. */
@@ -47,7 +33,7 @@ export interface TooltipProps extends LayerProps {
 }
 
 const useTooltip = ({ delayDuration, ...props }: TooltipProps) => {
-  const group = use(GroupContext)
+  const group = use(TooltipGroupContext)
   const layer = useLayer(props)
   const { isOpen, setOpen, contentId } = layer
   const [isWaiting, setWaiting] = useState(false)

@@ -1,7 +1,10 @@
+import { createContext, type ReactNode, useMemo } from "react"
+
+const DEFAULT_DELAY_MS = 300
 const SKIP_DELAY_MS = 300
 
 /** What the tooltips under one provider know of each other. */
-export const makeTooltipGroup = (delay: number) => {
+const makeTooltipGroup = (delay: number) => {
   const open = new Set<string>()
   let lastClosedAt = -Infinity
   let transitTo: string | null = null
@@ -30,4 +33,17 @@ export const makeTooltipGroup = (delay: number) => {
     },
     endTransit,
   }
+}
+
+export const TooltipGroupContext = createContext(makeTooltipGroup(DEFAULT_DELAY_MS))
+
+interface Props {
+  readonly delayDuration?: number | undefined
+  readonly children?: ReactNode
+}
+
+/** In a file of its own, so that the pages before sign-in don't load the tooltip with it. */
+export const TooltipProvider = ({ delayDuration = DEFAULT_DELAY_MS, children }: Props) => {
+  const group = useMemo(() => makeTooltipGroup(delayDuration), [delayDuration])
+  return <TooltipGroupContext value={group}>{children}</TooltipGroupContext>
 }
