@@ -1,3 +1,4 @@
+import { PracticeCallPortProvider } from "#web/threads/practice/practice-call-port-provider.tsx"
 import { DesktopSignedInHosts } from "../desktop/hosts-on-demand.tsx"
 import { FeatureFlagProvider } from "../flags/feature-flag-provider.tsx"
 import { AppShell } from "../frame/app-shell.tsx"
@@ -6,6 +7,8 @@ import { AppShell } from "../frame/app-shell.tsx"
 export const AuthenticatedShell = () => (
   <FeatureFlagProvider>
     <DesktopSignedInHosts />
-    <AppShell />
+    <PracticeCallPortProvider>
+      <AppShell />
+    </PracticeCallPortProvider>
   </FeatureFlagProvider>
 )
