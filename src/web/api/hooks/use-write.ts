@@ -1,5 +1,5 @@
 import { RegistryContext } from "@effect/atom-react"
-import { use, useCallback, useLayoutEffect, useRef, useState } from "react"
+import { use, useCallback, useLayoutEffect, useMemo, useRef, useState } from "react"
 import { GlobalToastContext, type ToastRequest } from "#design-system/toasts/use-global-toast.ts"
 import type { Optimistic } from "./optimistic.ts"
 import { runWrite, type WriteResult } from "./write.ts"
@@ -65,6 +65,7 @@ export const useWrite = <Input = void, A = unknown>(
     [registry, toasts],
   )
 
+  const pending = useMemo(() => calls.map(({ input }) => input), [calls])
   const clearError = useCallback(() => setError(null), [])
-  return { run, isPending: calls.length > 0, pending: calls.map(({ input }) => input), error, clearError }
+  return { run, isPending: calls.length > 0, pending, error, clearError }
 }
