@@ -13,16 +13,21 @@ const openedBy = async (desktop: RunningDesktop) => (await desktop.describe()).o
 const focusedText = (page: Page) => page.evaluate(() => document.activeElement?.textContent)
 const question = (page: Page) => page.getByRole("dialog", { name: "Open this external link?" })
 
+const addLinkToUnknownSite = async (page: Page) => {
+  await page.getByRole("main").evaluate((main, href) => {
+    main.prepend(Object.assign(document.createElement("a"), { href, target: "_blank", textContent: "The offer" }))
+  }, UNKNOWN_SITE)
+  return page.getByRole("link", { name: "The offer" })
+}
+
 test(
   "a link to an unknown site opens only after the user has confirmed it, also over a reload",
   SEVERAL_STEPS,
   async ({ orvo }) => {
     const desktop = await orvo.startSignedIn()
     const page = desktop.mainWindow
-    await page.getByRole("main").evaluate((main, href) => {
-      main.prepend(Object.assign(document.createElement("a"), { href, target: "_blank", textContent: "The offer" }))
-    }, UNKNOWN_SITE)
-    const followLink = () => page.getByRole("link", { name: "The offer" }).click()
+    const link = await addLinkToUnknownSite(page)
+    const followLink = () => link.click()
 
     await followLink()
     expect(await page.getByTestId("external-link-apex").textContent()).toBe("partner-site.test")
@@ -69,6 +74,23 @@ test(
     await question(page).getByRole("button", { name: "Open link" }).click()
     await eventually(() => openedBy(desktop)).toEqual([DOWNLOAD_PAGE])
     await screen.waitFor()
+  },
+)
+
+test(
+  "a link question that is open when the version is refused doesn't block the download",
+  SEVERAL_STEPS,
+  async ({ orvo }) => {
+    const desktop = await orvo.startSignedIn()
+    const page = desktop.mainWindow
+    await (await addLinkToUnknownSite(page)).click()
+    await question(page).waitFor()
+
+    const body = { minimumVersion: "9.0.0", updateUrl: DOWNLOAD_PAGE }
+    orvo.backend.controls.addFault({ path: "/api/v1/meetings/active", refuse: { status: 426, body } })
+    await page.getByRole("alertdialog", { name: "Update required" }).getByRole("link").click()
+    await question(page).getByRole("button", { name: "Open link" }).click({ timeout: 5000 })
+    await eventually(() => openedBy(desktop)).toEqual([DOWNLOAD_PAGE])
   },
 )
 

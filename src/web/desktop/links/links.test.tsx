@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
-import { fireEvent, screen } from "@testing-library/react"
+import { act, fireEvent, screen } from "@testing-library/react"
 import { describe, expect, onTestFinished, test } from "vitest"
 import { recordConsole } from "#testing/page.ts"
 import { installMainProcess, show, showHookAt } from "#testing/hosting.tsx"
+import { raiseForceUpgrade } from "#web/api/client/force-upgrade.ts"
 import { listenForDeepLinks } from "./deep-link-inbox.ts"
 import { ExternalLinkConfirmHost } from "./external-link-confirm-host.tsx"
 import { splitUrlApex } from "./url-apex.ts"
@@ -68,6 +69,15 @@ describe("confirming external links", () => {
     expect(screen.queryByRole("dialog")).toBeNull()
     expect(main.sentOn("external-link:confirmed-open")).toEqual([{ token: "a" }])
     expect(main.sentOn("external-link:cancel")).toEqual([{ token: "b" }, { token: "c" }])
+  })
+
+  test("the questions that 'Update required' would cover are cancelled, and its own link is asked about", async () => {
+    const main = await start(null, "a", "b")
+    await shownUrl()
+    act(() => raiseForceUpgrade({ appVersion: "1.0.0", minimumVersion: "2.0.0" }))
+    await main.push("external-link:confirm", request("download"))
+    expect(await shownUrl()).toBe(request("download").url)
+    expect(main.sentOn("external-link:cancel")).toEqual([{ token: "a" }, { token: "b" }])
   })
 
   test("a full queue drops the newcomer", async () => {

@@ -2,6 +2,7 @@ import { Effect, Schema } from "effect"
 import { useCallback, useEffect, useRef, useState } from "react"
 import { ExternalLinkConfirmPayload, ExternalLinkOpenedResponse } from "#contract/shell/external-link.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import { onForceUpgrade } from "#web/api/client/force-upgrade.ts"
 import { type DesktopBridgeClient, runBridgeInvoke } from "#web/base/desktop-bridge-client.ts"
 import { tellDesktop, useBridgePush } from "../bridge/bridge-hooks.ts"
 
@@ -15,6 +16,9 @@ const sendOpen = (bridge: DesktopBridgeClient, token: string): void =>
       if (!answer.opened) console.warn("external-link confirmed-open landed on an already-evicted token")
     }),
   )
+
+const sendCancel = (bridge: DesktopBridgeClient, token: string): void =>
+  tellDesktop(bridge, IpcChannel.ExternalLinkCancel, { token })
 
 /** The links that the main process wants confirmed, one at a time in the order in which they came. */
 export const useExternalLinkConfirm = (bridge: DesktopBridgeClient) => {
@@ -43,6 +47,16 @@ export const useExternalLinkConfirm = (bridge: DesktopBridgeClient) => {
     )
   }, [bridge, enqueue])
 
+  // "Update required" covers an open question for good, and that of its own download link would queue behind it.
+  useEffect(
+    () =>
+      onForceUpgrade(() => {
+        for (const { token } of queue.current.splice(0)) sendCancel(bridge, token)
+        setShown(undefined)
+      }),
+    [bridge],
+  )
+
   const settle = (send: (token: string) => void): void => {
     // An answer is for the request that was shown, never for one that has moved up since.
     if (!shown || queue.current[0] !== shown) return
@@ -55,6 +69,6 @@ export const useExternalLinkConfirm = (bridge: DesktopBridgeClient) => {
     open: shown !== undefined,
     url: shown?.url ?? "",
     openLink: () => settle((token) => sendOpen(bridge, token)),
-    cancel: () => settle((token) => tellDesktop(bridge, IpcChannel.ExternalLinkCancel, { token })),
+    cancel: () => settle((token) => sendCancel(bridge, token)),
   }
 }
