@@ -55,6 +55,17 @@ test("plays a call to who records it: who is there, what is said while it is sai
   ])
 })
 
+test("finishes the line that a stop cuts into, between accepting the stop and confirming it", async () => {
+  const { clock, control, events, module, record } = await setUp()
+  control.confirmStopsBy({ afterMs: 100 })
+  await record()
+  await clock.advance(1600)
+  await module.stopRecording({ windowId: "w1" })
+  events.length = 0
+  await clock.advance(2000)
+  expect(events).toEqual(["transcript.data: Hello there everyone", "recording-ended w1"])
+})
+
 test("confirms late, never or for another window, as it is told", async () => {
   const started = async (
     confirmation: Parameters<ReturnType<typeof makeRecordingSdk>["control"]["confirmStartsBy"]>[0],

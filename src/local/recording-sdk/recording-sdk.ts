@@ -50,6 +50,8 @@ interface Recording {
   readonly windowId: string
   readonly startedAt: number
   readonly cancel: Array<() => void>
+  /** The lines whose final text is still to come. */
+  readonly openLines: Set<{ readonly beginsAt: number; readonly finish: () => void }>
 }
 
 interface Call {
@@ -131,7 +133,15 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
       const count = Math.ceil((passed / step.lasts) * words.length)
       recording.cancel.push(schedule(() => tell(count, "transcript.partial_data"), startsIn + passed))
     }
-    recording.cancel.push(schedule(() => tell(words.length, "transcript.data"), startsIn + step.lasts))
+    const line = {
+      beginsAt: now() + startsIn,
+      finish: () => {
+        recording.openLines.delete(line)
+        tell(words.length, "transcript.data")
+      },
+    }
+    recording.openLines.add(line)
+    recording.cancel.push(schedule(line.finish, startsIn + step.lasts))
   }
 
   /** A recording hears its call from here on; who is there already is told first. */
@@ -171,7 +181,7 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
 
   const beginRecording = (windowId: string) => {
     endRecording(windowId)
-    const recording: Recording = { windowId, startedAt: now(), cancel: [] }
+    const recording: Recording = { windowId, startedAt: now(), cancel: [], openLines: new Set() }
     recordings.set(windowId, recording)
     emit("recording-started", { window: { id: windowId }, rawMedia: false })
     if (recordings.get(windowId) !== recording) return
@@ -179,6 +189,17 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
     const call = calls.get(windowId) ?? [...calls.values()][0]
     if (call) followCall(recording, call)
     listen(recording, call)
+  }
+
+  /** The microphone closes at once. The final of a line that had begun follows, just before the confirmation. */
+  const acceptStop = (windowId: string): void => {
+    const begun = [...(recordings.get(windowId)?.openLines ?? [])].filter(({ beginsAt }) => beginsAt < now())
+    if (!endRecording(windowId)) throw new Error(`${windowId} is not currently being recorded`)
+    const askedIn = sidecar
+    confirm(confirmStop === "never" ? "at-once" : confirmStop, windowId, () => {
+      if (sidecar === askedIn) for (const { finish } of begun) finish()
+    })
+    confirm(confirmStop, windowId, (id) => emit("recording-ended", { window: { id } }))
   }
 
   const exit = (code: number, signal = ""): void => {
@@ -241,10 +262,7 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
         })
       }),
     stopRecording: ({ windowId }: { readonly windowId: string }): Promise<void> =>
-      operation("stopRecording", () => {
-        if (!endRecording(windowId)) throw new Error(`${windowId} is not currently being recorded`)
-        confirm(confirmStop, windowId, (id) => emit("recording-ended", { window: { id } }))
-      }),
+      operation("stopRecording", () => acceptStop(windowId)),
     listDevices: (): Promise<ReadonlyArray<string>> => operation("listDevices", () => ["microphone", "system-audio"]),
   }
 
