@@ -21,6 +21,7 @@ const setUp = (replies: Array<Reply>, overrides: Partial<ApiClientDeps> = {}) =>
     recordingEnvironment: { osPlatform: "darwin", osVersion: "v".repeat(70) },
     fetch: transport.fetch,
     now: runtime.now,
+    hasSession: () => true,
     getToken: () => "held",
     refreshToken: () => Effect.sync(() => (events.push("refresh"), "fresh")),
     onForceUpgrade: (details) => void events.push(details),

@@ -10,6 +10,8 @@ import * as Body from "./api-bodies.ts"
 import { type ApiRequestDeps, makeApiRequest } from "./api-request.ts"
 
 export interface ApiClientDeps extends ApiRequestDeps {
+  /** Whether somebody is signed in, also while their access token has expired. */
+  readonly hasSession: () => boolean
   readonly recordingEnvironment?: Body.RecordingEnvironment
 }
 
@@ -32,7 +34,8 @@ export const makeApiClient = (deps: ApiClientDeps) => {
     request(answer, { method: "POST", path, ...(body && { body }) })
 
   return {
-    hasToken: (): boolean => deps.getToken() !== null,
+    /** An expired token counts: the next request refreshes it. */
+    hasToken: deps.hasSession,
     getCurrentOrganizationId: () =>
       Effect.map(get("/auth/me", Answer.CurrentUserOrganizationResponse), ({ organizationId }) => organizationId),
     reportSignupAttribution: (input: { readonly state: string; readonly platform: DesktopAuthPlatform }) =>

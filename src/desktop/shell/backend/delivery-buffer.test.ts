@@ -108,6 +108,7 @@ test.each([
     baseUrl: "https://app.orvo.test",
     appVersion: "1.0.0",
     fetch,
+    hasSession: () => true,
     getToken: () => held,
     refreshToken: () => Effect.succeed(accessTokenOf("idris")),
     onForceUpgrade: () => {},

@@ -21,6 +21,7 @@ const [user = "", name] = order.toString().split(" ")
 const api = makeApiClient({
   baseUrl,
   appVersion: "1.0.0",
+  hasSession: () => true,
   getToken: () => accessTokenOf(user),
   refreshToken: () => Effect.succeed(null),
   onForceUpgrade: () => {},

@@ -22,7 +22,7 @@ const setUp = (storedToken: string | null = null) => {
           : Effect.fail(new NoAuth0ConfigError()),
       clear: () => Effect.sync(() => tokens.emit(null)),
       hydrate: () => (token = storedToken),
-      getToken: () => token,
+      getSessionStatus: () => (token === null ? "unauthenticated" : "authenticated"),
       subscribe: tokens.add,
     },
     runPromise: runtime.run,

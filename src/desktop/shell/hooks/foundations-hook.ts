@@ -8,7 +8,7 @@ import type { SessionManager } from "../session/session-manager.ts"
 
 export interface FoundationsDependencies {
   readonly channels: ChannelRegistry
-  readonly sessionManager: Pick<SessionManager, "beginLogin" | "clear" | "getToken" | "hydrate" | "subscribe">
+  readonly sessionManager: Pick<SessionManager, "beginLogin" | "clear" | "getSessionStatus" | "hydrate" | "subscribe">
   readonly runPromise: <A>(task: Effect.Effect<A>) => Promise<A>
   readonly openAuthorizeUrl: (url: string) => void
   /** At the start with a restored session, at every sign-in and at every refresh. */
@@ -50,9 +50,9 @@ export const makeFoundationsHook = (deps: FoundationsDependencies): FoundationsH
 
   const followSession = Effect.sync(() => {
     sessionManager.hydrate()
-    // Restoring tells no subscriber.
-    if (sessionManager.getToken() !== null) deps.onAuthTokenSet?.()
     unsubscribe = sessionManager.subscribe((token) => (token === null ? deps.onSessionEnded : deps.onAuthTokenSet)?.())
+    // Restoring tells no subscriber. An expired token counts: the first request refreshes it.
+    if (sessionManager.getSessionStatus() === "authenticated") deps.onAuthTokenSet?.()
   })
 
   const beginLogin = (payload: unknown) =>

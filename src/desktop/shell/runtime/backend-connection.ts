@@ -14,6 +14,12 @@ const endpointOf = ({ apiBaseUrl, apiFetch, appVersion, sessionManager }: Runtim
   appVersion,
   fetch: apiFetch,
   getToken: sessionManager.getToken,
+  refreshToken: Effect.fnUntraced(function* () {
+    const result = yield* sessionManager.requestToken({ forceRefresh: true })
+    if (result.token !== null) return result.token
+    yield* Effect.annotateLogs(Effect.logWarning("Main-process token refresh returned null"), { reason: result.reason })
+    return null
+  }),
 })
 
 /** What ties the backend client to the session, to the network and to a forced upgrade. */
@@ -25,12 +31,7 @@ export const backendConnection = (
   requestTimeoutMs: inputs.apiRequestTimeoutMs,
   now: inputs.now,
   recordingEnvironment: { osPlatform: inputs.platform, ...inputs.recordingHost },
-  refreshToken: Effect.fnUntraced(function* () {
-    const result = yield* inputs.sessionManager.requestToken({ forceRefresh: true })
-    if (result.token !== null) return result.token
-    yield* Effect.annotateLogs(Effect.logWarning("Main-process token refresh returned null"), { reason: result.reason })
-    return null
-  }),
+  hasSession: () => inputs.sessionManager.getSessionStatus() === "authenticated",
   onForceUpgrade: (details) => {
     updaterSession.armForceUpgradeSuppression()
     inputs.windowManager.send(IpcChannel.ForceUpgrade, details)

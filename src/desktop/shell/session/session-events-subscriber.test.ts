@@ -1,3 +1,4 @@
+import { Effect } from "effect"
 import { expect, onTestFinished, test } from "vitest"
 import { makeOpenResponse, makeScriptedFetch, type Reply } from "../../common/fetch.fixture.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
@@ -15,6 +16,7 @@ const setUp = (replies: Array<Reply>, overrides: Partial<SessionEventsSubscriber
     baseUrl: "https://app.test",
     appVersion: "1.2.3",
     getToken: () => "t",
+    refreshToken: () => Effect.succeed(null),
     onSignal: (event) => void signals.push(event),
     fetch: transport.fetch,
     runFork: runtime.runFork,

@@ -21,6 +21,8 @@ export interface SessionEventsSubscriberDeps {
   readonly baseUrl: string
   readonly appVersion: string
   readonly getToken: () => string | null
+  /** Asked when the access token has expired: while the app is idle, nothing else may renew it. */
+  readonly refreshToken: () => Effect.Effect<string | null>
   readonly onSignal: (event: SessionEvent) => void
   readonly runFork: RunFork
   readonly fetch?: Fetch | undefined
@@ -102,10 +104,10 @@ export const makeSessionEventsSubscriber = (deps: SessionEventsSubscriberDeps): 
     )
   }, Effect.scoped)
 
-  const connect = (attempt: number): Effect.Effect<void> => {
-    const token = deps.getToken()
-    if (token === null) return Effect.logInfo("session-events.subscriber.no_token")
-    return follow(token).pipe(
+  const connect = Effect.fnUntraced(function* (attempt: number) {
+    const token = deps.getToken() ?? (yield* deps.refreshToken())
+    if (token === null) return yield* Effect.logInfo("session-events.subscriber.no_token")
+    yield* follow(token).pipe(
       Effect.matchEffect({
         onSuccess: () => Effect.logInfo("session-events.subscriber.dropped"),
         onFailure: (error) =>
@@ -117,7 +119,7 @@ export const makeSessionEventsSubscriber = (deps: SessionEventsSubscriberDeps): 
       Effect.ensuring(Effect.sync(backoff.markClosed)),
       Effect.annotateLogs({ attempt }),
     )
-  }
+  })
 
   const reconnectForEver = Effect.gen(function* () {
     for (let attempt = 0; ; attempt++) {

@@ -58,10 +58,16 @@ const launch = (userDataFolder = makeScratchFolder(), at = Date.now()) => {
     now,
   )
   const session = makeSessionManager({ provider, store, now, runFork, pushSessionState: (push) => pushes.push(push) })
-  const connection = { baseUrl, appVersion: "1.0.0", fetch: localFetch, getToken: session.getToken }
+  const connection = {
+    baseUrl,
+    appVersion: "1.0.0",
+    fetch: localFetch,
+    getToken: session.getToken,
+    refreshToken: () => Effect.map(session.requestToken({ forceRefresh: true }), ({ token }) => token),
+  }
   const api = makeApiClient({
     ...connection,
-    refreshToken: () => Effect.map(session.requestToken({ forceRefresh: true }), ({ token }) => token),
+    hasSession: () => session.getSessionStatus() === "authenticated",
     onForceUpgrade: () => {},
     onWedged: () => Effect.void,
     onServerUnreachableChanged: () => {},

@@ -15,6 +15,7 @@ export const connectDesktop = async () => {
       baseUrl: backend.origin,
       appVersion: "1.9.0",
       recordingEnvironment: { osPlatform: "darwin", osVersion: "15.1", cpuArch: "arm64", recordingSdkVersion: "2.0.0" },
+      hasSession: () => true,
       getToken: () => backend.tokenOf(userId),
       refreshToken: () => Effect.succeed(null),
       onForceUpgrade,
