@@ -2,7 +2,15 @@ import { Effect } from "effect"
 import { expect, test } from "vitest"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { refused } from "./pipeline/backend.fixture.ts"
-import { AT_REST, call, LINK_A, makePipelineRig, type PipelineRig, recordingOf } from "./pipeline/pipeline.fixture.ts"
+import {
+  AT_REST,
+  call,
+  LINK_A,
+  LINK_B,
+  makePipelineRig,
+  type PipelineRig,
+  recordingOf,
+} from "./pipeline/pipeline.fixture.ts"
 
 test("takes a call from its detection to the end of its session", async () => {
   const rig = await makePipelineRig()
@@ -76,6 +84,44 @@ test("a user who signs out during a call has it ended and audited under their na
   expect(rig.audits()).toEqual(["granted auto", "revoked meeting_ended"])
 })
 
+test.each<[string, (rig: PipelineRig) => void]>([
+  ["its upload token", ({ backend }) => backend.slow("mintSdkUploadToken", 2000)],
+  ["its session", ({ backend }) => backend.slow("createDesktopSession", 2000)],
+  ["a stop that the SDK refuses", ({ sdk }) => sdk.setFault("stopRecording", { refuse: "busy", once: true })],
+])("a recording that waits for %s when another user signs in ends, and sends nothing as them", async (_name, delay) => {
+  const rig = await makePipelineRig()
+  delay(rig)
+  await rig.join(call("a", LINK_A, 30), 1000)
+  await rig.signIn("idris")
+  await rig.advance(60_000)
+  expect(rig.sdk.openRecordings()).toEqual([])
+  expect(rig.backend.requests.filter(({ userId }) => userId === "idris")).toEqual([])
+  await rig.signIn("mara")
+  expect(rig.traces()).toEqual(AT_REST)
+})
+
+test("a session that is created after its stop leaves the crash marker of the running session alone", async () => {
+  const rig = await makePipelineRig()
+  rig.backend.slow("createDesktopSession", 8000)
+  await rig.join(call("a", LINK_A), 1000)
+  await rig.during(rig.orchestrator.stopActiveRecording, 2000)
+  rig.backend.heal()
+  await rig.start({ kind: "home" }, 6000)
+  expect([rig.backend.sessions.size, rig.traces()]).toEqual([2, recordingOf("a", "session-1")])
+  expect(rig.stores.sessionMarkerStore.value).toEqual([{ sessionId: "session-1", userId: "mara" }])
+})
+
+test("a session that a crash left open is still ended after another user has recorded", async () => {
+  const killed = await makePipelineRig()
+  await killed.join(call("a", LINK_A))
+  killed.backend.world.userId = "idris"
+  const next = await makePipelineRig({ after: killed })
+  await next.join(call("b", LINK_B))
+  await next.hangUp("b")
+  await next.signIn("mara")
+  expect(next.traces()).toEqual(AT_REST)
+})
+
 test("sleep ends the recording, and after the wake the next call is recorded although the sidecar is gone", async () => {
   const rig = await makePipelineRig()
   await rig.join(call("a", LINK_A))
@@ -144,10 +190,47 @@ test.each<[string, (rig: PipelineRig) => void]>([
   expect(atExit).toEqual(AT_REST)
 })
 
-test("the quit reports the transcript that it could not deliver", async () => {
+test.each<[string, (rig: PipelineRig) => Promise<unknown>]>([
+  ["a quit", (rig) => rig.during(rig.hook.shutdown, 2000)],
+  [
+    "a stop that overtakes a pause",
+    async (rig) => {
+      await rig.during(rig.orchestrator.pauseActiveRecording)
+      await rig.during(rig.orchestrator.stopActiveRecording, 2000)
+    },
+  ],
+])("the sentence that the SDK finishes after %s is delivered", async (_name, stop) => {
   const rig = await makePipelineRig()
-  rig.backend.fail("postTranscript", refused(503))
-  await rig.join(call("a", LINK_A, 2), 3000)
+  rig.sdk.confirmStopsBy({ afterMs: 1000 })
+  await rig.join(call("a", LINK_A, 2), 1500)
+  await stop(rig)
+  const finals = rig.backend.sessions.get("session-1")!.transcript.filter(({ isFinal }) => isFinal)
+  expect(finals.map(({ text }) => text)).toEqual(["a line 0", "a line 1"])
+  expect(rig.backend.sent("reportRecordingHealth")).toMatchObject([["session-1", { finalsDelivered: 2 }]])
+  expect(rig.traces()).toEqual(AT_REST)
+})
+
+test("the quit waits for the health report", async () => {
+  const rig = await makePipelineRig()
+  rig.backend.slow("reportRecordingHealth", 500)
+  await rig.join(call("a", LINK_A))
+  const began = rig.now()
+  let took = 0
+  await rig.during(
+    Effect.map(rig.hook.shutdown, () => (took = rig.now() - began)),
+    1000,
+  )
+  expect(took).toBe(500)
+})
+
+test.each<[string, (rig: PipelineRig) => void]>([
+  ["refuses", ({ backend }) => backend.fail("postTranscript", refused(503))],
+  ["never answers", ({ backend }) => backend.slow("postTranscript", 3_600_000)],
+])("the quit reports the transcript that it could not deliver to a backend that %s", async (_name, breakBackend) => {
+  const rig = await makePipelineRig()
+  await rig.join(call("a", LINK_A, 2), 850)
+  breakBackend(rig)
+  await rig.advance(2000)
   await rig.during(rig.hook.shutdown, 4000)
   expect(rig.logged("desktop.transcript.buffer.exhausted")).toMatchObject([{ annotations: { finalDropped: 2 } }])
 })

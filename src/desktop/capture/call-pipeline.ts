@@ -15,6 +15,7 @@ import { makeConsentServices } from "./pipeline/consent-services.ts"
 import { makeMeetingContextResolver } from "./pipeline/meeting-context-resolver.ts"
 import type { CallPipelineDeps } from "./pipeline/pipeline-deps.ts"
 import { makeRecordingHealthSender } from "./pipeline/recording-health-sender.ts"
+import { makeSessionApi } from "./pipeline/session-api.ts"
 import { makeZoomServices } from "./pipeline/zoom-services.ts"
 import { makeBackendTranscriptRelay } from "./relay/backend-transcript-relay.ts"
 import { makeParticipantEventRelay } from "./relay/participant-event-relay.ts"
@@ -39,8 +40,17 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
   const diagnostics = makeCallDiagnostics(apiClient, runFork)
   const { chatInjector, identityResolver } = makeZoomServices(deps, diagnostics.reportUnread)
   const { presenter, settleActiveAdHoc } = makeDialogPresenter({ overlay: deps.overlay, runFork })
-  const transcriptRelay = makeBackendTranscriptRelay({ apiClient, runFork, log, now, scheduleTimeout })
-  const participantEventRelay = makeParticipantEventRelay({ apiClient, runFork })
+  const sessionApi = makeSessionApi(apiClient)
+  const transcriptRelay = makeBackendTranscriptRelay({ apiClient: sessionApi, runFork, log, now, scheduleTimeout })
+  const participantEventRelay = makeParticipantEventRelay({ apiClient: sessionApi, runFork })
+  const healthSender = makeRecordingHealthSender({
+    ...deps,
+    sessionApi,
+    bindings,
+    health,
+    transcriptRelay,
+    participantEventRelay,
+  })
   const outboxes = makeCallOutboxes({ ...deps, log, scheduleTimeout })
   const marker = makeSessionReconciliation({ store: deps.sessionMarkerStore, currentUserId, log, runFork })
   const recordingNoticeGuard = makeRecordingNoticeGuard({ store: deps.recordingNoticeGuardStore, now })
@@ -59,20 +69,18 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
     participantEventRelay,
     consentAudit: outboxes.consentAudit,
     chatNoticeAudit: outboxes.chatNoticeAudit,
-    sessions: makeBackendSessions({ apiClient, sessionEnd: outboxes.sessionEnd, marker, stampBackendSessionId }),
+    sessions: makeBackendSessions({
+      apiClient: sessionApi,
+      sessionEnd: outboxes.sessionEnd,
+      marker,
+      stampBackendSessionId,
+    }),
     meetingContext: makeMeetingContextResolver({
       apiClient,
       budget: deps.callResolveBudget,
       reportUnidentifiedCall: diagnostics.reportUnidentifiedCall,
     }),
-    reportRecordingHealth: makeRecordingHealthSender({
-      apiClient,
-      bindings,
-      health,
-      transcriptRelay,
-      participantEventRelay,
-      runFork,
-    }),
+    reportRecordingHealth: healthSender.send,
     reportRecordingStopped: (stopped) => {
       if (stopped.sessionId !== null) health.noteStop(stopped.sessionId, stopped)
       deps.reportRecordingStopped(stopped)
@@ -113,7 +121,13 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
     `shutdown: active-recording drain timed out; ${reconcileLater}`,
   )
 
-  let stopWakingOutboxes = () => {}
+  const followToken = (): void => {
+    runFork(orchestrator.endRecordingOfPreviousUser)
+    outboxes.wake()
+    healthSender.wake()
+  }
+
+  let stopFollowingToken = () => {}
   const hook = {
     // Waits for neither the SDK nor the backend: the main window opens only after it.
     initialize: Effect.gen(function* () {
@@ -122,22 +136,25 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
       yield* outboxes.load
       yield* endStaleSession
       yield* recordingNoticeGuard.hydrate
-      stopWakingOutboxes = deps.subscribeToToken(outboxes.wake)
+      stopFollowingToken = deps.subscribeToToken(followToken)
     }),
     shutdown: Effect.gen(function* () {
       yield* runtime.beginShutdown
-      orchestrator.stop()
+      // The transcript is relayed for as long as the SDK runs: it sends the last sentence after the stop request.
+      orchestrator.stopDetecting()
       yield* drainRecording
       detector.stop()
       bindings.dispose()
       yield* runtime.settleSdk
+      orchestrator.stop()
       // What a drain that ran out of time has left in the relay dies with the process; this reports it as lost.
       transcriptRelay.setActiveSession(null)
       yield* withinDrainBudget(
-        outboxes.flush,
+        Effect.asVoid(Effect.all([outboxes.flush, healthSender.settled], { concurrency: "unbounded" })),
         "shutdown: delivery-buffer flush timed out; remaining entries stay on disk for next launch",
       )
-      stopWakingOutboxes()
+      transcriptRelay.abandonPosts()
+      stopFollowingToken()
     }),
   } satisfies LifecycleHook
 

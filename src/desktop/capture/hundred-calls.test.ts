@@ -1,5 +1,6 @@
 import { expect, onTestFailed, test } from "vitest"
-import { refused } from "./pipeline/backend.fixture.ts"
+import type { LoggedLine } from "../common/test-runtime.fixture.ts"
+import { type FakeBackend, type FakeSession, refused } from "./pipeline/backend.fixture.ts"
 import { AT_REST, call, makePipelineRig, type PipelineRig } from "./pipeline/pipeline.fixture.ts"
 
 /** `ORVO_TEST_SEED=… npm test` plays a failed run again. */
@@ -8,6 +9,14 @@ const seed = Number(process.env["ORVO_TEST_SEED"] ?? Math.floor(Math.random() * 
 const makeDice = (state: number) => (sides: number) => {
   state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0
   return Math.floor((state / 2 ** 32) * sides)
+}
+
+const USERS = ["idris", "mara"]
+const QUIT = "the app quits and is launched again"
+
+const signOut = async ({ orchestrator, signIn }: PipelineRig) => {
+  await signIn(null)
+  orchestrator.releaseCallIdentity()
 }
 
 type Fault = (rig: PipelineRig, windowId: string) => unknown
@@ -43,80 +52,186 @@ const FAULTS: Readonly<Record<string, Fault>> = {
   "the user starts by hand": ({ during, orchestrator }) =>
     during(orchestrator.startManual({ startContext: { kind: "home" } }), 0),
   "the machine sleeps": ({ orchestrator, runFork }) => runFork(orchestrator.endActiveRecordingForSuspend),
+  "the user signs out": signOut,
+  "the user signs out and in again": async (rig) => {
+    const { userId } = rig.backend.world
+    await signOut(rig)
+    await rig.advance(1200)
+    await rig.signIn(userId)
+  },
+  "another user signs in": async (rig) => {
+    const next = USERS.find((user) => user !== rig.backend.world.userId)!
+    await signOut(rig)
+    await rig.advance(800)
+    await rig.signIn(next)
+  },
 }
 
-test(`a hundred calls in a row lose nothing silently and leave nothing open (seed ${seed})`, async () => {
-  const roll = makeDice(seed)
-  /** The finals that each capture gave out until its call's end; a capture is known by its start, as a resume keeps that. */
-  const heard = new Map<Date, { readonly lines: Array<string>; isOver: boolean }>()
-  const heardOfLatestCapture = () => {
-    const startedAt = rig.screen.captureStates.at(-1)?.startedAt
-    if (startedAt && !heard.has(startedAt)) heard.set(startedAt, { lines: [], isOver: false })
-    const capture = startedAt && heard.get(startedAt)
-    return capture?.isOver === false ? capture : undefined
+interface HeardCapture {
+  /** The finals that the capture gave out until its call's end. */
+  readonly lines: Array<string>
+  isOver: boolean
+  sessionId?: string
+}
+
+/** One computer over many launches of the app, with a record of what was said on it. */
+const makeComputer = async () => {
+  const heard: Array<HeardCapture> = []
+  const logs: Array<LoggedLine> = []
+
+  const launch = async (after?: PipelineRig): Promise<PipelineRig> => {
+    /** A capture is known by its start, as a resume keeps that. */
+    let latest: { readonly startedAt: Date; readonly capture: HeardCapture } | undefined
+    const rig = await makePipelineRig({
+      ...(after && { after }),
+      captureStateSignal: {
+        publish: ({ activeBackendSessionId, startedAt }) => {
+          if (latest?.startedAt !== startedAt) {
+            latest = { startedAt, capture: { lines: [], isOver: false } }
+            heard.push(latest.capture)
+          }
+          if (activeBackendSessionId) latest.capture.sessionId = activeBackendSessionId
+        },
+      },
+      reportRecordingStopped: ({ sessionId }) => {
+        if (latest?.capture.isOver !== false) return
+        latest.capture.isOver = true
+        // A call that ends before it has a session has no record at the backend; the user is told so instead.
+        if (sessionId === null) latest.capture.lines.length = 0
+      },
+    })
+    rig.onTranscript(
+      ({ isFinal, text }) => isFinal && latest?.capture.isOver === false && latest.capture.lines.push(text),
+    )
+    return rig
   }
-  const rig: PipelineRig = await makePipelineRig({
-    reportRecordingStopped: ({ sessionId }) => {
-      const capture = heardOfLatestCapture()
-      if (capture) capture.isOver = true
-      // A call that ends before it has a session has no record at the backend; the user is told so instead.
-      if (sessionId === null) capture?.lines.splice(0)
+
+  const computer = {
+    rig: await launch(),
+    heard,
+    /** The log of the launches that are over. */
+    logs,
+    /** The process exits the moment its shutdown returns: its clock never moves again. */
+    quitAndLaunch: async (): Promise<void> => {
+      const { rig } = computer
+      const shutdown = rig.runFork(rig.hook.shutdown)
+      do await rig.advance(100)
+      while (shutdown.pollUnsafe() === undefined)
+      expect(rig.traces()).toMatchObject({ openRecordings: [], crashes: [] })
+      logs.push(...rig.logs)
+      computer.rig = await launch(rig)
     },
+  }
+  return computer
+}
+type Computer = Awaited<ReturnType<typeof makeComputer>>
+
+/** Every final of the session has arrived, in order, or is counted as lost. Answers how many of each. */
+const expectAccountedFor = ({ heard, logs, rig }: Computer, sessionId: string, { transcript }: FakeSession) => {
+  const spoken = heard.find((capture) => capture.sessionId === sessionId)?.lines ?? []
+  const arrived = transcript.filter(({ isFinal }) => isFinal).map(({ text }) => text)
+  const health = rig.backend.sent("reportRecordingHealth").find(([id]) => id === sessionId)?.[1]
+  // A quit may come before the health report can be sent; then the log has the count.
+  const lostAtQuit = logs
+    .filter(
+      ({ annotations, message }) => message.endsWith("buffer.exhausted") && annotations["sessionId"] === sessionId,
+    )
+    .reduce((sum, { annotations }) => sum + Number(annotations["finalDropped"]), 0)
+  const lost = health?.finalsLost ?? lostAtQuit
+  expect({
+    inOrder: arrived,
+    accountedFor: arrived.length + lost,
+    reportedAsDelivered: health?.finalsDelivered ?? (logs.length > 0 ? arrived.length : 0),
+  }).toEqual({
+    inOrder: spoken.filter((text) => arrived.includes(text)),
+    accountedFor: spoken.length,
+    reportedAsDelivered: arrived.length,
   })
-  rig.onTranscript(({ isFinal, text }) => isFinal && heardOfLatestCapture()?.lines.push(text))
-  const { backend, sdk } = rig
-  const faults = Object.keys(FAULTS)
-  const checked = new Set<string>()
+  return { delivered: arrived.length, lost }
+}
+
+const expectSentByOwnerOnly = ({ requests }: FakeBackend, sessionId: string, owner: string) =>
+  expect(
+    requests.filter(({ input, userId }) => userId !== owner && JSON.stringify(input).includes(`"${sessionId}"`)),
+  ).toEqual([])
+
+/** Each of a user's sessions has a grant under their name, and each grant is revoked before the next. */
+const expectConsentAudited = ({ consentAudit }: FakeBackend, user: string, sessions: ReadonlyArray<FakeSession>) => {
+  const actions = consentAudit.filter(({ userId }) => userId === user).map(({ action }) => action)
+  expect(actions.join(" ")).not.toMatch(/granted(?! revoked)/)
+  expect(actions.filter((action) => action === "granted").length).toBeGreaterThanOrEqual(
+    sessions.filter(({ userId }) => userId === user).length,
+  )
+}
+
+test(`a hundred calls in a row lose nothing silently, mix up no users and leave nothing open (seed ${seed})`, async () => {
+  const roll = makeDice(seed)
+  const computer = await makeComputer()
+  const { backend } = computer.rig
+  const faults = [...Object.keys(FAULTS), QUIT]
+  let checkedSessions = 0
   let story: Array<string> = []
   onTestFailed(() => console.error(story.join("\n")))
   const seen = { delivered: 0, lost: 0 }
 
   for (let number = 1; number <= 100; number++) {
     const windowId = `call-${number}`
+    const script = call(windowId, `https://zoom.us/j/9551234${1000 + number}`, 6)
     story = [`seed ${seed}, ${windowId}`]
     const strike = async (name = faults[roll(faults.length)]!) => {
-      story.push(`${name} at ${rig.now() % 100_000}`)
-      await FAULTS[name]!(rig, windowId)
+      story.push(`${name} at ${computer.rig.now() % 100_000}`)
+      if (name !== QUIT) return void (await FAULTS[name]!(computer.rig, windowId))
+      const isInCall = computer.rig.sdk.callsUnderWay().length > 0
+      await computer.quitAndLaunch()
+      if (isInCall) await computer.rig.join(script, 0)
     }
 
-    // Some outages are certain, so that every run has losses to account for.
+    // Some faults are certain, so that every run has losses to account for and meets each way to leave a call.
     await strike(number % 10 === 0 ? "the backend is down" : undefined)
-    await rig.join(call(windowId, `https://zoom.us/j/9551234${1000 + number}`, 6), 0)
-    for (let count = roll(4); count > 0; count--) await rig.advance(roll(2500)).then(() => strike())
-    await rig.advance(1000 + roll(2000))
+    await computer.rig.join(script, 0)
+    for (let count = roll(4); count > 0; count--) await computer.rig.advance(roll(2500)).then(() => strike())
+    if (number % 5 === 0) {
+      await computer.rig.advance(roll(2500))
+      await strike([QUIT, "the user signs out", "another user signs in"][(number / 5) % 3])
+    }
+    const { advance, rearmRecordingRuntime, sdk, traces } = computer.rig
+    await advance(1000 + roll(2000))
     sdk.endCall(windowId, { keepRecording: roll(4) > 0 })
-    await rig.advance(roll(14_000))
+    await advance(roll(14_000))
 
     backend.heal()
     sdk.setFault("stopRecording", null)
     sdk.confirmStartsBy("at-once")
     sdk.confirmStopsBy("at-once")
-    await rig.advance(90_000)
-    rig.rearmRecordingRuntime()
-    await rig.advance(10_000)
-    expect(rig.traces()).toEqual(AT_REST)
+    await advance(90_000)
+    rearmRecordingRuntime()
+    await advance(10_000)
+    expect({ ...traces(), activeSessions: [] }).toEqual(AT_REST)
 
-    for (const [sessionId, { transcript }] of backend.sessions) {
-      if (checked.has(sessionId)) continue
-      checked.add(sessionId)
-      const capture = rig.screen.captureStates.find((state) => state.activeBackendSessionId === sessionId)
-      const spoken = (capture && heard.get(capture.startedAt)?.lines) ?? []
-      const arrived = transcript.filter(({ isFinal }) => isFinal).map(({ text }) => text)
-      const health = backend.sent("reportRecordingHealth").find(([id]) => id === sessionId)?.[1]
-      const lost = health?.finalsLost ?? 0
-      expect({
-        inOrder: arrived,
-        accountedFor: arrived.length + lost,
-        reportedAsDelivered: health?.finalsDelivered ?? 0,
-      }).toEqual({
-        inOrder: spoken.filter((text) => arrived.includes(text)),
-        accountedFor: spoken.length,
-        reportedAsDelivered: arrived.length,
-      })
-      seen.delivered += arrived.length
+    // What waits for a user goes out when they are back; a crash marker, at their next launch.
+    for (const user of USERS) {
+      await computer.rig.signIn(user)
+      await computer.rig.advance(60_000)
+      if (computer.rig.stores.sessionMarkerStore.value?.[0]?.userId === user) await computer.quitAndLaunch()
+    }
+    expect(computer.rig.traces()).toEqual(AT_REST)
+
+    const sessions = [...backend.sessions].slice(checkedSessions)
+    checkedSessions += sessions.length
+    for (const [sessionId, session] of sessions) {
+      const { delivered, lost } = expectAccountedFor(computer, sessionId, session)
+      expectSentByOwnerOnly(backend, sessionId, session.userId)
+      seen.delivered += delivered
       seen.lost += lost
     }
-    for (const list of [rig.screen.captureStates, rig.logs, backend.requests]) list.length = 0
+    for (const user of USERS)
+      expectConsentAudited(
+        backend,
+        user,
+        sessions.map(([, session]) => session),
+      )
+    for (const list of [computer.heard, computer.logs, computer.rig.logs, backend.requests, backend.consentAudit])
+      list.length = 0
   }
 
   // The run must have met both ends, or it has shown nothing.

@@ -1,10 +1,12 @@
-import type { Effect, Fiber } from "effect"
+import { Effect, Fiber } from "effect"
 import type { RunFork } from "./run-fork.ts"
 
 /** Background tasks that are interrupted together. */
 export interface TaskGroup {
   readonly start: (task: Effect.Effect<unknown>) => void
   readonly isRunning: () => boolean
+  /** Waits for the tasks that are running when it starts. */
+  readonly settled: Effect.Effect<void>
   /** Does not wait for their finalizers: nothing that follows may be held up by a task that is slow to let go. */
   readonly interrupt: () => void
 }
@@ -18,6 +20,7 @@ export const makeTaskGroup = (runFork: RunFork): TaskGroup => {
       fiber.addObserver(() => fibers.delete(fiber))
     },
     isRunning: () => fibers.size > 0,
+    settled: Effect.suspend(() => Effect.asVoid(Fiber.awaitAll([...fibers]))),
     interrupt: () => {
       const running = [...fibers]
       fibers.clear()

@@ -23,7 +23,11 @@ export const makeAuditTrail = (state: OrchestratorState, { chatNoticeAudit, cons
       ),
 
     fireChatNoticeAudit: (
-      notice: { readonly platform: DetectedPlatform; readonly sessionId: string | null },
+      notice: {
+        readonly platform: DetectedPlatform
+        readonly sessionId: string | null
+        readonly userId: string | null
+      },
       outcome: ChatNoticeOutcome,
       failureReason: ChatInjectionFailureReason | null,
     ): void =>
@@ -35,7 +39,8 @@ export const makeAuditTrail = (state: OrchestratorState, { chatNoticeAudit, cons
           failureReason,
           noticeTextVersion: RECORDING_CONSENT_MESSAGE_VERSION,
         },
-        state.activeCaptureUserId,
+        // Typing the notice may outlast its recording.
+        notice.userId,
       ),
   }
 }

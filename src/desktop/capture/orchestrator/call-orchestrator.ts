@@ -3,6 +3,7 @@ import type { ManualStartInput, MeetingIntentStartContext } from "#contract/capt
 import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
 import type { ManualStartError } from "#contract/capture/start-refusal.ts"
 import type { Unsubscribe } from "../../common/listener-registry.ts"
+import { logWarning } from "../../common/log-lines.ts"
 import { makeUnsupportedMeetingIdentityResolver } from "../zoom/meeting-identity-resolver.ts"
 import { identityLink } from "./call-identity.ts"
 import { makeCallResolution } from "./call-resolution.ts"
@@ -44,7 +45,7 @@ const startEndReason = <A>(exit: Exit.Exit<A, ManualStartError>, outcomeOf: (val
 export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Partial<OptionalCollaborators>) => {
   const deps: OrchestratorDeps = { ...defaultCollaborators(), ...collaborators }
   const context = makeOrchestratorContext(deps)
-  const { feeds, leftMeetings, state } = context
+  const { feeds, leftMeetings, slot, state } = context
   const stops = makeRecordingStop(context)
   const stopRequests = makeStopRequests(context, stops)
   const { pauseActiveRecording, resumeActiveRecording } = makePauseAndResume(context, stops)
@@ -72,6 +73,25 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
       Effect.sync(() => detections.replayHeldOffDetection(heldBy, startEndReason(exit, outcomeOf))),
     )
 
+  const stopDetecting = (): void => {
+    for (const unsubscribe of subscriptions.splice(0)) unsubscribe()
+    leftMeetings.clear()
+    detections.abandonCall()
+  }
+
+  /** A recording outlives its user's session, which may only have expired, but not the sign-in of another user. */
+  const endRecordingOfPreviousUser = Effect.gen(function* () {
+    const isOwnerReplaced = () => slot.isOwnerAway() && deps.currentUserId() !== null
+    if (!isOwnerReplaced()) return
+    yield* logWarning("Another user signed in during a recording — stopping it")
+    yield* stopManualCapture
+    // Not as a manual stop, which keeps the session when the SDK refuses.
+    if (isOwnerReplaced()) yield* stops.stopRecording("session_not_active")
+  })
+
+  /** The call's thread is its owner's: nobody else is led there. */
+  const activeCallTarget = (): CallTarget | null => (slot.isOwnerAway() ? null : state.lastCallPanel)
+
   return {
     start: (): void =>
       void subscriptions.push(
@@ -79,11 +99,11 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
         deps.meetingDetector.onMeetingEnded(detections.handleEnded),
       ),
 
-    /** Stops detecting. A running capture goes on: whoever takes the runtime down stops that itself. */
+    stopDetecting,
+
+    /** Stops detecting and relaying. A running capture goes on: whoever takes the runtime down stops that first. */
     stop: (): void => {
-      for (const unsubscribe of subscriptions.splice(0)) unsubscribe()
-      leftMeetings.clear()
-      detections.abandonCall()
+      stopDetecting()
       state.captureGeneration++
       for (const tasks of [state.survivalTimer, state.noticeKeepalive, state.stopRetryLoop]) tasks.interrupt()
       feeds.unwire()
@@ -91,12 +111,13 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
 
     stopActiveRecording: stopRequests.stopActiveRecording,
     /** A stop that finds another in flight returns at once; this waits until none is. */
-    stopSettled: context.slot.stopSettled,
+    stopSettled: slot.stopSettled,
     pauseActiveRecording,
     resumeActiveRecording,
     stopForRevokedPermission: stopRequests.stopForRevokedPermission,
     endActiveRecordingForSuspend: stopRequests.endActiveRecordingForSuspend,
     endActiveRecordingForRuntimeExit: stopRequests.endActiveRecordingForRuntimeExit,
+    endRecordingOfPreviousUser,
 
     startManual: (input: ManualStartInput) =>
       thenReplayHeldOff("manual_start", manual.startManual(input), () => "started"),
@@ -106,14 +127,17 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
     stopManualCapture,
 
     isRecording: (): boolean => state.recording,
+    isOwnerAway: slot.isOwnerAway,
     isActiveCaptureFor: (meetingLink: string | null): Effect.Effect<boolean> =>
       Effect.sync(() => {
         const call = capturedCall(state)
         return state.recording && call !== null && linksMatch(meetingLink, identityLink(call))
       }),
-    focusActiveCallPanel: (): void =>
-      deps.reveal(state.lastCallPanel === null ? "/threads" : callTargetPath(state.lastCallPanel)),
-    activeCallTarget: (): CallTarget | null => state.lastCallPanel,
+    focusActiveCallPanel: (): void => {
+      const target = activeCallTarget()
+      deps.reveal(target === null ? "/threads" : callTargetPath(target))
+    },
+    activeCallTarget,
     releaseCallIdentity: detections.releaseCallIdentity,
   }
 }

@@ -35,11 +35,10 @@ import type { RecordingNoticeGuard } from "../zoom/recording-notice-guard.ts"
 
 /** The backend's recording sessions. `userId` names the session's owner, who may have signed out since. */
 export interface BackendSessions {
-  readonly create: (
-    input: DesktopSessionInput,
-    userId: string | null,
-  ) => Effect.Effect<DesktopSessionResponse, CaptureError>
+  readonly create: (input: DesktopSessionInput) => Effect.Effect<DesktopSessionResponse, CaptureError>
   readonly createPractice: (input: PracticeSessionInput) => Effect.Effect<DesktopSessionResponse, CaptureError>
+  /** Sets the crash marker. Only for the running session: a create may answer after its recording has stopped. */
+  readonly markActive: (sessionId: string, userId: string | null) => void
   /** On disk when it returns, and delivered when the backend can be reached. */
   readonly end: (sessionId: string, userId: string | null) => void
   readonly pause: (sessionId: string) => Effect.Effect<void>
@@ -103,7 +102,7 @@ export interface RequiredCollaborators {
 
   readonly sessions: BackendSessions
   readonly meetingContext: MeetingContextResolver
-  readonly transcriptRelay: Omit<TranscriptRelay, "takeDeliveryStats">
+  readonly transcriptRelay: Omit<TranscriptRelay, "abandonPosts" | "takeDeliveryStats">
   readonly participantEventRelay: Pick<ParticipantEventRelay, "send">
   readonly callPreferences: Pick<CallPreferenceReader, "isBotUnavailableFor">
   readonly callIntents: MeetingCallIntentRegistry

@@ -28,7 +28,7 @@ interface CaptureFacts {
   activeCaptureCallEndedAtMs: number | null
   /** The mode that raised the consent surfaces, and so takes them down: the user's setting may differ by then. */
   activeCaptureMode: RecordingMode | null
-  /** Who started it. Its last audit event is theirs also when they have signed out since. */
+  /** Who claimed the slot. Every request and audit event of the recording is theirs, whoever is signed in by then. */
   activeCaptureUserId: string | null
   /** Without a backend session nothing was transcribed, and no summary will come. */
   activeCaptureHadSession: boolean

@@ -2,6 +2,7 @@ import { Effect } from "effect"
 import type { CaptureSession, MeetingContext } from "#contract/capture/capture-session.ts"
 import { logDebug, logError, logInfo } from "../../common/log-lines.ts"
 import type { DesktopSessionResponse } from "../../shell/backend/api-answers.ts"
+import { sendingAs } from "../../shell/backend/record-owner.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
 import type { RecordingStop } from "./recording-stop.ts"
 
@@ -30,7 +31,7 @@ export const makePracticeCapture = (
       )
 
   const startUnderClaim = Effect.fnUntraced(function* (meetingContext: MeetingContext | null, generation: number) {
-    const userId = deps.currentUserId()
+    const userId = state.activeCaptureUserId
     const listen = () =>
       feeds.holdTranscriptOnly(generation, ({ isFinal, text }) => {
         deps.runFork(logDebug("manual_capture_transcript_chunk", { chars: text.length, final: isFinal }))
@@ -40,7 +41,6 @@ export const makePracticeCapture = (
       .pipe(Effect.catch(({ message }) => Effect.as(logError("manual capture failed", { error: message }), null)))
     if (capture === null) return null
     state.activeCaptureId = capture.id
-    state.activeCaptureUserId = userId
     yield* logInfo("manual_capture_started", { recallSdkUploadId: capture.id })
 
     const session = yield* createSession(capture, meetingContext)
@@ -76,7 +76,7 @@ export const makePracticeCapture = (
       yield* slot.previousStopSettled
       if (state.recording) return null
       const generation = (practiceClaim = slot.claim())
-      const session = yield* startUnderClaim(meetingContext, generation).pipe(
+      const session = yield* sendingAs(state.activeCaptureUserId, startUnderClaim(meetingContext, generation)).pipe(
         Effect.ensuring(Effect.sync(() => slot.giveBackIfUnused(generation))),
       )
       if (session === null) feeds.release(generation)

@@ -24,6 +24,7 @@ interface Notice {
   readonly platform: DetectedPlatform
   readonly mode: RecordingMode
   readonly sessionId: string | null
+  readonly userId: string | null
   readonly generation: number
 }
 

@@ -5,7 +5,10 @@ import type { OrchestratorDeps } from "./collaborators.ts"
 import { NO_CAPTURE, type OrchestratorState } from "./orchestrator-state.ts"
 
 /** The one place for a recording: at most one start or capture holds it. */
-export const makeRecordingSlot = (state: OrchestratorState, { runFork }: Pick<OrchestratorDeps, "runFork">) => {
+export const makeRecordingSlot = (
+  state: OrchestratorState,
+  { currentUserId, runFork }: Pick<OrchestratorDeps, "currentUserId" | "runFork">,
+) => {
   const isCurrent = (generation: number): boolean => state.captureGeneration === generation
 
   /** Why the slot may be free again in a moment, if it may. */
@@ -34,11 +37,14 @@ export const makeRecordingSlot = (state: OrchestratorState, { runFork }: Pick<Or
     holdsCaptureOf: (generation: number): boolean =>
       state.slotClaimGeneration === generation && state.activeCaptureId !== null,
     isHeldInPassing: (): boolean => passingHolder() !== null,
+    /** The user whose recording holds the slot has signed out, or another has signed in. */
+    isOwnerAway: (): boolean => state.recording && state.activeCaptureUserId !== currentUserId(),
     stopSettled,
     previousStopSettled,
 
     claim: (): number => {
       state.recording = true
+      state.activeCaptureUserId = currentUserId()
       state.slotClaimGeneration = ++state.captureGeneration
       return state.captureGeneration
     },

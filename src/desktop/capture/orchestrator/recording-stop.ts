@@ -43,9 +43,11 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
     const call = capturedCall(state)
     const startedAt = state.activeCaptureStartedAt
     const endedAt = new Date(deps.now())
-    yield* Effect.sync(() =>
-      deps.notifyCallEnded({ meetingLink: call && identityLink(call), reason, startedAt, endedAt }),
-    ).pipe(orLogCrash("notifyCallEnded failed"))
+    if (!slot.isOwnerAway()) {
+      yield* Effect.sync(() =>
+        deps.notifyCallEnded({ meetingLink: call && identityLink(call), reason, startedAt, endedAt }),
+      ).pipe(orLogCrash("notifyCallEnded failed"))
+    }
     yield* Effect.sync(() =>
       deps.reportRecordingStopped({
         reason,

@@ -8,6 +8,7 @@ import { logError, logInfo, logWarning, NONE, orLogCrash, orWarn } from "../../c
 import type { DesktopSessionResponse } from "../../shell/backend/api-answers.ts"
 import type { DesktopSessionInput } from "../../shell/backend/api-bodies.ts"
 import type { Assist } from "../../shell/backend/assist-registry.ts"
+import { sendingAs } from "../../shell/backend/record-owner.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
 import {
   CALL_PLATFORMS,
@@ -76,12 +77,11 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
   const { audit, backendSession, deps, feeds, native, slot, state, tray } = context
   const postRecordingNotice = makeRecordingNotice(state, slot, audit, deps)
 
-  const adoptCapture = (input: StartInput, capture: CaptureSession, userId: string | null): void => {
+  const adoptCapture = (input: StartInput, capture: CaptureSession): void => {
     state.activeCaptureId = capture.id
     state.activeCaptureStartedAt = new Date(deps.now())
     state.activeCaptureCallEndedAtMs = null
     state.activeCaptureMode = input.mode
-    state.activeCaptureUserId = userId
     state.activeCapture =
       input.call === null
         ? { kind: "context_free" }
@@ -120,10 +120,9 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
 
   const createSession = (
     params: DesktopSessionInput,
-    userId: string | null,
     retries: number,
   ): Effect.Effect<DesktopSessionResponse, SessionFailureCause> =>
-    Effect.catch(deps.sessions.create(params, userId), ({ errorTag, message, status }) => {
+    Effect.catch(deps.sessions.create(params), ({ errorTag, message, status }) => {
       const about = {
         calendarEventId: params.calendarEventId ?? NONE,
         threadId: params.threadId ?? NONE,
@@ -132,7 +131,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
       if (status === 503 && retries > 0) {
         return logWarning("desktop session create refused as unavailable — retrying", about).pipe(
           Effect.andThen(Effect.sleep(SESSION_CREATE_RETRY_DELAY)),
-          Effect.andThen(() => createSession(params, userId, retries - 1)),
+          Effect.andThen(() => createSession(params, retries - 1)),
         )
       }
       return logError("desktop session create failed", {
@@ -168,7 +167,8 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     state.survivalTimer.start(
       Effect.gen(function* () {
         yield* Effect.sleep(ASSIST_SURVIVAL_THRESHOLD)
-        if (slot.isLive(generation)) yield* deps.assist.reportSucceeded(assistId, assistType, surface)
+        if (!slot.isLive(generation)) return
+        yield* sendingAs(state.activeCaptureUserId, deps.assist.reportSucceeded(assistId, assistType, surface))
       }),
     )
 
@@ -184,6 +184,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
       return yield* logWarning("desktop session has no thread; skipping panel deep-link", { sessionId })
     }
     state.lastCallPanel = { threadId, sessionId }
+    if (slot.isOwnerAway()) return
     yield* Effect.sync(() => {
       deps.navigate(callTargetPath({ threadId, sessionId }))
       deps.onActiveCallTargetReady()
@@ -196,12 +197,14 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     platform: DetectedPlatform,
   ) {
     const { generation, mode } = input
+    const userId = state.activeCaptureUserId
     const links = linksOf(input)
     // Taken even when it is not the one to watch, so that no later call is credited with it.
     const reminderAssist = deps.assistRegistry.takeForSession(identityLink(links))
     const assist = input.assist ?? reminderAssist
     if (assist !== null) startSurvivalTimer(generation, assist)
     if (session !== null) {
+      deps.sessions.markActive(session.sessionId, userId)
       backendSession.bind(session.sessionId, generation)
       // A pause that came before the session had nobody to tell.
       if (state.paused && !state.captureTransitionInFlight) yield* deps.sessions.pause(session.sessionId)
@@ -209,13 +212,15 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     }
     if (!slot.isLive(generation)) return
     const sessionId = session?.sessionId ?? null
-    yield* postRecordingNotice({ identity: noticeIdentityOf(links), platform, mode, sessionId, generation })
+    yield* postRecordingNotice({ identity: noticeIdentityOf(links), platform, mode, sessionId, userId, generation })
   })
 
-  const runStartCore = Effect.fnUntraced(function* (input: StartInput): Effect.fn.Return<StartResult> {
+  const runStartCore = Effect.fnUntraced(function* (
+    input: StartInput,
+    userId: string | null,
+  ): Effect.fn.Return<StartResult> {
     const { call, generation } = input
     const platform = yield* detectPlatform(call)
-    const userId = deps.currentUserId()
     const started = yield* Effect.result(
       native.start(call && meetingContextFrom(call, linksOf(input).zoomLink), generation, () => feeds.hold(generation)),
     )
@@ -231,9 +236,9 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
       return { kind: "superseded" }
     }
 
-    adoptCapture(input, capture, userId)
+    adoptCapture(input, capture)
     const params = yield* sessionParams(input, capture, platform)
-    const created = yield* Effect.result(createSession(params, userId, input.sessionCreateRetries))
+    const created = yield* Effect.result(createSession(params, input.sessionCreateRetries))
     const session = Result.getOrNull(created)
     // A stop that could not reach the capture has left the generation as it was, but has ended the call all the same.
     if (!slot.isCurrent(generation) || !feeds.isHeldFor(generation)) {
@@ -251,5 +256,6 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     return { kind: "started", session: capture }
   })
 
-  return runStartCore
+  return (input: StartInput): Effect.Effect<StartResult> =>
+    Effect.suspend(() => sendingAs(state.activeCaptureUserId, runStartCore(input, state.activeCaptureUserId)))
 }

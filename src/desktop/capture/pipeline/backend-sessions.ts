@@ -45,11 +45,9 @@ export const makeBackendSessions = ({
     )
 
   return {
-    create: (input, userId) =>
-      Effect.tap(created(input, apiClient.createDesktopSession(input)), ({ sessionId }) =>
-        Effect.sync(() => marker.markActive(sessionId, userId)),
-      ),
+    create: (input) => created(input, apiClient.createDesktopSession(input)),
     createPractice: (input) => created(input, apiClient.createDesktopPracticeSession(input)),
+    markActive: marker.markActive,
 
     // In this order, so that the session is in one of the two files whenever the process dies.
     end: (sessionId, userId) => {

@@ -6,9 +6,10 @@ import type {
   PerMeetingOverrideResponse,
   ResolvedDesktopCallResponse,
 } from "../../shell/backend/api-answers.ts"
-import type { TranscriptPost } from "../../shell/backend/api-bodies.ts"
+import type { ConsentEventPost, TranscriptPost } from "../../shell/backend/api-bodies.ts"
 import { ApiClientError } from "../../shell/backend/api-client-error.ts"
 import type { ApiClient } from "../../shell/backend/api-client.ts"
+import { RecordOwner } from "../../shell/backend/record-owner.ts"
 
 export const refused = (status: number | null, errorTag: string | null = null): ApiClientError =>
   new ApiClientError({ message: `answered ${status}`, status, errorTag })
@@ -23,6 +24,7 @@ type Answers = {
 }
 
 export interface FakeSession {
+  readonly userId: string
   status: "active" | "ended"
   readonly transcript: Array<TranscriptPost>
 }
@@ -50,14 +52,19 @@ export const makeFakeBackend = () => {
     preferences: [] as Array<MeetingCallPreference>,
   }
   const sessions = new Map<string, FakeSession>()
-  const requests: Array<{ readonly name: string; readonly input: ReadonlyArray<unknown> }> = []
+  /** `userId` is the user whose token the request carried. */
+  const requests: Array<{ readonly name: string; readonly input: ReadonlyArray<unknown>; readonly userId: string }> = []
+  /** The consent events that were accepted, each with the user whose token it carried. */
+  const consentAudit: Array<ConsentEventPost & { readonly userId: string }> = []
   const faults = new Map<string, { readonly error: ApiClientError; times: number }>()
   const delays = new Map<string, number>()
   let recordings = 0
+  /** Whose request is being answered. */
+  let sender = ""
 
   const createSession = ({ threadId }: { readonly threadId?: string | null | undefined }) => {
     const sessionId = `session-${sessions.size + 1}`
-    sessions.set(sessionId, { status: "active", transcript: [] })
+    sessions.set(sessionId, { userId: sender, status: "active", transcript: [] })
     return { sessionId, threadId: threadId ?? `thread-${sessions.size}` }
   }
   const whileActive = (id: string, change: (session: FakeSession) => unknown = () => {}) => {
@@ -75,6 +82,10 @@ export const makeFakeBackend = () => {
     mintSdkUploadToken: () => ({ uploadToken: "token", recordingId: `recording-${++recordings}` }),
     createDesktopSession: createSession,
     createDesktopPracticeSession: createSession,
+    logConsentEvent: (event) => {
+      consentAudit.push({ ...event, userId: sender })
+      return {}
+    },
     getDesktopSession: (id) => sessions.get(id) ?? SESSION_NOT_FOUND,
     endDesktopSession: (id) => whileActive(id, (session) => (session.status = "ended")),
     resumeDesktopSession: (id) => whileActive(id),
@@ -85,12 +96,14 @@ export const makeFakeBackend = () => {
     (name: Operation) =>
     (...input: ReadonlyArray<unknown>) =>
       Effect.gen(function* () {
-        if (world.userId === null) return yield* refused(null)
-        requests.push({ name, input })
+        const { userId } = world
+        if (userId === null || userId !== ((yield* RecordOwner) ?? userId)) return yield* refused(null)
+        requests.push({ name, input, userId })
         const delay = delays.get(name)
         if (delay) yield* Effect.sleep(delay)
         const fault = faults.get(name)
         if (fault && fault.times-- > 0) return yield* fault.error
+        sender = userId
         const answer: unknown = answers[name] ? Reflect.apply(answers[name], null, input) : {}
         return answer instanceof ApiClientError ? yield* answer : answer
       })
@@ -102,6 +115,7 @@ export const makeFakeBackend = () => {
     world,
     sessions,
     requests,
+    consentAudit,
     /** The arguments of every request of this operation, whatever became of it. */
     sent: <Name extends Operation>(name: Name) =>
       requests.filter((request) => request.name === name).map(({ input }) => input as Parameters<ApiClient[Name]>),

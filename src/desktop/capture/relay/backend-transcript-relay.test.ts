@@ -21,7 +21,7 @@ const setUp = (settings: Partial<TranscriptRelayDeps> = {}) => {
   const backend = makeFakeBackend()
   const warnings: Array<string> = []
   const notActive: Array<string> = []
-  for (const id of ["one", "two"]) backend.sessions.set(id, { status: "active", transcript: [] })
+  for (const id of ["one", "two"]) backend.sessions.set(id, { userId: "mara", status: "active", transcript: [] })
   const relay = makeBackendTranscriptRelay({
     ...runtime,
     apiClient: backend.api,

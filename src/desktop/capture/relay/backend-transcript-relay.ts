@@ -43,6 +43,8 @@ export interface TranscriptRelay {
   /** Delivers what is queued before the session is ended, and gives up when the backend keeps failing. */
   readonly flush: Effect.Effect<void>
   readonly onSessionNotActive: (listener: (sessionId: string) => void) => Unsubscribe
+  /** For the last moment of a quit: a post that is still unanswered is reported as lost. */
+  readonly abandonPosts: () => void
   readonly takeDeliveryStats: (sessionId: string) => DeliveryStats
 }
 
@@ -225,6 +227,7 @@ export const makeBackendTranscriptRelay = (deps: TranscriptRelayDeps): Transcrip
       pump.runPump()
     },
     onSessionNotActive: sessionNotActive.add,
+    abandonPosts: ledger.reportPendingAsLost,
     takeDeliveryStats: (sessionId) => {
       const stats = ledger.takeStats(sessionId)
       const queued = queue.filter((item) => item.sessionId === sessionId)

@@ -15,7 +15,7 @@ export interface SessionReconciliation {
   /** The session belongs to the signed-in user, unless another is named: they may have signed out while it was made. */
   readonly markActive: (sessionId: string, userId?: string | null) => void
   readonly clearActive: (sessionId: string) => void
-  readonly reconcile: (onStale: (sessionId: string) => void) => Effect.Effect<void>
+  readonly reconcile: (onStale: (sessionId: string, userId?: string) => void) => Effect.Effect<void>
 }
 
 /** Keeps on disk which backend session is being recorded, so that the next launch can end it if this one cannot. */
@@ -26,6 +26,8 @@ export const makeSessionReconciliation = ({
   store,
 }: SessionReconciliationDeps): SessionReconciliation => {
   let current: ActiveSessionMarker | null = null
+  /** The file holds one marker, so one that waits for its user is handed on before a new session overwrites it. */
+  let handOverDeferred: (() => void) | undefined
 
   const keep = (marker: ActiveSessionMarker | null): Effect.Effect<void> => {
     current = marker
@@ -42,6 +44,8 @@ export const makeSessionReconciliation = ({
   // A store never waits, so the file is written when `runFork` returns.
   return {
     markActive: (sessionId, owner) => {
+      handOverDeferred?.()
+      handOverDeferred = undefined
       const userId = owner ?? currentUserId()
       runFork(keep({ sessionId, ...(userId === null ? {} : { userId }) }))
     },
@@ -54,6 +58,7 @@ export const makeSessionReconciliation = ({
       current = marker
       const { sessionId, userId } = marker
       if (userId !== undefined && userId !== currentUserId()) {
+        handOverDeferred = () => onStale(sessionId, userId)
         return yield* logInfo("app-relaunch session marker deferred — signed-in account does not match", { sessionId })
       }
       onStale(sessionId)

@@ -102,6 +102,14 @@ export const makeTranscriptLedger = (onLosses: (summary: LossSummary) => void) =
       for (const sessionId of [...tallies.keys()]) if (sessionId !== activeSessionId) reportEnded(sessionId)
     },
 
+    reportPendingAsLost: (): void => {
+      for (const [item, cause] of pendingLosses) {
+        pendingLosses.delete(item)
+        recordLoss(cause, item)
+        reportEnded(item.sessionId)
+      }
+    },
+
     takeStats: (sessionId: string): DeliveryStats => takeEntry(stats, sessionId) ?? noDeliveries(),
   }
 }

@@ -40,6 +40,8 @@ interface Recording {
   readonly startedAtMs: number
   /** The SDK has answered a stop with "already ended"; the event that says so may never come. */
   isKnownEnded?: true
+  /** Until when the confirmation of a stop that the SDK has accepted is waited for. */
+  confirmationDueAtMs?: number
 }
 
 interface PendingStart {
@@ -227,6 +229,10 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
     }
   })
 
+  /** A stop that overtakes a pause hears "already ended" while the SDK has yet to send the last sentence. */
+  const waitOutAcceptedStop = ({ confirmationDueAtMs = 0 }: Recording): Effect.Effect<void> =>
+    confirmationDueAtMs > now() ? Effect.sleep(confirmationDueAtMs - now()) : Effect.void
+
   const stop: Effect.Effect<CaptureResult, CaptureError> = Effect.gen(function* () {
     const recording = active
     if (!recording) {
@@ -234,10 +240,14 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
     }
     const pending: PendingStop = { recording, confirmed: Deferred.makeUnsafe() }
     pendingStops.add(pending)
-    const request = Effect.mapError(
-      solicitStop(recording.windowId, recording),
-      ({ message }) =>
-        new CaptureError({ message: `stopRecording failed: ${message}`, reason: sdkStopRejectionReason(message) }),
+    const dueAtMs = now() + deps.timeoutMs
+    const request = solicitStop(recording.windowId, recording).pipe(
+      Effect.map(() => void (recording.confirmationDueAtMs = dueAtMs)),
+      Effect.tapError(({ message }) => (saysAlreadyEnded(message) ? waitOutAcceptedStop(recording) : Effect.void)),
+      Effect.mapError(
+        ({ message }) =>
+          new CaptureError({ message: `stopRecording failed: ${message}`, reason: sdkStopRejectionReason(message) }),
+      ),
     )
     yield* untilConfirmed(
       request,

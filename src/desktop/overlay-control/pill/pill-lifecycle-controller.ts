@@ -15,6 +15,7 @@ export interface PillLifecycleController {
     paused: boolean,
   ) => void
   readonly notifyMainWindowShownChanged: (shown: boolean) => void
+  readonly notifyUserChanged: () => void
   readonly notifyAlwaysVisibleChanged: (enabled: boolean) => void
   readonly notifyPromptInFlightChanged: (prompt: PromptKind | null) => void
   readonly notifyResizeEdgeChanged: () => void
@@ -48,9 +49,12 @@ const INITIAL_CONTENT: Content = {
 
 /** Decides when the pill is on screen and keeps what it shows current. */
 export const makePillLifecycleController = ({
+  isRecordingOwnerAway = () => false,
   overlay,
   runFork,
 }: {
+  /** The main window shows a recording only to the user who started it. */
+  readonly isRecordingOwnerAway?: () => boolean
   readonly overlay: PillOverlay
   readonly runFork: RunFork
 }): PillLifecycleController => {
@@ -62,7 +66,7 @@ export const makePillLifecycleController = ({
   /** Also while the show is still under way. */
   let pillShown = false
 
-  const isWanted = (): boolean => recordingActive && (!mainWindowShown || alwaysVisible)
+  const isWanted = (): boolean => recordingActive && (!mainWindowShown || alwaysVisible || isRecordingOwnerAway())
 
   const currentPayload = (): FloatingCallPillPayload => ({
     ...content,
@@ -135,6 +139,10 @@ export const makePillLifecycleController = ({
           Effect.annotateLogs({ mainWindowShown, recordingActive, desiredVisible: isWanted() }),
         ),
       )
+      recompute()
+    },
+    notifyUserChanged: () => {
+      reissue()
       recompute()
     },
     notifyAlwaysVisibleChanged: (enabled) => {

@@ -29,6 +29,8 @@ export interface TrayContext {
   readonly isRecording: boolean
   readonly isStopping: boolean
   readonly isPaused?: boolean
+  /** The user who started that capture is no longer signed in. */
+  readonly isOwnerAway?: boolean
   readonly onCallActionsEnabled?: boolean
   readonly entries: ReadonlyArray<TrayInProgressFeedEntry>
   /** Bot recordings whose stop was sent and is not confirmed yet. */

@@ -28,6 +28,7 @@ export interface TrayHookDeps extends TrayCommandDeps, TraySettingsDeps {
   readonly firstCloseTooltipShown: () => boolean
   readonly menuBindings: MenuBindings
   readonly getActiveCaptureSession?: () => CaptureSession | null
+  readonly isRecordingOwnerAway?: () => boolean
   readonly scheduleTimeout: Schedule
   readonly scheduleInterval: Schedule
   readonly now?: () => number
@@ -41,6 +42,7 @@ export interface TrayHook {
   readonly refreshFromSettings: Effect.Effect<void>
   readonly applyInProgressSnapshot: (entries: ReadonlyArray<TrayInProgressFeedEntry>) => void
   readonly handleRendererGone: () => void
+  readonly notifyUserChanged: () => void
   readonly setCalendarMeetings: (meetings: ReadonlyArray<CalendarMeeting>) => void
   readonly clearCalendarData: () => void
   readonly isStartDispatchPending: (calendarEventId: string) => boolean
@@ -101,6 +103,7 @@ export const makeTrayHook = (deps: TrayHookDeps): TrayHook => {
       stoppingKeys: state.stoppingKeys(),
       pendingStartKeys: state.pendingStartKeys(),
       rendererAlive: state.rendererAlive(),
+      isOwnerAway: deps.isRecordingOwnerAway?.() ?? false,
     }
     timers.reconcile(context, meetings, nowMs)
     manager.updateContext(context)
@@ -140,6 +143,7 @@ export const makeTrayHook = (deps: TrayHookDeps): TrayHook => {
     refreshFromSettings,
     applyInProgressSnapshot: state.applySnapshot,
     handleRendererGone: state.markRendererGone,
+    notifyUserChanged: redraw,
     setCalendarMeetings: state.setCalendarMeetings,
     clearCalendarData: state.clearCalendarData,
     isStartDispatchPending: (calendarEventId) => state.pendingStartKeys().has(calendarEventId),

@@ -62,7 +62,9 @@ const entryItems = (entry: TrayInProgressFeedEntry, { callbacks, context, locale
   const label = composeInProgressLabel({ displayTitle, meta, stopping, paused })
   const row = { id: `in-progress:${key}`, label, image: "live-dot" } as const
   const stops = clickableUnless(stopping, () => callbacks.onStopEntry(entry))
-  if (!context.onCallActionsEnabled) return [{ ...row, ...stops }]
+  // A sign-out turns the flag off, and must not take the stop row away from a capture that goes on.
+  const hasStopRow = context.onCallActionsEnabled || (isLocal && context.isOwnerAway)
+  if (!hasStopRow) return [{ ...row, ...stops }]
   return [
     { ...row, ...clickableUnless(stopping, () => callbacks.onOpenEntry(entry)) },
     { id: `stop:${key}`, label: composeStopEntryLabel(displayTitle), ...stops },

@@ -128,17 +128,18 @@ export const makePillWindow = (deps: PillWindowDeps) => {
     if (window !== hiddenWindow) return
     hiddenWindow = null
     if (window.isVisible()) return
-    // The displays and the setting may have changed while it was hidden.
+    // The displays may have changed while it was hidden.
     const bounds = window.getBounds()
     const onScreen = clampBoundsToWorkArea(bounds, placement.displayOf(bounds).workArea)
     if (!sameBounds(bounds, onScreen)) moveTo(window, onScreen)
-    window.setContentProtection(!deps.overlayCaptureVisible())
     window.showInactive()
     logInfo("pill.window revealed", { reason: "owner_focus" })
   }
 
   const showInPlace = (window: OverlayWindowHandle, { encoded, layout }: Show): void => {
     if (layout !== shape.layout) flipLayoutInPlace(window, layout)
+    // The setting may have changed while the pill was hidden, or by a sign-out, through which it stays on screen.
+    window.setContentProtection(!deps.overlayCaptureVisible())
     revealIfHiddenByPillHide(window)
     window.send(IpcChannel.OverlayPillShow, encoded)
   }

@@ -5,7 +5,7 @@ import type { JsonArrayStore } from "../storage/json-array-store.ts"
 import type { ApiClientError } from "./api-client-error.ts"
 import { computeBackoffDelay } from "./backoff-delay.ts"
 import { type FailureDisposition, makeDeliveryPump } from "./delivery-pump.ts"
-import { RecordOwner } from "./record-owner.ts"
+import { sendingAs } from "./record-owner.ts"
 
 const BASE_RETRY_MS = 1000
 const MAX_RETRY_MS = 60_000
@@ -127,8 +127,7 @@ export const makeDeliveryBuffer = <Event, Persisted>(
     queue,
     runFork,
     scheduleTimeout: config.scheduleTimeout ?? scheduleTimeout,
-    deliver: ({ event, userId }) =>
-      config.send(event).pipe(Effect.provideService(RecordOwner, userId ?? null), Effect.result),
+    deliver: ({ event, userId }) => Effect.result(sendingAs(userId ?? null, config.send(event))),
     persist,
     // An entry without a user matches nobody: it would go out under a name that may not be its own.
     shouldDefer: ({ userId }) => userId === undefined || userId !== currentUserId(),

@@ -188,12 +188,7 @@ describe("the session", () => {
     expect([rig.overlays.pill()?.contentProtection, rig.machine.shortcuts.size]).toEqual([false, 2])
 
     await rig.signOut()
-    expect([rig.overlays.pill(), rig.machine.shortcuts.size, rig.orchestrator.isRecording()]).toEqual([
-      undefined,
-      0,
-      true,
-    ])
-    await rig.settled(rig.mainWindow.shown.emit(false), 300)
+    expect([rig.machine.shortcuts.size, rig.orchestrator.isRecording()]).toEqual([0, true])
     expect(rig.overlays.pill()?.contentProtection).toBe(true)
 
     await rig.clickPill("stop")
@@ -203,6 +198,84 @@ describe("the session", () => {
       1,
       [],
     ])
+  })
+
+  test("a recording outlives it on the pill and with a stop row in the tray, until its user is back", async () => {
+    const rig = await makeReadyRig()
+    const shown = () => ({ pill: rig.overlays.pill() !== undefined, stopRow: /^Stop · /m.test(rig.trayIcon.labels()) })
+    rig.mainWindow.shown.emit(true)
+    await rig.joinCall()
+    expect(shown()).toEqual({ pill: false, stopRow: false })
+
+    await rig.signOut()
+    expect(shown()).toEqual({ pill: true, stopRow: true })
+    await rig.clickPill("expand")
+    expect(rig.mainWindow.reveals, "the next user must not be led to this thread").toEqual(["/threads"])
+
+    await rig.signIn()
+    await rig.advance(300)
+    expect([shown(), rig.orchestrator.isRecording()]).toEqual([{ pill: false, stopRow: false }, true])
+  })
+
+  test("another user's sign-in ends the recording, and nothing of it goes out under their name", async () => {
+    const rig = await makeReadyRig()
+    const aboutTheSession = (userId: string) =>
+      rig.server.requests.filter((request) => request.userId === userId && /session-1/.test(JSON.stringify(request)))
+    await rig.joinCall(10)
+    await rig.advance(1000)
+    await rig.signOut()
+    await rig.advance(2000)
+    await rig.signIn("idris")
+    await rig.advance(10)
+    expect(rig.sdk.openRecordings()).toEqual([])
+
+    await rig.advance(MINUTE)
+    expect(aboutTheSession("idris")).toEqual([])
+    expect([rig.tracked("desktop.recording.stopped"), rig.mainWindow.pushed(IpcChannel.CallEnded)]).toEqual([[], []])
+    expect(rig.stores.sessionEndStore.value).toMatchObject([{ sessionId: "session-1", userId: "mara" }])
+    expect(rig.logged("desktop.transcript.buffer.exhausted")).toMatchObject([{ annotations: { finalDropped: 3 } }])
+
+    rig.server.requests.length = 0
+    await rig.signIn("mara")
+    expect(aboutTheSession("mara").toSorted((one, other) => one.path.localeCompare(other.path))).toMatchObject([
+      { path: "/desktop/consent-audit", body: { action: "revoked", source: "session_not_active" } },
+      { path: "/desktop/sessions/session-1/end" },
+      { path: "/desktop/sessions/session-1/health", body: { finalsDelivered: 1, finalsLost: 3 } },
+    ])
+  })
+
+  describe("whose access token has expired while no page renewed it", () => {
+    const idleRig = async () => {
+      const rig = await makeReadyRig()
+      await rig.advance(TOKEN_LIFE_MS - 1)
+      rig.identity.reply(granted("mara", 1))
+      return rig
+    }
+
+    test("still reminds of a meeting and lists it in the tray", async () => {
+      const rig = await idleRig()
+      rig.server.meetings = [meetingAt("a", rig.now() + 3 * MINUTE)]
+      await rig.advance(2.5 * MINUTE)
+      expect(rig.shownToast()?.variant).toBe("call_card")
+      expect(rig.trayIcon.labels()).toContain("Meeting a")
+    })
+
+    test("still starts a recording from the tray", async () => {
+      const rig = await idleRig()
+      await rig.advance(1)
+      await rig.settled(rig.trayIcon.choose("start-transcribing"), 10)
+      expect([rig.shownToast()?.body, rig.sdk.openRecordings()]).toEqual([undefined, ["desktop-audio"]])
+    })
+
+    test("is restored at launch with the user's settings and the session events", async () => {
+      const time = makeTestSession()
+      await time.signIn()
+      await time.advance(TOKEN_LIFE_MS)
+      time.identity.reply(granted("mara", 1))
+      const rig = makeRuntimeRig({}, time)
+      await rig.start()
+      expect([activity(rig).readsSettings, rig.server.sentTo("/session-events/stream").length]).toEqual([true, 1])
+    })
   })
 
   test.each([

@@ -65,7 +65,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
   const inputs = withDefaults(given)
   const { now, platform, runFork, sessionManager, windowManager } = inputs
   const calls = makePipelineReference()
-  const { isRecordingActive } = calls
+  const { isRecordingActive, isRecordingOwnerAway } = calls
   const relayAnalyticsEvent = makeAnalyticsRelay(windowManager.send, runFork)
   const shared = { ...inputs, calls, isRecordingActive, relayAnalyticsEvent, rendererPush: windowManager }
 
@@ -96,6 +96,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     tracker: { track: (event) => Effect.sync(() => relayAnalyticsEvent(event)) },
     getCallOrchestrator: calls.orchestrator,
     getActiveCaptureSession: calls.currentCaptureSession,
+    isRecordingOwnerAway,
     sendToRenderer: windowManager.send,
     focusWindow: () => windowManager.reveal(),
     revealSettings: () => windowManager.reveal(SETTINGS_PATH),
@@ -138,7 +139,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
       relayAnalyticsEvent({ name: "desktop.pill.resized", properties: { width, crossed_threshold: crossed } }),
   })
   const notifications = makeNotificationManager({ overlay: overlayManager, runFork })
-  const pill = makePillLifecycleController({ overlay: overlayManager, runFork })
+  const pill = makePillLifecycleController({ overlay: overlayManager, isRecordingOwnerAway, runFork })
   const surfaces = { ...shared, overlayManager, notifications, pill, trayHook }
   const pillAlwaysVisible = makePillAlwaysVisible({
     readSetting: readSetting("pillAlwaysVisibleEnabled"),
@@ -179,7 +180,10 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     isRecordingEnabled: recordingConfig.isRecordingEnabled,
     isCaptureStartRecoveryEnabled: flags.isCaptureStartRecoveryEnabled,
     onActiveCallTargetReady: callPanelRoutes.onActiveCallTargetReady,
-    reportRecordingStopped: (properties) => relayAnalyticsEvent({ name: "desktop.recording.stopped", properties }),
+    reportRecordingStopped: (properties) => {
+      // The web app would report it under the name of whoever is signed in.
+      if (!isRecordingOwnerAway()) relayAnalyticsEvent({ name: "desktop.recording.stopped", properties })
+    },
   })
   calls.fill(pipeline)
   const { consentCard, orchestrator } = pipeline

@@ -7,6 +7,7 @@ import { type FakeWindow, makeFakeWindow } from "../../overlay-control/windows/o
 import type { OverlayWindowFactory } from "../../platform/overlay-window.ts"
 import type { TrayFactory, TrayMenuItem } from "../../platform/tray.ts"
 import type { CalendarMeeting, DesktopSettingsResponse, ResolvedDesktopCallResponse } from "../backend/api-answers.ts"
+import { tokenSubject } from "../session/token-subject.ts"
 import type { CloseRecordingCheck, WindowManager } from "../windows/window-manager.ts"
 
 // What lies around the runtime, as far as it can only remember what was done to it.
@@ -116,7 +117,12 @@ export const makeFakeServer = () => {
     meetings: [] as ReadonlyArray<CalendarMeeting>,
     resolution: { _tag: "matched", calendarEventId: "a", perMeetingOverride: null } as ResolvedDesktopCallResponse,
     intercept: (_path: string): Promise<Response> | Response | undefined => undefined,
-    requests: [] as Array<{ readonly path: string; readonly body: unknown; readonly signal?: AbortSignal | null }>,
+    requests: [] as Array<{
+      readonly path: string
+      readonly body: unknown
+      readonly userId: string | null
+      readonly signal?: AbortSignal | null
+    }>,
     sentTo: (path: string) => server.requests.filter((request) => request.path === path),
   }
   const answers: Readonly<Record<string, () => unknown>> = {
@@ -138,9 +144,10 @@ export const makeFakeServer = () => {
       })),
     }),
   }
-  const apiFetch: Fetch = async (url, { body, signal = null }) => {
+  const apiFetch: Fetch = async (url, { body, headers, signal = null }) => {
     const path = new URL(url).pathname.replace("/api/v1", "")
-    server.requests.push({ path, signal, body: typeof body === "string" ? JSON.parse(body) : undefined })
+    const userId = tokenSubject(new Headers(headers).get("Authorization"))
+    server.requests.push({ path, userId, signal, body: typeof body === "string" ? JSON.parse(body) : undefined })
     if (path === "/session-events/stream") return new Response(new ReadableStream())
     return server.intercept(path) ?? Response.json(answers[path]?.() ?? { ok: true, recorded: true })
   }

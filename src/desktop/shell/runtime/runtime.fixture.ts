@@ -8,7 +8,7 @@ import { makeRecallSdk } from "../../capture/sdk/recall-sdk.ts"
 import { makeListenerRegistry } from "../../common/listener-registry.ts"
 import { makeTestChannels } from "../../common/test-channels.fixture.ts"
 import { PRIMARY } from "../../overlay-control/windows/overlay.fixture.ts"
-import { makeTestSession } from "../session/session.fixture.ts"
+import { granted, makeTestSession } from "../session/session.fixture.ts"
 import { makeMemoryStore } from "../storage/memory-store.fixture.ts"
 import { makeDesktopRuntime } from "./desktop-runtime.ts"
 import { makeFakeMainWindow, makeFakeOverlays, makeFakeServer, makeFakeTray } from "./machine.fixture.ts"
@@ -103,7 +103,7 @@ export const makeRuntimeRig = (overrides: Partial<DesktopRuntimeInputs> = {}, ti
   const settled = async <A>(action: A, ms = 0): Promise<Awaited<A>> => (await Promise.all([action, advance(ms)]))[0]
   const tell = (channel: IpcChannel, payload: unknown = {}) => settled(page.invoke(channel, payload))
   const hooks = runtime.lifecycleHooks
-  const signIn = () => settled(time.signIn())
+  const signIn = (userId = "mara") => settled(time.signIn({}, granted(userId)))
 
   return {
     ...time,

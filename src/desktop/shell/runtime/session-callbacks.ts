@@ -2,6 +2,7 @@ import { makeLogger } from "../../common/logger.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import { makeDismissCallCard } from "../../overlay-control/actions/call-card-closing.ts"
 import type { MeetingCallIntentRegistry } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
+import type { PillLifecycleController } from "../../overlay-control/pill/pill-lifecycle-controller.ts"
 import type { SessionFencedPoll } from "../../overlay-control/session-fenced-poll.ts"
 import type { SettingMirror } from "../../overlay-control/setting-mirror.ts"
 import type { TrayHook } from "../../overlay-control/tray/tray-hook.ts"
@@ -13,7 +14,11 @@ import type { SessionReadiness } from "./session-readiness.ts"
 
 export interface SessionCallbackDeps {
   readonly readiness: SessionReadiness
-  readonly trayHook: Pick<TrayHook, "clearCalendarData" | "handleRendererGone" | "refreshFromSettings">
+  readonly trayHook: Pick<
+    TrayHook,
+    "clearCalendarData" | "handleRendererGone" | "notifyUserChanged" | "refreshFromSettings"
+  >
+  readonly pill: Pick<PillLifecycleController, "notifyUserChanged">
   readonly trayCalendarPoll: Pick<SessionFencedPoll, "pollNow">
   readonly settingMirrors: ReadonlyArray<Pick<SettingMirror, "refresh" | "reset">>
   readonly flags: Pick<RelayedFlags, "reset">
@@ -37,6 +42,11 @@ export const makeSessionCallbacks = (deps: SessionCallbackDeps) => {
     for (const mirror of settingMirrors) runFork(mirror.refresh)
   }
 
+  const redrawRecording = (): void => {
+    deps.pill.notifyUserChanged()
+    trayHook.notifyUserChanged()
+  }
+
   const endCallPrompts = (): void => {
     const pipeline = calls.current()
     if (!pipeline) {
@@ -53,6 +63,7 @@ export const makeSessionCallbacks = (deps: SessionCallbackDeps) => {
 
   return {
     onAuthTokenSet: (): void => {
+      redrawRecording()
       refreshFromSettings()
       trayCalendarPoll.pollNow()
       if (readiness.isOnboardingComplete()) beginMeetingDetection()
@@ -64,13 +75,14 @@ export const makeSessionCallbacks = (deps: SessionCallbackDeps) => {
       trayCalendarPoll.pollNow()
     },
     onSettingsChanged: refreshFromSettings,
-    /** Nothing that one user chose may act for the next. A recording that is under way goes on. */
+    /** Nothing that one user chose may act for the next. A recording that is under way goes on, in plain sight. */
     onSessionEnded: (): void => {
       readiness.endSession()
       trayHook.clearCalendarData()
       trayHook.handleRendererGone()
       for (const mirror of settingMirrors) mirror.reset()
       deps.flags.reset()
+      redrawRecording()
       endCallPrompts()
       deps.callCardListener.setMounted(false, "session_end")
       clearCallIntents()
