@@ -19,6 +19,9 @@ const flags = ({ debuggingPort, localHosts, profile }: ChromiumOptions): Array<s
   ...(debuggingPort ? ["--remote-debugging-port=0"] : []),
   `--user-data-dir=${profile}`,
   "--no-first-run",
+  // An installed Chrome or Edge would ask for the system's keychain, in a prompt that holds up its start.
+  "--use-mock-keychain",
+  "--password-store=basic",
   "--disable-gpu",
   "--disable-quic",
   "--disable-background-networking",
