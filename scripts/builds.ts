@@ -39,7 +39,7 @@ const configurationScript =
 /** The page loads its configuration from a file of its own, so that one build serves every deployment. */
 const writeRuntimeConfiguration = (folder: string): Plugin => ({
   name: "orvo-runtime-configuration",
-  closeBundle: () => writeFileSync(join(folder, "env-config.js"), configurationScript),
+  writeBundle: () => writeFileSync(join(folder, "env-config.js"), configurationScript),
 })
 
 export const webAppRoot = join(ROOT, "src/app-shell")
