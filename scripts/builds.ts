@@ -6,6 +6,7 @@ import react from "@vitejs/plugin-react"
 import type { InlineConfig, Plugin } from "vite"
 import { APP_ORIGIN } from "../src/local/backend/hosts.ts"
 import { localConfigurationScript } from "../src/local/backend/web-settings.ts"
+import { dropUnusedEffectAliases } from "./effect-aliases.ts"
 import { desktopBuildSettings } from "./desktop-build-settings.ts"
 import { bundleIcons } from "./bundle-icons.ts"
 import { checkFirstScreenSizes } from "./first-screen-size.ts"
@@ -56,7 +57,7 @@ const fileRoutes = () =>
     quoteStyle: "double",
   })
 
-export const webAppPlugins = () => [fileRoutes(), tailwindcss(), react(), bundleIcons()]
+export const webAppPlugins = () => [fileRoutes(), tailwindcss(), react(), bundleIcons(), dropUnusedEffectAliases()]
 
 const webApp = (mode: BuildMode): InlineConfig => {
   const outDir = join(ROOT, "build/dist")
