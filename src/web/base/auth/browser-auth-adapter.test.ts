@@ -82,7 +82,7 @@ test("each new token is reported once; a failed renewal only when somebody was s
       return answer
     },
   })
-  while (answers.length > 0) await Effect.runPromiseExit(adapter.getAccessToken())
+  for (let left = answers.length; left > 0; left--) await Effect.runPromiseExit(adapter.getAccessToken())
   expect(events).toEqual([
     ["auth.token.refresh"],
     ["auth.token.refresh.failure", { reason: "invalid_grant" }],

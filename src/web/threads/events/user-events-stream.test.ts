@@ -26,7 +26,7 @@ const follow = () => {
   const breakAndWait = (): number => {
     const [since, attempts] = [Date.now(), streams.length]
     stream().onError?.("down")
-    while (streams.length === attempts) vi.advanceTimersByTime(1000)
+    for (let second = 0; second < 60 && streams.length === attempts; second++) vi.advanceTimersByTime(1000)
     return Date.now() - since
   }
   return { heard, close, stop, stream, breakAndWait, attempts: () => streams.length }

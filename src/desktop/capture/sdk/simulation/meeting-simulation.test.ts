@@ -117,7 +117,7 @@ test("the signal fires the default window, and the sentinel the window that it h
   expect(handlers.size).toBe(0)
 
   const remove = install(true)
-  while (sentinels.length > 0) handlers.get("sentinel")!()
+  for (let left = sentinels.length; left > 0; left--) handlers.get("sentinel")!()
   handlers.get("signal")!()
   expect(fired).toEqual([{ id: "w2", title: "Demo" }, { id: "w3" }, ...Array(4).fill(DEFAULT_SIMULATED_WINDOW)])
   remove()

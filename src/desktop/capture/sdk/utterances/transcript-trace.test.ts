@@ -9,7 +9,8 @@ test("keeps 5,000 rows of ordinals in place of ids and names, and counts the res
     trace.record({ utteranceId, speaker, hasParticipantId: true, textLength: 3, isFinal: false, ...timing })
   record("first", "Ada")
   record("second", null)
-  while (trace.dropped() === 0) record("first", "Ben")
+  for (let count = 2; count < 5001; count++) record("first", "Ben")
+  expect(trace.dropped()).toBe(1)
   expect(trace.rows()).toHaveLength(5000)
   expect(trace.rows().slice(0, 3)).toMatchObject([
     { t: 0, u: 0, s: 0 },
