@@ -6,6 +6,7 @@ import { sessionAccessToken } from "#web/base/auth/user-session.ts"
 import { clientVersionHeader, desktopVersionHeader } from "#web/base/client-identity.ts"
 import { acceptSourceTypesHeader } from "#web/base/source-types.ts"
 import { withBaseUrl } from "./base-url.ts"
+import { comparedByReference } from "./compared-by-reference.ts"
 import { checkUpgradeRequired } from "./upgrade-check.ts"
 
 /** Read for each request: the analytics session changes while the page lives. */
@@ -16,6 +17,7 @@ const withCorrelation = withHeaders(() => getAnalytics().getCorrelationHeaders()
 
 /** What every request to the backend shares. It takes no tracing headers, and a browser would ask it about each first. */
 const backendHttpClient = Effect.runSync(Effect.provide(HttpClient.HttpClient, FetchHttpClient.layer)).pipe(
+  comparedByReference,
   HttpClient.transformResponse(Effect.provideService(HttpClient.TracerPropagationEnabled, false)),
   HttpClient.mapRequest(HttpClientRequest.updateUrl(withBaseUrl)),
   withHeaders(() => ({ ...desktopVersionHeader(), ...clientVersionHeader() })),
