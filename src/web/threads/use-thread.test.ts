@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { act } from "@testing-library/react"
-import { expect, onTestFinished, test, vi } from "vitest"
+import { expect, test } from "vitest"
 import type { Fault } from "#local/backend/controls.ts"
 import { MARA } from "#local/backend/world.ts"
-import { stopClock, until } from "#testing/hosting.tsx"
+import { recordTimeouts, stopClock, until } from "#testing/hosting.tsx"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderAppHook } from "#testing/render-app.tsx"
 import { useThread } from "./use-thread.ts"
@@ -98,9 +98,8 @@ test("a deleted thread shows nothing of what was loaded, even if only one read s
 test("stale messages stay and are retried at growing delays; the recovery leaves no gap after the older pages", async () => {
   const { contents, controls, loadOlder, result, say } = await openThread(60)
   const advance = stopClock()
-  const timeouts = vi.spyOn(globalThis, "setTimeout")
-  onTestFinished(() => timeouts.mockRestore())
-  const retryDelays = () => timeouts.mock.calls.map(([, ms]) => ms!).filter((ms) => DELAYS.includes(ms))
+  const timeouts = recordTimeouts()
+  const retryDelays = () => timeouts.filter((ms) => DELAYS.includes(ms))
 
   controls.addFault({ path: MESSAGES, refuse: UNAVAILABLE, times: DELAYS.length })
   act(result.current.refresh)

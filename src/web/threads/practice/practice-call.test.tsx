@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { act } from "@testing-library/react"
 import { useLayoutEffect } from "react"
-import { expect, onTestFinished, test, vi } from "vitest"
+import { expect, test, vi } from "vitest"
 import { MARA } from "#local/backend/world.ts"
-import { stopClock, until } from "#testing/hosting.tsx"
+import { recordTimeouts, stopClock, until } from "#testing/hosting.tsx"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp } from "#testing/render-app.tsx"
 import { PracticeCallPortProvider } from "./practice-call-port-provider.tsx"
@@ -59,12 +59,11 @@ test("an action is retried after 1 s and 2 s while the next one waits, and each 
   expect(view).toMatchObject({ practice: true, waitingFor: "brought_on", eventProps: { practice: true } })
 
   const advance = stopClock()
-  const timeouts = vi.spyOn(globalThis, "setTimeout")
-  onTestFinished(() => timeouts.mockRestore())
+  const timeouts = recordTimeouts()
   controls.addFault({ path: WRITES, refuse: FAILED, times: 2 })
   const both = Promise.all([view.recordAction("brought_on"), view.recordAction("help_me_respond")])
   for (const delay of [1000, 2000]) {
-    await until(() => timeouts.mock.calls.some(([, ms]) => ms === delay))
+    await until(() => timeouts.includes(delay))
     expect(written()).not.toContain("help_me_respond")
     await advance(delay)
   }
