@@ -92,7 +92,7 @@ test("without a network the app stays and says what failed; with it back, the si
 
   await chooseThreadAction(page, PRICING, "Pin")
   await page.getByText("Pin failed", { exact: true }).waitFor()
-  for (const open of [() => press(page, PRICING), () => chooseAccountAction(page, "Settings")]) {
+  for (const open of [() => press(page, "Customize"), () => chooseAccountAction(page, "Settings")]) {
     await press(page, "Dismiss notification")
     await open()
     await page.getByText("Couldn't open this", { exact: true }).waitFor()

@@ -9,6 +9,7 @@ import { localConfigurationScript } from "../src/local/backend/web-settings.ts"
 import { dropUnusedEffectAliases } from "./effect-aliases.ts"
 import { desktopBuildSettings } from "./desktop-build-settings.ts"
 import { bundleIcons } from "./bundle-icons.ts"
+import { loadFirstScreenEarly } from "./first-screen-loading.ts"
 import { checkFirstScreenSizes } from "./first-screen-size.ts"
 import { inlineStyleSheet, checkOverlaySize } from "./overlay-build.ts"
 import { recordingSdkManifest } from "./recording-sdk.ts"
@@ -66,6 +67,7 @@ const webApp = (mode: BuildMode): InlineConfig => {
     root: webAppRoot,
     plugins: [
       ...webAppPlugins(),
+      loadFirstScreenEarly(join(webAppRoot, "boot.ts")),
       writeRuntimeConfiguration(outDir),
       ...(mode === "once" ? [checkFirstScreenSizes()] : []),
     ],

@@ -1,11 +1,8 @@
 import type { Plugin, Rolldown } from "vite"
+import { chunksHolding, IDENTITY_CLIENT, route, SHELL, withStaticImports } from "./first-screen-loading.ts"
 import { BUDGETS_KB, enforceBudgets, gzipKb, type MeasuredScreen } from "./size-budget.ts"
 
-// Modules are named by a part of their path.
 const APP = "app-shell/main.tsx"
-const SHELL = "app-shell/root/authenticated-shell.tsx"
-const IDENTITY_CLIENT = "@auth0/auth0-spa-js"
-const route = (file: string) => `app-shell/routes/${file}?tsr-split=component`
 
 interface Screen {
   readonly name: string
@@ -26,19 +23,9 @@ const FIRST_SCREENS: ReadonlyArray<Screen> = [
 
 type Chunk = Rolldown.OutputChunk
 
-/** A module that has moved must fail the build: left out silently, it would make its screen look smaller. */
-const chunksHolding = (chunks: ReadonlyArray<Chunk>, module: string): ReadonlyArray<Chunk> => {
-  const holders = chunks.filter(({ moduleIds }) => moduleIds.some((id) => id.includes(module)))
-  if (holders.length === 0) throw new Error(`No module matches ${module}. Update scripts/first-screen-size.ts.`)
-  return holders
-}
-
 const chunksLoadedFor = (chunks: ReadonlyArray<Chunk>, modules: ReadonlyArray<string>): ReadonlyArray<Chunk> => {
   const entries = chunks.filter(({ isEntry }) => isEntry)
-  const needed = new Set([...entries, ...modules.flatMap((module) => chunksHolding(chunks, module))])
-  // A set's loop also visits what is added on the way.
-  for (const { imports } of needed) for (const chunk of chunks) if (imports.includes(chunk.fileName)) needed.add(chunk)
-  return [...needed]
+  return withStaticImports(chunks, [...entries, ...modules.flatMap((module) => chunksHolding(chunks, module))])
 }
 
 const kbOf = (chunks: ReadonlyArray<Chunk>): number => chunks.reduce((total, { code }) => total + gzipKb(code), 0)

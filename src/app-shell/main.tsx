@@ -14,6 +14,7 @@ import { makePageViewReporter } from "./analytics/page-view-reporter.ts"
 import { makeRouter } from "./router.ts"
 import { AppErrorBoundary } from "./start-up/app-error-boundary.tsx"
 import { installGlobalErrorReporter } from "#contract/common/global-error-reporter.ts"
+import { startFirstReads } from "./start-up/first-reads.ts"
 import { trackInputModality } from "./start-up/input-modality.ts"
 import { onCodeLoadError } from "./start-up/stale-code.ts"
 import { runUserSessions } from "./start-up/user-sessions.ts"
@@ -35,6 +36,7 @@ const history = createBrowserHistory()
 
 runUserSessions({
   mount: (registry) => {
+    startFirstReads(registry, history.location.pathname)
     // A router keeps what its routes have loaded, so each session has its own.
     const router = makeRouter(history)
     const pageViews = makePageViewReporter(getAnalytics()).subscribeToRouter(router)

@@ -1,22 +1,16 @@
-import { type ComponentType, lazy, Suspense } from "react"
+import type { ComponentType } from "react"
 import { isDesktopApp } from "#web/base/client-identity.ts"
+import { codeOnDemand } from "#web/base/code-on-demand.tsx"
 
 /** The screen is usable without them, so code that can't be fetched must not replace it by the error page. */
-const withoutHosts = (error: unknown) => {
-  console.error("Loading the background hosts failed", error)
-  return () => null
-}
+const logFailure = (error: unknown) => console.error("Loading the background hosts failed", error)
 
 /** Hosts that arrive after the screen and hold nothing up. Where they aren't needed their code is never loaded. */
 const hostsOnDemand = <Props extends object>(load: () => Promise<ComponentType<Props>>, isNeeded = isDesktopApp) => {
-  const Hosts = lazy(async () => ({ default: await load().catch(withoutHosts) }))
+  const { useCode } = codeOnDemand(async () => ({ Hosts: await load() }))
   return function HostsOnDemand(props: Props) {
-    if (!isNeeded()) return null
-    return (
-      <Suspense>
-        <Hosts {...props} />
-      </Suspense>
-    )
+    const code = useCode(isNeeded(), logFailure)
+    return code && isNeeded() ? <code.Hosts {...props} /> : null
   }
 }
 

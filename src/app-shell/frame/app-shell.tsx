@@ -6,7 +6,7 @@ import { useCurrentUser } from "#web/account/current-user.ts"
 import { DeleteThreadProvider } from "#web/threads/actions/delete-thread-provider.tsx"
 import { useEngagementNavigation } from "../analytics/use-engagement-navigation.ts"
 import { CalendarImportRelays, DesktopShellRelays } from "../desktop/hosts-on-demand.tsx"
-import { useOfflineNavigationGuard } from "../root/code-on-demand.tsx"
+import { useOfflineNavigationGuard, usePreloadThreadRoute } from "../root/route-code.ts"
 import { useWebSessionEvents } from "../session-events/web-session-events.ts"
 import { SettingsHost } from "../settings/settings-host.tsx"
 import { listPageOf } from "../sidebar/sidebar-actions.ts"
@@ -26,6 +26,7 @@ export const AppShell = () => {
   useAnalyticsIdentity(user)
   useEngagementNavigation(user !== null)
   useOfflineNavigationGuard()
+  usePreloadThreadRoute()
 
   const { openWidget } = useSupportWidget()
   const deleteThread = useShellThreadDelete()

@@ -1,6 +1,6 @@
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { useThreadActions } from "#web/threads/actions/use-thread-actions.ts"
-import { dialogOnDemand } from "../root/code-on-demand.tsx"
+import { dialogOnDemand } from "#web/base/code-on-demand.tsx"
 
 const MoveThreadDialog = dialogOnDemand(
   async () => (await import("#web/threads/workspaces/move-thread-dialog.tsx")).MoveThreadDialog,

@@ -1,10 +1,11 @@
+import { isDesktopApp } from "#web/base/client-identity.ts"
 import { PracticeCallPortProvider } from "#web/threads/practice/practice-call-port-provider.tsx"
 import { DesktopSignedInHosts } from "../desktop/hosts-on-demand.tsx"
 import { FeatureFlagProvider } from "../flags/feature-flag-provider.tsx"
 import { AppShell } from "../frame/app-shell.tsx"
+import { TermsGate } from "../terms/terms-gate.tsx"
 
-/** What stands around every signed-in screen but the call panel and the terms page. */
-export const AuthenticatedShell = () => (
+const Shell = () => (
   <FeatureFlagProvider>
     <DesktopSignedInHosts />
     <PracticeCallPortProvider>
@@ -12,3 +13,13 @@ export const AuthenticatedShell = () => (
     </PracticeCallPortProvider>
   </FeatureFlagProvider>
 )
+
+/** What stands around every signed-in screen but the call panel and the terms page. */
+export const AuthenticatedShell = () =>
+  isDesktopApp() ? (
+    <Shell />
+  ) : (
+    <TermsGate>
+      <Shell />
+    </TermsGate>
+  )

@@ -11,6 +11,8 @@ const PUBLIC_PATHS = new Set([
 ])
 const APPROVAL_PAGE = /^\/auth\/data-sources\/(?:teams|outlook|onedrive)\/approval-(?:success|error)$/
 
+export const isPanelPath = (path: string): boolean => path.startsWith("/panel/")
+
 export const isSharePath = (path: string): boolean => /^\/share(?:\/[^/]*)?$/.test(path)
 
 /** Whether a page shows without a signed-in user. An administrator who approves a connector may have no account. */

@@ -1,10 +1,9 @@
 import { useAtomMount } from "@effect/atom-react"
 import { Outlet } from "@tanstack/react-router"
 import type { ReactNode } from "react"
-import { termsStatusAtom } from "#web/account/terms.ts"
+import { termsStatusAtom } from "#web/account/terms-status.ts"
 import { FeatureFlagProvider } from "../flags/feature-flag-provider.tsx"
 import { RequireAuth } from "../sign-in/require-auth.tsx"
-import { TermsGate } from "../terms/terms-gate.tsx"
 
 interface Props {
   readonly isPublic: boolean
@@ -40,7 +39,7 @@ export const RootFrameSwitch = ({ isPublic, isPanel, isTerms, isDesktopApp, auth
   return (
     <>
       <TermsStatusPrefetch />
-      <RequireAuth>{isTerms ? <Outlet /> : <TermsGate>{authenticatedShell}</TermsGate>}</RequireAuth>
+      <RequireAuth>{isTerms ? <Outlet /> : authenticatedShell}</RequireAuth>
     </>
   )
 }

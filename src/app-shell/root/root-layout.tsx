@@ -1,16 +1,12 @@
 import { rootRouteId, useRouterState } from "@tanstack/react-router"
-import { lazy, Suspense, useEffect, useLayoutEffect } from "react"
+import { useEffect, useLayoutEffect } from "react"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { DesktopPageHosts } from "../desktop/hosts-on-demand.tsx"
 import { useHubSpotTracking, useMarketingPageScripts } from "../marketing/use-marketing-scripts.ts"
-import { isPublicPath } from "./public-paths.ts"
+import { isPanelPath, isPublicPath } from "./public-paths.ts"
 import { RootFrameSwitch } from "./root-frame-switch.tsx"
-import { WaitingScreen } from "./waiting-screen.tsx"
-
-// The pages before sign-in don't carry the shell's code.
-const loadShell = () => import("./authenticated-shell.tsx")
-const AuthenticatedShell = lazy(async () => ({ default: (await loadShell()).AuthenticatedShell }))
+import { ShellOnDemand } from "./shell-on-demand.tsx"
 
 /**
  * The frame follows the screen that is shown, not the address: that changes first, and until the next screen's code
@@ -25,7 +21,7 @@ const useShownPage = () =>
       return {
         isPublic: isPublicPath(pathname, search),
         isTerms: pathname === "/terms",
-        isPanel: pathname.startsWith("/panel/"),
+        isPanel: isPanelPath(pathname),
       }
     },
   })
@@ -43,24 +39,16 @@ export const RootLayout = () => {
   useMarketingPageScripts()
   useHubSpotTracking()
 
-  // Fetched beside the user and the terms, not after them.
+  // After a sign-in too, it is fetched beside the terms and not after them.
   const needsShell = !page.isPublic && !page.isPanel
   useEffect(() => {
-    if (needsShell) logRejection(loadShell(), "Loading the shell")
+    if (needsShell) logRejection(ShellOnDemand.preload(), "Loading the shell")
   }, [needsShell])
 
   return (
     <>
       <DesktopPageHosts isPanel={page.isPanel} />
-      <RootFrameSwitch
-        {...page}
-        isDesktopApp={isDesktopApp()}
-        authenticatedShell={
-          <Suspense fallback={<WaitingScreen label="Loading" />}>
-            <AuthenticatedShell />
-          </Suspense>
-        }
-      />
+      <RootFrameSwitch {...page} isDesktopApp={isDesktopApp()} authenticatedShell={<ShellOnDemand />} />
     </>
   )
 }

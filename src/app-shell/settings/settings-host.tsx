@@ -1,5 +1,5 @@
 import { useSettingsModal } from "#web/settings/settings-modal-state.ts"
-import { dialogOnDemand } from "../root/code-on-demand.tsx"
+import { dialogOnDemand } from "#web/base/code-on-demand.tsx"
 
 const AppSettingsDialog = dialogOnDemand(async () => (await import("./app-settings-dialog.tsx")).AppSettingsDialog)
 

@@ -5,8 +5,7 @@ import { useWrite } from "#web/api/hooks/use-write.ts"
 import { TermsAcceptanceGroup } from "#web/api/team/terms-acceptance-group.ts"
 import { MAX_SIGNER_NAME_LENGTH } from "#web/api/team/terms.ts"
 import { emailLocalPart } from "./email-local-part.ts"
-
-export const termsStatusAtom = ApiClient.query(TermsAcceptanceGroup, "getTermsStatus", {})
+import { termsStatusAtom } from "./terms-status.ts"
 
 export const useTermsStatus = () => {
   const { data, error, isLoading, isRefreshing } = useQuery(termsStatusAtom)

@@ -3,7 +3,8 @@ import { Effect, Fiber } from "effect"
 import { TestClock } from "effect/testing"
 import { afterEach, expect, test, vi } from "vitest"
 import { recordAnalytics } from "#testing/analytics.ts"
-import { type IdentityClient, makeAuth0AuthAdapter } from "./browser-auth-adapter.ts"
+import { makeAuth0AuthAdapter } from "./browser-auth-adapter.ts"
+import type { IdentityClient } from "./identity-client.ts"
 import * as consent from "./calendar-consent.ts"
 
 afterEach(() => localStorage.clear())

@@ -1,4 +1,4 @@
-import type { Auth0Client, Auth0ClientOptions, AuthorizationParams } from "@auth0/auth0-spa-js"
+import type { Auth0ClientOptions, AuthorizationParams } from "@auth0/auth0-spa-js"
 import { Clock, Effect, Option, Schema } from "effect"
 import { getAnalytics } from "../analytics/analytics.ts"
 import {
@@ -10,6 +10,13 @@ import {
   type RedirectResult,
 } from "./auth-adapter.ts"
 import type { CalendarConsentPolicy, CalendarLoginProvider } from "./calendar-consent.ts"
+import {
+  clientOptions,
+  type IdentityClient,
+  type IdentitySettings,
+  isIdentityConfigured,
+  loadIdentityClient,
+} from "./identity-client.ts"
 import { authFailureCode, EXPECTED_REFRESH_FAILURES, toPopupLoginFailed } from "./identity-failures.ts"
 import { LOGIN_CONSENT_SCOPE } from "./login-consent-scope.ts"
 
@@ -22,35 +29,10 @@ const POPUP_TIMEOUT_SECONDS = 300
 /** A page that is still there so long after it was sent away has been held back, or come back to. */
 const LEAVING_MS = 5000
 
-export type IdentityClient = Pick<
-  Auth0Client,
-  "getUser" | "handleRedirectCallback" | "isAuthenticated" | "loginWithPopup" | "loginWithRedirect" | "logout"
-> & { readonly getTokenSilently: () => Promise<string | undefined> }
-
-interface Settings {
-  readonly domain: string
-  readonly clientId: string
-  readonly audience: string
-  readonly redirectUri: string
+interface Settings extends IdentitySettings {
   readonly calendarConsent?: CalendarConsentPolicy
   readonly makeClient?: (options: Auth0ClientOptions) => Promise<IdentityClient>
 }
-
-const loadIdentityClient = async (options: Auth0ClientOptions): Promise<IdentityClient> => {
-  const { Auth0Client } = await import("@auth0/auth0-spa-js")
-  return new Auth0Client(options)
-}
-
-/** Tokens stay in memory, out of reach of whatever reads storage; after a reload the silent fallback fetches new ones. */
-const clientOptions = ({ audience, clientId, domain, redirectUri }: Settings): Auth0ClientOptions => ({
-  domain,
-  clientId,
-  authorizationParams: { ...(audience ? { audience } : {}), redirect_uri: redirectUri },
-  useCookiesForTransactions: true,
-  useRefreshTokens: true,
-  useRefreshTokensFallback: true,
-  cacheLocation: "memory",
-})
 
 const consentParams = (policy: CalendarConsentPolicy | undefined, provider: CalendarLoginProvider) => {
   if (!policy?.shouldRequest(provider)) return {}
@@ -76,7 +58,7 @@ export const makeAuth0AuthAdapter = (settings: Settings): AuthAdapter => {
   let leavingUntil = 0
 
   const getClient = () => {
-    if (settings.domain === "" || settings.clientId === "") throw new Error("The identity service is not configured")
+    if (!isIdentityConfigured(settings)) throw new Error("The identity service is not configured")
     return (client ??= makeClient(clientOptions(settings)).catch((error: unknown) => {
       client = undefined // The network may be back at the next try.
       throw error

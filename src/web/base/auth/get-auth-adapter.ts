@@ -5,18 +5,13 @@ import { makeAuth0AuthAdapter } from "./browser-auth-adapter.ts"
 import { calendarConsentPolicy } from "./calendar-consent.ts"
 import { makeDesktopAuthAdapter } from "./desktop-auth-adapter.ts"
 import { selectHermeticAuthAdapter } from "./hermetic-auth-adapter.ts"
+import { identitySettings } from "./identity-client.ts"
 
 /** The test switch comes first, so that a test build inside the desktop app signs in the same way. */
 export const chooseAuthAdapter = (): AuthAdapter => {
   if (runtimeSetting("AUTH_FAKE") === "1") return selectHermeticAuthAdapter()
   if (isDesktopApp()) return makeDesktopAuthAdapter()
-  return makeAuth0AuthAdapter({
-    domain: runtimeSetting("AUTH0_DOMAIN"),
-    clientId: runtimeSetting("AUTH0_CLIENT_ID"),
-    audience: runtimeSetting("AUTH0_AUDIENCE"),
-    redirectUri: `${window.location.origin}/auth/callback`,
-    calendarConsent: calendarConsentPolicy,
-  })
+  return makeAuth0AuthAdapter({ ...identitySettings(), calendarConsent: calendarConsentPolicy })
 }
 
 let chosen: AuthAdapter | undefined

@@ -1,18 +1,14 @@
-import { lazy, Suspense } from "react"
+import { componentOnDemand } from "#web/base/code-on-demand.tsx"
 import { type BridgeOverride, useDesktopBridge } from "../bridge/bridge-hooks.ts"
 import { useExternalLinkConfirm } from "./use-external-link-confirm.ts"
 
 // The dialog brings the list of public suffixes, which is large.
-const ExternalLinkConfirmDialog = lazy(async () => ({
-  default: (await import("./external-link-confirm-dialog.tsx")).ExternalLinkConfirmDialog,
-}))
+const ExternalLinkConfirmDialog = componentOnDemand(
+  async () => (await import("./external-link-confirm-dialog.tsx")).ExternalLinkConfirmDialog,
+)
 
 export const ExternalLinkConfirmHost = ({ bridge }: BridgeOverride) => {
   const { open, url, openLink, cancel } = useExternalLinkConfirm(useDesktopBridge(bridge))
   if (!open) return null
-  return (
-    <Suspense>
-      <ExternalLinkConfirmDialog open={open} url={url} onOpenLink={openLink} onCancel={cancel} />
-    </Suspense>
-  )
+  return <ExternalLinkConfirmDialog open={open} url={url} onOpenLink={openLink} onCancel={cancel} />
 }

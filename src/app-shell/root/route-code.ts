@@ -1,0 +1,39 @@
+import { useBlocker, useRouter } from "@tanstack/react-router"
+import { useEffect } from "react"
+import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
+import { canFetchCode, CODE_NOT_FETCHED } from "#web/base/code-on-demand.tsx"
+
+/** Keeps the user on the screen that works while the next one can't be fetched. */
+export const useOfflineNavigationGuard = (): void => {
+  const { routesById } = useRouter()
+  const { showToast } = useGlobalToast()
+  useBlocker({
+    enableBeforeUnload: false,
+    shouldBlockFn: ({ next }) => {
+      if (canFetchCode()) return false
+      // The router takes `preload` away once a screen's code has come.
+      const isMissing = routesById[next.routeId]?.options.component?.preload !== undefined
+      if (isMissing) showToast(CODE_NOT_FETCHED)
+      return isMissing
+    },
+  })
+}
+
+/** Safari has no idle callback. */
+const IDLE_FALLBACK_MS = 1000
+
+/** The first click is most often on a thread, and shouldn't wait for that screen's code. */
+export const usePreloadThreadRoute = (): void => {
+  const { routesById } = useRouter()
+  useEffect(() => {
+    const preload = () => {
+      if (canFetchCode()) void routesById["/threads/$threadId"].options.component?.preload?.()
+    }
+    if (typeof requestIdleCallback === "function") {
+      const handle = requestIdleCallback(preload)
+      return () => cancelIdleCallback(handle)
+    }
+    const timer = setTimeout(preload, IDLE_FALLBACK_MS)
+    return () => clearTimeout(timer)
+  }, [routesById])
+}

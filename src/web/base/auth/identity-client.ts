@@ -1,0 +1,82 @@
+import type { Auth0Client, Auth0ClientOptions } from "@auth0/auth0-spa-js"
+import { isDesktopApp } from "../client-identity.ts"
+import { runtimeSetting } from "../runtime-configuration.ts"
+
+export type IdentityClient = Pick<
+  Auth0Client,
+  "getUser" | "handleRedirectCallback" | "isAuthenticated" | "loginWithPopup" | "loginWithRedirect" | "logout"
+> & { readonly getTokenSilently: () => Promise<string | undefined> }
+
+export interface IdentitySettings {
+  readonly domain: string
+  readonly clientId: string
+  readonly audience: string
+  readonly redirectUri: string
+}
+
+export const usesIdentityClient = (): boolean => runtimeSetting("AUTH_FAKE") !== "1" && !isDesktopApp()
+
+export const identitySettings = (): IdentitySettings => ({
+  domain: runtimeSetting("AUTH0_DOMAIN"),
+  clientId: runtimeSetting("AUTH0_CLIENT_ID"),
+  audience: runtimeSetting("AUTH0_AUDIENCE"),
+  redirectUri: `${window.location.origin}/auth/callback`,
+})
+
+export const isIdentityConfigured = ({ clientId, domain }: IdentitySettings): boolean =>
+  domain !== "" && clientId !== ""
+
+/** Tokens stay in memory, out of reach of whatever reads storage; after a reload the silent fallback fetches new ones. */
+export const clientOptions = ({ audience, clientId, domain, redirectUri }: IdentitySettings): Auth0ClientOptions => ({
+  domain,
+  clientId,
+  authorizationParams: { ...(audience ? { audience } : {}), redirect_uri: redirectUri },
+  useCookiesForTransactions: true,
+  useRefreshTokens: true,
+  useRefreshTokensFallback: true,
+  cacheLocation: "memory",
+})
+
+/**
+ * Lets concurrent requests share one attempt for a token. The client itself queues them behind a lock: for a visitor
+ * who is signed out each would fail in a round trip of its own, and on a slow network they would time out in the queue.
+ */
+export const sharingTokenAttempts = (client: IdentityClient, { startNow = false } = {}): IdentityClient => {
+  // An early attempt is held until somebody has asked for it, however soon it settles.
+  let attempt = startNow ? client.getTokenSilently() : undefined
+  attempt?.catch(() => {}) // Whoever asks first gets the failure.
+
+  /** An attempt from before a sign-in or a sign-out says nothing about the time after it. */
+  const changingSession = <A>(step: Promise<A>): Promise<A> => step.finally(() => (attempt = undefined))
+
+  return {
+    getUser: () => client.getUser(),
+    isAuthenticated: () => client.isAuthenticated(),
+    loginWithRedirect: (options) => client.loginWithRedirect(options),
+    loginWithPopup: (options, config) => changingSession(client.loginWithPopup(options, config)),
+    handleRedirectCallback: (url) => changingSession(client.handleRedirectCallback(url)),
+    logout: (options) => changingSession(client.logout(options)),
+    getTokenSilently: () => {
+      const own = (attempt ??= client.getTokenSilently())
+      return own.finally(() => {
+        if (attempt === own) attempt = undefined
+      })
+    },
+  }
+}
+
+let pageClient: Promise<IdentityClient> | undefined
+
+/** The page's one client, since it holds the tokens. */
+export const loadIdentityClient = (options: Auth0ClientOptions, { startNow = false } = {}): Promise<IdentityClient> =>
+  (pageClient ??= import("@auth0/auth0-spa-js")
+    .then(({ Auth0Client }) => sharingTokenAttempts(new Auth0Client(options), { startNow }))
+    .catch((error: unknown) => {
+      pageClient = undefined // The network may be back at the next try.
+      throw error
+    }))
+
+export const fetchTokenEarly = (settings: IdentitySettings): void => {
+  // Nothing is lost by a failure: the app's first request loads the client again, and reports it.
+  if (isIdentityConfigured(settings)) loadIdentityClient(clientOptions(settings), { startNow: true }).catch(() => {})
+}

@@ -1,0 +1,81 @@
+import { type ComponentType, type ReactNode, useEffect, useEffectEvent, useState } from "react"
+import { type ToastRequest, useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
+import { isDesktopApp } from "./client-identity.ts"
+
+/**
+ * A file that can't be fetched is taken for a stale one and answered with a reload, and without a network that swaps
+ * the app for the browser's error page: so it isn't asked for then.
+ */
+export const canFetchCode = (): boolean => navigator.onLine || isDesktopApp()
+
+export const CODE_NOT_FETCHED: ToastRequest = {
+  variant: "error",
+  title: "Couldn't open this",
+  description: "Check your connection and try again.",
+}
+
+/**
+ * Code that is fetched at its first use. It arrives through state and not through Suspense, which shows a fallback for
+ * 300 ms at least and discards the render that suspended, with the requests that it began.
+ */
+export const codeOnDemand = <Code,>(load: () => Promise<Code>) => {
+  let fetched: { readonly code: Code } | null = null
+  let loading: Promise<{ readonly code: Code }> | null = null
+
+  const preload = () =>
+    (loading ??= load().then(
+      (code) => (fetched = { code }),
+      (error: unknown) => {
+        loading = null
+        throw error
+      },
+    ))
+
+  const fetchCode = () => loading ?? (canFetchCode() ? preload() : Promise.reject(new Error("The network is down")))
+
+  /** Undefined until the code has arrived. After a failure it is fetched again when it is next needed. */
+  const useCode = (isNeeded: boolean, onFailure: (error: unknown) => void): Code | undefined => {
+    const [held, hold] = useState(fetched)
+    const fail = useEffectEvent(onFailure)
+    const isMissing = isNeeded && held === null
+    useEffect(() => {
+      if (isMissing) fetchCode().then(hold, (error: unknown) => fail(error))
+    }, [isMissing])
+    return held?.code
+  }
+
+  return { preload, useCode }
+}
+
+/** In place of `React.lazy`. A failure goes to the nearest error boundary. */
+export const componentOnDemand = <Props extends object>(
+  load: () => Promise<ComponentType<Props>>,
+  fallback: ReactNode = null,
+) => {
+  const { preload, useCode } = codeOnDemand(async () => ({ Component: await load() }))
+  function ComponentOnDemand(props: Props) {
+    const [failure, setFailure] = useState<{ readonly error: unknown }>()
+    const code = useCode(true, (error) => setFailure({ error }))
+    if (failure) throw failure.error
+    return code ? <code.Component {...props} /> : fallback
+  }
+  return Object.assign(ComponentOnDemand, { preload })
+}
+
+interface DialogProps {
+  readonly open: boolean
+  readonly onOpenChange: (open: boolean) => void
+}
+
+/** A dialog that is fetched when it first opens. If that fails it closes again, with a toast. */
+export const dialogOnDemand = <Props extends DialogProps>(load: () => Promise<ComponentType<Props>>) => {
+  const { useCode } = codeOnDemand(async () => ({ Dialog: await load() }))
+  return function DialogOnDemand(props: Props) {
+    const { showToast } = useGlobalToast()
+    const code = useCode(props.open, () => {
+      showToast(CODE_NOT_FETCHED)
+      props.onOpenChange(false)
+    })
+    return code && <code.Dialog {...props} />
+  }
+}
