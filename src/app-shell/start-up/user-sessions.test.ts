@@ -9,6 +9,7 @@ import { authErrorAtom, logoutAtom } from "#web/account/auth-actions.ts"
 import { currentUserAtom, reloadCurrentUser, userOf } from "#web/account/current-user.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { ThreadNavGroup } from "#web/api/threads/thread-nav-group.ts"
+import { setDesktopCalendarConnected, wantsCalendarScope } from "#web/base/auth/calendar-consent.ts"
 import { currentUserSession, runInSession } from "#web/base/auth/user-session.ts"
 import { storedValue } from "#web/base/storage/persisted-atom.ts"
 import { runUserSessions } from "./user-sessions.ts"
@@ -53,11 +54,13 @@ test("a refresh of the same user keeps the session, and a sign-out leaves only t
   expect(leftOver()).toEqual(["Mara's", "Mara's"])
 
   registry().set(authErrorAtom, "No way")
+  setDesktopCalendarConnected(true)
   registry().mount(logoutAtom)
   registry().set(logoutAtom, undefined)
   await untilUser(undefined)
   expect([...leftOver(), registry().get(authErrorAtom)]).toEqual(["nothing", null, "No way"])
   expect(onSignedOut).toHaveBeenCalledOnce()
+  expect(wantsCalendarScope("google")).toBe(true)
   expect(() => registries[0]!.get(noteAtom)).toThrow("disposed")
 })
 

@@ -3,6 +3,7 @@ import { Schema } from "effect"
 import { AsyncResult, AtomRegistry } from "effect/reactivity"
 import { isSigningOutAtom } from "#web/account/auth-actions.ts"
 import { currentUserAtom, userOf, type UserResult } from "#web/account/current-user.ts"
+import { setDesktopCalendarConnected } from "#web/base/auth/calendar-consent.ts"
 import { makeUserSession, setCurrentUserSession } from "#web/base/auth/user-session.ts"
 import { copyPageAtoms } from "#web/base/page-atom.ts"
 import { forgetUserStorage, storedValue } from "#web/base/storage/persisted-atom.ts"
@@ -51,6 +52,7 @@ export const runUserSessions = ({ mount, onSignedOut }: App): (() => void) => {
         unmount()
         if (registry.get(isSigningOutAtom)) {
           forgetUserStorage()
+          setDesktopCalendarConnected(false) // Or the next sign-in wouldn't ask for that person's calendar.
           onSignedOut()
         }
         // A task later: what the cleanups do, at once or deferred, must not count as the next user's.
