@@ -1,6 +1,8 @@
-import { useAtomMount } from "@effect/atom-react"
+import { useAtomMount, useAtomValue } from "@effect/atom-react"
 import { Outlet } from "@tanstack/react-router"
+import { AsyncResult } from "effect/reactivity"
 import type { ReactNode } from "react"
+import { currentUserAtom } from "#web/account/current-user.ts"
 import { termsStatusAtom } from "#web/account/terms-status.ts"
 import { FeatureFlagProvider } from "../flags/feature-flag-provider.tsx"
 import { RequireAuth } from "../sign-in/require-auth.tsx"
@@ -25,6 +27,7 @@ const inPanelChrome = (content: ReactNode) => (
 )
 
 export const RootFrameSwitch = ({ isPublic, isPanel, isTerms, isDesktopApp, authenticatedShell }: Props) => {
+  const isSignedOut = useAtomValue(currentUserAtom, AsyncResult.isFailure)
   if (isPublic) return <Outlet />
   if (isPanel) {
     return (
@@ -38,7 +41,7 @@ export const RootFrameSwitch = ({ isPublic, isPanel, isTerms, isDesktopApp, auth
   if (isDesktopApp && !isTerms) return <RequireAuth>{authenticatedShell}</RequireAuth>
   return (
     <>
-      <TermsStatusPrefetch />
+      {!isSignedOut && <TermsStatusPrefetch />}
       <RequireAuth>{isTerms ? <Outlet /> : authenticatedShell}</RequireAuth>
     </>
   )
