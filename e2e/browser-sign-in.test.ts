@@ -19,6 +19,8 @@ test("a newcomer signs in, accepts the terms, arrives where she wanted, and stay
   await expectAddress(page, `/login${returnTo}`)
   await page.getByRole("button", { name: "Sign in with Microsoft" }).waitFor()
   expect(await seriousFaults(page)).toEqual([])
+  // The boot entry and the first reads share one silent attempt.
+  expect(orvo.backend.controls.requestsTo("/authorize")).toHaveLength(1)
 
   await press(page, "Sign in with Google")
   await press(page, /Sunniva Roth/)
