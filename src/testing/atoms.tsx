@@ -1,20 +1,27 @@
-import { RegistryContext } from "@effect/atom-react"
-import { cleanup, renderHook } from "@testing-library/react"
+import { RegistryContext, scheduleTask } from "@effect/atom-react"
+import { cleanup } from "@testing-library/react"
 import { AtomRegistry } from "effect/reactivity"
 import type { ReactNode } from "react"
 import { onTestFinished } from "vitest"
+import { resetForceUpgrade } from "#web/api/client/force-upgrade.ts"
 
-/** A `wrapper` for rendering that gives the running test a store of its own, and clears the page when it ends. */
-export const freshAtoms = () => {
-  const registry = AtomRegistry.make()
+/** An atom registry for the running test. When the test ends, the page and its storage are cleared. */
+export const testRegistry = (): AtomRegistry.AtomRegistry => {
+  const registry = AtomRegistry.make({ scheduleTask })
   onTestFinished(() => {
     cleanup()
     registry.dispose()
+    resetForceUpgrade()
     localStorage.clear()
+    sessionStorage.clear()
   })
+  return registry
+}
+
+/** A `wrapper` with `testRegistry`, for a synchronous test that needs nothing else of `renderApp`. */
+export const freshAtoms = () => {
+  const registry = testRegistry()
   return ({ children }: { readonly children: ReactNode }) => (
     <RegistryContext value={registry}>{children}</RegistryContext>
   )
 }
-
-export const renderWithAtoms = <Result,>(useSubject: () => Result) => renderHook(useSubject, { wrapper: freshAtoms() })

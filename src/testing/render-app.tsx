@@ -1,51 +1,60 @@
-import { RegistryContext, scheduleTask } from "@effect/atom-react"
-import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from "@tanstack/react-router"
-import { act, cleanup, render } from "@testing-library/react"
-import { AtomRegistry } from "effect/reactivity"
+import { RegistryContext } from "@effect/atom-react"
+import { createMemoryHistory, createRootRoute, createRoute, createRouter, RouterProvider } from "@tanstack/react-router"
+import { act, render } from "@testing-library/react"
 import { createContext, type ReactNode, use, useLayoutEffect } from "react"
-import { onTestFinished } from "vitest"
 import { parseQuery, stringifyQuery } from "#app-shell/root/query.ts"
 import { TooltipProvider } from "#design-system/menus/tooltip-provider.tsx"
 import { ToastProvider } from "#design-system/toasts/toast-provider.tsx"
 import type { LocalBackend } from "#local/backend/server.ts"
-import { resetForceUpgrade } from "#web/api/client/force-upgrade.ts"
 import type { FeatureFlagKey } from "#web/base/flags/feature-flags.ts"
+import { testRegistry } from "./atoms.tsx"
 import { FixedFlags } from "./flags.tsx"
 import { connectToLocalBackend } from "./local-backend.ts"
 
-export interface AppOptions {
+export interface PageOptions {
   /** The URL that the router starts at. */
   readonly at?: string
+  /** Views by route path, such as "/threads/$id", in place of the one view that shows at every URL. */
+  readonly routes?: Readonly<Record<string, ReactNode>>
+  readonly flags?: Partial<Record<FeatureFlagKey, unknown>>
+}
+
+export interface AppOptions extends PageOptions {
   /** Who is signed in; Mara when absent. */
   readonly userId?: string
-  readonly flags?: Partial<Record<FeatureFlagKey, unknown>>
   /** From `connectToLocalBackend()`, when the test prepares data or faults before the first render. */
   readonly backend?: LocalBackend
+}
+
+interface HookOptions<Props> {
+  readonly props?: Props
+  /** Rendered next to the hook's component. */
+  readonly beside?: ReactNode
 }
 
 const NO_FLAGS = {}
 const ViewContext = createContext<ReactNode>(null)
 const View = () => use(ViewContext)
 
-/** Renders a view with everything that the app puts around it, signed in to a local backend, until the test ends. */
-export const renderApp = async (view: ReactNode, { at = "/", flags = NO_FLAGS, userId, ...given }: AppOptions = {}) => {
-  const backend = given.backend ?? (await connectToLocalBackend(userId === undefined ? {} : { userId }))
-  const registry = AtomRegistry.make({ scheduleTask })
+const routeTreeOf = (routes: PageOptions["routes"]) => {
+  const root = createRootRoute({ ...(!routes && { component: View }), notFoundComponent: () => null })
+  return root.addChildren(
+    Object.entries(routes ?? {}).map(([path, view]) =>
+      createRoute({ getParentRoute: () => root, path, component: () => view }),
+    ),
+  )
+}
+
+/** `renderApp` without its backend and sign-in, for a test that needs none or arranges its own. */
+export const renderPage = async (view: ReactNode, { at = "/", flags = NO_FLAGS, routes }: PageOptions = {}) => {
+  const registry = testRegistry()
   const history = createMemoryHistory({ initialEntries: [at] })
   const router = createRouter({
-    routeTree: createRootRoute({ component: View, notFoundComponent: () => null }),
+    routeTree: routeTreeOf(routes),
     history,
     parseSearch: parseQuery,
     stringifySearch: stringifyQuery,
   })
-  onTestFinished(() => {
-    cleanup()
-    registry.dispose()
-    resetForceUpgrade()
-    localStorage.clear()
-    sessionStorage.clear()
-  })
-
   const wrapper = ({ children }: { readonly children: ReactNode }) => (
     <RegistryContext value={registry}>
       <FixedFlags values={flags}>
@@ -59,13 +68,11 @@ export const renderApp = async (view: ReactNode, { at = "/", flags = NO_FLAGS, u
       </FixedFlags>
     </RegistryContext>
   )
-  const { rerender, unmount } = await act(async () => render(view, { wrapper }))
-  const { controls, world } = backend
+  const { container, rerender, unmount } = await act(async () => render(view, { wrapper }))
   return {
-    backend,
-    controls,
-    world,
     registry,
+    history,
+    container,
     rerender,
     unmount,
     address: () => history.location.href,
@@ -73,18 +80,35 @@ export const renderApp = async (view: ReactNode, { at = "/", flags = NO_FLAGS, u
   }
 }
 
-/** `renderApp` for a hook: `result.current` is what it returned last. */
-export const renderAppHook = async <A, Props = undefined>(
+/** `renderPage` for a hook: `result.current` is what it returned last. */
+export const renderPageHook = async <A, Props = void>(
   useSubject: (props: Props) => A,
-  options: AppOptions & { readonly props?: Props } = {},
+  options: PageOptions & HookOptions<Props> = {},
 ) => {
   const result = { current: undefined as A }
   const report = (value: A) => void (result.current = value)
   const Subject = ({ props }: { readonly props: Props }) => {
     const value = useSubject(props)
     useLayoutEffect(() => report(value))
-    return null
+    return options.beside
   }
-  const app = await renderApp(<Subject props={options.props as Props} />, options)
-  return { ...app, result, rerender: (props: Props) => app.rerender(<Subject props={props} />) }
+  const page = await renderPage(<Subject props={options.props as Props} />, options)
+  return { ...page, result, rerender: (props: Props) => page.rerender(<Subject props={props} />) }
 }
+
+const backendFor = async ({ backend: given, userId }: AppOptions) => {
+  const backend = given ?? (await connectToLocalBackend(userId === undefined ? {} : { userId }))
+  return { backend, controls: backend.controls, world: backend.world }
+}
+
+/** Renders a view with everything that the app puts around it, signed in to a local backend, until the test ends. */
+export const renderApp = async (view: ReactNode, options: AppOptions = {}) => ({
+  ...(await backendFor(options)),
+  ...(await renderPage(view, options)),
+})
+
+/** `renderApp` for a hook. */
+export const renderAppHook = async <A, Props = void>(
+  useSubject: (props: Props) => A,
+  options: AppOptions & HookOptions<Props> = {},
+) => ({ ...(await backendFor(options)), ...(await renderPageHook(useSubject, options)) })

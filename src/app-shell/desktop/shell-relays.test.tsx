@@ -5,8 +5,10 @@ import { CaptureStartPayload } from "#contract/capture/manual-start.ts"
 import { TrayInProgressFeedPayload } from "#contract/overlay/tray.ts"
 import { MARA, type World } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { installMainProcess } from "#testing/main-process.ts"
 import { recordConsole } from "#testing/page.ts"
-import { installMainProcess, showAt, stopClock, until } from "#testing/hosting.tsx"
+import { renderPage } from "#testing/render-app.tsx"
+import { stopClock, until } from "#testing/time.ts"
 import { TrayFeedRelay } from "#web/meetings/relays/tray-feed-relay.ts"
 import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
 import { callBotSessionsAtom } from "#web/meetings/bots/call-bot-sessions.ts"
@@ -38,7 +40,7 @@ const start = async (seed?: (world: World) => void) => {
   const backend = await connectToLocalBackend({ now: () => Date.now() })
   seed?.(backend.world)
   const main = installMainProcess({ "capture:start": { outcome: "armed" } })
-  const page = await showAt("/home", Relays)
+  const page = await renderPage(<Relays />, { at: "/home" })
   await until(() => page.container.textContent === "notetaker")
   const lastFeed = () =>
     Schema.decodeUnknownSync(TrayInProgressFeedPayload)(main.sentOn("tray:in-progress-feed").at(-1))

@@ -3,12 +3,12 @@ import { act, screen, waitFor } from "@testing-library/react"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { OrganizationId } from "#contract/common/identifiers.ts"
 import { MARA } from "#local/backend/world.ts"
+import { renderPage } from "#testing/render-app.tsx"
 import { currentUserAtom, reloadCurrentUser } from "#web/account/current-user.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag, useFlagsSettled } from "#web/base/flags/use-feature-flag.ts"
 import { configurePage } from "#testing/page.ts"
-import { showPages } from "#testing/pages.tsx"
 import { FeatureFlagProvider } from "./feature-flag-provider.tsx"
 import type { OpenFlagClient } from "./flag-client.ts"
 import { flagTargetOf } from "./flag-target.ts"
@@ -24,12 +24,15 @@ const setUp = async (clientKey: string) => {
   const { world } = await connectToLocalBackend()
   const close = vi.fn<() => void>()
   const openClient = vi.fn<OpenFlagClient>(() => close)
-  const { registry } = await showPages("/", {
-    "/": (
-      <FeatureFlagProvider openClient={openClient}>
-        <Probe />
-      </FeatureFlagProvider>
-    ),
+  const { registry } = await renderPage(null, {
+    at: "/",
+    routes: {
+      "/": (
+        <FeatureFlagProvider openClient={openClient}>
+          <Probe />
+        </FeatureFlagProvider>
+      ),
+    },
   })
   await waitFor(() => expect(registry.get(currentUserAtom)._tag).toBe("Success"))
   const reloadUser = () => act(() => reloadCurrentUser(registry))

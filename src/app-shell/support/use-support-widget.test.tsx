@@ -2,11 +2,11 @@
 import { act, cleanup, fireEvent, screen, waitFor } from "@testing-library/react"
 import { expect, test } from "vitest"
 import { MARA } from "#local/backend/world.ts"
+import { renderPage } from "#testing/render-app.tsx"
 import { reloadCurrentUser } from "#web/account/current-user.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { setOnWindow } from "#testing/page.ts"
-import { showPages } from "#testing/pages.tsx"
 import { useSupportWidget } from "./use-support-widget.ts"
 
 const Help = () => <button onClick={useSupportWidget().openWidget}>Help</button>
@@ -18,7 +18,7 @@ test("help opens once the messenger knows the user, lasts over a refresh, and en
   const { controls } = await connectToLocalBackend()
   const body = { appId: "workspace", identityHash: "hash" }
   controls.addFault({ path: "/api/v1/customer-support/config", delayMs: 50, refuse: { status: 200, body } })
-  const { registry } = await showPages("/", { "/": <Help /> })
+  const { registry } = await renderPage(null, { at: "/", routes: { "/": <Help /> } })
 
   fireEvent.click(screen.getByText("Help"))
   await waitFor(() => expect(commands).toHaveLength(1))

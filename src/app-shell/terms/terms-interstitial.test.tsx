@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { fireEvent, screen, waitFor } from "@testing-library/react"
 import { expect, test } from "vitest"
+import { renderPage } from "#testing/render-app.tsx"
 import { UserSettingsGroup } from "#web/api/account/user-settings-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
-import { showPages } from "#testing/pages.tsx"
 import { TermsGate } from "./terms-gate.tsx"
 import { TermsInterstitial } from "./terms-interstitial.tsx"
 
@@ -14,7 +14,7 @@ const continueButton = () => screen.getByRole<HTMLButtonElement>("button", { nam
 test("a status that can't be read leads to the terms page", async () => {
   const { controls } = await connectToLocalBackend()
   controls.addFault({ path: "/api/v1/terms/status", refuse: { status: 500 } })
-  const { address } = await showPages("/home?welcome=1", PAGES)
+  const { address } = await renderPage(null, { at: "/home?welcome=1", routes: PAGES })
   await waitFor(() => expect(address()).toBe("/terms?returnTo=%2Fhome"))
 })
 
@@ -22,7 +22,10 @@ test("accepting waits for the profile, signs with a name that fits, and never re
   const { controls } = await connectToLocalBackend()
   await ApiClient.mutation(UserSettingsGroup, "updateUserProfile")({ payload: { displayName: "x".repeat(101) } })
   controls.addFault({ path: "/api/v1/user/profile", refuse: { status: 500 } })
-  const { address } = await showPages(`/terms?returnTo=${encodeURIComponent("/\t/evil.example")}`, PAGES)
+  const { address } = await renderPage(null, {
+    at: `/terms?returnTo=${encodeURIComponent("/\t/evil.example")}`,
+    routes: PAGES,
+  })
 
   fireEvent.click(await screen.findByRole("checkbox"))
   const retry = await screen.findByRole("button", { name: "Try again" })

@@ -2,8 +2,8 @@
 import { act } from "@testing-library/react"
 import { expect, test } from "vitest"
 import { MARA, SUNNIVA } from "#local/backend/world.ts"
-import { until } from "#testing/hosting.tsx"
 import { renderAppHook } from "#testing/render-app.tsx"
+import { until } from "#testing/time.ts"
 import { currentUserAtom } from "./current-user.ts"
 import { useOnboardingStatus } from "./use-onboarding-status.ts"
 

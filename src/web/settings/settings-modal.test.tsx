@@ -2,8 +2,9 @@
 import { act, fireEvent, render, renderHook, screen } from "@testing-library/react"
 import { expect, test } from "vitest"
 import { recordAnalytics } from "#testing/analytics.ts"
-import { freshAtoms, renderWithAtoms } from "#testing/atoms.tsx"
+import { freshAtoms } from "#testing/atoms.tsx"
 import { recordConsole } from "#testing/page.ts"
+import { renderPageHook } from "#testing/render-app.tsx"
 import { ROUTABLE_SETTINGS_SECTIONS } from "./section-ids.ts"
 import { groupSettingsSections, orderSettingsSections, type SettingsSection } from "./section-registry.ts"
 import { useLeaveSettingsAfter, useSettingsModal } from "./settings-modal-state.ts"
@@ -100,7 +101,7 @@ test.each([
   ["spares one that was opened anew", { isReopened: true, path: "" }, true],
   ["spares it when the page is elsewhere", { isReopened: false, path: "elsewhere" }, true],
 ])("a step that leads out of the settings %s", async (_, { isReopened, path }, staysOpen) => {
-  const { result } = renderWithAtoms(() => ({ ...useSettingsModal(), leaveAfter: useLeaveSettingsAfter() }))
+  const { result } = await renderPageHook(() => ({ ...useSettingsModal(), leaveAfter: useLeaveSettingsAfter() }))
   const { closeSettings, leaveAfter, openSettings } = result.current
   act(() => openSettings())
   const step = async () => {

@@ -3,9 +3,9 @@ import { act } from "@testing-library/react"
 import { expect, test } from "vitest"
 import type { Fault } from "#local/backend/controls.ts"
 import { MARA } from "#local/backend/world.ts"
-import { recordTimeouts, stopClock, until } from "#testing/hosting.tsx"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderAppHook } from "#testing/render-app.tsx"
+import { recordTimeouts, stopClock, until } from "#testing/time.ts"
 import { useThread } from "./use-thread.ts"
 
 const THREAD = /\/threads\/[^/]+$/

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, screen, waitFor } from "@testing-library/react"
 import { expect, onTestFinished, test, vi } from "vitest"
+import { renderPage } from "#testing/render-app.tsx"
 import { authErrorAtom } from "#web/account/auth-actions.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
@@ -8,7 +9,6 @@ import { makeDesktopAuthAdapter } from "#web/base/auth/desktop-auth-adapter.ts"
 import { replaceAuthAdapter } from "#web/base/auth/get-auth-adapter.ts"
 import { LAST_LOGIN_METHOD_COOKIE } from "#web/base/auth/login-method.ts"
 import { installDesktop } from "#testing/page.ts"
-import { showPages } from "#testing/pages.tsx"
 import { DesktopLoginPage } from "./desktop-login-page.tsx"
 
 const REFUSED =
@@ -24,7 +24,7 @@ const open = async (address: string) => {
     vi.useRealTimers()
     document.cookie = `${LAST_LOGIN_METHOD_COOKIE}=;path=/;max-age=0`
   })
-  const page = await showPages(address, { "/login": <DesktopLoginPage /> })
+  const page = await renderPage(null, { at: address, routes: { "/login": <DesktopLoginPage /> } })
   await screen.findByRole("button", { name: "Sign in with Microsoft" })
   return {
     ...page,

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { cleanup, render, screen } from "@testing-library/react"
 import { afterEach, expect, test } from "vitest"
-import { stopClock } from "#testing/hosting.tsx"
+import { stopClock } from "#testing/time.ts"
 import { CanvasPanel } from "./canvas-panel.tsx"
 
 afterEach(cleanup)

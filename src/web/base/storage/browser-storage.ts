@@ -1,35 +1,21 @@
-/**
- * Browser storage that never throws. Private modes and full quotas refuse even the look at `localStorage`; what is kept
- * here only spares the user a step, so a refusal reads as "nothing stored".
- */
-type Area = "localStorage" | "sessionStorage"
+import { Schema } from "effect"
+import { storedValue } from "./persisted-atom.ts"
+
+// Shorthands of `storedValue` for plain texts that belong to no user.
+
+type Area = "local" | "session"
+
+const textAt = (area: Area, key: string) => storedValue({ key, area, schema: Schema.String })
 
 const reader =
   (area: Area) =>
-  <A>(key: string, parse: (stored: string | null) => A): A | null => {
-    try {
-      return parse(window[area].getItem(key))
-    } catch {
-      return null
-    }
-  }
+  <A>(key: string, parse: (stored: string | null) => A): A =>
+    parse(textAt(area, key).read())
 
-const change = (area: Area, apply: (storage: Storage) => void): void => {
-  try {
-    apply(window[area])
-  } catch {
-    // See above: only the memory of it is lost.
-  }
-}
+export const readLocalStorageItem = reader("local")
+export const writeLocalStorageItem = (key: string, value: string): void => void textAt("local", key).write(value)
+export const removeLocalStorageItem = (key: string): void => void textAt("local", key).write(null)
 
-export const readLocalStorageItem = reader("localStorage")
-export const writeLocalStorageItem = (key: string, value: string): void =>
-  change("localStorage", (storage) => storage.setItem(key, value))
-export const removeLocalStorageItem = (key: string): void =>
-  change("localStorage", (storage) => storage.removeItem(key))
-
-export const readSessionStorageItem = reader("sessionStorage")
-export const writeSessionStorageItem = (key: string, value: string): void =>
-  change("sessionStorage", (storage) => storage.setItem(key, value))
-export const removeSessionStorageItem = (key: string): void =>
-  change("sessionStorage", (storage) => storage.removeItem(key))
+export const readSessionStorageItem = reader("session")
+export const writeSessionStorageItem = (key: string, value: string): void => void textAt("session", key).write(value)
+export const removeSessionStorageItem = (key: string): void => void textAt("session", key).write(null)

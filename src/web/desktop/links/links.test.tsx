@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import { act, fireEvent, screen } from "@testing-library/react"
 import { describe, expect, onTestFinished, test } from "vitest"
+import { installMainProcess } from "#testing/main-process.ts"
 import { recordConsole } from "#testing/page.ts"
-import { installMainProcess, show, showHookAt } from "#testing/hosting.tsx"
+import { renderPage, renderPageHook } from "#testing/render-app.tsx"
 import { raiseForceUpgrade } from "#web/api/client/force-upgrade.ts"
 import { listenForDeepLinks } from "./deep-link-inbox.ts"
 import { ExternalLinkConfirmHost } from "./external-link-confirm-host.tsx"
@@ -22,7 +23,7 @@ test.each([
   const main = installMainProcess()
   onTestFinished(listenForDeepLinks()!)
   await main.push("deep-link:navigate", { path })
-  const { history } = await showHookAt(from, useDeepLinkNavigation)
+  const { history } = await renderPageHook(useDeepLinkNavigation, { at: from })
   expect([history.location.href, history.length]).toEqual([address, entries])
 })
 
@@ -52,7 +53,7 @@ describe("confirming external links", () => {
       "external-link:pending-get": pending,
       "external-link:confirmed-open": { opened: true },
     })
-    await show(<ExternalLinkConfirmHost />)
+    await renderPage(<ExternalLinkConfirmHost />)
     for (const token of tokens) await main.push("external-link:confirm", request(token))
     return main
   }

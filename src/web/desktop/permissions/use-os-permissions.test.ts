@@ -3,18 +3,19 @@ import { act } from "@testing-library/react"
 import { expect, test } from "vitest"
 import { ALL_GRANTED_SNAPSHOT } from "#contract/capture/permission-descriptors.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
-import { installMainProcess, showHook } from "#testing/hosting.tsx"
+import { installMainProcess } from "#testing/main-process.ts"
+import { renderPageHook } from "#testing/render-app.tsx"
 import { useOsPermissions } from "./use-os-permissions.ts"
 
 test("in a browser everything is granted", async () => {
-  const { result } = await showHook(useOsPermissions)
+  const { result } = await renderPageHook(useOsPermissions)
   expect([result.current.isGranted("microphone"), result.current.platform]).toEqual([true, null])
 })
 
 test("on the desktop nothing is granted until it is told, and a push holds over a late answer", async () => {
   const seed = Promise.withResolvers()
   const main = installMainProcess({ "permission:get-snapshot": seed.promise })
-  const { result } = await showHook(useOsPermissions)
+  const { result } = await renderPageHook(useOsPermissions)
   expect(result.current.allGranted([])).toBe(false)
 
   const pushed = { ...ALL_GRANTED_SNAPSHOT, microphone: "denied" }
@@ -27,7 +28,7 @@ test("a relaunch that a recording blocks is shown and counted, until the next at
   const events = recordAnalytics()
   const statuses = ["recording-active", "relaunching"]
   installMainProcess({ "app:relaunch": () => ({ status: statuses.shift() }) })
-  const { result } = await showHook(useOsPermissions)
+  const { result } = await renderPageHook(useOsPermissions)
   await act(result.current.relaunchApp)
   expect(result.current.relaunchBlocked).toBe(true)
   await act(result.current.relaunchApp)

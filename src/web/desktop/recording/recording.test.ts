@@ -6,8 +6,11 @@ import type { ManualStartContext } from "#contract/capture/manual-start.ts"
 import { ALL_GRANTED_SNAPSHOT } from "#contract/capture/permission-descriptors.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
+import { installMainProcess } from "#testing/main-process.ts"
 import { recordConsole } from "#testing/page.ts"
-import { installMainProcess, showHook, stopClock, toastText, until } from "#testing/hosting.tsx"
+import { renderPageHook } from "#testing/render-app.tsx"
+import { stopClock, until } from "#testing/time.ts"
+import { toastText } from "#testing/toasts.ts"
 import type { StartCallbacks } from "./manual-start.ts"
 import { useCaptureState } from "./use-capture-state.ts"
 import { useDesktopRecording } from "./use-desktop-recording.ts"
@@ -32,7 +35,7 @@ const blocked = (reason: string, more = {}) => ({ outcome: "blocked", reason, pe
 
 const showControls = async (answers: Record<string, unknown>) => {
   const main = installMainProcess(answers)
-  const { result } = await showHook(function useControls() {
+  const { result } = await renderPageHook(function useControls() {
     const recording = useDesktopRecording()
     useStartRefusalToasts(recording)
     return recording
@@ -130,7 +133,7 @@ describe("the capture state", () => {
   test("keeps a pushed session when the first answer comes late and knows none", async () => {
     const first = Promise.withResolvers()
     const main = installMainProcess({ "capture:state-get": first.promise })
-    const { result } = await showHook(useCaptureState)
+    const { result } = await renderPageHook(useCaptureState)
     expect(result.current.captureStateKnown).toBe(false)
     await main.push("capture:state-changed", session("paused"))
     await act(async () => first.resolve(null))
@@ -144,7 +147,7 @@ describe("the capture state", () => {
 
   test("shows a dismissed banner again for the next recording", async () => {
     const main = installMainProcess({ "capture:state-get": session("capturing") })
-    const { result } = await showHook(useCaptureState)
+    const { result } = await renderPageHook(useCaptureState)
     await main.push("consent:banner:set", { visible: true })
     act(result.current.dismissBanner)
     await main.push("capture:state-changed", session("stopping"))
@@ -157,7 +160,7 @@ describe("the capture state", () => {
   test("makes the notetaker unavailable while it records", async () => {
     await connectToLocalBackend()
     const main = installMainProcess({ "capture:state-get": null })
-    const { result } = await showHook(useNotetakerAvailability)
+    const { result } = await renderPageHook(useNotetakerAvailability)
     await until(() => result.current.available)
     await main.push("capture:state-changed", session("capturing"))
     expect(result.current).toMatchObject({ available: false, captureActive: true })

@@ -5,10 +5,12 @@ import { expect, test } from "vitest"
 import { ALL_GRANTED_SNAPSHOT } from "#contract/capture/permission-descriptors.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { FixedFlags } from "#testing/flags.tsx"
+import { installMainProcess } from "#testing/main-process.ts"
+import { renderPage } from "#testing/render-app.tsx"
+import { stopClock } from "#testing/time.ts"
 import { FlagsContext } from "#web/base/flags/use-feature-flag.ts"
 import { recordConsole } from "#testing/page.ts"
 import { ThemeProvider, useTheme } from "#web/base/theme.tsx"
-import { installMainProcess, show, stopClock } from "#testing/hosting.tsx"
 import { RecordingUnavailableNotice } from "../notices/recording-unavailable-notice.tsx"
 import { CallEndedRelay, endedDesktopCallsAtom } from "./call-ended-relay.ts"
 import { DesktopFlagsRelay } from "./desktop-flags-relay.ts"
@@ -30,7 +32,7 @@ test("the recording switch is sent at each change and every 30 s, failures or no
       </FixedFlags>
     )
   }
-  const { rerender, unmount } = await show(withSwitch(true))
+  const { rerender, unmount } = await renderPage(withSwitch(true))
   await advance(45_000)
   rerender(withSwitch(false))
   expect(screen.getByRole("alert", { name: "Recording unavailable" }).textContent).toContain("Back at noon")
@@ -55,7 +57,7 @@ test("flags are sent once they have loaded, and again after each reload", async 
       </FlagsContext>
     )
   }
-  const { rerender } = await show(flags(true))
+  const { rerender } = await renderPage(flags(true))
   for (const isLoading of [false, false, true, false]) rerender(flags(isLoading))
   const sent = { onCallActionsEnabled: true, rawMediaTeamsMeetSetupEnabled: false, captureStartRecoveryEnabled: false }
   expect(main.sentOn("desktop:flags-changed")).toEqual([sent, sent])
@@ -67,7 +69,7 @@ test("the theme is sent with the choice behind it", async () => {
     const { setTheme } = useTheme()
     return <button onClick={() => setTheme("system")}>System</button>
   }
-  await show(
+  await renderPage(
     <ThemeProvider>
       <DesktopThemeRelay />
       <FollowSystem />
@@ -82,7 +84,7 @@ test("the theme is sent with the choice behind it", async () => {
 
 test("the last 50 ended calls that have a link are kept, until the sign-out", async () => {
   const main = installMainProcess()
-  const { registry, unmount } = await show(<CallEndedRelay />)
+  const { registry, unmount } = await renderPage(<CallEndedRelay />)
   const times = { startedAt: null, endedAt: new Date(0) }
   for (const meetingLink of [...Array.from({ length: 51 }, (_, index) => `link ${index}`), null]) {
     await main.push("call:ended", { meetingLink, reason: "manual_stop", ...times })
@@ -97,7 +99,7 @@ test("the main process's events and the changes of permissions are counted", asy
   const events = recordAnalytics()
   const unasked = { ...ALL_GRANTED_SNAPSHOT, microphone: "not_determined", accessibility: "not_determined" }
   const main = installMainProcess({ "permission:get-snapshot": { snapshot: unasked, platform: "darwin" } })
-  await show([<PermissionTelemetryRelay key="a" />, <DesktopTelemetryRelay key="b" />])
+  await renderPage([<PermissionTelemetryRelay key="a" />, <DesktopTelemetryRelay key="b" />])
   const changed = { microphone: "granted", screen_recording: "denied", accessibility: "restricted" }
   await main.push("permission:state-changed", changed)
   await main.push("permission:state-changed", { ...changed, accessibility: "denied" })

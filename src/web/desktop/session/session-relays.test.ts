@@ -2,13 +2,15 @@
 import { useAtomMount } from "@effect/atom-react"
 import { act } from "@testing-library/react"
 import { describe, expect, test } from "vitest"
+import { installMainProcess } from "#testing/main-process.ts"
+import { renderPageHook } from "#testing/render-app.tsx"
+import { until } from "#testing/time.ts"
 import { authErrorAtom } from "#web/account/auth-actions.ts"
 import { currentUserAtom, reloadCurrentUser } from "#web/account/current-user.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { isMicrosoftCalendarImportOwed, markMicrosoftCalendarImportOwed } from "#web/base/auth/calendar-consent.ts"
 import { recordConsole } from "#testing/page.ts"
-import { installMainProcess, showHook, showHookAt, until } from "#testing/hosting.tsx"
 import { useAppAuthenticatedTelemetry } from "./use-app-authenticated-telemetry.ts"
 import { AUTH_DIAGNOSTIC_ERROR_COPY, useAuthDiagnosticsRelay } from "./use-auth-diagnostics-relay.ts"
 import { useDesktopLaunchTelemetry } from "./use-desktop-launch-telemetry.ts"
@@ -23,10 +25,13 @@ describe("the session relay", () => {
   const start = async (address: string, snapshot: object = SIGNED_IN) => {
     const { controls } = await connectToLocalBackend()
     const main = installMainProcess({ [SNAPSHOT]: snapshot })
-    const { history } = await showHookAt(address, function usePage() {
-      useAtomMount(currentUserAtom)
-      useSessionStateRelay()
-    })
+    const { history } = await renderPageHook(
+      function usePage() {
+        useAtomMount(currentUserAtom)
+        useSessionStateRelay()
+      },
+      { at: address },
+    )
     const userReads = () => controls.requestsTo("/api/v1/auth/me").length
     await until(userReads)
     return { main, history, userReads }
@@ -77,7 +82,7 @@ describe("the session relay", () => {
 
 test("sign-in diagnostics are counted, and put up and take down the error text", async () => {
   const [events, warnings, main] = [recordAnalytics(), recordConsole("warn"), installMainProcess()]
-  const { registry } = await showHook(useAuthDiagnosticsRelay)
+  const { registry } = await renderPageHook(useAuthDiagnosticsRelay)
   const errorAfter = async (diagnostic: object) => {
     await main.push("auth:diagnostic", diagnostic)
     return registry.get(authErrorAtom)
@@ -104,7 +109,7 @@ test("sign-in diagnostics are counted, and put up and take down the error text",
 test("only the first user after a code exchange counts as a sign-in", async () => {
   await connectToLocalBackend()
   const [events, main] = [recordAnalytics(), installMainProcess()]
-  const { registry } = await showHook(useAppAuthenticatedTelemetry)
+  const { registry } = await renderPageHook(useAppAuthenticatedTelemetry)
   const readUser = () => act(() => reloadCurrentUser(registry))
   await readUser()
   expect(events).toEqual([])
@@ -117,7 +122,7 @@ test("only the first user after a code exchange counts as a sign-in", async () =
 test("only the first launch counts as an install", async () => {
   const events = recordAnalytics()
   installMainProcess()
-  await showHook(useDesktopLaunchTelemetry)
-  await showHook(useDesktopLaunchTelemetry)
+  await renderPageHook(useDesktopLaunchTelemetry)
+  await renderPageHook(useDesktopLaunchTelemetry)
   expect(events.flat()).toEqual(["desktop.app.installed", "desktop.main.window.opened", "desktop.main.window.opened"])
 })

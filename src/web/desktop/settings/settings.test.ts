@@ -2,12 +2,13 @@
 import { act } from "@testing-library/react"
 import { expect, test, vi } from "vitest"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
-import { showHook, stopClock, until } from "#testing/hosting.tsx"
+import { renderPageHook } from "#testing/render-app.tsx"
+import { stopClock, until } from "#testing/time.ts"
 import { useDesktopSettings } from "./use-desktop-settings.ts"
 
 test("a saved change is read back; a refused one is reported and changes nothing", async () => {
   const { controls } = await connectToLocalBackend()
-  const { result } = await showHook(useDesktopSettings)
+  const { result } = await renderPageHook(useDesktopSettings)
   await until(() => result.current.settings)
 
   expect(await act(() => result.current.updateSettings({ recordingMode: "call_participant" }))).toBe(true)
@@ -28,7 +29,7 @@ test("a failed read is repeated with a growing delay of a minute at most", async
   controls.addFault({ path, times: Infinity, refuse: { status: 500 } })
   stopClock()
   const [start, seconds] = [Date.now(), new Array<number>()]
-  const { result } = await showHook(useDesktopSettings)
+  const { result } = await renderPageHook(useDesktopSettings)
   for (let retry = 0; retry < 8; retry++) {
     await until(() => result.current.unavailable)
     for (let second = 0; second < 100 && result.current.unavailable; second++) {

@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
 import { act, fireEvent, screen } from "@testing-library/react"
 import { describe, expect, test } from "vitest"
+import { installMainProcess } from "#testing/main-process.ts"
+import { renderPage } from "#testing/render-app.tsx"
 import { DEFAULT_DOWNLOAD_URL } from "#web/api/client/force-upgrade.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
-import { installMainProcess, show } from "#testing/hosting.tsx"
 import { ForceUpgradeHost } from "./force-upgrade-host.tsx"
 import { UpdateNoticesHost } from "./update-notices-host.tsx"
 
@@ -17,7 +18,7 @@ const start = async (known: object, answers = {}) => {
     "update:permission-blocked": { blocked: false },
     ...answers,
   })
-  const page = await show([<ForceUpgradeHost key="a" />, <UpdateNoticesHost key="b" />])
+  const page = await renderPage([<ForceUpgradeHost key="a" />, <UpdateNoticesHost key="b" />])
   return { ...main, ...page }
 }
 

@@ -2,9 +2,10 @@
 import { act, screen } from "@testing-library/react"
 import { expect, test, vi } from "vitest"
 import { recordAnalytics } from "#testing/analytics.ts"
-import { toastText, until } from "#testing/hosting.tsx"
 import { installDesktop, setOnWindow } from "#testing/page.ts"
 import { renderAppHook } from "#testing/render-app.tsx"
+import { until } from "#testing/time.ts"
+import { toastText } from "#testing/toasts.ts"
 import { useArtifactExport } from "./use-artifact-export.tsx"
 
 const ID = "0b6f2c1e-6f0d-4a55-8a2b-0c9f1e2d3a10"

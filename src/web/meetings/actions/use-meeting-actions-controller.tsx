@@ -16,13 +16,13 @@ export interface MeetingActionsInput extends ImminentFacts, OpenThreadDeps {
   readonly handleJoinMeeting: JoinMeeting
 }
 
-interface InProgressTarget {
+export interface InProgressTarget {
   readonly meeting: MeetingInfo
   readonly threadId: string | null
   readonly sessionId: string
 }
 
-interface ThreadTarget {
+export interface ThreadTarget {
   readonly meeting: MeetingInfo
   readonly companionSessionId: string | null
 }

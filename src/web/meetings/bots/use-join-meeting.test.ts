@@ -5,7 +5,9 @@ import { describe, expect, test } from "vitest"
 import { MARA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
-import { showHook, toastText, until } from "#testing/hosting.tsx"
+import { renderPageHook } from "#testing/render-app.tsx"
+import { until } from "#testing/time.ts"
+import { toastText } from "#testing/toasts.ts"
 import type { ThreadDestination } from "../actions/meeting-threads.ts"
 import { useRowLeave } from "../live/use-row-leave.ts"
 import { MEETING, ZOOM } from "../meetings.fixture.ts"
@@ -21,7 +23,7 @@ const start = async (shownThread?: "existing" | "deleted") => {
   const { world, controls } = await connectToLocalBackend()
   const thread = world.threads.add({ ownerId: MARA.id, title: "Renewal" })
   const seen = { went: new Array<ThreadDestination>(), toasts: new Array<unknown>(), isDialogOpen: true }
-  const { result } = await showHook(function useJoin() {
+  const { result } = await renderPageHook(function useJoin() {
     const callBotActions = useCallBotActions()
     const flow = useJoinMeeting({
       callBotActions,

@@ -4,7 +4,8 @@ import { expect, test } from "vitest"
 import { MARA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { recordConsole } from "#testing/page.ts"
-import { showHook, stopClock, until } from "#testing/hosting.tsx"
+import { renderPageHook } from "#testing/render-app.tsx"
+import { stopClock, until } from "#testing/time.ts"
 import { useCalendarConnectionStatus } from "#web/connectors/calendar/use-calendar-connection-status.ts"
 import { useUpcomingMeetings } from "./use-upcoming-meetings.ts"
 
@@ -13,7 +14,7 @@ const STREAM = "/api/v1/calendar/events/stream"
 
 test("all views share one read and one stream, follow the calendar, and keep the list when a read fails", async () => {
   const { world, controls } = await connectToLocalBackend()
-  const { result } = await showHook(function useTwoViews() {
+  const { result } = await renderPageHook(function useTwoViews() {
     const { isConnected } = useCalendarConnectionStatus()
     useUpcomingMeetings(isConnected)
     return useUpcomingMeetings(isConnected)
@@ -36,7 +37,7 @@ test("a stream that fails is opened again after 3 to 5 s, until the last view ha
   const { controls } = await connectToLocalBackend()
   controls.addFault({ path: STREAM, times: Infinity, refuse: { status: 500 } })
   const [advance, warnings] = [stopClock(), recordConsole("warn")]
-  const { registry, unmount } = await showHook(() => useUpcomingMeetings(true))
+  const { registry, unmount } = await renderPageHook(() => useUpcomingMeetings(true))
   await until(() => warnings.length === 1)
   await advance(2999)
   expect(controls.requestsTo(STREAM)).toHaveLength(1)

@@ -3,7 +3,8 @@ import { act } from "@testing-library/react"
 import { expect, test, vi } from "vitest"
 import { MARA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
-import { showHook, stopClock, until } from "#testing/hosting.tsx"
+import { renderPageHook } from "#testing/render-app.tsx"
+import { stopClock, until } from "#testing/time.ts"
 import { makeOverrideLookups } from "./override-lookups.ts"
 import { callPreferencesWindow, HOUR_MS, useMeetingCallPreferences } from "./use-meeting-call-preferences.ts"
 import { usePerMeetingOverrides } from "./use-per-meeting-overrides.ts"
@@ -18,7 +19,7 @@ const useBoth = () => ({
 
 test("an override is written and cleared, and the meeting's preference follows it", async () => {
   const { controls } = await connectToLocalBackend()
-  const { result } = await showHook(useBoth)
+  const { result } = await renderPageHook(useBoth)
   const modes = () =>
     `${result.current.getMeetingOverride(REVIEW)} ${result.current.preferences.getPreference(REVIEW)?.effectiveMode}`
   const set = (calendarEventId: string) =>
@@ -41,7 +42,7 @@ test("preferences are read once an hour, and the last answer stands in while the
   const { controls } = await connectToLocalBackend()
   stopClock()
   vi.setSystemTime(Math.floor(Date.now() / HOUR_MS) * HOUR_MS)
-  const { result, rerender } = await showHook(useBoth)
+  const { result, rerender } = await renderPageHook(useBoth)
   await until(() => result.current.preferences.ready)
   controls.addFault({ path: PREFERENCES, refuse: { status: 500 } })
   for (const step of [HOUR_MS - 1, 1]) {

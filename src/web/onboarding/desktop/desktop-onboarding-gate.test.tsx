@@ -4,7 +4,9 @@ import { expect, test } from "vitest"
 import { ALL_GRANTED_SNAPSHOT } from "#contract/capture/permission-descriptors.ts"
 import { MARA, SUNNIVA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
-import { installMainProcess, showHook, stopClock, until } from "#testing/hosting.tsx"
+import { installMainProcess } from "#testing/main-process.ts"
+import { renderPageHook } from "#testing/render-app.tsx"
+import { stopClock, until } from "#testing/time.ts"
 import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
 import { DesktopOnboardingGate } from "./desktop-onboarding-gate.tsx"
 import { useOnboardingGate } from "./use-onboarding-gate.ts"
@@ -16,11 +18,11 @@ const mainWith = (snapshot: object) =>
   installMainProcess({ "permission:get-snapshot": { snapshot, platform: "darwin" } })
 
 const showGate = (onboardingCompletedAt: string | null) =>
-  showHook(
+  renderPageHook(
     function useGate() {
       return { ...useOnboardingGate(onboardingCompletedAt), settingsFailed: useDesktopSettings().unavailable }
     },
-    <DesktopOnboardingGate onboardingCompletedAt={onboardingCompletedAt} />,
+    { beside: <DesktopOnboardingGate onboardingCompletedAt={onboardingCompletedAt} /> },
   )
 
 test.each([

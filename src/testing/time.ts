@@ -1,0 +1,32 @@
+import { act } from "@testing-library/react"
+import { onTestFinished, vi } from "vitest"
+
+/** Stops the clock until the running test ends. Requests still travel. Gives the function that moves it on. */
+export const stopClock = () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "setInterval", "clearInterval", "Date"] })
+  onTestFinished(() => void vi.useRealTimers())
+  return (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
+}
+
+/**
+ * The delays of the timeouts set from now until the running test ends. Don't use `vi.spyOn` on a stopped clock: the
+ * runner restores every spy once more after the file, which leaves the stopped `setTimeout` to the files that follow.
+ */
+export const recordTimeouts = (): ReadonlyArray<number> => {
+  const delays: Array<number> = []
+  const before = globalThis.setTimeout
+  globalThis.setTimeout = new Proxy(before, {
+    apply: (set, self, args) => (delays.push(args[1]), Reflect.apply(set, self, args)),
+  })
+  onTestFinished(() => void (globalThis.setTimeout = before))
+  return delays
+}
+
+/** Like `waitFor`, without the timers that a test may have stopped. */
+export const until = async (isDone: () => unknown): Promise<void> => {
+  const end = performance.now() + 3000
+  while (!isDone()) {
+    if (performance.now() > end) throw new Error(`Never came true: ${isDone}`)
+    await act(() => new Promise((resolve) => setImmediate(resolve)))
+  }
+}
