@@ -1,5 +1,8 @@
 import type { Configuration } from "electron-builder"
 
+/** Replaces the builder's default file, so it repeats that file's three entitlements beside the microphone's. */
+const MAC_ENTITLEMENTS = "scripts/entitlements.mac.plist"
+
 /** What an installer holds and how its Electron is hardened. The app's code comes bundled, so no library goes along. */
 export const packaging = {
   appId: "app.orvo.desktop",
@@ -27,8 +30,12 @@ export const packaging = {
     category: "public.app-category.business",
     target: ["dmg", "zip"],
     hardenedRuntime: true,
+    entitlements: MAC_ENTITLEMENTS,
+    // Electron's helpers and the recording SDK's sidecar are the processes that open the microphone.
+    entitlementsInherit: MAC_ENTITLEMENTS,
     extendInfo: {
       NSMicrophoneUsageDescription: "Orvo listens to your calls when you record them, and to you when you dictate.",
+      NSAudioCaptureUsageDescription: "Orvo listens to the other side of your calls when you record them.",
     },
   },
   win: { target: ["nsis"] },
