@@ -59,6 +59,17 @@ test.each([
   expect(logs).toMatchObject([{ annotations: { branch, failureClass: "AbortError" } }])
 })
 
+test("an upload that the page interrupts fails without reaching the session's fetch", async () => {
+  const { handle, logs, sent } = setUp(() => new Response("made"))
+  const body = new ReadableStream({
+    start: (controller) => controller.enqueue(Uint8Array.of(7)),
+    pull: (controller) => controller.error(new Error("net::ERR_ABORTED")),
+  })
+  const response = await handle(new Request(BACKEND, { method: "PUT", body, duplex: "half" } as RequestInit))
+  expect([response.type, sent]).toEqual(["error", []])
+  expect(logs).toMatchObject([{ annotations: { branch: "passthrough", failureClass: "net::ERR_ABORTED" } }])
+})
+
 test("a stream that has begun has no limit, and ends upstream when the page stops reading", async () => {
   const body = new ReadableStream({ start: (controller) => controller.enqueue(Uint8Array.of(7)) })
   const { advance, handle, sent, tracker } = setUp(() => new Response(body))

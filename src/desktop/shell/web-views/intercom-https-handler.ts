@@ -35,7 +35,12 @@ export const createIntercomHttpsHandler = (deps: {
   const forward = (headerWaitMs: number, input: string | Request, init?: RequestInit) =>
     forwardBounded(deps.tracker, headerWaitMs, (signal) => deps.fetch(input, { ...init, signal }), deps.scheduleTimeout)
 
-  const passThrough = (request: Request) => forward(request.body ? HEADER_WAIT_WITH_BODY_MS : HEADER_WAIT_MS, request)
+  // Electron's fetch must not get the page's body as a stream: it leaves that stream's failure unhandled, so that an
+  // interrupted upload would end the app, and it copies the chunks in quadratic time.
+  const passThrough = async (request: Request) =>
+    request.body
+      ? forward(HEADER_WAIT_WITH_BODY_MS, request, { body: await request.arrayBuffer() })
+      : forward(HEADER_WAIT_MS, request)
 
   const rewrite = async (request: Request) => {
     const headers = new Headers(request.headers)
