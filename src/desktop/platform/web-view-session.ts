@@ -14,6 +14,13 @@ export interface ReceivedResponse {
   readonly headers: ResponseHeaders
 }
 
+/** A frame wants to use a permission, or to know whether it has it. */
+export interface PermissionQuery {
+  readonly permission: string
+  readonly frameUrl: string
+  readonly isTopFrame: boolean
+}
+
 /** The traffic and the permissions of one partition. Usable once the shell is ready. */
 export interface WebViewSession {
   /** Answers every request of the scheme. A rejection fails the request. */
@@ -21,7 +28,7 @@ export interface WebViewSession {
   /** Of each of the two rewriters a partition has only one: the one that was set last. */
   readonly rewriteResponseHeaders: (rewrite: (response: ReceivedResponse) => ResponseHeaders) => void
   readonly rewriteRequestHeaders: (urlPattern: string, rewrite: (headers: RequestHeaders) => RequestHeaders) => void
-  readonly decidePermissions: (isGranted: (permission: string) => boolean) => void
+  readonly decidePermissions: (isGranted: (query: PermissionQuery) => boolean) => void
   /** Whatever the rule doesn't accept is verified as usual. */
   readonly acceptCertificates: (isAccepted: (host: string, certificatePem: string) => boolean) => void
   /** Goes to the network, past the handlers of `serveScheme`. */
@@ -61,8 +68,15 @@ const makeWebViewSession = (partition: () => Electron.Session): WebViewSession =
     partition().webRequest.onBeforeSendHeaders({ urls: [urlPattern] }, ({ requestHeaders }, callback) =>
       callback({ requestHeaders: rewrite(requestHeaders) }),
     ),
-  decidePermissions: (isGranted) =>
-    partition().setPermissionRequestHandler((_page, permission, callback) => callback(isGranted(permission))),
+  decidePermissions: (isGranted) => {
+    partition().setPermissionRequestHandler((_page, permission, callback, { isMainFrame, requestingUrl }) =>
+      callback(isGranted({ permission, frameUrl: requestingUrl, isTopFrame: isMainFrame })),
+    )
+    // Without this handler Electron answers nearly every check with "granted", and the page never makes a request.
+    partition().setPermissionCheckHandler((_page, permission, origin, { isMainFrame, requestingUrl }) =>
+      isGranted({ permission, frameUrl: requestingUrl ?? origin, isTopFrame: isMainFrame }),
+    )
+  },
   acceptCertificates: (isAccepted) =>
     partition().setCertificateVerifyProc(({ certificate, hostname }, callback) =>
       callback(isAccepted(hostname, certificate.data) ? ACCEPT : VERIFY_AS_USUAL),

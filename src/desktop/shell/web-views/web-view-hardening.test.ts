@@ -62,11 +62,19 @@ const setUp = (changes: Partial<RendererHardeningInput> = {}) => {
   return { ...runtime, ...hardening, sessions, ending }
 }
 
-test("the web app gets the microphone and nothing else; overlays get nothing", () => {
-  const { sessions } = setUp()
-  const granted = ({ rules }: typeof sessions.default) => ["media", "notifications"].filter(rules.isGranted!)
-  expect([granted(sessions.default), granted(sessions.overlay)]).toEqual([["media"], []])
-})
+test.each([
+  ["default", "media", "orvo://desktop/home", true, true],
+  ["default", "notifications", "orvo://desktop/home", true, false],
+  ["default", "media", "orvo://desktop/home", false, false],
+  ["default", "media", "https://app.example/", true, false],
+  ["default", "media", "", true, false],
+  ["overlay", "media", "orvo://desktop/home", true, false],
+] as const)(
+  "%s session: %s for %j, top frame %s, is granted: %s",
+  (name, permission, frameUrl, isTopFrame, granted) => {
+    expect(setUp().sessions[name].rules.isGranted?.({ permission, frameUrl, isTopFrame })).toBe(granted)
+  },
+)
 
 test("the messenger is told that it runs on the web app", () => {
   expect(setUp().sessions.default.rules.requestHeaders).toEqual([
