@@ -54,11 +54,34 @@ export const hideTitleBarLabel = (window: BrowserWindow, platform: string): void
   window.on("page-title-updated", (event) => event.preventDefault())
 }
 
+/** Chromium's code for a navigation that another one has replaced. */
+const ERR_ABORTED = -3
+
+/** A reload during the load makes Electron reject it, although the page is still on its way. */
+const followReload = async (contents: Electron.WebContents, loading: Promise<void>): Promise<void> => {
+  try {
+    await loading
+  } catch (error) {
+    if ((error as { readonly errno?: number }).errno !== ERR_ABORTED || contents.isDestroyed()) throw error
+    if (!contents.isLoading()) return
+    await new Promise((resolve, reject) => {
+      contents.once("did-stop-loading", () => resolve(undefined)).once("destroyed", () => reject(error))
+    })
+  }
+}
+
 const toHandle = (window: BrowserWindow): MainWindowHandle => ({
   pageId: window.webContents.id,
-  loadURL: (url) => Effect.tryPromise({ try: () => window.loadURL(url), catch: windowError("Failed to load URL") }),
+  loadURL: (url) =>
+    Effect.tryPromise({
+      try: () => followReload(window.webContents, window.loadURL(url)),
+      catch: windowError("Failed to load URL"),
+    }),
   loadFile: (path) =>
-    Effect.tryPromise({ try: () => window.loadFile(path), catch: windowError("Failed to load file") }),
+    Effect.tryPromise({
+      try: () => followReload(window.webContents, window.loadFile(path)),
+      catch: windowError("Failed to load file"),
+    }),
   focus: () => {
     window.show()
     window.focus()
@@ -101,6 +124,8 @@ export const makeMainWindowFactory = (options: {
       backgroundColor,
       webPreferences: {
         ...webPreferencesOf(options.page),
+        // The window is hidden for most of a call, and its page runs the relays: their timers must keep time.
+        backgroundThrottling: false,
         additionalArguments: [`--orvo-is-packaged=${options.isPackaged}`],
       },
     })

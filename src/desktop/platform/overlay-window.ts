@@ -63,7 +63,11 @@ export interface OverlayWindowFactoryOptions {
 
 const overlayError = (what: string) => (cause: unknown) => new OverlayError({ message: `${what}: ${String(cause)}` })
 
-const toHandle = (window: BrowserWindow, deps: OverlayWindowFactoryOptions): OverlayWindowHandle => {
+const toHandle = (
+  window: BrowserWindow,
+  skipTaskbar: boolean,
+  deps: OverlayWindowFactoryOptions,
+): OverlayWindowHandle => {
   const { allowsCapture, now, panelPage, runFork } = deps
   const panel = makePanelViewSlot(window, panelPage, runFork)
   const whileAlive =
@@ -107,7 +111,11 @@ const toHandle = (window: BrowserWindow, deps: OverlayWindowFactoryOptions): Ove
     getBounds: () => window.getBounds(),
     loadUrl: (url) =>
       Effect.tryPromise({ try: () => window.loadURL(url), catch: overlayError("Failed to load overlay renderer") }),
-    setFocusable: whileAlive((focusable) => window.setFocusable(focusable)),
+    setFocusable: whileAlive((focusable) => {
+      window.setFocusable(focusable)
+      // On Windows, Electron puts every window that becomes focusable into the taskbar.
+      if (skipTaskbar) window.setSkipTaskbar(true)
+    }),
     isFocusable: () => !window.isDestroyed() && window.isFocusable(),
     msSinceLastPointerDown: () => (lastPointerDown === undefined ? null : now() - lastPointerDown),
   }
@@ -122,7 +130,7 @@ const open = (options: OverlayWindowOptions, deps: OverlayWindowFactoryOptions):
   })
   window.setAlwaysOnTop(options.alwaysOnTop, alwaysOnTopLevel)
   deps.page.watch(toWebPage(window.webContents))
-  const handle = toHandle(window, deps)
+  const handle = toHandle(window, options.skipTaskbar, deps)
   handle.setContentProtection(contentProtection)
   if (ignoreMouseEvents) handle.setIgnoreMouseEvents(true)
   return handle

@@ -26,7 +26,13 @@ const setUp = () => {
     events.removeAllListeners()
     return {
       pageId: 1,
-      loadURL: () => Effect.sleep(LOAD_MS),
+      loadURL: () =>
+        Effect.raceFirst(
+          Effect.sleep(LOAD_MS),
+          Effect.callback<never, WindowError>((resume) => {
+            events.on("closed", () => resume(Effect.fail(new WindowError({ message: "ERR_FAILED" }))))
+          }),
+        ),
       loadFile: () => Effect.die("not asked for"),
       focus: () => note("focus"),
       hide: () => note("hide"),
@@ -127,6 +133,19 @@ test("closing hides the window, with a notice during a recording, until the app 
   manager.navigateTo("/dropped")
   expect(steps).toEqual(["hide", "hide", "notice"])
   expect([manager.isMainWindowOpen(), manager.isMainWindowPage(1)]).toEqual([false, false])
+})
+
+test.each([
+  ["hides it", false, ["hide", "created"]],
+  ["for a quit ends the opening without a failure", true, []],
+])("closing the window while its page loads %s", async (_name, quits, expected) => {
+  const { advance, beginQuit, closeWindow, manager, run, steps } = setUp()
+  const opening = run(Effect.exit(manager.createMainWindow))
+  await advance(LOAD_MS / 2)
+  if (quits) beginQuit()
+  closeWindow()
+  await advance(LOAD_MS)
+  expect([(await opening)._tag, steps.slice(2)]).toEqual(["Success", expected])
 })
 
 test("a window that is gone comes back where it was", async () => {

@@ -1,4 +1,4 @@
-import { Effect, Option } from "effect"
+import { Effect, Option, Result } from "effect"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { WindowState } from "#contract/shell/window-geometry.ts"
 import { makeListenerRegistry, type Unsubscribe } from "../../common/listener-registry.ts"
@@ -99,6 +99,12 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
   const adopt = (window: MainWindowHandle) => {
     handle = window
     window.onShownStateEvent(shown.apply)
+    window.onClose((event) => {
+      if (deps.isQuitting()) return
+      event.preventDefault()
+      window.hide()
+      if (closeRecordingCheck?.isRecordingActive()) closeRecordingCheck.notify()
+    })
     window.onClosed(() => {
       handle = undefined
       shown.apply("closed")
@@ -109,12 +115,6 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
 
   const follow = (window: MainWindowHandle) => {
     window.onMoveOrResize(() => persistGeometry(window))
-    window.onClose((event) => {
-      if (deps.isQuitting()) return
-      event.preventDefault()
-      window.hide()
-      if (closeRecordingCheck?.isRecordingActive()) closeRecordingCheck.notify()
-    })
     window.onRendererGone(gone.emit)
     window.onRendererNavigated(navigated.emit)
     window.onFocus(() => {
@@ -135,8 +135,14 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
     lastSaved = toWindowState(geometry)
     adopt(window)
     isPageLoading = true
-    yield* "rendererFile" in deps ? window.loadFile(deps.rendererFile) : window.loadURL(deps.rendererUrl)
+    const loaded = yield* Effect.result(
+      "rendererFile" in deps ? window.loadFile(deps.rendererFile) : window.loadURL(deps.rendererUrl),
+    )
     isPageLoading = false
+    if (Result.isFailure(loaded)) {
+      // A quit closes the window and with that fails its load, which is no failure of the start.
+      return deps.isQuitting() ? undefined : yield* loaded.failure
+    }
     follow(window)
     yield* deps.onWindowCreated ?? Effect.void
   })

@@ -2,6 +2,7 @@ import { RegistryContext } from "@effect/atom-react"
 import { use, useCallback, useEffect, useSyncExternalStore } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { ThreadNavGroup } from "#web/api/threads/thread-nav-group.ts"
+import { isDesktopApp } from "#web/base/client-identity.ts"
 import { useAppendThreadEvent } from "../events/thread-event-log.ts"
 import { useNewThreadEvents } from "../events/use-new-thread-events.ts"
 import { newThreadIdAtom, openThreadAtom } from "./open-thread.ts"
@@ -10,8 +11,17 @@ const sendReadMark = ApiClient.mutation(ThreadNavGroup, "markThreadRead")
 
 const subscribeToVisibility = (onChange: () => void): (() => void) => {
   document.addEventListener("visibilitychange", onChange)
-  return () => document.removeEventListener("visibilitychange", onChange)
+  window.addEventListener("focus", onChange)
+  window.addEventListener("blur", onChange)
+  return () => {
+    document.removeEventListener("visibilitychange", onChange)
+    window.removeEventListener("focus", onChange)
+    window.removeEventListener("blur", onChange)
+  }
 }
+
+/** The desktop's main window is never throttled, and so its page counts as visible even while the window is hidden. */
+const isShowing = (): boolean => (isDesktopApp() ? document.hasFocus() : document.visibilityState !== "hidden")
 
 const usePublishOpenThread = (threadId: string, showing: boolean): void => {
   const registry = use(RegistryContext)
@@ -34,7 +44,7 @@ const usePublishOpenThread = (threadId: string, showing: boolean): void => {
 
 /** For a thread's page: tells the sidebar which thread is open, and keeps it read while the user can see it. */
 export const useThreadReadMarking = (threadId: string): void => {
-  const showing = useSyncExternalStore(subscribeToVisibility, () => document.visibilityState !== "hidden")
+  const showing = useSyncExternalStore(subscribeToVisibility, isShowing)
   const append = useAppendThreadEvent()
   usePublishOpenThread(threadId, showing)
 
