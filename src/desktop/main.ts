@@ -16,7 +16,7 @@ import {
   relaunchApp,
   setOpenAtLogin,
 } from "./platform/application.ts"
-import { channelRegistry as channels } from "./platform/channel-registry.ts"
+import { makeChannelRegistry } from "./platform/channel-registry.ts"
 import { systemClipboard } from "./platform/clipboard.ts"
 import { showErrorBox } from "./platform/dialogs.ts"
 import { displayProvider, workAreaNearest } from "./platform/displays.ts"
@@ -98,6 +98,7 @@ const { allowsDeveloperTools, crashGuardDeps } = installProcessGuards({
   runFork,
 })
 const logger = makeLogger(runFork)
+const channels = makeChannelRegistry(runFork)
 
 registerPrivilegedScheme(ORVO_PROTOCOL)
 const network = makeNetworkRecovery({ sessions: webViewSessions, monotonicNow, runFork })

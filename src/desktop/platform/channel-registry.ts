@@ -1,15 +1,37 @@
 import { ipcMain } from "electron"
 import type { IpcChannel } from "#contract/bridge/ipc-channel.ts"
-import type { InvokeEvent } from "../shell/renderer-frames.ts"
+import { logWarning } from "../common/log-lines.ts"
+import { logSafeUrl } from "../common/log-safe-url.ts"
+import type { RunFork } from "../common/run-fork.ts"
+import { type InvokeEvent, isSameRendererOrigin, RENDERER_URL, type SenderFrame } from "../shell/renderer-frames.ts"
+import { OVERLAY_RENDERER_URL } from "../shell/web-views/app-files.ts"
 
-/** Where a service registers the one handler of a channel that pages invoke. */
+const isOwnTopFrame = (frame: SenderFrame | null): boolean =>
+  frame !== null &&
+  !frame.parent &&
+  [RENDERER_URL, OVERLAY_RENDERER_URL].some((page) => isSameRendererOrigin(frame.url, page))
+
+/**
+ * Where a service registers the one handler of a channel that pages invoke. A handler hears only from the top frame of
+ * one of the app's own pages, and may be stricter itself.
+ */
 export interface ChannelRegistry {
-  readonly register: (channel: IpcChannel, handler: (event: InvokeEvent, payload: unknown) => unknown) => void
+  readonly register: (
+    channel: IpcChannel,
+    handler: (event: InvokeEvent, payload: unknown) => unknown,
+    /** The answer to every other sender; the empty record unless given. */
+    options?: { readonly refusal: unknown },
+  ) => void
 }
 
-export const channelRegistry: ChannelRegistry = {
-  register: (channel, handler) =>
-    ipcMain.handle(channel, ({ sender, senderFrame }, payload: unknown) =>
-      handler({ senderFrame, senderPageId: sender.isDestroyed() ? null : sender.id }, payload),
-    ),
-}
+export const makeChannelRegistry = (runFork: RunFork): ChannelRegistry => ({
+  register: (channel, handler, { refusal } = { refusal: {} }) =>
+    ipcMain.handle(channel, ({ sender, senderFrame }, payload: unknown) => {
+      if (isOwnTopFrame(senderFrame)) {
+        return handler({ senderFrame, senderPageId: sender.isDestroyed() ? null : sender.id }, payload)
+      }
+      const senderUrl = senderFrame && logSafeUrl(senderFrame.url)
+      runFork(logWarning(`Dropped ${channel} from a foreign or disposed frame`, { senderUrl }))
+      return refusal
+    }),
+})

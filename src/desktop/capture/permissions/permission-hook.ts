@@ -30,13 +30,16 @@ export const makePermissionHook = (
   const service = makePermissionService(deps)
 
   /** A frame that the app only embeds must not raise OS prompts or restart the app. */
-  const serve = (channel: IpcChannel, refused: unknown, answer: (payload: unknown) => Effect.Effect<unknown>) =>
-    deps.channels.register(channel, ({ senderFrame }, payload) =>
-      deps.runPromise(
-        isMainWindowFrame(senderFrame, RENDERER_URL)
-          ? answer(payload)
-          : Effect.as(logWarning(`Dropped ${channel} from a foreign or disposed frame`), refused),
-      ),
+  const serve = (channel: IpcChannel, refusal: unknown, answer: (payload: unknown) => Effect.Effect<unknown>) =>
+    deps.channels.register(
+      channel,
+      ({ senderFrame }, payload) =>
+        deps.runPromise(
+          isMainWindowFrame(senderFrame, RENDERER_URL)
+            ? answer(payload)
+            : Effect.as(logWarning(`Dropped ${channel} from a foreign or disposed frame`), refusal),
+        ),
+      { refusal },
     )
 
   const withPermission = (name: string, act: (kind: PermissionKind) => Effect.Effect<void>) => (payload: unknown) =>

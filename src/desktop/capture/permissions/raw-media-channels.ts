@@ -38,9 +38,13 @@ export const serveRawMediaSetup = ({
     })
   }
 
-  channels.register(IpcChannel.RawMediaGetStatus, () => setup.getStatuses())
-  channels.register(IpcChannel.RawMediaGetSetupLock, (): RawMediaSetupLock => ({ holder: setup.getSetupLock() }))
-  channels.register(IpcChannel.RawMediaRequestSetup, (event, payload) => runPromise(requestSetup(event, payload)))
+  channels.register(IpcChannel.RawMediaGetStatus, () => setup.getStatuses(), { refusal: null })
+  channels.register(IpcChannel.RawMediaGetSetupLock, (): RawMediaSetupLock => ({ holder: setup.getSetupLock() }), {
+    refusal: null,
+  })
+  channels.register(IpcChannel.RawMediaRequestSetup, (event, payload) => runPromise(requestSetup(event, payload)), {
+    refusal: REJECTED,
+  })
 
   const subscriptions = [
     setup.subscribe((change) => rendererPush.send(IpcChannel.RawMediaStatusChanged, change)),

@@ -65,11 +65,17 @@ export const registerCaptureChannels = (deps: CaptureChannelsDeps): void => {
     refusal: unknown,
     answer: (payload: unknown) => Effect.Effect<unknown>,
   ) =>
-    channels.register(IpcChannel[name], ({ senderFrame }, payload) => {
-      if (isTrusted(senderFrame, RENDERER_URL)) return runPromise(answer(payload))
-      const senderUrl = senderFrame && logSafeUrl(senderFrame.url)
-      return runPromise(Effect.as(logWarning(`Rejected ${name} from a non-main-window frame`, { senderUrl }), refusal))
-    })
+    channels.register(
+      IpcChannel[name],
+      ({ senderFrame }, payload) => {
+        if (isTrusted(senderFrame, RENDERER_URL)) return runPromise(answer(payload))
+        const senderUrl = senderFrame && logSafeUrl(senderFrame.url)
+        return runPromise(
+          Effect.as(logWarning(`Rejected ${name} from a non-main-window frame`, { senderUrl }), refusal),
+        )
+      },
+      { refusal },
+    )
 
   const startPractice = Effect.andThen(deps.ensureSdkInitialized, orchestrator.startManualCapture(null))
 
@@ -103,8 +109,10 @@ export const registerCaptureChannels = (deps: CaptureChannelsDeps): void => {
   serve("RecordingResume", isMainWindowFrame, UNTRUSTED_SENDER, () =>
     transitionResult(orchestrator.resumeActiveRecording, "recording:resume failed"),
   )
-  channels.register(IpcChannel.CaptureStateGet, () =>
-    runPromise(Schema.encodeEffect(Schema.NullOr(CaptureSession))(deps.currentCaptureSession())),
+  channels.register(
+    IpcChannel.CaptureStateGet,
+    () => runPromise(Schema.encodeEffect(Schema.NullOr(CaptureSession))(deps.currentCaptureSession())),
+    { refusal: null },
   )
   // The one channel that fails towards the page: its answer has no other way to say that the SDK is not ready.
   channels.register(IpcChannel.SdkEnsureReady, async () => {

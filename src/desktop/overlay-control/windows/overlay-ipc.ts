@@ -11,7 +11,7 @@ export const registerOverlayIpc = (channels: ChannelRegistry, overlay: Notificat
     [IpcChannel.OverlayInputTransparency, overlay.setToastInputTransparency],
   ] as const
   for (const [channel, handle] of fromOverlayPage) {
-    channels.register(channel, ({ senderPageId }, payload) => handle(payload, senderPageId))
+    channels.register(channel, ({ senderPageId }, payload) => handle(payload, senderPageId), { refusal: undefined })
   }
   channels.register(IpcChannel.PanelReady, ({ senderPageId }) => {
     overlay.handlePanelReady(senderPageId)

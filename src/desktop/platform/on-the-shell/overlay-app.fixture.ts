@@ -6,7 +6,7 @@ import { OVERLAY_MARGIN, OVERLAY_TOAST_SIZE } from "../../overlay-control/window
 import { registerOverlayIpc } from "../../overlay-control/windows/overlay-ipc.ts"
 import { OVERLAY_RENDERER_URL } from "../../shell/web-views/app-files.ts"
 import { application } from "../application.ts"
-import { channelRegistry } from "../channel-registry.ts"
+import { makeChannelRegistry } from "../channel-registry.ts"
 import { cursorPoint, displayProvider } from "../displays.ts"
 import { overlays } from "./hardened-pages.fixture.ts"
 
@@ -26,7 +26,7 @@ const manager = makeNotificationOverlayManager({
   scheduleTimeout,
   runFork,
 })
-registerOverlayIpc(channelRegistry, manager)
+registerOverlayIpc(makeChannelRegistry(runFork), manager)
 manager.onAction((action) => process.send?.({ action }))
 
 const ready = new Promise<void>((resolve) => application.once("ready", () => resolve()))

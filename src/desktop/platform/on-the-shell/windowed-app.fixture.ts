@@ -4,10 +4,12 @@ import { runMainFork as runFork, runMainPromise } from "../../common/main-runtim
 import { RENDERER_URL } from "../../shell/renderer-frames.ts"
 import { OVERLAY_RENDERER_URL } from "../../shell/web-views/app-files.ts"
 import { application } from "../application.ts"
-import { channelRegistry } from "../channel-registry.ts"
+import { makeChannelRegistry } from "../channel-registry.ts"
 import { makeMainWindowFactory } from "../main-window.ts"
 import type { OverlayWindowHandle } from "../overlay-window.ts"
 import { noted, overlays, pages } from "./hardened-pages.fixture.ts"
+
+const channels = makeChannelRegistry(runFork)
 
 /** A main window and an overlay window on the real adapters. The test works the overlay's handle from the main page. */
 const open = Effect.gen(function* () {
@@ -30,10 +32,10 @@ const open = Effect.gen(function* () {
     contentProtection: true,
     ignoreMouseEvents: true,
   })
-  channelRegistry.register(IpcChannel.OverlayAction, ({ senderPageId }) => senderPageId === overlay.pageId)
-  channelRegistry.register(IpcChannel.PanelReady, ({ senderPageId }) => senderPageId === overlay.panelPageId())
-  channelRegistry.register(IpcChannel.CaptureStateGet, () => noted)
-  channelRegistry.register(IpcChannel.CaptureStart, (_event, payload) => {
+  channels.register(IpcChannel.OverlayAction, ({ senderPageId }) => senderPageId === overlay.pageId)
+  channels.register(IpcChannel.PanelReady, ({ senderPageId }) => senderPageId === overlay.panelPageId())
+  channels.register(IpcChannel.CaptureStateGet, () => noted)
+  channels.register(IpcChannel.CaptureStart, (_event, payload) => {
     const [operation, ...args] = payload as [Exclude<keyof OverlayWindowHandle, "pageId">, ...Array<unknown>]
     const result: unknown = Reflect.apply(overlay[operation], undefined, args)
     return Effect.isEffect(result) ? runMainPromise(result as Effect.Effect<void>) : result
@@ -42,6 +44,7 @@ const open = Effect.gen(function* () {
 
   const geometry = { x: 50, y: 60, width: 800, height: 600, maximize: false, fullScreen: false }
   const window = yield* makeMainWindowFactory({ page: pages.mainWindow, isPackaged: false }).create(geometry, "#ffffff")
+  channels.register(IpcChannel.WindowNavigate, (_event, url) => runMainPromise(window.loadURL(url as string)))
   yield* window.loadURL(RENDERER_URL)
 })
 application.once("ready", () => runFork(open))

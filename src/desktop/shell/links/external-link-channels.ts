@@ -47,7 +47,9 @@ export const registerExternalLinkChannels = ({ channels, externalLinks, runFork 
   const handlePendingGet = (): ExternalLinkConfirmPayload | null => questions.recoverPending() ?? null
 
   channels.register(IpcChannel.ExternalLinkOpen, (_event, payload) => handleExternalLinkOpen(payload))
-  channels.register(IpcChannel.ExternalLinkConfirmedOpen, (_event, payload) => handleConfirmedOpen(payload))
+  channels.register(IpcChannel.ExternalLinkConfirmedOpen, (_event, payload) => handleConfirmedOpen(payload), {
+    refusal: { opened: false },
+  })
   channels.register(IpcChannel.ExternalLinkCancel, (_event, payload) => handleCancel(payload))
-  channels.register(IpcChannel.ExternalLinkPendingGet, handlePendingGet)
+  channels.register(IpcChannel.ExternalLinkPendingGet, handlePendingGet, { refusal: null })
 }

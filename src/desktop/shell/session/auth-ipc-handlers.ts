@@ -23,6 +23,8 @@ export interface AuthIpcHandlersDeps {
 
 const isTokenRequest = Schema.is(AuthTokenRequestPayload)
 
+const UNAUTHENTICATED: SessionStateSnapshotPayload = { status: "unauthenticated" }
+
 /** The pages' way to the session. Only the main window and the call panel get anywhere, and no frame inside them. */
 export const makeAuthIpcHandlers = (deps: AuthIpcHandlersDeps) => {
   const { authHandlers, rendererUrl, runFork, sessionManager } = deps
@@ -51,7 +53,7 @@ export const makeAuthIpcHandlers = (deps: AuthIpcHandlersDeps) => {
       admits(event, "logout") ? authHandlers.handleAuthLogout() : {},
 
     handleSessionStateGet: (event: InvokeEvent): SessionStateSnapshotPayload => {
-      if (!admits(event, "session-state-get")) return { status: "unauthenticated" }
+      if (!admits(event, "session-state-get")) return UNAUTHENTICATED
       // The paths are the main window's: the call panel would follow them away from its call.
       if (!isMainWindowOnlyFrame(event.senderFrame, rendererUrl)) return { status: sessionManager.getSessionStatus() }
       const authErrorPath = deps.consumePendingAuthError()
@@ -69,9 +71,13 @@ export const registerAuthChannels = (
   channels.register(IpcChannel.AuthBeginLogin, handlers.handleAuthBeginLogin)
   channels.register(IpcChannel.AuthTokenRequest, handlers.handleAuthTokenRequest)
   channels.register(IpcChannel.AuthLogout, handlers.handleAuthLogout)
-  channels.register(IpcChannel.AuthSessionStateGet, (event) => {
-    const snapshot = handlers.handleSessionStateGet(event)
-    flushAuthDiagnostics()
-    return snapshot
-  })
+  channels.register(
+    IpcChannel.AuthSessionStateGet,
+    (event) => {
+      const snapshot = handlers.handleSessionStateGet(event)
+      flushAuthDiagnostics()
+      return snapshot
+    },
+    { refusal: UNAUTHENTICATED },
+  )
 }
