@@ -152,7 +152,8 @@ test("a quick prompt on the pill reaches the web app, and its answer shows above
 })
 
 test("during a call the prompt shortcuts go to the page that the user looks at", async ({ orvo }) => {
-  const desktop = await orvo.startSignedIn()
+  // On macOS the row gets a new window, whose panel opens by itself.
+  const desktop = await orvo.startSignedIn({ platform: "win32" })
   const shortcuts = async () => (await desktop.describe()).shortcuts
   const press = (key: string) =>
     desktop.perform({

@@ -19,9 +19,12 @@ vi.setConfig({ testTimeout: 90_000 })
 
 const openRecordingsOf = async (desktop: RunningDesktop) => (await desktop.describe()).calls.openRecordings
 
-test("a call in the calendar is recorded unasked, paused and resumed on the pill, and stopped", async ({ orvo }) => {
+const PLATFORMS = ["darwin", "win32"] as const
+
+test.for(PLATFORMS)("on %s a scheduled call is recorded, paused, resumed and stopped", async (platform, { orvo }) => {
   const { world } = orvo.backend
-  const desktop = await orvo.startSignedIn()
+  world.preferences.changeSettings(MARA.id, { chatInjectionEnabled: true })
+  const desktop = await orvo.startSignedIn({ platform })
   const overlays = overlaysOf(desktop)
 
   await desktop.perform({ do: "start-call", script: conversationIn() })
@@ -38,6 +41,10 @@ test("a call in the calendar is recorded unasked, paused and resumed on the pill
   const heardBefore = finishedLinesOf(recording).length
   await overlays.click(button("Resume"))
   await until(() => recording.pausedAt === null && finishedLinesOf(recording).length >= heardBefore + 2)
+
+  const { meetingChat, windows } = await desktop.describe()
+  expect(meetingChat, "the others are told once").toHaveLength(1)
+  expect(windows.filter(({ inTaskbar }) => inTaskbar)).toMatchObject([{ framed: true }])
 
   await trayOf(desktop).choose(/^Stop · Vessim Freight/)
   await overlays.see(text("Call ended"))
@@ -84,6 +91,10 @@ test("a call in no calendar is recorded once the user agrees, until its window c
   const mainWindow = (await desktop.describe()).windows.find(({ framed }) => framed)!
   await desktop.perform({ do: "close-window", window: mainWindow.id })
   await overlays.see(text("Orvo is still recording"))
+  expect((await desktop.describe()).windows.find(({ framed }) => framed)).toMatchObject({
+    visible: false,
+    throttled: false,
+  })
   await overlays.see(button("Stop transcribing"))
 
   await desktop.perform({ do: "end-call" })

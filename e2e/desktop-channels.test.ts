@@ -6,12 +6,14 @@ import type { DescribedDesktop } from "#local/desktop-shell/controls.ts"
 import type { Sender } from "#local/desktop-shell/forged-messages.ts"
 import { type Orvo, test } from "./orvo.ts"
 
-type Accepts = "any" | "app frame" | "main frame" | "main page" | "own window"
+type Accepts = "own page" | "app frame" | "main frame" | "main page" | "own window"
 
 interface Rule<Channel extends InvokeChannel> {
   readonly accepts: Accepts
   /** What a refused sender gets, and a malformed payload. */
   readonly neutral?: unknown
+  /** What a malformed payload gets, where that is something else. */
+  readonly malformed?: unknown
   /** A sound payload, for a channel that reads one. From a refused sender it must change nothing. */
   readonly sound?: PayloadOf<Channel>
 }
@@ -32,19 +34,23 @@ const RULES: { readonly [Channel in Exclude<InvokeChannel, UpdaterChannel>]: Rul
     sound: { startContext: { kind: "home" } },
   },
   "capture:stop": { accepts: "main frame", neutral: {} },
-  "capture:state-get": { accepts: "any" },
-  "sdk:ensure-ready": { accepts: "any" },
+  "capture:state-get": { accepts: "own page", neutral: null },
+  "sdk:ensure-ready": { accepts: "own page", neutral: {} },
   "onboarding:practice-capture-start": { accepts: "app frame", neutral: null },
   "onboarding:practice-capture-stop": { accepts: "app frame", neutral: {} },
   "voice:state-changed": { accepts: "app frame", neutral: {}, sound: { active: true } },
-  "recording-config:set": { accepts: "any", neutral: {}, sound: { recordingEnabled: true, killSwitchMessage: null } },
+  "recording-config:set": {
+    accepts: "own page",
+    neutral: {},
+    sound: { recordingEnabled: true, killSwitchMessage: null },
+  },
 
   "permission:request": { accepts: "app frame", neutral: {}, sound: { permission: "microphone" } },
   "permission:open-settings": { accepts: "app frame", neutral: {}, sound: { permission: "microphone" } },
   "permission:get-snapshot": { accepts: "app frame", neutral: null },
   "app:relaunch": { accepts: "app frame", neutral: null },
-  "raw-media:get-status": { accepts: "any" },
-  "raw-media:get-setup-lock": { accepts: "any" },
+  "raw-media:get-status": { accepts: "own page", neutral: null },
+  "raw-media:get-setup-lock": { accepts: "own page", neutral: null },
   "raw-media:request-setup": {
     accepts: "main page",
     neutral: { status: "refused", reason: "rejected_request" },
@@ -55,23 +61,28 @@ const RULES: { readonly [Channel in Exclude<InvokeChannel, UpdaterChannel>]: Rul
   "auth:token-request": { accepts: "app frame", neutral: {}, sound: { requestId: "forged" } },
   "auth:logout": { accepts: "app frame", neutral: {} },
   "auth:session-state-get": { accepts: "app frame", neutral: { status: "unauthenticated" } },
-  "onboarding:completed": { accepts: "any" },
-  "settings:changed": { accepts: "any" },
+  "onboarding:completed": { accepts: "own page", neutral: {} },
+  "settings:changed": { accepts: "own page", neutral: {} },
 
-  "external-link:open": { accepts: "any", neutral: {}, sound: { url: "https://app.orvo.test/" } },
-  "external-link:confirmed-open": { accepts: "any", neutral: { opened: false }, sound: { token: "t" } },
-  "external-link:cancel": { accepts: "any", neutral: {}, sound: { token: "t" } },
-  "external-link:pending-get": { accepts: "any" },
-  "clipboard:write": { accepts: "any", neutral: failing("ClipboardWrite: invalid payload"), sound: { text: "t" } },
-  "launch-at-login:set": { accepts: "any", neutral: {}, sound: { enabled: true } },
-  "window:compress-for-auth": { accepts: "any" },
-  "window:restore-after-auth": { accepts: "any" },
+  "external-link:open": { accepts: "own page", neutral: {}, sound: { url: "https://app.orvo.test/" } },
+  "external-link:confirmed-open": { accepts: "own page", neutral: { opened: false }, sound: { token: "t" } },
+  "external-link:cancel": { accepts: "own page", neutral: {}, sound: { token: "t" } },
+  "external-link:pending-get": { accepts: "own page", neutral: null },
+  "clipboard:write": {
+    accepts: "own page",
+    neutral: {},
+    malformed: failing("ClipboardWrite: invalid payload"),
+    sound: { text: "t" },
+  },
+  "launch-at-login:set": { accepts: "own page", neutral: {}, sound: { enabled: true } },
+  "window:compress-for-auth": { accepts: "own page", neutral: {} },
+  "window:restore-after-auth": { accepts: "own page", neutral: {} },
 
-  "update:permission-blocked": { accepts: "any" },
-  "update:available-get": { accepts: "any" },
-  "update:check-now": { accepts: "any" },
-  "update:__test-emit": { accepts: "any", neutral: {}, sound: { event: "ready" } },
-  "force-upgrade:report": { accepts: "any" },
+  "update:permission-blocked": { accepts: "own page", neutral: {} },
+  "update:available-get": { accepts: "own page", neutral: {} },
+  "update:check-now": { accepts: "own page", neutral: {} },
+  "update:__test-emit": { accepts: "own page", neutral: {}, sound: { event: "ready" } },
+  "force-upgrade:report": { accepts: "own page", neutral: {} },
 
   "tray:in-progress-feed": { accepts: "main page", neutral: {}, sound: { entries: [] } },
   "call-card:start-subscriber": { accepts: "main page", neutral: {}, sound: { mounted: false } },
@@ -119,7 +130,12 @@ const overlayPage = (pageId: number): Sender => ({ url: "orvo://overlay/index.ht
 
 /** A call that is being recorded, with the pill, its panel and a toast on screen: all that a message could disturb. */
 const startDuringCall = async (orvo: Orvo) => {
-  const desktop = await orvo.startSignedIn({ env: { ORVO_DEV_SIMULATE_UPDATE: "1" }, output: "pipe" })
+  // Windows, because macOS replaces the pill's window when its layout changes, and with that its page id.
+  const desktop = await orvo.startSignedIn({
+    platform: "win32",
+    env: { ORVO_DEV_SIMULATE_UPDATE: "1" },
+    output: "pipe",
+  })
   desktop.process.stdout?.resume()
   const windows = async () => (await desktop.describe()).windows
   const [main] = await windows()
@@ -152,12 +168,14 @@ const startDuringCall = async (orvo: Orvo) => {
     { url: "orvo://desktop.evil.example/", pageId: 999 },
     { url: null, pageId: null },
   ]
-  const noAppFrames = [
+  const noOwnPages = [
     ...strangers,
     { ...mainPage, url: "https://evil.example/" },
     { ...mainPage, isEmbedded: true },
-    overlayPage(overlays.pill),
+    { ...overlayPage(overlays.pill), url: "https://evil.example/" },
+    { ...panel, isEmbedded: true },
   ]
+  const noAppFrames = [...noOwnPages, overlayPage(overlays.pill)]
   const ownerOf = (channel: InvokeChannel): Sender => {
     if (channel.startsWith("panel:")) return panel
     if (!channel.startsWith("overlay:")) return mainPage
@@ -169,11 +187,11 @@ const startDuringCall = async (orvo: Orvo) => {
     ownerOf,
     refusedBy: (channel: InvokeChannel, accepts: Accepts): ReadonlyArray<Sender> =>
       ({
-        any: [],
+        "own page": noOwnPages,
         "app frame": noAppFrames,
         "main frame": [...noAppFrames, panel],
         "main page": [...noAppFrames, panel, { ...mainPage, pageId: 999 }],
-        "own window": [...strangers, ...ownWindows.filter(({ pageId }) => pageId !== ownerOf(channel).pageId)],
+        "own window": [...noOwnPages, ...ownWindows.filter(({ pageId }) => pageId !== ownerOf(channel).pageId)],
       })[accepts],
     /** The answer or the failure, and how many warnings the message left in the log. */
     send: async (sender: Sender, channel: string, payload: unknown) => {
@@ -223,11 +241,11 @@ test(
       }
     }
 
-    for (const [channel, { neutral, sound }] of rules.filter(([, rule]) => rule.sound)) {
+    for (const [channel, { neutral, malformed = neutral, sound }] of rules.filter(([, rule]) => rule.sound)) {
       expect(Schema.decodeUnknownExit(CHANNEL_SCHEMAS[channel].payload)(sound)._tag).toBe("Success")
       for (const payload of malformedLike(sound)) {
         const { answer } = await send(ownerOf(channel), channel, payload)
-        expect.soft({ channel, payload, answer }).toEqual({ channel, payload, answer: neutral })
+        expect.soft({ channel, payload, answer }).toEqual({ channel, payload, answer: malformed })
       }
     }
     expect(await state()).toEqual(before)

@@ -7,6 +7,7 @@ import { type LaunchedDesktop, launchDesktop, type LaunchOptions } from "../src/
 import { ROOT } from "./builds.ts"
 import { ExplainedFailure } from "./explained-failure.ts"
 import { packaging } from "./packaging.ts"
+import { playedComputer } from "./played-computer.ts"
 
 /** What the local stand-ins remember from one `npm start` to the next. */
 export const STATE = join(ROOT, ".local")
@@ -55,6 +56,7 @@ export const launchOrvo = (backend: LocalBackend, options: OrvoOptions): Promise
       tlsAddress: backend.tlsAddress,
       certificate: backend.fingerprint,
     },
+    ...playedComputer(backend),
     ...options,
   }).catch((cause: Error) => {
     throw new ExplainedFailure(cause.message, { cause }) // The app has printed why.

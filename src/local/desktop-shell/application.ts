@@ -1,9 +1,8 @@
 import { EventEmitter } from "node:events"
-import { readFileSync } from "node:fs"
-import { dirname, join } from "node:path"
 import type Electron from "electron"
+import { appPackage } from "./app-package.ts"
 import { devTools, ready, stopBrowser } from "./browser.ts"
-import { desktop, focusWindow, raiseWindow } from "./desktop.ts"
+import { desktop, desktopEvents, focusWindow, raiseWindow } from "./desktop.ts"
 import { RELAUNCH_EXIT_CODE } from "./relaunch-exit-code.ts"
 import { setting } from "./setting.ts"
 import { requestLock } from "./single-instance.ts"
@@ -29,21 +28,9 @@ type Offered = Pick<
   | "whenReady"
 >
 
-/** The package that the main program belongs to. */
-const readPackage = (): { readonly name: string; readonly productName?: string; readonly version: string } => {
-  for (let folder = dirname(process.argv[1] ?? "."); ; folder = dirname(folder)) {
-    try {
-      return JSON.parse(readFileSync(join(folder, "package.json"), "utf8"))
-    } catch (error) {
-      if (folder === dirname(folder)) throw new Error("The main program lies in no package.", { cause: error })
-    }
-  }
-}
-
 class LocalApp extends EventEmitter implements Offered {
   readonly isPackaged = setting.isPackaged
-  readonly #package = readPackage()
-  name = this.#package.productName ?? this.#package.name
+  name = appPackage.productName ?? appPackage.name
   #isReady = false
   #quitting = false
   #startsAgain = false
@@ -69,6 +56,14 @@ class LocalApp extends EventEmitter implements Offered {
     windowEvents.on("all-closed", () => {
       if (!this.#quitting && !this.emit("window-all-closed")) this.quit()
     })
+    desktopEvents.on("restart-app", () => {
+      this.relaunch()
+      this.quit()
+    })
+    // As when its user comes back to the computer: this is the app's cue to read its permissions again.
+    desktopEvents.on("user-switched", () =>
+      this.emit("browser-window-focus", {}, LocalBrowserWindow.getAllWindows()[0]),
+    )
     let isToldToEnd = false
     // "disconnect": the launcher has let go or was killed, and an app left behind would keep its port and its lock.
     for (const request of ["SIGINT", "SIGTERM", "disconnect"]) {
@@ -137,7 +132,9 @@ class LocalApp extends EventEmitter implements Offered {
 
   focus(): void {
     if (LocalBrowserWindow.getFocusedWindow()) return // The app is in front already, and its window keeps the keyboard.
-    const window = desktop.windows.findLast((other) => other.visible && other.focusable && other.address === undefined)
+    const window = desktop.windows.findLast(
+      (other) => other instanceof LocalBrowserWindow && other.visible && other.focusable,
+    )
     if (window) {
       raiseWindow(window)
       focusWindow(window)
@@ -147,8 +144,10 @@ class LocalApp extends EventEmitter implements Offered {
   /** A link of the app's own scheme was opened somewhere on this machine. */
   openLink(url: string): void {
     if (!this.linkSchemes.has(url.slice(0, url.indexOf(":")))) return
-    if (process.platform === "darwin") this.emit("open-url", preventable({}), url)
-    else this.emit("second-instance", {}, [process.execPath, url], process.cwd(), null)
+    if (setting.platform === "darwin") {
+      this.focus() // macOS brings the app to the front by itself.
+      this.emit("open-url", preventable({}), url)
+    } else this.emit("second-instance", {}, [process.execPath, url], process.cwd(), null)
   }
 
   setAsDefaultProtocolClient(scheme: string): boolean {
@@ -169,7 +168,7 @@ class LocalApp extends EventEmitter implements Offered {
   }
 
   getVersion(): string {
-    return this.#package.version
+    return appPackage.version
   }
 
   setLoginItemSettings({ openAtLogin = false }: Electron.Settings): void {

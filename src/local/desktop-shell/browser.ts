@@ -80,6 +80,19 @@ export const closePage = (targetId: string): void =>
     () => {}, // The page is gone, or the whole browser.
   )
 
+const PLAYED_SYSTEMS = {
+  darwin: { system: "Macintosh; Intel Mac OS X 10_15_7", platform: "MacIntel" },
+  win32: { system: "Windows NT 10.0; Win64; x64", platform: "Win32" },
+  linux: { system: "X11; Linux x86_64", platform: "Linux x86_64" },
+}
+
+/** What the app's pages read in `navigator`. */
+export const playedUserAgent = async (): Promise<{ readonly userAgent: string; readonly platform: string }> => {
+  const { platform, system } = PLAYED_SYSTEMS[setting.platform]
+  const { userAgent } = await devTools.send("Browser.getVersion")
+  return { userAgent: userAgent.replace(/\(.*?\)/, `(${system})`), platform }
+}
+
 export const claimFrame = (frameId: string, page: RequestingPage): void => void pagesByFrame.set(frameId, page)
 
 export const releaseFrames = (page: RequestingPage): void => {

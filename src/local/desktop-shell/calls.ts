@@ -1,8 +1,9 @@
 import { type CallScript, PILOT_REVIEW } from "#local/recording-sdk/call-script.ts"
 import { onControlAnnounced } from "#local/recording-sdk/control-channel.ts"
 import type { Confirmation, Fault, Operation, RecordingSdkControl } from "#local/recording-sdk/recording-sdk.ts"
-import { desktopChanged } from "./desktop.ts"
+import { desktopChanged, desktopEvents } from "./desktop.ts"
 import { LocalMenu } from "./menus.ts"
+import { privacy } from "./system-privacy.ts"
 
 /** The calls at this machine, and what the recording SDK does wrong. Without a `windowId`, the first one is meant. */
 export type CallCommand =
@@ -17,8 +18,19 @@ export type CallCommand =
   | { readonly do: "emit-sdk-event"; readonly type: string; readonly payload: unknown }
 
 let sdk: RecordingSdkControl | undefined
+
+const SDK_PERMISSIONS = { microphone: "microphone", screen: "screen-capture", accessibility: "accessibility" } as const
+
+const tellSdkOfPermissions = () => {
+  for (const { permission } of privacy.describe().permissions) {
+    sdk?.setPermission(SDK_PERMISSIONS[permission], privacy.statusOf(permission))
+  }
+}
+desktopEvents.on("permissions-changed", tellSdkOfPermissions)
+
 onControlAnnounced((control) => {
   sdk = control
+  tellSdkOfPermissions()
   control.onChange(desktopChanged)
 })
 
@@ -53,6 +65,8 @@ export const performCallCommand = (command: CallCommand): void => {
   }
 }
 
+export const callWindows = (): ReadonlyArray<CallScript["window"]> => sdk?.callWindows() ?? []
+
 export const describeCalls = () => ({
   /** A call that begins before this is true goes unnoticed. */
   isDetecting: sdk?.isDetecting() ?? false,
@@ -83,7 +97,9 @@ export const callsMenu = (): LocalMenu | null => {
     click: () => performCallCommand(command),
   })
   return LocalMenu.buildFromTemplate([
-    ...(isDetecting ? [] : [{ label: "Calls are noticed once you have signed in", enabled: false }]),
+    ...(isDetecting
+      ? []
+      : [{ label: "Calls are noticed once you have signed in and granted the permissions", enabled: false }]),
     item(`Join "${PILOT_REVIEW.window.title}"`, canJoin, { do: "start-call" }),
     item("Join a call that is in no calendar", canJoin, { do: "start-call", script: UNPLANNED_CALL }),
     item("Leave the call", underWay.length > 0, { do: "end-call" }),

@@ -1,7 +1,8 @@
 import { spawn } from "node:child_process"
-import { readFileSync, rmSync } from "node:fs"
+import { existsSync, readFileSync, rmSync } from "node:fs"
 import { join } from "node:path"
 import type { Readable, Writable } from "node:stream"
+import { setTimeout as delay } from "node:timers/promises"
 import { connectDevTools, type DevTools } from "./devtools.ts"
 
 export interface ChromiumOptions {
@@ -32,8 +33,6 @@ const flags = ({ debuggingPort, localHosts, profile }: ChromiumOptions): Array<s
   "--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4",
   // Pages reach the local backend on the loopback address.
   "--disable-features=LocalNetworkAccessChecks,Translate",
-  // A hidden window keeps its timers, as in the desktop shell.
-  "--disable-background-timer-throttling",
   "--disable-renderer-backgrounding",
   "--disable-backgrounding-occluded-windows",
   "--use-fake-device-for-media-stream",
@@ -51,7 +50,7 @@ const flags = ({ debuggingPort, localHosts, profile }: ChromiumOptions): Array<s
 export interface Chromium {
   readonly devTools: DevTools
   /** The address for a test driver, when one was asked for. */
-  readonly debuggingAddress: () => string | undefined
+  readonly debuggingAddress: () => Promise<string | undefined>
   readonly stop: () => void
 }
 
@@ -67,10 +66,14 @@ export const startChromium = (options: ChromiumOptions): Chromium => {
   })
   return {
     devTools: connectDevTools(child.stdio[3] as Writable, child.stdio[4] as Readable),
-    debuggingAddress: () => {
+    debuggingAddress: async () => {
       if (!options.debuggingPort) return undefined
-      const [port, path] = readFileSync(addressFile, "utf8").split("\n")
-      return `ws://127.0.0.1:${port}${path}`
+      // Chromium writes the file on a thread of its own, and may answer on the pipe before that.
+      for (;;) {
+        const [port, path] = existsSync(addressFile) ? readFileSync(addressFile, "utf8").split("\n") : []
+        if (path) return `ws://127.0.0.1:${port}${path}`
+        await delay(10)
+      }
     },
     stop: () => void child.kill("SIGKILL"),
   }

@@ -11,8 +11,12 @@ import {
   type Surface,
   surfaceAt,
 } from "./desktop.ts"
-import { mediaAccess, nativeTheme, powerMonitor, screen, shortcuts } from "./facilities.ts"
+import { nativeTheme, powerMonitor, screen, shortcuts } from "./facilities.ts"
 import { type LocalMenu, menus } from "./menus.ts"
+import type { Permission, PermissionStatus } from "./privacy.ts"
+import { setting } from "./setting.ts"
+import { privacy } from "./system-privacy.ts"
+import { describeSystemSettings, openSystemSettings } from "./system-settings.ts"
 import { LocalBrowserWindow } from "./windows.ts"
 
 export type MenuName = "application" | "calls" | "tray"
@@ -49,11 +53,9 @@ export type DesktopCommand =
   | { readonly do: "suspend" | "resume" | "click-tray" | "activate" | "reload-pages" | "quit" }
   | { readonly do: "set-dark"; readonly dark: boolean }
   | { readonly do: "set-displays"; readonly displays: ReadonlyArray<Bounds> }
-  | {
-      readonly do: "set-permission"
-      readonly media: "microphone" | "camera" | "screen"
-      readonly status: "not-determined" | "granted" | "denied" | "restricted"
-    }
+  | { readonly do: "open-settings" }
+  /** A switch in the system's settings, for the user whose computer this is. The app isn't told of it. */
+  | { readonly do: "set-permission"; readonly permission: Permission; readonly status: PermissionStatus }
 
 /** The order of the bits in the protocol: Alt, Control, Meta, Shift. */
 const isShortcut = (accelerator: string, key: string, modifiers: number): boolean => {
@@ -172,7 +174,7 @@ export const perform = async (command: DesktopCommand): Promise<void> => {
       )
     case "reload-pages":
       for (const window of LocalBrowserWindow.getAllWindows()) {
-        for (const { contents } of window.surfaces) if (contents.getURL() && !contents.isLoading()) contents.reload()
+        for (const { contents } of window.surfaces) if (contents.getURL()) contents.reload()
       }
       return undefined
     case "quit":
@@ -184,8 +186,10 @@ export const perform = async (command: DesktopCommand): Promise<void> => {
       desktop.displays = command.displays.map((bounds, place) => makeDisplay(place + 1, bounds))
       screen.emit("display-metrics-changed", {}, desktop.displays[0], ["bounds"])
       return desktopChanged()
+    case "open-settings":
+      return openSystemSettings()
     case "set-permission":
-      return void mediaAccess.set(command.media, command.status)
+      return privacy.set(command.permission, command.status)
     default:
       return performCallCommand(command)
   }
@@ -219,6 +223,8 @@ export interface DescribedMenuItem {
 /** The whole desktop as plain data: what the page that shows it draws, and what a test reads. */
 export const describeDesktop = () => ({
   appName: app.name,
+  platform: setting.platform,
+  privacy: { ...privacy.describe(), settings: describeSystemSettings() },
   displays: desktop.displays.map(({ bounds, workArea }) => ({ bounds, workArea })),
   windows: desktop.windows.map((window) => ({
     id: window.id,
@@ -233,6 +239,9 @@ export const describeDesktop = () => ({
     alwaysOnTop: window.alwaysOnTop,
     clickThrough: window.clickThrough,
     contentProtected: window instanceof LocalBrowserWindow && window.contentProtected,
+    /** Its timers are slowed. A page that a test driver is attached to never is, so tests read it here. */
+    throttled: window instanceof LocalBrowserWindow && !window.visible && window.webContents.backgroundThrottling,
+    inTaskbar: window instanceof LocalBrowserWindow && window.visible && !window.skipsTaskbar,
     bounds: window.bounds,
     surfaces: window.surfaces.map(({ bounds, contents, transparent }) => ({ id: contents.id, bounds, transparent })),
   })),
@@ -245,12 +254,19 @@ export const describeDesktop = () => ({
   })),
   menu: describeMenu(menus.application),
   calls: { ...describeCalls(), items: describeMenu(callsMenu()) },
-  dialogs: desktop.dialogs.map(({ buttons, detail, id, title }) => ({ id, title, detail, buttons })),
+  dialogs: desktop.dialogs.map(({ buttons, detail, id, permission, title }) => ({
+    id,
+    title,
+    detail,
+    buttons,
+    permission,
+  })),
   notifications: desktop.notifications,
   shortcuts: [...shortcuts.keys()],
   clipboard: desktop.clipboard,
   openedAddresses: desktop.openedAddresses,
   revealedFiles: desktop.revealedFiles,
+  meetingChat: desktop.meetingChat,
 })
 
 export type DescribedDesktop = ReturnType<typeof describeDesktop>

@@ -147,8 +147,8 @@ export const showDesktop = (): void => {
   })
   server.listen(setting.port, "127.0.0.1", () => {
     address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
-    ready.then(
-      () => !desktop.isEnding && process.send?.({ address, debuggingAddress: debuggingAddress() }),
+    ready.then(debuggingAddress).then(
+      (forDriver) => !desktop.isEnding && process.send?.({ address, debuggingAddress: forDriver }),
       () => {}, // The application object says why the browser didn't start.
     )
   })

@@ -1,6 +1,7 @@
 import { EventEmitter } from "node:events"
 import type Electron from "electron"
 import type { BrowserPage } from "./browser.ts"
+import type { Permission } from "./privacy.ts"
 
 export type Bounds = Electron.Rectangle
 
@@ -40,6 +41,8 @@ export interface OpenDialog {
   readonly title: string
   readonly detail: string
   readonly buttons: ReadonlyArray<string>
+  /** Set for the operating system's own question about a permission. */
+  readonly permission?: Permission
   readonly answer: (button: number) => void
 }
 
@@ -57,8 +60,11 @@ export const desktop = {
   /** Addresses that were handed to the system browser or to the operating system, oldest first. */
   openedAddresses: [] as Array<string>,
   revealedFiles: [] as Array<string>,
+  /** What the app has typed into the meeting app's chat. */
+  meetingChat: [] as Array<string>,
 }
 
+/** "changed", and from the operating system: "permissions-changed", "user-switched" and "restart-app". */
 export const desktopEvents = new EventEmitter().setMaxListeners(0)
 
 let announced = false
@@ -128,3 +134,18 @@ export const showNotification = (notification: { readonly title: string; readonl
   desktop.notifications.push(notification)
   desktopChanged()
 }
+
+let lastDialog = 0
+
+/** Answers with the index of the button that was pressed. */
+export const showDialog = (content: Omit<OpenDialog, "answer" | "id">): Promise<number> =>
+  new Promise((resolve) => {
+    const id = ++lastDialog
+    const answer = (button: number) => {
+      desktop.dialogs = desktop.dialogs.filter((open) => open.id !== id)
+      desktopChanged()
+      resolve(button)
+    }
+    desktop.dialogs.push({ ...content, id, answer })
+    desktopChanged()
+  })

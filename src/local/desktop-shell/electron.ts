@@ -3,6 +3,7 @@
  * the same names.
  */
 import { showDesktop } from "./desktop-server.ts"
+import { installNativeModules } from "./native-modules.ts"
 
 export { app } from "./application.ts"
 export {
@@ -24,4 +25,5 @@ export { LocalMenu as Menu, LocalMenuItem as MenuItem, LocalTray as Tray } from 
 export { net, protocol, session } from "./sessions.ts"
 export { LocalBrowserWindow as BrowserWindow, LocalWebContentsView as WebContentsView } from "./windows.ts"
 
+installNativeModules()
 showDesktop()

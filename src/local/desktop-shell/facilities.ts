@@ -5,10 +5,12 @@ import { join } from "node:path"
 import type Electron from "electron"
 import type { CallScript } from "#local/recording-sdk/call-script.ts"
 import { app } from "./application.ts"
-import { type Bounds, contains, desktop, desktopChanged, showNotification } from "./desktop.ts"
+import { type Bounds, contains, desktop, desktopChanged, showDialog, showNotification } from "./desktop.ts"
 import { callBehind, joinCall } from "./meeting-app.ts"
 import { setting } from "./setting.ts"
 import { openInSystemBrowser } from "./system-browser.ts"
+import { privacy } from "./system-privacy.ts"
+import { openSystemSettings, permissionBehind } from "./system-settings.ts"
 
 export const clipboard = {
   writeText: async (text: string): Promise<void> => {
@@ -33,29 +35,20 @@ export const shell = {
   openExternal: async (url: string): Promise<void> => {
     desktop.openedAddresses.push(url)
     const call = callBehind(url)
+    const permission = permissionBehind(url)
     if (call) void offerToJoin(call, url)
+    else if (permission) openSystemSettings(permission)
     else await openInSystemBrowser(url, (link) => app.openLink(link))
   },
   showItemInFolder: (path: string): void => void desktop.revealedFiles.push(path),
 } satisfies Pick<Electron.Shell, "openExternal" | "showItemInFolder">
 
-let lastDialog = 0
-
 export const dialog = {
-  showMessageBox: (
+  showMessageBox: async (
     ...args: [Electron.MessageBoxOptions] | [unknown, Electron.MessageBoxOptions]
   ): Promise<Electron.MessageBoxReturnValue> => {
     const { buttons = ["OK"], detail = "", message } = args.at(-1) as Electron.MessageBoxOptions
-    return new Promise((resolve) => {
-      const id = ++lastDialog
-      const answer = (response: number) => {
-        desktop.dialogs = desktop.dialogs.filter((open) => open.id !== id)
-        desktopChanged()
-        resolve({ response, checkboxChecked: false })
-      }
-      desktop.dialogs.push({ id, title: message, detail, buttons, answer })
-      desktopChanged()
-    })
+    return { response: await showDialog({ title: message, detail, buttons }), checkboxChecked: false }
   },
   showErrorBox: (title: string, content: string): void => {
     console.error(`${title}\n${content}`)
@@ -164,24 +157,26 @@ class LocalScreen extends EventEmitter implements OfferedByScreen {
 
 export const screen = new LocalScreen()
 
-type MediaAccess = ReturnType<Electron.SystemPreferences["getMediaAccessStatus"]>
+const onMacAndWindows = {
+  getMediaAccessStatus: (media) => (media === "camera" ? "not-determined" : privacy.statusOf(media)),
+} satisfies Pick<Electron.SystemPreferences, "getMediaAccessStatus">
 
-/** What the operating system allows the app. */
-export const mediaAccess = new Map<string, MediaAccess>(
-  ["microphone", "camera", "screen"].map((media) => [media, "granted"]),
-)
-
-export const systemPreferences = {
-  getMediaAccessStatus: (media) => mediaAccess.get(media) ?? "unknown",
-  askForMediaAccess: async (media) => mediaAccess.get(media) === "granted",
-  isTrustedAccessibilityClient: () => true,
+const onMac = {
+  askForMediaAccess: async (media) => media === "microphone" && privacy.askForMicrophone(),
+  isTrustedAccessibilityClient: (prompt) =>
+    prompt ? privacy.askForAccessibility() : privacy.statusOf("accessibility") === "granted",
   getUserDefault: (key: string): string => (key === "AppleInterfaceStyle" && nativeTheme.systemIsDark ? "Dark" : ""),
   // This desktop posts no system notifications: `nativeTheme` tells of every change of its appearance.
   subscribeNotification: () => 0,
 } satisfies Pick<
   Electron.SystemPreferences,
-  "askForMediaAccess" | "getMediaAccessStatus" | "isTrustedAccessibilityClient" | "subscribeNotification"
+  "askForMediaAccess" | "isTrustedAccessibilityClient" | "subscribeNotification"
 > & { readonly getUserDefault: unknown }
+
+/** As in Electron, a method that the system doesn't have is missing. */
+export const systemPreferences = { darwin: { ...onMacAndWindows, ...onMac }, win32: onMacAndWindows, linux: {} }[
+  setting.platform
+]
 
 export class LocalNotification extends EventEmitter implements Pick<Electron.Notification, "close" | "show"> {
   readonly #content: { readonly title: string; readonly body: string }

@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from "node:child_process"
 import type { DescribedDesktop, DesktopCommand } from "./controls.ts"
 import type { Sender } from "./forged-messages.ts"
+import type { ComputerUser, MacBundle, Platform } from "./privacy.ts"
 import { RELAUNCH_EXIT_CODE } from "./relaunch-exit-code.ts"
 import type { LocalHosts } from "./setting.ts"
 import { decodeWire, encodeWire } from "./wire.ts"
@@ -12,6 +13,13 @@ export interface LaunchOptions {
   /** Holds everything that the desktop keeps: user data, logs, the browser's profile. */
   readonly home: string
   readonly hosts?: LocalHosts
+  /** The operating system to play, whichever this process runs on. Linux, which has no permissions, when absent. */
+  readonly platform?: Platform
+  readonly macBundle?: MacBundle
+  /** By the subject of their access tokens: the desktop has the permissions of the one who is signed in. */
+  readonly users?: Readonly<Record<string, ComputerUser>>
+  /** Whose computer it is at the start; otherwise it stays that of whoever signed in last. */
+  readonly user?: string
   /** The port of the page that shows the desktop; a free one when absent. */
   readonly port?: number
   /** Opens a second connection, for a browser driver. */
@@ -57,6 +65,10 @@ const spawnMainProgram = (options: LaunchOptions): ChildProcess => {
       ...env,
       LOCAL_DESKTOP_CHROMIUM: chromium,
       LOCAL_DESKTOP_HOME: home,
+      LOCAL_DESKTOP_PLATFORM: options.platform ?? "",
+      LOCAL_DESKTOP_MAC_BUNDLE: JSON.stringify(options.macBundle ?? null),
+      LOCAL_DESKTOP_USERS: JSON.stringify(options.users ?? {}),
+      LOCAL_DESKTOP_USER: options.user ?? "",
       LOCAL_DESKTOP_PORT: String(port ?? 0),
       LOCAL_DESKTOP_PACKAGED: packaged ? "1" : "",
       LOCAL_DESKTOP_TEST_DRIVER: testDriver ? "1" : "",

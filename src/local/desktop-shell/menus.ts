@@ -6,6 +6,7 @@ import { LocalImage, nativeImage } from "./images.ts"
 
 const ROLE_LABELS: Record<string, string> = {
   about: `About ${app.name}`,
+  appmenu: app.name,
   editmenu: "Edit",
   filemenu: "File",
   forcereload: "Force Reload",

@@ -2,6 +2,7 @@ import { readFile } from "node:fs/promises"
 import { extname } from "node:path"
 import { fileURLToPath } from "node:url"
 import { setting } from "./setting.ts"
+import { followSignedInUser } from "./system-privacy.ts"
 
 const CONTENT_TYPES: Record<string, string> = {
   ".css": "text/css",
@@ -56,6 +57,7 @@ export const fetchFromNetwork = async (request: Request, redirects = 0): Promise
   const url = new URL(request.url)
   try {
     if (url.protocol === "file:") return await readLocalFile(url)
+    followSignedInUser(request)
     const headers = new Headers(request.headers)
     headers.set("x-forwarded-host", url.host)
     headers.set("x-forwarded-proto", url.protocol.slice(0, -1))

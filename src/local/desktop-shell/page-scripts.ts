@@ -11,18 +11,20 @@ export const BRIDGE_RECEIVER = "__shellReceive"
 export type PageMessage =
   | { readonly kind: "invoke"; readonly id: number; readonly channel: string; readonly args: Array<unknown> }
   | { readonly kind: "send"; readonly channel: string; readonly args: Array<unknown> }
-  | {
-      readonly kind: "permission"
-      readonly id: number
-      readonly permission: string
-      readonly mediaTypes: Array<string>
-    }
+  | { readonly kind: "request-media"; readonly id: number; readonly mediaTypes: Array<"audio" | "video"> }
+  | { readonly kind: "check-permission"; readonly id: number; readonly permission: string }
   | { readonly kind: "pointer-down" }
   | { readonly kind: "title"; readonly title: string }
 
 export type ShellMessage =
   | { readonly kind: "answer"; readonly id: number; readonly value?: unknown; readonly error?: string }
   | { readonly kind: "push"; readonly channel: string; readonly args: Array<unknown> }
+
+/** What the page's own world may ask of the shell. */
+interface PermissionGate {
+  readonly requestMedia: (mediaTypes: Array<"audio" | "video">) => Promise<unknown>
+  readonly check: (permission: string) => Promise<unknown>
+}
 
 type Callable = (...args: Array<unknown>) => unknown
 type Passed =
@@ -109,13 +111,18 @@ const preparePage = (link: typeof linkWorlds) => {
 
   link("shell-to-bridge", "shell-to-page", (name, value) => {
     if (name !== "") return Object.defineProperty(window, name, { value, enumerable: true })
-    const ask = value as (permission: string, mediaTypes: Array<string>) => Promise<boolean>
+    const gate = value as PermissionGate
+    navigator.permissions.query = async ({ name: asked }) => {
+      const isGranted = await gate.check(asked === "microphone" || asked === "camera" ? "media" : asked)
+      const status = { name: asked, state: isGranted ? "granted" : "denied", onchange: null } as const
+      return Object.assign(new EventTarget(), status)
+    }
     const devices = navigator.mediaDevices as MediaDevices | undefined
     if (!devices) return undefined
     const open = devices.getUserMedia.bind(devices)
     devices.getUserMedia = async (constraints) => {
-      const mediaTypes = [...(constraints?.audio ? ["audio"] : []), ...(constraints?.video ? ["video"] : [])]
-      if (await ask("media", mediaTypes)) return open(constraints)
+      const mediaTypes = (["audio", "video"] as const).filter((type) => constraints?.[type])
+      if (await gate.requestMedia(mediaTypes)) return open(constraints)
       throw new DOMException("Permission denied", "NotAllowedError")
     }
     return undefined
@@ -158,9 +165,10 @@ const runBridge = (
     waiting.get(message.id)?.(message)
     waiting.delete(message.id)
   })
-  expose("", (permission: string, mediaTypes: Array<string>) =>
-    request((id) => ({ kind: "permission", id, permission, mediaTypes })),
-  )
+  expose("", {
+    requestMedia: (mediaTypes) => request((id) => ({ kind: "request-media", id, mediaTypes })),
+    check: (permission) => request((id) => ({ kind: "check-permission", id, permission })),
+  } satisfies PermissionGate)
   let title = ""
   const tellTitle = () => {
     if (document.title !== title) send({ kind: "title", title: (title = document.title) })

@@ -1,8 +1,10 @@
 import type Electron from "electron"
 import { LocalClientRequest, type RequestOptions } from "./client-request.ts"
 import { fetchFromNetwork } from "./network.ts"
+import { privacy } from "./system-privacy.ts"
 
 type SchemeHandler = (request: Request) => Response | Promise<Response>
+type FetchOptions = RequestInit & { readonly bypassCustomProtocolHandlers?: boolean }
 type PermissionRequestHandler = Parameters<Electron.Session["setPermissionRequestHandler"]>[0]
 type PermissionCheckHandler = Parameters<Electron.Session["setPermissionCheckHandler"]>[0]
 
@@ -91,22 +93,22 @@ export class LocalSession implements Offered {
   /** The certificate of this machine's own hosts is always accepted, so there is nothing left to verify. */
   setCertificateVerifyProc(): void {}
 
-  askPermission(
-    sender: unknown,
-    permission: string,
-    mediaTypes: Array<string>,
-    requestingUrl: string,
-  ): Promise<boolean> {
-    const contents = sender as Electron.WebContents
-    const name = permission as "media"
-    const details = { isMainFrame: true, requestingUrl, mediaTypes: mediaTypes as Array<"audio" | "video"> }
-    if (this.#permissionCheck && !this.#permissionCheck(contents, name, requestingUrl, details as never)) {
-      return Promise.resolve(false)
-    }
-    return new Promise((resolve) => {
-      if (this.#permissionRequest) this.#permissionRequest(contents, name, resolve, details as never)
+  /** A page wants to use the microphone or the camera. After the app, the operating system has its say. */
+  async requestMedia(sender: unknown, mediaTypes: Array<"audio" | "video">, requestingUrl: string): Promise<boolean> {
+    const details = { isMainFrame: true, requestingUrl, mediaTypes }
+    const isGranted = await new Promise<boolean>((resolve) => {
+      if (this.#permissionRequest) this.#permissionRequest(sender as Electron.WebContents, "media", resolve, details)
       else resolve(true)
     })
+    return isGranted && (!mediaTypes.includes("audio") || privacy.askForMicrophone())
+  }
+
+  /** A page wants to know whether it has a permission. Like Electron, a session without a handler says yes. */
+  checkPermission(sender: unknown, permission: string, requestingUrl: string): boolean {
+    const { host, protocol } = new URL(requestingUrl)
+    const details = { isMainFrame: true, requestingUrl }
+    const contents = sender as Electron.WebContents
+    return this.#permissionCheck?.(contents, permission as "media", `${protocol}//${host}/`, details) ?? true
   }
 
   resolveProxy(): Promise<string> {
@@ -119,10 +121,15 @@ export class LocalSession implements Offered {
 
   async clearHostResolverCache(): Promise<void> {}
 
-  async fetch(
-    input: string | Request,
-    init?: RequestInit & { readonly bypassCustomProtocolHandlers?: boolean },
-  ): Promise<Response> {
+  /** A request of the main process. Like Electron, it collects the body first and leaves a failure of that unhandled. */
+  async fetch(input: string | Request, init?: FetchOptions): Promise<Response> {
+    const request = new Request(input, init)
+    const body = request.body && (await new Promise<ArrayBuffer>((resolve) => void request.arrayBuffer().then(resolve)))
+    return this.load(request, { ...init, body })
+  }
+
+  /** A request as a page makes it. */
+  async load(input: string | Request, init?: FetchOptions): Promise<Response> {
     const controller = new AbortController()
     const given = init?.signal ?? (input instanceof Request ? input.signal : undefined)
     const signal = given ? AbortSignal.any([given, controller.signal]) : controller.signal

@@ -1,5 +1,6 @@
 import { mkdirSync } from "node:fs"
 import { join, resolve } from "node:path"
+import type { ComputerUser, MacBundle, Platform } from "./privacy.ts"
 
 /** What the launcher says to this process, each in one environment variable that begins with `LOCAL_DESKTOP_`. */
 const read = (name: string): string | undefined => process.env[`LOCAL_DESKTOP_${name}`] || undefined
@@ -20,6 +21,10 @@ export interface LocalHosts {
 }
 
 export const setting = {
+  platform: (read("PLATFORM") ?? "linux") as Platform,
+  macBundle: JSON.parse(read("MAC_BUNDLE") ?? "null") as MacBundle | null,
+  users: JSON.parse(read("USERS") ?? "{}") as Readonly<Record<string, ComputerUser>>,
+  user: read("USER"),
   chromium: read("CHROMIUM") ?? "chromium-headless-shell",
   /** The port of the page that shows this desktop; 0 takes a free one. */
   port: Number(read("PORT") ?? 0),

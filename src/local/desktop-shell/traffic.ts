@@ -71,7 +71,7 @@ export const routeTraffic = async (
       if (given["origin"]) given["origin"] = toAppAddress(`${given["origin"]}/`).replace(/\/$/, "")
       const changed = await session.beforeSendHeaders.run({ url, method, requestHeaders: given })
       const hasBody = method !== "GET" && method !== "HEAD" && method !== "OPTIONS"
-      const response = await session.fetch(url, {
+      const response = await session.load(url, {
         method,
         headers: (changed?.requestHeaders ?? given) as Record<string, string>,
         redirect: "manual",
@@ -94,7 +94,7 @@ export const routeTraffic = async (
 
   const answerFromScheme = async (session: LocalSession, { request, requestId }: Protocol.Fetch.RequestPausedEvent) => {
     const url = toAppAddress(request.url)
-    const response = await session.fetch(url, { method: request.method, headers: request.headers })
+    const response = await session.load(url, { method: request.method, headers: request.headers })
     await devTools.send("Fetch.fulfillRequest", {
       requestId,
       responseCode: response.status,

@@ -3,7 +3,7 @@ import { readFileSync } from "node:fs"
 import { createRequire } from "node:module"
 import type Electron from "electron"
 import { toAppAddress, toBrowserAddress } from "./addresses.ts"
-import { type BrowserPage, claimFrame, closePage, openPage, releaseFrames } from "./browser.ts"
+import { type BrowserPage, claimFrame, closePage, openPage, playedUserAgent, releaseFrames } from "./browser.ts"
 import { ipcMain } from "./ipc-main.ts"
 import {
   BRIDGE_BINDING,
@@ -15,6 +15,7 @@ import {
   type ShellMessage,
 } from "./page-scripts.ts"
 import { type LocalSession, session } from "./sessions.ts"
+import { setting } from "./setting.ts"
 import { decodeWire, encodeWire } from "./wire.ts"
 
 type Offered = Pick<
@@ -57,6 +58,7 @@ export class LocalWebContents extends EventEmitter implements Offered {
   readonly id = ++lastId
   readonly session: LocalSession
   readonly opened: Promise<BrowserPage>
+  readonly backgroundThrottling: boolean
   readonly #frames = new Map<string, Frame>()
   readonly #bridgeWorlds = new Map<number, string>()
   #topFrame = ""
@@ -69,7 +71,8 @@ export class LocalWebContents extends EventEmitter implements Offered {
 
   constructor(preferences: Electron.WebPreferences = {}) {
     super()
-    const { partition } = preferences
+    const { backgroundThrottling = true, partition } = preferences
+    this.backgroundThrottling = backgroundThrottling
     this.session =
       (preferences.session as unknown as LocalSession | undefined) ??
       (partition ? session.fromPartition(partition) : session.defaultSession)
@@ -100,9 +103,19 @@ export class LocalWebContents extends EventEmitter implements Offered {
       this.emit("did-navigate-in-page", {}, toAppAddress(url), frameId === targetId, 0, 0)
     })
     page.on("Page.domContentEventFired", () => this.emit("dom-ready", {}))
+    page.on("Page.frameStartedNavigating", ({ frameId, navigationType }) => {
+      if (frameId !== targetId || /sameDocument/i.test(navigationType)) return
+      this.#isLoading = true
+      this.emit("did-start-navigation", {})
+    })
     page.on("Page.loadEventFired", () => {
       this.#isLoading = false
       this.emit("did-finish-load", {})
+    })
+    page.on("Page.frameStoppedLoading", ({ frameId }) => {
+      if (frameId !== targetId || this.#requested !== undefined) return
+      this.#isLoading = false
+      this.emit("did-stop-loading")
     })
     page.on("Page.windowOpen", ({ url }) => {
       this.#windowOpenHandler({ url: toAppAddress(url) } as Electron.HandlerDetails)
@@ -138,7 +151,7 @@ export class LocalWebContents extends EventEmitter implements Offered {
       } satisfies Electron.RenderProcessGoneDetails),
     )
     const source = bridgeScript(
-      { argv: [process.execPath, ...additionalArguments], platform: process.platform, versions },
+      { argv: [process.execPath, ...additionalArguments], platform: setting.platform, versions },
       preload && readFileSync(preload, "utf8"),
     )
     await Promise.all([
@@ -146,6 +159,7 @@ export class LocalWebContents extends EventEmitter implements Offered {
       page.send("Runtime.enable"),
       page.send("Log.enable"),
       page.send("Inspector.enable"),
+      playedUserAgent().then((userAgent) => page.send("Emulation.setUserAgentOverride", userAgent)),
       page.send("Runtime.addBinding", { name: BRIDGE_BINDING, executionContextName: BRIDGE_WORLD }),
       page.send("Page.addScriptToEvaluateOnNewDocument", { source: pageScript() }),
       page.send("Page.addScriptToEvaluateOnNewDocument", { source, worldName: BRIDGE_WORLD }),
@@ -180,11 +194,10 @@ export class LocalWebContents extends EventEmitter implements Offered {
         return answer(message.id, ipcMain.invoke(event, message.channel, message.args))
       case "send":
         return void ipcMain.emit(message.channel, event, ...message.args)
-      case "permission":
-        return answer(
-          message.id,
-          this.session.askPermission(this, message.permission, message.mediaTypes, senderFrame?.url ?? ""),
-        )
+      case "request-media":
+        return answer(message.id, this.session.requestMedia(this, message.mediaTypes, senderFrame?.url ?? ""))
+      case "check-permission":
+        return answer(message.id, Promise.resolve(this.session.checkPermission(this, message.permission, this.#url)))
       case "title":
         return void this.emit("page-title-updated", message.title)
       case "pointer-down":
@@ -219,6 +232,9 @@ export class LocalWebContents extends EventEmitter implements Offered {
   async loadURL(url: string): Promise<void> {
     const { page } = await this.opened
     const loaded = new Promise<void>((resolve, reject) => {
+      // The first navigation is this one; as in Electron, any that follows before the page has loaded aborts the load.
+      const abort = () => reject(Object.assign(new Error(`ERR_ABORTED (-3) loading '${url}'`), { errno: -3 }))
+      this.once("did-start-navigation", () => this.once("did-start-navigation", abort))
       const limit = setTimeout(() => reject(new Error(`ERR_TIMED_OUT (-7) loading '${url}'`)), LOAD_LIMIT_MS)
       limit.unref()
       this.once("destroyed", () => reject(new Error(`ERR_FAILED (-2) loading '${url}'`)))

@@ -13,6 +13,7 @@ import {
   type Surface,
   TITLE_BAR_HEIGHT,
 } from "./desktop.ts"
+import { setting } from "./setting.ts"
 import { LocalWebContents, preventable } from "./web-contents.ts"
 
 type OfferedByWindow = Pick<
@@ -46,6 +47,7 @@ type OfferedByWindow = Pick<
   | "setIgnoreMouseEvents"
   | "setMinimumSize"
   | "setPosition"
+  | "setSkipTaskbar"
   | "setTitle"
   | "show"
   | "showInactive"
@@ -83,7 +85,9 @@ const paintBehind = async (contents: LocalWebContents, color: string) => {
   await page.send("Emulation.setDefaultBackgroundColorOverride", { color: toColor(color) })
 }
 
+/** Chromium slows the timers of a minimized page. As in Electron, an unthrottled page never learns that it is hidden. */
 const setShown = async (contents: LocalWebContents, shown: boolean) => {
+  if (!contents.backgroundThrottling) return
   const { windowId } = await contents.opened
   await devTools.send("Browser.setWindowBounds", { windowId, bounds: { windowState: shown ? "normal" : "minimized" } })
 }
@@ -130,6 +134,7 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
   focusable: boolean
   clickThrough = false
   contentProtected = false
+  skipsTaskbar: boolean
   bounds: Bounds
   #views: Array<LocalWebContentsView> = []
   #minimum = { width: 0, height: 0 }
@@ -155,6 +160,7 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
     this.visible = options.show !== false
     this.alwaysOnTop = options.alwaysOnTop === true
     this.focusable = options.focusable !== false
+    this.skipsTaskbar = options.skipTaskbar === true
     this.webContents = new LocalWebContents(options.webPreferences)
     this.webContents.on("page-title-updated", (title: string) => {
       const event = preventable({})
@@ -345,7 +351,12 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
 
   setFocusable(focusable: boolean): void {
     this.focusable = focusable
+    if (setting.platform === "win32") this.skipsTaskbar = !focusable // As Electron does there.
     if (!focusable && this.isFocused()) focusWindow(null)
+  }
+
+  setSkipTaskbar(skip: boolean): void {
+    this.skipsTaskbar = skip
   }
 
   setContentProtection(enable: boolean): void {

@@ -31,6 +31,7 @@ export const realTiming: Timing = {
 }
 
 const NOT_RUNNING = "The Desktop SDK is not started or is no longer accepting commands"
+const NEEDED_TO_RECORD = ["microphone", "screen-capture"]
 const DESKTOP_AUDIO = "desktop-audio"
 const PARTIAL_EVERY_MS = 600
 const AUDIO_EVERY_MS = 200
@@ -71,6 +72,8 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
   const calls = new Map<string, Call>()
   const asked: Array<Operation> = []
   const watchers = new Set<() => void>()
+  /** What the operating system has answered; one that isn't listed is one that it doesn't ask for. */
+  const permissions = new Map<string, string>()
   let running = false
   /** Counts the native processes: what one was asked for dies with it. */
   let sidecar = 0
@@ -222,6 +225,10 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
 
   const announce = ({ script: { window } }: Call) => emit("meeting-detected", { window })
 
+  const tellPermission = (permission: string) => {
+    if (running) emit("permission-status", { permission, status: permissions.get(permission) })
+  }
+
   const module = {
     init: (_options: {
       readonly apiUrl: string
@@ -232,6 +239,7 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
         "init",
         () => {
           running = true
+          schedule(() => [...permissions.keys()].forEach(tellPermission), 0)
           const underway = [...calls.values()]
           schedule(() => underway.forEach(announce), 0)
         },
@@ -256,6 +264,8 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
     startRecording: ({ windowId }: { readonly windowId: string; readonly uploadToken: string }): Promise<void> =>
       operation("startRecording", () => {
         if (windowId !== DESKTOP_AUDIO && !calls.has(windowId)) throw new Error(`could not find meeting ${windowId}`)
+        const missing = NEEDED_TO_RECORD.find((permission) => (permissions.get(permission) ?? "granted") !== "granted")
+        if (missing) throw new Error(`the ${missing} permission is not granted`)
         const askedIn = sidecar
         confirm(confirmStart, windowId, (id) => {
           if (sidecar === askedIn && (windowId === DESKTOP_AUDIO || calls.has(windowId))) beginRecording(id)
@@ -279,6 +289,12 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
         if (running) announce(call)
       },
       endCall,
+      /** The native process reports each permission when it starts, and each change while it runs. */
+      setPermission: (permission: "microphone" | "screen-capture" | "accessibility", status: string): void => {
+        if (permissions.get(permission) === status) return
+        permissions.set(permission, status)
+        tellPermission(permission)
+      },
       setFault: (name: Operation, fault: Fault | null): void =>
         void (fault === null ? faults.delete(name) : faults.set(name, fault)),
       confirmStartsBy: (confirmation: Confirmation): void => void (confirmStart = confirmation),
@@ -298,9 +314,10 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
       listenerCount: (type: string): number => listeners.get(type)?.length ?? 0,
       openRecordings: (): ReadonlyArray<string> => [...recordings.keys()],
       callsUnderWay: (): ReadonlyArray<string> => [...calls.keys()],
+      callWindows: (): ReadonlyArray<CallScript["window"]> => [...calls.values()].map(({ script }) => script.window),
       /** Somebody would hear of a call that began now. */
       isDetecting: (): boolean => running && (listeners.get("meeting-detected")?.length ?? 0) > 0,
-      /** One of the three answers above may have changed. */
+      /** One of the answers above may have changed. */
       onChange: (watcher: () => void): (() => void) => {
         watchers.add(watcher)
         return () => void watchers.delete(watcher)

@@ -1,4 +1,4 @@
-import { createServer, type Server } from "node:http"
+import { createServer, type Server, type ServerResponse } from "node:http"
 import type { AddressInfo } from "node:net"
 import type { Page } from "playwright-core"
 import { afterAll, beforeAll, expect, test } from "vitest"
@@ -19,24 +19,28 @@ const PANEL_BOUNDS = { x: 0, y: 50, width: 300, height: 150 }
 let app: TestApp
 let backend: Server
 let openStreams = 0
+const heldScripts: Array<ServerResponse> = []
 let desktop: LaunchedDesktop
 let pageAt: (address: string) => Promise<Page>
 let main: Page
 let overlay: Page
 
 beforeAll(async () => {
-  backend = createServer((_request, response) => {
+  backend = createServer((request, response) => {
+    if (request.url === "/unanswered") return
+    if (request.url === "/held.js") return void heldScripts.push(response)
     openStreams++
     response.on("close", () => openStreams--).write("first piece")
   }).listen(0, "127.0.0.1")
   app = await buildTestApp("windowed-app.fixture", {
     "dist/index.html": "<!doctype html><script>document.title = 'own script ran'</script>",
+    "dist/held.html": `<!doctype html><script src="${APP_ORIGIN}/held.js"></script>`,
     "overlay/index.html": '<!doctype html><script src="overlay.js"></script><script>document.title = "inline"</script>',
     "overlay/overlay.js": "document.title = 'own script ran'",
   })
   const httpOrigin = `http://127.0.0.1:${(backend.address() as AddressInfo).port}`
   const hosts = { suffix: LOCAL_HOST_SUFFIX, httpOrigin, tlsAddress: "127.0.0.1:9", certificate: "" }
-  desktop = await app.launch({ testDriver: true, hosts })
+  desktop = await app.launch({ testDriver: true, hosts, platform: "win32" })
   pageAt = (await driveDesktop(desktop)).pageAt
   main = await pageAt("orvo://desktop/")
   overlay = await pageAt("orvo://overlay/")
@@ -95,6 +99,33 @@ test("the web app reads its own files and its backend's streams; an overlay read
   await expect.poll(() => openStreams).toBe(0)
 })
 
+test("the app outlives uploads that their page interrupts", async () => {
+  const outcomes = await main.evaluate(async (url) => {
+    const body = new Blob([new Uint8Array(32e6)])
+    const upload = (ms: number) => fetch(url, { method: "POST", body, signal: AbortSignal.timeout(ms) })
+    // At several moments, so that one of them falls into the transfer on a machine of any speed.
+    const settled = await Promise.allSettled([25, 50, 100, 200, 400].map(upload))
+    return settled.map(({ status }) => status)
+  }, `${APP_ORIGIN}/unanswered`)
+  expect(outcomes).not.toContain("fulfilled")
+  expect(await noted()).toEqual([])
+})
+
+test("a permission check gets the answer that a request would get", async () => {
+  const statesIn = (page: Page) =>
+    page.evaluate(() =>
+      Promise.all(
+        (["microphone", "notifications"] as const).map(
+          async (name) => (await navigator.permissions.query({ name })).state,
+        ),
+      ),
+    )
+  expect([await statesIn(main), await statesIn(overlay)]).toEqual([
+    ["granted", "denied"],
+    ["denied", "denied"],
+  ])
+})
+
 test("a link out of the main window goes to the link policy, and the page stays", async () => {
   await main.evaluate(() => {
     window.open("https://a.example/")
@@ -121,6 +152,11 @@ test("an overlay shows without taking the keyboard, gets pushes and knows of the
   const at = { do: "pointer", x: 910, y: 105, button: "left", clickCount: 1 } as const
   await desktop.perform({ ...at, type: "mousePressed" }, { ...at, type: "mouseReleased" })
   await expect.poll(() => onOverlay("msSinceLastPointerDown")).toBeTypeOf("number")
+})
+
+test("an overlay that becomes focusable stays out of the taskbar", async () => {
+  await onOverlay("setFocusable", true)
+  expect(await overlayWindow()).toMatchObject({ visible: true, inTaskbar: false })
 })
 
 test("the call panel is one page of the web app inside the overlay, and none when it can't load", async () => {
@@ -150,4 +186,15 @@ test("a destroyed overlay takes its panel with it, and ignores what it is told a
   for (const operation of ["destroy", "destroy", "showInactive"] as const) await onOverlay(operation)
   await expect.poll(() => [panel.isClosed(), overlay.isClosed()]).toEqual([true, true])
   expect([await onOverlay("isVisible"), await onOverlay("isPanelViewAttached")]).toEqual([false, false])
+})
+
+test("the main window's load outlasts a reload", async () => {
+  const sender = { url: "orvo://desktop/", pageId: 1 }
+  const loading = desktop.invokeAs(sender, "window:navigate", "orvo://desktop/held.html").then(() => "loaded", String)
+  await expect.poll(() => heldScripts.length).toBe(1)
+  await desktop.perform({ do: "reload-pages" })
+  await expect.poll(() => heldScripts.length).toBe(2)
+  expect(await Promise.race([loading, "still loading"])).toBe("still loading")
+  for (const response of heldScripts) response.end()
+  expect(await loading).toBe("loaded")
 })

@@ -1,5 +1,6 @@
 /// <reference lib="dom" />
 import type { DescribedDesktop, DescribedMenuItem, DesktopCommand, MenuName } from "../controls.ts"
+import type { Permission } from "../privacy.ts"
 
 /** Draws the desktop from its description and sends back what the person does. Runs in the browser that looks at it. */
 declare global {
@@ -61,6 +62,74 @@ const pictureOf = (id: number): HTMLImageElement => {
   return picture
 }
 
+const PERMISSIONS: Readonly<Record<Permission, { name: string; allows: string; glyph: string }>> = {
+  microphone: {
+    name: "Microphone",
+    allows: "use the microphone",
+    glyph: '<rect x="9" y="3" width="6" height="11" rx="3"/><path d="M5.5 11.5a6.5 6.5 0 0 0 13 0M12 18v3"/>',
+  },
+  screen: {
+    name: "Screen & System Audio Recording",
+    allows: "record the screen and its audio",
+    glyph:
+      '<rect x="3" y="4.5" width="18" height="12" rx="2"/><circle cx="12" cy="10.5" r="2" fill="#fff"/><path d="M8.5 20h7"/>',
+  },
+  accessibility: {
+    name: "Accessibility",
+    allows: "control this computer",
+    glyph:
+      '<circle cx="12" cy="4.8" r="1.4" fill="#fff"/><path d="m5 8.5 7 1.5 7-1.5M12 10v4m-3.5 6.5L12 14l3.5 6.5"/>',
+  },
+}
+
+const drawSymbol = (permission: Permission): HTMLElement =>
+  make("span", {
+    className: `symbol ${permission}`,
+    innerHTML: `<svg viewBox="0 0 24 24" aria-hidden="true">${PERMISSIONS[permission].glyph}</svg>`,
+  })
+
+const drawPrivacySettings = (): HTMLElement => {
+  const { permissions, settings, user } = state.privacy
+  const rows = permissions.map(({ needsRestart, permission, status }) => {
+    const { allows, name } = PERMISSIONS[permission]
+    const isOn = status === "granted"
+    const toggle = make("button", {
+      role: "switch",
+      ariaLabel: name,
+      ariaChecked: String(isOn),
+      disabled: status === "restricted",
+      onclick: () => void send({ do: "set-permission", permission, status: isOn ? "denied" : "granted" }),
+    })
+    const hint = needsRestart
+      ? `Takes effect once ${state.appName} is restarted`
+      : `Allow ${state.appName} to ${allows}`
+    const words = make("span", { className: "words" }, name, make("small", {}, hint))
+    const className = settings?.permission === permission ? "asked" : ""
+    return make("li", { className }, drawSymbol(permission), words, toggle)
+  })
+  const owner = make(
+    "small",
+    {},
+    user ? `On ${user}'s computer` : "Each person who signs in has a computer of their own",
+  )
+  return make("div", { className: "privacy" }, make("h1", {}, "Privacy & Security"), owner, make("ul", {}, ...rows))
+}
+
+const drawDialog = ({ buttons, detail, id, permission, title }: DescribedDesktop["dialogs"][number]): HTMLElement => {
+  const footer = make("footer")
+  buttons.forEach((label, button) =>
+    footer.append(make("button", { onclick: () => void send({ do: "answer-dialog", dialog: id, button }) }, label)),
+  )
+  return make(
+    "section",
+    { className: permission ? "dialog prompt" : "dialog", role: "alertdialog", ariaLabel: title },
+    ...(permission ? [drawSymbol(permission)] : []),
+    make("strong", {}, title),
+    make("div", {}, detail),
+    footer,
+  )
+}
+
 const drawWindow = (described: DescribedDesktop["windows"][number]): HTMLElement => {
   const { address, bounds, focused, framed, id, surfaces, title } = described
   const element = make("section", { className: `window${framed ? " framed" : ""}${focused ? " focused" : ""}` })
@@ -73,6 +142,7 @@ const drawWindow = (described: DescribedDesktop["windows"][number]): HTMLElement
     element.append(bar)
   }
   if (address !== null) element.append(make("div", { className: "address" }, make("span", {}, address)))
+  if (id === state.privacy.settings?.window) element.append(drawPrivacySettings())
   for (const surface of surfaces) {
     const picture = pictureOf(surface.id)
     place(picture, { ...surface.bounds, x: surface.bounds.x - bounds.x, y: surface.bounds.y - bounds.y })
@@ -131,6 +201,10 @@ const drawBar = (): HTMLElement => {
       make("button", { className: openMenu?.menu === "calls" ? "open" : "", onclick: toggle("calls", []) }, label),
     )
   }
+  if (state.privacy.permissions.length > 0) {
+    const label = `${state.platform === "darwin" ? "macOS" : "Windows"} settings`
+    bar.append(make("button", { onclick: () => void send({ do: "open-settings" }) }, label))
+  }
   for (const { icon, isTemplate, title, toolTip } of state.tray) {
     const button = make("button", { title: toolTip, className: openMenu?.menu === "tray" ? "open" : "" })
     button.append(make("img", { src: icon, alt: "", className: isTemplate ? "template" : "" }), title)
@@ -161,25 +235,19 @@ const draw = () => {
   const { height, width } = state.displays[0]?.bounds ?? { width: 1600, height: 1000 }
   const scale = setting.still ? 1 : Math.min(innerWidth / width, innerHeight / height)
   place(desktop, { x: (innerWidth - width * scale) / 2, y: (innerHeight - height * scale) / 2, width, height })
+  desktop.className = state.platform
   desktop.style.transform = `scale(${scale})`
   if (ending) return desktop.replaceChildren(drawEnding(ENDINGS[ending]))
   const notes = make("aside", { className: "notes" })
   for (const { body, title } of state.notifications.slice(-3)) {
     notes.append(make("div", { className: "note" }, make("strong", {}, title), make("div", {}, body)))
   }
-  const dialogs = state.dialogs.map(({ buttons, detail, id, title }) => {
-    const footer = make("footer")
-    buttons.forEach((label, button) =>
-      footer.append(make("button", { onclick: () => void send({ do: "answer-dialog", dialog: id, button }) }, label)),
-    )
-    return make("section", { className: "dialog" }, make("strong", {}, title), make("div", {}, detail), footer)
-  })
   desktop.replaceChildren(
     ...state.windows.filter(({ visible }) => visible).map(drawWindow),
     drawBar(),
     ...(openMenu ? [drawMenu(openMenu)] : []),
     notes,
-    ...dialogs,
+    ...state.dialogs.map(drawDialog),
   )
 }
 
@@ -194,7 +262,7 @@ const modifiersOf = (event: MouseEvent | KeyboardEvent) =>
 
 const listen = () => {
   const buttons = ["left", "middle", "right"] as const
-  const isOurs = (event: Event) => (event.target as Element).closest(".bar, .menu, .dialog") !== null
+  const isOurs = (event: Event) => (event.target as Element).closest(".bar, .menu, .dialog, .privacy") !== null
   let moving: { readonly window: number; readonly x: number; readonly y: number } | undefined
   let move: MouseEvent | undefined
 

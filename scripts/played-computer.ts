@@ -1,0 +1,42 @@
+import { readFileSync } from "node:fs"
+import { join } from "node:path"
+import type { LocalBackend } from "../src/local/backend/server.ts"
+import type { LaunchOptions } from "../src/local/desktop-shell/launch.ts"
+import type { Platform } from "../src/local/desktop-shell/privacy.ts"
+import { ROOT } from "./builds.ts"
+import { packaging } from "./packaging.ts"
+
+const PLATFORMS = new Map<string, Platform>([
+  ["macos", "darwin"],
+  ["windows", "win32"],
+  ["linux", "linux"],
+])
+
+const playedPlatform = (): Platform => {
+  const name = process.env["ORVO_PLATFORM"] || "macos"
+  const platform = PLATFORMS.get(name.toLowerCase())
+  if (!platform) throw new Error(`ORVO_PLATFORM is "${name}"; it can be ${[...PLATFORMS.keys()].join(", ")}.`)
+  return platform
+}
+
+const entitlementsIn = (file: string): ReadonlyArray<string> =>
+  Array.from(readFileSync(join(ROOT, file), "utf8").matchAll(/<key>(.+?)<\/key>\s*<true\/>/g), ([, key]) => key!)
+
+/** The computer that the local desktop plays for Orvo: whoever is past onboarding has granted every permission on it. */
+export const playedComputer = ({ world }: LocalBackend) => {
+  const { entitlements, entitlementsInherit, extendInfo } = packaging.mac
+  const inherited = entitlementsIn(entitlementsInherit)
+  return {
+    platform: playedPlatform(),
+    macBundle: {
+      entitlements: entitlementsIn(entitlements).filter((key) => inherited.includes(key)),
+      microphoneUsage: extendInfo.NSMicrophoneUsageDescription,
+    },
+    users: Object.fromEntries(
+      Array.from(world.people.byId.values(), ({ id, name, onboardingCompletedAt }) => [
+        id,
+        { name, hasGrantedAll: onboardingCompletedAt !== null },
+      ]),
+    ),
+  } satisfies Partial<LaunchOptions>
+}
