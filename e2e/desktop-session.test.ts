@@ -6,7 +6,8 @@ import { tokenSubject } from "#desktop/shell/session/token-subject.ts"
 import { IDENTITY_ORIGIN } from "#local/backend/hosts.ts"
 import type { Person } from "#local/backend/people/people-store.ts"
 import { IDRIS, MARA } from "#local/backend/world.ts"
-import { installResources } from "../scripts/local-orvo.ts"
+import { installResources, launchOrvo, untilQuit } from "../scripts/local-orvo.ts"
+import { requireChromium } from "../scripts/machine.mjs"
 import {
   button,
   conversationIn,
@@ -228,7 +229,14 @@ test(
     const trace = join(orvo.home, "it-ran")
     const intruder = `require("node:fs").writeFileSync(${JSON.stringify(trace)}, "")`
     appendFileSync(join(orvo.home, "resources/recording-sdk/index.js"), intruder)
-    await expect(orvo.start({ packaged: true })).rejects.toThrow("ended while it started, with code 1")
+    // The local shell comes up beside the app's check, so the launch itself may succeed or fail.
+    const launch = launchOrvo(orvo.backend, {
+      chromium: requireChromium(),
+      home: orvo.home,
+      packaged: true,
+      output: "pipe",
+    })
+    await expect(launch.then(untilQuit)).rejects.toThrow(/code 1\b/)
     expect(orvo.log()).toMatch(/integrity_failed.*index.js: content does not match[^]*Desktop runtime bootstrap failed/)
     expect(existsSync(trace)).toBe(false)
   },
