@@ -1,7 +1,7 @@
 import { useBlocker, useRouter } from "@tanstack/react-router"
 import { useEffect } from "react"
-import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
-import { canFetchCode, CODE_NOT_FETCHED } from "#web/base/code-on-demand.tsx"
+import { CODE_NOT_LOADED, useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
+import { canFetchCode } from "#web/base/code-on-demand.tsx"
 
 /** Keeps the user on the screen that works while the next one can't be fetched. */
 export const useOfflineNavigationGuard = (): void => {
@@ -13,7 +13,7 @@ export const useOfflineNavigationGuard = (): void => {
       if (canFetchCode()) return false
       // The router takes `preload` away once a screen's code has come.
       const isMissing = routesById[next.routeId]?.options.component?.preload !== undefined
-      if (isMissing) showToast(CODE_NOT_FETCHED)
+      if (isMissing) showToast(CODE_NOT_LOADED)
       return isMissing
     },
   })

@@ -1,5 +1,5 @@
 import { type ComponentType, type ReactNode, useEffect, useEffectEvent, useState } from "react"
-import { type ToastRequest, useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
+import { CODE_NOT_LOADED, useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { isDesktopApp } from "./client-identity.ts"
 
 /**
@@ -7,12 +7,6 @@ import { isDesktopApp } from "./client-identity.ts"
  * the app for the browser's error page: so it isn't asked for then.
  */
 export const canFetchCode = (): boolean => navigator.onLine || isDesktopApp()
-
-export const CODE_NOT_FETCHED: ToastRequest = {
-  variant: "error",
-  title: "Couldn't open this",
-  description: "Check your connection and try again.",
-}
 
 /**
  * Code that is fetched at its first use. It arrives through state and not through Suspense, which shows a fallback for
@@ -73,7 +67,7 @@ export const dialogOnDemand = <Props extends DialogProps>(load: () => Promise<Co
   return function DialogOnDemand(props: Props) {
     const { showToast } = useGlobalToast()
     const code = useCode(props.open, () => {
-      showToast(CODE_NOT_FETCHED)
+      showToast(CODE_NOT_LOADED)
       props.onOpenChange(false)
     })
     return code && <code.Dialog {...props} />
