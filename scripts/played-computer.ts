@@ -4,6 +4,7 @@ import type { LocalBackend } from "../src/local/backend/server.ts"
 import type { LaunchOptions } from "../src/local/desktop-shell/launch.ts"
 import type { Platform } from "../src/local/desktop-shell/privacy.ts"
 import { ROOT } from "./builds.ts"
+import { ExplainedFailure } from "./explained-failure.ts"
 import { packaging } from "./packaging.ts"
 
 const PLATFORMS = new Map<string, Platform>([
@@ -15,7 +16,8 @@ const PLATFORMS = new Map<string, Platform>([
 const playedPlatform = (): Platform => {
   const name = process.env["ORVO_PLATFORM"] || "macos"
   const platform = PLATFORMS.get(name.toLowerCase())
-  if (!platform) throw new Error(`ORVO_PLATFORM is "${name}"; it can be ${[...PLATFORMS.keys()].join(", ")}.`)
+  if (!platform)
+    throw new ExplainedFailure(`ORVO_PLATFORM is "${name}"; it can be ${[...PLATFORMS.keys()].join(", ")}.`)
   return platform
 }
 
