@@ -35,7 +35,8 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
     void runFork(logWarning(message, error === undefined ? {} : { error: errorText(error) }))
   let voiceModeActive = false
 
-  const { audio, bindings, currentCaptureSession, detector, health, stampBackendSessionId } = makeCaptureLayer(deps)
+  const { audio, bindings, captureOwner, currentCaptureSession, detector, health, stampBackendSessionId } =
+    makeCaptureLayer(deps)
   const { adHoc, consent, consentCard } = makeConsentServices(deps, () => currentCaptureSession() !== null)
   const diagnostics = makeCallDiagnostics(apiClient, runFork)
   const { chatInjector, identityResolver } = makeZoomServices(deps, diagnostics.reportUnread)
@@ -164,6 +165,9 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
     settleActiveAdHoc,
     consentCard,
     currentCaptureSession,
+    /** Also for a capture that has lost the orchestrator's slot and refuses to stop. */
+    isOwnerAway: (): boolean =>
+      orchestrator.isOwnerAway() || (currentCaptureSession() !== null && captureOwner() !== currentUserId()),
     ensureRecordingRuntime: runtime.ensureRecordingRuntime,
     onAudioLevel: audio.onAudioLevel,
     onTranscript: audio.onTranscript,

@@ -7,6 +7,7 @@ import type { ManualStartError } from "#contract/capture/start-refusal.ts"
 import { NOT_READ } from "#contract/meetings/zoom-identity.ts"
 import { logInfo, logWarning, NONE } from "../../common/log-lines.ts"
 import { hostOf } from "../../common/log-safe-url.ts"
+import { sendingAs } from "../../shell/backend/record-owner.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
 import type { CallResolver } from "./call-resolution.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
@@ -179,7 +180,8 @@ export const makeManualStart = (
       if (state.startHoldGeneration === generation) state.startHoldGeneration = null
       slot.giveBackIfUnused(generation)
     })
-    return yield* Effect.ensuring(startUnderClaim(startContext, preauthorized, generation), release)
+    const start = sendingAs(state.activeCaptureUserId, startUnderClaim(startContext, preauthorized, generation))
+    return yield* Effect.ensuring(start, release)
   })
 
   return {

@@ -1,3 +1,4 @@
+import type { CaptureSession } from "#contract/capture/capture-session.ts"
 import { makeRecordingHealthCollector } from "../relay/recording-health-collector.ts"
 import { makeActiveWindowRef } from "../sdk/active-window-ref.ts"
 import { makeAudioCaptureManager } from "../sdk/audio-capture-manager.ts"
@@ -21,9 +22,16 @@ export const makeCaptureLayer = (deps: CallPipelineDeps) => {
     health.recordTranscriptProgression(recordingId, snapshot),
   )
 
+  /** Another user who signs in sees that the microphone is still open, but not for which call. */
+  const forCurrentUser = (session: CaptureSession): CaptureSession => {
+    const userId = deps.currentUserId()
+    if (userId === null || userId === captureState.captureOwner()) return session
+    return { ...session, meetingContext: null, activeBackendSessionId: null }
+  }
+
   const captureState = makeCaptureStateWrapper(manager, (session) => {
     health.observeCaptureState(session)
-    deps.captureStateSignal.publish(session)
+    deps.captureStateSignal.publish(forCurrentUser(session))
   })
   const detector = makeRecallMeetingDetector({
     recallSdk,
@@ -31,5 +39,14 @@ export const makeCaptureLayer = (deps: CallPipelineDeps) => {
     runFork,
     scheduleTimeout: deps.scheduleTimeout,
   })
-  return { ...captureState, bindings, health, detector }
+  return {
+    ...captureState,
+    bindings,
+    health,
+    detector,
+    currentCaptureSession: (): CaptureSession | null => {
+      const session = captureState.currentCaptureSession()
+      return session && forCurrentUser(session)
+    },
+  }
 }

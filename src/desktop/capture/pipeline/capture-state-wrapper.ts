@@ -3,6 +3,7 @@ import { isBenignStopOfNothing } from "#contract/capture/capture-errors.ts"
 import type { CaptureSession, CaptureSessionState } from "#contract/capture/capture-session.ts"
 import { BotSessionId } from "#contract/common/identifiers.ts"
 import { logDebug } from "../../common/log-lines.ts"
+import { RecordOwner } from "../../shell/backend/record-owner.ts"
 import type { AudioCaptureManager } from "../sdk/audio-capture-manager.ts"
 
 /** The capture manager, with every change of its state published: the windows, the pill and the tray live by that. */
@@ -10,6 +11,7 @@ export const makeCaptureStateWrapper = (manager: AudioCaptureManager, publish: (
   let lastSession: CaptureSession | null = null
   /** The recording with which the live capture began; a resume goes on under another id. */
   let firstRecordingId: string | null = null
+  let owner: string | null = null
 
   const keep = (session: CaptureSession): CaptureSession => {
     lastSession = session
@@ -32,10 +34,13 @@ export const makeCaptureStateWrapper = (manager: AudioCaptureManager, publish: (
   const audio: AudioCaptureManager = {
     ...manager,
     startCapture: (meetingContext) =>
-      Effect.map(manager.startCapture(meetingContext), (session) => {
-        firstRecordingId = session.id
-        return keep(session)
-      }),
+      Effect.flatMap(manager.startCapture(meetingContext), (session) =>
+        RecordOwner.useSync((userId) => {
+          owner = userId
+          firstRecordingId = session.id
+          return keep(session)
+        }),
+      ),
     stopCapture: Effect.sync(() => publishAs("stopping")).pipe(
       Effect.andThen(manager.stopCapture),
       Effect.tap(() => Effect.sync(() => publishAs("stopped"))),
@@ -53,6 +58,8 @@ export const makeCaptureStateWrapper = (manager: AudioCaptureManager, publish: (
   return {
     audio,
     currentCaptureSession: (): CaptureSession | null => lastSession,
+    /** Who started the latest capture. One that refuses to stop may outlast the orchestrator's record of that. */
+    captureOwner: (): string | null => owner,
     stampBackendSessionId: (captureId: string, backendSessionId: string): Effect.Effect<void> =>
       Effect.suspend(() => {
         if (lastSession === null || firstRecordingId !== captureId) {

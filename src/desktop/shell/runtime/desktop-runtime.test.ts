@@ -3,6 +3,7 @@ import { describe, expect, test, vi } from "vitest"
 import { WindowError } from "#contract/shell/desktop-errors.ts"
 import { ThreadId } from "#contract/common/identifiers.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import { LINK_A } from "../../capture/pipeline/pipeline.fixture.ts"
 import { botEntry, meetingAt, MINUTE, ROOM } from "../../overlay-control/meetings.fixture.ts"
 import { granted, makeTestSession, TOKEN_LIFE_MS } from "../session/session.fixture.ts"
 import type { StoredAppearance } from "../storage/file-stores.ts"
@@ -242,6 +243,69 @@ describe("the session", () => {
       { path: "/desktop/sessions/session-1/end" },
       { path: "/desktop/sessions/session-1/health", body: { finalsDelivered: 1, finalsLost: 3 } },
     ])
+  })
+
+  test.each([
+    ["stops", null],
+    ["refuses to stop", { refuse: "busy" }],
+  ])("the next user learns nothing of a recording that %s at their sign-in", async (_, fault) => {
+    const rig = await makeReadyRig()
+    await rig.joinCall(10)
+    await rig.advance(1000)
+    await rig.signOut()
+    rig.sdk.setFault("stopRecording", fault)
+    rig.mainWindow.pushes.length = 0
+    const pillPushes = rig.overlays.pill()!.pushed
+    await rig.signIn("idris")
+    await rig.advance(2500)
+
+    const shown = {
+      page: [rig.mainWindow.pushes, await rig.tell(IpcChannel.CaptureStateGet)],
+      pill: [IpcChannel.OverlayPillShow, IpcChannel.OverlayPillSpeaker].map((channel) => pillPushes(channel).at(-1)),
+      tray: rig.trayIcon.labels(),
+    }
+    expect(JSON.stringify(shown)).not.toMatch(/Call w|session-1|Ada/)
+    const isOpen = rig.sdk.openRecordings().length > 0
+    expect([isOpen, rig.overlays.pill() !== undefined, /^Stop · /m.test(shown.tray)]).toEqual(Array(3).fill(!!fault))
+  })
+
+  test("a practice call that refuses to stop at another user's sign-in stays on the pill", async () => {
+    const rig = await makeReadyRig()
+    rig.server.intercept = (path) =>
+      path === "/desktop/practice-sessions" ? Response.json({ sessionId: "session-1", threadId: null }) : undefined
+    rig.mainWindow.shown.emit(true)
+    await rig.settled(rig.tell(IpcChannel.PracticeCaptureStart), 10)
+    await rig.signOut()
+    rig.sdk.setFault("stopRecording", { refuse: "busy" })
+    await rig.signIn("idris")
+    await rig.advance(MINUTE)
+    expect([rig.sdk.openRecordings(), rig.overlays.pill() !== undefined]).toEqual([["desktop-audio"], true])
+  })
+
+  test("its end takes a quick prompt's answer off the screen", async () => {
+    const rig = await makeReadyRig()
+    const answer = { requestId: "1", prompt: "recap", threadId: "thread", outcome: "answered", failureKind: null }
+    await rig.tell(IpcChannel.PromptResult, { ...answer, body: "They want a discount." })
+    expect(rig.shownToast()?.variant).toBe("prompt_response")
+    await rig.signOut()
+    expect(rig.shownToast()).toBeUndefined()
+  })
+
+  test("a start that waits through a change of user sends nothing of its call under the new name", async () => {
+    const rig = await makeReadyRig({}, ({ server }) => void (server.resolution = { _tag: "unmatched" }))
+    await rig.joinCall()
+    const settings = Promise.withResolvers<Response>()
+    rig.server.intercept = (path) => (path === "/desktop/settings" ? settings.promise : undefined)
+    const startContext = { kind: "tray_meeting", calendarEventId: "a", seriesId: null, meetingLink: LINK_A } as const
+    const start = rig.run(Effect.ignore(rig.orchestrator.startManual({ startContext })))
+    await rig.advance(1)
+    rig.server.intercept = () => undefined
+    await rig.signOut()
+    await rig.signIn("idris")
+    rig.server.requests.length = 0
+    settings.resolve(Response.json(rig.server.settings))
+    await rig.settled(start, 10)
+    expect([rig.server.requests, rig.sdk.openRecordings()]).toEqual([[], []])
   })
 
   describe("whose access token has expired while no page renewed it", () => {

@@ -264,7 +264,9 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     ...receiveWebAppReports({ ...surfaces, recordingConfig, callCardListener, flags, theme }),
     ...routeRecordingHealth({ ...shared, ...pillFeeds, pipeline, permissionPort, captureStateSignal }),
     pipeline.onAudioLevel(pillFeeds.publishLevel),
-    pipeline.onTranscript(pillFeeds.speakerFloor.observe),
+    pipeline.onTranscript((chunk) =>
+      isRecordingOwnerAway() ? pillFeeds.speakerFloor.clear() : pillFeeds.speakerFloor.observe(chunk),
+    ),
     pillFeeds.dispose,
     overlayManager.onAction(
       makeOverlayActionListener({ ...surfaces, prompts, flags, callCardRoutes, callPanelRoutes }),

@@ -12,7 +12,7 @@ export const makePipelineReference = () => {
     current: (): CallPipeline | undefined => pipeline,
     orchestrator: () => pipeline?.orchestrator ?? null,
     isRecordingActive: (): boolean => pipeline?.orchestrator.isRecording() ?? false,
-    isRecordingOwnerAway: (): boolean => pipeline?.orchestrator.isOwnerAway() ?? false,
+    isRecordingOwnerAway: (): boolean => pipeline?.isOwnerAway() ?? false,
     isMeetingDetected: (): boolean => pipeline?.isMeetingDetected() ?? false,
     currentCaptureSession: () => pipeline?.currentCaptureSession() ?? null,
     activeCallTarget: () => pipeline?.orchestrator.activeCallTarget() ?? null,

@@ -22,7 +22,10 @@ export interface SessionCallbackDeps {
   readonly trayCalendarPoll: Pick<SessionFencedPoll, "pollNow">
   readonly settingMirrors: ReadonlyArray<Pick<SettingMirror, "refresh" | "reset">>
   readonly flags: Pick<RelayedFlags, "reset">
-  readonly overlayManager: Pick<ToastWindow, "currentCallCard" | "currentCallCardOwner" | "dismiss">
+  readonly overlayManager: Pick<
+    ToastWindow,
+    "currentCallCard" | "currentCallCardOwner" | "currentPromptResponse" | "dismiss"
+  >
   readonly callCardListener: Pick<CallCardListener, "setMounted">
   readonly callIntents: Pick<MeetingCallIntentRegistry, "clearAll">
   readonly calls: Pick<PipelineReference, "current" | "ensureRecordingRuntime">
@@ -84,6 +87,8 @@ export const makeSessionCallbacks = (deps: SessionCallbackDeps) => {
       deps.flags.reset()
       redrawRecording()
       endCallPrompts()
+      // It quotes the user's call, and would stay until it is closed.
+      if (overlayManager.currentPromptResponse() !== null) overlayManager.dismiss()
       deps.callCardListener.setMounted(false, "session_end")
       clearCallIntents()
       calls.current()?.orchestrator.releaseCallIdentity()
