@@ -1,7 +1,8 @@
 import { Latch } from "effect"
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import type { UpdateService } from "../../platform/update-service.ts"
+import { DEFAULT_CHECK_TIMEOUT_MS } from "./auto-updater.ts"
 import { deferUpdateService, UPDATER_LOAD_DELAY_MS } from "./deferred-update-service.ts"
 
 const SETTINGS = { feedUrl: "https://updates.example", channel: "latest", installOnQuit: true }
@@ -32,7 +33,7 @@ test("the library is imported after the first window, and set up before the chec
     }
   })
   const check = service.checkForUpdates()
-  await advance(60_000)
+  await advance(20_000)
   window.openUnsafe()
   await advance(UPDATER_LOAD_DELAY_MS - 1)
   expect(steps).toEqual([])
@@ -46,4 +47,10 @@ test("when the import fails, a check fails instead of finding the app up to date
   window.openUnsafe()
   await advance(UPDATER_LOAD_DELAY_MS)
   await expect(service.checkForUpdates()).rejects.toThrow("could not be loaded")
+})
+
+test("a window that never finishes loading holds the import back for less than a check may take", async () => {
+  const load = vi.fn(() => new Promise<UpdateService>(() => {}))
+  await setUp(load).advance(DEFAULT_CHECK_TIMEOUT_MS - 1)
+  expect(load).toHaveBeenCalledOnce()
 })

@@ -5,6 +5,8 @@ import { resolveAutoUpdater } from "./resolve-auto-updater.ts"
 
 /** A page that has just loaded asks the main process for its session and its data, and would wait for the import. */
 export const UPDATER_LOAD_DELAY_MS = 2000
+/** A release whose page never finishes loading must still be able to replace itself. */
+const MAX_WINDOW_WAIT_MS = 30_000
 
 interface Dependencies {
   readonly load: () => Promise<UpdateService>
@@ -20,6 +22,7 @@ export const deferUpdateService = ({ firstWindowLoaded, load, runFork }: Depende
   const { promise: loaded, resolve } = Promise.withResolvers<UpdateService | undefined>()
   runFork(
     firstWindowLoaded.pipe(
+      Effect.timeoutOption(MAX_WINDOW_WAIT_MS),
       Effect.andThen(Effect.sleep(UPDATER_LOAD_DELAY_MS)),
       Effect.andThen(resolveAutoUpdater(load)),
       Effect.map(resolve),
