@@ -50,7 +50,7 @@ test("when the import fails, a check fails instead of finding the app up to date
 })
 
 test("a window that never finishes loading holds the import back for less than a check may take", async () => {
-  const load = vi.fn(() => new Promise<UpdateService>(() => {}))
+  const load = vi.fn<() => Promise<UpdateService>>(() => new Promise(() => {}))
   await setUp(load).advance(DEFAULT_CHECK_TIMEOUT_MS - 1)
   expect(load).toHaveBeenCalledOnce()
 })
