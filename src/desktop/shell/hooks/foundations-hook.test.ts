@@ -23,6 +23,7 @@ const setUp = (storedToken: string | null = null) => {
       clear: () => Effect.sync(() => tokens.emit(null)),
       hydrate: () => (token = storedToken),
       getSessionStatus: () => (token === null ? "unauthenticated" : "authenticated"),
+      heldUserId: () => token && "mara",
       subscribe: tokens.add,
     },
     runPromise: runtime.run,

@@ -8,7 +8,10 @@ import type { SessionManager } from "../session/session-manager.ts"
 
 export interface FoundationsDependencies {
   readonly channels: ChannelRegistry
-  readonly sessionManager: Pick<SessionManager, "beginLogin" | "clear" | "getSessionStatus" | "hydrate" | "subscribe">
+  readonly sessionManager: Pick<
+    SessionManager,
+    "beginLogin" | "clear" | "getSessionStatus" | "heldUserId" | "hydrate" | "subscribe"
+  >
   readonly runPromise: <A>(task: Effect.Effect<A>) => Promise<A>
   readonly openAuthorizeUrl: (url: string) => void
   /** At the start with a restored session, at every sign-in and at every refresh. */
@@ -50,7 +53,15 @@ export const makeFoundationsHook = (deps: FoundationsDependencies): FoundationsH
 
   const followSession = Effect.sync(() => {
     sessionManager.hydrate()
-    unsubscribe = sessionManager.subscribe((token) => (token === null ? deps.onSessionEnded : deps.onAuthTokenSet)?.())
+    let userId = sessionManager.heldUserId()
+    unsubscribe = sessionManager.subscribe((token) => {
+      const previousUserId = userId
+      userId = sessionManager.heldUserId()
+      // A login that was still open in another browser tab can replace the user without a sign-out.
+      const isReplaced = previousUserId !== null && previousUserId !== userId
+      if (token === null || isReplaced) deps.onSessionEnded?.()
+      if (token !== null) deps.onAuthTokenSet?.()
+    })
     // Restoring tells no subscriber. An expired token counts: the first request refreshes it.
     if (sessionManager.getSessionStatus() === "authenticated") deps.onAuthTokenSet?.()
   })

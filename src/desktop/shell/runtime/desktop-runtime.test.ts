@@ -269,6 +269,22 @@ describe("the session", () => {
     expect([isOpen, rig.overlays.pill() !== undefined, /^Stop · /m.test(shown.tray)]).toEqual(Array(3).fill(!!fault))
   })
 
+  test("ends when a second login brings another user without a sign-out, but not when it brings the same", async () => {
+    const rig = await makeReadyRig()
+    await rig.tell(IpcChannel.DesktopFlagsChanged, ALL_FLAGS_ON)
+    await rig.joinCall()
+    const key = { calendarEventId: "b", meetingLink: ROOM, seriesId: null }
+    const threadId = ThreadId.make("thread")
+    const intent = { kind: "start", authorizedBy: "notetaker", threadId, startsAtMs: rig.now() } as const
+    rig.callIntents.set(key, intent, rig.now() + 60 * MINUTE)
+    const kept = () => ({ intent: Boolean(rig.callIntents.get(key)), panel: rig.overlayManager.panelIsOpen() })
+
+    await rig.signIn("mara")
+    expect(kept()).toEqual({ intent: true, panel: true })
+    await rig.signIn("idris")
+    expect(kept()).toEqual({ intent: false, panel: false })
+  })
+
   test("a practice call that refuses to stop at another user's sign-in stays on the pill", async () => {
     const rig = await makeReadyRig()
     rig.server.intercept = (path) =>
