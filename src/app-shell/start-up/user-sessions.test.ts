@@ -36,7 +36,7 @@ const start = async ({ onUnmount = () => {}, tokenOf = "accessTokenOf" }: Option
   const onSignedOut = vi.fn<() => void>()
   const mount = (registry: AtomRegistry.AtomRegistry) => (registries.push(registry) === 1 ? onUnmount : () => {})
   onTestFinished(runUserSessions({ mount, onSignedOut }))
-  onTestFinished(() => localStorage.clear())
+  onTestFinished(() => [localStorage, sessionStorage].forEach((storage) => storage.clear()))
 
   const registry = () => registries.at(-1)!
   const untilUser = (userId: string | undefined) =>
@@ -73,6 +73,19 @@ test.each([
   app.registry().refresh(currentUserAtom)
   await app.untilUser(IDRIS.id)
   expect(app.leftOver()).toEqual(["nothing", null])
+})
+
+test("a tab forgets the last user's values although the next one signed in through another tab", async () => {
+  const app = await start()
+  const tabDraft = storedValue({ key: "draft", schema: Schema.String, area: "session", perUser: true })
+  tabDraft.write("Mara's")
+  localStorage.setItem("orvo.storage-owner", IDRIS.id)
+  storedDraft.write("Idris's")
+
+  signInWith(app.accessTokenOf(IDRIS.id))
+  app.registry().refresh(currentUserAtom)
+  await app.untilUser(IDRIS.id)
+  expect([tabDraft.read(), storedDraft.read()]).toEqual([null, "Idris's"])
 })
 
 test("a failing network ends the session once, causes no further read, and spares the user's storage", async () => {

@@ -86,10 +86,25 @@ export const persistedAtom = <A, const Default = A>(
   )
 }
 
+const AREAS = ["local", "session"] as const
+
+const forgetUserValuesIn = (area: "local" | "session"): void => {
+  for (const key of userKeysIn(area).read() ?? []) storedValue({ key, schema: Schema.String, area }).write(null)
+  userKeysIn(area).write(null)
+}
+
 /** Removes every value that was stored `perUser`. */
-export const forgetUserStorage = (): void => {
-  for (const area of ["local", "session"] as const) {
-    for (const key of userKeysIn(area).read() ?? []) storedValue({ key, schema: Schema.String, area }).write(null)
-    userKeysIn(area).write(null)
+export const forgetUserStorage = (): void => AREAS.forEach(forgetUserValuesIn)
+
+/**
+ * Removes what another user stored `perUser`; their session may have expired on an earlier load of the page. Each area
+ * names its own owner, because a sign-in in one tab can't reach the session storage of the others.
+ */
+export const claimUserStorage = (userId: string): void => {
+  for (const area of AREAS) {
+    const stored = storedValue({ key: "orvo.storage-owner", schema: Schema.String, area })
+    const owner = stored.read()
+    if (owner !== null && owner !== userId) forgetUserValuesIn(area)
+    stored.write(userId)
   }
 }
