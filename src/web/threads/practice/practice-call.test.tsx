@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
 import { act } from "@testing-library/react"
 import { useLayoutEffect } from "react"
-import { expect, test, vi } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { MARA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp } from "#testing/render-app.tsx"
 import { recordTimeouts, stopClock, until } from "#testing/time.ts"
+import { makeUserSession, setCurrentUserSession } from "#web/base/auth/user-session.ts"
 import { PracticeCallPortProvider } from "./practice-call-port-provider.tsx"
 import { usePracticeCall, useSettledPracticeEventProps } from "./use-practice-call.ts"
 import { END_PRACTICE_CALL_PROMPT, usePracticeEndRouting } from "./use-practice-end-routing.ts"
@@ -70,6 +71,26 @@ test("an action is retried after 1 s and 2 s while the next one waits, and each 
   await act(() => both)
   expect(written()).toEqual(["brought_on", "brought_on", "brought_on", "help_me_respond"])
   expect(view).toMatchObject({ orvoBroughtOn: true, waitingFor: "panel_opened" })
+})
+
+test("an action is not retried with the next user's token", async () => {
+  const { controls, open, practiceId, view, written } = await threadView()
+  open(practiceId)
+  await until(() => view.settled)
+  const session = makeUserSession(() => setCurrentUserSession(undefined))
+  setCurrentUserSession(session)
+  onTestFinished(session.end)
+
+  const advance = stopClock()
+  const timeouts = recordTimeouts()
+  controls.addFault({ path: WRITES, refuse: FAILED })
+  void view.recordAction("brought_on")
+  await until(() => timeouts.includes(1000))
+  session.end()
+  await advance(1000)
+  vi.useRealTimers()
+  await act(() => new Promise((resolve) => setTimeout(resolve, 100)))
+  expect(written()).toEqual(["brought_on"])
 })
 
 test.each([

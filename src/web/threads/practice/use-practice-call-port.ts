@@ -5,6 +5,7 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import { PracticeCallGroup } from "#web/api/desktop/practice-call-group.ts"
 import { reloadQuery } from "#web/api/hooks/read.ts"
 import { runWrite } from "#web/api/hooks/write.ts"
+import { runInSession } from "#web/base/auth/user-session.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import type { PracticeCallPort } from "./practice-call-port.ts"
 
@@ -31,7 +32,7 @@ export const usePracticeCallPort = (): PracticeCallPort => {
     const perform = async <A, E>(threadId: string, operation: string, request: Effect.Effect<A, E>) => {
       const send = async () => {
         // There is nothing for the user to do about it: the reloaded state shows which step the call still waits for.
-        await Effect.runPromise(request).catch((error) => console.warn(`Practice call ${operation} failed`, error))
+        await runInSession(request).catch((error) => console.warn(`Practice call ${operation} failed`, error))
         await reloadQuery(registry, practiceCallAtomFor(threadId))
       }
       await runWrite(registry, send, { key: "practice-call" })
