@@ -45,6 +45,35 @@ const currentReturnPath = (): string =>
 
 const inOrder = (provider: string) => ({ key: `data-source:${provider}` })
 
+/** Rejects, and keeps the flow, when the exchange may be tried again. */
+const exchangeCode = async (
+  { code, issuer, provider, state }: OAuthReturn,
+  isRelayed: boolean,
+): Promise<ActionOutcome> => {
+  if (isRelayed && !dataSourceStateMatches(provider, state)) return OUTCOME_PENDING
+  const flow = readFlowSecrets(provider)
+  if (flow === "refused") return outcomeFailure(CONNECT_STORAGE_FAILED_MESSAGE)
+  if (flow === "missing") return OUTCOME_PENDING
+  if (flow.state !== state) {
+    discardFlowSecrets(provider)
+    return outcomeFailure(CONNECTION_UNVERIFIED_MESSAGE)
+  }
+
+  // The user may have started another flow while the code was being exchanged.
+  const endFlow = () => dataSourceStateMatches(provider, state) && discardFlowSecrets(provider)
+  const payload = { code, state, issuer, codeVerifier: flow.codeVerifier }
+  try {
+    await complete({ path: { provider }, payload, reactivityKeys })
+  } catch (error) {
+    if (!(error instanceof ConnectionRejected)) throw error
+    endFlow()
+    return outcomeFailure(error.userMessage)
+  }
+  markDataSourceCompleted(provider)
+  endFlow()
+  return OUTCOME_SUCCESS
+}
+
 /** One user's connection to a data source. `onChanged` hears of each one that was completed or removed. */
 export const makeConnectionActions = (registry: AtomRegistry.AtomRegistry, onChanged: (provider: string) => void) => ({
   /** Call it in the click itself, which opens the popup. Success says only that the consent page was opened. */
@@ -80,32 +109,14 @@ export const makeConnectionActions = (registry: AtomRegistry.AtomRegistry, onCha
    * state is another tab's flow and no reason to give up this tab's own.
    */
   completeConnection: async (
-    { code, issuer, provider, state }: OAuthReturn,
+    returned: OAuthReturn,
     { isRelayed = false }: { readonly isRelayed?: boolean } = {},
   ): Promise<ActionOutcome> => {
-    if (isRelayed && !dataSourceStateMatches(provider, state)) return OUTCOME_PENDING
-    const flow = readFlowSecrets(provider)
-    if (flow === "refused") return outcomeFailure(CONNECT_STORAGE_FAILED_MESSAGE)
-    if (flow === "missing") return OUTCOME_PENDING
-    if (flow.state !== state) {
-      discardFlowSecrets(provider)
-      return outcomeFailure(CONNECTION_UNVERIFIED_MESSAGE)
-    }
-
-    const payload = { code, state, issuer, codeVerifier: flow.codeVerifier }
-    const send = () => complete({ path: { provider }, payload, reactivityKeys })
-    const result = await runWrite(registry, send, inOrder(provider))
-    // The user may have started another flow while the code was being exchanged.
-    const endFlow = () => dataSourceStateMatches(provider, state) && discardFlowSecrets(provider)
-    if (result.ok) {
-      markDataSourceCompleted(provider)
-      endFlow()
-      onChanged(provider)
-      return OUTCOME_SUCCESS
-    }
-    if (!(result.error instanceof ConnectionRejected)) return outcomeFailure(CONNECT_FINISH_FAILED_MESSAGE)
-    endFlow()
-    return outcomeFailure(result.error.userMessage)
+    // The flow is read only in its turn, so a return that arrives twice finds it ended and doesn't send a used code.
+    const result = await runWrite(registry, () => exchangeCode(returned, isRelayed), inOrder(returned.provider))
+    if (!result.ok) return outcomeFailure(CONNECT_FINISH_FAILED_MESSAGE)
+    if (result.value === OUTCOME_SUCCESS) onChanged(returned.provider)
+    return result.value
   },
 
   disconnect: async (provider: string): Promise<ActionOutcome> => {

@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
-import { act } from "@testing-library/react"
+import { act, renderHook } from "@testing-library/react"
 import { describe, expect, onTestFinished, test, vi } from "vitest"
 import type { Fault } from "#local/backend/controls.ts"
 import { IDRIS, MARA } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
+import { freshAtoms } from "#testing/atoms.tsx"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { installDesktop, setOnWindow } from "#testing/page.ts"
 import { type AppOptions, renderAppHook } from "#testing/render-app.tsx"
@@ -138,6 +139,13 @@ describe("connecting", () => {
     expect(controls.requestsTo(/complete/)).toEqual([])
   })
 
+  test("a return that arrives twice at once is exchanged once", async () => {
+    const { authorize, controls, hook } = await setUp()
+    const returned = await authorize("linear")
+    const outcomes = await Promise.all([hook().completeConnection(returned), hook().completeConnection(returned)])
+    expect([outcomes, controls.requestsTo(/complete/).length]).toEqual([[OUTCOME_SUCCESS, OUTCOME_PENDING], 1])
+  })
+
   const rejection = { _tag: "ConnectionRejected", reasonCode: "identity_conflict", userMessage: "Idris has that one." }
   test.each([
     [409, rejection, rejection.userMessage, false],
@@ -188,6 +196,15 @@ describe("statuses", () => {
     await hook().completeConnection(await authorize("gmail"))
     await expect.poll(() => statusOf("gmail")).toMatchObject({ connected: true, verifyOutcome: null })
     expect(statusOf("hubspot").verifyOutcome).toBe("transient_error")
+  })
+
+  test("a verification is requested once when StrictMode repeats its effect", async () => {
+    const { controls } = await connectToLocalBackend()
+    const options = { wrapper: freshAtoms(), reactStrictMode: true }
+    const { result } = renderHook(() => useDataSourceConnections({ verifyOnMount: true }), options)
+    await expect.poll(() => result.current.isVerifying).toBe(false)
+    expect(result.current.statusByProvider("gmail").verifyOutcome).toBe("healthy")
+    expect(controls.requestsTo(/reconcile/)).toHaveLength(1)
   })
 
   test("a verification that hangs stops showing after its window", async () => {

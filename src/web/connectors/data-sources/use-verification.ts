@@ -1,10 +1,10 @@
 import { RegistryContext } from "@effect/atom-react"
-import { use, useCallback, useEffect, useState } from "react"
+import { use, useCallback, useEffect, useRef, useState } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { DataSourcesGroup } from "#web/api/connectors/data-sources-group.ts"
 import type { ProviderVerification, VerifyOutcome } from "#web/api/connectors/provider-status.ts"
 import { reloadQuery } from "#web/api/hooks/read.ts"
-import { runWrite } from "#web/api/hooks/write.ts"
+import { runWrite, type WriteResult } from "#web/api/hooks/write.ts"
 import { dataSourceStatusAtom } from "./data-source-status.ts"
 
 /** The longest that "Checking…" shows for the verification, and again for the status read after it. */
@@ -18,6 +18,8 @@ export const useVerification = (enabled: boolean) => {
   const [isOver, setIsOver] = useState(false)
   const [verified, setVerified] = useState<ReadonlyArray<ProviderVerification>>([])
   const [changed, setChanged] = useState<ReadonlyArray<string>>([])
+  // Held across runs of the effect: one request has the backend call every connected provider.
+  const request = useRef<Promise<WriteResult<Awaited<ReturnType<typeof reconcile>>>>>(null)
 
   useEffect(() => {
     if (!enabled) return
@@ -25,7 +27,8 @@ export const useVerification = (enabled: boolean) => {
     const startWindow = () => setTimeout(() => setIsOver(true), DATA_SOURCE_VERIFY_WINDOW_MS)
     let timer = startWindow()
     const verify = async () => {
-      const result = await runWrite(registry, () => reconcile())
+      request.current ??= runWrite(registry, () => reconcile())
+      const result = await request.current
       if (result.ok && isMounted) {
         setVerified(result.value.providers)
         clearTimeout(timer)
