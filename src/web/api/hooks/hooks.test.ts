@@ -2,19 +2,21 @@
 import { act } from "@testing-library/react"
 import { Effect } from "effect"
 import { describe, expect, test } from "vitest"
+import { testRegistry } from "#testing/atoms.tsx"
 import { renderAppHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { toastText } from "#testing/toasts.ts"
 import { cachedAtom } from "../client/reactivity.ts"
 import type { ConnectionCallbacks } from "../streams/follow-stream.ts"
 import type { AfterRefresh, Page } from "./later-pages.ts"
-import { optimisticValue } from "./optimistic.ts"
-import type { Query } from "./read.ts"
-import { sharedStream, useStream } from "./shared-stream.ts"
+import { optimisticChange, optimisticValue } from "./optimistic.ts"
+import { type Query, reloadQuery } from "./read.ts"
+import { listenTo, sharedStream, useStream } from "./shared-stream.ts"
 import { useCursorPages } from "./use-cursor-pages.ts"
 import { usePagedSearch } from "./use-paged-search.ts"
 import { useQuery } from "./use-query.ts"
 import { useWrite } from "./use-write.ts"
+import { runWrite } from "./write.ts"
 
 /** Requests that the test answers by hand, oldest first. */
 const manualRequests = <A>() => {
@@ -145,6 +147,14 @@ describe("useWrite", () => {
   })
 })
 
+test("a write or a reload that starts after the user's session has ended sends nothing and doesn't reject", async () => {
+  const [registry, requests] = [testRegistry(), manualRequests<string>()]
+  registry.dispose()
+  expect(await runWrite(registry, requests.send)).toMatchObject({ ok: false, isAbandoned: true })
+  expect(await reloadQuery(registry, requests.query)).toMatchObject({ data: undefined, error: expect.any(Error) })
+  expect(requests.inputs).toEqual([])
+})
+
 test("listeners share one connection, which reconnects by its policy and ends on a final failure", async () => {
   const advance = stopClock()
   const connections: Array<ConnectionCallbacks<string>> = []
@@ -165,6 +175,14 @@ test("listeners share one connection, which reconnects by its policy and ends on
   connections[1]!.onError("gone", 404)
   await advance(60_000)
   expect([heard, connections.length]).toEqual([["first", true, 404], 2])
+})
+
+test("a stream that has ended for good is opened again by the next listener, who hears even an immediate failure", () => {
+  const [registry, heard] = [testRegistry(), [] as Array<string>]
+  const stream = sharedStream({ connect: ({ onError }) => (onError("refused"), { close: () => {} }), retry: null })
+  listenTo(registry, stream, { onEnd: () => heard.push("first") })
+  listenTo(registry, stream, { onEnd: () => heard.push("second") })
+  expect(heard).toEqual(["first", "first", "second"])
 })
 
 describe("useCursorPages", () => {
@@ -190,6 +208,20 @@ describe("useCursorPages", () => {
   ] as const)("after a refresh in %s mode the list is %s", async (mode, items, cursors) => {
     const { later, shown } = await withSecondPage(mode)
     expect([shown(), later.inputs]).toEqual([items, cursors])
+  })
+
+  test.each(["drop", "keep", "reload"] as const)("in %s mode an optimistic change is no refresh", async (mode) => {
+    const [first, later] = [manualRequests<Page<string>>(), manualRequests<Page<string>>()]
+    const { registry, result } = await renderAppHook(() =>
+      useCursorPages(first.query, { toPage: same, keyOf: String, fetchPage: later.send, afterRefresh: mode }),
+    )
+    await first.answer(page("bc"))
+    act(result.current.loadMore)
+    await later.answer(page("de"))
+    const settle = await act(async () => optimisticChange(first.query, () => page("abc"))(registry))
+    expect(result.current.items.join("")).toBe("abcde")
+    act(() => settle(false))
+    expect([result.current.items.join(""), later.inputs]).toEqual(["bcde", ["c"]])
   })
 
   test("a failed reload says so, and trying again fetches the missing page", async () => {
@@ -225,4 +257,17 @@ test("a numbered page beyond the end is replaced by the last, and a search retur
     [1, true],
   ])
   expect(result.current.items).toEqual(['{"page":1,"pageSize":10,"search":"pilot"}'])
+})
+
+test("a page that has become empty gives way to the one before, although that one's cached total is out of date", async () => {
+  const [second, third] = [21, 20].map((total) => cachedAtom(Effect.succeed({ items: [total], total })))
+  const changes: Array<number> = []
+  const { result } = await renderAppHook(() =>
+    usePagedSearch(({ page }) => (page === 3 ? third! : second!), {
+      pageSize: 10,
+      page: 3,
+      onPageChange: (page) => changes.push(page),
+    }),
+  )
+  expect([result.current?.pagination.page, changes]).toEqual([2, [2]])
 })

@@ -35,7 +35,10 @@ export const reloadQuery = async <A, E>(
   registry: AtomRegistry.AtomRegistry,
   query: Query<A, E>,
 ): Promise<Read<A, E>> => {
-  registry.refresh(query)
-  const settled = AtomRegistry.getResult(registry, query, { suspendOnWaiting: true })
+  // Inside the effect, because a registry that was disposed at sign-out throws.
+  const settled = Effect.andThen(
+    Effect.sync(() => registry.refresh(query)),
+    AtomRegistry.getResult(registry, query, { suspendOnWaiting: true }),
+  )
   return toRead(AsyncResult.fromExit(await Effect.runPromiseExit(settled)))
 }

@@ -3,12 +3,12 @@ import { Atom, type AtomRegistry } from "effect/reactivity"
 import { use, useEffect, useEffectEvent } from "react"
 import { followStream, type StreamHandlers, type StreamSource } from "../streams/follow-stream.ts"
 
-export type SharedStream<Event> = Atom.Atom<Set<StreamHandlers<Event>>>
+export type SharedStream<Event> = Atom.Atom<{ readonly listen: (handlers: StreamHandlers<Event>) => () => void }>
 
 /**
  * One connection for all listeners: it opens with the first and closes with the last. `own` handlers run once per event
  * however many listen, which is the place for a log line or an invalidation. For a stream per id, wrap it in
- * `Atom.family`.
+ * `Atom.family`. Once the stream has ended for good, the next listener opens it again.
  */
 export const sharedStream = <Event>(
   source: StreamSource<Event>,
@@ -17,15 +17,28 @@ export const sharedStream = <Event>(
   Atom.make((get) => {
     const listeners = new Set([own])
     const tell = (call: (listener: StreamHandlers<Event>) => void) => [...listeners].forEach(call)
-    get.addFinalizer(
-      followStream(source, {
-        onEvent: (event) => tell(({ onEvent }) => onEvent?.(event)),
-        onOpen: (isReopen) => tell(({ onOpen }) => onOpen?.(isReopen)),
-        onDrop: (failure) => tell(({ onDrop }) => onDrop?.(failure)),
-        onEnd: (failure) => tell(({ onEnd }) => onEnd?.(failure)),
-      }),
-    )
-    return listeners
+    let isFollowing = false
+    const follow = () => {
+      isFollowing = true
+      get.addFinalizer(
+        followStream(source, {
+          onEvent: (event) => tell(({ onEvent }) => onEvent?.(event)),
+          onOpen: (isReopen) => tell(({ onOpen }) => onOpen?.(isReopen)),
+          onDrop: (failure) => tell(({ onDrop }) => onDrop?.(failure)),
+          onEnd: (failure) => {
+            isFollowing = false
+            tell(({ onEnd }) => onEnd?.(failure))
+          },
+        }),
+      )
+    }
+    return {
+      listen: (handlers: StreamHandlers<Event>) => {
+        listeners.add(handlers)
+        if (!isFollowing) follow()
+        return () => void listeners.delete(handlers)
+      },
+    }
   })
 
 /**
@@ -38,9 +51,9 @@ export const listenTo = <Event>(
   handlers: StreamHandlers<Event>,
 ): (() => void) => {
   const unmount = registry.mount(stream)
-  const listeners = registry.get(stream).add(handlers)
+  const stopListening = registry.get(stream).listen(handlers)
   return () => {
-    listeners.delete(handlers)
+    stopListening()
     unmount()
   }
 }

@@ -1,6 +1,8 @@
+import { useAtomValue } from "@effect/atom-react"
+import { AsyncResult, Atom } from "effect/reactivity"
 import { useCallback, useEffectEvent, useLayoutEffect, useMemo, useState, useSyncExternalStore } from "react"
 import { type AfterRefresh, makeLaterPages, type Page } from "./later-pages.ts"
-import type { Query } from "./read.ts"
+import { type Query, toRead } from "./read.ts"
 import { type QueryOptions, useQuery } from "./use-query.ts"
 
 /** Define `toPage` and `keyOf` outside the component: the list is rebuilt when they change. */
@@ -20,6 +22,8 @@ const joinPages = <Item>(pages: ReadonlyArray<Page<Item>>, keyOf: (item: Item) =
   return (prepend ? lists.toReversed() : lists).flat()
 }
 
+const noQuery: Query<never> = Atom.readable(() => AsyncResult.initial())
+
 /** The one cursor pager. `query` reads the first page; another query starts another list. */
 export const useCursorPages = <A, E, Item>(query: Query<A, E> | null, options: CursorPagesOptions<A, E, Item>) => {
   const { afterRefresh, fetchPage, keyOf, prepend = false, toPage } = options
@@ -32,7 +36,9 @@ export const useCursorPages = <A, E, Item>(query: Query<A, E> | null, options: C
   const { isLoadingMore, loadMoreFailed, pages } = useSyncExternalStore(later.subscribe, later.getState)
 
   const fetchLater = useCallback((cursor: string) => fetchPage(cursor).then(toPage), [fetchPage, toPage])
-  const ownFirst = read.isPrevious ? undefined : first
+  // The later pages follow what the backend has answered: an optimistic change to the first page is no refresh.
+  const answer = toRead(useAtomValue<AsyncResult.AsyncResult<A, unknown>>(query ?? noQuery)).data
+  const ownFirst = useMemo(() => (answer === undefined ? undefined : toPage(answer)), [answer, toPage])
   const onFirstPage = useEffectEvent((page: Page<Item> | undefined) => later.setFirst(page, afterRefresh, fetchLater))
   useLayoutEffect(() => onFirstPage(ownFirst), [ownFirst])
 

@@ -37,7 +37,9 @@ export const usePagedSearch = <Item>(
   const totalPages = Math.max(1, Math.ceil((total ?? 0) / pageSize))
   const page = total === null ? urlPage : Math.min(urlPage, totalPages)
   const read = useQuery(queryOf({ page, pageSize, ...(debouncedSearch !== "" && { search: debouncedSearch }) }))
-  if (read.data && read.data.total !== total) setTotal(read.data.total)
+  // Until the URL has followed, the total may only shrink: an earlier page's cached total would lead back to the empty one.
+  const maxTotal = total !== null && page < urlPage ? total : Infinity
+  if (read.data && read.data.total !== total && read.data.total < maxTotal) setTotal(read.data.total)
 
   const replacePage = useEffectEvent((next: number) => {
     if (next !== urlPage) onPageChange(next, { replace: true })

@@ -1,3 +1,4 @@
+import { Option } from "effect"
 import { Atom, type AtomRegistry } from "effect/reactivity"
 import type { Optimistic } from "./optimistic.ts"
 
@@ -21,6 +22,9 @@ const writesAtom = Atom.keepAlive(
   }),
 )
 
+/** None when the registry is disposed, as it is for a timer that fires after the sign-out. */
+const writesOf = Option.liftThrowable((registry: AtomRegistry.AtomRegistry) => registry.get(writesAtom))
+
 const ABANDONED = { ok: false, error: new Error("The session has ended"), isAbandoned: true } as const
 
 /** `useWrite` without a view, for stores and controllers. Never rejects. */
@@ -29,7 +33,8 @@ export const runWrite = <A>(
   send: () => Promise<A>,
   { key, optimistic }: WritePlan = {},
 ): Promise<WriteResult<A>> => {
-  const writes = registry.get(writesAtom)
+  const writes = Option.getOrNull(writesOf(registry))
+  if (!writes) return Promise.resolve(ABANDONED)
   const settle = optimistic?.(registry)
 
   const attempt = async (): Promise<WriteResult<A>> => {
