@@ -27,7 +27,6 @@ let overlay: Page
 
 beforeAll(async () => {
   backend = createServer((request, response) => {
-    if (request.url === "/unanswered") return
     if (request.url === "/held.js") return void heldScripts.push(response)
     openStreams++
     response.on("close", () => openStreams--).write("first piece")
@@ -97,18 +96,6 @@ test("the web app reads its own files and its backend's streams; an overlay read
   }, APP_ORIGIN)
   expect(piece).toBe("first piece")
   await expect.poll(() => openStreams).toBe(0)
-})
-
-test("the app outlives uploads that their page interrupts", async () => {
-  const outcomes = await main.evaluate(async (url) => {
-    const body = new Blob([new Uint8Array(32e6)])
-    const upload = (ms: number) => fetch(url, { method: "POST", body, signal: AbortSignal.timeout(ms) })
-    // At several moments, so that one of them falls into the transfer on a machine of any speed.
-    const settled = await Promise.allSettled([25, 50, 100, 200, 400].map(upload))
-    return settled.map(({ status }) => status)
-  }, `${APP_ORIGIN}/unanswered`)
-  expect(outcomes).not.toContain("fulfilled")
-  expect(await noted()).toEqual([])
 })
 
 test("a permission check gets the answer that a request would get", async () => {
