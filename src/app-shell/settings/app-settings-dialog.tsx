@@ -1,6 +1,7 @@
 import { useCurrentPersona } from "#web/account/team-persona.ts"
+import { CONNECTOR_DETAIL_CONTENT, DefaultConnectorDetail } from "#web/connectors/detail/detail-content.tsx"
 import { SettingsModal, type SettingsModalProps } from "#web/settings/settings-modal.tsx"
-import { PlainConnectorDetail, useSettingsSections } from "./settings-sections.tsx"
+import { useSettingsSections } from "./settings-sections.tsx"
 
 /** The settings dialog with this app's panes, grouped for the signed-in user's place in a team. */
 export const AppSettingsDialog = (
@@ -11,7 +12,8 @@ export const AppSettingsDialog = (
     <SettingsModal
       {...props}
       sections={useSettingsSections()}
-      defaultDetailContent={PlainConnectorDetail}
+      detailContentByProvider={CONNECTOR_DETAIL_CONTENT}
+      defaultDetailContent={DefaultConnectorDetail}
       navPersona={persona.kind === "team" ? `team-${persona.role}` : "standard"}
     />
   )

@@ -1,10 +1,9 @@
 import { useMemo } from "react"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
-import { Button } from "#design-system/controls/button.tsx"
 import { isDesktopApp } from "#web/base/client-identity.ts"
+import { componentOnDemand } from "#web/base/code-on-demand.tsx"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"
-import type { ConnectorDetailProps } from "#web/settings/connectors-directory-with-detail.tsx"
 import { GeneralSection } from "#web/settings/general-section.tsx"
 import type { RoutableSettingsSection } from "#web/settings/section-ids.ts"
 import type { SettingsSection } from "#web/settings/section-registry.ts"
@@ -17,6 +16,25 @@ const plain = (id: RoutableSettingsSection, label: string, icon: string, purpose
   component: () => <PlainPane title={label} icon={icon} purpose={purpose} />,
 })
 
+const SkillsSettingsSection = componentOnDemand(
+  async () => (await import("#web/skills/skills-settings-section.tsx")).SkillsSettingsSection,
+)
+const PersonalityPane = componentOnDemand(
+  async () => (await import("#web/settings/personality/personality-pane.tsx")).PersonalityPane,
+)
+const OrganizationNameSection = componentOnDemand(
+  async () => (await import("#web/team/organization/organization-name-section.tsx")).OrganizationNameSection,
+)
+const MembersSection = componentOnDemand(
+  async () => (await import("#web/team/members/members-section.tsx")).MembersSection,
+)
+const UsageSettingsSection = componentOnDemand(
+  async () => (await import("#web/settings/usage/usage-settings-section.tsx")).UsageSettingsSection,
+)
+const DeveloperPane = componentOnDemand(
+  async () => (await import("#web/settings/developer/developer-pane.tsx")).DeveloperPane,
+)
+
 /** Every section with its pane. */
 const settingsSections: ReadonlyArray<SettingsSection> = [
   { id: "general", label: "Profile", icon: "ph:user", component: GeneralSection },
@@ -27,14 +45,14 @@ const settingsSections: ReadonlyArray<SettingsSection> = [
     `Which meetings ${PRODUCT_NAME} joins and records.`,
   ),
   plain("live-call-suggestions", "Live call suggestions", "ph:lightbulb", "Which suggestions you get during a call."),
-  plain("skills", "Skills", "ph:file-text", `Instructions that ${PRODUCT_NAME} follows for recurring work.`),
+  { id: "skills", label: "Skills", icon: "ph:file-text", component: SkillsSettingsSection },
   plain("connectors", "Connectors", "ph:plugs", `The tools and calendars that ${PRODUCT_NAME} can use.`),
   plain("assistants", "Assistants", "ph:sparkle", `Other assistants that can connect to ${PRODUCT_NAME}.`),
-  plain("personality", "Personality", "ph:sliders-horizontal", `How ${PRODUCT_NAME} sounds when it answers.`),
-  plain("organization-general", "General", "ph:buildings", "Your organization's name."),
-  { ...plain("members", "Team", "ph:users", "Your team's members and invitations."), order: 20 },
-  plain("llm-usage", "LLM Usage", "ph:chart-bar", "Tokens, requests and their cost."),
-  { ...plain("developer", "Developer", "ph:code", "Tools for resetting your account's state."), order: 99 },
+  { id: "personality", label: "Personality", icon: "ph:sliders-horizontal", component: PersonalityPane },
+  { id: "organization-general", label: "General", icon: "ph:buildings", component: OrganizationNameSection },
+  { id: "members", label: "Team", icon: "ph:users", component: MembersSection, order: 20 },
+  { id: "llm-usage", label: "LLM Usage", icon: "ph:chart-bar", component: UsageSettingsSection },
+  { id: "developer", label: "Developer", icon: "ph:code", component: DeveloperPane, order: 99 },
 ]
 
 /** The sections whose flag, if they have one, is on. */
@@ -51,11 +69,3 @@ export const useSettingsSections = (): ReadonlyArray<SettingsSection> => {
     return settingsSections.filter(({ id }) => flags[id] ?? true)
   }, [hasSuggestions, hasUsage, hasDeveloper])
 }
-
-export const PlainConnectorDetail = ({ provider, onBack }: ConnectorDetailProps) => (
-  <PlainPane title="Connector" icon="ph:plugs" purpose={`The connection to ${provider}, and what it may do.`}>
-    <Button variant="outline" onClick={onBack}>
-      All connectors
-    </Button>
-  </PlainPane>
-)

@@ -4,6 +4,8 @@ import type { TranscriptSegmentMessage } from "#contract/capture/transcript.ts"
 import type { ParticipantEventMessage } from "#web/api/calls/live-participant.ts"
 import type { DataSourceEvent } from "#web/api/connectors/data-source-tools.ts"
 import type { ThreadEventFrame, UserThreadEvent } from "#web/api/threads/thread-events.ts"
+import type { Call } from "./calls/call.ts"
+import type { Timers } from "./timers.ts"
 
 /**
  * What each stream carries.
@@ -16,6 +18,8 @@ export interface EventOf {
   readonly messages: ThreadEventFrame
   readonly transcript: TranscriptSegmentMessage
   readonly participants: ParticipantEventMessage
+  /** Reaches no client: it is for the subjects that react to a call. */
+  readonly calls: { readonly type: "started" | "ended"; readonly call: Call }
 }
 
 type Sent = {
@@ -24,8 +28,17 @@ type Sent = {
 
 export const makeEvents = () => {
   const sent = Effect.runSync(PubSub.unbounded<Sent>())
+  const reactions: Array<(message: Sent) => void> = []
   return {
-    publish: (message: Sent): void => void PubSub.publishUnsafe(sent, message),
+    publish: (message: Sent): void => {
+      PubSub.publishUnsafe(sent, message)
+      for (const react of reactions) react(message)
+    },
+    /** How one subject follows another without being known to it. Runs within the write that caused the event. */
+    on: <Name extends keyof EventOf>(stream: Name, react: (event: EventOf[Name], to: string) => void): void =>
+      void reactions.push((message) => {
+        if (message.stream === stream) react(message.event as EventOf[Name], message.to)
+      }),
     /** Listens at once, not when the stream is first read: who has the answer's head misses nothing after it. */
     eventsTo: <Name extends keyof EventOf>(to: string, stream: Name) =>
       Effect.map(PubSub.subscribe(sent), (subscription) =>
@@ -41,6 +54,7 @@ export const makeEvents = () => {
 export interface StoreDeps {
   readonly now: () => number
   readonly publish: ReturnType<typeof makeEvents>["publish"]
+  readonly after: Timers["after"]
 }
 
 /** For the streams whose frames are `{type, data}`. */

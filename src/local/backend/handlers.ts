@@ -1,8 +1,9 @@
-import { calendarHandlers } from "./calendar/calendar-handlers.ts"
-import { calendarImportHandlers } from "./calendar/calendar-import-handlers.ts"
-import { connectionStatusHandlers } from "./calendar/connection-status-handlers.ts"
-import { botHandlers } from "./calls/bot-handlers.ts"
-import { liveCallHandlers } from "./calls/live-call-handlers.ts"
+import { assistantApi } from "./assistant/assistant-api.ts"
+import { automationsApi } from "./automations/automations-api.ts"
+import { calendarApi } from "./calendar/calendar-api.ts"
+import { callsApi } from "./calls/calls-api.ts"
+import { chatApi } from "./chat/chat-api.ts"
+import { companionApi } from "./companion/companion-api.ts"
 import { connectionHandlers } from "./connectors/connection-handlers.ts"
 import { organizationHandlers } from "./connectors/organization-handlers.ts"
 import { statusHandlers } from "./connectors/status-handlers.ts"
@@ -10,12 +11,16 @@ import { toolHandlers } from "./connectors/tool-handlers.ts"
 import { callResolutionHandlers } from "./desktop/call-resolution-handlers.ts"
 import { recordingHandlers } from "./desktop/recording-handlers.ts"
 import { reportHandlers } from "./desktop/report-handlers.ts"
+import { libraryApi } from "./library/library-api.ts"
 import { accountHandlers } from "./people/account-handlers.ts"
 import { sessionHandlers } from "./people/session-handlers.ts"
 import { autoJoinHandlers } from "./preferences/auto-join-handlers.ts"
 import { overrideHandlers } from "./preferences/override-handlers.ts"
 import { settingsHandlers } from "./preferences/settings-handlers.ts"
 import type { Served } from "./serving.ts"
+import { settingsApi } from "./settings/settings-api.ts"
+import { skillsApi } from "./skills/skills-api.ts"
+import { teamApi } from "./team/team-api.ts"
 import { navHandlers } from "./threads/nav-handlers.ts"
 import { practiceCallHandlers } from "./threads/practice-call-handlers.ts"
 import { threadHandlers } from "./threads/thread-handlers.ts"
@@ -29,9 +34,6 @@ export const subjectHandlers: ReadonlyArray<Served> = [
   threadHandlers,
   practiceCallHandlers,
   workspaceHandlers,
-  calendarHandlers,
-  ...connectionStatusHandlers,
-  ...calendarImportHandlers,
   statusHandlers,
   connectionHandlers,
   ...organizationHandlers,
@@ -42,6 +44,14 @@ export const subjectHandlers: ReadonlyArray<Served> = [
   callResolutionHandlers,
   recordingHandlers,
   reportHandlers,
-  botHandlers,
-  ...liveCallHandlers,
+  ...chatApi,
+  ...calendarApi,
+  ...callsApi,
+  ...skillsApi,
+  ...libraryApi,
+  ...settingsApi,
+  ...assistantApi,
+  ...companionApi,
+  ...automationsApi,
+  ...teamApi,
 ]

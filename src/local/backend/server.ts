@@ -134,6 +134,7 @@ export const startBackend = async (options: BackendOptions = {}) => {
     ),
   )
   await runtime.runPromise(Effect.void).catch((error: unknown) => {
+    world.stop()
     tls.close() // Or a port that is taken would leave the process waiting.
     throw error
   })
@@ -154,6 +155,7 @@ export const startBackend = async (options: BackendOptions = {}) => {
     /** Ends every open connection, as a network that goes away does. */
     cutConnections: (): void => server?.closeAllConnections(),
     stop: async (): Promise<void> => {
+      world.stop()
       tls.close()
       server?.closeAllConnections()
       await runtime.dispose()

@@ -1,19 +1,39 @@
 import { Effect } from "effect"
 import { OrganizationId, UserId } from "#contract/common/identifiers.ts"
-import { SEEDED_MEETINGS } from "./calendar/calendar-seed.ts"
+import { makeAssistantStore } from "./assistant/assistant-store.ts"
+import { startAssistant } from "./assistant/start-assistant.ts"
+import { makeAutomationStore } from "./automations/automation-store.ts"
+import { startAutomations } from "./automations/start-automations.ts"
 import { makeCalendarStore } from "./calendar/calendar-store.ts"
+import { startCalendar } from "./calendar/start-calendar.ts"
 import { makeCallStore } from "./calls/call-store.ts"
+import { startCalls } from "./calls/start-calls.ts"
+import { makeChatStore } from "./chat/chat-store.ts"
+import { startChat } from "./chat/start-chat.ts"
+import { makeCompanionStore } from "./companion/companion-store.ts"
+import { startCompanion } from "./companion/start-companion.ts"
 import { seedConnectors } from "./connectors/connector-seed.ts"
 import { makeConnectorStore } from "./connectors/connector-store.ts"
 import { makeConsentStore } from "./connectors/consent-store.ts"
 import { makeReportStore } from "./desktop/report-store.ts"
 import { makeEvents } from "./events.ts"
+import { makeAgendaStore } from "./library/agenda-store.ts"
+import { makeLibraryStore } from "./library/library-store.ts"
+import { startLibrary } from "./library/start-library.ts"
 import { makePeopleStore, type Person } from "./people/people-store.ts"
 import { makePreferenceStore } from "./preferences/preference-store.ts"
+import { makePersonalityStore } from "./settings/personality-store.ts"
+import { startSettings } from "./settings/start-settings.ts"
+import { makeUsageStore } from "./settings/usage-store.ts"
+import { makeSkillStore } from "./skills/skill-store.ts"
+import { startSkills } from "./skills/start-skills.ts"
+import { startTeam } from "./team/start-team.ts"
+import { makeTeamStore } from "./team/team-store.ts"
 import { makePracticeCallStore } from "./threads/practice-call-store.ts"
 import { seedThreads } from "./threads/thread-seed.ts"
 import { makeThreadStore } from "./threads/thread-store.ts"
 import { makeWorkspaceStore } from "./threads/workspace-store.ts"
+import { makeTimers } from "./timers.ts"
 
 const ONBOARDED_AT = "2026-03-02T09:00:00.000Z"
 const HALVORN = OrganizationId.make("8d1f6f5e-1f0c-4f64-9b1f-5a3d6d6c0a01")
@@ -35,14 +55,21 @@ export const MARA = person("Mara Whitlock", "4b7a2c1e-6f0d-4a55-8a2b-0c9f1e2d3a0
 export const IDRIS = person("Idris Bell", "4b7a2c1e-6f0d-4a55-8a2b-0c9f1e2d3a02")
 export const SUNNIVA = person("Sunniva Roth", "4b7a2c1e-6f0d-4a55-8a2b-0c9f1e2d3a03", false)
 
+const seeded = { mara: MARA, idris: IDRIS, sunniva: SUNNIVA }
+export type SeededPeople = typeof seeded
+
 /** All that the backend knows. It lives as long as the process; a write shows in the next read and in the streams. */
 export const makeWorld = (now: () => number) => {
-  const { eventsTo, publish } = makeEvents()
-  const deps = { now, publish }
+  const { eventsTo, on, publish } = makeEvents()
+  const { after, stop } = makeTimers()
+  const deps = { now, publish, after }
   const people = makePeopleStore(deps, [MARA, IDRIS, SUNNIVA])
   const threads = makeThreadStore(deps)
   const world = {
     now,
+    after,
+    stop,
+    on,
     eventsTo,
     /** An event by itself, with nothing behind it. */
     send: (message: Parameters<typeof publish>[0]) => Effect.sync(() => publish(message)),
@@ -58,12 +85,20 @@ export const makeWorld = (now: () => number) => {
     preferences: makePreferenceStore(),
     calls: makeCallStore(deps, people.byId),
     reports: makeReportStore(),
+    chat: makeChatStore(deps),
+    library: makeLibraryStore(deps),
+    agendas: makeAgendaStore(deps),
+    skills: makeSkillStore(deps),
+    assistant: makeAssistantStore(deps),
+    companion: makeCompanionStore(deps),
+    automations: makeAutomationStore(deps),
+    personality: makePersonalityStore(deps),
+    usage: makeUsageStore(deps),
+    team: makeTeamStore(deps),
   }
 
   world.people.admins.add(IDRIS.id)
   seedThreads(world, MARA.id, now())
-  for (const meeting of SEEDED_MEETINGS) world.calendar.addMeeting(MARA, meeting)
-  for (const { id } of [MARA, IDRIS]) world.calendar.providers.set(id, "google-calendar")
   seedConnectors(world.connectors, MARA, IDRIS)
   const settledIn = {
     onboardingAckAt: ONBOARDED_AT,
@@ -77,6 +112,18 @@ export const makeWorld = (now: () => number) => {
     pillAlwaysVisibleEnabled: true,
   })
   world.preferences.changeSettings(IDRIS.id, { ...settledIn, recordingMode: "call_participant" })
+
+  // Each subject adds its seed data and begins to follow the others. A later one may use what an earlier one seeded.
+  startChat(world, seeded)
+  startCalendar(world, seeded)
+  startCalls(world, seeded)
+  startSkills(world, seeded)
+  startLibrary(world, seeded)
+  startSettings(world, seeded)
+  startAssistant(world, seeded)
+  startCompanion(world, seeded)
+  startAutomations(world, seeded)
+  startTeam(world, seeded)
   return world
 }
 export type World = ReturnType<typeof makeWorld>

@@ -91,7 +91,7 @@ export const botHandlers = serve(CallBotsGroup, ({ world }) => {
     }),
     leaveCall: ({ params }) =>
       Effect.map(ownSession(params.sessionId), (session) => {
-        session.endedAt ??= world.now() + REMOVAL_TAKES_MS
+        world.calls.end(session, REMOVAL_TAKES_MS)
         return { ok: true }
       }),
   }

@@ -25,11 +25,13 @@ const roleOf = (owner: Person, email: string | null): LiveParticipant["role"] =>
 }
 
 /** The calls that the desktop app or a bot has recorded, with what was said in them and who was there. */
-export const makeCallStore = ({ now, publish }: StoreDeps, people: ReadonlyMap<UserId, Person>) => {
+export const makeCallStore = ({ after, now, publish }: StoreDeps, people: ReadonlyMap<UserId, Person>) => {
   const recordings: Array<Recording> = []
   const botSessions: Array<BotSession> = []
   const ownerOf = ({ ownerId }: Call) => people.get(ownerId)!
   const inCall = (call: Call) => ({ organizationId: ownerOf(call).organizationId, botSessionId: call.id })
+  const announce = (type: "ended" | "started", call: Call) =>
+    publish({ to: call.ownerId, stream: "calls", event: { type, call } })
   const beginning = () => ({
     id: randomUUID(),
     meetingId: randomUUID(),
@@ -57,13 +59,23 @@ export const makeCallStore = ({ now, publish }: StoreDeps, people: ReadonlyMap<U
       const about = { ownerId, threadId, title, link, platform, kind, request }
       const recording: Recording = { ...beginning(), ...about, source: "desktop", healthReports: [], pausedAt: null }
       recordings.push(recording)
+      announce("started", recording)
       return recording
     },
 
     addBotSession: (about: Pick<BotSession, "link" | "ownerId" | "platform" | "threadId" | "title">) => {
       const session: BotSession = { ...beginning(), ...about, source: "bot" }
       botSessions.push(session)
+      announce("started", session)
       return session
+    },
+
+    /** The first end holds. `inMs` is for a bot, which takes a moment to leave. */
+    end: (call: Call, inMs = 0): void => {
+      if (call.endedAt !== null) return
+      call.endedAt = now() + inMs
+      if (inMs === 0) announce("ended", call)
+      else after(inMs, () => announce("ended", call))
     },
 
     addUtterance: (call: Call, body: SessionTranscriptBody): void => {

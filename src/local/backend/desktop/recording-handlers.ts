@@ -93,7 +93,7 @@ export const recordingHandlers = serve(DesktopShellGroup, ({ world }) => {
     // An outbox sends the end, and may send it twice.
     endRecordingSession: Effect.fnUntraced(function* ({ params }) {
       const recording = yield* own(params.id)
-      recording.endedAt ??= world.now()
+      world.calls.end(recording)
       recording.pausedAt = null
       return {}
     }),

@@ -1,0 +1,3 @@
+import type { StoreDeps } from "../events.ts"
+
+export const makePersonalityStore = (_deps: StoreDeps) => ({})
