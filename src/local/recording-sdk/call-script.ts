@@ -26,15 +26,24 @@ export interface CallScript {
 const MARA: Speaker = { id: 1, name: "Mara Whitlock", email: "mara@halvorn.example", isHost: true }
 const ADA: Speaker = { id: 2, name: "Ada Vessim", email: "ada@vessim.example", isHost: false }
 
+/** Its first minute holds a covered agenda topic, a question and an objection: a newcomer may not stay for more. */
 const LINES: ReadonlyArray<readonly [Speaker, string]> = [
-  [MARA, "Thanks for making the time, Ada. How did the first two weeks of the pilot go?"],
-  [ADA, "Better than I expected. The drivers stopped calling the office about their routes."],
-  [MARA, "That's good to hear. What would have to be true for you to roll it out to all depots?"],
-  [ADA, "Our security team has questions. Where is the data kept, and who can read it?"],
-  [MARA, "It stays in the region that you choose. I'll send you the report that answers both."],
-  [ADA, "Then the price is the last thing. Can you do anything for a two-year contract?"],
-  [MARA, "I can come back with an offer by Thursday, if you tell me how many depots we talk about."],
-  [ADA, "Fourteen, from March on."],
+  [MARA, "Thanks for making the time, Ada. Shall we start with the results of the pilot?"],
+  [ADA, "Yes. The pilot results are better than I expected. Late arrivals went from eleven a week to four."],
+  [MARA, "That matches what we saw. What would have to be true for you to go further?"],
+  [ADA, "Our security team has to sign off. Where is the data kept, and who can read it?"],
+  [MARA, "Your data stays in the region that you choose. I'll send you our security report today."],
+  [ADA, "Good. My worry is the drivers. If they have to open a second app, they won't."],
+  [MARA, "Fair. Routes arrive in the app they already use, so there is nothing new to open."],
+  [ADA, "That would help. We could try it with five drivers on the northern runs."],
+  [MARA, "Then let's talk about the rollout. How many depots would take part?"],
+  [ADA, "The rollout would cover fourteen depots, from March on."],
+  [ADA, "But at that size the price is too high for this year's budget."],
+  [MARA, "Understood. Would a longer contract be an option if it brought the price down?"],
+  [ADA, "It might. Can you do anything for a two-year contract?"],
+  [MARA, "I'll come back with an offer for fourteen depots by Thursday."],
+  [ADA, "Agreed. I'll book the security review for next week."],
+  [MARA, "Thank you, Ada. Speak on Thursday."],
 ]
 
 const PAUSE_MS = 700
@@ -52,7 +61,10 @@ const conversation = (from: number): ReadonlyArray<CallStep> => {
 const spoken = conversation(2500)
 const lastLine = spoken.at(-1)!
 
-/** The call that the local desktop plays when nobody asks for another: a seller and her customer, about a pilot. */
+/**
+ * A seller and her customer, about a pilot. The local desktop plays it when nobody asks for another call, and the local
+ * backend's bot hears it.
+ */
 export const PILOT_REVIEW: CallScript = {
   window: {
     id: "window-pilot-review",

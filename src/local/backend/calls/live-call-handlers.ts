@@ -1,9 +1,6 @@
-import { randomUUID } from "node:crypto"
 import { Effect, Scope, Stream } from "effect"
 import { makeTranscriptStreamService } from "#web/api/server/transcript/transcript-stream-service.ts"
 import { TranscriptRelayGroup } from "#web/api/assistance/transcript-relay-group.ts"
-import { ActiveSessionExists, SessionNotFound } from "#web/api/assistance/whisper-errors.ts"
-import { WhisperGroup } from "#web/api/assistance/whisper-group.ts"
 import { CallBotsGroup } from "#web/api/calls/call-bots-group.ts"
 import { LiveMeetingsGroup } from "#web/api/calls/live-meetings-group.ts"
 import { MeetingNotFound, MeetingSessionId, type MeetingSessionResponse } from "#web/api/calls/meeting-session.ts"
@@ -11,7 +8,6 @@ import { CurrentUser } from "#web/api/common/authorization.ts"
 import { enveloped } from "../events.ts"
 import { callersOwn, findOwn } from "../ownership.ts"
 import { serve } from "../serving.ts"
-import { ownThread } from "../threads/own-threads.ts"
 import { isoTime } from "../time.ts"
 import type { World } from "../world.ts"
 import { type Call, hasEnded, isPractice } from "./call.ts"
@@ -86,18 +82,4 @@ const participants = serve(CallBotsGroup, ({ world }) => ({
   }),
 }))
 
-const whisper = serve(WhisperGroup, ({ world }) => ({
-  startWhisperSession: Effect.fnUntraced(function* ({ payload }) {
-    const missing = new SessionNotFound({ sessionId: payload.botSessionId, message: NO_SUCH_CALL.message })
-    const call = yield* findOwn(world.calls.all(), payload.botSessionId, missing)
-    yield* ownThread(world, payload.threadId)
-    if (call.whisper) return yield* new ActiveSessionExists({ message: "This call has its suggestions already." })
-    const { id: userId, organizationId } = yield* CurrentUser
-    const at = isoTime(world.now())
-    const times = { startedAt: at, endedAt: null, createdAt: at, updatedAt: at }
-    call.whisper = { ...payload, ...times, id: randomUUID(), userId, organizationId, status: "active" }
-    return call.whisper
-  }),
-}))
-
-export const liveCallHandlers = [liveMeetings, transcript, participants, whisper]
+export const liveCallHandlers = [liveMeetings, transcript, participants]
