@@ -8,6 +8,7 @@ import { HttpRouter, HttpServerResponse, HttpStaticServer } from "effect/http"
 import { OrvoApi } from "./api.ts"
 import { AuthorizationLive } from "./authorization.ts"
 import { makeCertificate } from "./certificate.ts"
+import { ChatInstallConsentLive } from "./chat/install-consent.ts"
 import { ConsentLive } from "./connectors/consent-service.ts"
 import { makeTrafficControls } from "./controls.ts"
 import { makeDictationHandlers } from "./dictation.ts"
@@ -114,6 +115,7 @@ export const startBackend = async (options: BackendOptions = {}) => {
     api,
     IdentityLive,
     ConsentLive,
+    ChatInstallConsentLive,
     flags.routes,
     browserConfiguration,
     webApp,

@@ -2,10 +2,10 @@ import { CONNECTOR_PROVIDER_LABELS } from "#web/api/connectors/connector-provide
 import type { ProviderConfig } from "#web/api/connectors/provider-config.ts"
 import { escapeHtml, formPage } from "../form-page.ts"
 
-const button = (decision: "approve" | "approve-basic" | "deny", label: string) =>
+export const button = (decision: "approve" | "approve-basic" | "deny", label: string) =>
   `<button name="decision" value="${decision}" class="${decision === "deny" ? "deny" : "choice"}">${label}</button>`
 
-const paragraph = (text: string) => `<p>${escapeHtml(text)}</p>`
+export const paragraph = (text: string) => `<p>${escapeHtml(text)}</p>`
 
 export const authorizePage = (config: ProviderConfig, email: string, needsAdmin: boolean): string => {
   const name = CONNECTOR_PROVIDER_LABELS[config.provider]

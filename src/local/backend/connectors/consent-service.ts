@@ -1,24 +1,10 @@
 import { randomUUID } from "node:crypto"
 import { Effect, Layer } from "effect"
-import { HttpRouter, HttpServerRequest, HttpServerResponse, UrlParams } from "effect/http"
 import { Backend } from "../services.ts"
-import { adminConsentPage, authorizePage, expiredPage } from "./consent-pages.ts"
+import { adminConsentPage, authorizePage } from "./consent-pages.ts"
 import type { Authorization } from "./consent-store.ts"
 import { ADMIN_CONSENT_PATH, AUTHORIZE_PATH } from "./consent-urls.ts"
-
-const html = (text: string, status = 200) => HttpServerResponse.text(text, { contentType: "text/html", status })
-const expired = html(expiredPage(), 400)
-
-const returnTo = (redirectUri: string, answer: Readonly<Record<string, string>>) =>
-  HttpServerResponse.redirect(`${redirectUri}?${new URLSearchParams(answer).toString()}`)
-
-/** A page is shown without a decision; its form posts one to the same URL. */
-const readVisit = Effect.gen(function* () {
-  const request = yield* HttpServerRequest.HttpServerRequest
-  const state = new URLSearchParams(request.url.split("?")[1]).get("state") ?? ""
-  const decision = request.method === "POST" ? UrlParams.toRecord(yield* request.urlParamsBody)["decision"] : undefined
-  return { state, decision }
-})
+import { consentRoute, expired, html, returnTo } from "./consent-visit.ts"
 
 const scopesFor = ({ config }: Authorization, decision: unknown) => {
   const optional = decision === "approve-basic" ? config.capabilities.flatMap(({ scopes }) => scopes) : []
@@ -30,7 +16,7 @@ export const ConsentLive = Layer.unwrap(
   Effect.gen(function* () {
     const { connectors, consents, people } = (yield* Backend).world
 
-    const authorize = Effect.map(readVisit, ({ decision, state }) => {
+    const authorize = consentRoute(AUTHORIZE_PATH, ({ decision, state }) => {
       const authorization = consents.authorizationOf(state)
       if (!authorization) return expired
       const { config, issuer, member, redirectUri } = authorization
@@ -43,7 +29,7 @@ export const ConsentLive = Layer.unwrap(
       return returnTo(redirectUri, { code: authorization.grant.code, state, iss: issuer })
     })
 
-    const adminConsent = Effect.map(readVisit, ({ decision, state }) => {
+    const adminConsent = consentRoute(ADMIN_CONSENT_PATH, ({ decision, state }) => {
       const request = consents.approvalRequestOf(state)
       if (!request) return expired
       const { config, organizationId, redirectUri } = request
@@ -56,11 +42,6 @@ export const ConsentLive = Layer.unwrap(
       return returnTo(redirectUri, { admin_consent: "True", tenant: organizationId, state })
     })
 
-    return Layer.mergeAll(
-      HttpRouter.add("GET", AUTHORIZE_PATH, authorize),
-      HttpRouter.add("POST", AUTHORIZE_PATH, authorize),
-      HttpRouter.add("GET", ADMIN_CONSENT_PATH, adminConsent),
-      HttpRouter.add("POST", ADMIN_CONSENT_PATH, adminConsent),
-    )
+    return Layer.merge(authorize, adminConsent)
   }),
 )

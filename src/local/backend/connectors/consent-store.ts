@@ -34,7 +34,7 @@ export interface Exchange {
   readonly issuer: string | null
 }
 
-const newState = (prefix: string, origin: string) =>
+export const newState = (prefix: string, origin: string) =>
   [prefix + randomUUID(), Buffer.from(origin).toString("base64url")].join(OAUTH_STATE_SEPARATOR)
 
 /** The round trips through a connector's consent page, keyed by their OAuth state. */
