@@ -23,9 +23,11 @@ describe("transcript", () => {
     expect(finals.map(({ speaker, text }) => [speaker, text])).toEqual(lines)
     expect([...new Set(chunks.map(({ utteranceId }) => utteranceId))]).toEqual(finals.map((last) => last.utteranceId))
     expect(second).toEqual(chunks)
-    expect(progressions).toMatchObject([{ recordingId: "rec-1", snapshot: { events: chunks.length, finals: 8 } }])
+    expect(progressions).toMatchObject([
+      { recordingId: "rec-1", snapshot: { events: chunks.length, finals: lines.length } },
+    ])
     expect(logged("desktop_transcript_progression")).toMatchObject([
-      { annotations: { finals: "8", backward_rate: "0.0000" } },
+      { annotations: { finals: String(lines.length), backward_rate: "0.0000" } },
     ])
 
     activeWindow.set("w1")
