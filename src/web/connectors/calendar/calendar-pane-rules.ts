@@ -1,10 +1,4 @@
-import { type CalendarIntegration, GOOGLE_INTEGRATION_SCOPES } from "#web/api/calendar/calendar-integration.ts"
 import type { ConnectionState } from "./calendar-choice.ts"
-
-export const GOOGLE_CALENDAR_CONNECTOR = {
-  name: "google-calendar",
-  scopes: [...GOOGLE_INTEGRATION_SCOPES["google-calendar"]],
-} as const satisfies CalendarIntegration
 
 export const outlookCalendarDescription = (
   state: ConnectionState | "loading" | "unavailable",

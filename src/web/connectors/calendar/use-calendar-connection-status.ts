@@ -2,6 +2,7 @@ import { AsyncResult, Atom } from "effect/reactivity"
 import { useCurrentUser } from "#web/account/current-user.ts"
 import { resultToConnection } from "#web/account/read-states.ts"
 import { GOOGLE_INTEGRATION_SCOPES, holdsIntegration } from "#web/api/calendar/calendar-integration.ts"
+import type { CalendarProvider } from "#web/api/calendar/calendar-provider.ts"
 import { GoogleOAuthGroup } from "#web/api/calendar/google-oauth-group.ts"
 import type { GoogleOAuthStatus } from "#web/api/calendar/google-oauth.ts"
 import { MicrosoftOAuthGroup } from "#web/api/calendar/microsoft-oauth-group.ts"
@@ -41,13 +42,20 @@ const defaultStatusAtom = Atom.readable(() => AsyncResult.success(MICROSOFT_STAT
 export const microsoftStatusAtom = (enabled: boolean): typeof microsoftOAuthStatusQuery =>
   enabled ? microsoftOAuthStatusQuery : defaultStatusAtom
 
-export const hasRequiredGoogleScopes = (status: GoogleOAuthStatus, name: keyof typeof GOOGLE_INTEGRATION_SCOPES) =>
-  holdsIntegration(status, { name, scopes: GOOGLE_INTEGRATION_SCOPES[name] })
+const GOOGLE_SCOPES: Readonly<Record<string, ReadonlyArray<string>>> = GOOGLE_INTEGRATION_SCOPES
 
-const connectionState = (status: GoogleOAuthStatus | MicrosoftOAuthStatus): ConnectionState => {
+export const hasRequiredGoogleScopes = (status: GoogleOAuthStatus, name: string): boolean =>
+  holdsIntegration(status, { name, scopes: GOOGLE_SCOPES[name] ?? [] })
+
+export const connectionState = (status: GoogleOAuthStatus | MicrosoftOAuthStatus): ConnectionState => {
   if (status.needsReauth) return "needs_reauth"
   return status.connected ? "connected" : "not_connected"
 }
+
+export const googleIntegrationState = (status: GoogleOAuthStatus, name: string): ConnectionState =>
+  connectionState({ ...status, connected: hasRequiredGoogleScopes(status, name) })
+
+const NOTHING_OFFERED: ReadonlyArray<CalendarProvider> = []
 
 export const useLoginProvider = (): LoginProvider | null => {
   const user = useCurrentUser()
@@ -60,27 +68,35 @@ export const useMicrosoftConnectionFlag = (): boolean => useFeatureFlag(FEATURE_
 export const useCalendarConnectionStatus = () => {
   const loginProvider = useLoginProvider()
   const googleRead = useQuery(googleOAuthStatusQuery)
-  const microsoftRead = useQuery(microsoftStatusAtom(loginProvider !== null && loginProvider !== "google"))
+  const microsoftStatusEnabled = loginProvider !== null && loginProvider !== "google"
+  const microsoftRead = useQuery(microsoftStatusAtom(microsoftStatusEnabled))
+  const flagsReady = useFlagsSettled()
   const google = resultToConnection(googleRead, connectionState)
   const microsoft = resultToConnection(microsoftRead, connectionState)
 
   const choice = chooseCalendarProvider({
-    microsoftOffering: microsoftOffering(useFlagsSettled(), useMicrosoftConnectionFlag()),
+    microsoftOffering: microsoftOffering(flagsReady, useMicrosoftConnectionFlag()),
     loginProvider,
     google: knownConnectionState(google),
     microsoft: knownConnectionState(microsoft),
   })
   const provider = choice.kind === "resolved" ? choice.held : null
   const statusUnavailable = choice.kind === "unknown" && (google === "unavailable" || microsoft === "unavailable")
-  const isGoogleConnected =
-    google === "connected" &&
-    googleRead.data !== undefined &&
-    hasRequiredGoogleScopes(googleRead.data, "google-calendar")
+  const googleCalendar = resultToConnection(googleRead, (status) => googleIntegrationState(status, "google-calendar"))
 
   return {
     provider,
+    connectTarget: choice.kind === "resolved" ? choice.connectTarget : null,
+    offered: choice.kind === "resolved" ? choice.offered : NOTHING_OFFERED,
+    loginProvider,
+    flagsReady,
+    microsoftStatusEnabled,
     microsoft,
-    isConnected: provider === "microsoft-outlook" ? microsoft === "connected" : isGoogleConnected,
+    isConnected: (provider === "microsoft-outlook" ? microsoft : googleCalendar) === "connected",
+    refreshStatus: (): void => {
+      googleRead.refresh()
+      microsoftRead.refresh()
+    },
     statusUnavailable,
     isInitialLoading:
       (choice.kind === "unknown" && !statusUnavailable) || google === "loading" || microsoft === "loading",
