@@ -1,3 +1,28 @@
+import type { UserId } from "#contract/common/identifiers.ts"
+import {
+  DEFAULT_PERSONALITY_STEP,
+  type PersonalityDimensions,
+  type PersonalityDimensionsUpdate,
+} from "#web/api/personality/personality.ts"
 import type { StoreDeps } from "../events.ts"
 
-export const makePersonalityStore = (_deps: StoreDeps) => ({})
+const BALANCED: PersonalityDimensions = {
+  communicationStyle: DEFAULT_PERSONALITY_STEP,
+  initiative: DEFAULT_PERSONALITY_STEP,
+  assertiveness: DEFAULT_PERSONALITY_STEP,
+  informationDepth: DEFAULT_PERSONALITY_STEP,
+}
+
+/** How the assistant talks to each user: four scales from 1 to 3. */
+export const makePersonalityStore = (_deps: StoreDeps) => {
+  const byUser = new Map<UserId, PersonalityDimensions>()
+  const of = (userId: UserId): PersonalityDimensions => byUser.get(userId) ?? BALANCED
+  return {
+    of,
+    change: (userId: UserId, update: PersonalityDimensionsUpdate): PersonalityDimensions => {
+      byUser.set(userId, { ...of(userId), ...update })
+      return of(userId)
+    },
+    reset: (userId: UserId): void => void byUser.delete(userId),
+  }
+}

@@ -1,3 +1,49 @@
+import type { UserId } from "#contract/common/identifiers.ts"
+import type { UsageOperation } from "#web/api/usage/usage.ts"
 import type { StoreDeps } from "../events.ts"
+import { isoTime } from "../time.ts"
 
-export const makeUsageStore = (_deps: StoreDeps) => ({})
+/** The local assistant has no tokenizer and no bill, so it is metered by text length at a nominal price. */
+const LOCAL_MODEL = { name: "orvo-local", charactersPerToken: 4, promptPrice: 2e-6, completionPrice: 10e-6 }
+
+const tokensIn = (text: string) => Math.ceil(text.length / LOCAL_MODEL.charactersPerToken)
+
+export interface MeteredTurn {
+  readonly userId: UserId
+  readonly operation: UsageOperation
+  /** All that the assistant read: history, context and the question. */
+  readonly prompt: string
+  readonly reply: string
+  /** Now, unless given. */
+  readonly at?: string
+}
+
+export interface UsageEntry {
+  readonly userId: UserId
+  readonly at: string
+  readonly model: string
+  readonly operation: UsageOperation
+  readonly promptTokens: number
+  readonly completionTokens: number
+  /** In dollars. */
+  readonly cost: number
+}
+
+export const makeUsageStore = ({ now }: StoreDeps) => {
+  let entries: Array<UsageEntry> = []
+  return {
+    record: ({ at = isoTime(now()), operation, prompt, reply, userId }: MeteredTurn): UsageEntry => {
+      const [promptTokens, completionTokens] = [tokensIn(prompt), tokensIn(reply)]
+      const cost = promptTokens * LOCAL_MODEL.promptPrice + completionTokens * LOCAL_MODEL.completionPrice
+      const entry = { userId, at, model: LOCAL_MODEL.name, operation, promptTokens, completionTokens, cost }
+      entries.push(entry)
+      return entry
+    },
+    /** Oldest first; both ends count. */
+    between: (userId: UserId, start: string, end: string): ReadonlyArray<UsageEntry> =>
+      entries
+        .filter((entry) => entry.userId === userId && entry.at >= start && entry.at <= end)
+        .toSorted((one, other) => Date.parse(one.at) - Date.parse(other.at)),
+    reset: (userId: UserId): void => void (entries = entries.filter((entry) => entry.userId !== userId)),
+  }
+}
