@@ -1,10 +1,12 @@
 import { Effect, PubSub, Stream } from "effect"
 import type { SessionEvent } from "#contract/session/session-event.ts"
 import type { TranscriptSegmentMessage } from "#contract/capture/transcript.ts"
+import type { ArtifactChangedEvent } from "#web/api/artifacts/artifact-events.ts"
 import type { ParticipantEventMessage } from "#web/api/calls/live-participant.ts"
 import type { DataSourceEvent } from "#web/api/connectors/data-source-tools.ts"
 import type { ThreadEventFrame, UserThreadEvent } from "#web/api/threads/thread-events.ts"
 import type { Call } from "./calls/call.ts"
+import type { EntryChange } from "./library/entry.ts"
 import type { Timers } from "./timers.ts"
 
 /**
@@ -15,6 +17,9 @@ export interface EventOf {
   readonly session: SessionEvent
   readonly threads: UserThreadEvent
   readonly dataSources: DataSourceEvent
+  readonly artifacts: ArtifactChangedEvent
+  /** Reaches no client: the library tells each change to those who may see the entry, on `artifacts`. */
+  readonly entries: EntryChange
   readonly messages: ThreadEventFrame
   readonly transcript: TranscriptSegmentMessage
   readonly participants: ParticipantEventMessage

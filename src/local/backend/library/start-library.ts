@@ -1,3 +1,6 @@
 import type { SeededPeople, World } from "../world.ts"
+import { followCallsWithAgendas } from "./agenda-phases.ts"
 
-export const startLibrary = (_world: World, _people: SeededPeople): void => {}
+export const startLibrary = (world: World, _people: SeededPeople): void => {
+  followCallsWithAgendas(world)
+}

@@ -1,0 +1,25 @@
+import { hasEnded } from "../calls/call.ts"
+import type { World } from "../world.ts"
+
+/** The time that the tracker has for the last words of a call. */
+export const AGENDA_FINISHING_MS = 2000
+
+/** A prepared agenda goes live with its thread's call, and is final soon after that call. Later calls leave it alone. */
+export const followCallsWithAgendas = (world: World): void => {
+  const { agendas } = world
+
+  world.on("calls", ({ call, type }) => {
+    const agenda = agendas.ofThread(call.threadId)
+    if (type === "started" && agenda?.phase === "prep") agendas.goLive(agenda, call.id)
+    if (type === "ended" && agenda?.phase === "live" && agenda.sourceSessionId === call.id) {
+      agendas.beginFinishing(agenda)
+      world.after(AGENDA_FINISHING_MS, () => agendas.finalize(agenda))
+    }
+  })
+
+  world.on("entries", ({ change, entry }) => {
+    if (entry.type !== "agenda" || change !== "created") return
+    const call = world.calls.all().findLast((each) => each.threadId === entry.threadId && !hasEnded(each, world.now()))
+    if (call) agendas.goLive(entry, call.id)
+  })
+}
