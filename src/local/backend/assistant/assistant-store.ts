@@ -1,3 +1,64 @@
+import type { ConnectorProvider } from "#web/api/connectors/connector-provider.ts"
+import type { FeedbackView } from "#web/api/feedback/feedback.ts"
+import type { MessageAttachmentInput } from "#web/api/threads/message-input.ts"
 import type { StoreDeps } from "../events.ts"
+import { MINUTE_MS } from "../time.ts"
+import { type Generation, makeGeneration } from "./turns/generation.ts"
+import { makeSwitches } from "./turns/switches.ts"
+import type { HeldCall } from "./turns/turn.ts"
 
-export const makeAssistantStore = (_deps: StoreDeps) => ({})
+/** Long enough for a client whose watchdog fires to still find the reply. */
+const REPLAY_KEPT_MS = 3 * MINUTE_MS
+
+export interface Checkpoint extends HeldCall {
+  readonly threadId: string
+  readonly heldAt: number
+  readonly timeZone: string | undefined
+}
+
+export interface SuggestionOutcome {
+  readonly connected: Set<ConnectorProvider>
+  isClosed: boolean
+}
+
+export const makeAssistantStore = ({ after }: StoreDeps) => {
+  const generations = new Map<string, Generation>()
+  const attachments = new Map<string, ReadonlyArray<MessageAttachmentInput>>()
+
+  const runningIn = (threadId: string): Generation | undefined => {
+    const generation = generations.get(threadId)
+    return generation?.isRunning() ? generation : undefined
+  }
+
+  return {
+    switches: makeSwitches(),
+    /** By the id of the message that asks for the approval. */
+    checkpoints: new Map<string, Checkpoint>(),
+    /** By message id. */
+    feedback: new Map<string, FeedbackView>(),
+    /** By suggestion id. */
+    suggestionOutcomes: new Map<string, SuggestionOutcome>(),
+
+    runningIn,
+    /** The running generation, or one that has just ended. */
+    replayableIn: (threadId: string): Generation | undefined => generations.get(threadId),
+    forgetEndedIn: (threadId: string): void => void (runningIn(threadId) || generations.delete(threadId)),
+
+    beginGeneration: (threadId: string): Generation => {
+      const generation = makeGeneration()
+      const forget = () => generations.get(threadId) === generation && generations.delete(threadId)
+      generations.set(threadId, generation)
+      void generation.ended.then(() => after(REPLAY_KEPT_MS, forget))
+      return generation
+    },
+
+    /** With their text, which messages don't keep. Oldest first. */
+    attachmentsIn: (threadId: string): ReadonlyArray<MessageAttachmentInput> => attachments.get(threadId) ?? [],
+    keepAttachments: (threadId: string, files: ReadonlyArray<MessageAttachmentInput>): void => {
+      const others = (attachments.get(threadId) ?? []).filter((held) =>
+        files.every(({ contentRecordId }) => contentRecordId !== held.contentRecordId),
+      )
+      attachments.set(threadId, [...others, ...files])
+    },
+  }
+}

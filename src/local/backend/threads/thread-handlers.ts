@@ -4,6 +4,7 @@ import type { MessageWire } from "#web/api/threads/message.ts"
 import { calendarEventIdFromThreadKey } from "#web/api/threads/thread-key.ts"
 import type { ThreadWire } from "#web/api/threads/thread.ts"
 import { ThreadsGroup } from "#web/api/threads/threads-group.ts"
+import { startTurn } from "../assistant/turns/run-turn.ts"
 import { enveloped } from "../events.ts"
 import { callersOwn } from "../ownership.ts"
 import { cursorPage, searchPage } from "../pages.ts"
@@ -27,13 +28,12 @@ export const threadHandlers = serve(ThreadsGroup, ({ world }) => {
 
   return {
     createThread: Effect.fnUntraced(function* ({ payload }) {
-      const { attachments = null, content = "", modality = "text" } = payload
+      const { attachments, content = "" } = payload
       const workspaceId = yield* ownWorkspaceId(world, payload.workspaceId)
-      const title = payload.title?.trim() || titleFrom(content)
-      const thread = world.threads.add({ ownerId: (yield* CurrentUser).id, title, workspaceId })
-      if (content.trim() || attachments?.length) {
-        world.threads.addMessage(thread, { role: "user", content, modality, attachments })
-      }
+      const title = payload.title?.trim()
+      const naming = title ? { title } : { title: titleFrom(content), isUntitled: true }
+      const thread = world.threads.add({ ownerId: (yield* CurrentUser).id, workspaceId, ...naming })
+      if (content.trim() || attachments?.length) startTurn(world, thread, { ...payload, content })
       return toWire(thread)
     }),
     getOrCreateMeetingThread: Effect.fnUntraced(function* ({ payload }) {

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto"
 import { ThreadId, type UserId } from "#contract/common/identifiers.ts"
+import type { ConversationalAction } from "#web/api/actions/conversational-action.ts"
 import type { MessageWire } from "#web/api/threads/message.ts"
 import { calendarThreadKey } from "#web/api/threads/thread-key.ts"
 import type { ThreadStatus } from "#web/api/threads/thread.ts"
@@ -16,6 +17,8 @@ export interface Thread extends Owned {
   /** Oldest first. */
   readonly messages: Array<Message>
   title: string
+  /** Its title is a placeholder, which the first reply replaces. */
+  isUntitled: boolean
   workspaceId: string | null
   status: ThreadStatus
   updatedAt: string
@@ -52,6 +55,7 @@ export const makeThreadStore = ({ now, publish }: StoreDeps) => {
       id: ThreadId.make(randomUUID()),
       externalKey: null,
       messages: [],
+      isUntitled: false,
       workspaceId: null,
       status: "active",
       createdAt,
@@ -83,8 +87,14 @@ export const makeThreadStore = ({ now, publish }: StoreDeps) => {
 
     change: (thread: Thread, change: Partial<Pick<Thread, "status" | "title" | "workspaceId">>): void => {
       const wasInWorkspace = thread.workspaceId !== null
+      thread.isUntitled &&= (change.title ?? thread.title) === thread.title
       Object.assign(thread, change, { updatedAt: isoTime(now()) })
       listChanged(thread.ownerId, wasInWorkspace || thread.workspaceId !== null)
+    },
+
+    giveTitle: (thread: Thread, title: string): void => {
+      Object.assign(thread, { title, isUntitled: false })
+      publish({ to: thread.ownerId, stream: "threads", event: { type: "thread_titled", threadId: thread.id, title } })
     },
 
     remove: (thread: Thread): void => {
@@ -121,6 +131,20 @@ export const makeThreadStore = ({ now, publish }: StoreDeps) => {
       publish({ to: thread.ownerId, stream: "threads", event })
       publish({ to: thread.id, stream: "messages", event: { type: "message_end", messageId: message.id } })
       return message
+    },
+
+    /** Returns the message as it is now. Open screens reload it. */
+    changeActions: (
+      thread: Thread,
+      messageId: string,
+      change: (action: ConversationalAction, index: number) => ConversationalAction,
+    ): Message | undefined => {
+      const place = thread.messages.findIndex(({ id }) => id === messageId)
+      const held = thread.messages[place]
+      if (!held?.actions) return held
+      thread.messages[place] = { ...held, actions: held.actions.map(change) }
+      publish({ to: thread.id, stream: "messages", event: { type: "system_event", messageId } })
+      return thread.messages[place]
     },
   }
 }

@@ -10,6 +10,7 @@ test("each write to a thread shows in the next read, and its owner alone hears o
   const heardByOther = await listen(clientOf(IDRIS.id).threads.subscribeUserThreadEvents({}))
   const workspaceId = world.workspaces.all[0]!.id
 
+  world.assistant.switches.planNextTurn({ stallAt: "start" })
   const { id } = await run(api.threads.createThread({ payload: { content: "Who signs?\nAnd when?" } }))
   const params = { id }
   await run(api.threads.updateThread({ params, payload: { title: "Signing" } }))

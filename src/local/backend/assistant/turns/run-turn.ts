@@ -1,0 +1,70 @@
+import type { Modality } from "#web/api/common/modality.ts"
+import type { MessageAttachmentInput } from "#web/api/threads/message-input.ts"
+import type { UsageOperation } from "#web/api/usage/usage.ts"
+import type { Thread } from "../../threads/thread-store.ts"
+import type { World } from "../../world.ts"
+import { answer } from "../intents/intents.ts"
+import { generateReply, type RunningTurn, type TurnEnding } from "./generate-reply.ts"
+import type { TurnPlan } from "./switches.ts"
+import type { Turn } from "./turn.ts"
+
+export interface TurnRequest {
+  /** Empty asks the assistant to open the conversation. */
+  readonly content: string
+  readonly modality?: Modality
+  readonly attachments?: ReadonlyArray<MessageAttachmentInput> | null
+  readonly userTimezone?: string | undefined
+  /** What the turn is metered as; "chat" when absent. */
+  readonly operation?: UsageOperation
+}
+
+export const newTurn = (world: World, thread: Thread, text: string, timeZone: string | undefined): Turn => ({
+  world,
+  thread,
+  person: world.people.byId.get(thread.ownerId)!,
+  text: text.trim(),
+  timeZone,
+  steps: [],
+})
+
+/** The user has moved on, so a call that waited for their decision will never run. */
+const dismissApprovals = (world: World, thread: Thread): void => {
+  for (const message of thread.messages.filter(({ id }) => world.assistant.checkpoints.delete(id))) {
+    world.threads.changeActions(thread, message.id, (action) =>
+      action.type === "approval_request" ? { ...action, status: "dismissed" } : action,
+    )
+  }
+}
+
+const storeQuestion = (world: World, thread: Thread, request: TurnRequest): void => {
+  const { content, modality = "text" } = request
+  const files = request.attachments ?? []
+  if (content.trim() === "" && files.length === 0) return
+  const attachments = files.map(({ contentRecordId, filename }) => ({ contentRecordId, filename }))
+  world.assistant.keepAttachments(thread.id, files)
+  dismissApprovals(world, thread)
+  // "Try again" sends an unanswered question once more; the thread shows it once.
+  const last = thread.messages.at(-1)
+  const isRepeated = last?.role === "user" && last.content === content
+  if (isRepeated && JSON.stringify(last.attachments ?? []) === JSON.stringify(attachments)) return
+  world.threads.addMessage(thread, { role: "user", content, modality, attachments: files.length ? attachments : null })
+}
+
+/** Stores the user's message and begins the reply. The caller makes sure that no other turn runs in the thread. */
+export const startTurn = (
+  world: World,
+  thread: Thread,
+  request: TurnRequest,
+  plan: TurnPlan = world.assistant.switches.takePlan(),
+): RunningTurn => {
+  storeQuestion(world, thread, request)
+  return generateReply(newTurn(world, thread, request.content, request.userTimezone), answer, request, plan)
+}
+
+/** For what the backend asks by itself, such as an automation. It waits for a turn that runs in the thread. */
+export const runTurn = async (world: World, thread: Thread, request: TurnRequest): Promise<TurnEnding> => {
+  const running = world.assistant.runningIn(thread.id)
+  if (!running) return startTurn(world, thread, request).ended
+  await running.ended
+  return runTurn(world, thread, request)
+}
