@@ -1,14 +1,10 @@
 import { createFileRoute } from "@tanstack/react-router"
-import { PlainPage } from "../../plain/not-available.tsx"
+import { WorkspacesPage } from "#web/screens/lists/workspaces-page.tsx"
 import { validatePageSearch } from "../../root/route-searches.ts"
+
+const WorkspacesScreen = () => <WorkspacesPage page={Route.useSearch().page ?? 1} />
 
 export const Route = createFileRoute("/workspaces/")({
   validateSearch: validatePageSearch,
-  component: () => (
-    <PlainPage
-      title="Workspaces"
-      icon="ph:folder"
-      purpose="Workspaces keep related threads and their documents together."
-    />
-  ),
+  component: WorkspacesScreen,
 })

@@ -13,7 +13,7 @@ const checkedName = (name: string) =>
   name.trim() ? Effect.succeed(name.trim()) : new InvalidWorkspaceName({ message: "The name can't be empty." })
 
 export const workspaceHandlers = serve(WorkspacesGroup, ({ world }) => {
-  const toWire = ({ ownerId, ...workspace }: Workspace): WorkspaceWire => {
+  const toWire = ({ ownerId, sources: _sources, ...workspace }: Workspace): WorkspaceWire => {
     const threads = world.threads.all.filter(
       ({ status, workspaceId }) => workspaceId === workspace.id && status === "active",
     )
@@ -53,5 +53,7 @@ export const workspaceHandlers = serve(WorkspacesGroup, ({ world }) => {
       return toWire(workspace)
     }),
     deleteWorkspace: ({ params }) => Effect.map(ownWorkspace(world, params.id), world.workspaces.remove),
+    listSources: ({ params, query }) =>
+      Effect.map(ownWorkspace(world, params.id), ({ sources }) => searchPage(sources, query, ({ title }) => title)),
   }
 })

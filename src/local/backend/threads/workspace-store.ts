@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import type { WorkspaceOrigin } from "#web/api/workspaces/workspace.ts"
+import type { AddWorkspaceSourceRequest, WorkspaceOrigin, WorkspaceSourceWire } from "#web/api/workspaces/workspace.ts"
 import type { StoreDeps } from "../events.ts"
 import { type Owned, removeFrom } from "../ownership.ts"
 import { isoTime } from "../time.ts"
@@ -8,6 +8,8 @@ import type { ThreadStore } from "./thread-store.ts"
 export interface Workspace extends Owned {
   readonly source: WorkspaceOrigin
   readonly createdAt: string
+  /** Oldest first. */
+  readonly sources: Array<WorkspaceSourceWire>
   name: string
   updatedAt: string
 }
@@ -20,7 +22,14 @@ export const makeWorkspaceStore = ({ now }: StoreDeps, threads: ThreadStore) => 
 
     add: (fields: Pick<Workspace, "name" | "ownerId"> & Partial<Workspace>): Workspace => {
       const { createdAt = isoTime(now()) } = fields
-      const workspace: Workspace = { id: randomUUID(), source: "manual", createdAt, updatedAt: createdAt, ...fields }
+      const workspace: Workspace = {
+        id: randomUUID(),
+        source: "manual",
+        sources: [],
+        createdAt,
+        updatedAt: createdAt,
+        ...fields,
+      }
       workspaces.push(workspace)
       threads.listChanged(workspace.ownerId, true)
       return workspace
@@ -29,6 +38,14 @@ export const makeWorkspaceStore = ({ now }: StoreDeps, threads: ThreadStore) => 
     rename: (workspace: Workspace, name: string): void => {
       Object.assign(workspace, { name, updatedAt: isoTime(now()) })
       threads.listChanged(workspace.ownerId, true)
+    },
+
+    /** The same content is held once. */
+    addSource: (workspace: Workspace, fields: AddWorkspaceSourceRequest): WorkspaceSourceWire => {
+      const held = workspace.sources.find(({ contentItemId }) => contentItemId === fields.contentItemId)
+      const source = held ?? { ...fields, id: randomUUID(), workspaceId: workspace.id, createdAt: isoTime(now()) }
+      if (!held) workspace.sources.push(source)
+      return source
     },
 
     /** Its threads stay, outside any workspace. */

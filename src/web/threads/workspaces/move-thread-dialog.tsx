@@ -16,7 +16,8 @@ import { ListItem } from "#design-system/lists/list-item.tsx"
 import { TextField } from "#design-system/fields/text-field.tsx"
 import { canSaveMove, isSelected, moveOptions, type MoveSelection, selectionOf } from "./move-thread-rules.ts"
 import { NoWorkspaceOptionRow, WorkspaceOptionRow } from "./workspace-option-row.tsx"
-import { useWorkspaceMutations, useWorkspacesList } from "./workspaces-list.ts"
+import { useWorkspaceMutations } from "./use-workspace-mutations.ts"
+import { useWorkspacesList } from "./workspaces-list.ts"
 
 const MAX_NAME_LENGTH = 500
 

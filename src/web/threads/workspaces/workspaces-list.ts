@@ -1,12 +1,13 @@
-import { RegistryContext } from "@effect/atom-react"
-import { use } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
+import type { PageRequest } from "#web/api/hooks/use-paged-search.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
-import type { CreateWorkspaceRequest, WorkspaceCreated } from "#web/api/workspaces/workspace.ts"
 import { WorkspacesGroup } from "#web/api/workspaces/workspaces-group.ts"
 
 /** What pickers offer: the first hundred workspaces, in one request. */
 export const workspacesListQuery = ApiClient.query(WorkspacesGroup, "listWorkspaces", { urlParams: { pageSize: 100 } })
+
+export const workspacesPageQuery = (request: PageRequest) =>
+  ApiClient.query(WorkspacesGroup, "listWorkspaces", { urlParams: request })
 
 const LOAD_ERROR = new Error("Failed to load workspaces")
 
@@ -17,19 +18,5 @@ export const useWorkspacesList = () => {
     loading: isLoading || isRefreshing,
     error: error === null ? null : LOAD_ERROR,
     refetch: refresh,
-  }
-}
-
-const createWorkspace = ApiClient.mutation(WorkspacesGroup, "createWorkspace")
-
-/** Each write rejects with the backend's failure, and refreshes the shared list when it has succeeded. */
-export const useWorkspaceMutations = () => {
-  const registry = use(RegistryContext)
-  return {
-    create: async (payload: CreateWorkspaceRequest): Promise<WorkspaceCreated> => {
-      const workspace = await createWorkspace({ payload })
-      registry.refresh(workspacesListQuery)
-      return workspace
-    },
   }
 }

@@ -1,0 +1,35 @@
+// @vitest-environment happy-dom
+import { fireEvent, screen, waitFor, within } from "@testing-library/react"
+import { expect, test } from "vitest"
+import { IDRIS } from "#local/backend/world.ts"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { renderApp } from "#testing/render-app.tsx"
+import { WorkspacesPage } from "./workspaces-page.tsx"
+
+const PATH = "/api/v1/workspaces"
+
+test("a blank name is refused, and a failed creation shows inline and as a toast and keeps the name", async () => {
+  const { controls } = await renderApp(<WorkspacesPage page={1} />, { userId: IDRIS.id })
+  fireEvent.click(await screen.findByRole("button", { name: "Create your first workspace" }))
+  expect(screen.getByText("0 workspaces")).toBeDefined()
+  const dialog = within(screen.getByRole("dialog"))
+  const name = dialog.getByLabelText("Name")
+  fireEvent.keyDown(name, { key: "Enter" })
+  expect(dialog.getByRole("alert").textContent).toBe("Name is required")
+
+  controls.addFault({ method: "POST", path: PATH, drop: true })
+  fireEvent.change(name, { target: { value: " Ostrel " } })
+  fireEvent.click(dialog.getByRole("button", { name: "Create" }))
+  expect((await dialog.findByRole("alert")).textContent).toBe("Failed to create workspace")
+  await waitFor(() => expect(screen.getAllByText("Failed to create workspace")).toHaveLength(2))
+  expect(name).toHaveProperty("value", " Ostrel ")
+  expect(JSON.parse(controls.requestsTo(PATH).at(-1)!.body)).toEqual({ name: "Ostrel", source: "manual" })
+})
+
+test("a failed read replaces the count and the cards", async () => {
+  const backend = await connectToLocalBackend()
+  backend.controls.addFault({ path: PATH, drop: true })
+  await renderApp(<WorkspacesPage page={1} />, { backend })
+  await screen.findByText("Unable to load workspaces")
+  expect(screen.queryByText(/\d workspaces|No workspaces/)).toBeNull()
+})

@@ -1,0 +1,32 @@
+// @vitest-environment happy-dom
+import { act, waitFor } from "@testing-library/react"
+import { expect, test } from "vitest"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { renderAppHook } from "#testing/render-app.tsx"
+import { useWorkspaceMutations } from "./use-workspace-mutations.ts"
+import { useWorkspaceDetails, useWorkspaceName, workspaceQuery } from "./workspace-details.ts"
+
+test("the query cache evicts the least recently used of more than 100 workspaces", () => {
+  const first = Array.from({ length: 100 }, (_, index) => workspaceQuery(`w${index}`))
+  workspaceQuery("w0")
+  workspaceQuery("w100")
+  expect(workspaceQuery("w0")).toBe(first[0])
+  expect(workspaceQuery("w1")).not.toBe(first[1])
+})
+
+test("a rename reaches every reader of the workspace, and a failed refresh keeps the name", async () => {
+  const backend = await connectToLocalBackend()
+  const { id } = backend.world.workspaces.all[0]!
+  const { result } = await renderAppHook(
+    () => ({ details: useWorkspaceDetails(id), label: useWorkspaceName(id), ...useWorkspaceMutations() }),
+    { backend },
+  )
+  await waitFor(() => expect(result.current.details).toMatchObject({ loading: false, sources: { items: [] } }))
+  await act(() => result.current.update(id, { name: "Freight" }))
+  await waitFor(() => expect(result.current.details.workspace?.name).toBe("Freight"))
+
+  backend.controls.addFault({ path: `/api/v1/workspaces/${id}`, drop: true })
+  act(() => result.current.details.refetch())
+  await waitFor(() => expect(result.current.details.error?.message).toBe("Failed to load workspace"))
+  expect(result.current.label).toEqual({ name: "Freight", failed: false })
+})

@@ -1,0 +1,46 @@
+import { ApiClient } from "#web/api/client/api-client.ts"
+import { cachedAtom } from "#web/api/client/reactivity.ts"
+import type { Query } from "#web/api/hooks/read.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
+import type { WorkspaceWire } from "#web/api/workspaces/workspace.ts"
+import { WorkspacesGroup } from "#web/api/workspaces/workspaces-group.ts"
+
+export const WORKSPACE_QUERY_CACHE_SIZE = 100
+
+/** Least recently used first. Only the handles are here: their data is in the user's registry. */
+const queries = new Map<string, Query<WorkspaceWire>>()
+
+/** All readers of a workspace share its query, so a refresh reaches them all. */
+export const workspaceQuery = (id: string): Query<WorkspaceWire> => {
+  const query = queries.get(id) ?? cachedAtom(ApiClient.call(WorkspacesGroup, "getWorkspace", { path: { id } }))
+  queries.delete(id)
+  if (queries.size >= WORKSPACE_QUERY_CACHE_SIZE) queries.delete(queries.keys().next().value!)
+  queries.set(id, query)
+  return query
+}
+
+const sourcesQuery = (id: string) => ApiClient.query(WorkspacesGroup, "listSources", { path: { id }, urlParams: {} })
+
+const WORKSPACE_ERROR = new Error("Failed to load workspace")
+const SOURCES_ERROR = new Error("Failed to load sources")
+
+export const useWorkspaceDetails = (id: string | null) => {
+  const workspace = useQuery(id === null ? null : workspaceQuery(id))
+  const sources = useQuery(id === null ? null : sourcesQuery(id))
+  return {
+    workspace: workspace.data ?? null,
+    sources: sources.data ?? null,
+    loading: workspace.isLoading || sources.isLoading,
+    error: workspace.error !== null ? WORKSPACE_ERROR : sources.error !== null ? SOURCES_ERROR : null,
+    refetch: (): void => {
+      workspace.refresh()
+      sources.refresh()
+    },
+  }
+}
+
+/** A failed refresh keeps the name, and doesn't count as `failed`. */
+export const useWorkspaceName = (id: string | null) => {
+  const { data, error } = useQuery(id === null ? null : workspaceQuery(id))
+  return { name: data?.name ?? null, failed: data === undefined && error !== null }
+}
