@@ -1,3 +1,4 @@
 import type { Served } from "../serving.ts"
+import { skillHandlers } from "./skill-handlers.ts"
 
-export const skillsApi: ReadonlyArray<Served> = []
+export const skillsApi: ReadonlyArray<Served> = [skillHandlers]
