@@ -7,6 +7,7 @@ import { Effect, Layer, ManagedRuntime } from "effect"
 import { HttpRouter, HttpServerResponse, HttpStaticServer } from "effect/http"
 import { OrvoApi } from "./api.ts"
 import { AuthorizationLive } from "./authorization.ts"
+import { CalendarConsentLive } from "./calendar/calendar-consent.ts"
 import { makeCertificate } from "./certificate.ts"
 import { ChatInstallConsentLive } from "./chat/install-consent.ts"
 import { ConsentLive } from "./connectors/consent-service.ts"
@@ -115,6 +116,7 @@ export const startBackend = async (options: BackendOptions = {}) => {
     api,
     IdentityLive,
     ConsentLive,
+    CalendarConsentLive,
     ChatInstallConsentLive,
     flags.routes,
     browserConfiguration,

@@ -1,10 +1,12 @@
 import type { Served } from "../serving.ts"
 import { calendarHandlers } from "./calendar-handlers.ts"
 import { calendarImportHandlers } from "./calendar-import-handlers.ts"
-import { connectionStatusHandlers } from "./connection-status-handlers.ts"
+import { googleHandlers } from "./google-handlers.ts"
+import { outlookHandlers } from "./outlook-handlers.ts"
 
 export const calendarApi: ReadonlyArray<Served> = [
   calendarHandlers,
-  ...connectionStatusHandlers,
+  googleHandlers,
+  outlookHandlers,
   ...calendarImportHandlers,
 ]

@@ -1,5 +1,4 @@
 import { Effect } from "effect"
-import { CalendarAlreadyConnected } from "#web/api/calendar/calendar-errors.ts"
 import { GOOGLE_INTEGRATION_SCOPES, MICROSOFT_INTEGRATION_SCOPES } from "#web/api/calendar/calendar-integration.ts"
 import type { CalendarProvider } from "#web/api/calendar/calendar-provider.ts"
 import { ConnectionFailed } from "#web/api/calendar/google-oauth-errors.ts"
@@ -8,19 +7,15 @@ import { MicrosoftConnectionFailed } from "#web/api/calendar/microsoft-oauth-err
 import { MicrosoftOAuthGroup } from "#web/api/calendar/microsoft-oauth-group.ts"
 import { serve } from "../serving.ts"
 import type { World } from "../world.ts"
+import { callerFreeFor } from "./own-calendar.ts"
 
 /** How the identity service's subject begins for those whose sign-in can have granted this calendar. */
 const SUBJECT_PREFIX = { "google-calendar": "google-oauth2|", "microsoft-outlook": "waad|" } as const
 
 const NO_GRANT = { message: "The sign-in left no grant for this calendar.", grantRejected: false }
 
-/** A person has one calendar at a time. */
 const importGrant = Effect.fnUntraced(function* <E>(world: World, provider: CalendarProvider, noGrant: E) {
-  const { id, providerUserId } = yield* world.people.caller
-  const connectedProvider = world.calendar.providers.get(id) ?? provider
-  if (connectedProvider !== provider) {
-    return yield* new CalendarAlreadyConnected({ message: "Another calendar is connected.", connectedProvider })
-  }
+  const { id, providerUserId } = yield* callerFreeFor(world, provider)
   if (!providerUserId.startsWith(SUBJECT_PREFIX[provider])) return yield* Effect.fail(noGrant)
   world.calendar.providers.set(id, provider)
 })

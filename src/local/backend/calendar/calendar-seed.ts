@@ -11,7 +11,7 @@ const weeklyReview = (week: number): NewMeeting => ({
 })
 
 /** The ids are fixed, so that tests can name the meetings. */
-export const SEEDED_MEETINGS: ReadonlyArray<NewMeeting> = [
+export const MARAS_MEETINGS: ReadonlyArray<NewMeeting> = [
   // The call that the local recording SDK plays.
   {
     id: "event-vessim-freight-pilot-review",
@@ -54,5 +54,41 @@ export const SEEDED_MEETINGS: ReadonlyArray<NewMeeting> = [
     startsInMinutes: 2 * DAY_MINUTES,
     meetingLink: "https://meet.google.com/mon-fore-cst",
     guests: ["idris@halvorn.example"],
+  },
+]
+
+const IDRIS = { email: "idris@halvorn.example", name: "Idris Bell", responseStatus: "accepted" } as const
+
+/** He records with the bot, so one of them is running: there is always a call to add it to. */
+export const IDRIS_MEETINGS: ReadonlyArray<NewMeeting> = [
+  {
+    id: "event-vessim-freight-rollout-plan",
+    title: "Vessim Freight: rollout plan",
+    startsInMinutes: -12,
+    lastsMinutes: 60,
+    meetingLink: "https://meet.google.com/vfr-roll-out",
+    guests: ["ada@vessim.example"],
+  },
+  {
+    id: "event-ostrel-health-executive-check-in",
+    title: "Ostrel Health: executive check-in",
+    startsInMinutes: 90,
+    meetingLink: "https://ostrel.webex.com/meet/ben",
+    participants: [
+      IDRIS,
+      { email: "ben@ostrel.example", name: null, responseStatus: "accepted" },
+      { email: "legal@ostrel.example", name: null, responseStatus: "declined" },
+    ],
+  },
+  {
+    id: "event-territory-planning",
+    title: "Territory planning",
+    startsInMinutes: DAY_MINUTES + 120,
+    lastsMinutes: 90,
+    location: "Harbour room",
+    participants: [
+      IDRIS,
+      { email: "harbour@rooms.halvorn.example", name: "Harbour room", responseStatus: "accepted", resource: true },
+    ],
   },
 ]

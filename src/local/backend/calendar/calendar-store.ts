@@ -6,6 +6,8 @@ import type { StoreDeps } from "../events.ts"
 import { removeFrom } from "../ownership.ts"
 import type { Person } from "../people/people-store.ts"
 import { isoTime, MINUTE_MS } from "../time.ts"
+import { makeGoogleFlowStore } from "./google-flow-store.ts"
+import { makeOutlookAttemptStore } from "./outlook-attempt-store.ts"
 
 export interface NewMeeting extends Partial<CalendarMeeting> {
   readonly title: string
@@ -26,7 +28,8 @@ const asSeenBy = ({ email }: Person, meeting: CalendarMeeting): CalendarMeeting 
 }
 
 /** One list for everybody: a person's calendar holds the meetings that name their e-mail address. */
-export const makeCalendarStore = ({ now, publish }: StoreDeps, people: ReadonlyMap<UserId, Person>) => {
+export const makeCalendarStore = (deps: StoreDeps, people: ReadonlyMap<UserId, Person>) => {
+  const { now, publish } = deps
   const meetings: Array<CalendarMeeting> = []
 
   const tellPeopleOf = (meeting: CalendarMeeting) => {
@@ -45,6 +48,8 @@ export const makeCalendarStore = ({ now, publish }: StoreDeps, people: ReadonlyM
     meetings,
     /** Who isn't in it has connected no calendar. */
     providers: new Map<UserId, CalendarProvider>(),
+    googleFlows: makeGoogleFlowStore(deps),
+    outlookAttempts: makeOutlookAttemptStore(deps),
 
     /** In the order of their start. */
     meetingsOf: (person: Person): ReadonlyArray<CalendarMeeting> =>

@@ -5,6 +5,7 @@ import { IDRIS, MARA, SUNNIVA } from "../world.ts"
 test("a new meeting shows in the calendars and streams of its people alone", async () => {
   const { advance, clientOf, world } = await connectWeb()
   const { calendar } = clientOf(IDRIS.id)
+  world.calendar.meetings.length = 0
   const heard = await listen(calendar.subscribeCalendarEvents({}))
   const hers = world.calendar.addMeeting(MARA, { title: "Hers", startsInMinutes: 1 })
   advance(1000)

@@ -1,6 +1,7 @@
 import { Effect } from "effect"
-import { CalendarNotConnected } from "#web/api/calendar/calendar-errors.ts"
+import { CalendarAlreadyConnected, CalendarNotConnected } from "#web/api/calendar/calendar-errors.ts"
 import type { TimeRangeParams } from "#web/api/calendar/calendar-meeting.ts"
+import type { CalendarProvider } from "#web/api/calendar/calendar-provider.ts"
 import type { World } from "../world.ts"
 
 export const ownCalendar = Effect.fnUntraced(function* (world: World) {
@@ -15,3 +16,20 @@ export const meetingsInRange = (world: World, { end, start }: TimeRangeParams) =
     const [from, to] = [start?.getTime() ?? world.now(), end?.getTime() ?? Number.POSITIVE_INFINITY]
     return meetings.filter(({ endTime, startTime }) => Date.parse(endTime) > from && Date.parse(startTime) < to)
   })
+
+/** A person has one calendar at a time. Answers the caller. */
+export const callerFreeFor = Effect.fnUntraced(function* (world: World, provider: CalendarProvider) {
+  const person = yield* world.people.caller
+  const connectedProvider = world.calendar.providers.get(person.id) ?? provider
+  if (connectedProvider === provider) return person
+  const message = "Another calendar is already connected. Disconnect it first."
+  return yield* new CalendarAlreadyConnected({ message, connectedProvider })
+})
+
+export const disconnectCaller = Effect.fnUntraced(function* <E>(world: World, provider: CalendarProvider, missing: E) {
+  const { id } = yield* world.people.caller
+  if (world.calendar.providers.get(id) !== provider) return yield* Effect.fail(missing)
+  world.calendar.providers.delete(id)
+  world.preferences.of(id).scheduledBots.clear()
+  return {}
+})

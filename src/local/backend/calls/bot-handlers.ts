@@ -1,44 +1,18 @@
 import { Effect } from "effect"
-import { isAcceptableMeetingUrl, linksMatch } from "#contract/meeting-link/meeting-key.ts"
-import { detectMeetingPlatform } from "#contract/meeting-link/platforms.ts"
+import { isAcceptableMeetingUrl } from "#contract/meeting-link/meeting-key.ts"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import type { BotSessionWire, JoinCallRequest } from "#web/api/calls/bot-session.ts"
-import { InvalidMeetingLink, SessionNotFound } from "#web/api/calls/call-bot-errors.ts"
+import { InvalidMeetingLink, SessionNotFound, TranscriptNotReady } from "#web/api/calls/call-bot-errors.ts"
 import { CallBotsGroup } from "#web/api/calls/call-bots-group.ts"
 import { CurrentUser } from "#web/api/common/authorization.ts"
 import { callersOwn, findOwn } from "../ownership.ts"
 import { serve } from "../serving.ts"
 import { ownThread, ownWorkspaceId } from "../threads/own-threads.ts"
 import { isoTime } from "../time.ts"
+import { botAt, meetingAt, removeBot, sendBot } from "./bot-life.ts"
+import { progressOf } from "./bot-progress.ts"
 import { type BotSession, hasEnded, UNTITLED_CALL } from "./call.ts"
-
-const ADMITTED_AFTER_MS = 3000
-const RECORDING_AFTER_MS = 5000
-const REMOVAL_TAKES_MS = 2000
-
-/** A bot's way is read from the clock: no timer runs, and a test that owns the clock moves it along. */
-const progressOf = ({ endedAt, startedAt }: BotSession, now: number) => {
-  if (endedAt !== null && endedAt <= now) {
-    const at = isoTime(endedAt)
-    return { status: "ended", updatedAt: at, endedAt: at, providerRemoval: "confirmed", endReason: "removed" } as const
-  }
-  const leavingSince = endedAt === null ? null : endedAt - REMOVAL_TAKES_MS
-  const steps = [
-    { status: "active", since: startedAt + ADMITTED_AFTER_MS },
-    { status: "recording", since: startedAt + RECORDING_AFTER_MS },
-  ]
-  const { since, status } = steps.findLast((step) => step.since <= (leavingSince ?? now)) ?? {
-    status: "joining",
-    since: startedAt,
-  }
-  return {
-    status,
-    updatedAt: isoTime(leavingSince ?? since),
-    endedAt: null,
-    providerRemoval: leavingSince === null ? null : ("pending" as const),
-    joiningSince: status === "joining" ? isoTime(startedAt) : null,
-  }
-}
+import { storedTranscriptOf } from "./stored-transcript.ts"
 
 export const botHandlers = serve(CallBotsGroup, ({ world }) => {
   const toWire = (session: BotSession): BotSessionWire => ({
@@ -54,7 +28,7 @@ export const botHandlers = serve(CallBotsGroup, ({ world }) => {
     startedAt: isoTime(session.startedAt),
     createdAt: isoTime(session.startedAt),
     serverNow: isoTime(world.now()),
-    autoJoined: false,
+    autoJoined: session.bookedFor !== null,
     ...progressOf(session, world.now()),
   })
   const ownSession = (id: string) =>
@@ -76,22 +50,25 @@ export const botHandlers = serve(CallBotsGroup, ({ world }) => {
     listEndedSessions: () => list(true),
     getSession: ({ params }) => Effect.map(ownSession(params.sessionId), toWire),
     joinCall: Effect.fnUntraced(function* ({ payload }) {
-      const { meetingLink: link, title = null } = payload
+      const { meetingLink: link } = payload
       if (!isAcceptableMeetingUrl(link)) return yield* new InvalidMeetingLink({ message: "The link names no meeting." })
       const { id: ownerId } = yield* CurrentUser
       const workspaceId = yield* ownWorkspaceId(world, payload.workspaceId)
       const named = yield* namedThreadId(payload)
-      const own = yield* callersOwn(world.calls.botSessions)
-      const present = own.find((session) => session.endedAt === null && linksMatch(session.link, link))
+      const present = botAt(world, ownerId, link)
       if (present) return toWire(present)
+      const title = payload.title || (meetingAt(world, ownerId, link)?.title ?? null)
       const threadId = named ?? world.threads.add({ ownerId, title: title || UNTITLED_CALL, workspaceId }).id
-      return toWire(
-        world.calls.addBotSession({ ownerId, threadId, title, link, platform: detectMeetingPlatform(link) }),
-      )
+      return toWire(sendBot(world, { ownerId, threadId, title, link }))
+    }),
+    getTranscript: Effect.fnUntraced(function* ({ params }) {
+      const session = yield* ownSession(params.sessionId)
+      if (hasEnded(session, world.now())) return storedTranscriptOf(session, session.endedAt!)
+      return yield* new TranscriptNotReady({ message: "The call hasn't ended yet." })
     }),
     leaveCall: ({ params }) =>
       Effect.map(ownSession(params.sessionId), (session) => {
-        world.calls.end(session, REMOVAL_TAKES_MS)
+        removeBot(world, session)
         return { ok: true }
       }),
   }

@@ -8,7 +8,11 @@ import type { DesktopSessionCreateRequest } from "#web/api/desktop/recording-ses
 import type { StoreDeps } from "../events.ts"
 import { isColleague, type Person } from "../people/people-store.ts"
 import { isoTime } from "../time.ts"
+import { ARRIVAL_TAKES_MS } from "./bot-progress.ts"
 import type { Attendee, BotSession, Call, Recording } from "./call.ts"
+
+export type NewBotSession = Pick<BotSession, "link" | "ownerId" | "platform" | "threadId" | "title"> &
+  Partial<Pick<BotSession, "bookedFor">>
 
 /** Without an id, an update can only continue what its speaker hasn't finished. */
 const isSameUtterance = (held: TranscriptSegmentMessage, update: TranscriptSegmentMessage) =>
@@ -63,8 +67,10 @@ export const makeCallStore = ({ after, now, publish }: StoreDeps, people: Readon
       return recording
     },
 
-    addBotSession: (about: Pick<BotSession, "link" | "ownerId" | "platform" | "threadId" | "title">) => {
-      const session: BotSession = { ...beginning(), ...about, source: "bot" }
+    /** Only the record: `sendBot` also plays the call. */
+    addBotSession: (about: NewBotSession, admittedAfterMs = ARRIVAL_TAKES_MS) => {
+      const way = { admittedAfterMs, bookedFor: null, ending: "call_over" } as const
+      const session: BotSession = { ...beginning(), ...way, ...about, source: "bot" }
       botSessions.push(session)
       announce("started", session)
       return session

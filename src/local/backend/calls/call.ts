@@ -46,6 +46,12 @@ export interface BotSession extends CallBasics {
   readonly source: "bot"
   readonly link: string
   readonly platform: string
+  /** From its start until the host lets it in. */
+  readonly admittedAfterMs: number
+  /** The calendar event that auto-join sent it to; null for a bot that was added by hand. */
+  readonly bookedFor: string | null
+  /** Why it ends, once `endedAt` is set. */
+  ending: "call_over" | "not_admitted" | "removed"
 }
 
 export type Call = Recording | BotSession

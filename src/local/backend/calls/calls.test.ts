@@ -87,6 +87,7 @@ test("a bot joins once, comes to record, and takes a moment to leave", async () 
   await run(api.callBots.leaveCall({ params }))
   await lookAfter(0)
   expect(await run(api.callBots.listActiveSessions({}))).toHaveLength(1)
+  expect(await refusalOf(api.callBots.getTranscript({ params }))).toBe("TranscriptNotReady")
   await lookAfter(2000)
   expect(seen.map(({ providerRemoval, status }) => [status, providerRemoval])).toEqual([
     ["joining", null],
@@ -99,4 +100,19 @@ test("a bot joins once, comes to record, and takes a moment to leave", async () 
   const times = seen.map(({ updatedAt }) => updatedAt)
   expect(times).toEqual([...new Set(times)].toSorted())
   expect(await run(api.callBots.listActiveSessions({}))).toEqual([])
+  expect(await run(api.callBots.getTranscript({ params }))).toMatchObject({ sessionId: joined.id, duration: 8 })
+})
+
+test("a bot in the waiting room is listed with its meeting's title, but is not the active meeting", async () => {
+  const { advance, api, world } = await connectWeb()
+  const meetingLink = "https://zoom.us/j/95500000009"
+  world.calendar.addMeeting(MARA, { title: "Kick-off", startsInMinutes: 7, meetingLink })
+  await run(api.callBots.joinCall({ payload: { meetingLink } }))
+  advance(119_000)
+  expect(await run(api.callBots.listActiveSessions({}))).toMatchObject([
+    { status: "joining", meetingTitle: "Kick-off" },
+  ])
+  expect(await run(api.liveMeetings.getActiveMeeting({}))).toBeNull()
+  advance(1000)
+  expect(await run(api.liveMeetings.getActiveMeeting({}))).toMatchObject({ source: "bot", status: "active" })
 })

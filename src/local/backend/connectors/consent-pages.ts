@@ -2,7 +2,7 @@ import { CONNECTOR_PROVIDER_LABELS } from "#web/api/connectors/connector-provide
 import type { ProviderConfig } from "#web/api/connectors/provider-config.ts"
 import { escapeHtml, formPage } from "../form-page.ts"
 
-export const button = (decision: "approve" | "approve-basic" | "deny", label: string) =>
+export const button = (decision: "approve" | "approve-basic" | "deny" | "needs-admin", label: string) =>
   `<button name="decision" value="${decision}" class="${decision === "deny" ? "deny" : "choice"}">${label}</button>`
 
 export const paragraph = (text: string) => `<p>${escapeHtml(text)}</p>`

@@ -1,38 +1,14 @@
 import { Effect } from "effect"
-import type { MeetingCallPreference } from "#contract/meetings/call-preference.ts"
-import { isAcceptableMeetingUrl } from "#contract/meeting-link/meeting-key.ts"
-import { resolveEffectiveMode } from "#contract/capture/recording-mode.ts"
-import type { CalendarMeeting, TimeRangeParams } from "#web/api/calendar/calendar-meeting.ts"
+import type { TimeRangeParams } from "#web/api/calendar/calendar-meeting.ts"
 import { AutoJoinBadRequest } from "#web/api/calls/call-bot-errors.ts"
 import { CallBotsGroup } from "#web/api/calls/call-bots-group.ts"
 import { meetingsInRange } from "../calendar/own-calendar.ts"
-import { isColleague, type Person } from "../people/people-store.ts"
 import { serve } from "../serving.ts"
+import { preferenceFor, sendBotAtStart } from "./auto-join.ts"
 import { overrideOf, type Preferences } from "./preference-store.ts"
-
-const autoJoinCovers = ({ autoJoin, settings }: Preferences, person: Person, { participants }: CalendarMeeting) => {
-  if (settings.recordingMode === "notetaker") return false
-  if (autoJoin === "external_only")
-    return participants.some(({ email, resource }) => !resource && !isColleague(person, email))
-  return autoJoin === "all_meetings"
-}
-
-/** A choice for the meeting or its series comes before the settings of the account. */
-const preferenceFor = (preferences: Preferences, person: Person, meeting: CalendarMeeting): MeetingCallPreference => {
-  const override = overrideOf(preferences, meeting)
-  const botAvailable = isAcceptableMeetingUrl(meeting.meetingLink)
-  const wantsBot = override === null ? autoJoinCovers(preferences, person, meeting) : override === "call_participant"
-  return {
-    calendarEventId: meeting.id,
-    effectiveMode: resolveEffectiveMode(preferences.settings.recordingMode, override),
-    botAutoJoins: botAvailable && wantsBot,
-    botAvailable,
-  }
-}
 
 const toWire = ({ autoJoin }: Preferences) => ({ enabled: autoJoin !== "off", mode: autoJoin })
 
-/** Bots are booked and cancelled here, but a booked one doesn't enter its call: only `joinCall` sends one. */
 export const autoJoinHandlers = serve(CallBotsGroup, ({ world }) => {
   const preferencesIn = Effect.fnUntraced(function* (range: TimeRangeParams) {
     const person = yield* world.people.caller
@@ -54,9 +30,11 @@ export const autoJoinHandlers = serve(CallBotsGroup, ({ world }) => {
       const preferences = yield* world.preferences.ofCaller
       const before = preferences.scheduledBots
       const wanted = (yield* preferencesIn({})).filter((one) => one.botAutoJoins).map((one) => one.calendarEventId)
-      const unchanged = wanted.filter((id) => before.has(id)).length
+      const added = wanted.filter((id) => !before.has(id))
+      const unchanged = wanted.length - added.length
       preferences.scheduledBots = new Set(wanted)
-      return { scheduled: wanted.length - unchanged, cancelled: before.size - unchanged, unchanged, reconciled: 0 }
+      for (const id of added) sendBotAtStart(world, yield* world.people.caller, id)
+      return { scheduled: added.length, cancelled: before.size - unchanged, unchanged, reconciled: 0 }
     }),
     listCpOverrideEvents: () =>
       Effect.map(world.people.caller, (person) => ({

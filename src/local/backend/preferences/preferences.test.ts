@@ -1,4 +1,5 @@
 import { expect, test } from "vitest"
+import { IDRIS_MEETINGS } from "../calendar/calendar-seed.ts"
 import { connectWeb, refusalOf, run } from "../web-client.fixture.ts"
 import { IDRIS } from "../world.ts"
 
@@ -32,6 +33,8 @@ test("auto-join books a bot for the meetings that its mode covers, until the mig
   const { clientOf, world } = await connectWeb()
   const { callBots, desktopShell } = clientOf(IDRIS.id)
   const sync = () => run(callBots.syncAutoJoinMeetings({}))
+  for (const { id } of IDRIS_MEETINGS)
+    world.calendar.removeMeeting(world.calendar.meetings.find((one) => one.id === id)!)
   const external = { title: "Intro", startsInMinutes: 60, guests: ["ada@vessim.example"] }
   world.calendar.addMeeting(IDRIS, external)
   world.calendar.addMeeting(IDRIS, { ...external, meetingLink: "https://zoom.us/j/95511122233" })

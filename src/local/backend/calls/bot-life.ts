@@ -1,0 +1,77 @@
+import type { UserId } from "#contract/common/identifiers.ts"
+import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
+import { detectMeetingPlatform } from "#contract/meeting-link/platforms.ts"
+import { type CallStep, PILOT_REVIEW, type Speaker } from "#local/recording-sdk/call-script.ts"
+import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
+import { MINUTE_MS } from "../time.ts"
+import type { World } from "../world.ts"
+import { ARRIVAL_TAKES_MS, RECORDING_STARTS_AFTER_MS, REMOVAL_TAKES_MS } from "./bot-progress.ts"
+import type { NewBotSession } from "./call-store.ts"
+import type { BotSession } from "./call.ts"
+
+/** A host admits nobody earlier than this before the meeting. */
+const ROOM_OPENS_BEFORE_MS = 5 * MINUTE_MS
+const WAITING_ROOM_PATIENCE_MS = 10 * MINUTE_MS
+const WORDS_PER_UPDATE = 3
+
+/** Of a series on one link, the occurrence that is running or comes next. */
+export const meetingAt = (world: World, ownerId: UserId, link: string): CalendarMeeting | undefined =>
+  world.calendar
+    .meetingsOf(world.people.byId.get(ownerId)!)
+    .find(({ endTime, meetingLink }) => Date.parse(endTime) > world.now() && linksMatch(meetingLink, link))
+
+/** The bot that is in this call or on its way there: a person has one in each call at most. */
+export const botAt = ({ calls }: World, ownerId: UserId, link: string): BotSession | undefined =>
+  calls.botSessions.find((bot) => bot.ownerId === ownerId && bot.endedAt === null && linksMatch(bot.link, link))
+
+/** What the bot hears and sees, with its owner in the host's role. */
+const playCall = ({ after, calls, now, people }: World, bot: BotSession): void => {
+  const owner = people.byId.get(bot.ownerId)!
+  const cast = (who: Speaker): Speaker => (who.isHost ? { ...who, name: owner.name, email: owner.email } : who)
+  const whileInCall = (ms: number, run: () => void) => after(ms, () => bot.endedAt === null && run())
+  const recordingSinceMs = bot.admittedAfterMs + RECORDING_STARTS_AFTER_MS
+
+  const play = (step: CallStep, index: number): void => {
+    const { email, id, isHost, name } = cast(step.who)
+    if (step.does !== "say") {
+      const event = { sourceParticipantId: String(id), kind: step.does, label: name, email, isHost }
+      return void whileInCall(step.at, () => calls.observeParticipant(bot, { ...event, observedAt: now() }))
+    }
+    const words = step.text.split(" ")
+    const updates = Math.ceil(words.length / WORDS_PER_UPDATE)
+    for (let update = 1; update <= updates; update++) {
+      whileInCall(step.at + (step.lasts * update) / updates, () =>
+        calls.addUtterance(bot, {
+          participantId: String(id),
+          participantName: name,
+          utteranceId: `${bot.id}:${index}`,
+          spokenStartRelative: (recordingSinceMs + step.at) / 1000,
+          text: words.slice(0, update * WORDS_PER_UPDATE).join(" "),
+          isFinal: update === updates,
+        }),
+      )
+    }
+  }
+  PILOT_REVIEW.steps.forEach(play)
+  whileInCall(PILOT_REVIEW.endsAt, () => calls.end(bot))
+}
+
+const endBot = ({ calls }: World, bot: BotSession, ending: BotSession["ending"], inMs = 0): void => {
+  if (bot.endedAt !== null) return
+  bot.ending = ending
+  calls.end(bot, inMs)
+}
+
+export const removeBot = (world: World, bot: BotSession): void => endBot(world, bot, "removed", REMOVAL_TAKES_MS)
+
+/** A bot that comes before its meeting waits in the waiting room, and gives up when that takes too long. */
+export const sendBot = (world: World, about: Omit<NewBotSession, "platform">): BotSession => {
+  const meeting = meetingAt(world, about.ownerId, about.link)
+  const opensInMs = meeting ? Date.parse(meeting.startTime) - ROOM_OPENS_BEFORE_MS - world.now() : 0
+  const waitMs = Math.max(ARRIVAL_TAKES_MS, opensInMs)
+  const platform = detectMeetingPlatform(about.link)
+  const bot = world.calls.addBotSession({ ...about, platform }, waitMs)
+  if (waitMs > WAITING_ROOM_PATIENCE_MS) world.after(WAITING_ROOM_PATIENCE_MS, () => endBot(world, bot, "not_admitted"))
+  else world.after(waitMs + RECORDING_STARTS_AFTER_MS, () => bot.endedAt === null && playCall(world, bot))
+  return bot
+}
