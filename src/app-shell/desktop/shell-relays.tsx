@@ -7,43 +7,36 @@ import { CallCardStartRelay } from "#web/meetings/relays/call-card-start-relay.t
 import { TrayStartCommandRelay } from "#web/meetings/relays/tray-start-command-relay.ts"
 import { TrayStopCommandRelay } from "#web/meetings/relays/tray-stop-command-relay.ts"
 import { DesktopOnboardingGate } from "#web/onboarding/desktop/desktop-onboarding-gate.tsx"
-import { useDesktopRecording } from "#web/desktop/recording/use-desktop-recording.ts"
-import { useStartRefusalToasts } from "#web/desktop/recording/use-start-transcribing.tsx"
 import { MEETING_CALL_PREFERENCES_KEYS, useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
-import type { RecordingChoices } from "#web/meetings/actions/imminent-meeting.ts"
 import { startFromCallCard } from "#web/meetings/actions/start-modes.ts"
-import { usePerMeetingOverrides } from "#web/meetings/preferences/use-per-meeting-overrides.ts"
-import { useShellMeetings } from "#web/meetings/actions/use-shell-meetings.ts"
+import { ShellMeetings, useShellMeetingsContext } from "#web/meetings/shell/shell-meetings.tsx"
 
 /** The tray changes the recording mode too, and says so. */
-const useRecordingChoices = (): RecordingChoices => {
-  const { settings, refresh: refreshSettings } = useDesktopSettings()
-  const { getMeetingOverride, overridesReady } = usePerMeetingOverrides()
+const useSettingsInvalidation = (): void => {
+  const { refresh } = useDesktopSettings()
   useBridgePush(useDesktopBridge(), IpcChannel.SettingsInvalidated, SettingsInvalidatedPayload, () => {
-    refreshSettings()
+    refresh()
     invalidateKeys(MEETING_CALL_PREFERENCES_KEYS)
   })
-  return { desktopSettings: settings, getMeetingOverride, overridesReady }
 }
 
 /** Lets call detection begin, and carries out what the user asks for in the tray and on the call cards. */
-export const ShellRelays = () => {
+const Relays = () => {
   const user = useCurrentUser()
-  const choices = useRecordingChoices()
-  const recording = useDesktopRecording()
-  useStartRefusalToasts(recording)
-  const { startMeeting, handleJoinMeeting, onLeaveMeeting } = useShellMeetings(choices, recording)
-  const callCardStartHandler = startFromCallCard(startMeeting)
+  const { choices, handleJoinMeeting, onLeaveMeeting, startMeeting, startTranscribing } = useShellMeetingsContext()
+  useSettingsInvalidation()
 
   return (
     <DesktopOnboardingGate onboardingCompletedAt={user?.onboardingCompletedAt ?? null}>
       <TrayStopCommandRelay onLeaveMeeting={onLeaveMeeting} />
-      <TrayStartCommandRelay
-        {...choices}
-        startTranscribing={recording.startTranscribing}
-        onJoinMeeting={handleJoinMeeting}
-      />
-      <CallCardStartRelay onStart={callCardStartHandler} />
+      <TrayStartCommandRelay {...choices} startTranscribing={startTranscribing} onJoinMeeting={handleJoinMeeting} />
+      <CallCardStartRelay onStart={startFromCallCard(startMeeting)} />
     </DesktopOnboardingGate>
   )
 }
+
+export const ShellRelays = () => (
+  <ShellMeetings>
+    <Relays />
+  </ShellMeetings>
+)

@@ -19,6 +19,11 @@ export const FRESH_SPEECH_GATE: SpeechGate = { speaking: false, belowOffSince: n
 
 export const boundLevel = (level: number): number => (Number.isFinite(level) ? Math.min(1, Math.max(0, level)) : 0)
 
+const LEVEL_GAIN = 4
+
+/** For a quiet signal, such as the microphone's during dictation. */
+export const amplifyLevel = (level: number): number => Math.min(1, level * LEVEL_GAIN)
+
 /** `on` always lies above `off`, so a level that hovers around one of them doesn't make the gate flutter. */
 export const speechThresholds = (noiseFloor: number) => ({
   on: Math.max(SPEAKING_ON_ABS_FLOOR, noiseFloor * SPEAKING_ON_RATIO),

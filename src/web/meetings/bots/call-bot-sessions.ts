@@ -22,6 +22,12 @@ export const upsertSessionInto = (sessions: Sessions, session: CallBotSession): 
   return index < 0 ? [...sessions, session] : sessions.with(index, session)
 }
 
+/** A late answer never brings an ended session back. */
+export const upsertRead = (sessions: Sessions, read: CallBotSession): Sessions => {
+  const hasEnded = sessions.some(({ id, status }) => id === read.id && TERMINAL_SESSION_STATUSES.has(status))
+  return hasEnded && LIVE_SESSION_STATUSES.has(read.status) ? sessions : upsertSessionInto(sessions, read)
+}
+
 export const liveStatusRank = (status: CallBotSession["status"]): number =>
   status === "recording" ? 2 : status === "active" ? 1 : 0
 
@@ -49,4 +55,23 @@ export const mergeServerSessions = (known: Sessions, listed: Sessions, askedAt: 
 export const justEndedSessionIds = (previous: Sessions, merged: Sessions): ReadonlyArray<string> => {
   const wereInCall = new Set(previous.filter(({ status }) => IN_CALL_STATUSES.has(status)).map(({ id }) => id))
   return merged.filter(({ id, status }) => wereInCall.has(id) && !IN_CALL_STATUSES.has(status)).map(({ id }) => id)
+}
+
+export const liveSessionOfThread = (sessions: Sessions, threadId: string): CallBotSession | null =>
+  sessions.find((session) => session.threadId === threadId && LIVE_SESSION_STATUSES.has(session.status)) ?? null
+
+/** An ended session still counts as its thread's current call for this long. */
+export const RECENT_END_WINDOW_MS = 3_600_000
+
+export const findThreadCallSession = (
+  sessions: Sessions,
+  threadId: string,
+  now = Date.now(),
+): CallBotSession | null => {
+  const endOf = ({ endedAt }: CallBotSession) => Date.parse(endedAt ?? "")
+  const recentlyEnded = sessions
+    .filter((session) => session.threadId === threadId && ENDED_SESSION_STATUSES.has(session.status))
+    .filter((session) => now - endOf(session) <= RECENT_END_WINDOW_MS)
+    .toSorted((one, other) => endOf(other) - endOf(one))
+  return liveSessionOfThread(sessions, threadId) ?? recentlyEnded[0] ?? null
 }

@@ -6,13 +6,7 @@ import type { JoinCallRequest } from "#web/api/calls/bot-session.ts"
 import type { CallBotSession } from "#web/api/calls/call-bot-session.ts"
 import { legacyCallBotsClient } from "#web/api/calls/legacy-call-bots-client.ts"
 import { runInSession } from "#web/base/auth/user-session.ts"
-import {
-  callBotSessionsAtom,
-  LIVE_SESSION_STATUSES,
-  type Sessions,
-  TERMINAL_SESSION_STATUSES,
-  upsertSessionInto,
-} from "./call-bot-sessions.ts"
+import { callBotSessionsAtom, upsertRead, upsertSessionInto } from "./call-bot-sessions.ts"
 import { leaveFailuresAtom, makeLeaveCall, pendingLeaveSessionIdsAtom } from "./leave-call.ts"
 
 export class CallBotsFetchError extends Data.TaggedError("CallBotsFetchError")<{
@@ -32,12 +26,6 @@ const request = (send: () => Promise<CallBotSession>, reason: CallBotsFetchError
 export const joinCallAtom = Atom.make<AsyncResult.AsyncResult<CallBotSession, CallBotsFetchError>>(
   AsyncResult.initial(),
 )
-
-/** A late answer never brings an ended session back. */
-const upsertRead = (sessions: Sessions, read: CallBotSession): Sessions => {
-  const hasEnded = sessions.some(({ id, status }) => id === read.id && TERMINAL_SESSION_STATUSES.has(status))
-  return hasEnded && LIVE_SESSION_STATUSES.has(read.status) ? sessions : upsertSessionInto(sessions, read)
-}
 
 /** Reads one session into the page's list. */
 export const fetchSessionAtom = Atom.fn(

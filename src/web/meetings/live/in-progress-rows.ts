@@ -2,7 +2,12 @@ import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
 import type { CallBotSession } from "#web/api/calls/call-bot-session.ts"
 import type { MeetingSessionResponse, MeetingSessionSource } from "#web/api/calls/meeting-session.ts"
 import type { MeetingInfo } from "../actions/meeting-info.ts"
-import { byLivePriority, IN_CALL_STATUSES, type Sessions } from "../bots/call-bot-sessions.ts"
+import {
+  byLivePriority,
+  IN_CALL_STATUSES,
+  type Sessions,
+  TERMINAL_SESSION_STATUSES,
+} from "../bots/call-bot-sessions.ts"
 
 /** What has to be stopped for Orvo to leave the call. `captureKey` is the key of its row. */
 export type LeaveTarget =
@@ -53,8 +58,13 @@ const rowOfMeeting = (meeting: MeetingSessionResponse): InProgressMeetingRow => 
 /** The bots in their calls, and the active meeting unless one of them stands for it. */
 export const inProgressRows = (sessions: Sessions, active: MeetingSessionResponse | null): InProgressRows => {
   const rows = sessions.filter(({ status }) => IN_CALL_STATUSES.has(status)).map(rowOfSession)
+  // The active meeting is polled apart, and may not know yet that its bot has left.
+  const hasLeft = sessions.some(
+    ({ id, status }) => id === active?.sourceSessionId && TERMINAL_SESSION_STATUSES.has(status),
+  )
   const isUnlisted =
     active?.status === "active" &&
+    !hasLeft &&
     !rows.some(({ key, meetingLink }) => key === active.sourceSessionId || linksMatch(meetingLink, active.meetingLink))
   return (isUnlisted ? [...rows, rowOfMeeting(active)] : rows).toSorted(byLivePriority)
 }
@@ -74,3 +84,20 @@ export const matchRowsToMeetings = <Meeting extends Pick<MeetingInfo, "meetingLi
   }
   return { matches }
 }
+
+/** A call in progress, paired with its calendar meeting. */
+export interface InProgressRowView {
+  readonly key: string
+  readonly meetingInfo: MeetingInfo
+  readonly liveThreadId: string | null
+  readonly liveSessionId: string
+  readonly leaveTarget: LeaveTarget
+}
+
+export const toInProgressRowView = (row: InProgressMeetingRow, meetingInfo: MeetingInfo): InProgressRowView => ({
+  key: row.key,
+  meetingInfo,
+  liveThreadId: row.threadId,
+  liveSessionId: row.sourceSessionId,
+  leaveTarget: row.leaveTarget,
+})

@@ -3,8 +3,9 @@ import { Atom } from "effect/reactivity"
 import { useMemo } from "react"
 import { legacyCallBotsClient } from "#web/api/calls/legacy-call-bots-client.ts"
 import { repeatEvery } from "#web/api/hooks/polling.ts"
+import type { MeetingInfo } from "../actions/meeting-info.ts"
 import { callBotSessionsAtom } from "../bots/call-bot-sessions.ts"
-import { inProgressRows, type InProgressRows } from "./in-progress-rows.ts"
+import { inProgressRows, type InProgressRows, matchRowsToMeetings, toInProgressRowView } from "./in-progress-rows.ts"
 import { makeInProgressSync, recentEndReasonsAtom } from "./in-progress-sync.ts"
 import { useActiveMeeting } from "./use-active-meeting.ts"
 
@@ -23,4 +24,18 @@ export const useInProgressMeetings = (): InProgressRows => {
   const sessions = useAtomValue(callBotSessionsAtom)
   const { activeMeeting } = useActiveMeeting()
   return useMemo(() => inProgressRows(sessions, activeMeeting), [sessions, activeMeeting])
+}
+
+/** The calls in progress that belong to one of these meetings. */
+export const useInProgressMeetingRows = (meetings: ReadonlyArray<MeetingInfo>) => {
+  const rows = useInProgressMeetings()
+  return useMemo(() => {
+    const { matches } = matchRowsToMeetings(rows, meetings)
+    return {
+      inProgressRows: rows.flatMap((row) => {
+        const meeting = matches.get(row.key)
+        return meeting ? [toInProgressRowView(row, meeting)] : []
+      }),
+    }
+  }, [rows, meetings])
 }

@@ -53,7 +53,8 @@ export const useRowLeave = (callBotActions: CallBotActions, stopRecording: () =>
   }, [joinError, showToast])
 
   return {
-    leavingCaptureKeys: useMemo(() => new Set(leaving.values()), [leaving]),
+    // A row that stood for the active meeting is keyed by its session's id from the moment that session is read.
+    leavingCaptureKeys: useMemo(() => new Set([...leaving.values(), ...leaving.keys()]), [leaving]),
     onLeaveMeeting: (target: LeaveTarget): void => {
       if (target.kind === "desktop-capture") return void stopRecording()
       registry.update(leavingRowsAtom, (rows) => new Map(rows).set(target.sessionId, target.captureKey))

@@ -14,7 +14,8 @@ export interface ThreadStarted {
   readonly workspaceId: string | null
 }
 
-export type ThreadLogEvent = UserThreadEvent | ThreadStarted
+/** `isFirstOpen` marks the list change that only says that the stream has opened. */
+export type ThreadLogEvent = (UserThreadEvent & { readonly isFirstOpen?: boolean }) | ThreadStarted
 
 export interface ThreadEventLog {
   readonly lastSeq: number

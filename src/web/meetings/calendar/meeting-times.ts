@@ -1,0 +1,49 @@
+import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
+
+type Times = Pick<CalendarMeeting, "startTime" | "endTime">
+
+const twoDigits = (value: number) => String(value).padStart(2, "0")
+
+/** YYYY-MM-DD in local time, so that keys sort as their days do. */
+export const localDayKey = (date: Date): string =>
+  `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
+
+export const isSameLocalDay = (one: Date, other: Date): boolean => localDayKey(one) === localDayKey(other)
+
+export interface MeetingDayGroup<Meeting = CalendarMeeting> {
+  readonly dayKey: string
+  /** Some time on that day. */
+  readonly date: Date
+  readonly meetings: ReadonlyArray<Meeting>
+}
+
+/** In the order of their start. A meeting whose start is no date is left out. */
+export const groupMeetingsByDay = <Meeting extends Pick<Times, "startTime">>(
+  meetings: ReadonlyArray<Meeting>,
+): ReadonlyArray<MeetingDayGroup<Meeting>> => {
+  const startOf = ({ startTime }: Meeting) => Date.parse(startTime)
+  const ordered = meetings
+    .filter((meeting) => !Number.isNaN(startOf(meeting)))
+    .toSorted((a, b) => startOf(a) - startOf(b))
+  const byDay = Map.groupBy(ordered, ({ startTime }) => localDayKey(new Date(startTime)))
+  return [...byDay].map(([dayKey, ofDay]) => ({ dayKey, date: new Date(ofDay[0]!.startTime), meetings: ofDay }))
+}
+
+export const formatTimeOfDay = (isoTime: string): string => {
+  const time = new Date(isoTime)
+  return Number.isNaN(time.getTime())
+    ? "--:--"
+    : time.toLocaleTimeString("en-US", { hour: "numeric", minute: "2-digit" })
+}
+
+export const dateColumnParts = (date: Date) => ({
+  weekday: date.toLocaleDateString("en-US", { weekday: "short" }),
+  day: String(date.getDate()),
+  month: date.toLocaleDateString("en-US", { month: "short" }),
+})
+
+/** The meeting is running, or starts within the threshold. */
+export const isJoinableNow = ({ endTime, startTime }: Times, now: Date, thresholdMinutes: number): boolean => {
+  const minutesUntilStart = (Date.parse(startTime) - now.getTime()) / 60_000
+  return minutesUntilStart < 0 ? now.getTime() <= Date.parse(endTime) : minutesUntilStart <= thresholdMinutes
+}

@@ -1,0 +1,53 @@
+import { ThreadId } from "#contract/common/identifiers.ts"
+import { START_TRANSCRIBING_LABEL } from "#contract/overlay/call-card.ts"
+import { Button, type ButtonProps } from "#design-system/controls/button.tsx"
+import { Icon } from "#design-system/icons/icon.tsx"
+import { cn } from "#design-system/styles/cn.ts"
+import { isDesktopApp } from "#web/base/client-identity.ts"
+import { useNotetakerAvailability } from "#web/desktop/recording/use-notetaker-availability.ts"
+import { useStartTranscribing } from "#web/desktop/recording/use-start-transcribing.tsx"
+
+/** The screen that the button is on, which decides the thread that a recording goes into. */
+export type CaptureEntryContext =
+  | { readonly kind: "thread"; readonly threadId: string }
+  | { readonly kind: "workspace"; readonly workspaceId: string | null }
+  | { readonly kind: "home" }
+  | { readonly kind: "threads_list" }
+
+const EntryButton = ({ asNotetaker, className, ...props }: ButtonProps & { readonly asNotetaker: boolean }) => (
+  <Button variant="outline" className={cn("px-3 max-md:hidden", className)} {...props}>
+    <Icon icon={asNotetaker ? "ph:waveform" : "ph:video-camera"} />
+    {asNotetaker ? START_TRANSCRIBING_LABEL : "Add Orvo to call"}
+  </Button>
+)
+
+interface Props {
+  readonly context: CaptureEntryContext
+  readonly onAddOrvoToCall?: (() => void) | undefined
+  readonly hasActiveSession?: boolean | undefined
+  readonly className?: string | undefined
+  /** On the practice call's screen, where nothing real is started. */
+  readonly practice?: { readonly orvoBroughtOn: boolean; readonly onBroughtOn: () => void } | undefined
+}
+
+/** Brings Orvo into a call in the way that the user has chosen: on this computer, or as a bot. */
+export const CaptureEntryButton = ({
+  context,
+  onAddOrvoToCall,
+  hasActiveSession = false,
+  className,
+  practice,
+}: Props) => {
+  const { available, isNotetaker, recordingMode } = useNotetakerAvailability()
+  const { isStarting, startTranscribing } = useStartTranscribing()
+  if (isDesktopApp() && recordingMode === null) return null
+  const look = { asNotetaker: isDesktopApp() && isNotetaker, className }
+
+  if (practice) return practice.orvoBroughtOn ? null : <EntryButton {...look} onClick={() => practice.onBroughtOn()} />
+  if (look.asNotetaker) {
+    const start = () =>
+      startTranscribing(context.kind === "thread" ? { ...context, threadId: ThreadId.make(context.threadId) } : context)
+    return available ? <EntryButton {...look} disabled={isStarting} onClick={() => void start()} /> : null
+  }
+  return onAddOrvoToCall && !hasActiveSession ? <EntryButton {...look} onClick={() => onAddOrvoToCall()} /> : null
+}
