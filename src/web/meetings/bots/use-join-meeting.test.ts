@@ -109,9 +109,9 @@ test("a row's leave that is refused frees the row and names the meeting", async 
   await act(() => result.current.handleJoinMeeting(MEETING))
   controls.addFault({ path: /leave$/, refuse: { status: 500 } })
   act(() => result.current.onLeaveMeeting({ kind: "bot", captureKey: "row", sessionId }))
-  expect([...result.current.leavingCaptureKeys]).toEqual(["row"])
+  expect([...result.current.leavingSessionIds]).toEqual([sessionId])
   await until(toastText)
-  expect([toastText(), result.current.leavingCaptureKeys.size]).toEqual([
+  expect([toastText(), result.current.leavingSessionIds.size]).toEqual([
     'Unable to leave "Renewal". Please try again.',
     0,
   ])

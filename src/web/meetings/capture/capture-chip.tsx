@@ -11,16 +11,16 @@ export const captureChipClasses = (variant: CaptureVariant): string =>
     variant === "calendarRow" ? "rounded-full" : "rounded",
   )
 
-interface StatusProps extends ComponentProps<"span"> {
+interface StatusProps extends ComponentProps<"output"> {
   readonly "aria-label": string
   readonly variant: CaptureVariant
 }
 
 export const TransitionalStatus = ({ variant, className, children, ...props }: StatusProps) => (
-  <span role="status" className={cn(captureChipClasses(variant), "gap-2 px-3", className)} {...props}>
+  <output className={cn(captureChipClasses(variant), "gap-2 px-3", className)} {...props}>
     <Spinner size="sm" />
     {children}
-  </span>
+  </output>
 )
 
 export const RemovingStatus = ({ variant }: { readonly variant: CaptureVariant }) => (

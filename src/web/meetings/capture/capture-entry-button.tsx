@@ -1,4 +1,5 @@
-import { ThreadId } from "#contract/common/identifiers.ts"
+import { ThreadId, WorkspaceId } from "#contract/common/identifiers.ts"
+import type { ManualStartContext } from "#contract/capture/manual-start.ts"
 import { START_TRANSCRIBING_LABEL } from "#contract/overlay/call-card.ts"
 import { Button, type ButtonProps } from "#design-system/controls/button.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
@@ -13,6 +14,12 @@ export type CaptureEntryContext =
   | { readonly kind: "workspace"; readonly workspaceId: string | null }
   | { readonly kind: "home" }
   | { readonly kind: "threads_list" }
+
+const toStartContext = (context: CaptureEntryContext): ManualStartContext => {
+  if (context.kind === "thread") return { kind: "thread", threadId: ThreadId.make(context.threadId) }
+  if (context.kind !== "workspace") return context
+  return { kind: "workspace", workspaceId: context.workspaceId === null ? null : WorkspaceId.make(context.workspaceId) }
+}
 
 const EntryButton = ({ asNotetaker, className, ...props }: ButtonProps & { readonly asNotetaker: boolean }) => (
   <Button variant="outline" className={cn("px-3 max-md:hidden", className)} {...props}>
@@ -45,8 +52,7 @@ export const CaptureEntryButton = ({
 
   if (practice) return practice.orvoBroughtOn ? null : <EntryButton {...look} onClick={() => practice.onBroughtOn()} />
   if (look.asNotetaker) {
-    const start = () =>
-      startTranscribing(context.kind === "thread" ? { ...context, threadId: ThreadId.make(context.threadId) } : context)
+    const start = () => startTranscribing(toStartContext(context))
     return available ? <EntryButton {...look} disabled={isStarting} onClick={() => void start()} /> : null
   }
   return onAddOrvoToCall && !hasActiveSession ? <EntryButton {...look} onClick={() => onAddOrvoToCall()} /> : null

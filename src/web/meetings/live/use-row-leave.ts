@@ -7,8 +7,8 @@ import type { LeaveFailure } from "../bots/leave-call.ts"
 import type { CallBotActions } from "../bots/use-call-bot-actions.ts"
 import type { LeaveTarget } from "./in-progress-rows.ts"
 
-/** The rows whose bot was asked to leave: the capture key by session id. */
-const leavingRowsAtom = Atom.make<ReadonlyMap<string, string>>(new Map())
+/** The bots that a row has asked to leave. By session, because a row's key changes once its session has been read. */
+const leavingRowsAtom = Atom.make<ReadonlyArray<string>>([])
 
 const leaveFailureText = ({ reason }: LeaveFailure, title: string | null | undefined): string => {
   if (reason === "providerRemoval") return "Orvo may still be in the call. Orvo will keep trying to remove it."
@@ -26,7 +26,7 @@ export const useRowLeave = (callBotActions: CallBotActions, stopRecording: () =>
   const leaving = useMemo(() => {
     const hasLeft = (sessionId: string) =>
       sessions.some(({ id, status }) => id === sessionId && !LIVE_SESSION_STATUSES.has(status))
-    return new Map([...asked].filter(([sessionId]) => !hasLeft(sessionId)))
+    return new Set(asked.filter((sessionId) => !hasLeft(sessionId)))
   }, [asked, sessions])
 
   useEffect(() => {
@@ -36,7 +36,7 @@ export const useRowLeave = (callBotActions: CallBotActions, stopRecording: () =>
       // The row's call has ended some other way meanwhile.
       if (origin === "row" && !leaving.has(sessionId)) continue
       if (reason === "http") {
-        registry.update(leavingRowsAtom, (rows) => new Map([...rows].filter(([id]) => id !== sessionId)))
+        registry.update(leavingRowsAtom, (ids) => ids.filter((id) => id !== sessionId))
       }
       const title = sessions.find(({ id }) => id === sessionId)?.meetingTitle
       showToast({ variant: "error", title: leaveFailureText(failure, title) })
@@ -53,11 +53,10 @@ export const useRowLeave = (callBotActions: CallBotActions, stopRecording: () =>
   }, [joinError, showToast])
 
   return {
-    // A row that stood for the active meeting is keyed by its session's id from the moment that session is read.
-    leavingCaptureKeys: useMemo(() => new Set([...leaving.values(), ...leaving.keys()]), [leaving]),
+    leavingSessionIds: leaving,
     onLeaveMeeting: (target: LeaveTarget): void => {
       if (target.kind === "desktop-capture") return void stopRecording()
-      registry.update(leavingRowsAtom, (rows) => new Map(rows).set(target.sessionId, target.captureKey))
+      registry.update(leavingRowsAtom, (ids) => [...ids, target.sessionId])
       void leaveCall(target.sessionId, { origin: "row" })
     },
   }

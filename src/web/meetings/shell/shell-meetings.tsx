@@ -1,8 +1,8 @@
 import { useAtom } from "@effect/atom-react"
-import { createContext, type ReactNode, use } from "react"
+import { type ComponentType, createContext, type ReactNode, use } from "react"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
-import { codeOnDemand, componentOnDemand, dialogOnDemand } from "#web/base/code-on-demand.tsx"
+import { codeOnDemand, dialogOnDemand } from "#web/base/code-on-demand.tsx"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"
 import { type MeetingActions, MeetingActionsProvider } from "../actions/meeting-actions-context.tsx"
@@ -14,16 +14,21 @@ type Meetings = ReturnType<typeof useShellMeetings>
 const AddOrvoToCallDialog = dialogOnDemand(
   async () => (await import("../bots/add-orvo-to-call-dialog.tsx")).AddOrvoToCallDialog,
 )
-const InProgressMeetingControl = componentOnDemand(
+
+/** The screen is usable without it, so code that can't be fetched must not replace the screen by the error page. */
+const optionalOnDemand = <Props extends object>(load: () => Promise<ComponentType<Props>>) => {
+  const { useCode } = codeOnDemand(async () => ({ Component: await load() }))
+  return function OptionalOnDemand(props: Props) {
+    const code = useCode(true, (error) => console.error("Loading meeting code failed", error))
+    return code && <code.Component {...props} />
+  }
+}
+
+const InProgressMeetingControl = optionalOnDemand(
   async () => (await import("../capture/in-progress-meeting-control.tsx")).InProgressMeetingControl,
 )
-const autoJoinSyncCode = codeOnDemand(() => import("./auto-join-sync-host.ts"))
-
-/** It brings both OAuth flows with it, and no screen waits for it. */
-const AutoJoinSync = () => {
-  const code = autoJoinSyncCode.useCode(true, (error) => console.error("Loading the auto-join sync failed", error))
-  return code && <code.AutoJoinSyncHost />
-}
+/** It brings both calendars' OAuth flows with it. */
+const AutoJoinSync = optionalOnDemand(async () => (await import("./auto-join-sync-host.ts")).AutoJoinSyncHost)
 
 const AddToCall = ({ meetings }: { readonly meetings: Meetings }) => {
   const [isOpen, setOpen] = useAtom(addOrvoModalOpenAtom)
@@ -52,7 +57,7 @@ const toMeetingActions = (meetings: Meetings, offersCaptureControl: boolean): Me
       <InProgressMeetingControl
         row={row}
         variant={variant}
-        isLeaving={meetings.leavingCaptureKeys.has(row.leaveTarget.captureKey)}
+        isLeaving={meetings.leavingSessionIds.has(row.liveSessionId)}
         onLeaveMeeting={meetings.onLeaveMeeting}
       />
     ),

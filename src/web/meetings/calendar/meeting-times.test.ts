@@ -1,0 +1,35 @@
+import { expect, onTestFinished, test, vi } from "vitest"
+import { formatTimeOfDay, groupMeetingsByDay, isJoinableNow } from "./meeting-times.ts"
+
+test("meetings are grouped by local day and ordered by start, also over a change to summer time", () => {
+  vi.stubEnv("TZ", "America/New_York")
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const starts = [
+    "2026-03-09T04:00:00Z",
+    "soon",
+    "2026-03-09T03:59:00Z",
+    "2026-03-08T04:59:00Z",
+    "2026-03-08T05:00:00Z",
+  ]
+  const days = groupMeetingsByDay(starts.map((startTime) => ({ startTime })))
+  const times = days.map(({ dayKey, meetings }) => [
+    dayKey,
+    meetings.map(({ startTime }) => formatTimeOfDay(startTime)),
+  ])
+  expect(times).toEqual([
+    ["2026-03-07", ["11:59 PM"]],
+    ["2026-03-08", ["12:00 AM", "11:59 PM"]],
+    ["2026-03-09", ["12:00 AM"]],
+  ])
+  expect(formatTimeOfDay("soon")).toBe("--:--")
+})
+
+test.each([
+  ["09:57:30", false],
+  ["09:58:00", true],
+  ["10:30:00", true],
+  ["10:30:01", false],
+])("at %s a meeting from 10:00 to 10:30 is joinable: %s", (time, isJoinable) => {
+  const meeting = { startTime: "2026-03-10T10:00:00Z", endTime: "2026-03-10T10:30:00Z" }
+  expect(isJoinableNow(meeting, new Date(`2026-03-10T${time}Z`), 2)).toBe(isJoinable)
+})

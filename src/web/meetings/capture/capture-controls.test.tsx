@@ -1,0 +1,88 @@
+// @vitest-environment happy-dom
+import { fireEvent, screen } from "@testing-library/react"
+import { expect, test, vi } from "vitest"
+import { MARA } from "#local/backend/world.ts"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { installMainProcess } from "#testing/main-process.ts"
+import { renderApp, renderPage } from "#testing/render-app.tsx"
+import { CaptureEntryButton } from "./capture-entry-button.tsx"
+import { CaptureIndicator, type CaptureIndicatorProps } from "./capture-indicator.tsx"
+
+const show = async (props: Partial<CaptureIndicatorProps>) => {
+  const calls: Array<string> = []
+  const page = await renderPage(
+    <CaptureIndicator
+      mode="participant"
+      state="onCall"
+      threadId="t"
+      onCallActionsEnabled
+      onAddOrvoToCall={() => calls.push("add")}
+      onStop={() => calls.push("stop")}
+      {...props}
+    />,
+  )
+  return { ...page, calls }
+}
+
+test.each([
+  [{ state: "onCallNotRecording" }, "Remove", ["stop"]],
+  [{ state: "joinFailed" }, "Add", ["add"]],
+  [{ state: "waitingRoom" }, "Add", ["add"]],
+  [{ state: "waitingRoom", waitingRoomRemovable: true }, "Remove", ["stop"]],
+  [{ state: "joining" }, "Adding…", []],
+  [{ serverUnreachable: true }, "Reconnecting…", []],
+] as const)("with %o the control reads %s and a click does %o", async (props, name, expected) => {
+  const { calls } = await show(props)
+  fireEvent.click(screen.getByRole("button", { name }))
+  expect(calls).toEqual(expected)
+})
+
+test("a pause is sent once, and shows while it is in flight", async () => {
+  const main = installMainProcess({ "recording:pause": new Promise(() => {}) })
+  await show({ mode: "notetaker", state: "transcribing" })
+  fireEvent.click(screen.getByRole("button", { name: "Pause" }))
+  fireEvent.click(await screen.findByRole("button", { name: "Pausing…", busy: true }))
+  expect(main.sentOn("recording:pause")).toHaveLength(1)
+})
+
+test.each([
+  [true, "See the live transcript", 1],
+  [false, "Transcript will appear once Orvo is listening", 0],
+])("with a transcript bound: %s, the meter reads %s", async (transcriptBound, name, opened) => {
+  const onOpenTranscript = vi.fn<() => void>()
+  await show({ transcriptBound, onOpenTranscript })
+  fireEvent.click(screen.getByRole("button", { name }))
+  expect(onOpenTranscript).toHaveBeenCalledTimes(opened)
+})
+
+test.each([
+  ["notetaker", "transcribing", "default", ["Pause", "Stop transcribing"]],
+  ["notetaker", "paused", "calendarRow", ["Resume"]],
+  ["participant", "onCall", "calendarRow", ["Remove Orvo from call"]],
+] as const)("the legacy menu of a %s, %s, in the %s variant offers %o", async (mode, state, variant, items) => {
+  await show({ mode, state, variant, onCallActionsEnabled: false })
+  fireEvent.keyDown(screen.getByRole("button"), { key: "Enter" })
+  expect((await screen.findAllByRole("menuitem")).map((item) => item.textContent)).toEqual(items)
+})
+
+test("the entry button waits for the desktop app's settings, then starts a notetaker's recording", async () => {
+  const backend = await connectToLocalBackend()
+  const { id: threadId } = backend.world.threads.add({ ownerId: MARA.id, title: "Call" })
+  const main = installMainProcess({ "capture:start": { outcome: "armed" } })
+  const button = <CaptureEntryButton context={{ kind: "thread", threadId }} onAddOrvoToCall={() => {}} />
+  await renderApp(button, { backend, flags: { desktop_recording_enabled: true } })
+  expect(screen.queryByRole("button")).toBeNull()
+  fireEvent.click(await screen.findByRole("button", { name: "Start transcribing" }))
+  await expect.poll(() => main.sentOn("capture:start")).toMatchObject([{ startContext: { kind: "thread", threadId } }])
+})
+
+test("in a browser the entry button adds the bot, unless one is there", async () => {
+  const onAdd = vi.fn<() => void>()
+  const button = (hasActiveSession: boolean) => (
+    <CaptureEntryButton context={{ kind: "home" }} onAddOrvoToCall={onAdd} hasActiveSession={hasActiveSession} />
+  )
+  const { rerender } = await renderApp(button(false))
+  fireEvent.click(screen.getByRole("button", { name: "Add Orvo to call" }))
+  rerender(button(true))
+  expect([onAdd.mock.calls.length, screen.queryByRole("button")]).toEqual([1, null])
+})
