@@ -1,4 +1,4 @@
-import { type SyntheticEvent, useState } from "react"
+import { type FocusEvent, type SyntheticEvent, useState } from "react"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { isAcceptableMeetingUrl } from "#contract/meeting-link/meeting-key.ts"
 import { detectMeetingPlatform } from "#contract/meeting-link/platforms.ts"
@@ -38,6 +38,11 @@ const AddToCallForm = ({ open, onConfirm, isJoining = false, error }: Props) => 
     if (!isWrongLink(text.trim())) setShowsLinkError(false)
   }
 
+  const checkLink = ({ relatedTarget }: FocusEvent) => {
+    // The error would move the button away from under a click that has begun.
+    if (!(relatedTarget instanceof HTMLButtonElement)) setShowsLinkError(isWrongLink(link))
+  }
+
   const submit = (event: SyntheticEvent) => {
     event.preventDefault()
     if (!open || link === "" || isJoining) return // The form is still there while the dialog fades.
@@ -48,19 +53,22 @@ const AddToCallForm = ({ open, onConfirm, isJoining = false, error }: Props) => 
 
   return (
     // The browser's own check of a URL field would come before ours.
-    <form noValidate className="flex flex-col gap-4" onSubmit={submit}>
+    <form
+      noValidate
+      className="flex flex-col gap-4 [&_input]:placeholder:type-helper [&_input]:placeholder:tracking-tight"
+      onSubmit={submit}
+    >
       <TextField
         label="Meeting link"
         type="url"
         required
         autoComplete="off"
-        className="[&_input]:text-ellipsis"
         placeholder="Paste Zoom, Meet, Teams, WebEx, or GoToMeeting link"
         value={linkText}
         disabled={isJoining}
         error={showsLinkError && INVALID_MEETING_LINK_TEXT}
         onChange={(event) => changeLink(event.target.value)}
-        onBlur={() => setShowsLinkError(isWrongLink(link))}
+        onBlur={checkLink}
       />
       <TextField
         label={

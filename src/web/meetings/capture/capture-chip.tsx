@@ -4,7 +4,6 @@ import { cn } from "#design-system/styles/cn.ts"
 
 export type CaptureVariant = "default" | "calendarRow"
 
-/** Beside the composer it is as flat as the composer's buttons; in a row it is a pill. */
 export const captureChipClasses = (variant: CaptureVariant): string =>
   cn(
     "inline-flex h-8 shrink-0 items-center border border-border type-button whitespace-nowrap text-foreground",

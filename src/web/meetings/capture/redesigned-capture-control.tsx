@@ -69,7 +69,7 @@ export const RedesignedCaptureControl = (props: CaptureControlProps) => {
   if (state === "neverStarted") return null
   const { command, isBusy, label, tooltip } = shownCaptureAction(state, props)
   return (
-    <span data-capture-state={state} className={captureChipClasses(variant)}>
+    <span data-capture-state={state} className={cn(captureChipClasses(variant), "rounded-full")}>
       <Meter {...props} />
       <span aria-hidden className="h-4 w-px bg-border" />
       <SegmentButton
