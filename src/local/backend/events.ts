@@ -2,16 +2,18 @@ import { Effect, PubSub, Stream } from "effect"
 import type { SessionEvent } from "#contract/session/session-event.ts"
 import type { TranscriptSegmentMessage } from "#contract/capture/transcript.ts"
 import type { ArtifactChangedEvent } from "#web/api/artifacts/artifact-events.ts"
+import type { SummaryStatusEvent } from "#web/api/assistance/call-summary.ts"
 import type { ParticipantEventMessage } from "#web/api/calls/live-participant.ts"
 import type { DataSourceEvent } from "#web/api/connectors/data-source-tools.ts"
 import type { ThreadEventFrame, UserThreadEvent } from "#web/api/threads/thread-events.ts"
 import type { Call } from "./calls/call.ts"
+import type { WhisperFrame } from "./companion/companion-store.ts"
 import type { EntryChange } from "./library/entry.ts"
 import type { Timers } from "./timers.ts"
 
 /**
  * What each stream carries.
- * `messages` goes to a thread, `transcript` and `participants` to a call, the rest to a user.
+ * `messages` goes to a thread, `transcript`, `participants`, `whisper` and `summary` to a call, the rest to a user.
  */
 export interface EventOf {
   readonly session: SessionEvent
@@ -23,6 +25,8 @@ export interface EventOf {
   readonly messages: ThreadEventFrame
   readonly transcript: TranscriptSegmentMessage
   readonly participants: ParticipantEventMessage
+  readonly whisper: WhisperFrame
+  readonly summary: SummaryStatusEvent
   /** Reaches no client: it is for the subjects that react to a call. */
   readonly calls: { readonly type: "started" | "ended"; readonly call: Call }
 }

@@ -93,7 +93,7 @@ test("every operation of the main process's client is served, and what it writes
     request: { osVersion: "15.1" },
     transcript: [{ text: "Hello", type: "complete", spokenStartRelative: 1.5 }],
     healthReports: [HEALTH],
-    whisper: { status: "active" },
+    whisper: { status: "ended" },
   })
   expect(world.calls.recordings[0]!.attendees.get("2")).toMatchObject({
     observedAt: Date.parse(AT),

@@ -1,0 +1,26 @@
+import { momentIn } from "./moments.ts"
+import { hasSubstance, isQuestion, sentencesOf, type SpokenLine } from "./spoken-lines.ts"
+
+const PROMISE = /\b(I|we)(['’]ll| will| can send)\b/i
+/** Figures and dates are what a seller writes down. */
+const FIGURE = /\d|\b(two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|\w+teen|twenty|hundred|thousand)\b/i
+
+const statementsIn = (lines: ReadonlyArray<SpokenLine>): ReadonlyArray<SpokenLine> =>
+  lines.flatMap((line) =>
+    sentencesOf(line.text)
+      .filter((text) => hasSubstance(text) && !isQuestion(text))
+      .map((text) => Object.assign({}, line, { text })),
+  )
+
+/** What anybody has promised to do, one sentence each. */
+export const promisesIn = (lines: ReadonlyArray<SpokenLine>): ReadonlyArray<SpokenLine> =>
+  statementsIn(lines).filter(({ text }) => PROMISE.test(text))
+
+/** The most telling statements that are no question, objection or promise, in the order in which they were made. */
+export const keyPointsIn = (lines: ReadonlyArray<SpokenLine>, limit: number): ReadonlyArray<SpokenLine> => {
+  const points = statementsIn(lines.filter((line) => !momentIn(line))).filter(({ text }) => !PROMISE.test(text))
+  const weightOf = ({ isBuyer, text }: SpokenLine) =>
+    (isBuyer ? 100 : 0) + (FIGURE.test(text) ? 50 : 0) + Math.min(text.length, 49)
+  const chosen = new Set(points.toSorted((one, other) => weightOf(other) - weightOf(one)).slice(0, limit))
+  return points.filter((point) => chosen.has(point))
+}
