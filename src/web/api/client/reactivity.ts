@@ -1,5 +1,5 @@
 import type { Duration, Effect } from "effect"
-import { type AsyncResult, Atom } from "effect/reactivity"
+import { type AsyncResult, Atom, type AtomRegistry } from "effect/reactivity"
 import { makeListenerSet } from "#web/base/listener-set.ts"
 
 /** What a query reads and a write changes. */
@@ -35,7 +35,7 @@ export interface CacheOptions {
  * has failed, `AsyncResult.value` still gives the last good value.
  */
 export const cachedAtom = <A, E>(
-  work: Effect.Effect<A, E>,
+  work: Effect.Effect<A, E, AtomRegistry.AtomRegistry>,
   { reactivityKeys, timeToLive }: CacheOptions = {},
 ): Atom.Atom<AsyncResult.AsyncResult<A, E>> => {
   const ownKeys = listKeys(reactivityKeys)
