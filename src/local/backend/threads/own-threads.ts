@@ -18,6 +18,6 @@ export const ownWorkspaceId = (world: World, id: string | null | undefined) =>
 export const listedThreads = ({ threads }: World) =>
   Effect.map(callersOwn(threads.all), (own) =>
     own
-      .filter(({ status }) => status === "active")
+      .filter(({ isUnlisted, status }) => status === "active" && !isUnlisted)
       .toSorted((one, other) => Date.parse(other.lastMessageAt) - Date.parse(one.lastMessageAt)),
   )

@@ -19,6 +19,8 @@ export interface Thread extends Owned {
   title: string
   /** Its title is a placeholder, which the first reply replaces. */
   isUntitled: boolean
+  /** It opens by its id, but is in no list: the conversation of an automation's run. */
+  readonly isUnlisted: boolean
   workspaceId: string | null
   status: ThreadStatus
   updatedAt: string
@@ -56,6 +58,7 @@ export const makeThreadStore = ({ now, publish }: StoreDeps) => {
       externalKey: null,
       messages: [],
       isUntitled: false,
+      isUnlisted: false,
       workspaceId: null,
       status: "active",
       createdAt,
@@ -67,6 +70,7 @@ export const makeThreadStore = ({ now, publish }: StoreDeps) => {
       ...fields,
     }
     threads.push(thread)
+    if (thread.isUnlisted) return thread
     const created = { threadId: thread.id, title, createdAt }
     const event = { type: "thread_list_changed", workspaceListChanged: thread.workspaceId !== null, created } as const
     publish({ to: ownerId, stream: "threads", event })

@@ -1,0 +1,50 @@
+import type { UpcomingRuns } from "#web/api/automations/automation.ts"
+import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
+import { MINUTE_MS } from "../time.ts"
+import type { World } from "../world.ts"
+import type { StoredAutomation } from "./automation-store.ts"
+import { eventTimeOf, hasCalendar, matchesFilter } from "./event-types.ts"
+
+const UPCOMING_RUNS_MAX = 20
+
+/** A meeting that an automation can run for. */
+export interface Subject {
+  readonly meeting: CalendarMeeting
+  readonly subjectAt: Date
+  readonly runsAt: Date
+}
+
+export const ownerOf = (world: World, { ownerId }: StoredAutomation) => world.people.byId.get(ownerId)!
+
+const isAttended = ({ isAllDay, participants }: CalendarMeeting) =>
+  !isAllDay && !participants.some(({ responseStatus, self }) => self && responseStatus === "declined")
+
+/** The owner's meetings, whether or not the filter lets them through. */
+export const meetingsFor = (world: World, automation: StoredAutomation): ReadonlyArray<CalendarMeeting> => {
+  const owner = ownerOf(world, automation)
+  return hasCalendar(world, owner) ? world.calendar.meetingsOf(owner).filter(isAttended) : []
+}
+
+/** Past and future, in the order in which they are due. */
+export const subjectsOf = (world: World, automation: StoredAutomation): ReadonlyArray<Subject> =>
+  meetingsFor(world, automation)
+    .filter((meeting) => matchesFilter(automation.trigger, meeting, ownerOf(world, automation)))
+    .map((meeting) => {
+      const at = eventTimeOf(automation.trigger, meeting)
+      return { meeting, subjectAt: new Date(at), runsAt: new Date(at + automation.trigger.offsetMinutes * MINUTE_MS) }
+    })
+    .toSorted((one, other) => one.runsAt.getTime() - other.runsAt.getTime())
+
+/** For a run by hand: the meetings that aren't over, or whose run is still to come. */
+export const openSubjectsOf = (world: World, automation: StoredAutomation): ReadonlyArray<Subject> =>
+  subjectsOf(world, automation).filter(
+    ({ meeting, runsAt }) => Math.max(Date.parse(meeting.endTime), runsAt.getTime()) > world.now(),
+  )
+
+export const upcomingRunsOf = (world: World, automation: StoredAutomation): UpcomingRuns => ({
+  known: hasCalendar(world, ownerOf(world, automation)),
+  runs: (automation.enabled ? subjectsOf(world, automation) : [])
+    .filter(({ runsAt }) => runsAt.getTime() > world.now())
+    .slice(0, UPCOMING_RUNS_MAX)
+    .map(({ meeting, runsAt, subjectAt }) => ({ subjectKey: meeting.id, label: meeting.title, subjectAt, runsAt })),
+})
