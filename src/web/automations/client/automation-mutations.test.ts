@@ -1,0 +1,41 @@
+// @vitest-environment happy-dom
+import { act, waitFor } from "@testing-library/react"
+import { expect, test } from "vitest"
+import { recordAnalytics } from "#testing/analytics.ts"
+import { renderAppHook } from "#testing/render-app.tsx"
+import { AUTOMATIONS_ON, backendWithAutomation } from "../automations.fixture.ts"
+import { useAutomationSummaries } from "../summaries/use-automation-summaries.ts"
+import { useAutomationMutations } from "./automation-mutations.ts"
+import { useSubjectChoices } from "./use-subject-choices.ts"
+
+test("writes resolve with their refusal, refresh the reads, and are tracked only when they succeed", async () => {
+  const tracked = recordAnalytics()
+  const { addRun, automation, backend } = await backendWithAutomation()
+  const { id } = automation
+  const { automations } = backend.world
+  automations.queueMs = 60_000
+  const failedRun = addRun()
+  automations.endRun(automation, failedRun, { outcome: "failed", failureCode: "generation_failed", summary: "" })
+  const { result } = await renderAppHook(
+    () => ({ ...useAutomationMutations(), list: useAutomationSummaries(), subjects: useSubjectChoices(id) }),
+    { backend, flags: AUTOMATIONS_ON },
+  )
+  await waitFor(() => expect(result.current.subjects.choices.length * result.current.list.summaries.length).not.toBe(0))
+  const { change, disable, list, rerun, runNow, subjects } = result.current
+
+  expect(await act(() => change(id, { connectors: ["salesforce"] }))).toEqual({
+    ok: false,
+    error: "InvalidAutomation",
+    reason: "connector_not_connected",
+    refused: ["salesforce"],
+  })
+  expect(await act(() => rerun(list.summaries[0]!.lastRun!))).toMatchObject({ ok: true, run: { attempt: 2 } })
+  const { reference } = subjects.choices[0]!
+  expect(await act(() => runNow(id, reference))).toEqual({ ok: false, error: "AutomationsRunInProgress" })
+  await act(() => disable(id))
+  await waitFor(() => expect(result.current.list.summaries[0]!.badge).toBe("off"))
+  expect(tracked).toEqual([
+    ["automations.ui.retry", { runId: failedRun.id, failureCode: "generation_failed", source: "rail" }],
+    ["automations.ui.toggled", { automationId: id, enabled: false }],
+  ])
+})

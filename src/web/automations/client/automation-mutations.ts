@@ -1,0 +1,91 @@
+import { RegistryContext } from "@effect/atom-react"
+import type { AtomRegistry } from "effect/reactivity"
+import { use, useMemo } from "react"
+import type { AutomationId } from "#web/api/automations/automation-ids.ts"
+import type { AutomationChange, AutomationCreate } from "#web/api/automations/automation-requests.ts"
+import type { AutomationRun } from "#web/api/automations/automation-run.ts"
+import type { Automation } from "#web/api/automations/automation.ts"
+import { AutomationsGroup } from "#web/api/automations/automations-group.ts"
+import { ApiClient } from "#web/api/client/api-client.ts"
+import { runWrite } from "#web/api/hooks/write.ts"
+import { getAnalytics } from "#web/base/analytics/analytics.ts"
+import { errorTagOf } from "#web/base/error-tag.ts"
+import { UNDER_AUTOMATIONS_KEYS as KEYS } from "./automation-queries.ts"
+import { type AutomationWriteError, toAutomationWriteError } from "./automation-write-error.ts"
+
+export type AutomationWriteResult<Success = unknown, Failure = Pick<AutomationWriteError, "error">> =
+  | ({ readonly ok: true } & Success)
+  | ({ readonly ok: false } & Failure)
+
+type Saved = AutomationWriteResult<{ readonly automation: Automation }, AutomationWriteError>
+type Started = AutomationWriteResult<{ readonly run: AutomationRun }>
+
+const createAutomation = ApiClient.mutation(AutomationsGroup, "createAutomation")
+const changeAutomation = ApiClient.mutation(AutomationsGroup, "changeAutomation")
+const enableAutomation = ApiClient.mutation(AutomationsGroup, "enableAutomation")
+const disableAutomation = ApiClient.mutation(AutomationsGroup, "disableAutomation")
+const removeAutomation = ApiClient.mutation(AutomationsGroup, "removeAutomation")
+const runAutomationNow = ApiClient.mutation(AutomationsGroup, "runNow")
+const rerunAutomationRun = ApiClient.mutation(AutomationsGroup, "rerun")
+
+const failed = (failure: unknown) => ({ ok: false, error: errorTagOf(failure) }) as const
+
+/** None of these rejects, shows a toast or logs: the caller decides what a refusal means. */
+export const makeAutomationMutations = (registry: AtomRegistry.AtomRegistry) => {
+  const save = async (send: () => Promise<Automation>): Promise<Saved> => {
+    const result = await runWrite(registry, send)
+    return result.ok ? { ok: true, automation: result.value } : { ok: false, ...toAutomationWriteError(result.error) }
+  }
+
+  const toggle = async (id: AutomationId, enabled: boolean): Promise<AutomationWriteResult> => {
+    const send = enabled ? enableAutomation : disableAutomation
+    // In order: a deletion that follows an undo switches off what the undo is still switching on.
+    const result = await runWrite(registry, () => send({ path: { id }, ...KEYS }), { key: `automation-switch:${id}` })
+    if (!result.ok) return failed(result.error)
+    getAnalytics().trackEvent("automations.ui.toggled", { automationId: id, enabled })
+    return { ok: true }
+  }
+
+  return {
+    create: (payload: AutomationCreate) => save(() => createAutomation({ payload, ...KEYS })),
+    change: (id: AutomationId, payload: AutomationChange) =>
+      save(() => changeAutomation({ path: { id }, payload, ...KEYS })),
+    enable: (id: AutomationId) => toggle(id, true),
+    disable: (id: AutomationId) => toggle(id, false),
+
+    remove: async (id: AutomationId): Promise<AutomationWriteResult> => {
+      const result = await runWrite(registry, () => removeAutomation({ path: { id }, ...KEYS }))
+      return result.ok ? { ok: true } : failed(result.error)
+    },
+
+    runNow: async (id: AutomationId, reference: string): Promise<Started> => {
+      const result = await runWrite(registry, () => runAutomationNow({ path: { id }, payload: { reference }, ...KEYS }))
+      if (!result.ok) return failed(result.error)
+      getAnalytics().trackEvent("automations.ui.run_now", { automationId: id, subjectPicked: true })
+      return { ok: true, run: result.value }
+    },
+
+    rerun: async ({ id: runId, failureCode }: AutomationRun): Promise<Started> => {
+      const result = await runWrite(registry, () => rerunAutomationRun({ path: { runId }, payload: {}, ...KEYS }))
+      if (!result.ok) return failed(result.error)
+      if (!result.value.endedAt) {
+        getAnalytics().trackEvent("automations.ui.retry", {
+          runId,
+          ...(failureCode && { failureCode }),
+          source: "rail",
+        })
+      }
+      return { ok: true, run: result.value }
+    },
+  }
+}
+
+export const useAutomationMutations = () => {
+  const registry = use(RegistryContext)
+  return useMemo(() => makeAutomationMutations(registry), [registry])
+}
+
+export const useChangeAutomation = () => useAutomationMutations().change
+export const useRemoveAutomation = () => useAutomationMutations().remove
+export const useRunAutomationNow = () => useAutomationMutations().runNow
+export const useRerunAutomationRun = () => useAutomationMutations().rerun
