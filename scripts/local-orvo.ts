@@ -13,10 +13,15 @@ import { playedComputer } from "./played-computer.ts"
 export const STATE = join(ROOT, ".local")
 export const SIGNING_KEY_FILE = join(STATE, "backend/signing-key.pem")
 
+/** No mail leaves this machine, so an invitation's link is printed for whoever tries it by hand. */
+export const printInvitationLinks = ({ world }: LocalBackend, webOrigin: string): void =>
+  world.on("mails", ({ path, to }) => console.log(`  Invitation for ${to}: ${webOrigin}${path}`))
+
 /** The backend that a person runs Orvo against. It also serves the built web app. */
 export const startLocalBackend = async (port: number): Promise<LocalBackend> => {
   const backend = await startBackend({ port, webAppFolder: join(ROOT, "build/dist"), keyFile: SIGNING_KEY_FILE })
   backend.setFlag("on_call_actions_enabled", true) // Only then can the pill pause a call.
+  printInvitationLinks(backend, backend.origin)
   return backend
 }
 

@@ -1,7 +1,9 @@
-import { Context, Effect, Layer, Redacted } from "effect"
-import { HttpServerRequest } from "effect/http"
+import { Context, Effect, Layer, Redacted, Stream } from "effect"
+import { HttpBody, HttpServerRequest, HttpServerResponse } from "effect/http"
 import { UserId } from "#contract/common/identifiers.ts"
+import { SessionEventsGroup } from "#web/api/account/session-events-group.ts"
 import {
+  AccessEndedRefusal,
   Authorization,
   CurrentUser,
   ReinstatementAuthorization,
@@ -11,6 +13,15 @@ import {
 import { Backend } from "./services.ts"
 
 const refused = new Unauthorized({ message: "Sign in again." })
+const accessEnded = new AccessEndedRefusal({ message: "Your access to your organization has ended." })
+
+/** A stream is authorized only when it opens, and would otherwise outlive its reader's access. */
+const endStreamOn = (response: HttpServerResponse.HttpServerResponse, end: Effect.Effect<void>) => {
+  const { body } = response
+  if (body._tag !== "Stream") return response
+  const stream = HttpBody.stream(Stream.interruptWhen(body.stream, end), body.contentType, body.contentLength)
+  return HttpServerResponse.setBody(response, stream)
+}
 
 const isBelow = (version: string, minimum: string) => version.localeCompare(minimum, "en", { numeric: true }) < 0
 
@@ -31,14 +42,24 @@ export const AuthorizationLive = Layer.effectContext(
       const message = "This version of the app is no longer served."
       return yield* new UpgradeRequired({ minimumVersion, updateUrl: `${appOrigin}/download`, message })
     })
+    const identify = Effect.fnUntraced(function* (credential: Redacted.Redacted) {
+      yield* checkVersion
+      const user = world.people.byId.get(UserId.make(userIdOf(Redacted.value(credential)) || "nobody"))
+      return user ?? (yield* refused)
+    })
     const check = Authorization.of({
-      bearer: Effect.fn(function* (handler, { credential }) {
-        yield* checkVersion
-        const user = world.people.byId.get(UserId.make(userIdOf(Redacted.value(credential)) || "nobody"))
-        if (!user) return yield* refused
-        return yield* Effect.provideService(handler, CurrentUser, user)
+      bearer: Effect.fn(function* (handler, { credential, group }) {
+        const user = yield* identify(credential)
+        if (world.people.removedFrom.has(user.id)) return yield* accessEnded
+        const response = yield* Effect.provideService(handler, CurrentUser, user)
+        // The session stream carries no content, and is how a removed user's windows learn of the removal.
+        if (group.identifier === SessionEventsGroup.identifier) return response
+        return endStreamOn(response, world.people.untilAccessEnds(user.id))
       }),
     })
-    return Context.make(Authorization, check).pipe(Context.add(ReinstatementAuthorization, check))
+    const checkWithRemoved = ReinstatementAuthorization.of({
+      bearer: (handler, { credential }) => Effect.provideServiceEffect(handler, CurrentUser, identify(credential)),
+    })
+    return Context.make(Authorization, check).pipe(Context.add(ReinstatementAuthorization, checkWithRemoved))
   }),
 )

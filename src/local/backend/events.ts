@@ -9,6 +9,7 @@ import type { ThreadEventFrame, UserThreadEvent } from "#web/api/threads/thread-
 import type { Call } from "./calls/call.ts"
 import type { WhisperFrame } from "./companion/companion-store.ts"
 import type { EntryChange } from "./library/entry.ts"
+import type { InvitationMail } from "./team/invitation-store.ts"
 import type { Timers } from "./timers.ts"
 
 /**
@@ -22,6 +23,8 @@ export interface EventOf {
   readonly artifacts: ArtifactChangedEvent
   /** Reaches no client: the library tells each change to those who may see the entry, on `artifacts`. */
   readonly entries: EntryChange
+  /** Reaches no client: it goes to an e-mail address, and `npm start` prints it. */
+  readonly mails: InvitationMail
   readonly messages: ThreadEventFrame
   readonly transcript: TranscriptSegmentMessage
   readonly participants: ParticipantEventMessage

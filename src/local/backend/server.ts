@@ -19,6 +19,7 @@ import { APP_ORIGIN, CONSENT_ORIGIN, IDENTITY_ORIGIN, LOCAL_HOST_SUFFIX } from "
 import { IdentityLive } from "./identity-service.ts"
 import { Backend } from "./services.ts"
 import { type Served, serveApi } from "./serving.ts"
+import { InvitationGatesLive } from "./team/invitation-gates.ts"
 import { makeTokens } from "./tokens.ts"
 import { localConfigurationScript } from "./web-settings.ts"
 import { makeWorld } from "./world.ts"
@@ -110,7 +111,8 @@ export const startBackend = async (options: BackendOptions = {}) => {
   })
 
   const handlers = options.handlers ?? [...subjectHandlers, ...makeDictationHandlers(now)]
-  const api = serveApi(OrvoApi, handlers).pipe(Layer.provide(AuthorizationLive))
+  const gates = options.handlers ? Layer.empty : InvitationGatesLive
+  const api = serveApi(OrvoApi, handlers).pipe(Layer.provide([AuthorizationLive, gates]))
   const webApp = webAppFolder ? HttpStaticServer.layer({ root: webAppFolder, spa: true }) : Layer.empty
   const routes = Layer.mergeAll(
     api,

@@ -22,7 +22,7 @@ test("a declared endpoint without a handler says so, after it has checked its ca
 })
 
 test("a check that nobody has written lets nobody through", async () => {
-  expect(await ask("GET /invitations/by-token/secret")).toMatchObject([501, { _tag: "EndpointNotServed" }])
+  expect(await ask("POST /voice/agent/messages")).toMatchObject([501, { _tag: "EndpointNotServed" }])
 })
 
 test.each([

@@ -82,6 +82,19 @@ export const makeConnectorStore = ({ now, publish }: StoreDeps) => {
 
     disconnect: (connection: Connection): void => removeFrom(connections, connection),
 
+    /** For a user who joins a team. Tokens belong to the application that issued them, and the team may have its own. */
+    moveConnections: (userId: UserId, organizationId: OrganizationId): void => {
+      for (const held of connections.filter((each) => each.userId === userId)) {
+        if (held.organizationId === organizationId) continue
+        removeFrom(connections, held)
+        if (connectionOf({ id: userId, organizationId }, held.provider)) continue
+        const needsReauth = held.needsReauth || Boolean(setupOf(organizationId, held.provider).credential?.keys)
+        connections.push({ ...held, organizationId, needsReauth })
+      }
+    },
+
+    hasConnections: (userId: UserId): boolean => connections.some((each) => each.userId === userId),
+
     setPolicy: (connection: Connection, tools: ReadonlyArray<Pick<Tool, "name" | "group">>, policy: ToolPolicy) => {
       for (const { group, name } of tools) connection.choices.set(name, { policy, group })
       const [userId, time] = [connection.userId, isoTime(now())]

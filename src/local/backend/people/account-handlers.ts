@@ -9,6 +9,7 @@ import { ArtifactLibraryGroup } from "#web/api/library/artifact-library-group.ts
 import type { TeamContext } from "#web/api/library/entry-access.ts"
 import { TermsAcceptanceGroup } from "#web/api/team/terms-acceptance-group.ts"
 import { serve } from "../serving.ts"
+import { isTeam } from "../team/organizations.ts"
 import { isoTime } from "../time.ts"
 import type { Person } from "./people-store.ts"
 
@@ -58,6 +59,7 @@ const profile = serve(UserSettingsGroup, ({ world }) => {
       if (payload.displayName?.trim() === "") return yield* new InvalidProfile({ message: "The name can't be empty." })
       const person = yield* world.people.caller
       edits.set(person.id, { ...edits.get(person.id), ...payload })
+      if (payload.displayName) world.people.rename(person.id, payload.displayName)
       return profileOf(person)
     }),
   }
@@ -66,8 +68,7 @@ const profile = serve(UserSettingsGroup, ({ world }) => {
 const teamContext = serve(ArtifactLibraryGroup, ({ world }) => ({
   getTeamContext: () =>
     Effect.map(CurrentUser, ({ id, organizationId }): TeamContext => {
-      const members = [...world.people.byId.values()].filter((person) => person.organizationId === organizationId)
-      if (members.length === 1) return { kind: "individual" }
+      if (!isTeam(world, organizationId)) return { kind: "individual" }
       return { kind: "team", role: world.people.admins.has(id) ? "admin" : "member" }
     }),
 }))

@@ -1,5 +1,6 @@
-import { Effect } from "effect"
-import type { OrganizationId, UserId } from "#contract/common/identifiers.ts"
+import { randomUUID } from "node:crypto"
+import { Deferred, Effect } from "effect"
+import { OrganizationId, type UserId } from "#contract/common/identifiers.ts"
 import type { SignedInUser } from "#web/api/account/signed-in-user.ts"
 import { CurrentUser } from "#web/api/common/authorization.ts"
 import type { StoreDeps } from "../events.ts"
@@ -9,26 +10,65 @@ export interface Person extends SignedInUser {
   readonly name: string
 }
 
-const domainOf = (email: string) => email.slice(email.lastIndexOf("@")).toLowerCase()
+export const normalizeEmail = (email: string): string => email.trim().toLowerCase()
+
+export const domainOf = (email: string): string => normalizeEmail(email.slice(email.lastIndexOf("@") + 1))
 
 export const isColleague = (person: Person, email: string): boolean => domainOf(email) === domainOf(person.email)
 
 export const makePeopleStore = ({ now, publish }: StoreDeps, team: ReadonlyArray<Person>) => {
   const people = new Map(team.map((person) => [person.id, person]))
+  const admins = new Set<UserId>()
+  const removedFrom = new Map<UserId, OrganizationId>()
+  const removals = new Map<UserId, Deferred.Deferred<void>>()
   const about = (userId: UserId) => ({ userId, emittedAt: isoTime(now()) })
+
+  const removalOf = (userId: UserId) => {
+    if (!removals.has(userId)) removals.set(userId, Deferred.makeUnsafe())
+    return removals.get(userId)!
+  }
+
+  /** A role belongs to one organisation, so it doesn't come along. */
+  const move = (userId: UserId, organizationId: OrganizationId): void => {
+    people.set(userId, { ...people.get(userId)!, organizationId })
+    admins.delete(userId)
+    const event = { _tag: "organization_changed", ...about(userId), organizationId } as const
+    publish({ to: userId, stream: "session", event })
+  }
+
   return {
     byId: people,
     /** Who manages their organisation; everybody else is a member. */
-    admins: new Set<UserId>(),
+    admins,
+    /** Those whose access has ended, with the organisation that removed them. */
+    removedFrom: removedFrom as ReadonlyMap<UserId, OrganizationId>,
     /** Who sends the request that is being answered. */
     caller: Effect.map(CurrentUser, ({ id }) => people.get(id)!),
+    byEmail: (email: string): Person | undefined =>
+      [...people.values()].find((person) => normalizeEmail(person.email) === normalizeEmail(email)),
+    membersOf: (organizationId: string): ReadonlyArray<Person> =>
+      [...people.values()].filter((person) => person.organizationId === organizationId),
+
+    /** Somebody who signs up alone founds an organisation of one. */
+    signUp: (person: Person): void => {
+      people.set(person.id, person)
+      admins.add(person.id)
+    },
+    rename: (userId: UserId, name: string): void => void people.set(userId, { ...people.get(userId)!, name }),
     /** Tells the person's apps to end their sessions. The tokens that they hold still count. */
     signOut: (userId: UserId): void =>
       publish({ to: userId, stream: "session", event: { _tag: "signed_out", ...about(userId) } }),
+    /** Also gives a removed person their access back. */
     moveToOrganization: (userId: UserId, organizationId: OrganizationId): void => {
-      people.set(userId, { ...people.get(userId)!, organizationId })
-      const event = { _tag: "organization_changed", ...about(userId), organizationId } as const
-      publish({ to: userId, stream: "session", event })
+      if (removedFrom.delete(userId)) removals.delete(userId)
+      move(userId, organizationId)
     },
+    /** The person goes to an organisation of nobody else's, so that no check by `organizationId` takes them for a member. */
+    endAccess: (userId: UserId): void => {
+      removedFrom.set(userId, people.get(userId)!.organizationId)
+      move(userId, OrganizationId.make(randomUUID()))
+      Deferred.doneUnsafe(removalOf(userId), Effect.void)
+    },
+    untilAccessEnds: (userId: UserId): Effect.Effect<void> => Deferred.await(removalOf(userId)),
   }
 }

@@ -1,0 +1,45 @@
+import type { OrganizationId } from "#contract/common/identifiers.ts"
+import type { Person } from "../people/people-store.ts"
+import type { World } from "../world.ts"
+import type { MergeStep } from "./merge-run-store.ts"
+
+const skillsIn = ({ skills }: World, organizationId: OrganizationId) =>
+  skills.all.filter((skill) => skill.organizationId === organizationId)
+
+/** Of somebody who is alone in their organisation. */
+export const accountHoldsContent = (world: World, { id, organizationId }: Person): boolean =>
+  [world.threads.all, world.workspaces.all, world.library.artifacts, world.calls.all()].some((items) =>
+    items.some(({ ownerId }) => ownerId === id),
+  ) ||
+  skillsIn(world, organizationId).length > 0 ||
+  world.connectors.hasConnections(id)
+
+export const hasSkillNameConflict = (world: World, joiner: Person, teamId: OrganizationId): boolean =>
+  skillsIn(world, joiner.organizationId).some(({ name }) => world.skills.isNameTaken(teamId, name))
+
+/** The skills arrive private, and under a numbered name where the team already uses theirs. */
+const moveSkills = (world: World, joiner: Person, teamId: OrganizationId): void => {
+  for (const skill of skillsIn(world, joiner.organizationId)) {
+    let name = skill.name
+    for (let number = 2; world.skills.isNameTaken(teamId, name); number++) name = `${skill.name} (${number})`
+    world.skills.makePrivate(skill, joiner.id)
+    Object.assign(skill, { name, organizationId: teamId })
+  }
+}
+
+/**
+ * Moves what is kept by organisation. Threads, calls and documents are kept by their owner, and follow without a step.
+ * `joiner` is the person as they were before they joined.
+ */
+export const mergeSteps = (world: World, joiner: Person, teamId: OrganizationId): ReadonlyArray<MergeStep> => [
+  { name: "moving_connections", run: () => world.connectors.moveConnections(joiner.id, teamId) },
+  { name: "moving_skills", run: () => moveSkills(world, joiner, teamId) },
+  { name: "retiring_source", run: () => void world.team.names.delete(joiner.organizationId) },
+]
+
+/** The skills that only a removed member could see go to the admin who removed them. */
+export const handOverSkills = (world: World, leaver: Person, admin: Person): void => {
+  for (const skill of skillsIn(world, leaver.organizationId)) {
+    if (skill.ownerId === leaver.id) world.skills.makePrivate(skill, admin.id)
+  }
+}

@@ -1,0 +1,50 @@
+import { Effect } from "effect"
+import type { OrganizationId } from "#contract/common/identifiers.ts"
+import {
+  AdmissionInFlightBlocked,
+  AlreadyOnAnotherTeam,
+  LastAdminDepartureBlocked,
+  MergeRefused,
+  RemovedIdentityRefused,
+} from "#web/api/team/admission.ts"
+import { hasEnded } from "../calls/call.ts"
+import type { Person } from "../people/people-store.ts"
+import { isoTime } from "../time.ts"
+import type { World } from "../world.ts"
+import { accountHoldsContent, hasSkillNameConflict, mergeSteps } from "./account-content.ts"
+import { isLastAdmin, isTeam } from "./organizations.ts"
+
+const refusalToJoin = (world: World, joiner: Person) => {
+  const { id: userId, organizationId } = joiner
+  const removedFrom = world.people.removedFrom.get(userId)
+  if (removedFrom) return new RemovedIdentityRefused({ organizationId: removedFrom, userId })
+  if (world.team.mergeRuns.isInFlightFor(userId)) return new AdmissionInFlightBlocked({ userId })
+  if (isTeam(world, organizationId)) {
+    return isLastAdmin(world, joiner) && world.people.membersOf(organizationId).length > 1
+      ? new LastAdminDepartureBlocked({ message: "A team can't be left without an admin." })
+      : new AlreadyOnAnotherTeam({ organizationId, userId })
+  }
+  const isRecording = world.calls.all().some((call) => call.ownerId === userId && !hasEnded(call, world.now()))
+  return isRecording ? new MergeRefused({ reason: "ActiveRecordingSession" }) : null
+}
+
+/** Makes the person a member at once, which their open windows hear of. Also for a removed member who comes back. */
+export const addToTeam = ({ now, people, team }: World, { id }: Person, teamId: OrganizationId): void => {
+  team.teamIds.add(teamId)
+  team.joinedAt.set(id, isoTime(now()))
+  for (const request of team.joinRequests.open()) {
+    if (request.requesterUserId === id) team.joinRequests.resolve(request, "withdrawn", id)
+  }
+  people.moveToOrganization(id, teamId)
+}
+
+/** Brings an individual into a team, by invitation or by request. Their content follows in a merge run. */
+export const admit = Effect.fnUntraced(function* (world: World, joiner: Person, teamId: OrganizationId) {
+  const refusal = refusalToJoin(world, joiner)
+  if (refusal) return yield* Effect.fail(refusal)
+  const holdsContent = accountHoldsContent(world, joiner)
+  const conflict = hasSkillNameConflict(world, joiner, teamId)
+  const run = world.team.mergeRuns.start(joiner.id, teamId, holdsContent ? mergeSteps(world, joiner, teamId) : [])
+  addToTeam(world, joiner, teamId)
+  return { outcome: holdsContent ? "merged" : "repointed", mergeRunId: run.id, conflict } as const
+})
