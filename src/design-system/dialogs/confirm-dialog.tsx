@@ -1,5 +1,6 @@
 import type { ReactNode } from "react"
 import { Button } from "../controls/button.tsx"
+import { FieldNote } from "../fields/field-note.tsx"
 import {
   Dialog,
   DialogClose,
@@ -21,6 +22,12 @@ export interface ConfirmDialogProps {
   /** The dialog stays open until its owner closes it, who may want to see the deed succeed first. */
   readonly onConfirm: () => void
   readonly onCloseAutoFocus?: ((event: Event) => void) | undefined
+  /** While the action runs, the buttons are disabled and the dialog can't be dismissed. */
+  readonly isPending?: boolean | undefined
+  /** Why the last attempt failed. */
+  readonly error?: string | null | undefined
+  /** True when absent. */
+  readonly destructive?: boolean | undefined
 }
 
 /** Asks before something that can't be undone. The focus starts on the harmless answer. */
@@ -32,18 +39,29 @@ export const ConfirmDialog = ({
   confirmLabel,
   onConfirm,
   onCloseAutoFocus,
+  isPending = false,
+  error,
+  destructive = true,
 }: ConfirmDialogProps) => (
-  <Dialog open={open} onOpenChange={onOpenChange}>
-    <DialogContent className="gap-2 sm:max-w-[420px]" onCloseAutoFocus={onCloseAutoFocus}>
+  <Dialog open={open} onOpenChange={(next) => isPending || onOpenChange(next)}>
+    <DialogContent className="gap-2 sm:max-w-[420px]" showCloseButton={!isPending} onCloseAutoFocus={onCloseAutoFocus}>
       <DialogHeader className="mb-4">
         <DialogTitle className="font-semibold">{heading}</DialogTitle>
         <DialogDescription>{body}</DialogDescription>
+        {error && <FieldNote isError>{error}</FieldNote>}
       </DialogHeader>
       <DialogFooter>
         <DialogClose>
-          <Button variant="ghost">Cancel</Button>
+          <Button variant="ghost" disabled={isPending}>
+            Cancel
+          </Button>
         </DialogClose>
-        <Button type="button" variant="destructive" onClick={() => onConfirm()}>
+        <Button
+          type="button"
+          variant={destructive ? "destructive" : "default"}
+          disabled={isPending}
+          onClick={() => onConfirm()}
+        >
           {confirmLabel}
         </Button>
       </DialogFooter>
