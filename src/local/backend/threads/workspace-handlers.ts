@@ -1,9 +1,9 @@
 import { Effect } from "effect"
 import { CurrentUser } from "#web/api/common/authorization.ts"
-import { InvalidWorkspaceName } from "#web/api/workspaces/workspace-errors.ts"
+import { InvalidWorkspaceName, SourceNotFound } from "#web/api/workspaces/workspace-errors.ts"
 import type { WorkspaceWire } from "#web/api/workspaces/workspace.ts"
 import { WorkspacesGroup } from "#web/api/workspaces/workspaces-group.ts"
-import { callersOwn } from "../ownership.ts"
+import { callersOwn, findOwn } from "../ownership.ts"
 import { searchPage } from "../pages.ts"
 import { serve } from "../serving.ts"
 import { ownWorkspace } from "./own-threads.ts"
@@ -55,5 +55,11 @@ export const workspaceHandlers = serve(WorkspacesGroup, ({ world }) => {
     deleteWorkspace: ({ params }) => Effect.map(ownWorkspace(world, params.id), world.workspaces.remove),
     listSources: ({ params, query }) =>
       Effect.map(ownWorkspace(world, params.id), ({ sources }) => searchPage(sources, query, ({ title }) => title)),
+    addSource: Effect.fnUntraced(function* ({ params, payload }) {
+      const workspace = yield* ownWorkspace(world, params.id)
+      const missing = new SourceNotFound({ message: "There is no such content." })
+      yield* findOwn(world.library.artifacts, payload.contentItemId, missing)
+      return world.workspaces.addSource(workspace, payload)
+    }),
   }
 })

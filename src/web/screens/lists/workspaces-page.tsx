@@ -1,3 +1,4 @@
+import { useAtomSet } from "@effect/atom-react"
 import { useNavigate } from "@tanstack/react-router"
 import { useEffect, useRef, useState } from "react"
 import { Button } from "#design-system/controls/button.tsx"
@@ -13,6 +14,9 @@ import { useWrite } from "#web/api/hooks/use-write.ts"
 import type { WorkspaceCreated } from "#web/api/workspaces/workspace.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
+import { useCallPanel } from "#web/meetings/bots/use-call-panel.ts"
+import { addOrvoModalOpenAtom } from "#web/meetings/bots/use-join-meeting.ts"
+import { CaptureEntryButton } from "#web/meetings/capture/capture-entry-button.tsx"
 import { useNewThreadEvents } from "#web/threads/events/use-new-thread-events.ts"
 import { CREATE_WORKSPACE_FAILED, CreateWorkspaceDialog } from "#web/threads/workspaces/create-workspace-dialog.tsx"
 import { DeleteWorkspaceDialog } from "#web/threads/workspaces/delete-workspace-dialog.tsx"
@@ -59,6 +63,17 @@ const useWorkspaceActions = (refetch: () => void) => {
       onSuccess: () => showToast({ title: "Workspace deleted" }),
     }),
   }
+}
+
+const CallEntry = () => {
+  const setAddOrvoModalOpen = useAtomSet(addOrvoModalOpenAtom)
+  return (
+    <CaptureEntryButton
+      context={{ kind: "workspace", workspaceId: null }}
+      hasActiveSession={useCallPanel().activeSessionId !== null}
+      onAddOrvoToCall={() => setAddOrvoModalOpen(true)}
+    />
+  )
 }
 
 export const WorkspacesPage = ({ page }: { readonly page: number }) => {
@@ -148,8 +163,9 @@ export const WorkspacesPage = ({ page }: { readonly page: number }) => {
   return (
     <div className="relative px-5 py-8 md:px-10 md:py-14">
       <div className="@container mx-auto flex max-w-[880px] flex-col">
-        <div className="flex flex-wrap items-center justify-between gap-3">
-          <h1 className="type-greeting">Workspaces</h1>
+        <div className="flex flex-wrap items-center gap-x-2 gap-y-3">
+          <h1 className="mr-auto type-greeting">Workspaces</h1>
+          <CallEntry />
           <Button ref={newButton} onClick={() => setCreating(true)}>
             <Icon icon="ph:plus" />
             New workspace
