@@ -1,10 +1,10 @@
 import { createFileRoute } from "@tanstack/react-router"
-import { PlainPage } from "../plain/not-available.tsx"
+import { CustomizePage } from "../customize/customize-page.tsx"
 import { validateCustomizeSearch } from "../root/route-searches.ts"
+
+const CustomizeScreen = () => <CustomizePage tab={Route.useSearch().tab} />
 
 export const Route = createFileRoute("/customize")({
   validateSearch: validateCustomizeSearch,
-  component: () => (
-    <PlainPage title="Customize" icon="ph:toolbox" purpose="Skills, connectors, assistants and personality." />
-  ),
+  component: CustomizeScreen,
 })

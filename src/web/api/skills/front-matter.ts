@@ -8,7 +8,7 @@ export interface FrontMatter {
 }
 
 export const MISSING_FRONT_MATTER_MESSAGE =
-  "The document must start with frontmatter: a `name` and a `description` between two `---` lines."
+  "The document must start with frontmatter: a name and a description between two lines of three hyphens."
 export const INVALID_YAML_MESSAGE = "The frontmatter is not valid YAML."
 export const NO_NAME_MESSAGE = "The frontmatter has no string `name`."
 export const NO_BODY_MESSAGE = "The document has no body after the frontmatter."

@@ -1,6 +1,6 @@
 import { createFileRoute } from "@tanstack/react-router"
-import { PlainPage } from "../../../plain/not-available.tsx"
+import { CustomizeSkillPage } from "../../../customize/customize-skill-page.tsx"
 
-export const Route = createFileRoute("/customize_/skills/$skillId")({
-  component: () => <PlainPage title="Skill" icon="ph:file-text" purpose="The instructions of one skill." />,
-})
+const SkillScreen = () => <CustomizeSkillPage skillId={Route.useParams().skillId} />
+
+export const Route = createFileRoute("/customize_/skills/$skillId")({ component: SkillScreen })

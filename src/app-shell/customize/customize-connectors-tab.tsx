@@ -1,0 +1,26 @@
+import { useMemo } from "react"
+import { CONNECTOR_DETAIL_CONTENT, DefaultConnectorDetail } from "#web/connectors/detail/detail-content.tsx"
+import { ConnectorsDirectoryWithDetail } from "#web/settings/connectors-directory-with-detail.tsx"
+import { SettingsSectionHostContext, useSettingsSectionHost } from "#web/settings/section-host.ts"
+import { CONNECTORS_SECTION } from "#web/settings/section-ids.ts"
+import type { SettingsSection } from "#web/settings/section-registry.ts"
+import { useConnectorDetail } from "#web/settings/use-connector-detail.ts"
+import { CustomizeSectionPanel } from "./customize-section-panel.tsx"
+
+/** Hosts the connectors' pane so that a card opens its detail inside the tab. */
+export const CustomizeConnectorsTab = ({ sections }: { readonly sections: ReadonlyArray<SettingsSection> }) => {
+  const { scrollToTop } = useSettingsSectionHost()
+  const { back, detail, open } = useConnectorDetail()
+  const host = useMemo(() => ({ scrollToTop, openConnectorDetail: open }), [scrollToTop, open])
+  return (
+    <SettingsSectionHostContext value={host}>
+      <ConnectorsDirectoryWithDetail
+        detail={detail}
+        onBack={back}
+        directory={<CustomizeSectionPanel sections={sections} id={CONNECTORS_SECTION} />}
+        detailContentByProvider={CONNECTOR_DETAIL_CONTENT}
+        defaultDetailContent={DefaultConnectorDetail}
+      />
+    </SettingsSectionHostContext>
+  )
+}

@@ -1,0 +1,58 @@
+import { Data, Predicate } from "effect"
+import { PRODUCT_NAME } from "#contract/common/product-name.ts"
+import { RequestError } from "#web/api/client/failures.ts"
+import { errorTagOf } from "#web/base/error-tag.ts"
+
+export interface Done<A> {
+  readonly kind: "done"
+  readonly value: A
+}
+
+export interface Refused {
+  readonly kind: "refused"
+  /** Ready to show. */
+  readonly message: string
+}
+
+/** "gone": the skill no longer exists for the caller. */
+export type SkillWriteOutcome<A> = Done<A> | Refused | { readonly kind: "gone" }
+
+/** Takes null for success, or the refusal's text. */
+export type Completion = (refusal: string | null) => void
+
+export const SKILL_WRITE_TIMEOUT_MS = 30_000
+
+export class SkillWriteTimedOut extends Data.TaggedError("SkillWriteTimedOut")<{ readonly message: string }> {}
+
+/** Stops waiting but doesn't abort: a request that arrives late still takes effect, and refreshes the reads. */
+export const withSkillWriteTimeout = <A>(request: Promise<A>): Promise<A> =>
+  new Promise((resolve, reject) => {
+    const giveUp = () => reject(new SkillWriteTimedOut({ message: "The skill write went unanswered" }))
+    const timer = setTimeout(giveUp, SKILL_WRITE_TIMEOUT_MS)
+    request.finally(() => clearTimeout(timer)).then(resolve, reject)
+  })
+
+/** The errors whose message the backend writes for the user. */
+const SKILL_REFUSAL_TAGS: ReadonlySet<string | null> = new Set([
+  "InsufficientRole",
+  "SkillNotFound",
+  "SkillNameConflict",
+  "SkillReadOnly",
+  "DocumentInvalid",
+  "InvalidSkillInput",
+  "SkillChangedElsewhere",
+  "SkillNotDuplicable",
+  "ImportInvalid",
+  "ImportTooLarge",
+])
+
+export const refusalMessageOf = (error: unknown, fallback: string): string => {
+  if (error instanceof SkillWriteTimedOut) {
+    return "The request didn't finish. It may still have gone through; check before trying again."
+  }
+  if (error instanceof RequestError && error.reason === "Transport") {
+    return `Couldn't reach ${PRODUCT_NAME}. Check your connection and try again.`
+  }
+  const message = SKILL_REFUSAL_TAGS.has(errorTagOf(error)) && Predicate.hasProperty(error, "message") && error.message
+  return typeof message === "string" && message !== "" ? message : fallback
+}

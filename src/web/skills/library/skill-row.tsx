@@ -1,0 +1,49 @@
+import { Link } from "@tanstack/react-router"
+import type { MouseEvent, ReactNode } from "react"
+import { cn } from "#design-system/styles/cn.ts"
+import { FOCUS_RING_INSET } from "#design-system/styles/shared-classes.ts"
+import type { ManagedSkill } from "#web/api/skills/skill.ts"
+import { SkillIcon } from "../skill-icon.tsx"
+import { skillRowSubtitle, skillRowTrailing } from "../skill-labels.ts"
+import { SKILL_ROUTE } from "../skill-path.ts"
+import { SkillTags } from "../skill-tags.tsx"
+
+interface Props {
+  readonly skill: ManagedSkill
+  readonly now: number
+  /** Takes over plain clicks; the others stay the browser's, to open a new tab. */
+  readonly onOpen: ((id: string) => void) | undefined
+  /** Beside the link and drawn over its end: a button can't be inside a link. */
+  readonly menu: ReactNode
+}
+
+const isPlainClick = ({ altKey, button, ctrlKey, metaKey, shiftKey }: MouseEvent) =>
+  button === 0 && !(altKey || ctrlKey || metaKey || shiftKey)
+
+export const SkillRow = ({ skill, now, onOpen, menu }: Props) => (
+  <li className="group/row relative rounded transition-colors hover:bg-secondary-hover has-data-[state=open]:bg-secondary-hover">
+    <Link
+      to={SKILL_ROUTE}
+      params={{ skillId: skill.id }}
+      className={cn("flex min-h-14 items-center gap-3 rounded py-2 pr-11 pl-3", FOCUS_RING_INSET)}
+      onClick={(event) => {
+        if (!onOpen || !isPlainClick(event)) return
+        event.preventDefault()
+        onOpen(skill.id)
+      }}
+    >
+      <SkillIcon size="row" />
+      <span className="min-w-0 flex-1">
+        <span className="flex items-center gap-x-2 gap-y-1 max-sm:flex-wrap">
+          <span className="truncate type-button leading-5">{skill.name}</span>
+          <span className="flex shrink-0 gap-1.5 max-sm:max-w-full max-sm:flex-wrap">
+            <SkillTags skill={skill} now={now} />
+          </span>
+        </span>
+        <span className="block truncate type-helper text-muted-foreground">{skillRowSubtitle(skill)}</span>
+      </span>
+      <span className="shrink-0 type-helper text-muted-foreground tabular-nums">{skillRowTrailing(skill, now)}</span>
+    </Link>
+    {menu}
+  </li>
+)

@@ -1,0 +1,93 @@
+// @vitest-environment happy-dom
+import { fireEvent, screen, waitFor } from "@testing-library/react"
+import { expect, test, vi } from "vitest"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { type AppOptions, renderApp } from "#testing/render-app.tsx"
+import { toastText } from "#testing/toasts.ts"
+import { SkillsList } from "./skills-list.tsx"
+
+const SKILLS = "/api/v1/skills"
+
+const renderList = async (options?: AppOptions) => {
+  const open = vi.fn<(id: string) => void>()
+  return { open, ...(await renderApp(<SkillsList onOpenSkill={open} onRowOpen={open} onTry={open} />, options)) }
+}
+
+const click = async (role: string, name: string | RegExp) => fireEvent.click(await screen.findByRole(role, { name }))
+const openMenu = async (name: string) => {
+  fireEvent.keyDown(await screen.findByRole("button", { name }), { key: "Enter" })
+  return (await screen.findAllByRole("menuitem")).map(({ textContent }) => textContent)
+}
+const type = (name: string, value: string) =>
+  fireEvent.change(screen.getByRole("textbox", { name }), { target: { value } })
+
+test.each([
+  ["Renewal risk check", ["Turn on", "Share with team", "Duplicate", "Delete"]],
+  ["Discovery call prep", ["Turn off for you", "Make private", "Duplicate", "Delete"]],
+  ["Discount approval", ["Turn off for you", "Duplicate"]],
+])("the menu of %s offers what the caller may do, and its first entry switches the skill", async (name, entries) => {
+  await renderList()
+  expect(await openMenu(`Options for ${name}`)).toEqual(entries)
+  const isOff = () => screen.getByRole("link", { name: new RegExp(name) }).textContent.includes("Off")
+  const wasOff = isOff()
+  await click("menuitem", entries[0]!)
+  await waitFor(() => expect(isOff()).toBe(!wasOff))
+})
+
+test("a failed read offers no Add menu until it has been tried again", async () => {
+  const backend = await connectToLocalBackend()
+  backend.controls.addFault({ path: SKILLS, refuse: { status: 503 } })
+  const { open } = await renderList({ backend })
+  await screen.findByText("Couldn't load your skills.")
+  expect(screen.queryByRole("button", { name: "Add" })).toBeNull()
+
+  await click("button", "Try again")
+  await openMenu("Add")
+  await click("menuitem", "Create with Orvo")
+  await waitFor(() => expect(open).toHaveBeenCalledWith("create-skill"))
+})
+
+test("the create dialog asks for what is missing, can't be closed while pending, and keeps a refused form", async () => {
+  const { controls } = await renderList()
+  await openMenu("Add")
+  await click("menuitem", "Create a skill")
+  await click("button", "Create")
+  expect(screen.getAllByText("Required")).toHaveLength(2)
+
+  type("Name", "Follow-up email")
+  type("Instructions", "Be brief.")
+  controls.addFault({ method: "POST", path: SKILLS, delayMs: 50 })
+  await click("button", "Create")
+  fireEvent.keyDown(screen.getByRole("dialog"), { key: "Escape" })
+  expect((await screen.findByRole("alert")).textContent).toBe("A skill by that name already exists.")
+  expect(screen.getByRole("textbox", { name: "Instructions" })).toHaveProperty("value", "Be brief.")
+})
+
+test("an unsupported upload shows a toast, and a refused one can be tried again", async () => {
+  const { controls } = await renderList()
+  await openMenu("Add")
+  await click("menuitem", "Upload skill")
+  const chooser = await screen.findByLabelText("Skill file", {}, { timeout: 5000 })
+  const choose = (name: string) =>
+    fireEvent.change(chooser, { target: { files: [new File(["---\nname: a\ndescription: b\n---\nc"], name)] } })
+  choose("notes.txt")
+  await waitFor(() => expect(toastText()).toContain("Upload failed"))
+
+  choose("SKILL.md")
+  await screen.findByText("b")
+  controls.addFault({ path: `${SKILLS}/upload`, refuse: { status: 503 } })
+  await click("button", "Add skill")
+  await screen.findByText("Couldn't add the skill.")
+  await click("button", "Add skill")
+  await screen.findByText("Imported as written")
+})
+
+test("only a plain click on a row is taken over", async () => {
+  const { open } = await renderList()
+  const link = await screen.findByRole("link", { name: /Prospect research/ })
+  link.addEventListener("click", (event) => event.preventDefault()) // The test's DOM would follow the link.
+  fireEvent.click(link, { ctrlKey: true })
+  expect(open).not.toHaveBeenCalled()
+  fireEvent.click(link)
+  expect(open).toHaveBeenCalledWith("prospect-research")
+})

@@ -1,0 +1,135 @@
+// @vitest-environment happy-dom
+import { act, fireEvent, screen, waitFor } from "@testing-library/react"
+import { expect, test, vi } from "vitest"
+import { IDRIS, MARA } from "#local/backend/world.ts"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { renderApp } from "#testing/render-app.tsx"
+import { toastText } from "#testing/toasts.ts"
+import { invalidateKeys } from "#web/api/client/reactivity.ts"
+import { SkillPage } from "./skill-page.tsx"
+
+const CHANGED_NOTE = /This skill changed since you opened it/
+
+const renderSkill = async (name: string, userId = MARA.id) => {
+  const backend = await connectToLocalBackend({ userId })
+  const skill = backend.world.skills.all.find((each) => each.name === name)
+  const skillId = skill?.id ?? name
+  const onBack = vi.fn<() => void>()
+  const page = <SkillPage skillId={skillId} onBack={onBack} onTry={() => {}} onOpenSkill={() => {}} />
+  const app = await renderApp(null, {
+    backend,
+    at: "/skill",
+    routes: { "/skill": page, "/home": null, "/login": null },
+  })
+  return { ...app, onBack, skill: skill!, documentPath: `/api/v1/skills/${skillId}/document` }
+}
+
+const click = async (role: string, name: string) => {
+  const control = await screen.findByRole(role, { name })
+  await waitFor(() => expect(control).toHaveProperty("disabled", false))
+  fireEvent.click(control)
+}
+const editor = () => screen.getByRole<HTMLTextAreaElement>("textbox", { name: "Skill document", hidden: true })
+const append = (text: string) => fireEvent.change(editor(), { target: { value: editor().value + text } })
+const startDraft = async (text = "Mine") => {
+  await click("tab", "Contents")
+  await click("button", "Edit")
+  append(text)
+}
+const returnToWindow = () => fireEvent(window, new Event("focus"))
+
+test.each([
+  ["a product skill", "prospect-research", ["Try skill with Orvo", "Duplicate"]],
+  ["a teammate's skill", "Discount approval", ["Try skill with Orvo", "Duplicate"]],
+  ["a product skill without its connector", "pipeline-review", ["Duplicate"]],
+])("%s can be read but not changed", async (_case, name, entries) => {
+  await renderSkill(name)
+  await click("tab", "Contents")
+  await screen.findByRole("group", { name: "Frontmatter" })
+  expect(screen.queryByRole("button", { name: "Edit" })).toBeNull()
+  fireEvent.keyDown(screen.getByRole("button", { name: "Skill options" }), { key: "Enter" })
+  await waitFor(() => expect(screen.getAllByRole("menuitem").map(({ textContent }) => textContent)).toEqual(entries))
+})
+
+test("somebody else's private skill is not shown", async () => {
+  await renderSkill("Follow-up email", IDRIS.id)
+  await screen.findByText("You don't have access")
+  expect(screen.queryByText("Follow-up email")).toBeNull()
+})
+
+test("an admin who makes a member's skill private is told who keeps it, and leaves the page", async () => {
+  const { onBack } = await renderSkill("Discovery call prep", IDRIS.id)
+  await click("switch", "Shared with the whole team")
+  await click("button", "Make private")
+  await waitFor(() => expect(toastText()).toContain("It now applies to Mara Whitlock alone."))
+  expect(onBack).toHaveBeenCalledOnce()
+})
+
+test("a teammate's save is noticed on the return to the window, and leaves the draft alone", async () => {
+  const { skill, world } = await renderSkill("Discovery call prep")
+  await startDraft()
+  world.skills.reword(skill, { ...skill, body: "Theirs" })
+  returnToWindow()
+  await screen.findByText(CHANGED_NOTE)
+  expect(editor().value).toMatch(/Mine$/)
+})
+
+test("a navigation held during a save proceeds when it succeeds, and stays held when it is refused", async () => {
+  const { address, controls, documentPath, goTo } = await renderSkill("Follow-up email")
+  await startDraft()
+  const saveAndLeave = async () => {
+    await click("button", "Save")
+    await goTo("/home")
+    await screen.findByText("Saving your changes…")
+    expect(screen.getByRole("button", { name: "Discard" })).toHaveProperty("disabled", true)
+  }
+
+  controls.addFault({ method: "PUT", path: documentPath, delayMs: 300, refuse: { status: 503 } })
+  await saveAndLeave()
+  await screen.findByText("Your changes haven't been saved and will be lost.")
+  await click("button", "Keep editing")
+  expect(address()).toBe("/skill")
+
+  controls.addFault({ method: "PUT", path: documentPath, delayMs: 300 })
+  await saveAndLeave()
+  await waitFor(() => expect(address()).toBe("/home"))
+})
+
+test.each([
+  ["", "/home"],
+  ["Mine", "/login"],
+  ["Mine", "/skill?x=1"],
+])("after typing %j the way to %s is not held", async (text, href) => {
+  const { address, goTo } = await renderSkill("Follow-up email")
+  await startDraft(text)
+  await goTo(href)
+  await waitFor(() => expect(address()).toBe(href))
+})
+
+test("the saved text stays when its refresh fails, and the next edit continues from it without a conflict", async () => {
+  const { controls, documentPath, skill } = await renderSkill("Follow-up email")
+  await startDraft("\n![pixel](https://tracker.example/p.png)\n\nFirst")
+  controls.addFault({ method: "GET", path: documentPath, refuse: { status: 503 } })
+  await click("button", "Save")
+  await screen.findByText("First")
+  expect(document.querySelector("[data-slot=markdown] :is(img, a)")).toBeNull()
+
+  await click("button", "Edit")
+  append(" and second")
+  // The backend's copy arrives, with a final line break that the saved text didn't have.
+  const reads = controls.requestsTo(documentPath).length
+  await act(async () => invalidateKeys(["skills"]))
+  await waitFor(() => expect(controls.requestsTo(documentPath).length).toBeGreaterThan(reads))
+  await expect(screen.findByText(CHANGED_NOTE, {}, { timeout: 200 })).rejects.toThrow("Unable to find")
+  await click("button", "Save")
+  await waitFor(() => expect(skill.body).toMatch(/First and second$/))
+})
+
+test("a save to a skill that was deleted leaves the page once", async () => {
+  const { onBack, skill, world } = await renderSkill("Discovery call prep")
+  await startDraft()
+  world.skills.remove(skill)
+  await click("button", "Save")
+  await screen.findByText("You don't have access")
+  expect(onBack).toHaveBeenCalledOnce()
+})
