@@ -51,6 +51,7 @@ export const makeFlagService = () => {
       flags.set(flag, value)
       Effect.runSync(PubSub.publish(changes, flag))
     },
+    isFlagOn: (flag: string): boolean => flags.get(flag) === true,
     routes: Layer.mergeAll(
       HttpRouter.add(
         "POST",

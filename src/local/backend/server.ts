@@ -102,6 +102,7 @@ export const startBackend = async (options: BackendOptions = {}) => {
 
   const services = Layer.succeed(Backend, {
     world,
+    isFlagOn: flags.isFlagOn,
     testSecret,
     tokens,
     appOrigin: APP_ORIGIN,

@@ -14,6 +14,7 @@ interface Connection {
   /** Mara's. */
   readonly api: Client
   readonly clientOf: (userId: string) => Client
+  readonly setFlag: (flag: string, value: boolean) => void
   readonly advance: (ms: number) => void
 }
 
@@ -32,6 +33,7 @@ export const connectWeb = async (): Promise<Connection> => {
     origin: backend.origin,
     api: clientOf(MARA.id),
     clientOf,
+    setFlag: backend.setFlag,
     advance: (ms: number) => void (time += ms),
   }
 }

@@ -52,6 +52,12 @@ export const makeAssistantStore = ({ after }: StoreDeps) => {
       return generation
     },
 
+    /** For a thread that is deleted. */
+    forgetThread: (threadId: string): void => {
+      runningIn(threadId)?.end({ _tag: "canceled" })
+      attachments.delete(threadId)
+    },
+
     /** With their text, which messages don't keep. Oldest first. */
     attachmentsIn: (threadId: string): ReadonlyArray<MessageAttachmentInput> => attachments.get(threadId) ?? [],
     keepAttachments: (threadId: string, files: ReadonlyArray<MessageAttachmentInput>): void => {

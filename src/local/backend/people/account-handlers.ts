@@ -12,6 +12,7 @@ import { serve } from "../serving.ts"
 import { isTeam } from "../team/organizations.ts"
 import { isoTime } from "../time.ts"
 import type { Person } from "./people-store.ts"
+import { resetHandlers } from "./reset-handlers.ts"
 
 const terms = serve(TermsAcceptanceGroup, ({ world }) => {
   // Whoever has finished onboarding has been through the terms before it.
@@ -78,4 +79,4 @@ const support = serve(CustomerSupportGroup, () => ({
   getCustomerSupportConfig: () => Effect.succeed({ appId: "", identityHash: "" }),
 }))
 
-export const accountHandlers = [terms, profile, teamContext, support]
+export const accountHandlers = [terms, profile, teamContext, support, resetHandlers]
