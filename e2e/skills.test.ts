@@ -167,3 +167,27 @@ test("a dropped file is previewed, and the tabs replace the history entry", asyn
   }
   expect(await page.evaluate(() => history.length)).toBe(entries)
 })
+
+test("in the settings dialog a modified click on a row is the browser's, and a plain one opens the skill", async ({
+  orvo,
+}) => {
+  const page = await signedInPage(orvo)
+  await chooseAccountAction(page, "Settings")
+  await button(page, "Skills").click()
+  const link = page.getByRole("link", { name: "Prospect research" })
+  await Promise.all([page.context().waitForEvent("page"), link.click({ modifiers: ["ControlOrMeta"] })])
+  expect(pathOf(page)).toBe("/home")
+  await link.click()
+  await page.getByRole("dialog").waitFor({ state: "detached" })
+  expect(pathOf(page)).toBe("/customize/skills/prospect-research")
+})
+
+test("resetting from the developer pane loads the app afresh, with an empty account", async ({ orvo }) => {
+  orvo.backend.setFlag("enable_user_state_reset", true)
+  const page = await signedInPage(orvo)
+  await chooseAccountAction(page, "Settings")
+  await button(page, "Developer").click()
+  await button(page, "Reset my state").click()
+  await Promise.all([page.waitForEvent("load"), button(page, "Confirm reset").click()])
+  expect(storedSkill(orvo, "Follow-up email")).toBeUndefined()
+})

@@ -3,14 +3,13 @@ import { fireEvent, screen, waitFor } from "@testing-library/react"
 import { expect, test, vi } from "vitest"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { type AppOptions, renderApp } from "#testing/render-app.tsx"
-import { toastText } from "#testing/toasts.ts"
 import { SkillsList } from "./skills-list.tsx"
 
 const SKILLS = "/api/v1/skills"
 
 const renderList = async (options?: AppOptions) => {
   const open = vi.fn<(id: string) => void>()
-  return { open, ...(await renderApp(<SkillsList onOpenSkill={open} onRowOpen={open} onTry={open} />, options)) }
+  return { open, ...(await renderApp(<SkillsList onOpenSkill={open} onTry={open} />, options)) }
 }
 
 const click = async (role: string, name: string | RegExp) => fireEvent.click(await screen.findByRole(role, { name }))
@@ -71,7 +70,7 @@ test("an unsupported upload shows a toast, and a refused one can be tried again"
   const choose = (name: string) =>
     fireEvent.change(chooser, { target: { files: [new File(["---\nname: a\ndescription: b\n---\nc"], name)] } })
   choose("notes.txt")
-  await waitFor(() => expect(toastText()).toContain("Upload failed"))
+  await screen.findByText("Upload failed")
 
   choose("SKILL.md")
   await screen.findByText("b")
@@ -80,14 +79,5 @@ test("an unsupported upload shows a toast, and a refused one can be tried again"
   await screen.findByText("Couldn't add the skill.")
   await click("button", "Add skill")
   await screen.findByText("Imported as written")
-})
-
-test("only a plain click on a row is taken over", async () => {
-  const { open } = await renderList()
-  const link = await screen.findByRole("link", { name: /Prospect research/ })
-  link.addEventListener("click", (event) => event.preventDefault()) // The test's DOM would follow the link.
-  fireEvent.click(link, { ctrlKey: true })
-  expect(open).not.toHaveBeenCalled()
-  fireEvent.click(link)
-  expect(open).toHaveBeenCalledWith("prospect-research")
+  expect(controls.requestsTo(`${SKILLS}/upload`)).toHaveLength(2)
 })
