@@ -149,7 +149,11 @@ describe("after the call", () => {
     playSimulatedCall()
     world.calls.end(call)
 
-    expect(await read(2)).toMatchObject([{ data: { status: "pending" } }, { data: { status: "ready" } }])
+    expect(await read(9)).toMatchObject([
+      { data: { status: "pending" } },
+      { data: { status: "ready" } },
+      { type: "done" },
+    ])
     const [transcript, summary] = [
       world.library.ofCall(call.id, "transcript")!,
       world.library.ofCall(call.id, "summary")!,

@@ -30,7 +30,12 @@ export const summaryHandlers = serve(PostCallProcessingGroup, ({ world }) => {
       const live = yield* world.eventsTo(sessionId, "summary")
       const { summary } = world.companion.of(sessionId)
       const current = Stream.fromIterable(summary ? [{ sessionId, status: summary.status }] : [])
-      return current.pipe(Stream.concat(live), enveloped("summary_status"))
+      return current.pipe(
+        Stream.concat(live),
+        Stream.takeUntil(({ status }) => status === "ready"),
+        enveloped("summary_status"),
+        Stream.concat(Stream.succeed({ type: "done" } as const)),
+      )
     }),
   }
 })

@@ -21,18 +21,19 @@ const raised = ({ category, line, quote }: Moment) =>
 const openTopicsOf = (agenda: Agenda | undefined) =>
   (agenda?.topics ?? []).filter(({ covered }) => !covered).map(({ text }) => asPlainMarkdown(text))
 
+/** Short, and with no markup but bullets, as is `nextMove`: the card above the call shows both as plain text. */
 export const catchUpText = (lines: Lines, agenda: Agenda | undefined): string => {
-  const moments = momentsIn(lines).slice(-3)
+  const withStatus = (moment: Moment) => raised(moment) + (replyTo(moment, lines) ? "" : " (not answered yet)")
+  const notes = [
+    ...keyPointsIn(lines, 2).map(said),
+    ...momentsIn(lines).slice(-2).map(withStatus),
+    ...promisesIn(lines).slice(-1).map(said),
+  ]
   const open = openTopicsOf(agenda)
   return paragraphs(
-    headed("**So far**", keyPointsIn(lines, 3).map(said)),
-    headed(
-      "**Raised**",
-      moments.map((moment) => raised(moment) + (replyTo(moment, lines) ? "" : " (not answered yet)")),
-    ),
-    headed("**Promised**", promisesIn(lines).slice(-3).map(said)),
-    open.length > 0 && `**Still on the agenda:** ${LIST.format(open)}.`,
-    `**Just now**, ${said(lines.at(-1)!)}`,
+    "The call so far:",
+    bullets(notes.length > 0 ? notes : lines.slice(-3).map(said)),
+    open.length > 0 && `Still on the agenda: ${open.join("; ")}.`,
   )
 }
 
@@ -46,7 +47,7 @@ export const nextMove = (lines: Lines, agenda: Agenda | undefined): { text: stri
   }
   const [topic] = openTopicsOf(agenda)
   const probe = `Build on what ${nameOf(last)} said. Ask: ${quoted(playFor(last.text).probe)}`
-  return { line: last, text: paragraphs(probe, topic && `Then move on to **${topic}**.`) }
+  return { line: last, text: paragraphs(probe, topic && `Next on the agenda: ${topic}.`) }
 }
 
 export const lineAnswerText = (line: SpokenLine): string => {
