@@ -1,0 +1,28 @@
+import { Button, type ButtonProps } from "#design-system/controls/button.tsx"
+import { Icon } from "#design-system/icons/icon.tsx"
+import { Tooltip, TooltipContent, TooltipTrigger } from "#design-system/menus/tooltip.tsx"
+
+interface Props extends ButtonProps {
+  readonly icon: string
+  readonly tooltip?: string | undefined
+}
+
+export const CardIconButton = ({ icon, tooltip, ...props }: Props) => {
+  const button = (
+    <Button
+      variant="ghost"
+      size="icon-sm"
+      className="size-7 text-muted-foreground aria-pressed:text-foreground"
+      {...props}
+    >
+      <Icon icon={icon} />
+    </Button>
+  )
+  if (tooltip === undefined) return button
+  return (
+    <Tooltip>
+      <TooltipTrigger asChild>{button}</TooltipTrigger>
+      <TooltipContent>{tooltip}</TooltipContent>
+    </Tooltip>
+  )
+}
