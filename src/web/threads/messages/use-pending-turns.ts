@@ -32,8 +32,8 @@ const assistantTurnStored: StoredTest = ({ role }, before) => {
   return (messages) => hasUnseenTurnOfRole(messages, role, seenIds) || hasMoreTurnsOfRole(messages, role, baseline)
 }
 
-const usePendingTurn = (messages: Turns, storedTest: StoredTest) => {
-  const [pending, setPending] = useState<{ turn: DisplayMessage; isStored: ReturnType<StoredTest> } | null>(null)
+const usePendingTurn = <Pending extends DisplayMessage>(messages: Turns, storedTest: StoredTest) => {
+  const [pending, setPending] = useState<{ turn: Pending; isStored: ReturnType<StoredTest> } | null>(null)
   // During the render, so that the turn and its stored message are never on screen together.
   if (pending?.isStored(messages)) setPending(null)
 
@@ -42,16 +42,16 @@ const usePendingTurn = (messages: Turns, storedTest: StoredTest) => {
     latestMessages.current = messages
   })
   const setTurn = useCallback(
-    (turn: DisplayMessage | null) => setPending(turn && { turn, isStored: storedTest(turn, latestMessages.current) }),
+    (turn: Pending | null) => setPending(turn && { turn, isStored: storedTest(turn, latestMessages.current) }),
     [storedTest],
   )
   return [pending?.turn ?? null, setTurn] as const
 }
 
 /** A user turn and a reply that are shown at once, each until the stored `messages` hold it. The setters are stable. */
-export const usePendingTurns = (messages: Turns) => {
-  const [pendingUser, setPendingUser] = usePendingTurn(messages, userTurnStored)
-  const [pendingAssistant, setPendingAssistant] = usePendingTurn(messages, assistantTurnStored)
+export const usePendingTurns = <Pending extends DisplayMessage = DisplayMessage>(messages: Turns) => {
+  const [pendingUser, setPendingUser] = usePendingTurn<Pending>(messages, userTurnStored)
+  const [pendingAssistant, setPendingAssistant] = usePendingTurn<Pending>(messages, assistantTurnStored)
   const clearPending = useCallback(() => {
     setPendingUser(null)
     setPendingAssistant(null)
