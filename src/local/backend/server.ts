@@ -14,6 +14,7 @@ import { ConsentLive } from "./connectors/consent-service.ts"
 import { makeTrafficControls } from "./controls.ts"
 import { makeDictationHandlers } from "./dictation.ts"
 import { FLAG_CLIENT_HEADERS, makeFlagService } from "./flag-service.ts"
+import { ExportedFilesLive } from "./library/exported-files.ts"
 import { subjectHandlers } from "./handlers.ts"
 import { APP_ORIGIN, CONSENT_ORIGIN, IDENTITY_ORIGIN, LOCAL_HOST_SUFFIX } from "./hosts.ts"
 import { IdentityLive } from "./identity-service.ts"
@@ -121,6 +122,7 @@ export const startBackend = async (options: BackendOptions = {}) => {
     ConsentLive,
     CalendarConsentLive,
     ChatInstallConsentLive,
+    ExportedFilesLive,
     flags.routes,
     browserConfiguration,
     webApp,

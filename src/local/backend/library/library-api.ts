@@ -1,3 +1,6 @@
 import type { Served } from "../serving.ts"
+import { agendaHandlers } from "./agenda-handlers.ts"
+import { artifactHandlers } from "./artifact-handlers.ts"
+import { entryHandlers } from "./entry-handlers.ts"
 
-export const libraryApi: ReadonlyArray<Served> = []
+export const libraryApi: ReadonlyArray<Served> = [...artifactHandlers, ...entryHandlers, agendaHandlers]

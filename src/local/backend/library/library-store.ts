@@ -1,6 +1,8 @@
 import { randomUUID } from "node:crypto"
 import { ContentRecordId, type UserId } from "#contract/common/identifiers.ts"
+import { clipped } from "#contract/common/text.ts"
 import type { ArtifactChange } from "#web/api/artifacts/artifact-events.ts"
+import { ARTIFACT_NAME_MAX } from "#web/api/artifacts/artifact.ts"
 import type { ContentKind, ContentMimeType, DeclaredFormat, SourceType } from "#web/api/content/content-kinds.ts"
 import type { SharedAccessMode } from "#web/api/library/entry-access.ts"
 import type { CallArtifactKind } from "#web/api/library/entry-ref.ts"
@@ -21,7 +23,9 @@ export interface Artifact extends EntryBasics {
   readonly sourceId: string | null
   name: string
   text: string
-  /** The workspace that it was promoted to. Until then it is in its thread's. */
+  /** The workspace that its thread is in, or was in last. */
+  threadWorkspaceId: string | null
+  /** A workspace that it was put in by itself, whatever becomes of its thread. */
   promotedTo: string | null
 }
 
@@ -52,6 +56,7 @@ export const makeLibraryStore = ({ now, publish }: StoreDeps) => {
   const artifacts: Array<Artifact> = []
   const deleted = new Map<string, DeletedArtifact>()
   const attachments: Array<Attachment> = []
+  const exportedFiles = new Map<string, string>()
 
   const announce = (entry: Entry, change: ArtifactChange) =>
     publish({ to: entry.ownerId, stream: "entries", event: { entry, change } })
@@ -70,6 +75,7 @@ export const makeLibraryStore = ({ now, publish }: StoreDeps) => {
       sourceType: "thread",
       sourceId: threadId,
       threadId,
+      threadWorkspaceId: null,
       promotedTo: null,
       ...fields,
     }
@@ -129,6 +135,18 @@ export const makeLibraryStore = ({ now, publish }: StoreDeps) => {
       })
     },
 
+    /** The copy is in no thread, and shared with nobody. */
+    duplicate: ({ format, kind, mimeType, name, sourceType, text }: Artifact, ownerId: UserId): Artifact =>
+      add({ ownerId, name: clipped(`Copy of ${name}`, ARTIFACT_NAME_MAX), format, kind, mimeType, sourceType, text }),
+
+    /** What an export has saved in the outside app, by an id that can't be guessed. */
+    exportedFiles: exportedFiles as ReadonlyMap<string, string>,
+    keepExport: ({ text }: Artifact): string => {
+      const fileId = randomUUID()
+      exportedFiles.set(fileId, text)
+      return fileId
+    },
+
     promote: (artifact: Artifact, workspaceId: string): void => {
       artifact.promotedTo = workspaceId
       announce(artifact, "updated")
@@ -162,6 +180,13 @@ export const makeLibraryStore = ({ now, publish }: StoreDeps) => {
         stream: "entries",
         event: { entry, change: "access_changed", sharingBefore: before },
       })
+    },
+
+    /** A pin is one user's, and only that user's other windows hear of it. */
+    setPinned: ({ pinnedAt, ref }: Entry, userId: UserId, isPinned: boolean): void => {
+      if (isPinned) pinnedAt.set(userId, pinnedAt.get(userId) ?? now())
+      else pinnedAt.delete(userId)
+      publish({ to: userId, stream: "artifacts", event: { _tag: "artifact_changed", entry: ref, change: "updated" } })
     },
 
     attach: (threadId: string, entry: Entry): void => {
