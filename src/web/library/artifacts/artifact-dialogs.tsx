@@ -1,0 +1,48 @@
+import { ConfirmDialog, deleteConfirmHeading } from "#design-system/dialogs/confirm-dialog.tsx"
+import { RenameDialog } from "#design-system/dialogs/rename-dialog.tsx"
+import { type ArtifactRemovalScope, removalScopeText } from "./removal-scope.ts"
+
+export type ArtifactDialogKind = "delete" | "rename"
+
+export interface ArtifactWrites {
+  readonly onRename: (id: string, name: string) => void
+  readonly onDelete: (id: string) => void
+}
+
+interface ArtifactDialogsProps {
+  readonly open: ArtifactDialogKind | null
+  readonly onClose: () => void
+  readonly name: string
+  readonly scope: ArtifactRemovalScope
+  readonly onRename: (name: string) => void
+  readonly onDelete: () => void
+}
+
+/** For a dialog that a menu has opened: the menu's button may be hidden or gone by the time it closes. */
+export const keepFocusOffMenu = (event: Event): void => event.preventDefault()
+
+export const ArtifactDialogs = ({ open, onClose, name, scope, onRename, onDelete }: ArtifactDialogsProps) => {
+  const shared = { onOpenChange: (isOpen: boolean) => isOpen || onClose(), onCloseAutoFocus: keepFocusOffMenu }
+  return (
+    <>
+      <RenameDialog
+        {...shared}
+        open={open === "rename"}
+        entityLabel="artifact"
+        currentName={name}
+        onConfirm={onRename}
+      />
+      <ConfirmDialog
+        {...shared}
+        open={open === "delete"}
+        heading={deleteConfirmHeading(name)}
+        body={removalScopeText(scope)}
+        confirmLabel="Delete"
+        onConfirm={() => {
+          onDelete()
+          onClose()
+        }}
+      />
+    </>
+  )
+}

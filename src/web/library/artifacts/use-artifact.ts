@@ -1,0 +1,23 @@
+import { useMemo } from "react"
+import { ArtifactsGroup } from "#web/api/artifacts/artifacts-group.ts"
+import { ApiClient } from "#web/api/client/api-client.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
+import { errorTagOf } from "#web/base/error-tag.ts"
+import { knownSourceTypeOrNull } from "#web/base/source-types.ts"
+import { useArtifactEvents } from "./use-artifact-events.ts"
+
+export const artifactQueryFor = (id: string) => ApiClient.query(ArtifactsGroup, "getArtifact", { path: { id } })
+
+/** One artifact, kept current. One from a kind of source that this client can't show counts as not found. */
+export const useArtifact = (id: string | null) => {
+  const read = useQuery(id ? artifactQueryFor(id) : null)
+  useArtifactEvents(({ artifactId, entry }) => {
+    if (artifactId === id || (entry.type === "artifact" && entry.id === id)) read.refresh()
+  }, Boolean(id))
+
+  const sourceType = read.data?.sourceRef.type
+  const isUnknown = useMemo(() => sourceType !== undefined && knownSourceTypeOrNull(sourceType) === null, [sourceType])
+  const notFound = isUnknown || errorTagOf(read.error) === "ArtifactNotFound"
+  const data = notFound ? null : (read.data ?? null)
+  return { data, loading: read.isLoading, error: data || notFound ? null : read.error, notFound }
+}
