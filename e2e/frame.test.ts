@@ -138,7 +138,7 @@ const PAGES = {
   "/threads": "Threads",
   "/newthread": "New thread",
   "/artifacts": "Artifacts",
-  "/artifacts/a": "Artifact",
+  "/artifacts/a": "You don't have access",
   "/automations": "Automations",
   "/automations/a": "Automation",
   "/automations/a/runs/r": "Automation run",

@@ -1,5 +1,6 @@
 import { benchFirstScreen } from "./benches/first-screen.ts"
 import { benchFirstWindow } from "./benches/first-window.ts"
+import { benchLibrary } from "./benches/library.ts"
 import { benchMeetingLinks } from "./benches/meeting-links.ts"
 import { benchOverlayIdle } from "./benches/overlay-idle.ts"
 import { benchThreadList } from "./benches/thread-list.ts"
@@ -14,6 +15,7 @@ const benches = new Map<string, () => unknown>([
   ["transcript", benchTranscript],
   ["overlay-idle", benchOverlayIdle],
   ["thread-list", benchThreadList],
+  ["library", benchLibrary],
 ])
 
 const names = process.argv.slice(2)

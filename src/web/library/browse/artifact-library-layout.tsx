@@ -1,0 +1,91 @@
+import { type ReactNode, type Ref, useId } from "react"
+import { Input } from "#design-system/fields/input.tsx"
+import { Icon } from "#design-system/icons/icon.tsx"
+import { TabList, TabPanel } from "#design-system/layout/tabs.tsx"
+import { FailureNotice } from "#design-system/status/failure-notice.tsx"
+import { Spinner } from "#design-system/status/spinner.tsx"
+import { LIBRARY_SEARCH_MAX } from "#web/api/library/library-pages.ts"
+import { CenteredSpinner } from "../entry-views/entry-states.tsx"
+import { LibraryListBody, type LibraryListProps } from "./library-list-body.tsx"
+import { LibraryTypeFilter } from "./library-type-filter.tsx"
+import { useInfiniteScroll } from "./use-infinite-scroll.ts"
+
+export const LIBRARY_TABS = [
+  { value: "all", label: "All" },
+  { value: "yours", label: "Yours" },
+  { value: "shared_with_you", label: "Shared with you" },
+] as const
+
+interface PageProps {
+  readonly ref?: Ref<HTMLDivElement>
+  readonly children: ReactNode
+}
+
+const Page = ({ ref, children }: PageProps) => (
+  <div ref={ref} className="min-h-0 flex-1 overflow-y-auto bg-background px-5 py-8 contain-strict md:px-8 md:py-14">
+    <div className="mx-auto max-w-document">
+      <h1 className="type-greeting">Artifacts</h1>
+      {children}
+    </div>
+  </div>
+)
+
+export const ArtifactLibraryPending = () => (
+  <Page>
+    <CenteredSpinner />
+  </Page>
+)
+
+const Filters = ({ browse }: Pick<LibraryListProps, "browse">) => (
+  <div className="mt-8 flex gap-2">
+    <Input
+      type="search"
+      aria-label="Search artifacts"
+      placeholder="Search artifacts"
+      maxLength={LIBRARY_SEARCH_MAX}
+      leading={<Icon icon="ph:magnifying-glass" className="text-muted-foreground" />}
+      value={browse.searchText}
+      onChange={(event) => browse.setSearchText(event.target.value)}
+    />
+    <LibraryTypeFilter facets={browse.facets} value={browse.displayType} onChange={browse.setDisplayType} />
+  </div>
+)
+
+export const ArtifactLibraryLayout = ({ hasTabs, ...list }: LibraryListProps & { readonly hasTabs: boolean }) => {
+  const { browse, tab } = list
+  const { hasMore, loadMore, loadMoreFailed, loadingMore } = browse
+  const idBase = useId()
+  const { rootRef, sentinelRef } = useInfiniteScroll(loadMore, hasMore && !loadingMore && !loadMoreFailed)
+  const hasRows = !browse.loading && !browse.error && browse.entries.length > 0
+  return (
+    <Page ref={rootRef}>
+      <Filters browse={browse} />
+      {hasTabs && (
+        <TabList
+          label="Artifacts"
+          idBase={idBase}
+          items={LIBRARY_TABS}
+          value={tab}
+          onValueChange={browse.setTab}
+          className="mt-4"
+        />
+      )}
+      <div className="mt-6">
+        {hasTabs ? (
+          <TabPanel idBase={idBase} value={tab} focusable={!hasRows}>
+            <LibraryListBody {...list} />
+          </TabPanel>
+        ) : (
+          <LibraryListBody {...list} />
+        )}
+      </div>
+      {hasMore && <div ref={sentinelRef} className="h-px" />}
+      {loadingMore && <Spinner size="sm" label="Loading more artifacts" className="mx-auto mt-4 flex" />}
+      {loadMoreFailed && (
+        <FailureNotice className="mt-4" onRetry={loadMore}>
+          Couldn't load more artifacts
+        </FailureNotice>
+      )}
+    </Page>
+  )
+}

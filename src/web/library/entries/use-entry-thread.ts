@@ -1,0 +1,25 @@
+import { ApiClient } from "#web/api/client/api-client.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
+import { useWrite } from "#web/api/hooks/use-write.ts"
+import { ArtifactLibraryGroup } from "#web/api/library/artifact-library-group.ts"
+import type { EntryRef } from "#web/api/library/entry-ref.ts"
+import type { OpenEntryThread } from "#web/api/library/library-entry.ts"
+import { loggedFailure } from "./logged-failure.ts"
+
+export const useEntryThreadResolution = (ref: EntryRef | null) => {
+  const { data, refresh } = useQuery(ref && ApiClient.query(ArtifactLibraryGroup, "resolveThread", { path: { ref } }))
+  return { resolution: data ?? null, refresh }
+}
+
+const sendStart = ApiClient.mutation(ArtifactLibraryGroup, "startThread")
+
+export const useStartThreadFromEntry = () => {
+  const { isPending, run } = useWrite((ref: EntryRef) => sendStart({ path: { ref } }), {
+    failureToast: loggedFailure("Failed to start thread", "Couldn't start thread"),
+  })
+  return {
+    starting: isPending,
+    start: (ref: EntryRef, onStarted: (thread: OpenEntryThread) => void): void =>
+      void run(ref).then((result) => result.ok && onStarted(result.value)),
+  }
+}

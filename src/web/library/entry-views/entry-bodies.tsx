@@ -1,0 +1,49 @@
+import type { MeetingAgenda } from "#web/api/agendas/meeting-agenda.ts"
+import type { EntryBody } from "#web/api/library/library-entry.ts"
+import { normalizeSourceType } from "#web/base/source-types.ts"
+import { AgendaView } from "../agenda/agenda-view.tsx"
+import { LiveAgenda } from "../agenda/live-agenda.tsx"
+import { type LibraryAgendaState, useLibraryAgendaCoverage } from "../entries/use-library-agenda.ts"
+import { ArtifactContent } from "../viewers/artifact-content.tsx"
+import { ArtifactLoadError, CenteredSpinner } from "./entry-states.tsx"
+
+export const EntryBodyViewer = ({ body: { kind, mimeType, sourceType, text } }: { readonly body: EntryBody }) => (
+  <ArtifactContent
+    text={text}
+    kind={kind}
+    mimeType={mimeType}
+    sourceRef={{ type: normalizeSourceType(sourceType), ref: "", label: null }}
+    headerShowsTitle
+  />
+)
+
+interface DocumentBodyProps {
+  readonly body: EntryBody | null
+  readonly failed: boolean
+  readonly onRetry: () => void
+}
+
+export const LibraryDocumentBody = ({ body, failed, onRetry }: DocumentBodyProps) => {
+  if (body) return <EntryBodyViewer body={body} />
+  return failed ? <ArtifactLoadError onRetry={onRetry} /> : <CenteredSpinner />
+}
+
+interface OwnerAgendaProps extends Pick<LibraryAgendaState, "refresh" | "stale"> {
+  readonly agenda: MeetingAgenda
+}
+
+export const OwnerLibraryAgenda = ({ agenda, stale, refresh }: OwnerAgendaProps) => (
+  <LiveAgenda state={useLibraryAgendaCoverage(agenda, stale, refresh)} mode="owner" />
+)
+
+interface AgendaBodyProps {
+  readonly agenda: LibraryAgendaState
+  /** Not even its owner can mark it here. */
+  readonly readOnly?: boolean | undefined
+}
+
+export const LibraryAgendaBody = ({ agenda: { failed, read, refresh, stale }, readOnly = false }: AgendaBodyProps) => {
+  if (!read) return failed ? <ArtifactLoadError onRetry={refresh} /> : <CenteredSpinner />
+  if (read.form === "shared" || readOnly) return <AgendaView view={read} />
+  return <OwnerLibraryAgenda agenda={read.agenda} stale={stale} refresh={refresh} />
+}

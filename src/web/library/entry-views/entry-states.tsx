@@ -1,0 +1,32 @@
+import { Button } from "#design-system/controls/button.tsx"
+import { Icon } from "#design-system/icons/icon.tsx"
+import { EmptyState } from "#design-system/status/empty-state.tsx"
+import { Spinner } from "#design-system/status/spinner.tsx"
+
+/** Unseen at first: what loads quickly shows no spinner at all. */
+export const CenteredSpinner = () => (
+  <div className="flex h-full min-h-40 animate-skeleton items-center justify-center">
+    <Spinner label="Loading" />
+  </div>
+)
+
+export const ArtifactLoadError = ({ onRetry }: { readonly onRetry: () => void }) => (
+  <EmptyState
+    role="alert"
+    icon="ph:warning-circle"
+    title="Couldn't load this artifact"
+    className="h-full justify-center"
+  >
+    <Button variant="secondary" size="sm" onClick={() => onRetry()}>
+      Try again
+    </Button>
+  </EmptyState>
+)
+
+/** The same for what doesn't exist, so that a refusal gives nothing away. */
+export const NoAccessNotice = () => (
+  <div className="flex h-full flex-col items-center justify-center gap-3 p-6 text-center">
+    <Icon icon="ph:lock" width={24} className="text-muted-foreground" />
+    <h1 className="type-title">You don't have access</h1>
+  </div>
+)

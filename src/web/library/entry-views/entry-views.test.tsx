@@ -1,0 +1,140 @@
+// @vitest-environment happy-dom
+import { fireEvent, screen, waitFor } from "@testing-library/react"
+import { expect, test, vi } from "vitest"
+import { nameOf } from "#local/backend/library/entry-views.ts"
+import { IDRIS } from "#local/backend/world.ts"
+import { recordAnalytics } from "#testing/analytics.ts"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { renderApp, renderAppHook } from "#testing/render-app.tsx"
+import { encodeLibraryEntryRef } from "#web/api/library/entry-ref-key.ts"
+import { useAttachedEntries } from "../entries/use-attached-entries.ts"
+import { usePinnedEntries } from "../entries/use-pinned-entries.ts"
+import { chooseFromMenu, openMenu, press } from "../menus.fixture.ts"
+import { attachedEntryRows } from "./attached-entry-rows.tsx"
+import { LibraryEntryPage } from "./library-entry-page.tsx"
+import { LibraryEntryPanel } from "./library-entry-panel.tsx"
+
+const PLAN = "Vessim Freight: rollout plan"
+const GUIDE = "Answering pricing objections"
+const AGENDA = "Agenda — Tindral: site visit"
+const MENU = /^More actions for/
+
+const backendWith = async (name: string) => {
+  const backend = await connectToLocalBackend()
+  const { agendas, library } = backend.world
+  return { ...backend, backend, entry: [...library.artifacts, ...agendas.all].find((each) => nameOf(each) === name)! }
+}
+
+const openPage = async (name: string, prepare?: (setUp: Awaited<ReturnType<typeof backendWith>>) => void) => {
+  const setUp = await backendWith(name)
+  prepare?.(setUp)
+  const calls = { onClose: vi.fn<() => void>(), onOpenThread: vi.fn<() => void>() }
+  const page = <LibraryEntryPage entryKey={encodeLibraryEntryRef(setUp.entry.ref)} entryPoint="link" {...calls} />
+  return { ...setUp, ...calls, ...(await renderApp(page, { backend: setUp.backend })) }
+}
+
+test.for([
+  [PLAN, ["Pin", "Rename", "Duplicate", "Delete"]],
+  ["Transcript — Tindral: site visit", ["Pin", "Delete"]],
+  [AGENDA, ["Pin", "Rename"]],
+  [GUIDE, ["Pin", "Duplicate"]],
+] as const)("the menu of %s", async ([name, items]) => {
+  await openPage(name)
+  expect(await openMenu(MENU)).toEqual(items)
+})
+
+test("a rename needs a name, and its failure is told", async () => {
+  const { controls } = await openPage(PLAN)
+  await chooseFromMenu(MENU, "Rename")
+  const field = await screen.findByRole("textbox", { name: "artifact name" })
+  fireEvent.change(field, { target: { value: " " } })
+  await press("Rename")
+  screen.getByText("Required")
+
+  controls.addFault({ method: "PATCH", path: /entries/, refuse: { status: 503 } })
+  fireEvent.change(field, { target: { value: "Rollout" } })
+  await press("Rename")
+  await screen.findByText("Couldn't rename artifact")
+  expect(controls.requestsTo(/entries/).filter(({ method }) => method === "PATCH")).toHaveLength(1)
+})
+
+test("the toast of a duplicate opens the copy", async () => {
+  const { address, world } = await openPage(GUIDE)
+  await chooseFromMenu(MENU, "Duplicate")
+  await press("Open")
+  const copy = world.library.artifacts.at(-1)!
+  await waitFor(() => expect(decodeURIComponent(address())).toBe(`/artifacts/artifact:${copy.id}?from=toast`))
+})
+
+test("an opened entry is tracked and recorded once, starts a thread, and closes when it is withdrawn", async () => {
+  const events = recordAnalytics()
+  const { controls, entry, onClose, onOpenThread, world } = await openPage(GUIDE)
+  await chooseFromMenu(MENU, "Pin")
+  await press("Start thread")
+  await screen.findByRole("button", { name: "Thread" })
+  expect(onOpenThread.mock.calls).toEqual([
+    [{ kind: "open", threadId: world.threads.all.at(-1)!.id, artifactId: null }],
+  ])
+
+  world.library.share(entry, IDRIS, { inviteeIds: [] })
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce())
+  expect(screen.queryByText(/discount/)).toBeNull()
+  const views = () => controls.requestsTo(/views$/).map(({ body }) => JSON.parse(body) as unknown)
+  await waitFor(() => expect(views()).toEqual([{ close: false }, { close: true }]))
+  expect(events).toEqual([
+    ["artifact_library.opened", { displayType: "markdown", ownership: "shared", entryPoint: "link" }],
+    ["artifact.pinned", { displayType: "markdown", surface: "toolbar" }],
+  ])
+})
+
+test("an entry that may not be opened says so, and stays", async () => {
+  const { onClose } = await openPage(GUIDE, ({ entry, world }) => world.library.share(entry, IDRIS, { inviteeIds: [] }))
+  await screen.findByText("You don't have access")
+  expect(onClose).not.toHaveBeenCalled()
+})
+
+test("a body that failed to load can be tried again", async () => {
+  await openPage(PLAN, ({ controls }) => controls.addFault({ path: /body$/, refuse: { status: 503 } }))
+  await press("Try again")
+  expect((await screen.findByRole("table")).textContent).toContain("Late arrivals")
+})
+
+test("the owner marks an agenda on its page", async () => {
+  const { world } = await openPage(AGENDA)
+  await press("Budget and timing, not covered")
+  await waitFor(() =>
+    expect(world.agendas.all.at(-1)!.topics.at(-1)).toMatchObject({ covered: true, coveredBy: "seller" }),
+  )
+})
+
+test.for([
+  { name: PLAN, hasRecord: true, buttons: ["Copy", "Download", "Open in Google Drive"] },
+  { name: PLAN, hasRecord: false, buttons: ["Copy", "Download"] },
+  { name: GUIDE, hasRecord: true, buttons: [] },
+  { name: AGENDA, hasRecord: false, buttons: [] },
+])("the panel of $name offers $buttons", async ({ buttons, hasRecord, name }) => {
+  const { backend, entry } = await backendWith(name)
+  const recordId = hasRecord ? entry.id : null
+  await renderApp(
+    <LibraryEntryPanel entryRef={entry.ref} recordId={recordId} onClose={() => {}} onExport={() => {}} />,
+    { backend },
+  )
+  await screen.findByText(/Still open|Who decides|discount/)
+  const labels = () => screen.getAllByRole("button").flatMap((button) => button.getAttribute("aria-label") ?? [])
+  await waitFor(() => expect(labels()).toEqual([...buttons, `More actions for ${name}`, "Close"]))
+})
+
+test("pins and a thread's attached entries follow what happens elsewhere", async () => {
+  const { backend, entry, world } = await backendWith(GUIDE)
+  const { id: threadId, ownerId } = world.threads.all[0]!
+  world.library.attach(threadId, entry)
+  world.library.setPinned(entry, ownerId, true)
+  const useLists = () => ({
+    pinned: usePinnedEntries().pins.map((pin) => pin.entry.name),
+    attached: attachedEntryRows(useAttachedEntries(threadId).entries, () => {}).map(({ key }) => key),
+  })
+  const { result } = await renderAppHook(useLists, { backend })
+  await waitFor(() => expect(result.current).toEqual({ pinned: [GUIDE], attached: [`artifact:${entry.id}`] }))
+  world.library.share(entry, IDRIS, { inviteeIds: [] })
+  await waitFor(() => expect(result.current).toEqual({ pinned: [], attached: ["removed:0"] }))
+})

@@ -1,0 +1,66 @@
+import type { ReactNode } from "react"
+import type { EntryRef } from "#web/api/library/entry-ref.ts"
+import { type ArtifactExportProps, ArtifactPanel } from "../artifacts/artifact-panel.tsx"
+import { ToolbarButton } from "../artifacts/toolbar-button.tsx"
+import { RemovedArtifactNotice } from "../cards/removed-artifact-notice.tsx"
+import { libraryEntryToArtifact } from "../entries/entry-artifact.ts"
+import { useOpenedEntry } from "../entries/use-opened-entry.ts"
+import { LibraryAgendaBody } from "./entry-bodies.tsx"
+import { ArtifactLoadError, CenteredSpinner } from "./entry-states.tsx"
+import { LibraryEntryFrame } from "./library-entry-frame.tsx"
+import { LibraryEntryMenu } from "./library-entry-menu.tsx"
+
+interface CloseFrameProps {
+  readonly onClose: () => void
+  readonly children: ReactNode
+}
+
+/** A panel without its entry can still be closed. */
+export const EntryPanelCloseFrame = ({ onClose, children }: CloseFrameProps) => (
+  <div className="flex h-full flex-col">
+    <div className="flex h-14 shrink-0 items-center justify-end pr-3">
+      <ToolbarButton icon="ph:x" label="Close" onClick={() => onClose()} />
+    </div>
+    <div className="flex flex-1 items-center justify-center px-6 pb-14">{children}</div>
+  </div>
+)
+
+export interface LibraryEntryPanelProps extends ArtifactExportProps {
+  readonly entryRef: EntryRef
+  /** The artifact that holds the entry. An export needs it. */
+  readonly recordId: string | null
+  readonly onClose: () => void
+}
+
+/** An entry of the library in a thread's side panel. */
+export const LibraryEntryPanel = ({ entryRef, recordId, onClose, onExport, isExporting }: LibraryEntryPanelProps) => {
+  const { agenda, body, bodyFailed, entry, entryFailed, notFound, retry } = useOpenedEntry(entryRef)
+  if (notFound || entryFailed || (entry && bodyFailed)) {
+    return (
+      <EntryPanelCloseFrame onClose={onClose}>
+        {notFound ? <RemovedArtifactNotice reason="removed" /> : <ArtifactLoadError onRetry={retry} />}
+      </EntryPanelCloseFrame>
+    )
+  }
+  if (!entry) return <CenteredSpinner />
+
+  const menu = <LibraryEntryMenu entry={entry} surface="panel" onDeleted={onClose} />
+  if (entryRef.type === "agenda") {
+    return (
+      <LibraryEntryFrame entry={entry} onClose={onClose} menu={menu}>
+        <LibraryAgendaBody agenda={agenda} readOnly />
+      </LibraryEntryFrame>
+    )
+  }
+  if (!body) return <CenteredSpinner />
+  return (
+    <ArtifactPanel
+      artifact={libraryEntryToArtifact(entry, body, recordId)}
+      onClose={onClose}
+      fileActions={entry.ownedByViewer}
+      onExport={entry.ownedByViewer && recordId !== null ? onExport : undefined}
+      isExporting={isExporting}
+      menu={menu}
+    />
+  )
+}
