@@ -1,0 +1,49 @@
+import type { DetectionCategory } from "#web/api/actions/action-records.ts"
+import type { LineFlag } from "./line-flags.ts"
+import { memoizeByIdentity } from "./memoize-by-identity.ts"
+import { transcriptAskTarget, type TranscriptLine, transcriptLineKey } from "./transcript-line.ts"
+import type { Utterance } from "./transcript-model.ts"
+
+export interface AskPresentation {
+  readonly askLabel: string
+  readonly askedLabel: string
+}
+
+/** What lets the user ask about a line. Its maps and sets are keyed by `transcriptLineKey`. */
+export interface AskContext {
+  readonly flags: ReadonlyMap<string, LineFlag>
+  readonly messagedLineKeys: ReadonlySet<string>
+  readonly isAsking: boolean
+  readonly askingLineKey: string | null
+  readonly onMessageOrvo: (line: TranscriptLine) => void
+  readonly onScrollToMessaged: (line: TranscriptLine) => void
+  readonly presentation?: AskPresentation | undefined
+}
+
+/** The part of an ask context that shows on the lines. */
+export type LineMarks = Pick<AskContext, "askingLineKey" | "flags" | "messagedLineKeys">
+
+export const haveSameMarks = (one: LineMarks | undefined, other: LineMarks | undefined): boolean => {
+  if (one === other || !one || !other) return one === other
+  return (
+    one.askingLineKey === other.askingLineKey &&
+    one.messagedLineKeys === other.messagedLineKeys &&
+    one.flags.size === other.flags.size &&
+    [...one.flags].every(([key, { category }]) => other.flags.get(key)?.category === category)
+  )
+}
+
+export type AskState = "askable" | "asking" | "asked"
+
+/** The list asks for the key of every row whenever a mark changes. */
+const lineKeyOf = memoizeByIdentity((row: Utterance) => transcriptLineKey(transcriptAskTarget(row)))
+
+export const askStateOf = (row: Utterance, ask: LineMarks | undefined): AskState | null => {
+  if (!ask || row.type !== "complete") return null
+  const key = lineKeyOf(row)
+  if (ask.messagedLineKeys.has(key)) return "asked"
+  return ask.askingLineKey === key ? "asking" : "askable"
+}
+
+export const flagOf = (row: Utterance, ask: LineMarks | undefined): DetectionCategory | null =>
+  (row.type === "complete" && ask?.flags.get(lineKeyOf(row))?.category) || null

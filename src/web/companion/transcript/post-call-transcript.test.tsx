@@ -1,0 +1,50 @@
+// @vitest-environment happy-dom
+import { screen } from "@testing-library/react"
+import { randomUUID } from "node:crypto"
+import { expect, test, vi } from "vitest"
+import { beginCall } from "#local/backend/companion/companion.fixture.ts"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { renderApp, renderPage } from "#testing/render-app.tsx"
+import { answer, connectToScript } from "#testing/scripted-server.ts"
+import { until } from "#testing/time.ts"
+import { ArtifactTranscriptView, SessionTranscriptView } from "./post-call-transcript.tsx"
+
+const sessionId = randomUUID()
+const stored = (segments: ReadonlyArray<object>) => ({ sessionId, segments, participants: [], duration: 1, gaps: [] })
+const HELLO = { speaker: "Ada", speakerRole: "buyer", text: "Hello.", startTime: 0, endTime: 1, isFinal: true }
+
+test.each([
+  ["Hello.", 200, stored([HELLO])],
+  ["No transcript available for this call.", 200, stored([])],
+  ["Transcript is still processing. Check back shortly.", 425, { _tag: "TranscriptNotReady", sessionId, message: "" }],
+  ["Session not found.", 404, { _tag: "SessionNotFound", sessionId, message: "" }],
+  ["Failed to load transcript.", 500, {}],
+])("a bot's transcript shows %j for status %d", async (text, status, body) => {
+  const onSegmentsLoaded = vi.fn<() => void>()
+  await connectToScript(answer(status, body))
+  await renderPage(<SessionTranscriptView sessionId={sessionId} onSegmentsLoaded={onSegmentsLoaded} />)
+  await until(() => screen.queryByText(text))
+  expect(onSegmentsLoaded).toHaveBeenCalledTimes(status === 200 ? 1 : 0)
+})
+
+test("a recording's transcript appears when it is stored, and not that of another call in the thread", async () => {
+  const backend = await connectToLocalBackend()
+  const { call, say, thread } = beginCall(backend.world)
+  backend.world.library.addCallArtifact({ ...call, id: sessionId }, "transcript", "[Ben] [00:00:01]: Earlier.")
+  const onTextLoaded = vi.fn<(text: string) => void>()
+  await renderApp(<ArtifactTranscriptView threadId={thread.id} sessionId={call.id} onTextLoaded={onTextLoaded} />, {
+    backend,
+  })
+  await screen.findByText("No transcript available for this call.")
+
+  say("host", "Hello.")
+  backend.world.calls.end(call)
+  await until(() => screen.queryByText("Hello."))
+  expect(onTextLoaded.mock.calls).toEqual([["[Mara Whitlock] [00:00:00]: Hello."]])
+})
+
+test("a recording's transcript that can't be read isn't called missing", async () => {
+  await connectToScript(answer(500))
+  await renderPage(<ArtifactTranscriptView threadId={randomUUID()} sessionId={sessionId} />)
+  expect(await screen.findByText("Failed to load transcript.")).toBeDefined()
+})

@@ -1,0 +1,149 @@
+import type { TranscriptStreamEntry } from "#web/api/calls/call-streams.ts"
+
+type Entry = TranscriptStreamEntry
+
+/** One row of the live transcript. */
+export interface Utterance extends Omit<Entry, "spokenStartRelative" | "utteranceId"> {
+  /** Fixed when the row is created: its identity in the list. */
+  readonly clientKey: string
+  readonly utteranceId: NonNullable<Entry["utteranceId"]> | null
+  /** The earliest that was reported, in seconds since the session started. */
+  readonly spokenStartRelative: number | null
+}
+
+export interface UtteranceModel {
+  /** In the order of their first entries: an update never moves a row, and an unchanged row keeps its identity. */
+  readonly utterances: ReadonlyArray<Utterance>
+  readonly indexByAlias: ReadonlyMap<string, number>
+}
+
+export const EMPTY_TRANSCRIPT_MODEL: UtteranceModel = { utterances: [], indexByAlias: new Map() }
+
+/** A model while a batch of entries is applied to it. */
+interface Draft extends UtteranceModel {
+  readonly utterances: Array<Utterance>
+  /** Undefined removes the alias. */
+  readonly setAlias: (alias: string, index: number | undefined) => void
+}
+
+/** The aliases are copied only once one changes, which most updates of a partial row don't need. */
+const draftOf = (model: UtteranceModel): Draft => {
+  let copy: Map<string, number> | undefined
+  const draft = {
+    utterances: [...model.utterances],
+    indexByAlias: model.indexByAlias,
+    setAlias: (alias: string, index: number | undefined) => {
+      if (draft.indexByAlias.get(alias) === index) return
+      draft.indexByAlias = copy ??= new Map(model.indexByAlias)
+      if (index === undefined) copy.delete(alias)
+      else copy.set(alias, index)
+    },
+  }
+  return draft
+}
+
+interface Match {
+  readonly index: number
+  readonly row: Utterance
+}
+
+export const transcriptClientKey = ({ participantId, timestamp, utteranceId }: Entry): string =>
+  utteranceId ?? `${participantId}:${timestamp}`
+
+const openAlias = ({ participantId }: Entry | Utterance) => `open:${participantId}`
+
+const utteranceAliases = (row: Utterance): ReadonlyArray<string> => [
+  `key:${row.clientKey}`,
+  ...(row.utteranceId === null ? [] : [`id:${row.utteranceId}`]),
+  ...(row.type === "partial" ? [openAlias(row)] : []),
+]
+
+const minSpokenStart = (held: number | null, reported: number | undefined): number | null =>
+  reported === undefined ? held : Math.min(held ?? reported, reported)
+
+const lookUp = ({ indexByAlias, utterances }: UtteranceModel, alias: string): Match | undefined => {
+  const index = indexByAlias.get(alias)
+  const row = index === undefined ? undefined : utterances[index]
+  return row && { index: index!, row }
+}
+
+const findUtteranceMatch = (model: UtteranceModel, entry: Entry): Match | undefined => {
+  const known =
+    (entry.utteranceId === undefined ? undefined : lookUp(model, `id:${entry.utteranceId}`)) ??
+    lookUp(model, `key:${transcriptClientKey(entry)}`)
+  if (known) return known
+  // An open row that has an id is another utterance, or the id would have found it.
+  const open = lookUp(model, openAlias(entry))
+  return open?.row.utteranceId === null ? open : undefined
+}
+
+/** Puts the row at the index. An alias of the old row that has moved on to another row is left alone. */
+const reindexUtterance = (draft: Draft, index: number, row: Utterance): void => {
+  const [old, aliases] = [draft.utterances[index], utteranceAliases(row)]
+  for (const alias of old ? utteranceAliases(old) : []) {
+    if (!aliases.includes(alias) && draft.indexByAlias.get(alias) === index) draft.setAlias(alias, undefined)
+  }
+  for (const alias of aliases) draft.setAlias(alias, index)
+  draft.utterances[index] = row
+}
+
+const mergeIntoUtterance = (draft: Draft, { index, row }: Match, entry: Entry): void => {
+  const { participantId, participantName, text, timestamp, type } = entry
+  reindexUtterance(draft, index, {
+    ...row,
+    participantId,
+    participantName,
+    text,
+    timestamp,
+    type,
+    utteranceId: row.utteranceId ?? entry.utteranceId ?? null,
+    spokenStartRelative: minSpokenStart(row.spokenStartRelative, entry.spokenStartRelative),
+  })
+  // The replay after a reconnect repeats this entry, which must find the same row.
+  draft.setAlias(`key:${transcriptClientKey(entry)}`, index)
+}
+
+const appendUtterance = (draft: Draft, entry: Entry): void => {
+  const open = lookUp(draft, openAlias(entry))
+  reindexUtterance(draft, draft.utterances.length, {
+    ...entry,
+    clientKey: transcriptClientKey(entry),
+    utteranceId: entry.utteranceId ?? null,
+    spokenStartRelative: entry.spokenStartRelative ?? null,
+  })
+  if (open?.row.type === "partial") reindexUtterance(draft, open.index, { ...open.row, type: "complete" })
+}
+
+/** Copies the model once for the whole batch: a copy for each entry would make the replay of a long call quadratic. */
+export const applyTranscriptEntries = (model: UtteranceModel, entries: ReadonlyArray<Entry>): UtteranceModel => {
+  let draft: Draft | undefined
+  for (const entry of entries) {
+    const match = findUtteranceMatch(draft ?? model, entry)
+    if (match?.row.type === "complete" && entry.type === "partial") continue
+    draft ??= draftOf(model)
+    if (match) mergeIntoUtterance(draft, match, entry)
+    else appendUtterance(draft, entry)
+  }
+  return draft ? { utterances: draft.utterances, indexByAlias: draft.indexByAlias } : model
+}
+
+export const completeUtteranceCount = (rows: ReadonlyArray<Utterance>): number =>
+  rows.reduce((count, { type }) => count + Number(type === "complete"), 0)
+
+export const isSameSpeakerAsPrevious = (previous: Utterance | undefined, row: Utterance): boolean =>
+  previous?.participantId === row.participantId
+
+export const utteranceToEntry = (row: Utterance): Entry => {
+  const { botSessionId, organizationId, participantId, participantName, text, timestamp, type } = row
+  return {
+    botSessionId,
+    organizationId,
+    participantId,
+    participantName,
+    text,
+    timestamp,
+    type,
+    ...(row.utteranceId !== null && { utteranceId: row.utteranceId }),
+    ...(row.spokenStartRelative !== null && { spokenStartRelative: row.spokenStartRelative }),
+  }
+}

@@ -1,0 +1,53 @@
+import { type RefObject, useEffect, useRef, useState } from "react"
+
+export const TRANSCRIPT_AUTOSCROLL_SLACK_PX = 50
+
+interface Options {
+  readonly scrollerRef: RefObject<HTMLElement | null>
+  readonly contentRef: RefObject<HTMLElement | null>
+  /** While false the scroller may be showing another tab, and is left alone. */
+  readonly isActive: boolean
+}
+
+/** Keeps a growing list scrolled to its end, until the user scrolls up. */
+export const useFollowLatest = ({ contentRef, isActive, scrollerRef }: Options) => {
+  const [isFollowing, showFollowing] = useState(true)
+  // The observer must know of a scroll in the same frame, before any render.
+  const following = useRef(true)
+
+  useEffect(() => {
+    const [scroller, content] = [scrollerRef.current, contentRef.current]
+    if (!isActive || !scroller || !content) return
+    const setFollowing = (value: boolean) => showFollowing((following.current = value))
+    let lastTop = 0
+    const jumpToEnd = () => {
+      scroller.scrollTop = scroller.scrollHeight
+      lastTop = scroller.scrollTop
+    }
+    // Distance alone would let go whenever a burst of rows outgrows the slack before the jump that follows it.
+    const onScroll = () => {
+      const { clientHeight, scrollHeight, scrollTop } = scroller
+      if (scrollHeight - scrollTop - clientHeight <= TRANSCRIPT_AUTOSCROLL_SLACK_PX) setFollowing(true)
+      else if (scrollTop < lastTop) setFollowing(false)
+      lastTop = scrollTop
+    }
+    const observer = new ResizeObserver(() => following.current && jumpToEnd())
+
+    setFollowing(true)
+    jumpToEnd()
+    observer.observe(content)
+    observer.observe(scroller)
+    scroller.addEventListener("scroll", onScroll, { passive: true })
+    return () => {
+      observer.disconnect()
+      scroller.removeEventListener("scroll", onScroll)
+    }
+  }, [contentRef, isActive, scrollerRef])
+
+  const jumpToLatest = () => {
+    showFollowing((following.current = true))
+    const behavior = matchMedia("(prefers-reduced-motion: reduce)").matches ? "instant" : "smooth"
+    scrollerRef.current?.scrollTo({ top: scrollerRef.current.scrollHeight, behavior })
+  }
+  return { isFollowing, jumpToLatest }
+}
