@@ -13,10 +13,17 @@ export type CallbackParams = { readonly [Name in (typeof CALLBACK_PARAM_NAMES)[n
 
 export const ORG_APPROVAL_STATE_PREFIX = "orgapproval-v"
 
-export const readCallbackParams = (search: Readonly<Record<string, unknown>>): CallbackParams =>
-  Object.fromEntries(
-    CALLBACK_PARAM_NAMES.flatMap((name) => (typeof search[name] === "string" ? [[name, search[name]]] : [])),
-  )
+/** The providers with pages of their own for an admin's decision. */
+export const ORG_APPROVAL_ROUTE_PROVIDERS: ReadonlyArray<string> = ["teams", "outlook", "onedrive"]
+
+const keeping =
+  (names: ReadonlyArray<keyof CallbackParams>) =>
+  (search: Readonly<Record<string, unknown>>): CallbackParams =>
+    Object.fromEntries(names.flatMap((name) => (typeof search[name] === "string" ? [[name, search[name]]] : [])))
+
+export const readCallbackParams = keeping(CALLBACK_PARAM_NAMES)
+export const approvalSuccessSearch = keeping(["tenant", "admin_consent", "state"])
+export const approvalErrorSearch = keeping(["error", "error_description", "state"])
 
 export type OAuthCallbackKind =
   | { readonly kind: "unknown" | "user_authorization" }

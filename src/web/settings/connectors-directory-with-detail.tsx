@@ -1,4 +1,7 @@
 import { type ComponentType, createElement, type ReactNode, useLayoutEffect } from "react"
+import { Button } from "#design-system/controls/button.tsx"
+import { Icon } from "#design-system/icons/icon.tsx"
+import { SectionErrorBoundary } from "#web/base/section-error-boundary.tsx"
 import { useSettingsSectionHost } from "./section-host.ts"
 import type { ConnectorDetail } from "./settings-modal-state.ts"
 
@@ -24,6 +27,22 @@ const FromTheTop = ({ children }: { readonly children: ReactNode }) => {
   return children
 }
 
+const ConnectorDetailSlot = (props: { provider: string; onBack: () => void; children: ReactNode }) => (
+  <div data-testid="connector-detail-slot">
+    <Button
+      variant="ghost"
+      size="sm"
+      aria-label="Back to connectors"
+      className="-mt-1.5 mb-4 -ml-2 gap-1.5 px-2 text-muted-foreground"
+      onClick={props.onBack}
+    >
+      <Icon icon="ph:arrow-left" />
+      Back
+    </Button>
+    <SectionErrorBoundary sectionName={props.provider}>{props.children}</SectionErrorBoundary>
+  </div>
+)
+
 export const ConnectorsDirectoryWithDetail = ({
   detail,
   onBack,
@@ -32,8 +51,12 @@ export const ConnectorsDirectoryWithDetail = ({
   defaultDetailContent,
 }: Props) => (
   <FromTheTop key={detail?.provider}>
-    {detail
-      ? createElement(detailContentByProvider?.get(detail.provider) ?? defaultDetailContent, { ...detail, onBack })
-      : directory}
+    {detail ? (
+      <ConnectorDetailSlot provider={detail.provider} onBack={onBack}>
+        {createElement(detailContentByProvider?.get(detail.provider) ?? defaultDetailContent, { ...detail, onBack })}
+      </ConnectorDetailSlot>
+    ) : (
+      directory
+    )}
   </FromTheTop>
 )

@@ -75,13 +75,15 @@ const exchangeCode = async (
 }
 
 /** One user's connection to a data source. `onChanged` hears of each one that was completed or removed. */
-export const makeConnectionActions = (registry: AtomRegistry.AtomRegistry, onChanged: (provider: string) => void) => ({
+export const makeConnectionActions = (registry: AtomRegistry.AtomRegistry, onChanged?: (provider: string) => void) => ({
   /** Call it in the click itself, which opens the popup. Success says only that the consent page was opened. */
   connect: async (
     provider: string,
     instance: string | null = null,
     options: { readonly returnPath?: string } = {},
   ): Promise<ActionOutcome> => {
+    // A popup starts with a copy of this tab's storage, and must not take an abandoned flow for its own.
+    discardFlowSecrets(provider)
     const popup = openOAuthPopup()
     const fail = (message: string) => {
       popup?.close()
@@ -115,7 +117,7 @@ export const makeConnectionActions = (registry: AtomRegistry.AtomRegistry, onCha
     // The flow is read only in its turn, so a return that arrives twice finds it ended and doesn't send a used code.
     const result = await runWrite(registry, () => exchangeCode(returned, isRelayed), inOrder(returned.provider))
     if (!result.ok) return outcomeFailure(CONNECT_FINISH_FAILED_MESSAGE)
-    if (result.value === OUTCOME_SUCCESS) onChanged(returned.provider)
+    if (result.value === OUTCOME_SUCCESS) onChanged?.(returned.provider)
     return result.value
   },
 
@@ -123,7 +125,7 @@ export const makeConnectionActions = (registry: AtomRegistry.AtomRegistry, onCha
     clearDataSourceOAuthState(provider)
     const { ok } = await runWrite(registry, () => remove({ path: { provider }, reactivityKeys }), inOrder(provider))
     if (!ok) return outcomeFailure(DISCONNECT_FAILED_MESSAGE)
-    onChanged(provider)
+    onChanged?.(provider)
     return OUTCOME_SUCCESS
   },
 })

@@ -1,6 +1,12 @@
 import type { ComponentType } from "react"
+import { componentOnDemand } from "#web/base/code-on-demand.tsx"
 import type { ConnectorDetailProps } from "#web/settings/connectors-directory-with-detail.tsx"
 
-export const CONNECTOR_DETAIL_CONTENT: ReadonlyMap<string, ComponentType<ConnectorDetailProps>> = new Map()
+const paneOnDemand = componentOnDemand<ConnectorDetailProps>
 
-export const DefaultConnectorDetail = (_props: ConnectorDetailProps) => null
+/** The connectors with a pane of their own. Panes load on demand: they bring every connector's logo. */
+export const CONNECTOR_DETAIL_CONTENT: ReadonlyMap<string, ComponentType<ConnectorDetailProps>> = new Map([
+  ["slack", paneOnDemand(async () => (await import("../chat/slack-connector-detail.tsx")).SlackConnectorDetail)],
+])
+
+export const DefaultConnectorDetail = paneOnDemand(async () => (await import("./connector-detail.tsx")).ConnectorDetail)

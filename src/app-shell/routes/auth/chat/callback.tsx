@@ -1,6 +1,10 @@
 import { createFileRoute } from "@tanstack/react-router"
-import { UnavailableScreen } from "../../../root/plain-screens.tsx"
+import { readCallbackParams } from "#web/base/oauth-callback.ts"
+import { ChatCallbackPage } from "#web/connectors/chat/install/chat-callback-page.tsx"
+
+const CallbackScreen = () => <ChatCallbackPage search={Route.useSearch()} />
 
 export const Route = createFileRoute("/auth/chat/callback")({
-  component: () => <UnavailableScreen title="Connect your chat" />,
+  validateSearch: readCallbackParams,
+  component: CallbackScreen,
 })

@@ -1,6 +1,12 @@
 import { createFileRoute } from "@tanstack/react-router"
-import { UnavailableScreen } from "../../../../root/plain-screens.tsx"
+import { readCallbackParams } from "#web/base/oauth-callback.ts"
+import { DataSourceCallbackRoute } from "#web/connectors/data-sources/data-source-callback-page.tsx"
+
+const CallbackScreen = () => (
+  <DataSourceCallbackRoute provider={Route.useParams().provider} search={Route.useSearch()} />
+)
 
 export const Route = createFileRoute("/auth/data-sources/$provider/callback")({
-  component: () => <UnavailableScreen title="Connect a data source" />,
+  validateSearch: readCallbackParams,
+  component: CallbackScreen,
 })

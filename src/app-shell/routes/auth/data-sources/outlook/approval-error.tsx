@@ -1,6 +1,12 @@
 import { createFileRoute } from "@tanstack/react-router"
-import { UnavailableScreen } from "../../../../root/plain-screens.tsx"
+import { approvalErrorSearch } from "#web/base/oauth-callback.ts"
+import { OrgApprovalOutcomePage } from "#web/connectors/approval/approval-outcome-page.tsx"
+
+const OutcomeScreen = () => (
+  <OrgApprovalOutcomePage outcome="declined" providerLabel="Outlook" search={Route.useSearch()} />
+)
 
 export const Route = createFileRoute("/auth/data-sources/outlook/approval-error")({
-  component: () => <UnavailableScreen title="Organization approval" />,
+  validateSearch: approvalErrorSearch,
+  component: OutcomeScreen,
 })

@@ -1,6 +1,12 @@
 import { createFileRoute } from "@tanstack/react-router"
-import { UnavailableScreen } from "../../../../root/plain-screens.tsx"
+import { approvalSuccessSearch } from "#web/base/oauth-callback.ts"
+import { OrgApprovalOutcomePage } from "#web/connectors/approval/approval-outcome-page.tsx"
+
+const OutcomeScreen = () => (
+  <OrgApprovalOutcomePage outcome="granted" providerLabel="Microsoft Teams" search={Route.useSearch()} />
+)
 
 export const Route = createFileRoute("/auth/data-sources/teams/approval-success")({
-  component: () => <UnavailableScreen title="Organization approval" />,
+  validateSearch: approvalSuccessSearch,
+  component: OutcomeScreen,
 })
