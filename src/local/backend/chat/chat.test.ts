@@ -1,5 +1,6 @@
 import { expect, test } from "vitest"
 import type { ChatDeliveryDestination } from "#web/api/chat/chat-delivery.ts"
+import { beginCall } from "../companion/companion.fixture.ts"
 import { MINUTE_MS } from "../time.ts"
 import { connectWeb, refusalOf, run } from "../web-client.fixture.ts"
 import { IDRIS, MARA } from "../world.ts"
@@ -100,4 +101,15 @@ test("deliveries follow the settings, and a channel that the bot has left doesn'
   world.chat.setBotInstalled(MARA.organizationId, false)
   expect(await run(save({ prepEnabled: false }))).toMatchObject({ prepEnabled: false })
   expect(await refusalOf(save({ remindersDestination: sales }))).toBe("InvalidDestination")
+})
+
+test("a call's summary is delivered when it is ready, a practice call's is not", async () => {
+  const { world } = await setUp()
+  for (const kind of ["practice", "meeting"] as const) {
+    const { call } = beginCall(world, { kind })
+    world.companion.setSummary(call.id, { status: "pending" })
+    world.companion.setSummary(call.id, { status: "ready", content: `Summary of the ${kind}` })
+  }
+  const summaries = world.chat.posted.filter(({ category }) => category === "call_summary")
+  expect(summaries).toMatchObject([{ userId: MARA.id, title: "Pilot review", body: "Summary of the meeting" }])
 })

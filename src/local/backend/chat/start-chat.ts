@@ -1,6 +1,19 @@
 import { DEFAULT_SCOPES } from "#web/api/server/connectors/connector-scopes.ts"
+import { isPractice, UNTITLED_CALL } from "../calls/call.ts"
+import { APP_ORIGIN } from "../hosts.ts"
 import type { SeededPeople, World } from "../world.ts"
+import { deliverToChat } from "./chat-delivery.ts"
 import { newChannel } from "./chat-store.ts"
+
+const deliverSummary = (world: World, callId: string): void => {
+  const { summary } = world.companion.of(callId)
+  const call = world.calls.all.find(({ id }) => id === callId)
+  const owner = call && world.people.byId.get(call.ownerId)
+  if (summary?.status !== "ready" || !owner || isPractice(call)) return
+  const text = { title: call.title ?? UNTITLED_CALL, body: summary.content }
+  const appUrl = call.threadId && `${APP_ORIGIN}/threads/${call.threadId}`
+  deliverToChat(world, owner, { ...text, appUrl, category: "call_summary" }, `summary:${callId}`)
+}
 
 /** Mara gets direct messages. Nobody has installed the bot yet, so that a newcomer can. */
 export const startChat = (world: World, { mara }: SeededPeople): void => {
@@ -13,4 +26,5 @@ export const startChat = (world: World, { mara }: SeededPeople): void => {
     newChannel("sales-leadership", true),
   )
   world.connectors.connect(mara, "slack", DEFAULT_SCOPES.slack)
+  world.on("summary", ({ sessionId }) => deliverSummary(world, sessionId))
 }

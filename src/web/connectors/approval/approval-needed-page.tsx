@@ -2,7 +2,7 @@ import { useState } from "react"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { useDataSourceConnections } from "../data-sources/use-data-source-connections.ts"
 import { BackToSettingsButton, CallbackScreen } from "../oauth/callback-screens.tsx"
-import { CONNECTORS_SETTINGS_PATH } from "../oauth/return-navigation.ts"
+import { CONNECTORS_SETTINGS_PATH } from "../oauth/return-path.ts"
 import { approvalRenderState } from "./approval-rules.ts"
 import { OrgApprovalCard } from "./org-approval-card.tsx"
 

@@ -9,6 +9,8 @@ export const GOOGLE_STORAGE_FAILED_TEXT = "Unable to start Google sign-in. Check
 export const GOOGLE_DISCONNECT_FAILED_TEXT = "Couldn't disconnect Google Calendar. Please try again."
 export const OUTLOOK_START_FAILED_TEXT = "Unable to start Outlook Calendar sign-in. Please try again."
 export const OUTLOOK_DISCONNECT_FAILED_TEXT = "Couldn't disconnect Outlook Calendar. Please try again."
+export const WATCH_SETUP_FAILED_TEXT =
+  "Unable to set up live calendar tracking. Your calendar is connected but changes won't sync automatically."
 
 // The errors whose own message is written for the user.
 const GOOGLE_START_ERROR_TAGS = ["ConnectionFailed", "CalendarAlreadyConnected"]

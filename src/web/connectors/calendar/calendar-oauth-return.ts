@@ -1,11 +1,4 @@
 import { Atom, type AtomRegistry } from "effect/reactivity"
-import { isDesktopApp } from "#web/base/client-identity.ts"
-
-export const CONNECTORS_SETTINGS_PATH = "/settings?tab=connectors"
-
-/** Where an OAuth flow that starts now goes when it is done. */
-export const currentReturnPath = (): string =>
-  isDesktopApp() ? CONNECTORS_SETTINGS_PATH : window.location.pathname + window.location.search
 
 /** The consumers that have taken the return. Null until a calendar's OAuth flow has finished on this page. */
 const takenByAtom = Atom.keepAlive(Atom.make<ReadonlySet<string> | null>(null))

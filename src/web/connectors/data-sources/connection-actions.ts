@@ -4,11 +4,11 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import { ConnectionRejected } from "#web/api/connectors/connection-errors.ts"
 import { DataSourcesGroup } from "#web/api/connectors/data-sources-group.ts"
 import { runWrite } from "#web/api/hooks/write.ts"
-import { isDesktopApp } from "#web/base/client-identity.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { pageOrigin } from "#web/base/page-origin.ts"
 import { isHttpsUrl, navigateOAuthWindow, openOAuthPopup } from "../oauth/oauth-window.ts"
 import { generatePkceChallenge } from "../oauth/pkce.ts"
+import { currentReturnPath } from "../oauth/return-path.ts"
 import { markDataSourceCompleted } from "./completion-marks.ts"
 import {
   CONNECT_FINISH_FAILED_MESSAGE,
@@ -21,7 +21,6 @@ import {
 import { DATA_SOURCE_CONNECTIONS_KEYS as reactivityKeys } from "./data-source-status.ts"
 import {
   clearDataSourceOAuthState,
-  DATA_SOURCE_DESKTOP_RETURN_PATH,
   dataSourceStateMatches,
   discardFlowSecrets,
   readFlowSecrets,
@@ -39,9 +38,6 @@ export interface OAuthReturn {
   /** The return's `iss` parameter. */
   readonly issuer: string | null
 }
-
-const currentReturnPath = (): string =>
-  isDesktopApp() ? DATA_SOURCE_DESKTOP_RETURN_PATH : window.location.pathname + window.location.search
 
 const inOrder = (provider: string) => ({ key: `data-source:${provider}` })
 

@@ -9,7 +9,7 @@ import {
 } from "../oauth/callback-messages.ts"
 import { originFromState, resolveOAuthBounce } from "../oauth/oauth-bounce.ts"
 import { broadcastOAuthResult, isOAuthPopupWithOpener, postOAuthRelay } from "../oauth/oauth-relay.ts"
-import { CONNECTORS_SETTINGS_PATH } from "../oauth/return-navigation.ts"
+import { CONNECTORS_SETTINGS_PATH } from "../oauth/return-path.ts"
 import { type CallbackEnding, failed, received, WAITING } from "../oauth/use-oauth-return.ts"
 import { getReturnPath } from "./stored-flow.ts"
 import type { DataSourceConnections } from "./use-data-source-connections.ts"

@@ -1,8 +1,7 @@
 import { Schema } from "effect"
 import { acceptedReturnPath } from "#web/base/same-origin-path.ts"
 import { storedValue } from "#web/base/storage/persisted-atom.ts"
-
-export const DATA_SOURCE_DESKTOP_RETURN_PATH = "/settings?tab=connectors"
+import { CONNECTORS_SETTINGS_PATH } from "../oauth/return-path.ts"
 
 export const dataSourceStateKey = (provider: string): string => `data_source_state_${provider}`
 export const dataSourceCodeVerifierKey = (provider: string): string => `data_source_code_verifier_${provider}`
@@ -65,5 +64,5 @@ export const getReturnPath = (provider: string): string => {
   const { returnPath } = flowOf(provider)
   const path = returnPath.read()
   returnPath.write(null)
-  return acceptedReturnPath(path) ?? DATA_SOURCE_DESKTOP_RETURN_PATH
+  return acceptedReturnPath(path) ?? CONNECTORS_SETTINGS_PATH
 }

@@ -5,7 +5,8 @@ import { Icon } from "#design-system/icons/icon.tsx"
 import { Spinner } from "#design-system/status/spinner.tsx"
 import { FinePrint } from "#web/account/status-page.tsx"
 import { logRejection } from "#web/base/log-rejection.ts"
-import { CONNECTORS_SETTINGS_PATH, returnNavigation } from "./return-navigation.ts"
+import { returnNavigation } from "./return-navigation.ts"
+import { CONNECTORS_SETTINGS_PATH } from "./return-path.ts"
 
 interface CallbackScreenProps extends ComponentProps<"div"> {
   readonly mark: ReactNode

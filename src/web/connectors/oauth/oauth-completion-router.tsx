@@ -1,5 +1,5 @@
-import { RegistryContext } from "@effect/atom-react"
-import { use, useEffect, useEffectEvent } from "react"
+import { RegistryContext, useAtomSubscribe } from "@effect/atom-react"
+import { use, useEffect, useEffectEvent, useRef } from "react"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { connectorProviderLabel } from "#web/api/connectors/connector-provider.ts"
 import { reloadQuery } from "#web/api/hooks/read.ts"
@@ -7,6 +7,8 @@ import { logRejection } from "#web/base/log-rejection.ts"
 import { type OpenConnectorDetail, useSettingsModalActions } from "#web/settings/settings-modal-state.ts"
 import { ORG_APPROVAL_NEEDED_MESSAGE } from "../approval/approval-messages.ts"
 import { isApprovalNeededDenial } from "../approval/approval-rules.ts"
+import { WATCH_SETUP_FAILED_TEXT } from "../calendar/calendar-failures.ts"
+import { completeGoogleFlow, googleCompletionOutcomeAtom } from "../calendar/google/google-flow.ts"
 import { chatOAuthStateMatches, clearChatOAuthState } from "../chat/install/chat-flow.ts"
 import { useCompleteChatOAuth } from "../chat/install/use-complete-chat-oauth.ts"
 import { makeConnectionActions, type OAuthReturn } from "../data-sources/connection-actions.ts"
@@ -51,6 +53,20 @@ export const OAuthCompletionRouter = ({ openConnectorDetail }: Props) => {
     if (outcome._tag === "failure") reportFailure(connectorProviderLabel(returned.provider), outcome.error)
   }
 
+  // The callback page exchanges codes too, and reports those outcomes itself.
+  const awaitsGoogle = useRef(false)
+  const onGoogleResult = (returned: { readonly code: string; readonly state: string }) => {
+    const outcome = completeGoogleFlow(registry, returned, { isRelayed: true })
+    if (outcome._tag === "success") awaitsGoogle.current = true
+    if (outcome._tag === "failure") reportFailure("Google Calendar", outcome.error)
+  }
+  useAtomSubscribe(googleCompletionOutcomeAtom, (outcome) => {
+    if (!outcome || !awaitsGoogle.current) return
+    awaitsGoogle.current = false
+    if (outcome.watchSetupFailed) showToast({ variant: "error", title: WATCH_SETUP_FAILED_TEXT })
+    else if (outcome.kind === "failure") reportFailure("Google Calendar", outcome.message)
+  })
+
   const onChatResult = async (code: string, state: string) => {
     if (!chatOAuthStateMatches(state)) return
     if ((await chat.completeConnection("slack", code, state)).ok) clearChatOAuthState()
@@ -59,7 +75,7 @@ export const OAuthCompletionRouter = ({ openConnectorDetail }: Props) => {
 
   const route = useEffectEvent(async (message: OAuthRelayMessage) => {
     if (message.feature === "chat") return onChatResult(message.code, message.state)
-    if (message.feature === "google") return
+    if (message.feature === "google") return onGoogleResult(message)
     if ("code" in message) return onDataSourceResult(message)
     if (message.provider) return onDataSourceError(message.provider, message.error, message.state)
   })

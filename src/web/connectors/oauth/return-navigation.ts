@@ -1,8 +1,6 @@
 import { SETTINGS_PATH } from "#contract/shell/navigation.ts"
 import { parseAppPath } from "#web/desktop/links/app-path.ts"
 
-export const CONNECTORS_SETTINGS_PATH = "/settings?tab=connectors"
-
 /** Closing the settings usually goes back in history, where the consent page is now: so they close to Home. */
 export const returnNavigation = (returnPath: string) => {
   const { search, to } = parseAppPath(returnPath)

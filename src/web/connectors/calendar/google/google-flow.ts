@@ -12,13 +12,14 @@ import { acceptedReturnPath } from "#web/base/same-origin-path.ts"
 import { storedValue } from "#web/base/storage/persisted-atom.ts"
 import { isHttpsUrl, navigateOAuthWindow, openOAuthPopup } from "../../oauth/oauth-window.ts"
 import { generatePkceChallenge } from "../../oauth/pkce.ts"
+import { CONNECTORS_SETTINGS_PATH, currentReturnPath } from "../../oauth/return-path.ts"
 import {
   GOOGLE_START_FAILED_TEXT,
   GOOGLE_STORAGE_FAILED_TEXT,
   googleCompleteErrorText,
   googleStartErrorText,
 } from "../calendar-failures.ts"
-import { CONNECTORS_SETTINGS_PATH, currentReturnPath, noteCalendarOAuthReturn } from "../calendar-oauth-return.ts"
+import { noteCalendarOAuthReturn } from "../calendar-oauth-return.ts"
 import { googleOAuthStatusQuery } from "../use-calendar-connection-status.ts"
 
 const initiateGoogleOAuthMutation = ApiClient.mutation(GoogleOAuthGroup, "initiateGoogleOAuth")

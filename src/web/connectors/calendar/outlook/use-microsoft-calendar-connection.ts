@@ -11,7 +11,7 @@ import { pageOrigin } from "#web/base/page-origin.ts"
 import { isHttpsUrl, navigateOAuthWindow } from "../../oauth/oauth-window.ts"
 import { type MicrosoftFailure, OUTLOOK_DISCONNECT_FAILED_TEXT, toMicrosoftStartFailure } from "../calendar-failures.ts"
 import { MICROSOFT_CALENDAR_INTEGRATION } from "../calendar-integrations.ts"
-import { currentReturnPath } from "../calendar-oauth-return.ts"
+import { currentReturnPath } from "../../oauth/return-path.ts"
 import {
   connectionState,
   MICROSOFT_CONNECTION_KEYS as reactivityKeys,

@@ -12,7 +12,7 @@ import {
 import { ConnectionFailedPage, WaitingPage } from "../../oauth/callback-screens.tsx"
 import { followOAuthBounce, originFromState, resolveOAuthBounce } from "../../oauth/oauth-bounce.ts"
 import { broadcastOAuthResult, isOAuthPopupWithOpener, postOAuthRelay } from "../../oauth/oauth-relay.ts"
-import { CONNECTORS_SETTINGS_PATH } from "../../oauth/return-navigation.ts"
+import { CONNECTORS_SETTINGS_PATH } from "../../oauth/return-path.ts"
 import { type CallbackEnding, failed, received, useOAuthReturn, WAITING } from "../../oauth/use-oauth-return.ts"
 import { chatFlow, chatOAuthStateMatches, clearChatOAuthState } from "./chat-flow.ts"
 import { useCompleteChatOAuth } from "./use-complete-chat-oauth.ts"

@@ -1,11 +1,10 @@
 import type { ChatProvider } from "#web/api/chat/chat-connection.ts"
 import { ChatGroup } from "#web/api/chat/chat-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { isDesktopApp } from "#web/base/client-identity.ts"
 import { pageOrigin } from "#web/base/page-origin.ts"
 import { CONNECT_START_FAILED_MESSAGE, CONNECT_STORAGE_FAILED_MESSAGE } from "../../data-sources/connection-messages.ts"
 import { isHttpsUrl, navigateOAuthWindow, openOAuthPopup } from "../../oauth/oauth-window.ts"
-import { CONNECTORS_SETTINGS_PATH } from "../../oauth/return-navigation.ts"
+import { currentReturnPath } from "../../oauth/return-path.ts"
 import { chatFlow, clearChatOAuthState } from "./chat-flow.ts"
 import { CHAT_STATUS_KEYS } from "./use-complete-chat-oauth.ts"
 
@@ -16,12 +15,12 @@ const remove = ApiClient.mutation(ChatGroup, "uninstallWorkspace")
 /** Each rejects on failure: run them through `useWrite`. */
 export const chatWorkspaceActions = {
   /** Call it in the click itself, which opens the popup. It resolves once the browser is on its way to the provider. */
-  connect: async (provider: ChatProvider, givenReturnPath: string): Promise<void> => {
+  connect: async (provider: ChatProvider): Promise<void> => {
     // A popup starts with a copy of this tab's storage, and must not take an abandoned flow for its own.
     clearChatOAuthState()
     const popup = openOAuthPopup()
     try {
-      const returnPath = isDesktopApp() ? CONNECTORS_SETTINGS_PATH : givenReturnPath
+      const returnPath = currentReturnPath()
       if (!chatFlow.provider.write(provider) || !chatFlow.returnPath.write(returnPath)) {
         throw new Error(CONNECT_STORAGE_FAILED_MESSAGE)
       }
@@ -37,8 +36,8 @@ export const chatWorkspaceActions = {
     }
   },
 
-  generateShareLink: (provider: ChatProvider, returnPath: string) =>
-    makeShareLink({ path: { provider }, payload: { returnPath } }),
+  generateShareLink: (provider: ChatProvider) =>
+    makeShareLink({ path: { provider }, payload: { returnPath: currentReturnPath() } }),
 
   uninstall: (provider: ChatProvider, platformWorkspaceId: string) =>
     remove({ path: { provider, platformWorkspaceId }, reactivityKeys: CHAT_STATUS_KEYS }),

@@ -32,8 +32,6 @@ const shareLinkPendingAtom = Atom.family((provider: ChatProvider) =>
   }),
 )
 
-const currentPath = () => window.location.pathname + window.location.search
-
 const useWorkspaceInstall = (provider: ChatProvider) => {
   const { status, error: statusError, isInitialLoading, refresh } = useChatConnectionStatus(provider)
   const { showToast } = useGlobalToast()
@@ -55,14 +53,14 @@ const useWorkspaceInstall = (provider: ChatProvider) => {
 
   const install = async () => {
     setInstalling(true)
-    if (!(await attempt("Failed to start workspace install", () => actions.connect(provider, currentPath())))) {
+    if (!(await attempt("Failed to start workspace install", () => actions.connect(provider)))) {
       setInstalling(false)
     }
   }
 
   const shareLink = () =>
     attempt("Failed to generate share link", async () => {
-      const { url } = await actions.generateShareLink(provider, currentPath())
+      const { url } = await actions.generateShareLink(provider)
       setUncopiedLink(null)
       copyToClipboard(
         url,
