@@ -1,5 +1,5 @@
-import { DEFAULT_SCOPES } from "#web/api/server/connectors/connector-scopes.ts"
 import { isPractice, UNTITLED_CALL } from "../calls/call.ts"
+import { connectWithAllScopes } from "../connectors/connector-seed.ts"
 import { APP_ORIGIN } from "../hosts.ts"
 import type { SeededPeople, World } from "../world.ts"
 import { deliverToChat } from "./chat-delivery.ts"
@@ -7,7 +7,7 @@ import { newChannel } from "./chat-store.ts"
 
 const deliverSummary = (world: World, callId: string): void => {
   const { summary } = world.companion.of(callId)
-  const call = world.calls.all.find(({ id }) => id === callId)
+  const call = world.calls.all().find(({ id }) => id === callId)
   const owner = call && world.people.byId.get(call.ownerId)
   if (summary?.status !== "ready" || !owner || isPractice(call)) return
   const text = { title: call.title ?? UNTITLED_CALL, body: summary.content }
@@ -25,6 +25,6 @@ export const startChat = (world: World, { mara }: SeededPeople): void => {
     ),
     newChannel("sales-leadership", true),
   )
-  world.connectors.connect(mara, "slack", DEFAULT_SCOPES.slack)
+  connectWithAllScopes(world.connectors, mara, "slack")
   world.on("summary", ({ sessionId }) => deliverSummary(world, sessionId))
 }

@@ -2,10 +2,12 @@ import type { ConnectorProvider } from "#web/api/connectors/connector-provider.t
 import { DEFAULT_SCOPES, DRIVE_EDITING_SCOPES } from "#web/api/server/connectors/connector-scopes.ts"
 import type { ConnectorStore, Member } from "./connector-store.ts"
 
+export const connectWithAllScopes = (connectors: ConnectorStore, member: Member, provider: ConnectorProvider) =>
+  connectors.connect(member, provider, DEFAULT_SCOPES[provider])
+
 /** A seller some months in: between them, her connectors are in every state that the screens can show. */
 export const seedConnectors = (connectors: ConnectorStore, seller: Member, manager: Member): void => {
-  const connect = (member: Member, provider: ConnectorProvider) =>
-    connectors.connect(member, provider, DEFAULT_SCOPES[provider])
+  const connect = (member: Member, provider: ConnectorProvider) => connectWithAllScopes(connectors, member, provider)
 
   connect(seller, "gmail")
   connect(seller, "notion").needsReauth = true

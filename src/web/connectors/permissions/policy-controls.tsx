@@ -87,7 +87,7 @@ export const SectionPolicyMenu = ({ sectionTitle, level, disabled, onSelect }: M
         <Button
           variant="outline"
           size="sm"
-          aria-label={`All ${sectionTitle} permission`}
+          aria-label={`All ${sectionTitle} permission: ${sectionLevelLabel(level)}`}
           aria-disabled={disabled}
           className="gap-1.5 px-2 aria-disabled:pointer-events-none aria-disabled:opacity-45"
         >

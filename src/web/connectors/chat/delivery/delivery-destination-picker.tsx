@@ -25,12 +25,13 @@ interface Props {
 
 export const DeliveryDestinationPicker = (props: Props) => {
   const { rowKey, destination, channels, disabled, botInstalled, onChange } = props
+  const label = destination.type === "dm" ? "DM" : channelLabel(destination.channelId, channels)
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild disabled={disabled}>
-        <Button variant="outline" size="sm" aria-label={`${rowKey} destination`} className="max-w-1/2 gap-1.5 px-2">
+        <Button variant="outline" size="sm" aria-label={`${rowKey} destination: ${label}`} className="max-w-1/2 gap-1.5 px-2">
           <span className="truncate py-1">
-            {destination.type === "dm" ? "DM" : channelLabel(destination.channelId, channels)}
+            {label}
           </span>
           <Icon icon="ph:caret-down" width={12} className="text-muted-foreground" />
         </Button>
