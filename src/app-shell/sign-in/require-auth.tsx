@@ -3,6 +3,7 @@ import { useLocation, useNavigate } from "@tanstack/react-router"
 import { type ReactNode, useEffect, useRef } from "react"
 import { isSigningOutAtom } from "#web/account/auth-actions.ts"
 import { currentUserAtom, userOf } from "#web/account/current-user.ts"
+import { returnPathOf } from "#web/base/app-paths.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { acceptedReturnPath } from "#web/base/same-origin-path.ts"
 import { WaitingScreen } from "../root/waiting-screen.tsx"
@@ -16,7 +17,7 @@ export const useLoginGate = () => {
   const user = userOf(result)
   const isLoading = result.waiting
   const isSigningOut = useAtomValue(isSigningOutAtom)
-  const path = useLocation({ select: ({ pathname }) => pathname })
+  const path = useLocation({ select: returnPathOf })
   const navigate = useNavigate()
   const hasRedirected = useRef(false)
 

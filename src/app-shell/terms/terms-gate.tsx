@@ -1,6 +1,7 @@
 import { useRouter } from "@tanstack/react-router"
 import { type ReactNode, useEffect } from "react"
 import { useTermsStatus } from "#web/account/terms.ts"
+import { returnPathOf } from "#web/base/app-paths.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { WaitingScreen } from "../root/waiting-screen.tsx"
 
@@ -11,7 +12,7 @@ export const TermsGate = ({ children }: { readonly children: ReactNode }) => {
   const mustAccept = !isLoading && !accepted
 
   useEffect(() => {
-    const returnTo = router.latestLocation.pathname
+    const returnTo = returnPathOf(router.latestLocation)
     if (!mustAccept || returnTo === "/terms") return
     logRejection(router.navigate({ to: "/terms", search: { returnTo }, replace: true }))
   }, [mustAccept, router])

@@ -38,6 +38,11 @@ const OWN_TOOLS: Partial<Record<ConnectorProvider, ReadonlyArray<Tool>>> = {
   outlook: MAIL_TOOLS,
   hubspot: CRM_TOOLS,
   salesforce: CRM_TOOLS,
+  slack: [
+    tool("search_messages", "read_only", "Search the channels that you belong to."),
+    tool("read_thread", "read_only", "Read a message and its replies."),
+    tool("send_message", "write", "Post a message in your name."),
+  ],
   notion: [
     tool("notion-search", "read_only", "Search pages and databases."),
     tool("notion-list-recent-pages", "read_only", "List the pages that changed most recently."),

@@ -5,6 +5,7 @@ import { FieldNote } from "#design-system/fields/field-note.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { FailureNotice } from "#design-system/status/failure-notice.tsx"
 import { cn } from "#design-system/styles/cn.ts"
+import { FOCUS_RING_INSET } from "#design-system/styles/shared-classes.ts"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { cachedAtom } from "#web/api/client/reactivity.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
@@ -92,7 +93,15 @@ const AskBranch = ({ provider, providerLabel, renderState, requestedAt, adminSet
   return (
     <>
       <LinkStatus link={link} />
-      {message && <p className="rounded bg-muted p-3 type-helper wrap-anywhere whitespace-pre-wrap">{message}</p>}
+      {message && (
+        <textarea
+          readOnly
+          rows={7}
+          aria-label="Message to an admin"
+          value={message}
+          className={cn("resize-y rounded bg-secondary-hover p-3 type-helper", FOCUS_RING_INSET)}
+        />
+      )}
       <div className="flex flex-wrap items-center gap-2">
         {!link.error && (
           <Button variant={renderState === "none" ? "default" : "outline"} disabled={!message} onClick={copyMessage}>

@@ -24,7 +24,7 @@ export const CopyableUrl = ({ url, onCopied, onCopyFailed }: CopyableUrlProps) =
     ...(onCopied && { onCopied }),
   })
   return (
-    <div className="flex items-center gap-3 rounded bg-muted py-1.5 pr-1.5 pl-3">
+    <div className="flex items-center gap-3 rounded bg-secondary-hover py-1.5 pr-1.5 pl-3">
       <span className="min-w-0 flex-1 type-helper break-all select-all">{url}</span>
       <Button type="button" variant="outline" size="sm" onClick={copy}>
         <Icon icon={isCopied ? "ph:check" : "ph:copy"} />

@@ -29,10 +29,13 @@ export const DeliveryDestinationPicker = (props: Props) => {
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild disabled={disabled}>
-        <Button variant="outline" size="sm" aria-label={`${rowKey} destination: ${label}`} className="max-w-1/2 gap-1.5 px-2">
-          <span className="truncate py-1">
-            {label}
-          </span>
+        <Button
+          variant="outline"
+          size="sm"
+          aria-label={`${rowKey} destination: ${label}`}
+          className="max-w-1/2 gap-1.5 px-2"
+        >
+          <span className="truncate py-1">{label}</span>
           <Icon icon="ph:caret-down" width={12} className="text-muted-foreground" />
         </Button>
       </DropdownMenuTrigger>
