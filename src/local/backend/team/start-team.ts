@@ -2,11 +2,15 @@ import { DAY_MINUTES, MINUTE_MS } from "../time.ts"
 import type { SeededPeople, World } from "../world.ts"
 import { OSKAR, PRIYA, TEODOR } from "./individuals.ts"
 
-export const startTeam = ({ now, people, skills, team }: World, { idris }: SeededPeople): void => {
+export const startTeam = ({ now, people, preferences, skills, team }: World, { idris }: SeededPeople): void => {
   const daysAgo = (days: number) => now() - days * DAY_MINUTES * MINUTE_MS
 
   team.names.set(idris.organizationId, "Halvorn")
   for (const person of [PRIYA, TEODOR, OSKAR]) people.signUp(person)
+  for (const { id, onboardingCompletedAt: at } of [TEODOR, OSKAR]) {
+    const settledIn = { onboardingAckAt: at, consentCardAckAt: at, migrationCompletedAt: at }
+    preferences.changeSettings(id, { ...settledIn, recordingMode: "notetaker" })
+  }
 
   skills.add(TEODOR, {
     name: "Depot visit notes",
