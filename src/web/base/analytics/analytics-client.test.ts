@@ -5,6 +5,7 @@ import {
   type AnalyticsLibrary,
   type AnalyticsPlugins,
   makeAnalyticsClient,
+  pluginsFor,
   toUserProperties,
 } from "./analytics-client.ts"
 
@@ -77,4 +78,9 @@ test("a profile sends what it has, a zero too, but no empty version", () => {
     ["signup_date", "1970-01-01T00:00:00.000Z"],
     ["days_active", 0],
   ])
+})
+
+test("a page opened at an invitation's link loads no plugin that would report its URL", () => {
+  expect(pluginsFor("/invite/secret")).toEqual({})
+  expect(Object.keys(pluginsFor("/invite"))).toContain("session-replay plugin")
 })

@@ -55,6 +55,9 @@ const PLUGINS: AnalyticsPlugins = {
   "engagement plugin": loadEngagementPlugin,
 }
 
+/** The plugins report the page's URL, and that of an invitation holds its token. */
+export const pluginsFor = (path: string): AnalyticsPlugins => (/^\/invite\/./i.test(path) ? {} : PLUGINS)
+
 const reportFailure = (step: string) => (error: unknown) => console.error(`[instrumentation] ${step} failed`, error)
 
 interface Settings {
@@ -67,7 +70,7 @@ interface Settings {
 export const makeAnalyticsClient = ({
   apiKey,
   loadLibrary = () => import("@amplitude/analytics-browser"),
-  plugins = PLUGINS,
+  plugins = pluginsFor(window.location.pathname),
 }: Settings): Analytics => {
   let library: AnalyticsLibrary | undefined
   let loading: Promise<void> | undefined
