@@ -1,4 +1,6 @@
 import { createFileRoute } from "@tanstack/react-router"
-import { UnavailableScreen } from "../../root/plain-screens.tsx"
+import { InvitationPreviewPage } from "#web/team/acceptance/invitation-preview-page.tsx"
 
-export const Route = createFileRoute("/invite/$token")({ component: () => <UnavailableScreen title="Invitation" /> })
+const InvitationScreen = () => <InvitationPreviewPage token={Route.useParams().token} />
+
+export const Route = createFileRoute("/invite/$token")({ component: InvitationScreen })

@@ -1,4 +1,4 @@
 import { createFileRoute } from "@tanstack/react-router"
-import { UnavailableScreen } from "../../root/plain-screens.tsx"
+import { InviteEntryPage } from "#web/team/acceptance/invitation-preview-page.tsx"
 
-export const Route = createFileRoute("/invite/")({ component: () => <UnavailableScreen title="Invitation" /> })
+export const Route = createFileRoute("/invite/")({ component: InviteEntryPage })
