@@ -1,10 +1,19 @@
 import { createFileRoute } from "@tanstack/react-router"
-import { PlainPage } from "../../plain/not-available.tsx"
+import { TeamDiscoveryPage } from "#web/team/discovery/team-discovery-page.tsx"
 import { validateDiscoverSearch } from "../../root/route-searches.ts"
+
+const DiscoveryScreen = () => {
+  const { thread, welcome } = Route.useSearch()
+  return (
+    <TeamDiscoveryPage
+      landing={
+        thread ? { to: "/threads/$threadId", params: { threadId: thread } } : { to: "/home", search: { welcome } }
+      }
+    />
+  )
+}
 
 export const Route = createFileRoute("/onboarding/discover")({
   validateSearch: validateDiscoverSearch,
-  component: () => (
-    <PlainPage title="Find your team" icon="ph:users" purpose="The teams of your company that you can ask to join." />
-  ),
+  component: DiscoveryScreen,
 })

@@ -1,1 +1,17 @@
-export const MembersSection = () => null
+import { useQuery } from "#web/api/hooks/use-query.ts"
+import { JoinRequestReview } from "../discovery/join-request-review.tsx"
+import { InvitePeopleDialog } from "../invitations/invite-people-dialog.tsx"
+import { useInvitationRows } from "../invitations/use-invitation-rows.tsx"
+import { membersQuery } from "../membership.ts"
+import { TeamMembersPane } from "./team-members-pane.tsx"
+
+export const MembersSection = () => {
+  const { data, refresh } = useQuery(membersQuery)
+  return (
+    <TeamMembersPane
+      invite={<InvitePeopleDialog />}
+      contributedRows={useInvitationRows(data)}
+      slot={<JoinRequestReview onApproved={refresh} />}
+    />
+  )
+}

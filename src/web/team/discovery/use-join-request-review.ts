@@ -1,0 +1,34 @@
+import { TeamDiscoveryClient } from "#web/api/client/api-client.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
+import { useWrite } from "#web/api/hooks/use-write.ts"
+import { TeamDiscoveryGroup } from "#web/api/team/team-discovery-group.ts"
+
+export type Decision = "approve" | "decline"
+
+export type AnswerJoinRequest = (
+  requestId: string,
+  decision: Decision,
+  report: (outcome: "answered" | "refused") => void,
+) => Promise<void>
+
+const joinRequestsQuery = TeamDiscoveryClient.query(TeamDiscoveryGroup, "listRequests")
+
+const sendAnswer = ({ decision, requestId }: { readonly decision: Decision; readonly requestId: string }) =>
+  TeamDiscoveryClient.mutation(TeamDiscoveryGroup, `${decision}Request`)({ path: { requestId } })
+
+/** Who is no admin is refused the list, and so has no requests. */
+export const useJoinRequestReview = (onApproved?: () => void) => {
+  const { data: requests = [], refresh } = useQuery(joinRequestsQuery)
+  const { run } = useWrite(sendAnswer)
+
+  const answer: AnswerJoinRequest = async (requestId, decision, report) => {
+    const result = await run({ decision, requestId })
+    if (!result.ok) console.error(`[useJoinRequestReview] ${decision}Request failed`, result.error)
+    // After a failure too: another admin may have answered first.
+    refresh()
+    if (result.ok && decision === "approve") onApproved?.()
+    report(result.ok ? "answered" : "refused")
+  }
+
+  return { requests, answer }
+}

@@ -1,0 +1,33 @@
+// @vitest-environment happy-dom
+import { fireEvent, screen } from "@testing-library/react"
+import { expect, test } from "vitest"
+import { IDRIS } from "#local/backend/world.ts"
+import { renderApp } from "#testing/render-app.tsx"
+import { alertText, press } from "../team.fixture.ts"
+import { OrganizationNameSection } from "./organization-name-section.tsx"
+
+test("an admin sees why a name wasn't saved, and the trimmed name once it is", async () => {
+  const { controls, world } = await renderApp(<OrganizationNameSection />, { userId: IDRIS.id })
+  const field = await screen.findByRole<HTMLInputElement>("textbox", { name: "Organization name" })
+  const save = (value: string) => {
+    fireEvent.change(field, { target: { value } })
+    expect(screen.queryByRole("alert")).toBeNull()
+    return press("Save")
+  }
+  await save(" ")
+  expect(await alertText()).toBe("Enter a name for your organization.")
+  expect(field.getAttribute("aria-invalid")).toBe("true")
+  controls.addFault({ method: "PATCH", path: /organization$/, refuse: { status: 503 } })
+  await save("Halvorn AS")
+  expect(await alertText()).toBe("Couldn't save the name. Try again.")
+
+  await save(" Halvorn AS ")
+  await screen.findByText("Name saved.")
+  expect([field.value, world.team.names.get(IDRIS.organizationId)]).toEqual(["Halvorn AS", "Halvorn AS"])
+})
+
+test("a member only reads the name", async () => {
+  await renderApp(<OrganizationNameSection />)
+  await screen.findByText("Halvorn")
+  expect(screen.queryByRole("textbox")).toBeNull()
+})
