@@ -180,3 +180,13 @@ test("a meeting that is added sets the timer for its run", async () => {
   advance(20)
   expect(await untilEnded()).toMatchObject({ subjectLabel: "Soon", outcome: "succeeded" })
 })
+
+test("the automations of a member who was removed don't run", async () => {
+  const { advance, create, world } = await connectAutomations()
+  world.calendar.addMeeting(MARA, { title: "due", startsInMinutes: 60 })
+  await create()
+  world.people.endAccess(MARA.id)
+  advance(30 * MINUTE_MS)
+  checkSchedule(world)
+  expect(world.automations.runs).toEqual([])
+})

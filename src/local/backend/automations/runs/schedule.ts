@@ -27,7 +27,7 @@ const fire = (world: World, automation: StoredAutomation, subject: Subject): voi
 /** Starts the runs that are due, and sets the timer for the next. Called after whatever may change the schedule. */
 export const checkSchedule = (world: World): void => {
   const { automations } = world
-  const enabled = automations.all.filter((automation) => automation.enabled)
+  const enabled = automations.all.filter((each) => each.enabled && !world.people.removedFrom.has(each.ownerId))
   let sleepMs = LONGEST_SLEEP_MS
   for (const automation of enabled) {
     for (const subject of subjectsOf(world, automation)) {
