@@ -15,10 +15,14 @@ export const stopClock = () => {
 export const recordTimeouts = (): ReadonlyArray<number> => {
   const delays: Array<number> = []
   const before = globalThis.setTimeout
-  globalThis.setTimeout = new Proxy(before, {
+  const recording = new Proxy(before, {
     apply: (set, self, args) => (delays.push(args[1]), Reflect.apply(set, self, args)),
   })
-  onTestFinished(() => void (globalThis.setTimeout = before))
+  globalThis.setTimeout = recording
+  onTestFinished(() => {
+    // A test that has restarted its clock has the real function back, and `before` is the stopped one.
+    if (globalThis.setTimeout === recording) globalThis.setTimeout = before
+  })
   return delays
 }
 
