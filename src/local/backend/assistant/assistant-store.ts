@@ -2,7 +2,9 @@ import type { ConnectorProvider } from "#web/api/connectors/connector-provider.t
 import type { FeedbackView } from "#web/api/feedback/feedback.ts"
 import type { MessageAttachmentInput } from "#web/api/threads/message-input.ts"
 import type { StoreDeps } from "../events.ts"
+import type { Owned } from "../ownership.ts"
 import { MINUTE_MS } from "../time.ts"
+import type { Deal } from "./knowledge/deal.ts"
 import { type Generation, makeGeneration } from "./turns/generation.ts"
 import { makeSwitches } from "./turns/switches.ts"
 import type { HeldCall } from "./turns/turn.ts"
@@ -16,9 +18,10 @@ export interface Checkpoint extends HeldCall {
   readonly timeZone: string | undefined
 }
 
-export interface SuggestionOutcome {
-  readonly connected: Set<ConnectorProvider>
-  isClosed: boolean
+export interface MailDraft extends Owned {
+  readonly to: string | null
+  readonly subject: string
+  readonly body: string
 }
 
 export const makeAssistantStore = ({ after }: StoreDeps) => {
@@ -32,12 +35,15 @@ export const makeAssistantStore = ({ after }: StoreDeps) => {
 
   return {
     switches: makeSwitches(),
+    // What the connected CRM and mailbox hold.
+    deals: [] as Array<Deal>,
+    drafts: [] as Array<MailDraft>,
     /** By the id of the message that asks for the approval. */
     checkpoints: new Map<string, Checkpoint>(),
     /** By message id. */
     feedback: new Map<string, FeedbackView>(),
-    /** By suggestion id. */
-    suggestionOutcomes: new Map<string, SuggestionOutcome>(),
+    /** What each suggestion that the user has acted on led them to connect, by its id. */
+    suggestionOutcomes: new Map<string, Set<ConnectorProvider>>(),
 
     runningIn,
     /** The running generation, or one that has just ended. */
@@ -61,10 +67,14 @@ export const makeAssistantStore = ({ after }: StoreDeps) => {
     /** With their text, which messages don't keep. Oldest first. */
     attachmentsIn: (threadId: string): ReadonlyArray<MessageAttachmentInput> => attachments.get(threadId) ?? [],
     keepAttachments: (threadId: string, files: ReadonlyArray<MessageAttachmentInput>): void => {
-      const others = (attachments.get(threadId) ?? []).filter((held) =>
-        files.every(({ contentRecordId }) => contentRecordId !== held.contentRecordId),
-      )
-      attachments.set(threadId, [...others, ...files])
+      const held = new Map(attachments.get(threadId)?.map((file) => [file.contentRecordId, file]))
+      for (const file of files) {
+        // A retry from a page that didn't send the file names it without its text.
+        const extractedText = file.extractedText || (held.get(file.contentRecordId)?.extractedText ?? "")
+        held.delete(file.contentRecordId)
+        held.set(file.contentRecordId, { ...file, extractedText })
+      }
+      attachments.set(threadId, [...held.values()])
     },
   }
 }

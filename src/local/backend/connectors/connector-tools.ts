@@ -41,7 +41,7 @@ const OWN_TOOLS: Partial<Record<ConnectorProvider, ReadonlyArray<Tool>>> = {
   slack: [
     tool("search_messages", "read_only", "Search the channels that you belong to."),
     tool("read_thread", "read_only", "Read a message and its replies."),
-    tool("send_message", "write", "Post a message in your name."),
+    tool("slack_send_message", "write", "Post a message in your name."),
   ],
   notion: [
     tool("notion-search", "read_only", "Search pages and databases."),

@@ -1,75 +1,64 @@
+import { randomUUID } from "node:crypto"
 import type { UserId } from "#contract/common/identifiers.ts"
+import { chips } from "../assistant/intents/offers.ts"
+import { mcpToolName } from "../assistant/knowledge/connector-access.ts"
+import { dealSource } from "../assistant/knowledge/sources.ts"
 import { isoTime, MINUTE_MS } from "../time.ts"
-import type { ThreadStore } from "./thread-store.ts"
+import type { World } from "../world.ts"
+import { type Conversation, type Exchange, MARAS_CONVERSATIONS } from "./seeded-conversations.ts"
+import type { Message, ThreadStore } from "./thread-store.ts"
 import type { WorkspaceStore } from "./workspace-store.ts"
 
-interface Conversation {
-  readonly title: string
-  readonly minutesAgo: number
-  readonly question: string
-  readonly answer: string
-  readonly workspace?: string
-  readonly is?: "pinned" | "unread"
-}
+const MINUTES_BETWEEN_EXCHANGES = 3
 
-const CONVERSATIONS: ReadonlyArray<Conversation> = [
-  {
-    title: "Vessim Freight: pilot",
-    minutesAgo: 40,
-    is: "pinned",
-    workspace: "Vessim Freight",
-    question: "What is still open before the pilot review?",
-    answer: "Their security team hasn't had its answers, and Ada hasn't named the number of depots.",
-  },
-  {
-    title: "Q1 pipeline review",
-    minutesAgo: 900,
-    is: "pinned",
-    question: "Which deals can still close this quarter?",
-    answer: "Vessim Freight and the Pellowby renewal. Ostrel Health waits for its security review.",
-  },
-  {
-    title: "Prep for security call",
-    minutesAgo: 5,
-    is: "unread",
-    question: "What will Ostrel Health ask?",
-    answer: "Where the data is kept, who can read it, and how long it stays after a contract ends.",
-  },
-  {
-    title: "Pellowby renewal terms",
-    minutesAgo: 60,
-    workspace: "Renewals",
-    question: "What did we offer Pellowby last year?",
-    answer: "Forty seats for twelve months, with a price that holds if they renew before March.",
-  },
-  {
-    title: "Follow-up to Tindral after the site visit",
-    minutesAgo: 120,
-    is: "unread",
-    question: "Draft a short follow-up to Jonas.",
-    answer: "Jonas, thank you for showing us around. Shall we go through the numbers tomorrow?",
-  },
-  {
-    title: "Pricing objections this month",
-    minutesAgo: 1500,
-    question: "Which objection to the price came up most?",
-    answer: "That a seat costs the same whether somebody uses it every day or once a month.",
-  },
-]
+const replyFields = ({ answer, chips: labels, deals }: Exchange) => ({
+  content: answer,
+  actions: labels ? [chips(...labels)] : null,
+  sourceRefs: deals?.map(dealSource) ?? null,
+  toolCalls: deals
+    ? [
+        {
+          id: randomUUID(),
+          toolName: mcpToolName("hubspot", "search_records"),
+          args: { objectType: "deal", query: deals.length === 1 ? deals[0]!.company : "open" },
+        },
+      ]
+    : null,
+})
 
 export const seedThreads = (
   { threads, workspaces }: { readonly threads: ThreadStore; readonly workspaces: WorkspaceStore },
   ownerId: UserId,
   now: number,
+  conversations: ReadonlyArray<Conversation> = MARAS_CONVERSATIONS,
 ): void => {
   const ago = (minutes: number) => isoTime(now - minutes * MINUTE_MS)
-  for (const { answer, is, minutesAgo, question, title, workspace: name } of CONVERSATIONS) {
-    const createdAt = ago(minutesAgo + 1)
+  for (const { exchanges, is, minutesAgo, title, workspace: name } of conversations) {
+    const answeredAgo = (index: number) => minutesAgo + (exchanges.length - 1 - index) * MINUTES_BETWEEN_EXCHANGES
+    const createdAt = ago(answeredAgo(0) + 1)
     const workspaceId = name ? workspaces.add({ ownerId, name, createdAt }).id : null
     const pinnedAt = is === "pinned" ? ago(minutesAgo) : null
     const thread = threads.add({ ownerId, title, createdAt, workspaceId, pinnedAt })
-    threads.addMessage(thread, { role: "user", content: question, createdAt })
-    threads.addMessage(thread, { role: "assistant", content: answer, createdAt: ago(minutesAgo) })
+    for (const [index, exchange] of exchanges.entries()) {
+      threads.addMessage(thread, { role: "user", content: exchange.question, createdAt: ago(answeredAgo(index) + 1) })
+      threads.addMessage(thread, { role: "assistant", ...replyFields(exchange), createdAt: ago(answeredAgo(index)) })
+    }
     if (is !== "unread") threads.markRead(thread)
+  }
+}
+
+/** The library is seeded after the threads. What it has put in one becomes part of that thread's last reply. */
+export const attachSeededWork = ({ agendas, library, threads }: World): void => {
+  for (const { id, messages } of threads.all) {
+    const reply = messages.at(-1)
+    const artifactIds = library
+      .inThread(id)
+      .flatMap((artifact) => (artifact.sourceType === "thread" ? artifact.id : []))
+    const agenda = agendas.ofThread(id)
+    const work: Partial<Message> = {
+      ...(artifactIds.length > 0 && { artifactIds }),
+      ...(agenda?.phase === "prep" && { agendaRef: { id: agenda.id, title: agenda.title } }),
+    }
+    if (reply) messages[messages.length - 1] = { ...reply, ...work }
   }
 }

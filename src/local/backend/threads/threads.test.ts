@@ -2,7 +2,7 @@ import { type Effect, Schema } from "effect"
 import { expect, test } from "vitest"
 import { ThreadReadStateJson } from "#web/api/threads/thread-nav.ts"
 import { connectWeb, listen, refusalOf, run } from "../web-client.fixture.ts"
-import { IDRIS, MARA } from "../world.ts"
+import { IDRIS, MARA, SUNNIVA } from "../world.ts"
 
 test("each write to a thread shows in the next read, and its owner alone hears of it", async () => {
   const { api, clientOf, world } = await connectWeb()
@@ -37,10 +37,10 @@ test("each write to a thread shows in the next read, and its owner alone hears o
 
 test("somebody else's threads and workspaces are neither listed nor found", async () => {
   const { clientOf, world } = await connectWeb()
-  const { threadNav, threads, workspaces } = clientOf(IDRIS.id)
+  const { threadNav, threads, workspaces } = clientOf(SUNNIVA.id)
   const params = { id: world.threads.all[0]!.id }
   const workspaceId = world.workspaces.all[0]!.id
-  const own = { id: world.threads.add({ ownerId: IDRIS.id, title: "His own" }).id }
+  const own = { id: world.threads.add({ ownerId: SUNNIVA.id, title: "Her own" }).id }
   const refused: ReadonlyArray<readonly [Effect.Effect<unknown, { readonly _tag: string }>, string]> = [
     [threads.updateThread({ params, payload: { title: "Mine" } }), "ThreadNotFound"],
     [threads.deleteThread({ params }), "ThreadNotFound"],

@@ -1,5 +1,79 @@
+import { skillInvokedBy } from "../../skills/invocable-skills.ts"
 import type { Reply, Turn } from "../turns/turn.ts"
+import { firstName } from "../wording.ts"
+import { debrief, followUp, saveDraft } from "./after-call.ts"
+import { automations } from "./automations.ts"
+import { connect, sendToSlack } from "./connectors.ts"
+import { customer, dealsOverview, dealStatus, logNote } from "./deals.ts"
+import { documents, searchDocuments } from "./documents.ts"
+import { DURING_CALL } from "./during-call.ts"
+import type { Intent } from "./intent.ts"
+import { agenda, joinCall, prepare, research } from "./meetings.ts"
+import { createSkill, draftSkill, showSkill } from "./skills.ts"
+import { greeting, standIn, thanks } from "./small-talk.ts"
+import { today } from "./today.ts"
+import { WORKSPACE } from "./workspace.ts"
 
-export const answer = (_turn: Turn): Reply => ({
-  text: "I'm the local stand-in for Orvo's assistant, so I can only answer from your calendar, calls, deals and files.",
-})
+/** The first that answers wins, so the narrow cues stand before the wide ones. */
+const INTENTS: ReadonlyArray<Intent> = [
+  documents,
+  greeting,
+  thanks,
+  draftSkill,
+  ...DURING_CALL,
+  automations,
+  createSkill,
+  logNote,
+  saveDraft,
+  sendToSlack,
+  followUp,
+  ...WORKSPACE,
+  debrief,
+  research,
+  prepare,
+  agenda,
+  joinCall,
+  connect,
+  today,
+  dealsOverview,
+  dealStatus,
+]
+
+/** For a message that none of the above knows. */
+const LAST_RESORTS: ReadonlyArray<Intent> = [searchDocuments, customer]
+
+/** A meeting's title is a name, and may hold any cue: "Prepare me for Weekly pipeline review". */
+const withoutTitles = ({ person, text, world }: Turn): string =>
+  world.calendar
+    .meetingsOf(person)
+    .reduce((rest, { title }) => (title.includes(" ") ? rest.replace(title, "it") : rest), text)
+
+const firstAnswer = (intents: ReadonlyArray<Intent>, turn: Turn): Reply | undefined => {
+  const request = withoutTitles(turn)
+  for (const { answer, cue } of intents) {
+    const reply = cue.test(request) && answer(turn)
+    if (reply) return reply
+  }
+  return undefined
+}
+
+const chooseReply = (turn: Turn): Reply => {
+  const skill = skillInvokedBy(turn.world, turn.person.id, turn.text)
+  if (!skill) return firstAnswer(INTENTS, turn) ?? firstAnswer(LAST_RESORTS, turn) ?? standIn()
+  turn.steps.push({ toolName: "load_skill", label: `Using the skill “${skill.name}”`, args: { name: skill.name } })
+  return { ...(firstAnswer(INTENTS, turn) ?? showSkill(turn, skill)), skillId: skill.id }
+}
+
+/** Two of the personality scales; the other two choose words and lengths in `wording.ts`. */
+const inUsersStyle = ({ person, steps, world }: Turn, reply: Reply): Reply => {
+  // A reply that looked nothing up is a question or a remark, and its chips are its substance.
+  if (steps.length === 0) return reply
+  const { communicationStyle, initiative } = world.personality.of(person.id)
+  const isWanted = (action: NonNullable<Reply["actions"]>[number]) =>
+    action.type === "suggestion_chips" && action.kind === "offer" ? initiative > 1 && action.chips.length > 0 : true
+  const opener = communicationStyle === 3 ? `Happy to, ${firstName(person.name)}!\n\n` : ""
+  return { ...reply, text: opener + reply.text, actions: (reply.actions ?? []).filter(isWanted) }
+}
+
+/** The same state and the same text always give the same words. */
+export const answer = (turn: Turn): Reply => inUsersStyle(turn, chooseReply(turn))

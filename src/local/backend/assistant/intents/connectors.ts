@@ -1,0 +1,102 @@
+import { Array, Result } from "effect"
+import { ConnectorProvider, connectorProviderLabel } from "#web/api/connectors/connector-provider.ts"
+import { isReachable, sendToChat } from "../../chat/chat-delivery.ts"
+import { DIRECT_MESSAGE } from "../../chat/chat-store.ts"
+import { asPlainMarkdown } from "../../companion/reading/spoken-lines.ts"
+import { wordsOf } from "../knowledge/accounts.ts"
+import { isConnected, mcpToolName } from "../knowledge/connector-access.ts"
+import { hasCalendar } from "../knowledge/read-calendar.ts"
+import { created, sourceRef } from "../knowledge/sources.ts"
+import { listed } from "../wording.ts"
+import type { Intent } from "./intent.ts"
+import { chips, connectorSuggestion, needsCalendar } from "./offers.ts"
+import { withPermission } from "./with-permission.ts"
+
+const RECOMMENDED: Partial<Record<ConnectorProvider, string>> = {
+  hubspot: "See your deals, and log notes on them",
+  gmail: "Save follow-ups as drafts",
+  slack: "Get briefs and summaries as messages",
+  notion: "Bring in your team's pages",
+  salesforce: "Review your open opportunities",
+}
+
+export const connect: Intent = {
+  cue: /\b((re)?connect|connectors?|integrations?)\b/i,
+  answer: (turn) => {
+    const { person, text, world } = turn
+    if (/\bcalendar\b/i.test(text)) {
+      return hasCalendar(turn)
+        ? { text: "Your calendar is connected.", actions: [chips("Catch me up on today")] }
+        : needsCalendar()
+    }
+    const words = wordsOf(text)
+    const named = ConnectorProvider.literals.filter((provider) => words.includes(provider))
+    const wanted = named.length > 0 ? named : (Object.keys(RECOMMENDED) as Array<ConnectorProvider>)
+    const rows = wanted
+      .filter((provider) => !isConnected(world, person, provider))
+      .slice(0, 3)
+      .map((provider) => ({
+        provider,
+        reason: RECOMMENDED[provider] ?? `Use ${connectorProviderLabel(provider)} from here`,
+      }))
+    if (!Array.isArrayNonEmpty(rows))
+      return { text: `You have connected ${listed(wanted.map(connectorProviderLabel))} already.` }
+    return {
+      title: "Connect tools",
+      text: named.length > 0 ? "You can connect it right here." : "These would help the most.",
+      actions: [connectorSuggestion("Connect your tools", rows)],
+    }
+  },
+}
+
+export const sendToSlack: Intent = {
+  cue: /\b(send|post|share) (this|that|it)\b.{0,40}(\bslack\b|#[\w-])/i,
+  answer: (turn) => {
+    const { person, thread, world } = turn
+    // The assistant's last substantial answer, not its remarks about approvals and earlier posts.
+    const body = thread.messages.findLast(
+      ({ content, role }) => role === "assistant" && content.includes("\n"),
+    )?.content
+    if (!body) return { text: "There is no answer in this thread to send yet." }
+
+    const channelName = /#([\w-]+)/.exec(turn.text)?.[1]
+    const channel = world.chat
+      .workspaceOf(person.organizationId)
+      .channels.find((each) => each.channelName === channelName)
+    const destination = channelName
+      ? ({ type: "channel", channelId: channel?.channelId ?? null } as const)
+      : DIRECT_MESSAGE
+    const place = channelName ? `#${channelName}` : "your direct messages"
+    const unreachable = {
+      text: `I can't post in ${asPlainMarkdown(place)}, because I haven't been added to that channel.`,
+    }
+    if (!isReachable(world, person, destination)) return unreachable
+
+    const args = { channel: place, text: body }
+    return withPermission(turn, {
+      provider: "slack",
+      tool: "slack_send_message",
+      action: "send a message in Slack",
+      args,
+      // Posted at once and not in `save`, because the reply has to say whether Slack took it.
+      run: ({ steps }) => {
+        const posted = sendToChat(world, person, destination, {
+          category: "user_initiated",
+          title: thread.title,
+          body,
+          appUrl: null,
+        })
+        if (Result.isFailure(posted)) return { text: `Slack didn't take it. ${posted.failure.message}` }
+        const sources = [created(sourceRef("slack", posted.success.messageId, thread.title, null))]
+        steps.push({
+          toolName: mcpToolName("slack", "slack_send_message"),
+          label: "Sending the message",
+          args,
+          provider: "slack",
+          sources,
+        })
+        return { text: `Sent to ${asPlainMarkdown(place)} on Slack.` }
+      },
+    })
+  },
+}

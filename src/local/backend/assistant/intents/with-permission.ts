@@ -1,0 +1,57 @@
+import type { Schema } from "effect"
+import { type ConnectorProvider, connectorProviderLabel } from "#web/api/connectors/connector-provider.ts"
+import { accessTo } from "../knowledge/connector-access.ts"
+import type { HeldCall, Reply, Turn } from "../turns/turn.ts"
+import { connectorSuggestion } from "./offers.ts"
+
+export interface ConnectorCall {
+  readonly provider: ConnectorProvider
+  readonly tool: string
+  /** Completes "Orvo wants to …". */
+  readonly action: string
+  readonly args: Schema.JsonObject
+  readonly run: HeldCall["run"]
+}
+
+/** A reply that ends with an approval card, and goes on when the user has decided. */
+export const askApproval = (text: string, heldCall: HeldCall): Reply => {
+  const { action, arguments: argumentsPreview, connector, kind, nativeName, preview, provider } = heldCall.call
+  const undecided = { resolution: null, resolvedBy: null, decision: null, blockedReason: null, missingCapability: null }
+  const about = {
+    connector,
+    action,
+    nativeName,
+    provider: kind === "connector" ? provider : null,
+    argumentsPreview,
+    kind,
+    preview,
+  }
+  return { text, heldCall, actions: [{ type: "approval_request", status: "pending", ...about, ...undecided }] }
+}
+
+/** Uses a connector's tool as the user's policy for it says: at once, after an approval, or not at all. */
+export const withPermission = (turn: Turn, { action, args, provider, run, tool }: ConnectorCall): Reply => {
+  const connector = connectorProviderLabel(provider)
+  const access = accessTo(turn.world, turn.person, provider, tool)
+  if (!access) {
+    return {
+      text: `I can't ${action} until it is connected.`,
+      actions: [connectorSuggestion(`Connect ${connector}`, [{ provider, reason: `Lets me ${action}` }])],
+    }
+  }
+  if (access.policy === "off") {
+    return { text: `I can't ${action}: that tool is turned off in Settings → Connectors → ${connector}.` }
+  }
+  if (access.policy === "always_allow") return run(turn)
+  const call = {
+    connector,
+    action,
+    provider,
+    nativeName: tool,
+    group: access.group,
+    arguments: args,
+    kind: "connector",
+    preview: null,
+  } as const
+  return askApproval("I need your go-ahead for this.", { call, run })
+}

@@ -1,0 +1,66 @@
+import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
+import { isColleague } from "../../people/people-store.ts"
+import type { Turn } from "../turns/turn.ts"
+import type { Deal } from "./deal.ts"
+
+/** A customer. Its key is the first label of its email domain, which also begins its name: "vessim". */
+export interface Account {
+  readonly key: string
+  readonly name: string
+}
+
+const keyOf = (email: string) =>
+  email
+    .slice(email.lastIndexOf("@") + 1)
+    .split(".")[0]!
+    .toLowerCase()
+
+export const wordsOf = (text: string): ReadonlyArray<string> => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
+
+export const mentions = (text: string, { key }: Account): boolean => wordsOf(text).includes(key)
+
+export const accountOfDeal = ({ company, contact }: Deal): Account => ({ key: keyOf(contact.email), name: company })
+
+export const guestsOf = ({ person }: Turn, { participants }: CalendarMeeting) =>
+  participants.filter(
+    ({ email, resource, responseStatus }) => !resource && responseStatus !== "declined" && !isColleague(person, email),
+  )
+
+/** None for a meeting among colleagues. */
+export const accountOfMeeting = (turn: Turn, meeting: CalendarMeeting): Account | undefined => {
+  const [guest] = guestsOf(turn, meeting)
+  if (!guest) return undefined
+  const key = keyOf(guest.email)
+  const heading = meeting.title.split(":")[0]!
+  return { key, name: wordsOf(heading)[0] === key ? heading : key.charAt(0).toUpperCase() + key.slice(1) }
+}
+
+/** A seller sees their own deals, and an admin the whole team's. */
+export const dealsOpenTo = ({ person, world }: Turn): ReadonlyArray<Deal> =>
+  world.assistant.deals.filter(
+    ({ ownerId }) =>
+      ownerId === person.id ||
+      (world.people.admins.has(person.id) && world.people.byId.get(ownerId)?.organizationId === person.organizationId),
+  )
+
+/** Those of the user's deals, then those of their meetings. One may be listed more than once. */
+export const knownAccounts = (turn: Turn): ReadonlyArray<Account> => [
+  ...dealsOpenTo(turn).map(accountOfDeal),
+  ...turn.world.calendar.meetingsOf(turn.person).flatMap((meeting) => accountOfMeeting(turn, meeting) ?? []),
+]
+
+/** The customer that a text names, by its company or by its contact's first name. */
+export const accountIn = (turn: Turn, text: string): Account | undefined => {
+  const words = new Set(wordsOf(text))
+  const byContact = dealsOpenTo(turn).find(({ contact }) => words.has(wordsOf(contact.name)[0]!))
+  return knownAccounts(turn).find(({ key }) => words.has(key)) ?? (byContact && accountOfDeal(byContact))
+}
+
+/** The customer that the turn is about: named in its text, else by an earlier question, its thread or its workspace. */
+export const accountInFocus = (turn: Turn): Account | undefined => {
+  const { text, thread, world } = turn
+  const asked = thread.messages.filter(({ role }) => role === "user").slice(-10)
+  const workspace = world.workspaces.all.find(({ id }) => id === thread.workspaceId)
+  const clues = [text, ...asked.map(({ content }) => content).toReversed(), thread.title, workspace?.name ?? ""]
+  return clues.map((clue) => accountIn(turn, clue)).find(Boolean)
+}

@@ -1,0 +1,26 @@
+import type { ConnectorProvider } from "#web/api/connectors/connector-provider.ts"
+import type { ToolGroup, ToolPolicy } from "#web/api/connectors/tool-policy.ts"
+import { connectorCatalog } from "#web/api/server/connectors/connector-catalog.ts"
+import { type Member, withPolicy } from "../../connectors/connector-store.ts"
+import { toolsOf } from "../../connectors/connector-tools.ts"
+import type { World } from "../../world.ts"
+
+export const mcpToolName = (provider: ConnectorProvider, tool: string): string => `mcp__${provider}__${tool}`
+
+export const isConnected = (world: World, member: Member, provider: ConnectorProvider): boolean =>
+  world.connectors.connectionOf(member, provider)?.needsReauth === false
+
+/** What the user has decided about a tool. Null without a working connection; a tool that isn't offered is off. */
+export const accessTo = (
+  world: World,
+  member: Member,
+  provider: ConnectorProvider,
+  toolName: string,
+): { readonly policy: ToolPolicy; readonly group: ToolGroup } | null => {
+  const connection = world.connectors.connectionOf(member, provider)
+  if (!connection || connection.needsReauth) return null
+  const tool = toolsOf(connectorCatalog[provider]).find(({ name }) => name === toolName)
+  return tool
+    ? { policy: withPolicy(connection, tool).effectivePolicy, group: tool.group }
+    : { policy: "off", group: "write" }
+}

@@ -1,0 +1,24 @@
+import type { Owned } from "../../ownership.ts"
+
+export interface DealNote {
+  readonly text: string
+  readonly at: number
+}
+
+/** Stands in for a record of the team's CRM, which the assistant reaches through the HubSpot connector. */
+export interface Deal extends Owned {
+  readonly company: string
+  /** One sentence on what the company does. */
+  readonly about: string
+  readonly contact: { readonly name: string; readonly role: string; readonly email: string }
+  readonly stage: string
+  /** In dollars a year. */
+  readonly amount: number
+  readonly closesAt: number
+  readonly nextStep: string
+  readonly risks: ReadonlyArray<string>
+  /** What the seller still has to ask the contact, the most important first. */
+  readonly openQuestions: ReadonlyArray<string>
+  /** Oldest first. */
+  readonly notes: Array<DealNote>
+}

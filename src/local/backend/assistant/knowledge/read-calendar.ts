@@ -1,0 +1,41 @@
+import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
+import { calendarEventIdFromThreadKey } from "#web/api/threads/thread-key.ts"
+import type { Turn } from "../turns/turn.ts"
+import { accountIn, accountInFocus, accountOfMeeting } from "./accounts.ts"
+import { sourceRef } from "./sources.ts"
+
+type Meetings = ReadonlyArray<CalendarMeeting>
+
+export const hasCalendar = ({ person, world }: Turn): boolean => world.calendar.providers.has(person.id)
+
+export const isAhead = ({ world }: Turn, { endTime }: CalendarMeeting): boolean => Date.parse(endTime) > world.now()
+
+/** The meetings that `pick` keeps, in the order of their start. None without a connected calendar. */
+export const checkCalendar = (turn: Turn, query: string, pick: (meetings: Meetings) => Meetings): Meetings => {
+  const { person, steps, world } = turn
+  const provider = world.calendar.providers.get(person.id)
+  if (!provider) return []
+  const found = pick(world.calendar.meetingsOf(person))
+  const sources = found.map(({ id, meetingLink, title }) => sourceRef(provider, id, title, meetingLink))
+  steps.push({ toolName: "get_calendar_meetings", label: "Checking your calendar", args: { query }, provider, sources })
+  return found
+}
+
+const pickMeeting = (turn: Turn, all: Meetings): CalendarMeeting | undefined => {
+  const ahead = all.filter((meeting) => isAhead(turn, meeting))
+  const own = all.find(({ id }) => id === calendarEventIdFromThreadKey(turn.thread.externalKey))
+  const titled = [...(own ? [own] : []), ...ahead].find(({ title }) => title !== "" && turn.text.includes(title))
+  if (titled) return titled
+  if (own && !accountIn(turn, turn.text)) return own
+  const account = /\bnext (meeting|call)\b/i.test(turn.text) ? accountIn(turn, turn.text) : accountInFocus(turn)
+  if (account) return ahead.find((meeting) => accountOfMeeting(turn, meeting)?.key === account.key)
+  const notBegun = ahead.filter(({ startTime }) => Date.parse(startTime) > turn.world.now())
+  return notBegun.find((meeting) => accountOfMeeting(turn, meeting)) ?? ahead[0]
+}
+
+/** The meeting that the turn names, else its thread's, else the next with its customer, else the next with any. */
+export const meetingInFocus = (turn: Turn): CalendarMeeting | undefined =>
+  checkCalendar(turn, "upcoming meetings", (all) => {
+    const meeting = pickMeeting(turn, all)
+    return meeting ? [meeting] : []
+  })[0]

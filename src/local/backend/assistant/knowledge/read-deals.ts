@@ -1,0 +1,29 @@
+import type { Turn } from "../turns/turn.ts"
+import { type Account, accountOfDeal, dealsOpenTo } from "./accounts.ts"
+import { accessTo, mcpToolName } from "./connector-access.ts"
+import type { Deal } from "./deal.ts"
+import { dealSource } from "./sources.ts"
+
+export const dealOf = (turn: Turn, { key }: Account): Deal | undefined =>
+  dealsOpenTo(turn).find((deal) => accountOfDeal(deal).key === key)
+
+/** Reads the CRM, and cites what it found: the deal that closes first comes first. */
+export const readDeals = (turn: Turn, account?: Account): ReadonlyArray<Deal> => {
+  const found = dealsOpenTo(turn)
+    .filter((deal) => !account || accountOfDeal(deal).key === account.key)
+    .toSorted((one, other) => one.closesAt - other.closesAt)
+  turn.steps.push({
+    toolName: mcpToolName("hubspot", "search_records"),
+    label: account ? `Opening the ${account.name} deal` : "Reading your open deals",
+    args: { objectType: "deal", query: account?.name ?? "open" },
+    provider: "hubspot",
+    sources: found.map(dealSource),
+  })
+  return found
+}
+
+/** For answers that a deal only adds to: they go without it rather than ask for an approval. */
+export const readDealsIfAllowed = (turn: Turn, account?: Account): ReadonlyArray<Deal> =>
+  accessTo(turn.world, turn.person, "hubspot", "search_records")?.policy === "always_allow"
+    ? readDeals(turn, account)
+    : []

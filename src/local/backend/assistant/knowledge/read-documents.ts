@@ -1,0 +1,67 @@
+import { canOpen } from "../../library/entry-access.ts"
+import type { Turn } from "../turns/turn.ts"
+import { wordsOf } from "./accounts.ts"
+
+export interface Document {
+  readonly name: string
+  readonly text: string
+}
+
+/**
+ * All that the user has given the thread to read: the files of its messages, the latest first, then what was brought in
+ * from the library. The assistant finds a thread's context nowhere else.
+ */
+export const threadDocuments = ({ person, thread, world }: Turn): ReadonlyArray<Document> => {
+  const attached = world.assistant
+    .attachmentsIn(thread.id)
+    .map(({ extractedText, filename }) => ({ name: filename, text: extractedText }))
+  const fromLibrary = world.library.attachments.flatMap(({ entry, threadId }) =>
+    threadId === thread.id &&
+    entry.type === "artifact" &&
+    world.library.artifacts.includes(entry) &&
+    canOpen(entry, person)
+      ? [entry]
+      : [],
+  )
+  return [...attached.toReversed(), ...fromLibrary]
+}
+
+export const readDocument = ({ steps }: Turn, { name }: Document): void =>
+  void steps.push({ toolName: "read_document", label: `Reading ${name}`, args: { name } })
+
+/** A document's sentences and list items, without their markup. Headings and rules say too little to quote. */
+export const passagesOf = (text: string): ReadonlyArray<string> =>
+  text
+    .split("\n")
+    .filter((line) => !/^\s*(#|```)/.test(line))
+    .map((line) =>
+      line
+        .replace(/^\s*([-*>]|\d+\.)\s+/, "")
+        .replace(/[*`]/g, "")
+        .trim(),
+    )
+    // An answer stays with its question.
+    .flatMap((line) => line.split(/(?<=[.!])\s+/))
+    .filter((passage) => wordsOf(passage).length >= 3)
+
+const FILLERS = new Set(
+  wordsOf(`about and any are can did document does file for from has have how many much please say says tell that the their
+    there they this was what when where which who why will with you your`),
+)
+
+/** Cut short, so that "renews" finds "renewal". */
+const stemsOf = (text: string) =>
+  new Set(
+    wordsOf(text).flatMap((word) => (word.length < 3 || FILLERS.has(word) ? [] : word.replace(/s$/, "").slice(0, 5))),
+  )
+
+/** The passages that share the most words with the question. */
+export const passagesAbout = (question: string, text: string): ReadonlyArray<string> => {
+  const wanted = stemsOf(question)
+  const scored = passagesOf(text).map((passage) => ({
+    passage,
+    score: [...stemsOf(passage)].filter((stem) => wanted.has(stem)).length,
+  }))
+  const best = scored.reduce((most, { score }) => Math.max(most, score), 1)
+  return scored.filter(({ score }) => score === best).map(({ passage }) => passage)
+}

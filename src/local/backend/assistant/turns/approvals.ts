@@ -1,0 +1,91 @@
+import type { ApprovalRequestAction } from "#web/api/actions/action-records.ts"
+import type { ApprovalDecision, ApprovalResolution } from "#web/api/actions/approval.ts"
+import type { ConnectorProvider } from "#web/api/connectors/connector-provider.ts"
+import type { GatedCall } from "#web/api/threads/approval-decision.ts"
+import type { Thread } from "../../threads/thread-store.ts"
+import { DAY_MINUTES, MINUTE_MS } from "../../time.ts"
+import type { World } from "../../world.ts"
+import type { Checkpoint } from "../assistant-store.ts"
+import { accessTo } from "../knowledge/connector-access.ts"
+import { generateReply } from "./generate-reply.ts"
+import { newTurn } from "./run-turn.ts"
+import type { Reply, Turn } from "./turn.ts"
+
+const CHECKPOINT_LIFE_MS = DAY_MINUTES * MINUTE_MS
+
+export interface Verdict extends Pick<ApprovalRequestAction, "blockedReason" | "decision" | "resolvedBy"> {
+  readonly resolution: ApprovalResolution
+}
+
+export const checkpointOf = (world: World, thread: Thread, messageId: string): Checkpoint | undefined => {
+  const checkpoint = world.assistant.checkpoints.get(messageId)
+  return checkpoint?.threadId === thread.id && world.now() - checkpoint.heldAt < CHECKPOINT_LIFE_MS
+    ? checkpoint
+    : undefined
+}
+
+/** The user's policy for the call as it is now. Null for the assistant's own tools, and without a working connection. */
+export const policyOf = (world: World, thread: Thread, { kind, nativeName, provider }: GatedCall) =>
+  kind === "native"
+    ? null
+    : (accessTo(world, world.people.byId.get(thread.ownerId)!, provider as ConnectorProvider, nativeName)?.policy ??
+      null)
+
+export const verdictOf = (decision: ApprovalDecision, isTurnedOff: boolean): Verdict => {
+  const decided = { decision, resolvedBy: "user", blockedReason: null } as const
+  if (decision === "skip") return { ...decided, resolution: "skip" }
+  return isTurnedOff
+    ? { ...decided, resolution: "blocked", blockedReason: "policy_off" }
+    : { ...decided, resolution: "run" }
+}
+
+const replyAfter =
+  ({ call, run }: Checkpoint, { resolution }: Verdict) =>
+  (turn: Turn): Reply => {
+    if (resolution === "run") return run(turn)
+    return {
+      text:
+        resolution === "skip"
+          ? `Okay, I didn't ${call.action}.`
+          : `I didn't ${call.action}, because that tool is now turned off.`,
+    }
+  }
+
+/** Records the outcome on the card, and goes on with the turn that waited for it. */
+export const resolveApproval = (
+  world: World,
+  thread: Thread,
+  messageId: string,
+  checkpoint: Checkpoint,
+  verdict: Verdict,
+): void => {
+  world.assistant.checkpoints.delete(messageId)
+  world.threads.changeActions(thread, messageId, (action) =>
+    action.type === "approval_request" ? { ...action, ...verdict, status: "completed" } : action,
+  )
+  const resume = (): void => {
+    const running = world.assistant.runningIn(thread.id)
+    if (running) return void running.ended.then(resume)
+    const turn = newTurn(world, thread, "", checkpoint.timeZone)
+    generateReply(
+      turn,
+      replyAfter(checkpoint, verdict),
+      { resumesMessageId: messageId },
+      world.assistant.switches.takePlan(),
+    )
+  }
+  resume()
+}
+
+/** A tool that the user allows or turns off in the settings needs no decision any more. */
+export const resolveByPolicy = (world: World, userId: string): void => {
+  for (const [messageId, { threadId }] of [...world.assistant.checkpoints]) {
+    const thread = world.threads.all.find(({ id, ownerId }) => id === threadId && ownerId === userId)
+    const checkpoint = thread && checkpointOf(world, thread, messageId)
+    if (!checkpoint) continue
+    const policy = policyOf(world, thread, checkpoint.call)
+    if (policy !== "always_allow" && policy !== "off") continue
+    const verdict = verdictOf("always_allow", policy === "off")
+    resolveApproval(world, thread, messageId, checkpoint, { ...verdict, decision: null, resolvedBy: "policy_change" })
+  }
+}
