@@ -1,0 +1,95 @@
+import { useSyncExternalStore } from "react"
+import type { ConversationalAction } from "#web/api/actions/conversational-action.ts"
+import type { AgentStreamEvent, ArtifactRef, WorkEndEvent, WorkStartEvent } from "#web/api/agent/agent-stream-event.ts"
+import { makeListenerSet } from "#web/base/listener-set.ts"
+
+export interface AgentDisplayState {
+  readonly isGenerating: boolean
+  /** Reply text is being shown. */
+  readonly isStreaming: boolean
+  /** After a completed turn, its final text. */
+  readonly streamedContent: string
+  readonly error: string | null
+  readonly retryable: boolean
+  readonly isSlow: boolean
+  /** The backend didn't confirm the user's cancel, so the reply may still arrive. */
+  readonly cancelUnconfirmed: boolean
+}
+
+export const INITIAL_DISPLAY_STATE: AgentDisplayState = {
+  isGenerating: false,
+  isStreaming: false,
+  streamedContent: "",
+  error: null,
+  retryable: true,
+  isSlow: false,
+  cancelUnconfirmed: false,
+}
+
+export type WorkItem = Omit<WorkStartEvent, "_tag">
+export type CompletedWork = Omit<WorkEndEvent, "_tag">
+
+export interface RunLists {
+  /** The steps that are running, in the order of their start. */
+  readonly workItems: ReadonlyArray<WorkItem>
+  readonly completedWork: ReadonlyArray<CompletedWork>
+  readonly artifacts: ReadonlyArray<ArtifactRef>
+  readonly streamActions: ReadonlyArray<ConversationalAction> | null
+}
+
+export const EMPTY_LISTS: RunLists = { workItems: [], completedWork: [], artifacts: [], streamActions: null }
+
+/** What an event changes in the lists. */
+export const listChanges = (lists: RunLists, event: AgentStreamEvent): Partial<RunLists> => {
+  switch (event._tag) {
+    case "work_start": {
+      const { _tag, ...item } = event
+      return { workItems: [...lists.workItems, item] }
+    }
+    case "work_end": {
+      const { _tag, ...done } = event
+      const workItems = lists.workItems.filter(({ id }) => id !== done.id)
+      return { workItems, completedWork: [...lists.completedWork, done] }
+    }
+    case "metadata":
+      return {
+        workItems: EMPTY_LISTS.workItems,
+        ...(event.artifacts.length > 0 && { artifacts: event.artifacts }),
+        ...(event.actions?.length && { streamActions: event.actions }),
+      }
+    default:
+      return {}
+  }
+}
+
+export interface Observed<A> {
+  readonly get: () => A
+  readonly subscribe: (listener: () => void) => () => void
+}
+
+/** All that changes only a few times in a turn. */
+export type AgentStatus = Omit<AgentDisplayState, "streamedContent"> & RunLists
+
+/** The reply text has subscribers of its own, so that a token renders only the component that draws it. */
+export const makeAgentDisplay = () => {
+  const { streamedContent: noText, ...initial } = INITIAL_DISPLAY_STATE
+  let text = noText
+  let status: AgentStatus = { ...initial, ...EMPTY_LISTS }
+  const [textListeners, statusListeners] = [makeListenerSet(), makeListenerSet()]
+
+  return {
+    status: { get: () => status, subscribe: statusListeners.add } satisfies Observed<AgentStatus>,
+    streamedContent: { get: () => text, subscribe: textListeners.add } satisfies Observed<string>,
+    show: ({ streamedContent = text, ...change }: Partial<AgentDisplayState & RunLists>): void => {
+      const hasNewText = streamedContent !== text
+      const hasNewStatus = Object.entries(change).some(([key, value]) => status[key as keyof AgentStatus] !== value)
+      text = streamedContent
+      if (hasNewStatus) status = { ...status, ...change }
+      if (hasNewText) textListeners.emit()
+      if (hasNewStatus) statusListeners.emit()
+    },
+  }
+}
+
+/** The text of `agent.streamedContent`. Call it in the smallest component that needs it: it renders for every token. */
+export const useStreamedContent = ({ get, subscribe }: Observed<string>): string => useSyncExternalStore(subscribe, get)

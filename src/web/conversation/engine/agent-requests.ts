@@ -1,0 +1,72 @@
+import { Effect, Stream } from "effect"
+import type { SseErrorCode, SSEStreamError } from "#contract/backend/sse-stream-error.ts"
+import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
+import { AgentGroup } from "#web/api/agent/agent-group.ts"
+import type { AgentCancelOutcome } from "#web/api/agent/agent-requests.ts"
+import type { AgentStreamEvent } from "#web/api/agent/agent-stream-event.ts"
+import { ApiClient } from "#web/api/client/api-client.ts"
+import { failureText, ParseError, ResponseError, timeLimit } from "#web/api/client/failures.ts"
+import { reportUnexpectedApiFailure } from "#web/api/client/unexpected-failure.ts"
+import type { Modality } from "#web/api/common/modality.ts"
+import type { MessageAttachmentInput } from "#web/api/threads/message-input.ts"
+import { runInSession } from "#web/base/auth/user-session.ts"
+import { resolveUserLocale, resolveUserTimezone } from "#web/threads/user-locale.ts"
+
+export const SEND_PATH = "/agent/messages"
+
+export type GenerationStream = Stream.Stream<AgentStreamEvent, SSEStreamError>
+
+export interface UserTurn {
+  readonly content: string
+  readonly modality: Modality
+  readonly attachments: ReadonlyArray<MessageAttachmentInput>
+}
+
+/** Refusals that a backend in good health gives. */
+export const EXPECTED_REFUSALS: ReadonlySet<SseErrorCode> = new Set([
+  "rate_limited",
+  "unavailable",
+  "context_too_large",
+])
+
+const reportSendFailure = ({ code, message, status = 0 }: SSEStreamError): void => {
+  if (EXPECTED_REFUSALS.has(code)) return
+  reportUnexpectedApiFailure({ status, message }, { method: "POST", url: API_V1_PREFIX + SEND_PATH })
+}
+
+export const sendAgentMessage = (threadId: string, workspaceId: string | null, turn: UserTurn): GenerationStream => {
+  const { attachments, content, modality } = turn
+  const [userTimezone, userLocale] = [resolveUserTimezone(), resolveUserLocale()]
+  const payload = {
+    threadId,
+    content,
+    modality,
+    workspaceId,
+    ...(attachments.length > 0 && { attachments }),
+    ...(userTimezone !== null && { userTimezone }),
+    ...(userLocale !== null && { userLocale }),
+  }
+  return ApiClient.stream(AgentGroup, "sendAgentMessage", { payload }).pipe(
+    Stream.tapError((error) => Effect.sync(() => reportSendFailure(error))),
+  )
+}
+
+/** Replays the thread's running or just-ended generation from its first event. */
+export const subscribeThreadGeneration = (id: string): GenerationStream =>
+  ApiClient.stream(AgentGroup, "subscribeThreadGeneration", { path: { id } })
+
+export const isGenerationActive = (id: string, limitMs = Infinity): Promise<boolean> =>
+  runInSession(timeLimit(limitMs)(ApiClient.call(AgentGroup, "activeThreadGeneration", { path: { id } }))).then(
+    ({ generationId }) => generationId !== null,
+  )
+
+const cancelFailureText = (error: unknown): string => {
+  if (error instanceof ParseError) return `Cancel response decode failed: ${error.message}`
+  return `Cancel failed: ${error instanceof ResponseError ? error.status : failureText(error)}`
+}
+
+export const cancelGeneration = (threadId: string, initiator: "user" | "give-up"): Promise<AgentCancelOutcome> =>
+  runInSession(ApiClient.call(AgentGroup, "cancelAgentGeneration", { payload: { threadId, initiator } })).then(
+    ({ outcome }) => outcome,
+    (error: unknown) => Promise.reject(new Error(cancelFailureText(error), { cause: error })),
+  )

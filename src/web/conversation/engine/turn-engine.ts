@@ -1,0 +1,354 @@
+import type { AgentStreamEvent, MetadataEvent } from "#web/api/agent/agent-stream-event.ts"
+import { reportUnexpectedApiFailure } from "#web/api/client/unexpected-failure.ts"
+import type { Modality } from "#web/api/common/modality.ts"
+import { MAX_MESSAGE_LENGTH } from "#web/api/threads/message-length.ts"
+import { getAnalytics } from "#web/base/analytics/analytics.ts"
+import {
+  type AgentDisplayState,
+  EMPTY_LISTS,
+  INITIAL_DISPLAY_STATE,
+  listChanges,
+  makeAgentDisplay,
+} from "./agent-display.ts"
+import {
+  cancelGeneration,
+  EXPECTED_REFUSALS,
+  type GenerationStream,
+  isGenerationActive,
+  SEND_PATH,
+  sendAgentMessage,
+  subscribeThreadGeneration,
+  type UserTurn,
+} from "./agent-requests.ts"
+import { startStreamRun, type StreamRun } from "./stream-run.ts"
+import { CUT_OFF, lossOf, STALLED, type StreamLoss, tooLong, type TurnFailure } from "./turn-failures.ts"
+import { IDLE, nextOwnership, ownerOf, type OwnershipEvent, type TurnOwner } from "./turn-ownership.ts"
+
+export const MAX_HANDBACKS = 3
+export const LIVENESS_TIMEOUT_MS = 10_000
+export const IDLE_POLL_MS = 20_000
+/** A generation that the backend starts by itself may not be registered yet when the page first asks. */
+export const RECHECK_DELAYS_MS: ReadonlyArray<number> = [1500]
+
+export interface TurnOwnerOptions {
+  readonly workspaceId?: string | null | undefined
+  readonly onMessageComplete?: (content: string, metadata: MetadataEvent | undefined, owner: TurnOwner) => void
+  readonly onMessageError?: (message: string, options: { readonly retryable: boolean }) => void
+  readonly onCancel?: () => void
+}
+
+/** A lost turn that may still run on the backend. It is left to the idle poll, and looks slow meanwhile. */
+interface Handback {
+  readonly surface: () => void
+  readonly display: AgentDisplayState
+  failedChecks: number
+}
+
+/** One turn's attempts at recovery. */
+interface RecoveryRecord {
+  /** Hand-backs since the last progress. */
+  suppressed: number
+  /** The most events that one run has delivered. A replay repeats the old ones, so only more than that is progress. */
+  progressMark: number
+  handback: Handback | null
+  readonly userSend: boolean
+  /** The send was lost before its first event, so what is replayed may be the answer to another message. */
+  doubtedSend: { readonly wasRefused: boolean; readonly showError: () => void } | null
+}
+
+const freshRecord = (userSend = false): RecoveryRecord => ({
+  suppressed: 0,
+  progressMark: 0,
+  handback: null,
+  userSend,
+  doubtedSend: null,
+})
+
+interface RunPlan {
+  readonly kind: "send" | "retry" | "recovery" | "attach"
+  readonly carriedText?: string
+  /** The run brought nothing usable. */
+  readonly onNothing?: (() => void) | undefined
+}
+
+/** The backend has said that it didn't take the message. A retry may be contending with its own first attempt. */
+const wasRefused = ({ error }: StreamLoss, { kind }: RunPlan): boolean =>
+  error?.status !== undefined && (EXPECTED_REFUSALS.has(error.code) || (error.code === "contention" && kind === "send"))
+
+/** Runs one thread's turns: follows the reply, recovers a lost stream, and picks up replies that began elsewhere. */
+export const makeTurnEngine = (threadId: string) => {
+  const { show, status, streamedContent } = makeAgentDisplay()
+  let options: TurnOwnerOptions = {}
+  let ownership = IDLE
+  let recovery = freshRecord()
+  /** Moves whenever what was begun earlier stops counting. */
+  let runCounter = 0
+  let latestRun: StreamRun | undefined
+  let recheckTimer: ReturnType<typeof setTimeout> | undefined
+  let lastTraceId: string | null = null
+
+  const dispatch = (event: OwnershipEvent) => void (ownership = nextOwnership(ownership, event))
+  const isIdle = () => ownership.status === "idle"
+  const warn = (text: string, details: object) => console.warn(`agent: ${text}`, { ...details, threadId })
+  const track = (name: string, details: object) =>
+    getAnalytics().trackEvent(`agent.stream.${name}`, { threadId, ...details })
+
+  const supersede = () => {
+    runCounter++
+    latestRun?.stop()
+  }
+
+  /** For an answer that comes later: tells whether nothing has begun since. */
+  const watchCounter = () => {
+    const taken = runCounter
+    return () => runCounter === taken
+  }
+
+  // Ending a turn
+
+  const endWith = (display: Partial<AgentDisplayState> = {}) => {
+    latestRun?.stop()
+    dispatch("RESET")
+    show({ ...INITIAL_DISPLAY_STATE, workItems: EMPTY_LISTS.workItems, ...display })
+  }
+
+  const fail = ({ message, retryable }: TurnFailure) => {
+    endWith({ error: message, retryable })
+    recovery = freshRecord()
+    options.onMessageError?.(message, { retryable })
+  }
+
+  const complete = (run: StreamRun) => {
+    const traceId = run.metadata()?.traceId ?? null
+    const isPreviousReply = traceId !== null && traceId === lastTraceId
+    lastTraceId = traceId
+    const { doubtedSend } = recovery
+    if (doubtedSend && (doubtedSend.wasRefused || isPreviousReply)) return doubtedSend.showError()
+    const owner = ownerOf(ownership)
+    endWith({ streamedContent: run.text() })
+    recovery = freshRecord()
+    options.onMessageComplete?.(run.text(), run.metadata(), owner)
+  }
+
+  const endCanceled = () => {
+    if (recovery.doubtedSend?.wasRefused) return recovery.doubtedSend.showError()
+    endWith()
+    recovery = freshRecord()
+  }
+
+  // Following a stream
+
+  const applyEvent = (run: StreamRun, event: AgentStreamEvent) => {
+    recovery.handback = null
+    if (run.eventCount() > recovery.progressMark) {
+      recovery.progressMark = run.eventCount()
+      recovery.suppressed = 0
+    }
+    dispatch("GENERATING")
+    if (event._tag === "completed") return complete(run)
+    if (event._tag === "failed") return fail({ message: event.reason, retryable: event.retryable !== false })
+    if (event._tag === "canceled") return endCanceled()
+    show({
+      isGenerating: true,
+      isSlow: false,
+      ...listChanges(status.get(), event),
+      ...(event._tag === "token" && { isStreaming: true, streamedContent: run.text() }),
+    })
+  }
+
+  const runAgentStream = (stream: GenerationStream, plan: RunPlan) => {
+    supersede()
+    const { kind, onNothing } = plan
+    const waiting = recovery.handback?.display ?? INITIAL_DISPLAY_STATE
+    const display =
+      plan.carriedText === undefined
+        ? waiting
+        : { ...INITIAL_DISPLAY_STATE, streamedContent: plan.carriedText, isStreaming: plan.carriedText !== "" }
+    dispatch(kind === "attach" ? "ATTACH_FOUND" : "GENERATING")
+    show({ ...EMPTY_LISTS, ...display, ...(kind !== "attach" && { isGenerating: true }) })
+
+    const run = startStreamRun(stream, {
+      carriedText: display.streamedContent,
+      isRecovery: kind === "recovery",
+      onEvent: (event) => applyEvent(run, event),
+      onSlow: () => show({ isSlow: true }),
+      onOver: (how) => {
+        const isGenerating = ownership.status === "generating"
+        const wasEmpty = run.eventCount() === 0
+        if (how === "ended" ? wasEmpty && onNothing : !isGenerating) {
+          endWith()
+          return onNothing?.()
+        }
+        if (how === "ended") return isGenerating ? recover(run, plan, CUT_OFF) : complete(run)
+        if (how === "stalled") return recover(run, plan, STALLED)
+        warn("stream errored", { error: how })
+        recover(run, plan, lossOf(how))
+      },
+    })
+    latestRun = run
+  }
+
+  // Recovery
+
+  const recover = (run: StreamRun, plan: RunPlan, loss: StreamLoss) => {
+    const { reason } = loss
+    if (run.metadata()) return complete(run)
+    if (plan.kind === "recovery") {
+      warn("recovery attempt did not produce a result", { reason })
+      track("recovery_gave_up", { reason, cause: "inconclusive" })
+      return plan.onNothing?.()
+    }
+
+    const isUsers = ownerOf(ownership) === "user" || recovery.userSend
+    const showError = () => {
+      if (loss === STALLED) reportUnexpectedApiFailure({ status: 0 }, { method: "POST", url: SEND_PATH })
+      fail(loss)
+    }
+    const giveUp = () => {
+      cancelGeneration(threadId, "give-up").catch((error) => warn("cancelGeneration on give-up failed", { error }))
+      showError()
+    }
+    if (run.eventCount() === 0) recovery.doubtedSend = { wasRefused: wasRefused(loss, plan), showError }
+
+    warn("recovering dropped in-thread stream", { reason })
+    track("recovery_attempted", { reason })
+    runAgentStream(subscribeThreadGeneration(threadId), {
+      kind: "recovery",
+      carriedText: run.text(),
+      onNothing: () => {
+        warn("recovery found nothing buffered", { reason })
+        track("recovery_gave_up", { reason, cause: "empty" })
+        if (loss.error?.code === "contention") return showError()
+        const replayed = latestRun?.ownText() ?? ""
+        const text = replayed.length > run.text().length ? replayed : run.text()
+        void checkLiveness(text, showError, isUsers ? giveUp : showError)
+      },
+    })
+  }
+
+  const checkLiveness = async (text: string, showError: () => void, onDead: () => void) => {
+    const slow = { isGenerating: true, isSlow: true, isStreaming: text !== "", streamedContent: text }
+    const handback: Handback = { surface: showError, display: { ...INITIAL_DISPLAY_STATE, ...slow }, failedChecks: 0 }
+    recovery.handback = handback
+    show(handback.display)
+
+    const isCurrent = watchCounter()
+    const mayBeAlive = await isGenerationActive(threadId, LIVENESS_TIMEOUT_MS).catch((error: unknown) => {
+      warn("give-up liveness check failed", { error })
+      return true
+    })
+    if (!isCurrent() || recovery.handback !== handback) return
+    if (!mayBeAlive) onDead()
+    else if (++recovery.suppressed > MAX_HANDBACKS) showError()
+    else dispatch("RESET")
+  }
+
+  // Attaching from idle
+
+  const countFailedCheck = (handback: Handback) => {
+    if (recovery.handback !== handback) return
+    if (++handback.failedChecks > MAX_HANDBACKS) handback.surface()
+    else show(handback.display)
+  }
+
+  const attach = () => {
+    const { handback } = recovery
+    const onNothing = handback ? () => countFailedCheck(handback) : undefined
+    runAgentStream(subscribeThreadGeneration(threadId), { kind: "attach", onNothing })
+  }
+
+  const poll = async () => {
+    if (!isIdle()) return
+    const isCurrent = watchCounter()
+    try {
+      const isActive = await isGenerationActive(threadId, LIVENESS_TIMEOUT_MS)
+      if (!isCurrent() || !isIdle()) return
+      // A turn that was handed back may have ended meanwhile, and its replay still holds the reply.
+      if (isActive || recovery.handback) attach()
+      else recovery = freshRecord()
+    } catch (error) {
+      warn("active-generation poll failed", { error })
+      if (isCurrent() && isIdle() && recovery.handback) countFailedCheck(recovery.handback)
+    }
+  }
+
+  const checkActiveGeneration = (failureText: string) => {
+    const isCurrent = watchCounter()
+    const ask = async ([delay, ...laterDelays]: ReadonlyArray<number>) => {
+      if (!isCurrent() || !isIdle()) return
+      try {
+        const isActive = await isGenerationActive(threadId)
+        if (!isCurrent() || !isIdle()) return
+        if (isActive || (delay === undefined && recovery.handback)) return attach()
+        if (delay === undefined) return
+        clearTimeout(recheckTimer)
+        recheckTimer = setTimeout(() => void ask(laterDelays), delay)
+      } catch (error) {
+        warn(failureText, { error })
+      }
+    }
+    void ask(RECHECK_DELAYS_MS)
+  }
+
+  // What the owner calls
+
+  const startTurn = (turn: UserTurn, kind: "send" | "retry"): boolean => {
+    if (ownership.status === "generating" && ownership.owner === "user") return false
+    clearTimeout(recheckTimer)
+    recovery = freshRecord(true)
+    dispatch("USER_SEND")
+    if (turn.content.length > MAX_MESSAGE_LENGTH) {
+      // Nothing is sent, so there is nothing to recover: a re-attach would replay the previous reply.
+      supersede()
+      fail(tooLong(turn.content.length))
+    } else runAgentStream(sendAgentMessage(threadId, options.workspaceId ?? null, turn), { kind })
+    return true
+  }
+
+  const turnStarter =
+    (kind: "send" | "retry") =>
+    (content: string, modality: Modality = "text", attachments: UserTurn["attachments"] = []): boolean =>
+      startTurn({ content, modality, attachments }, kind)
+
+  const abandon = () => {
+    clearTimeout(recheckTimer)
+    supersede()
+    dispatch("RESET")
+    recovery = freshRecord()
+    show({ ...INITIAL_DISPLAY_STATE, ...EMPTY_LISTS })
+  }
+
+  const cancel = (): void => {
+    abandon()
+    const isCurrent = watchCounter()
+    options.onCancel?.()
+    cancelGeneration(threadId, "user").then(
+      (outcome) => outcome === "unconfirmed" && isCurrent() && show({ cancelUnconfirmed: true }),
+      (error: unknown) => warn("cancelGeneration on user cancel failed", { error }),
+    )
+  }
+
+  return {
+    status,
+    streamedContent,
+    setOptions: (next: TurnOwnerOptions): void => void (options = next),
+
+    /** Begins the idle poll. The function that it returns ends everything; the backend's generation runs on. */
+    start: (checksAtOnce: boolean): (() => void) => {
+      const pollTimer = setInterval(() => void poll(), IDLE_POLL_MS)
+      if (checksAtOnce) checkActiveGeneration("active-generation check failed on mount")
+      return () => {
+        clearInterval(pollTimer)
+        abandon()
+      }
+    },
+
+    operations: {
+      /** False, and nothing is sent, while the user's previous turn is generating. */
+      send: turnStarter("send"),
+      retry: turnStarter("retry"),
+      cancel,
+      attachToActiveGeneration: (): void => checkActiveGeneration("on-demand active-generation attach failed"),
+    },
+  }
+}

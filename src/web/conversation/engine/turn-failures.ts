@@ -1,0 +1,51 @@
+import type { SseErrorCode, SSEStreamError } from "#contract/backend/sse-stream-error.ts"
+import { PRODUCT_NAME } from "#contract/common/product-name.ts"
+import { MAX_MESSAGE_LENGTH } from "#web/api/threads/message-length.ts"
+
+export interface TurnFailure {
+  readonly message: string
+  readonly retryable: boolean
+}
+
+/** Why a stream was given up, and what the user reads if the turn can't be recovered. */
+export interface StreamLoss extends TurnFailure {
+  readonly reason: "watchdog-timeout" | "no-metadata" | "stream-error"
+  readonly error?: SSEStreamError
+}
+
+export const NOT_RETRYABLE_MESSAGE = "This request can't be completed. Trying again won't help."
+
+export const STALLED: StreamLoss = {
+  reason: "watchdog-timeout",
+  message: `${PRODUCT_NAME} is taking longer than expected. Try again.`,
+  retryable: true,
+}
+
+export const CUT_OFF: StreamLoss = {
+  reason: "no-metadata",
+  message: `${PRODUCT_NAME} lost the connection before the response finished. Try again.`,
+  retryable: true,
+}
+
+const MESSAGES: Partial<Record<SseErrorCode, string>> = {
+  rate_limited: `${PRODUCT_NAME} is busy, try again in a moment.`,
+  unavailable: `${PRODUCT_NAME} is having trouble connecting. Try again in a moment.`,
+}
+
+export const lossOf = (error: SSEStreamError): StreamLoss => ({
+  reason: "stream-error",
+  message: error.retryable ? (MESSAGES[error.code] ?? error.message) : NOT_RETRYABLE_MESSAGE,
+  retryable: error.retryable,
+  error,
+})
+
+export const tooLong = (length: number): TurnFailure => ({
+  message: `Message is too long (${length.toLocaleString()} characters). Please shorten it to ${MAX_MESSAGE_LENGTH.toLocaleString()} characters or less.`,
+  retryable: true,
+})
+
+/** The first line of an error, for a toast or a banner. */
+export const errorHeadline = (message: string, maxLength: number): string => {
+  const line = message.split("\n", 1)[0]!.trim()
+  return line.length > maxLength ? `${line.slice(0, maxLength)}…` : line
+}

@@ -1,0 +1,80 @@
+// @vitest-environment happy-dom
+import { cleanup, fireEvent, render } from "@testing-library/react"
+import { afterEach, expect, onTestFinished, test, vi } from "vitest"
+import { type ConversationScrollOptions, useConversationScroll } from "./use-conversation-scroll.ts"
+
+afterEach(cleanup)
+
+const VISIBLE = 100
+
+const Log = (options: ConversationScrollOptions) => {
+  const { handleScroll, scrollRef } = useConversationScroll(options)
+  return <div ref={scrollRef} onScroll={handleScroll} />
+}
+
+/** The simulated page has no layout, so the test says how tall the content is. */
+const showLog = () => {
+  const observers = new Set<() => void>()
+  class Observer {
+    readonly report: () => void
+    constructor(report: () => void) {
+      this.report = report
+    }
+    observe = () => observers.add(this.report)
+    disconnect = () => observers.delete(this.report)
+  }
+  vi.stubGlobal("ResizeObserver", Observer)
+  onTestFinished(() => void vi.unstubAllGlobals())
+
+  const { container, rerender } = render(<Log deps={[]} />)
+  const log = container.firstElementChild!
+  let [height, top] = [VISIBLE, 0]
+  Object.defineProperties(log, {
+    clientHeight: { value: VISIBLE },
+    scrollHeight: { get: () => height },
+    scrollTop: {
+      get: () => top,
+      set: (wanted: number) => {
+        top = Math.min(wanted, height - VISIBLE)
+      },
+    },
+  })
+  return {
+    /** Each answers where the log stands afterwards. */
+    draw: (newHeight: number, options: Partial<ConversationScrollOptions> = {}) => {
+      height = newHeight
+      rerender(<Log deps={[newHeight]} topMessageId="b" bottomMessageId="c" {...options} />)
+      return top
+    },
+    growUnrendered: (newHeight: number, { scrollEventFirst = false } = {}) => {
+      height = newHeight
+      if (scrollEventFirst) fireEvent.scroll(log)
+      for (const report of observers) report()
+      return top
+    },
+    scrollTo: (wanted: number) => {
+      top = wanted
+      fireEvent.scroll(log)
+    },
+  }
+}
+
+test("the log follows new content until the user scrolls up, and again from near its end", () => {
+  const { draw, growUnrendered, scrollTo } = showLog()
+  expect([draw(500), growUnrendered(600, { scrollEventFirst: true })]).toEqual([400, 500])
+  scrollTo(449)
+  expect([draw(700), growUnrendered(800)]).toEqual([449, 449])
+  scrollTo(650)
+  expect(draw(900)).toBe(800)
+})
+
+test("older messages leave the text in place; a new suggestion or another conversation goes to the end", () => {
+  const { draw, growUnrendered, scrollTo } = showLog()
+  draw(500)
+  scrollTo(20)
+  growUnrendered(550)
+  expect([draw(850, { topMessageId: "a" }), draw(900, { topMessageId: "a" })]).toEqual([320, 320])
+  expect(draw(950, { topMessageId: "a", suggestionScrollSignature: "one" })).toBe(850)
+  scrollTo(20)
+  expect(draw(1000, { topMessageId: "x", resetKey: "other", suggestionScrollSignature: "one" })).toBe(900)
+})

@@ -1,0 +1,79 @@
+import { useCallback, useEffect, useLayoutEffect, useRef } from "react"
+
+const NEAR_BOTTOM_PX = 50
+
+export interface ConversationScrollOptions {
+  /** Values whose change means new content below. Content that grows without a render is followed too. */
+  readonly deps: ReadonlyArray<unknown>
+  readonly topMessageId?: string | null | undefined
+  readonly bottomMessageId?: string | null | undefined
+  /** Changes when another conversation is shown. */
+  readonly resetKey?: unknown
+  /** Changes when suggestions appear that must be seen, wherever the user is reading. */
+  readonly suggestionScrollSignature?: string | null | undefined
+}
+
+const hasChanged = (before: ReadonlyArray<unknown> | undefined, now: ReadonlyArray<unknown>) =>
+  before?.length !== now.length || now.some((value, index) => !Object.is(value, before[index]))
+
+/** Keeps a conversation at its end until the user scrolls up, and in place when older messages are put on top. */
+export const useConversationScroll = (options: ConversationScrollOptions) => {
+  const { bottomMessageId, deps, resetKey = null, suggestionScrollSignature = null, topMessageId = null } = options
+  const scrollRef = useRef<HTMLDivElement | null>(null)
+  const place = useRef({ isAway: false, top: 0, height: 0 })
+  const last = useRef<Required<ConversationScrollOptions> | null>(null)
+
+  const follow = useCallback(() => {
+    const element = scrollRef.current
+    if (!element) return
+    if (!place.current.isAway) element.scrollTop = element.scrollHeight
+    place.current.top = element.scrollTop
+    place.current.height = element.scrollHeight
+  }, [])
+
+  useLayoutEffect(() => {
+    const before = last.current
+    const hasNewSuggestions = suggestionScrollSignature !== (before?.suggestionScrollSignature ?? null)
+    last.current = { deps, topMessageId, bottomMessageId, resetKey, suggestionScrollSignature }
+    const element = scrollRef.current
+    if (!element || !(hasNewSuggestions || hasChanged(before?.deps, deps))) return
+
+    const isSameConversation = before !== null && before.resetKey === resetKey
+    const growth = element.scrollHeight - place.current.height
+    const hasOlderOnTop =
+      isSameConversation &&
+      before.topMessageId !== null &&
+      before.topMessageId !== topMessageId &&
+      growth > 0 &&
+      (bottomMessageId === undefined || bottomMessageId === before.bottomMessageId)
+    if (hasOlderOnTop) {
+      // From the remembered position: the browser's scroll anchoring may have made the same correction already.
+      element.scrollTop = place.current.top + growth
+      place.current.isAway = true
+    } else if (!isSameConversation || (hasNewSuggestions && suggestionScrollSignature !== null)) {
+      place.current.isAway = false
+    }
+    follow()
+  })
+
+  // A token renders only the reply, and an image or a font nothing at all, so growth is observed.
+  useEffect(() => {
+    const element = scrollRef.current
+    if (!element) return undefined
+    const observer = new ResizeObserver(follow)
+    for (const box of [element, ...element.children]) observer.observe(box)
+    return () => observer.disconnect()
+  })
+
+  const handleScroll = useCallback(() => {
+    const element = scrollRef.current
+    if (!element) return
+    const { clientHeight, scrollHeight, scrollTop } = element
+    // The event of our own scroll can arrive after the reply has grown again, so only a move upward lets go.
+    const mayLetGo = place.current.isAway || scrollTop < place.current.top
+    place.current.isAway = mayLetGo && scrollHeight - scrollTop - clientHeight > NEAR_BOTTOM_PX
+    place.current.top = scrollTop
+  }, [])
+
+  return { scrollRef, handleScroll }
+}

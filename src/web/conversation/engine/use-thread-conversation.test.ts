@@ -1,0 +1,135 @@
+// @vitest-environment happy-dom
+import { act } from "@testing-library/react"
+import { expect, onTestFinished, test, vi } from "vitest"
+import { toastText } from "#testing/toasts.ts"
+import type { MetadataEvent } from "#web/api/agent/agent-stream-event.ts"
+import { registerComposerFocus } from "../composer/composer-focus.ts"
+import { attachmentTransfer } from "./attachment-transfer.ts"
+import { conversationWorld, eventually, FIRST_HALF, REPLY, SEND } from "./conversation.fixture.tsx"
+import { pendingReplyOf } from "./pending-messages.ts"
+import { errorHeadline } from "./turn-failures.ts"
+
+const LISTED = { contentRecordId: "record", filename: "notes.md" }
+const FILE = { ...LISTED, extractedText: "Forty seats." }
+
+test("'Try again' resends the attachments, and the question shows once", async () => {
+  const { bodiesOf, open, plan, thread, tracked } = await conversationWorld()
+  const screen = await open({ workspaceId: "workspace" })
+  act(screen.handleRetry)
+  plan({ failAt: "text" })
+  screen.say("Count", "voice", [FILE])
+  expect(screen.pendingUserMessage).toMatchObject({ modality: "voice", attachments: [LISTED] })
+  await screen.settlesOn("Count")
+
+  plan()
+  act(screen.handleRetry)
+  expect(screen.agent).toMatchObject({ error: null, isGenerating: true })
+  await screen.settlesOn("Count", REPLY)
+  const sent = {
+    threadId: thread.id,
+    content: "Count",
+    modality: "voice",
+    workspaceId: "workspace",
+    attachments: [FILE],
+  }
+  expect(bodiesOf(SEND)).toMatchObject([sent, sent])
+  expect(tracked).toEqual([["agent.retry"]])
+})
+
+test("a failed question that is typed again leaves no pending copy behind", async () => {
+  const { open, plan } = await conversationWorld()
+  const screen = await open()
+  plan({ failAt: "text" })
+  screen.say("Count")
+  await screen.settlesOn("Count")
+  plan()
+  screen.say("Count")
+  await screen.settlesOn("Count", REPLY)
+  expect(screen.pendingUserMessage).toBeNull()
+})
+
+test("a screen that didn't send the turn retries the newest stored question", async () => {
+  const { bodiesOf, open, plan, thread, world } = await conversationWorld()
+  world.threads.addMessage(thread, { role: "user", content: "Count", attachments: [LISTED] })
+  const screen = await open({ checkActiveGeneration: true })
+  plan()
+  act(screen.handleRetry)
+  await screen.settlesOn("Count", REPLY)
+  expect(bodiesOf(SEND)).toMatchObject([{ content: "Count", attachments: [LISTED] }])
+})
+
+test("a chip is sent as a turn and focuses the composer; a modality chip also selects chat", async () => {
+  const { open, plan } = await conversationWorld()
+  const [focus, onChatModalitySelected] = [vi.fn<() => void>(), vi.fn<() => void>()]
+  onTestFinished(registerComposerFocus(focus))
+  const screen = await open({ onChatModalitySelected })
+  const { handleChipSelect } = screen
+  plan()
+  act(() => handleChipSelect("Yes"))
+  await screen.settlesOn("Yes", REPLY)
+  plan()
+  act(() => handleChipSelect("Continue in chat", "modality_choice"))
+  await screen.settlesOn("Yes", REPLY, "Continue in chat", REPLY)
+  expect([focus.mock.calls.length, onChatModalitySelected.mock.calls.length]).toEqual([2, 1])
+  expect(screen.handleChipSelect).toBe(handleChipSelect)
+})
+
+test.each([
+  ["a transfer", "stored", [FILE], null],
+  ["a transfer that is gone", "gone", undefined, null],
+  ["no transfer", undefined, undefined, "Your files weren't sentAttach them again to share them with Orvo."],
+])(
+  "the initial message with %s is sent once, and leaves the URL",
+  async (_name, attachmentTransferId, files, toast) => {
+    const { bodiesOf, open, plan, switches } = await conversationWorld()
+    attachmentTransfer("stored").write([FILE])
+    onTestFinished(() => sessionStorage.clear())
+    plan({ stallAt: "text" })
+    const screen = await open(
+      { initialMessage: "Count", initialAttachments: JSON.stringify([LISTED]), attachmentTransferId },
+      { at: "/threads/a?initialMessage=Count&tab=files&initialAttachments=x&attachmentTransferId=y#end" },
+    )
+    await eventually(() => screen.text === FIRST_HALF)
+    expect([screen.address(), toastText()]).toEqual(["/threads/a?tab=files#end", toast])
+    expect(attachmentTransfer("stored").read() === null).toBe(attachmentTransferId === "stored")
+
+    // The route answers the shorter URL by turning the mount check on, which must not disturb the turn.
+    screen.update({ checkActiveGeneration: true })
+    expect([screen.text, screen.agent.isGenerating]).toEqual([FIRST_HALF, true])
+    switches.resume()
+    await screen.settlesOn("Count", REPLY)
+    expect(bodiesOf(SEND).map((body) => ("attachments" in body ? body.attachments : undefined))).toEqual([files])
+  },
+)
+
+test("the assistant opens an empty thread once, and never one that has messages", async () => {
+  const { bodiesOf, open, plan } = await conversationWorld()
+  plan()
+  const screen = await open({ autoInitiate: true }, { at: "/threads/a?autoInitiate=true" })
+  await screen.settlesOn(REPLY)
+  expect(screen.address()).toBe("/threads/a")
+  await (await open({ autoInitiate: true })).settlesOn(REPLY)
+  expect(bodiesOf(SEND)).toMatchObject([{ content: "" }])
+})
+
+const chips = (label: string) =>
+  ({ type: "suggestion_chips", chips: [{ label }], purpose: "reply", kind: "offer" }) as const
+const withChips = { actions: [chips("Old"), chips("New")] } as Partial<MetadataEvent> as MetadataEvent
+
+test.each([
+  ["only chips, after the user's turn", "", withChips, "user", { content: "", actions: [chips("New")] }],
+  ["only chips, attached", "", withChips, "attach", null],
+  ["nothing", "", undefined, "user", null],
+  ["the stored text, attached", "Well. Stored", undefined, "attach", null],
+  ["the previous reply's text again, after the user's turn", "Stored", undefined, "user", { content: "Stored" }],
+] as const)("the pending reply for %s", (_name, content, metadata, owner, expected) => {
+  const stored = [{ id: "a", role: "assistant", content: "Stored" }] as const
+  const reply = pendingReplyOf({ content, metadata, owner, replyIdAtSend: "a" }, stored, 7)
+  expect(reply).toEqual(expected && { id: "pending-assistant-7", role: "assistant", ...expected })
+})
+
+test.each([
+  [" Full \nat line 2", "Full"],
+  ["12345", "12345"],
+  ["123456", "12345…"],
+])("the headline of %j is %j", (message, headline) => expect(errorHeadline(message, 5)).toBe(headline))

@@ -1,0 +1,128 @@
+import { useCallback, useLayoutEffect, useMemo, useRef, useState } from "react"
+import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
+import type { SuggestionChipAction } from "#web/api/actions/action-records.ts"
+import type { Modality } from "#web/api/common/modality.ts"
+import { getAnalytics } from "#web/base/analytics/analytics.ts"
+import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
+import { usePendingTurns } from "#web/threads/messages/use-pending-turns.ts"
+import { focusActiveComposer } from "../composer/composer-focus.ts"
+import type { UserTurn } from "./agent-requests.ts"
+import { newestReplyOf, pendingReplyOf, pendingUserMessageOf, storedTurnOf } from "./pending-messages.ts"
+import { errorHeadline } from "./turn-failures.ts"
+import { useAgentStream } from "./use-agent-stream.ts"
+import { type FirstTurnOptions, useFirstTurn } from "./use-first-turn.ts"
+
+const TOAST_HEADLINE_MAX = 200
+
+export interface ThreadConversationOptions extends FirstTurnOptions {
+  readonly threadId: string
+  readonly workspaceId?: string | null | undefined
+  /** The stored messages, oldest first. */
+  readonly messages: ReadonlyArray<DisplayMessage>
+  readonly onRefreshMessages: () => void
+  readonly onChatModalitySelected?: (() => void) | undefined
+  readonly checkActiveGeneration?: boolean | undefined
+}
+
+/**
+ * One open thread's conversation: its stored messages with the turns that aren't stored yet, and the handlers of the
+ * composer, chips and cards. The handlers keep their identity while the thread is the same.
+ */
+export const useThreadConversation = (options: ThreadConversationOptions) => {
+  const { checkActiveGeneration, messages, onRefreshMessages, threadId, workspaceId } = options
+  const { showToast } = useGlobalToast()
+  const { clearPending, pendingTurns, pendingUser, setPendingAssistant, setPendingUser } = usePendingTurns(messages)
+
+  const [pendingThreadId, setPendingThreadId] = useState(threadId)
+  if (pendingThreadId !== threadId) {
+    setPendingThreadId(threadId)
+    clearPending()
+  }
+
+  const latest = useRef(options)
+  const lastSent = useRef<{ threadId: string; turn: UserTurn; replyIdAtSend: string | undefined } | null>(null)
+  useLayoutEffect(() => {
+    latest.current = options
+    if (lastSent.current?.threadId !== threadId) lastSent.current = null
+  })
+
+  const agent = useAgentStream({
+    threadId,
+    workspaceId,
+    checkActiveGeneration,
+    onMessageComplete: (content, metadata, owner) => {
+      const finished = { content, metadata, owner, replyIdAtSend: lastSent.current?.replyIdAtSend }
+      const reply = pendingReplyOf(finished, messages, Date.now())
+      if (reply) setPendingAssistant(reply)
+      // A backend may store an unanswered question only once, and then no second copy ever replaces the pending one.
+      const lastAsked = messages.findLast(({ role }) => role === "user")
+      if (lastAsked?.content === pendingUser?.content && (!reply || lastAsked === messages.at(-1))) setPendingUser(null)
+      onRefreshMessages()
+    },
+    onMessageError: (message) => {
+      setPendingAssistant(null)
+      onRefreshMessages()
+      const description = errorHeadline(message, TOAST_HEADLINE_MAX)
+      showToast({ variant: "error", title: "Something went wrong", description })
+    },
+    onCancel: () => {
+      clearPending()
+      onRefreshMessages()
+    },
+  })
+  const { retry, send } = agent
+
+  const remember = useCallback((turn: UserTurn) => {
+    const { messages, threadId } = latest.current
+    lastSent.current = { threadId, turn, replyIdAtSend: newestReplyOf(messages)?.id }
+  }, [])
+
+  /** Answers whether the turn was taken: it isn't while the user's previous one is generating. */
+  const handleSend = useCallback(
+    (content: string, modality: Modality = "text", attachments: UserTurn["attachments"] = []): boolean => {
+      if (!send(content, modality, attachments)) return false
+      const turn = { content, modality, attachments }
+      remember(turn)
+      setPendingAssistant(null)
+      // An empty turn asks the assistant to open the conversation, and shows no message of the user's.
+      if (content !== "" || attachments.length > 0) setPendingUser(pendingUserMessageOf(turn))
+      return true
+    },
+    [send, remember, setPendingAssistant, setPendingUser],
+  )
+
+  useFirstTurn(threadId, options, ({ attachments, content }) => handleSend(content, "text", attachments))
+
+  const handlers = useMemo(() => {
+    const sendAndFocus = (content: string): boolean => {
+      const wasTaken = handleSend(content)
+      focusActiveComposer()
+      return wasTaken
+    }
+    return {
+      handleSend,
+      handleSequenceSubmit: sendAndFocus,
+      handleActionCardCta: (content: string): void => void handleSend(content),
+      handleChipSelect: (label: string, purpose: SuggestionChipAction["purpose"] = "reply"): void => {
+        if (purpose === "modality_choice") latest.current.onChatModalitySelected?.()
+        sendAndFocus(label)
+      },
+      handleRetry: (): void => {
+        const { checkActiveGeneration, messages } = latest.current
+        const turn = lastSent.current?.turn ?? (checkActiveGeneration ? storedTurnOf(messages) : null)
+        if (!turn) return
+        getAnalytics().trackEvent("agent.retry")
+        if (retry(turn.content, turn.modality, turn.attachments)) remember(turn)
+      },
+    }
+  }, [handleSend, remember, retry])
+
+  const displayMessages = useMemo(
+    () => (pendingTurns.length > 0 ? [...messages, ...pendingTurns] : messages),
+    [messages, pendingTurns],
+  )
+
+  return { agent, pendingUserMessage: pendingUser, displayMessages, showToast, ...handlers }
+}
+
+export type ThreadConversation = ReturnType<typeof useThreadConversation>
