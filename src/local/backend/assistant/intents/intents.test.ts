@@ -35,7 +35,7 @@ const playCall = (world: World, thread: Thread) => {
     if (step.does !== "say") continue
     world.calls.addUtterance(call, {
       isFinal: true,
-      participantId: step.who.id,
+      participantId: String(step.who.id),
       participantName: step.who.name,
       text: step.text,
     })
