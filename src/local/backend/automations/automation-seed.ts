@@ -33,7 +33,7 @@ export const seedAutomations = (world: World, seller: Person): void => {
   const filter = { audience: "internal", recurring: true }
   const review = automations.add(seller, {
     name: "Pipeline notes for Idris",
-    instructions: "Pipeline review\nSay which deals need his help.",
+    instructions: "Review my pipeline and say which deals need help from Idris.",
     trigger: withLeadTime({ kind: "event", eventType: MEETING_STARTS, filter }, 30),
     postTarget: "new",
     connectors: ["hubspot", "notion"],

@@ -31,7 +31,7 @@ export const MEETING_PREP = {
   adjustments: [{ name: LEAD_TIME, default: PREP_LEAD_MINUTES, sets: ["offsetMinutes", "lateToleranceMinutes"] }],
   postTarget: "subject",
   suggestedConnectors: ["hubspot", "salesforce", "slack"],
-  instructions: "Prepare me for this meeting: who is coming, where the deal stands and what is still open.",
+  instructions: "Prepare me for this meeting: where the deal stands, what is still open and what to ask.",
 } satisfies AutomationTemplate
 
 export const FOLLOW_UP = {
@@ -66,7 +66,7 @@ const PIPELINE_REVIEW = {
   adjustments: [],
   postTarget: "new",
   suggestedConnectors: ["hubspot", "salesforce"],
-  instructions: "Pipeline review",
+  instructions: "Review my pipeline and say which deals need attention.",
 } satisfies AutomationTemplate
 
 export const TEMPLATES: ReadonlyArray<AutomationTemplate> = [MEETING_PREP, FOLLOW_UP, CRM_NOTE, PIPELINE_REVIEW]

@@ -146,6 +146,8 @@ export const makeAgendaStore = ({ now, publish }: StoreDeps) => {
     markByHand: (agenda: Agenda, entryId: string, covered: boolean): void =>
       change(agenda, { topics: withChange(agenda.topics, entryId, { covered, coveredBy: "seller" }) }),
 
+    moveTo: (agenda: Agenda, threadId: Agenda["threadId"]): void => change(agenda, { threadId }),
+
     setFocus: (agenda: Agenda, focusTopicId: string | null): void => {
       if (agenda.focusTopicId !== focusTopicId) change(agenda, { focusTopicId })
     },

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto"
 import { keyPointsIn, promisesIn } from "../../companion/reading/call-notes.ts"
 import { momentsIn, replyTo } from "../../companion/reading/moments.ts"
 import { asPlainMarkdown, quoted } from "../../companion/reading/spoken-lines.ts"
-import { type Account, accountIn, accountInFocus } from "../knowledge/accounts.ts"
+import { type Account, accountAskedFor, accountIn, accountInFocus } from "../knowledge/accounts.ts"
 import { mcpToolName } from "../knowledge/connector-access.ts"
 import { readDossier } from "../knowledge/dossier.ts"
 import { isCallWith, readCalls } from "../knowledge/read-calls.ts"
@@ -16,7 +16,7 @@ import { writeDocument } from "./write-document.ts"
 
 /** The call with the customer that is named, else the thread's own, else the latest that has ended. */
 const callInFocus = (turn: Turn) => {
-  const named = accountIn(turn, turn.text)
+  const named = accountAskedFor(turn)
   return readCalls(turn, (calls) => {
     if (named) return calls.filter((call) => isCallWith(call, named)).slice(0, 1)
     const own = calls.filter(({ threadId }) => threadId === turn.thread.id)

@@ -1,5 +1,6 @@
 import { existingCard, offerCard } from "../../automations/cards.ts"
 import { CRM_NOTE, FOLLOW_UP, MEETING_PREP } from "../../automations/templates.ts"
+import { automationAtWork } from "../knowledge/automation-run.ts"
 import type { Intent } from "./intent.ts"
 import { chips } from "./offers.ts"
 
@@ -11,7 +12,10 @@ const OFFERS = [
 
 export const automations: Intent = {
   cue: /\bautomat\w+|\b(before|after) (every|each) (\w+ )?(meeting|call)\b/i,
-  answer: ({ person, text, world }) => {
+  answer: (turn) => {
+    // An automation's own instructions may well begin with "Before each meeting".
+    if (automationAtWork(turn)) return null
+    const { person, text, world } = turn
     const title = "Automations"
     const own = world.automations.all.filter(({ ownerId }) => ownerId === person.id)
     const offer = OFFERS.find(({ cue }) => cue.test(text))

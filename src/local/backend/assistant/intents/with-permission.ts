@@ -1,5 +1,6 @@
 import type { Schema } from "effect"
 import { type ConnectorProvider, connectorProviderLabel } from "#web/api/connectors/connector-provider.ts"
+import { mayUseConnector } from "../knowledge/automation-run.ts"
 import { accessTo } from "../knowledge/connector-access.ts"
 import type { HeldCall, Reply, Turn } from "../turns/turn.ts"
 import { connectorSuggestion } from "./offers.ts"
@@ -36,11 +37,18 @@ export const withPermission = (turn: Turn, { action, args, provider, run, tool }
   if (!access) {
     return {
       text: `I can't ${action} until it is connected.`,
+      unmet: { provider },
       actions: [connectorSuggestion(`Connect ${connector}`, [{ provider, reason: `Lets me ${action}` }])],
     }
   }
+  if (!mayUseConnector(turn, provider)) {
+    return { unmet: { provider }, text: `I can't ${action}: ${connector} is not among this automation's connectors.` }
+  }
   if (access.policy === "off") {
-    return { text: `I can't ${action}: that tool is turned off in Settings → Connectors → ${connector}.` }
+    return {
+      unmet: { provider, tool },
+      text: `I can't ${action}: that tool is turned off in Settings → Connectors → ${connector}.`,
+    }
   }
   if (access.policy === "always_allow") return run(turn)
   const call = {

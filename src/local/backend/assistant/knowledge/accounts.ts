@@ -1,6 +1,7 @@
 import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
 import { isColleague } from "../../people/people-store.ts"
 import type { Turn } from "../turns/turn.ts"
+import { meetingOfRun } from "./automation-run.ts"
 import type { Deal } from "./deal.ts"
 
 /** A customer. Its key is the first label of its email domain, which also begins its name: "vessim". */
@@ -56,11 +57,17 @@ export const accountIn = (turn: Turn, text: string): Account | undefined => {
   return knownAccounts(turn).find(({ key }) => words.has(key)) ?? (byContact && accountOfDeal(byContact))
 }
 
+/** The customer that the turn's text names, else that of the meeting that an automation runs for. */
+export const accountAskedFor = (turn: Turn): Account | undefined => {
+  const meeting = meetingOfRun(turn)
+  return accountIn(turn, turn.text) ?? (meeting && accountOfMeeting(turn, meeting))
+}
+
 /** The customer that the turn is about: named in its text, else by an earlier question, its thread or its workspace. */
 export const accountInFocus = (turn: Turn): Account | undefined => {
-  const { text, thread, world } = turn
+  const { thread, world } = turn
   const asked = thread.messages.filter(({ role }) => role === "user").slice(-10)
   const workspace = world.workspaces.all.find(({ id }) => id === thread.workspaceId)
-  const clues = [text, ...asked.map(({ content }) => content).toReversed(), thread.title, workspace?.name ?? ""]
-  return clues.map((clue) => accountIn(turn, clue)).find(Boolean)
+  const clues = [...asked.map(({ content }) => content).toReversed(), thread.title, workspace?.name ?? ""]
+  return accountAskedFor(turn) ?? clues.map((clue) => accountIn(turn, clue)).find(Boolean)
 }

@@ -2,6 +2,7 @@ import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
 import { calendarEventIdFromThreadKey } from "#web/api/threads/thread-key.ts"
 import type { Turn } from "../turns/turn.ts"
 import { accountIn, accountInFocus, accountOfMeeting } from "./accounts.ts"
+import { meetingOfRun } from "./automation-run.ts"
 import { sourceRef } from "./sources.ts"
 
 type Meetings = ReadonlyArray<CalendarMeeting>
@@ -23,7 +24,7 @@ export const checkCalendar = (turn: Turn, query: string, pick: (meetings: Meetin
 
 const pickMeeting = (turn: Turn, all: Meetings): CalendarMeeting | undefined => {
   const ahead = all.filter((meeting) => isAhead(turn, meeting))
-  const own = all.find(({ id }) => id === calendarEventIdFromThreadKey(turn.thread.externalKey))
+  const own = meetingOfRun(turn) ?? all.find(({ id }) => id === calendarEventIdFromThreadKey(turn.thread.externalKey))
   const titled = [...(own ? [own] : []), ...ahead].find(({ title }) => title !== "" && turn.text.includes(title))
   if (titled) return titled
   if (own && !accountIn(turn, turn.text)) return own

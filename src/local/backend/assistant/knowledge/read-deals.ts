@@ -1,5 +1,6 @@
 import type { Turn } from "../turns/turn.ts"
 import { type Account, accountOfDeal, dealsOpenTo } from "./accounts.ts"
+import { mayUseConnector } from "./automation-run.ts"
 import { accessTo, mcpToolName } from "./connector-access.ts"
 import type { Deal } from "./deal.ts"
 import { dealSource } from "./sources.ts"
@@ -24,6 +25,7 @@ export const readDeals = (turn: Turn, account?: Account): ReadonlyArray<Deal> =>
 
 /** For answers that a deal only adds to: they go without it rather than ask for an approval. */
 export const readDealsIfAllowed = (turn: Turn, account?: Account): ReadonlyArray<Deal> =>
+  mayUseConnector(turn, "hubspot") &&
   accessTo(turn.world, turn.person, "hubspot", "search_records")?.policy === "always_allow"
     ? readDeals(turn, account)
     : []

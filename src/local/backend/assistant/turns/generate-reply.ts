@@ -13,6 +13,7 @@ export type TurnEnding =
       /** The connectors and calendars that its steps used. */
       readonly providers: ReadonlyArray<string>
       readonly skillId: string | null
+      readonly unmet: Reply["unmet"]
     }
   | { readonly outcome: "failed"; readonly reason: string }
   | { readonly outcome: "canceled" }
@@ -63,7 +64,7 @@ function* perform(
   // A client that has the metadata takes the reply as whole and reloads, so the message must be there first.
   const { artifacts, message, usage } = storeReply(turn, reply, options)
   const providers = [...new Set(turn.steps.flatMap(({ provider }) => provider ?? []))]
-  onStored({ outcome: "completed", message, artifacts, providers, skillId: reply.skillId ?? null })
+  onStored({ outcome: "completed", message, artifacts, providers, skillId: reply.skillId ?? null, unmet: reply.unmet })
   const { completionTokens: outputTokens, promptTokens: inputTokens } = usage
   emit({
     _tag: "metadata",

@@ -28,7 +28,7 @@ export const newTurn = (world: World, thread: Thread, text: string, timeZone: st
 })
 
 /** The user has moved on, so a call that waited for their decision will never run. */
-const dismissApprovals = (world: World, thread: Thread): void => {
+export const dismissApprovals = (world: World, thread: Thread): void => {
   for (const message of thread.messages.filter(({ id }) => world.assistant.checkpoints.delete(id))) {
     world.threads.changeActions(thread, message.id, (action) =>
       action.type === "approval_request" ? { ...action, status: "dismissed" } : action,

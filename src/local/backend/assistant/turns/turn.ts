@@ -1,6 +1,7 @@
 import type { Schema } from "effect"
 import type { ConversationalAction } from "#web/api/actions/conversational-action.ts"
 import type { ArtifactRef } from "#web/api/agent/agent-stream-event.ts"
+import type { ConnectorProvider } from "#web/api/connectors/connector-provider.ts"
 import type { GatedCall } from "#web/api/threads/approval-decision.ts"
 import type { ConnectorSourceRef } from "#web/api/threads/message.ts"
 import type { Person } from "../../people/people-store.ts"
@@ -49,6 +50,8 @@ export interface Reply {
   readonly title?: string
   readonly actions?: ReadonlyArray<ConversationalAction>
   readonly heldCall?: HeldCall
+  /** It couldn't do what was asked: the connector is not to be had, or `tool` is turned off. */
+  readonly unmet?: { readonly provider: ConnectorProvider; readonly tool?: string }
   /** The skill that it followed. */
   readonly skillId?: string
   /** The reply's writes. They wait for its end, so that a stopped or failed turn leaves nothing behind. */

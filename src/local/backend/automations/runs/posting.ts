@@ -1,6 +1,5 @@
 import { randomUUID } from "node:crypto"
 import { MessageId } from "#contract/common/identifiers.ts"
-import type { RunRetryCard } from "#web/api/automations/automation-run.ts"
 import { deliverToChat } from "../../chat/chat-delivery.ts"
 import type { Message, Thread } from "../../threads/thread-store.ts"
 import { isoTime } from "../../time.ts"
@@ -8,6 +7,7 @@ import type { World } from "../../world.ts"
 import type { StoredAutomation, StoredRun } from "../automation-store.ts"
 import { MEETING_ENDS } from "../event-types.ts"
 import { ownerOf } from "../subjects.ts"
+import type { FailurePost } from "./failures.ts"
 
 export const originThreadOf = (world: World, { originThreadId }: StoredAutomation): Thread | undefined =>
   world.threads.all.find(({ id, status }) => id === originThreadId && status === "active")
@@ -63,7 +63,13 @@ const post = (world: World, automation: StoredAutomation, run: StoredRun, thread
 /** Posts the reply of a run in its target thread, and in Slack when the automation has that connector. */
 export const postResult = (world: World, automation: StoredAutomation, run: StoredRun, reply: Message): void => {
   const { agendaRef, artifactIds, content, sourceRefs, toolCalls } = reply
-  post(world, automation, run, targetThread(world, automation, run), {
+  const thread = targetThread(world, automation, run)
+  // A call follows the agenda of its meeting's thread. One that the user has there already stays.
+  const agenda = world.agendas.all.find(({ id }) => id === agendaRef?.id)
+  if (agenda && automation.postTarget === "subject" && !world.agendas.ofThread(thread.id)) {
+    world.agendas.moveTo(agenda, thread.id)
+  }
+  post(world, automation, run, thread, {
     content,
     agendaRef,
     artifactIds,
@@ -80,17 +86,12 @@ export const postResult = (world: World, automation: StoredAutomation, run: Stor
   }
 }
 
-export interface FailurePost {
-  readonly title: string
-  readonly body: string
-  readonly card: RunRetryCard
-}
-
 export const postFailure = (world: World, automation: StoredAutomation, run: StoredRun, failure: FailurePost): void => {
   const [thread, id] = [targetThread(world, automation, run), randomUUID()]
   const about = { runId: run.id, automationId: automation.id, threadId: thread.id, messageId: id }
   const card = { type: "run_retry_card", ...about, ...failure.card, title: failure.title, status: "pending" } as const
-  post(world, automation, run, thread, { id, content: failure.body, actions: [card] })
+  const content = `${automation.name} didn't finish for ${run.subjectLabel}. ${failure.reason}`
+  post(world, automation, run, thread, { id, content, actions: [card] })
 }
 
 /** From wherever the run was retried, none of its cards still offers that. */

@@ -1,0 +1,82 @@
+import type { AutomationRunFailureCode, RunRetryCard } from "#web/api/automations/automation-run.ts"
+import { type ConnectorProvider, connectorProviderLabel } from "#web/api/connectors/connector-provider.ts"
+import { mcpToolName } from "../../assistant/knowledge/connector-access.ts"
+import type { TurnEnding } from "../../assistant/turns/generate-reply.ts"
+import type { Message } from "../../threads/thread-store.ts"
+import type { World } from "../../world.ts"
+
+export interface FailurePost {
+  /** The retry card tells some failure codes by it. */
+  readonly title: string
+  /** Follows a sentence that names the automation and the meeting. */
+  readonly reason: string
+  readonly card: RunRetryCard
+}
+
+export interface Failure {
+  readonly failureCode: AutomationRunFailureCode
+  /** The run pages read the connector or the tool out of it. */
+  readonly summary: string
+  /** Absent when there is nothing for the user to do about it. */
+  readonly post?: FailurePost
+}
+
+const RETRY = { kind: "retry" } as const
+
+export const STOPPED: Failure = { failureCode: "stopped", summary: "stopped" }
+
+export const SUBJECT_GONE: Failure = { failureCode: "subject_not_identified", summary: "subject not identified" }
+
+export const TIMED_OUT: Failure = {
+  failureCode: "generation_failed",
+  summary: "ran out of time",
+  post: { title: "Ran out of time", reason: "It took too long.", card: RETRY },
+}
+
+export const connectorMissing = (connector: ConnectorProvider): Failure => {
+  const label = connectorProviderLabel(connector)
+  return {
+    failureCode: "connector_missing",
+    summary: `connector missing: ${connector}`,
+    post: {
+      title: `${label} is needed`,
+      reason: `It needs ${label} to be connected, and switched on for this automation.`,
+      card: { kind: "reconnect", connector },
+    },
+  }
+}
+
+const needsApproval = (provider: ConnectorProvider, toolName: string): Failure => {
+  const tool = mcpToolName(provider, toolName)
+  const place = `Settings → Connectors → ${connectorProviderLabel(provider)}`
+  const reason = `It may not use “${toolName.replaceAll("_", " ")}” without you. Allow that tool in ${place}, then retry.`
+  return {
+    failureCode: "needs_approval",
+    summary: `needs approval: ${tool}`,
+    post: { title: "Needs approval", reason, card: { ...RETRY, tool } },
+  }
+}
+
+const asksBack = ({ actions }: Message) =>
+  actions?.some(
+    (action) =>
+      action.type === "question_sequence" ||
+      action.type === "approval_request" ||
+      (action.type === "suggestion_chips" && action.kind === "clarification"),
+  )
+
+/** Null when the turn did the work. A reply that only says why it couldn't, or asks back, is a failure too. */
+export const failureOfTurn = (world: World, ending: TurnEnding): Failure | null => {
+  if (ending.outcome === "canceled") return STOPPED
+  if (ending.outcome === "failed") {
+    const post = { title: "Couldn't finish", reason: ending.reason, card: RETRY }
+    return { failureCode: "attempts_exhausted", summary: ending.reason, post }
+  }
+  const { message, unmet } = ending
+  if (unmet) return unmet.tool ? needsApproval(unmet.provider, unmet.tool) : connectorMissing(unmet.provider)
+  const held = world.assistant.checkpoints.get(message.id)?.call
+  if (held?.kind === "connector") return needsApproval(held.provider as ConnectorProvider, held.nativeName)
+  if (!asksBack(message)) return null
+  const post = { title: "Needs an answer", reason: `It asked: “${message.content}”`, card: RETRY }
+  return { failureCode: "skill_needs_input", summary: `needs an answer: ${message.content}`, post }
+}
