@@ -13,6 +13,7 @@ import { TrayFeedRelay } from "#web/meetings/relays/tray-feed-relay.ts"
 import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
 import { callBotSessionsAtom } from "#web/meetings/bots/call-bot-sessions.ts"
 import { usePerMeetingOverrides } from "#web/meetings/preferences/use-per-meeting-overrides.ts"
+import { ShellMeetings } from "#web/meetings/shell/shell-meetings.tsx"
 import { ShellRelays } from "./shell-relays.tsx"
 
 const TRAY_ROW = {
@@ -27,11 +28,11 @@ const Relays = () => {
   const { settings } = useDesktopSettings()
   const { overridesReady } = usePerMeetingOverrides()
   return (
-    <>
+    <ShellMeetings>
       <ShellRelays />
       <TrayFeedRelay />
       {overridesReady && settings?.recordingMode}
-    </>
+    </ShellMeetings>
   )
 }
 

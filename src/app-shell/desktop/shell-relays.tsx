@@ -9,7 +9,7 @@ import { TrayStopCommandRelay } from "#web/meetings/relays/tray-stop-command-rel
 import { DesktopOnboardingGate } from "#web/onboarding/desktop/desktop-onboarding-gate.tsx"
 import { MEETING_CALL_PREFERENCES_KEYS, useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
 import { startFromCallCard } from "#web/meetings/actions/start-modes.ts"
-import { ShellMeetings, useShellMeetingsContext } from "#web/meetings/shell/shell-meetings.tsx"
+import { useShellMeetingsContext } from "#web/meetings/shell/shell-meetings.tsx"
 
 /** The tray changes the recording mode too, and says so. */
 const useSettingsInvalidation = (): void => {
@@ -21,7 +21,7 @@ const useSettingsInvalidation = (): void => {
 }
 
 /** Lets call detection begin, and carries out what the user asks for in the tray and on the call cards. */
-const Relays = () => {
+export const ShellRelays = () => {
   const user = useCurrentUser()
   const { choices, handleJoinMeeting, onLeaveMeeting, startMeeting, startTranscribing } = useShellMeetingsContext()
   useSettingsInvalidation()
@@ -34,9 +34,3 @@ const Relays = () => {
     </DesktopOnboardingGate>
   )
 }
-
-export const ShellRelays = () => (
-  <ShellMeetings>
-    <Relays />
-  </ShellMeetings>
-)

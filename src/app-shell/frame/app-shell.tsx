@@ -3,6 +3,7 @@ import { Outlet, useLocation } from "@tanstack/react-router"
 import { useCallback, useState } from "react"
 import { logoutAtom } from "#web/account/auth-actions.ts"
 import { useCurrentUser } from "#web/account/current-user.ts"
+import { ShellMeetings } from "#web/meetings/shell/shell-meetings.tsx"
 import { DeleteThreadProvider } from "#web/threads/actions/delete-thread-provider.tsx"
 import { useEngagementNavigation } from "../analytics/use-engagement-navigation.ts"
 import { CalendarImportRelays, DesktopShellRelays } from "../desktop/hosts-on-demand.tsx"
@@ -44,7 +45,7 @@ export const AppShell = () => {
   )
 
   return (
-    <>
+    <ShellMeetings>
       <CalendarImportRelays />
       <DesktopShellRelays />
       <AppLayoutWithNav
@@ -61,6 +62,6 @@ export const AppShell = () => {
       </AppLayoutWithNav>
       {moveRequest && <MoveThreadHost request={moveRequest} onClose={() => setMoveRequest(null)} />}
       <SettingsHost />
-    </>
+    </ShellMeetings>
   )
 }

@@ -10,8 +10,13 @@ import { useUserEventsStream } from "#web/threads/events/user-events-stream.ts"
 export const useLiveThreadEvents = (): void => {
   const registry = use(RegistryContext)
   const append = useAppendThreadEvent()
-  useUserEventsStream(({ workspaceListChanged, created }) => {
-    append({ type: "thread_list_changed", workspaceListChanged, ...(created && { created }) })
+  useUserEventsStream(({ workspaceListChanged, created, isFirstOpen }) => {
+    append({
+      type: "thread_list_changed",
+      workspaceListChanged,
+      ...(created && { created }),
+      ...(isFirstOpen && { isFirstOpen }),
+    })
     if (workspaceListChanged) registry.refresh(workspacesListQuery)
   }, append)
 }
