@@ -2,7 +2,7 @@ import type { Page } from "playwright-core"
 import { expect, vi } from "vitest"
 import type { OrvoDesktop } from "#contract/bridge/desktop-bridge.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
-import type { PromptDispatchPayload, PromptHotkeyPayload, PromptResultPayload } from "#contract/overlay/quick-prompt.ts"
+import type { PromptDispatchPayload, PromptHotkeyPayload } from "#contract/overlay/quick-prompt.ts"
 import { MINUTE_MS } from "#local/backend/time.ts"
 import { MARA } from "#local/backend/world.ts"
 import {
@@ -36,12 +36,6 @@ const listenIn = async <Payload>(page: Page, channel: IpcChannel) => {
   }, channel)
   return async () => (await heard.jsonValue()) as ReadonlyArray<Payload>
 }
-
-const answerIn = async (page: Page, result: PromptResultPayload) =>
-  (await bridgeOf(page)).evaluate((bridge, { channel, payload }) => bridge.invoke(channel, payload), {
-    channel: IpcChannel.PromptResult,
-    payload: result,
-  })
 
 test("a meeting raises its card, and a click joins it and records its call", async ({ orvo }) => {
   const { world } = orvo.backend
@@ -132,6 +126,9 @@ test("the tray shows the day, and starts and stops a meeting's recording and one
 })
 
 test("a quick prompt on the pill reaches the web app, and its answer shows above the call", async ({ orvo }) => {
+  const { world } = orvo.backend
+  // Long enough for a second prompt to find the first still running.
+  world.companion.switches.actionMs = 3000
   const desktop = await orvo.startSignedIn()
   const overlays = overlaysOf(desktop)
   const dispatched = await listenIn<PromptDispatchPayload>(desktop.mainWindow, IpcChannel.PromptDispatch)
@@ -140,11 +137,12 @@ test("a quick prompt on the pill reaches the web app, and its answer shows above
   await until(() => pathOf(desktop.mainWindow) === `/threads/${threadId}`)
 
   await overlays.click(button("Catch me up"))
-  const { prompt, requestId } = await until(async () => (await dispatched())[0])
+  await until(async () => (await dispatched())[0])
   await overlays.click(button("What should I say?"))
-  const body = "Ada wants fourteen depots from March on."
-  await answerIn(desktop.mainWindow, { requestId, prompt, outcome: "answered", body, threadId, failureKind: null })
-  await overlays.see(text(body))
+  const thread = world.threads.all.find(({ id }) => id === threadId)!
+  const { content: body } = await until(() => thread.messages[0])
+  await overlays.see(text("The call so far:"))
+  expect(body).toContain("Ada Vessim says")
   expect(await dispatched(), "one at a time").toMatchObject([{ prompt: "recap", sessionId, threadId }])
 
   await overlays.click(button("Copy"))

@@ -1,3 +1,4 @@
+import { PromptDispatchRelay } from "#web/companion/actions/prompt-dispatch-relay.ts"
 import { ExternalLinkConfirmHost } from "#web/desktop/links/external-link-confirm-host.tsx"
 import { useDeepLinkNavigation } from "#web/desktop/links/use-deep-link-navigation.ts"
 import { DesktopTelemetryRelay } from "#web/desktop/relays/desktop-telemetry-relay.ts"
@@ -23,6 +24,7 @@ export const PageHosts = ({ isPanel }: { readonly isPanel: boolean }) => {
       {!isPanel && <UpdateNoticesHost />}
       <PermissionTelemetryRelay />
       <DesktopTelemetryRelay />
+      <PromptDispatchRelay />
       <ExternalLinkConfirmHost />
     </>
   )
