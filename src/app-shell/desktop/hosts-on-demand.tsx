@@ -24,3 +24,8 @@ export const CalendarImportRelays = hostsOnDemand(
   async () => (await import("./calendar-imports.tsx")).CalendarImports,
   () => true,
 )
+
+export const OAuthCompletionMount = hostsOnDemand(
+  async () => (await import("#web/connectors/oauth/oauth-completion-router.tsx")).OAuthCompletionMount,
+  () => true,
+)

@@ -6,7 +6,7 @@ import { useCurrentUser } from "#web/account/current-user.ts"
 import { ShellMeetings } from "#web/meetings/shell/shell-meetings.tsx"
 import { DeleteThreadProvider } from "#web/threads/actions/delete-thread-provider.tsx"
 import { useEngagementNavigation } from "../analytics/use-engagement-navigation.ts"
-import { CalendarImportRelays, DesktopShellRelays } from "../desktop/hosts-on-demand.tsx"
+import { CalendarImportRelays, DesktopShellRelays, OAuthCompletionMount } from "../desktop/hosts-on-demand.tsx"
 import { useOfflineNavigationGuard, usePreloadThreadRoute } from "../root/route-code.ts"
 import { useWebSessionEvents } from "../session-events/web-session-events.ts"
 import { SettingsHost } from "../settings/settings-host.tsx"
@@ -48,6 +48,7 @@ export const AppShell = () => {
     <ShellMeetings>
       <CalendarImportRelays />
       <DesktopShellRelays />
+      <OAuthCompletionMount />
       <AppLayoutWithNav
         actions={actions}
         onMoveThread={requestMove}
