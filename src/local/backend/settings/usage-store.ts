@@ -30,7 +30,7 @@ export interface UsageEntry {
 }
 
 export const makeUsageStore = ({ now }: StoreDeps) => {
-  let entries: Array<UsageEntry> = []
+  const entries: Array<UsageEntry> = []
   return {
     record: ({ at = isoTime(now()), operation, prompt, reply, userId }: MeteredTurn): UsageEntry => {
       const [promptTokens, completionTokens] = [tokensIn(prompt), tokensIn(reply)]
@@ -44,6 +44,5 @@ export const makeUsageStore = ({ now }: StoreDeps) => {
       entries
         .filter((entry) => entry.userId === userId && entry.at >= start && entry.at <= end)
         .toSorted((one, other) => Date.parse(one.at) - Date.parse(other.at)),
-    reset: (userId: UserId): void => void (entries = entries.filter((entry) => entry.userId !== userId)),
   }
 }

@@ -38,8 +38,12 @@ export const PersonalityPane = () => {
             </div>
           ))}
           {/* Sticky, because the scales are taller than the dialog and a failure below them would go unseen. */}
-          <div className="pointer-events-none sticky bottom-0 mt-4 flex flex-col gap-2">
-            {saveError !== null && <FailureNotice className="bg-popover">{failureText(saveError)}</FailureNotice>}
+          <div className="pointer-events-none sticky bottom-3 mt-4 flex flex-col-reverse gap-2">
+            {saveError !== null && (
+              <FailureNotice className="bg-popover shadow-menu">
+                Couldn't save your change: {failureText(saveError)}
+              </FailureNotice>
+            )}
             <p aria-live="polite" className="flex h-6 justify-end type-helper text-muted-foreground">
               {isSaving && <span className="flex items-center rounded bg-muted px-2">Saving…</span>}
             </p>
