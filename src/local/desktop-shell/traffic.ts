@@ -1,11 +1,10 @@
 import { randomUUID } from "node:crypto"
-import { createServer } from "node:http"
-import type { AddressInfo } from "node:net"
 import { pipeline, Readable } from "node:stream"
 import type { ReadableStream as WebStream } from "node:stream/web"
 import type { Protocol } from "devtools-protocol"
 import { toAppAddress, toBrowserAddress } from "./addresses.ts"
 import type { DevTools } from "./devtools.ts"
+import { makePortPool } from "./port-pool.ts"
 import type { LocalSession } from "./sessions.ts"
 
 /** What the traffic needs to know of the page that a request comes from. */
@@ -44,6 +43,7 @@ const toBrowserHeaders = (headers: Array<[string, string]>): Array<[string, stri
     })
 
 interface Forwarded {
+  readonly release: () => void
   readonly session: LocalSession
   readonly url: string
   readonly method: string
@@ -59,13 +59,13 @@ export const routeTraffic = async (
 ): Promise<void> => {
   const forwarded = new Map<string, Forwarded>()
 
-  const detour = createServer(async (incoming, outgoing) => {
+  const detour = makePortPool(async (incoming, outgoing) => {
     const request = forwarded.get(incoming.url?.slice(1) ?? "")
     forwarded.delete(incoming.url?.slice(1) ?? "")
     if (!request) return outgoing.writeHead(404).end()
     const { method, session, url } = request
     const gone = new AbortController()
-    outgoing.on("close", () => gone.abort())
+    outgoing.on("close", () => gone.abort()).on("close", request.release)
     try {
       const { connection: _, host: __, "transfer-encoding": ___, ...given } = incoming.headers as Record<string, string>
       if (given["origin"]) given["origin"] = toAppAddress(`${given["origin"]}/`).replace(/\/$/, "")
@@ -88,9 +88,6 @@ export const routeTraffic = async (
     }
     return undefined
   })
-  await new Promise<void>((resolve) => detour.listen(0, "127.0.0.1", resolve))
-  detour.unref()
-  const detourOrigin = `http://127.0.0.1:${(detour.address() as AddressInfo).port}`
 
   const answerFromScheme = async (session: LocalSession, { request, requestId }: Protocol.Fetch.RequestPausedEvent) => {
     const url = toAppAddress(request.url)
@@ -120,8 +117,9 @@ export const routeTraffic = async (
       session.headersReceived.isSet() || session.beforeSendHeaders.isSet() || session.protocol.isProtocolHandled(scheme)
     if (!isWatched || !/^https?$/.test(scheme)) return devTools.send("Fetch.continueRequest", { requestId })
     const ticket = randomUUID()
-    forwarded.set(ticket, { session, url: request.url, method: request.method })
-    return devTools.send("Fetch.continueRequest", { requestId, url: `${detourOrigin}/${ticket}` })
+    const { origin, release } = await detour.reserve()
+    forwarded.set(ticket, { session, url: request.url, method: request.method, release })
+    return devTools.send("Fetch.continueRequest", { requestId, url: `${origin}/${ticket}` })
   }
 
   devTools.on("Fetch.requestPaused", (paused) => {

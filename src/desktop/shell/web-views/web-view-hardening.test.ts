@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { makeCertificate } from "#local/backend/certificate.ts"
+import { makeCertificate } from "#local/backend/network/certificate.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import type { WebViewSession } from "../../platform/web-view-session.ts"
 import { normalizeAuthDomain } from "../auth0-settings.ts"

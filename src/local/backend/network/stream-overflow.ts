@@ -1,0 +1,61 @@
+import { randomUUID } from "node:crypto"
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http"
+import { listen } from "./listen.ts"
+
+/** Of a browser's six connections, the rest stay free for ordinary requests and streamed replies. */
+const STREAMS_ON_MAIN_PORT = 3
+const REDIRECT_LIFE_MS = 10_000
+const STREAM_PATH = /\/(stream|events|user-events|generation)(\?|$)/
+
+const isBrowserStream = ({ headers, method, url = "" }: IncomingMessage) =>
+  method === "GET" && headers["sec-fetch-site"] === "same-origin" && STREAM_PATH.test(url)
+
+/**
+ * An ordinary browser reaches the local backend over plain HTTP/1.1, where all its tabs share six connections to a
+ * port and every event stream holds one: the seventh request would wait for ever. So each stream beyond the first few
+ * is redirected to a port of its own, where the same server answers it.
+ */
+export const overflowStreams = (server: Server) => {
+  const emit = server.emit.bind(server) as (event: string, ...args: Array<unknown>) => boolean
+  const extraServers = new Set<Server>()
+  let openOnMainPort = 0
+
+  const close = (extra: Server) => {
+    extraServers.delete(extra)
+    extra.close()
+    extra.closeAllConnections()
+  }
+
+  const redirect = async ({ headers, url }: IncomingMessage, redirected: ServerResponse) => {
+    // A browser drops the Authorization header at a redirect to another origin; the secret path stands in for it.
+    const path = `/${randomUUID()}`
+    const extra = createServer((request, response) => {
+      if (request.url !== path) return void response.writeHead(404).end()
+      if (request.method === "GET") {
+        clearTimeout(expiry)
+        if (headers.authorization) request.headers.authorization = headers.authorization
+        response.on("close", () => extra.close(() => extraServers.delete(extra)))
+      }
+      request.url = url
+      emit("request", request, response)
+    })
+    const expiry = setTimeout(() => close(extra), REDIRECT_LIFE_MS).unref()
+    extraServers.add(extra)
+    const location = `http://127.0.0.1:${await listen(extra)}${path}`
+    redirected.writeHead(307, { location, "cache-control": "no-store" }).end()
+  }
+
+  server.emit = (event: string, ...args: Array<unknown>) => {
+    const [request, response] = args as [IncomingMessage, ServerResponse]
+    if (event !== "request" || !isBrowserStream(request)) return emit(event, ...args)
+    if (openOnMainPort >= STREAMS_ON_MAIN_PORT) {
+      redirect(request, response).catch((error: Error) => response.destroy(error))
+      return true
+    }
+    openOnMainPort += 1
+    response.on("close", () => (openOnMainPort -= 1))
+    return emit(event, ...args)
+  }
+
+  return { closeAllConnections: (): void => extraServers.forEach(close) }
+}

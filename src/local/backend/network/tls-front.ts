@@ -1,0 +1,42 @@
+import { createServer as createHttp2Server } from "node:http2"
+import { connect, type Socket } from "node:net"
+import { createServer } from "node:tls"
+import { LOCAL_HOST_SUFFIX } from "../hosts.ts"
+import { makeCertificate } from "./certificate.ts"
+import { forwardRequest } from "./forward-request.ts"
+import { listen } from "./listen.ts"
+
+/**
+ * The backend behind TLS, for the desktop app and for consent pages. It speaks HTTP/2, as a deployment must:
+ * over HTTP/1.1 a browser opens six connections to a host, and the event streams of one call would take them all.
+ */
+export const startTlsFront = async (backendPort: () => number) => {
+  const { certificate, fingerprint, key } = makeCertificate(`*${LOCAL_HOST_SUFFIX}`)
+  const sockets = new Set<Socket>()
+  const http2 = createHttp2Server((request, response) =>
+    forwardRequest(`http://127.0.0.1:${backendPort()}`, request, response),
+  )
+
+  /** WebSockets and clients without HTTP/2. */
+  const passThrough = (socket: Socket) => {
+    const behind = connect(backendPort(), "127.0.0.1")
+    socket.on("error", () => behind.destroy())
+    behind.on("error", () => socket.destroy())
+    socket.pipe(behind).pipe(socket)
+  }
+
+  const server = createServer({ key, cert: certificate, ALPNProtocols: ["h2", "http/1.1"] }, (socket) => {
+    sockets.add(socket.on("close", () => sockets.delete(socket)))
+    if (socket.alpnProtocol === "h2") http2.emit("connection", socket)
+    else passThrough(socket)
+  })
+
+  return {
+    port: await listen(server),
+    fingerprint,
+    stop: (): void => {
+      server.close()
+      sockets.forEach((socket) => socket.destroy())
+    },
+  }
+}
