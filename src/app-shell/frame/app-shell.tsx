@@ -3,10 +3,18 @@ import { Outlet, useLocation } from "@tanstack/react-router"
 import { useCallback, useState } from "react"
 import { logoutAtom } from "#web/account/auth-actions.ts"
 import { useCurrentUser } from "#web/account/current-user.ts"
+import { AgendaLifecycleProvider } from "#web/library/agenda/agenda-lifecycle.tsx"
 import { ShellMeetings } from "#web/meetings/shell/shell-meetings.tsx"
 import { DeleteThreadProvider } from "#web/threads/actions/delete-thread-provider.tsx"
 import { useEngagementNavigation } from "../analytics/use-engagement-navigation.ts"
-import { CalendarImportRelays, DesktopShellRelays, OAuthCompletionMount } from "../desktop/hosts-on-demand.tsx"
+import { AutomationsHost, usePinnedAutomationRows } from "../automations/automations-on-demand.tsx"
+import type { ShellLibrary } from "../library/shell-library.tsx"
+import {
+  CalendarImportRelays,
+  DesktopShellRelays,
+  LibraryHost,
+  OAuthCompletionMount,
+} from "../root/hosts-on-demand.tsx"
 import { useOfflineNavigationGuard, usePreloadThreadRoute } from "../root/route-code.ts"
 import { useWebSessionEvents } from "../session-events/web-session-events.ts"
 import { SettingsHost } from "../settings/settings-host.tsx"
@@ -14,6 +22,7 @@ import { listPageOf } from "../sidebar/sidebar-actions.ts"
 import { useSupportWidget } from "../support/use-support-widget.ts"
 import { AppLayoutWithNav } from "./app-layout-with-nav.tsx"
 import { MoveThreadHost, type MoveThreadRequest } from "./move-thread-host.tsx"
+import { useMobilePrimaryAction } from "./use-mobile-primary-action.ts"
 import { useAnalyticsIdentity, useLiveThreadEvents } from "./use-shell-session.ts"
 import { useShellThreadDelete } from "./use-shell-thread-delete.tsx"
 import { useSidebarActions } from "./use-sidebar-actions.tsx"
@@ -36,6 +45,9 @@ export const AppShell = () => {
   const actions = useSidebarActions({ onDeleteThread: deleteThread, onHelp: openWidget, onLogout: signOut })
   const userProfile = useSidebarProfile(user?.email)
   const activeListPage = useLocation({ select: ({ pathname }) => listPageOf(pathname) })
+  const mobilePrimaryAction = useMobilePrimaryAction()
+  const pinnedAutomations = usePinnedAutomationRows()
+  const [library, setLibrary] = useState<ShellLibrary>()
 
   const [moveRequest, setMoveRequest] = useState<MoveThreadRequest | null>(null)
   const requestMove = useCallback(
@@ -49,16 +61,23 @@ export const AppShell = () => {
       <CalendarImportRelays />
       <DesktopShellRelays />
       <OAuthCompletionMount />
+      <AutomationsHost />
+      <LibraryHost onChange={setLibrary} />
       <AppLayoutWithNav
         actions={actions}
         onMoveThread={requestMove}
+        pinnedArtifacts={library?.pinnedRows}
+        pinnedAutomations={pinnedAutomations}
+        mobilePrimaryAction={mobilePrimaryAction}
         userProfile={userProfile}
         activeListPage={activeListPage}
         onboardingCompletedAt={user?.onboardingCompletedAt}
         isUserLoading={user === null}
       >
         <DeleteThreadProvider deleteThread={deleteThread}>
-          <Outlet />
+          <AgendaLifecycleProvider reporter={library?.agendaReporter ?? null}>
+            <Outlet />
+          </AgendaLifecycleProvider>
         </DeleteThreadProvider>
       </AppLayoutWithNav>
       {moveRequest && <MoveThreadHost request={moveRequest} onClose={() => setMoveRequest(null)} />}

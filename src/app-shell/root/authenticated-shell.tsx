@@ -1,6 +1,6 @@
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { PracticeCallPortProvider } from "#web/threads/practice/practice-call-port-provider.tsx"
-import { DesktopSignedInHosts } from "../desktop/hosts-on-demand.tsx"
+import { DesktopSignedInHosts } from "./hosts-on-demand.tsx"
 import { FeatureFlagProvider } from "../flags/feature-flag-provider.tsx"
 import { AppShell } from "../frame/app-shell.tsx"
 import { TermsGate } from "../terms/terms-gate.tsx"

@@ -6,7 +6,7 @@ export type AgendaReporter = (report: AgendaLifecycleReport) => unknown
 const ReporterContext = createContext<AgendaReporter | null>(null)
 
 interface ProviderProps {
-  readonly reporter: AgendaReporter
+  readonly reporter: AgendaReporter | null
   readonly children: ReactNode
 }
 

@@ -14,18 +14,25 @@ const hostsOnDemand = <Props extends object>(load: () => Promise<ComponentType<P
   }
 }
 
-export const DesktopPageHosts = hostsOnDemand(async () => (await import("./page-hosts.tsx")).PageHosts)
+export const DesktopPageHosts = hostsOnDemand(async () => (await import("../desktop/page-hosts.tsx")).PageHosts)
 
-export const DesktopSignedInHosts = hostsOnDemand(async () => (await import("./signed-in-hosts.tsx")).SignedInHosts)
+export const DesktopSignedInHosts = hostsOnDemand(
+  async () => (await import("../desktop/signed-in-hosts.tsx")).SignedInHosts,
+)
 
-export const DesktopShellRelays = hostsOnDemand(async () => (await import("./shell-relays.tsx")).ShellRelays)
+export const DesktopShellRelays = hostsOnDemand(async () => (await import("../desktop/shell-relays.tsx")).ShellRelays)
 
 export const CalendarImportRelays = hostsOnDemand(
-  async () => (await import("./calendar-imports.tsx")).CalendarImports,
+  async () => (await import("../desktop/calendar-imports.tsx")).CalendarImports,
   () => true,
 )
 
 export const OAuthCompletionMount = hostsOnDemand(
   async () => (await import("#web/connectors/oauth/oauth-completion-router.tsx")).OAuthCompletionMount,
+  () => true,
+)
+
+export const LibraryHost = hostsOnDemand(
+  async () => (await import("../library/shell-library.tsx")).LibraryHost,
   () => true,
 )

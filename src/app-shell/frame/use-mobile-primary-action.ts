@@ -1,0 +1,34 @@
+import { useAtomSet, useAtomValue } from "@effect/atom-react"
+import { useRouter } from "@tanstack/react-router"
+import { Atom } from "effect/reactivity"
+import { toRead } from "#web/api/hooks/read.ts"
+import { logRejection } from "#web/base/log-rejection.ts"
+import { callPanelVisibleAtom } from "#web/meetings/bots/call-panel-state.ts"
+import { useCallPanel } from "#web/meetings/bots/use-call-panel.ts"
+import { addOrvoModalOpenAtom } from "#web/meetings/bots/use-join-meeting.ts"
+import { activeMeetingQuery } from "#web/meetings/live/use-active-meeting.ts"
+import type { MobilePrimaryAction } from "./mobile-top-bar.tsx"
+
+// Ids, not the meeting itself: each poll brings a new copy of that, and would redraw the frame.
+const callThreadIdAtom = Atom.map(activeMeetingQuery, (result) => toRead(result).data?.threadId)
+const callSessionIdAtom = Atom.map(activeMeetingQuery, (result) => toRead(result).data?.sourceSessionId)
+
+/** The top bar's last button: the running call's canvas, or else a way into a call. */
+export const useMobilePrimaryAction = (): MobilePrimaryAction => {
+  const threadId = useAtomValue(callThreadIdAtom)
+  const sessionId = useAtomValue(callSessionIdAtom)
+  const isCanvasOpen = useAtomValue(callPanelVisibleAtom)
+  const setAddingToCall = useAtomSet(addOrvoModalOpenAtom)
+  const panel = useCallPanel()
+  const router = useRouter()
+  if (!threadId || !sessionId) return { kind: "add-orvo", onPress: () => setAddingToCall(true) }
+
+  const onPress = () => {
+    const isOnCallThread = router.state.location.pathname.endsWith(`/threads/${threadId}`)
+    if (isOnCallThread && isCanvasOpen) return panel.close()
+    panel.open(sessionId, threadId)
+    if (isOnCallThread) return
+    logRejection(router.navigate({ to: "/threads/$threadId", params: { threadId }, search: { sessionId } }))
+  }
+  return { kind: "meeting", callThreadId: threadId, isCanvasOpen, onPress }
+}
