@@ -2,6 +2,7 @@ import { Slot } from "radix-ui/slot"
 import { Children, type ComponentProps, type ReactNode } from "react"
 import { cn } from "../styles/cn.ts"
 import { FOCUS_RING, FOCUS_RING_INSET, LINK_UNDERLINE, SECONDARY_OUTLINE_SURFACE } from "../styles/shared-classes.ts"
+import { useFocusAfterDisabled } from "./use-focus-after-disabled.ts"
 
 const BASE = [
   "inline-flex items-center justify-center gap-2 border border-transparent type-button whitespace-nowrap transition-colors",
@@ -71,6 +72,7 @@ export interface ButtonProps extends Omit<ComponentProps<"button">, "className">
 }
 
 export const Button = ({ variant, size, asChild = false, className, children, ...props }: ButtonProps) => {
+  useFocusAfterDisabled(props.disabled)
   const Root = asChild ? Slot : "button"
   return (
     <Root className={buttonVariants({ variant, size, className })} {...props}>
