@@ -6,8 +6,9 @@ import type { World } from "../world.ts"
 const sum = (counts: ReadonlyArray<number>) => counts.reduce((total, count) => total + count, 0)
 
 /**
- * Deletes what the user has made, and puts them back before onboarding. Their place in the team, their connections, the
- * skills that they shared and a call that is still running stay.
+ * Deletes what the reset's confirmation names, the user's threads, workspaces and documents, with the agendas and ended
+ * calls that belong to the threads, and puts the user back before onboarding. What they have set up stays: skills,
+ * automations, personality and connections. So does a call that is still running.
  */
 export const resetUserState = (world: World, userId: UserId): ResetSummary => {
   const removeOwn = <Item extends { readonly ownerId: UserId | null }>(
@@ -30,8 +31,6 @@ export const resetUserState = (world: World, userId: UserId): ResetSummary => {
   const artifacts = removeOwn(world.library.artifacts, world.library.remove)
   const supplementary = [
     removeOwn(world.agendas.all, (agenda) => removeFrom(world.agendas.all, agenda)),
-    removeOwn(world.automations.all, world.automations.remove),
-    removeOwn(world.skills.all, world.skills.remove),
     removeEndedCalls(world.calls.recordings),
     removeEndedCalls(world.calls.botSessions),
   ]
@@ -39,7 +38,7 @@ export const resetUserState = (world: World, userId: UserId): ResetSummary => {
   const workspaces = removeOwn(world.workspaces.all, world.workspaces.remove)
   const uploads = threads.flatMap(({ id }) => world.assistant.attachmentsIn(id))
   for (const { id } of threads) world.assistant.forgetThread(id)
-  world.personality.reset(userId)
+  for (const run of world.automations.runs) if (run.ownerId === userId) delete run.runThreadId
   world.people.byId.set(userId, { ...world.people.byId.get(userId)!, onboardingCompletedAt: null })
 
   return {

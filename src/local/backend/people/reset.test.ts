@@ -1,4 +1,5 @@
 import { expect, test } from "vitest"
+import { PersonalityStep } from "#web/api/personality/personality.ts"
 import { connectWeb, refusalOf, run } from "../web-client.fixture.ts"
 import { IDRIS, MARA } from "../world.ts"
 
@@ -6,15 +7,7 @@ test("a reset needs its flag, deletes only the caller's data, and puts them back
   const { api, setFlag, world } = await connectWeb()
   world.threads.add({ ownerId: IDRIS.id, title: "Forecast" })
   world.library.addArtifact({ ownerId: MARA.id, name: "Notes", text: "" })
-  const stored = () =>
-    [
-      world.threads.all,
-      world.workspaces.all,
-      world.library.artifacts,
-      world.agendas.all,
-      world.automations.all,
-      world.skills.all,
-    ].flat()
+  const stored = () => [world.threads.all, world.workspaces.all, world.library.artifacts, world.agendas.all].flat()
   const ofOthers = stored().filter(({ ownerId }) => ownerId !== MARA.id)
   const threads = world.threads.all.filter(({ ownerId }) => ownerId === MARA.id)
 
@@ -26,4 +19,20 @@ test("a reset needs its flag, deletes only the caller's data, and puts them back
   })
   expect(stored()).toEqual(ofOthers)
   expect(await run(api.userAuth.getMe())).toMatchObject({ onboardingCompletedAt: null })
+})
+
+test("a reset keeps what its confirmation doesn't name: skills, automations and personality", async () => {
+  const { api, setFlag, world } = await connectWeb()
+  setFlag("enable_user_state_reset", true)
+  world.personality.change(MARA.id, { initiative: PersonalityStep.make(3) })
+  const automation = world.automations.all.find(({ ownerId }) => ownerId === MARA.id)!
+  const subject = { subjectKey: "meeting", subjectLabel: "Kickoff", subjectAt: new Date(0) }
+  const earlierRun = world.automations.queueRun(automation, { kind: "manual", targetAt: new Date(0), ...subject })
+  earlierRun.runThreadId = world.threads.add({ ownerId: MARA.id, title: "Run", isUnlisted: true }).id
+  const setUp = () => [...world.skills.all, ...world.automations.all, world.personality.of(MARA.id)]
+  const before = setUp()
+
+  await run(api.userStateReset.resetState())
+  expect(setUp()).toEqual(before)
+  expect(earlierRun.runThreadId).toBeUndefined()
 })

@@ -23,6 +23,5 @@ export const makePersonalityStore = (_deps: StoreDeps) => {
       byUser.set(userId, { ...of(userId), ...update })
       return of(userId)
     },
-    reset: (userId: UserId): void => void byUser.delete(userId),
   }
 }
