@@ -73,6 +73,20 @@ test("a failed save reverts only its own scale: earlier saves stay, and waiting 
   expect(Object.values(world.personality.of(MARA.id))).toEqual([1, 2, 2, 3])
 })
 
+test("the scales stay when only the read after a successful save fails", async () => {
+  const { controls, pass, untilSaved } = await showPane()
+  controls.addFault({ method: "GET", path: PATH, refuse: { status: 500 }, times: Infinity })
+  choose("Analytical")
+  await pass(300)
+  await untilSaved(1)
+  // The second save's round trip gives the failed read time to arrive.
+  choose("Concise")
+  await pass(300)
+  await untilSaved(2)
+  expect(screen.queryByRole("alert")).toBeNull()
+  expect(chosen()).toEqual(["Analytical", "Balanced (default)", "Balanced (default)", "Concise"])
+})
+
 test("a change that still waits for the debounce when the pane closes is not sent", async () => {
   const { pass, rerender, saves, untilSaved } = await showPane()
   choose("Analytical")

@@ -59,7 +59,8 @@ export const usePersonalitySettings = () => {
     settings: read.data ? Record.map({ ...read.data, ...shownPending }, clampScaleValue) : null,
     isLoading: read.isLoading,
     isSaving: save.isPending,
-    error: read.error,
+    // After a successful save the values are known, whatever becomes of the refresh.
+    error: read.data && saveError === null ? null : read.error,
     saveError,
     updateScale,
   }
