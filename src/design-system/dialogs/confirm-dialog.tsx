@@ -28,6 +28,8 @@ export interface ConfirmDialogProps {
   readonly error?: string | null | undefined
   /** True when absent. */
   readonly destructive?: boolean | undefined
+  /** The button in the corner. True when absent. */
+  readonly showCloseButton?: boolean | undefined
 }
 
 /** Asks before something that can't be undone. The focus starts on the harmless answer. */
@@ -42,12 +44,17 @@ export const ConfirmDialog = ({
   isPending = false,
   error,
   destructive = true,
+  showCloseButton = true,
 }: ConfirmDialogProps) => (
   <Dialog open={open} onOpenChange={(next) => isPending || onOpenChange(next)}>
-    <DialogContent className="gap-2 sm:max-w-[420px]" showCloseButton={!isPending} onCloseAutoFocus={onCloseAutoFocus}>
+    <DialogContent
+      className="gap-2 sm:max-w-[420px]"
+      showCloseButton={showCloseButton && !isPending}
+      onCloseAutoFocus={onCloseAutoFocus}
+    >
       <DialogHeader className="mb-4">
         <DialogTitle className="font-semibold">{heading}</DialogTitle>
-        <DialogDescription>{body}</DialogDescription>
+        <DialogDescription className="wrap-anywhere">{body}</DialogDescription>
         {error && <FieldNote isError>{error}</FieldNote>}
       </DialogHeader>
       <DialogFooter>
@@ -59,7 +66,8 @@ export const ConfirmDialog = ({
         <Button
           type="button"
           variant={destructive ? "destructive" : "default"}
-          disabled={isPending}
+          // Also while the dialog fades, so that a double click confirms once.
+          disabled={isPending || !open}
           onClick={() => onConfirm()}
         >
           {confirmLabel}

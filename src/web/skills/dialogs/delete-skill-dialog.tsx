@@ -1,8 +1,6 @@
-import { Button } from "#design-system/controls/button.tsx"
-import { deleteConfirmHeading } from "#design-system/dialogs/confirm-dialog.tsx"
-import { DialogFooter } from "#design-system/dialogs/dialog.tsx"
+import { ConfirmDialog, deleteConfirmHeading } from "#design-system/dialogs/confirm-dialog.tsx"
 import type { SkillScope } from "#web/api/skills/skill.ts"
-import { CancelButton, type OpenState, SkillDialog } from "./skill-dialog.tsx"
+import type { OpenState } from "./skill-dialog.tsx"
 
 interface Props extends OpenState {
   readonly skillName: string
@@ -11,29 +9,20 @@ interface Props extends OpenState {
 }
 
 export const DeleteSkillDialog = ({ open, onOpenChange, skillName, scope, onConfirm }: Props) => (
-  <SkillDialog
+  <ConfirmDialog
     open={open}
     onOpenChange={onOpenChange}
-    title={deleteConfirmHeading(skillName)}
-    description={
+    showCloseButton={false}
+    heading={deleteConfirmHeading(skillName)}
+    body={
       scope === "owner"
         ? "This deletes the skill. This can't be undone."
         : "Deleting it removes it for everyone on the team. This can't be undone."
     }
-  >
-    <DialogFooter>
-      <CancelButton />
-      {/* Disabled while the dialog fades, so that a double click deletes once. */}
-      <Button
-        variant="destructive"
-        disabled={!open}
-        onClick={() => {
-          onOpenChange(false)
-          onConfirm()
-        }}
-      >
-        Delete
-      </Button>
-    </DialogFooter>
-  </SkillDialog>
+    confirmLabel="Delete"
+    onConfirm={() => {
+      onOpenChange(false)
+      onConfirm()
+    }}
+  />
 )

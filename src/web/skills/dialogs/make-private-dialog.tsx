@@ -1,8 +1,7 @@
-import { Button } from "#design-system/controls/button.tsx"
-import { DialogFooter } from "#design-system/dialogs/dialog.tsx"
+import { ConfirmDialog } from "#design-system/dialogs/confirm-dialog.tsx"
 import type { ManagedSkill } from "#web/api/skills/skill.ts"
 import { makePrivateExplanation } from "../skill-labels.ts"
-import { CancelButton, type OpenState, SkillDialog } from "./skill-dialog.tsx"
+import type { OpenState } from "./skill-dialog.tsx"
 
 interface Props extends OpenState {
   readonly skill: ManagedSkill
@@ -10,23 +9,17 @@ interface Props extends OpenState {
 }
 
 export const MakePrivateDialog = ({ open, onOpenChange, skill, onConfirm }: Props) => (
-  <SkillDialog
+  <ConfirmDialog
     open={open}
     onOpenChange={onOpenChange}
-    title={`Make ${skill.name} private?`}
-    description={makePrivateExplanation(skill)}
-  >
-    <DialogFooter>
-      <CancelButton />
-      <Button
-        disabled={!open}
-        onClick={() => {
-          onOpenChange(false)
-          onConfirm()
-        }}
-      >
-        Make private
-      </Button>
-    </DialogFooter>
-  </SkillDialog>
+    showCloseButton={false}
+    destructive={false}
+    heading={`Make ${skill.name} private?`}
+    body={makePrivateExplanation(skill)}
+    confirmLabel="Make private"
+    onConfirm={() => {
+      onOpenChange(false)
+      onConfirm()
+    }}
+  />
 )

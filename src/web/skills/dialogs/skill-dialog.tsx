@@ -20,7 +20,10 @@ interface Props extends OpenState, DialogContentProps {
   readonly description: string
 }
 
-/** The frame of every skills dialog. Its children mount anew at each opening, so a form inside starts empty. */
+/**
+ * The frame of the skills dialogs that `ConfirmDialog` doesn't fit.
+ * Its children mount anew at each opening, so a form inside starts empty.
+ */
 export const SkillDialog = ({ open, onOpenChange, title, description, className, children, ...props }: Props) => (
   <Dialog open={open} onOpenChange={onOpenChange}>
     <DialogContent showCloseButton={false} className={cn("gap-6 sm:max-w-105", className)} {...props}>
