@@ -40,6 +40,18 @@ test("a skill deleted elsewhere is gone, and leaves the list", async () => {
   await waitFor(() => expect(result.current.list.skills.map(({ id }) => id)).not.toContain(skill.id))
 })
 
+test("the list shows what a write answered, also when the refresh after it fails", async () => {
+  const { controls, result, skill, writes } = await renderWrites()
+  controls.addFault({ method: "GET", path: SKILLS, refuse: { status: 503 }, times: Infinity })
+  await act(() => writes.setEnabled(skill.id, false))
+  await act(() => writes.create({ name: "Recap", description: "", body: "x" }))
+  await act(() => writes.upload("---\nname: brief\ndescription: Briefs me\n---\nDo it."))
+  await until(() => !result.current.list.refreshing)
+  const { skills } = result.current.list
+  expect(skills.filter(({ id }) => id === skill.id)).toMatchObject([{ enabled: false }])
+  expect(skills.slice(0, 2)).toMatchObject([{ name: "brief" }, { name: "Recap" }])
+})
+
 test("an unanswered write holds up only its own kind, and only for 30 seconds", async () => {
   const { controls, path, skill, writes } = await renderWrites()
   const advance = stopClock()

@@ -3,6 +3,7 @@ import { type ToastRequest, useGlobalToast } from "#design-system/toasts/use-glo
 import type { ManagedSkill } from "#web/api/skills/skill.ts"
 import { logRejectionLabelled } from "#web/base/log-rejection.ts"
 import { authorNameOf } from "../skill-labels.ts"
+import { isGivenAway } from "../skill-permissions.ts"
 import type { SkillWriteOutcome } from "./skill-write-outcome.ts"
 import { DUPLICATE_FAILED } from "./use-skill-writes.ts"
 
@@ -17,10 +18,9 @@ const openAction = (id: string, open: OpenSkill) => (
   </ToastAction>
 )
 
-/** A private skill whose scope the caller can't change has gone to its author. */
 const madePrivateToast = (skill: ManagedSkill): ToastRequest => ({
   title: "Skill made private",
-  description: skill.canChangeScope ? undefined : `It now applies to ${authorNameOf(skill)} alone.`,
+  description: isGivenAway(skill) ? `It now applies to ${authorNameOf(skill)} alone.` : undefined,
 })
 
 /** The toasts that report a write's outcome. An `after` callback hears the outcome first. */

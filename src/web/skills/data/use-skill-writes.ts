@@ -1,8 +1,11 @@
 import { RegistryContext } from "@effect/atom-react"
 import type { AtomRegistry } from "effect/reactivity"
 import { use, useMemo } from "react"
+import { optimisticChange } from "#web/api/hooks/optimistic.ts"
 import { runWrite } from "#web/api/hooks/write.ts"
+import type { ManagedSkill, SkillUploadResult } from "#web/api/skills/skill.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
+import { isGivenAway } from "../skill-permissions.ts"
 import { managedSkillsQuery, refreshInvocableSkills, skillDocumentQuery } from "./skill-queries.ts"
 import {
   type Done,
@@ -16,6 +19,8 @@ import { type NewSkillInput, skillsApi } from "./skills-api.ts"
 /** One for each endpoint. Writes of one kind leave one after another; different kinds run side by side. */
 type SkillWriteKind = "document" | "update" | "myChoice" | "remove" | "create" | "duplicate" | "upload"
 
+type WriteAnswer = ManagedSkill | SkillUploadResult | void
+
 export const DUPLICATE_FAILED = "Couldn't duplicate the skill."
 const UPDATE_FAILED = "Couldn't update the skill."
 
@@ -25,14 +30,28 @@ const makeSkillWrites = (registry: AtomRegistry.AtomRegistry) => {
     refreshInvocableSkills(registry)
   }
 
-  const write = async <A>(
+  /** Until a fresh list has arrived: a slow or failed refresh would leave a switch unmoved, or a new skill missing. */
+  const showInList = (skill: ManagedSkill): void => {
+    if (isGivenAway(skill)) return
+    const settle = optimisticChange(managedSkillsQuery, ({ skills, ...list }) => {
+      const index = skills.findIndex(({ id }) => id === skill.id)
+      return { ...list, skills: index < 0 ? [skill, ...skills] : skills.with(index, skill) }
+    })(registry)
+    settle(true)
+  }
+
+  const write = async <A extends WriteAnswer>(
     kind: SkillWriteKind,
     id: string | null,
     fallback: string,
     send: () => Promise<A>,
   ): Promise<SkillWriteOutcome<A>> => {
     const result = await runWrite(registry, () => withSkillWriteTimeout(send()), { key: `skills/${kind}` })
-    if (result.ok) return { kind: "done", value: result.value }
+    if (result.ok) {
+      const answer: WriteAnswer = result.value
+      if (answer) showInList("skill" in answer ? answer.skill : answer)
+      return { kind: "done", value: result.value }
+    }
     if (result.isAbandoned) return { kind: "gone" }
 
     const tag = errorTagOf(result.error)
@@ -45,7 +64,11 @@ const makeSkillWrites = (registry: AtomRegistry.AtomRegistry) => {
   }
 
   /** A skill that doesn't exist yet can't be gone. */
-  const add = async <A>(kind: SkillWriteKind, fallback: string, send: () => Promise<A>): Promise<Done<A> | Refused> => {
+  const add = async <A extends WriteAnswer>(
+    kind: SkillWriteKind,
+    fallback: string,
+    send: () => Promise<A>,
+  ): Promise<Done<A> | Refused> => {
     const outcome = await write(kind, null, fallback, send)
     return outcome.kind === "gone" ? { kind: "refused", message: fallback } : outcome
   }

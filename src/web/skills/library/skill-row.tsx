@@ -35,7 +35,9 @@ export const SkillRow = ({ skill, now, onOpen, menu }: Props) => (
       <SkillIcon size="row" />
       <span className="min-w-0 flex-1">
         <span className="flex items-center gap-x-2 gap-y-1 max-sm:flex-wrap">
-          <span className="truncate type-button leading-5">{skill.name}</span>
+          <span dir="auto" className="truncate type-button leading-5">
+            {skill.name}
+          </span>
           <span className="flex shrink-0 gap-1.5 max-sm:max-w-full max-sm:flex-wrap">
             <SkillTags skill={skill} now={now} />
           </span>

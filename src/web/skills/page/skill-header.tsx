@@ -16,7 +16,9 @@ export const SkillHeader = ({ skill, children }: { readonly skill: ManagedSkill;
         <SkillIcon size="header" />
         <div className="min-w-0">
           <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
-            <h1 className="mr-1 type-section wrap-anywhere">{skill.name}</h1>
+            <h1 dir="auto" className="mr-1 type-section wrap-anywhere">
+              {skill.name}
+            </h1>
             <SkillTags skill={skill} now={now} />
             {skill.kind === "system" && (
               <Badge variant="outline" className="py-px">

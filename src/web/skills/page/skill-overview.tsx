@@ -54,7 +54,7 @@ export const SkillOverview = (props: Props) => {
     <div className="flex flex-col gap-8 sm:flex-row sm:items-start">
       <section className="min-w-0 flex-1">
         <h2 className="type-title">Description</h2>
-        <p className="mt-3 type-body wrap-anywhere whitespace-pre-wrap text-secondary-foreground">
+        <p dir="auto" className="mt-3 type-body wrap-anywhere whitespace-pre-wrap text-secondary-foreground">
           {skill.description}
         </p>
       </section>

@@ -14,7 +14,7 @@ const SkillPageBody = ({ skillId, ...navigation }: Props) => {
   const skill = skills.find(({ id }) => id === skillId)
   if (skill) return <SkillDetail skill={skill} {...navigation} />
   if (status === "failed") return <SkillsLoadFailed onRetry={reload} />
-  // A skill that was just created arrives with the refresh.
+  // A skill that was just created elsewhere arrives with the refresh.
   if (status === "loading" || refreshing) return <CentredSpinner label="Loading the skill" />
   return <EmptyState icon="ph:lock-simple" title="You don't have access" className="py-14" />
 }

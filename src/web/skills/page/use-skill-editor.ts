@@ -7,6 +7,7 @@ import { useInvocableSkills } from "../data/skill-queries.ts"
 import type { Completion, SkillWriteOutcome } from "../data/skill-write-outcome.ts"
 import { useSkillNotices } from "../data/use-skill-notices.tsx"
 import { useSkillWrites } from "../data/use-skill-writes.ts"
+import { isGivenAway } from "../skill-permissions.ts"
 import { skillTryState } from "./skill-try-state.ts"
 import { useDraftLeaveGuard } from "./use-draft-leave-guard.ts"
 import { useShownDocument } from "./use-shown-document.ts"
@@ -78,8 +79,7 @@ export const useSkillEditor = (skill: ManagedSkill, leave: () => void) => {
     setFlag(true)
     return (outcome: SkillWriteOutcome<ManagedSkill>) => {
       setFlag(false)
-      const isGivenAway = outcome.kind === "done" && outcome.value.scope === "owner" && !outcome.value.canChangeScope
-      if (outcome.kind === "gone" || isGivenAway) leavePage()
+      if (outcome.kind === "gone" || (outcome.kind === "done" && isGivenAway(outcome.value))) leavePage()
     }
   }
 
