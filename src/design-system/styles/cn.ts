@@ -40,6 +40,7 @@ const merge = extendTailwindMerge<"type">({
         "fade-in",
         "fade-out",
         "fade-rise",
+        "thinking-dot",
         "skeleton",
       ],
     },
