@@ -3,7 +3,7 @@ import { expect } from "vitest"
 import { MARA } from "#local/backend/world.ts"
 import { seriousFaults } from "./accessibility.ts"
 import { test } from "./orvo.ts"
-import { eventually, pathOf, signedInPage } from "./signed-in.ts"
+import { eventually, pathOf, signedInPage, titlesIn } from "./signed-in.ts"
 
 const PLAN = "Vessim Freight: rollout plan"
 const GUIDE = "Answering pricing objections"
@@ -75,4 +75,20 @@ test("scrolling loads every page, and a refresh keeps each entry once", async ({
   await eventually(() => page.mouse.wheel(0, 5000).then(listed)).toEqual(names.toSorted())
   names.push(add("Deal #new#").name)
   await eventually(listed).toEqual(names.toSorted())
+})
+
+test("a pinned entry shows in the sidebar, opens from there, and leaves it when it is unpinned", async ({ orvo }) => {
+  const page = await signedInPage(orvo, "/artifacts")
+  await chooseAction(page, PLAN, "Pin")
+  await eventually(() => titlesIn(page, "Pinned")).toContain(PLAN)
+
+  const pinned = page.getByRole("region", { name: "Pinned" })
+  await pinned.getByText(PLAN).click()
+  await page.getByRole("table").waitFor()
+  expect(queryOf(page)).toEqual({ from: "pin" })
+  expect(await pinned.locator("[aria-current]").allTextContents()).toEqual([PLAN])
+
+  await pinned.getByRole("button", { name: `More actions for ${PLAN}` }).click()
+  await page.getByRole("menuitem", { name: "Unpin" }).click()
+  await eventually(() => titlesIn(page, "Pinned")).not.toContain(PLAN)
 })
