@@ -57,6 +57,14 @@ test.each([200, 10_000])("quotes nested %i deep are shown as plain text", (depth
   expect(tagsIn(draw(`${">".repeat(depth)} x`))).toEqual(["p"])
 })
 
+test.each([
+  ["unclosed emphasis", "*a_ ".repeat(500), "p"],
+  ["a long list of bold labels", "- **Owner:** Ada\n".repeat(500), "h1"],
+  ["code full of underscores", `\`\`\`\n${"_id\n".repeat(500)}\`\`\``, "h1"],
+])("only emphasis that would stall the parser is shown as plain text: %s", (_name, body, firstTag) => {
+  expect(tagsIn(draw(`# Title\n\n${body}`))[0]).toBe(firstTag)
+})
+
 test("<br> breaks a line, which a table cell can't do otherwise", () => {
   expect(draw("| a |\n|---|\n| one<br/>two |").querySelector("td")!.innerHTML).toBe("one<br>two")
 })

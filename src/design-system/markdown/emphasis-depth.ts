@@ -1,0 +1,19 @@
+const FENCED_CODE = /^ {0,3}```[^`\n]*\n.*?(?:^ {0,3}```|$(?![^]))/gms
+const BLANK_LINE_OR_DELIMITERS = /\n[ \t\r]*\n|\*+|_+|~+/g
+const WORD_CHARACTER = /[\p{L}\p{N}]/u
+
+/** An estimate, made without parsing, of the most emphasis marks that are open at once in a paragraph. */
+export const emphasisDepthOf = (source: string): number => {
+  const text = source.replace(FENCED_CODE, "")
+  const open = new Map<string, number>()
+  let deepest = 0
+  for (const { 0: run, index } of text.matchAll(BLANK_LINE_OR_DELIMITERS)) {
+    const [mark, before, after] = [run.charAt(0), text.charAt(index - 1), text.charAt(index + run.length)]
+    const depth = open.get(mark) ?? 0
+    if (mark === "\n") open.clear()
+    else if (WORD_CHARACTER.test(after) && !WORD_CHARACTER.test(before)) open.set(mark, depth + 1)
+    else if (/\S/.test(before)) open.set(mark, Math.max(0, depth - 1))
+    deepest = Math.max(deepest, depth)
+  }
+  return deepest
+}
