@@ -1,4 +1,5 @@
 import type { ReactNode } from "react"
+import { PageColumn } from "#design-system/layout/page-column.tsx"
 import { EmptyState } from "#design-system/status/empty-state.tsx"
 
 export interface Subject {
@@ -21,14 +22,12 @@ interface TitledSubject extends Subject {
 
 /** A screen inside the frame. */
 export const PlainPage = ({ title, ...subject }: TitledSubject) => (
-  <div className="px-5 py-8 md:px-8 md:py-14">
-    <div className="mx-auto max-w-document">
-      <h1 className="type-greeting">{title}</h1>
-      <div className="mt-8 flex min-h-56 rounded border border-border-subtle">
-        <NotAvailable {...subject} />
-      </div>
+  <PageColumn>
+    <h1 className="type-greeting">{title}</h1>
+    <div className="mt-8 flex min-h-56 rounded border border-border-subtle">
+      <NotAvailable {...subject} />
     </div>
-  </div>
+  </PageColumn>
 )
 
 /** A section of the settings dialog. */

@@ -7,9 +7,11 @@ const LIST_PAGES = ["home", "workspaces", "threads", "artifacts", "automations",
 
 export type ListPage = (typeof LIST_PAGES)[number]
 
-/** A page below a list, such as one thread, has a row of its own or none. */
+/** A page below a list, such as one thread, has a row of its own or none. A skill's page belongs to Customize. */
 export const listPageOf = (path: string): ListPage | null =>
-  LIST_PAGES.find((page) => path === `/${page}` || path === `/${page}/`) ?? null
+  path.startsWith("/customize/")
+    ? "customize"
+    : (LIST_PAGES.find((page) => path === `/${page}` || path === `/${page}/`) ?? null)
 
 /** What the sidebar asks of the shell. Keep the functions stable: a new one redraws every row. */
 export interface SidebarActions {

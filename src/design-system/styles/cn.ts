@@ -27,7 +27,7 @@ const merge = extendTailwindMerge<"type">({
       radius: ["large", "br-24"],
       shadow: ["menu", "dialog", "dock"],
       ease: ["default", "settle", "fall", "rise"],
-      container: ["document", "agenda"],
+      container: ["document", "page", "agenda"],
       spacing: ["nav", "nav-collapsed", "side-panel"],
       animate: [
         "spin-slow",

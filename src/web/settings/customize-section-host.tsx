@@ -1,4 +1,5 @@
 import { type ReactNode, useMemo, useRef } from "react"
+import { PageColumn } from "#design-system/layout/page-column.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { type SettingsSectionHost, SettingsSectionHostContext, unhostedOpenConnectorDetail } from "./section-host.ts"
@@ -14,10 +15,10 @@ export const CustomizeSectionHost = ({ children }: { readonly children: ReactNod
     [],
   )
   return (
-    <div ref={scrollArea} className="relative h-full min-h-0 overflow-y-auto px-5 md:px-10">
-      <div className={cn("mx-auto w-full max-w-[880px] pb-14", isDesktopApp() ? "pt-14" : "pt-8")}>
+    <div ref={scrollArea} className="relative h-full min-h-0 overflow-y-auto">
+      <PageColumn className={cn(isDesktopApp() && "pt-14 md:pt-16")}>
         <SettingsSectionHostContext value={host}>{children}</SettingsSectionHostContext>
-      </div>
+      </PageColumn>
     </div>
   )
 }

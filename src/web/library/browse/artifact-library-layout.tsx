@@ -1,6 +1,7 @@
 import { type ReactNode, type Ref, useId } from "react"
 import { Input } from "#design-system/fields/input.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
+import { PageColumn } from "#design-system/layout/page-column.tsx"
 import { TabList, TabPanel } from "#design-system/layout/tabs.tsx"
 import { FailureNotice } from "#design-system/status/failure-notice.tsx"
 import { Spinner } from "#design-system/status/spinner.tsx"
@@ -22,11 +23,11 @@ interface PageProps {
 }
 
 const Page = ({ ref, children }: PageProps) => (
-  <div ref={ref} className="min-h-0 flex-1 overflow-y-auto bg-background px-5 py-8 contain-strict md:px-8 md:py-14">
-    <div className="mx-auto max-w-document">
+  <div ref={ref} className="min-h-0 flex-1 overflow-y-auto bg-background contain-strict">
+    <PageColumn>
       <h1 className="type-greeting">Artifacts</h1>
       {children}
-    </div>
+    </PageColumn>
   </div>
 )
 
@@ -37,7 +38,7 @@ export const ArtifactLibraryPending = () => (
 )
 
 const Filters = ({ browse }: Pick<LibraryListProps, "browse">) => (
-  <div className="mt-8 flex gap-2">
+  <div className="mt-6 flex gap-2">
     <Input
       type="search"
       aria-label="Search artifacts"

@@ -5,6 +5,7 @@ import { Button } from "#design-system/controls/button.tsx"
 import { RenameDialog } from "#design-system/dialogs/rename-dialog.tsx"
 import { TextField } from "#design-system/fields/text-field.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
+import { PageColumn } from "#design-system/layout/page-column.tsx"
 import { PageControls } from "#design-system/lists/page-controls.tsx"
 import { EmptyState } from "#design-system/status/empty-state.tsx"
 import { Spinner } from "#design-system/status/spinner.tsx"
@@ -161,8 +162,8 @@ export const WorkspacesPage = ({ page }: { readonly page: number }) => {
   }
 
   return (
-    <div className="relative px-5 py-8 md:px-10 md:py-14">
-      <div className="@container mx-auto flex max-w-[880px] flex-col">
+    <div className="relative">
+      <PageColumn>
         <div className="flex flex-wrap items-center gap-x-2 gap-y-3">
           <h1 className="mr-auto type-greeting">Workspaces</h1>
           <CallEntry />
@@ -195,7 +196,7 @@ export const WorkspacesPage = ({ page }: { readonly page: number }) => {
           </div>
         )}
         {body()}
-      </div>
+      </PageColumn>
       <CreateWorkspaceDialog open={isCreating} onClose={() => setCreating(false)} onCreate={actions.create} />
       <RenameDialog
         open={renaming !== null}
