@@ -8,7 +8,9 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import { failureText, ParseError, ResponseError, timeLimit } from "#web/api/client/failures.ts"
 import { reportUnexpectedApiFailure } from "#web/api/client/unexpected-failure.ts"
 import type { Modality } from "#web/api/common/modality.ts"
+import { brokenStream } from "#web/api/streams/sse-body.ts"
 import type { MessageAttachmentInput } from "#web/api/threads/message-input.ts"
+import { ThreadsGroup } from "#web/api/threads/threads-group.ts"
 import { runInSession } from "#web/base/auth/user-session.ts"
 import { resolveUserLocale, resolveUserTimezone } from "#web/threads/user-locale.ts"
 
@@ -54,6 +56,31 @@ export const sendAgentMessage = (threadId: string, workspaceId: string | null, t
 /** Replays the thread's running or just-ended generation from its first event. */
 export const subscribeThreadGeneration = (id: string): GenerationStream =>
   ApiClient.stream(AgentGroup, "subscribeThreadGeneration", { path: { id } })
+
+/** A message whose send has had no answer yet. */
+export interface UnconfirmedSend {
+  readonly content: string
+  /** The newest stored reply when it was sent. */
+  readonly afterReplyId: string | undefined
+}
+
+const hasArrived = (id: string, { afterReplyId, content }: UnconfirmedSend) =>
+  ApiClient.call(ThreadsGroup, "listMessages", { path: { id }, urlParams: { direction: "backward" } }).pipe(
+    Effect.map(({ items }) => {
+      const since = items.slice(items.findIndex((message) => message.id === afterReplyId) + 1)
+      return since.findLast(({ role }) => role === "user")?.content === content
+    }),
+    Effect.mapError(brokenStream),
+  )
+
+/**
+ * The replay, or nothing when the message never arrived and the replay is that of an earlier turn. The backend stores a
+ * message before it begins the reply, so asking at the first event is never too early.
+ */
+export const subscribeToReplyOf = (id: string, send: UnconfirmedSend): GenerationStream =>
+  subscribeThreadGeneration(id).pipe(
+    Stream.takeWhileEffect((_event, index) => (index === 0 ? hasArrived(id, send) : Effect.succeed(true))),
+  )
 
 export const isGenerationActive = (id: string, limitMs = Infinity): Promise<boolean> =>
   runInSession(timeLimit(limitMs)(ApiClient.call(AgentGroup, "activeThreadGeneration", { path: { id } }))).then(

@@ -16,7 +16,7 @@ import {
   SEND,
 } from "./conversation.fixture.tsx"
 import { RECOVERY_WATCHDOG_MS, SLOW_NOTICE_MS, WATCHDOG_MS } from "./stream-run.ts"
-import { IDLE_POLL_MS, LIVENESS_TIMEOUT_MS } from "./turn-engine.ts"
+import { CANCEL_WAIT_MS, IDLE_POLL_MS, LIVENESS_TIMEOUT_MS } from "./turn-engine.ts"
 
 const LOST = "Orvo lost the connection before the response finished. Try again."
 
@@ -195,16 +195,36 @@ test.each<[string, TurnPlan, string, boolean]>([
   expect(toastText()).toContain(`Something went wrong${error}`)
 })
 
-test("a send that never reached the backend isn't answered by the replay of the previous reply", async () => {
-  const { controls, open, plan } = await conversationWorld()
+test.each<[string, TurnPlan, string]>([
+  ["reply", {}, "Again"],
+  ["reply to the same words", {}, "Count"],
+  ["failure", { failAt: "text" }, "Again"],
+  ["stopped turn", { stallAt: "text" }, "Again"],
+])("a send that never reached the backend shows its own error, not the previous %s", async (_name, first, second) => {
+  const { controls, open, plan, thread, world } = await conversationWorld()
+  plan(first)
+  void runTurn(world, thread, { content: "Count" })
+  await eventually(() => world.assistant.replayableIn(thread.id)?.eventCount())
+  world.assistant.runningIn(thread.id)?.end({ _tag: "canceled" })
+
+  const screen = await open()
+  const stored = screen.shown()
+  controls.addFault({ path: SEND, refuse: { status: 504, body: { message: "Gateway timeout" } } })
+  screen.say(second)
+  await screen.settlesOn(...stored, `*${second}`)
+  expect([screen.agent.error, screen.texts.join("")]).toEqual(["Gateway timeout", ""])
+})
+
+test("a repeated question whose stream is lost at once gets its reply, though that is the previous one's text", async () => {
+  const { open, plan } = await conversationWorld()
   const screen = await open()
   plan()
   screen.say("Count")
   await screen.settlesOn("Count", REPLY)
-  controls.addFault({ path: SEND, refuse: { status: 504, body: { message: "Gateway timeout" } } })
-  screen.say("Again")
-  await screen.settlesOn("Count", REPLY, "*Again")
-  expect([screen.agent.error, controls.requestsTo(REPLAY).length]).toEqual(["Gateway timeout", 1])
+  plan({ dropAt: "start" })
+  screen.say("Count")
+  await screen.settlesOn("Count", REPLY, "Count", REPLY)
+  expect(screen.agent.error).toBeNull()
 })
 
 test("a message of the greatest length is sent; a longer one fails at once, without a request", async () => {
@@ -244,6 +264,23 @@ test.each([true, false])("a cancel ends the turn at once (confirmed: %s)", async
   await eventually(() => (isConfirmed ? !world.assistant.runningIn(thread.id) : screen.agent.cancelUnconfirmed))
   expect(screen.agent.cancelUnconfirmed).toBe(!isConfirmed)
   expect(bodiesOf(CANCEL)).toEqual([{ threadId: thread.id, initiator: "user" }])
+})
+
+test.each([
+  ["is slow", 500, "running"],
+  ["hangs", 60_000, "ended"],
+])("a message sent right after a stop is answered, though the cancel request %s", async (_name, delayMs, first) => {
+  const { advance, controls, plan, screen, thread, world } = await halfway()
+  controls.addFault({ path: CANCEL, delayMs })
+  act(screen.agent.cancel)
+  plan()
+  screen.say("Again")
+  await eventually(() => controls.requestsTo(CANCEL).length === 1 && screen.shown().includes("Count"))
+  expect(controls.requestsTo(SEND)).toHaveLength(1)
+  if (first === "ended") world.assistant.runningIn(thread.id)!.end({ _tag: "canceled" })
+  await advance(Math.min(delayMs, CANCEL_WAIT_MS))
+  await screen.settlesOn("Count", "Again", REPLY)
+  await advance(delayMs) // The backend can't stop while it delays a request.
 })
 
 test("a remount in mid-reply, a second screen that opens, and one that was idle each show the reply once", async () => {

@@ -1,3 +1,4 @@
+import { Effect, Stream } from "effect"
 import type { AgentStreamEvent, MetadataEvent } from "#web/api/agent/agent-stream-event.ts"
 import { reportUnexpectedApiFailure } from "#web/api/client/unexpected-failure.ts"
 import type { Modality } from "#web/api/common/modality.ts"
@@ -18,6 +19,8 @@ import {
   SEND_PATH,
   sendAgentMessage,
   subscribeThreadGeneration,
+  subscribeToReplyOf,
+  type UnconfirmedSend,
   type UserTurn,
 } from "./agent-requests.ts"
 import { startStreamRun, type StreamRun } from "./stream-run.ts"
@@ -27,11 +30,15 @@ import { IDLE, nextOwnership, ownerOf, type OwnershipEvent, type TurnOwner } fro
 export const MAX_HANDBACKS = 3
 export const LIVENESS_TIMEOUT_MS = 10_000
 export const IDLE_POLL_MS = 20_000
+/** The longest that a send waits for the answer to a cancel. */
+export const CANCEL_WAIT_MS = 10_000
 /** A generation that the backend starts by itself may not be registered yet when the page first asks. */
 export const RECHECK_DELAYS_MS: ReadonlyArray<number> = [1500]
 
 export interface TurnOwnerOptions {
   readonly workspaceId?: string | null | undefined
+  /** The newest stored reply. It tells a message that is sent now from an earlier one with the same text. */
+  readonly newestReplyId?: string | undefined
   readonly onMessageComplete?: (content: string, metadata: MetadataEvent | undefined, owner: TurnOwner) => void
   readonly onMessageError?: (message: string, options: { readonly retryable: boolean }) => void
   readonly onCancel?: () => void
@@ -52,8 +59,10 @@ interface RecoveryRecord {
   progressMark: number
   handback: Handback | null
   readonly userSend: boolean
-  /** The send was lost before its first event, so what is replayed may be the answer to another message. */
-  doubtedSend: { readonly wasRefused: boolean; readonly showError: () => void } | null
+  /** Set until the send's first event: so long, a replay may be the answer to an earlier message. */
+  unconfirmed: UnconfirmedSend | null
+  /** Set when the backend has refused the send. Whatever is replayed then belongs to another turn. */
+  showRefusal: (() => void) | null
 }
 
 const freshRecord = (userSend = false): RecoveryRecord => ({
@@ -61,7 +70,8 @@ const freshRecord = (userSend = false): RecoveryRecord => ({
   progressMark: 0,
   handback: null,
   userSend,
-  doubtedSend: null,
+  unconfirmed: null,
+  showRefusal: null,
 })
 
 interface RunPlan {
@@ -85,7 +95,8 @@ export const makeTurnEngine = (threadId: string) => {
   let runCounter = 0
   let latestRun: StreamRun | undefined
   let recheckTimer: ReturnType<typeof setTimeout> | undefined
-  let lastTraceId: string | null = null
+  /** Settles when every cancel request so far has been answered, or has taken too long. */
+  let cancelsAnswered: Promise<unknown> = Promise.resolve()
 
   const dispatch = (event: OwnershipEvent) => void (ownership = nextOwnership(ownership, event))
   const isIdle = () => ownership.status === "idle"
@@ -104,6 +115,21 @@ export const makeTurnEngine = (threadId: string) => {
     return () => runCounter === taken
   }
 
+  const requestCancel = (initiator: "user" | "give-up") => {
+    const answered = cancelGeneration(threadId, initiator).catch((error: unknown) =>
+      warn(`cancelGeneration on ${initiator === "user" ? "user cancel" : "give-up"} failed`, { error }),
+    )
+    const waited = Effect.timeoutOption(
+      Effect.promise(() => answered),
+      CANCEL_WAIT_MS,
+    )
+    cancelsAnswered = Promise.all([cancelsAnswered, Effect.runPromise(waited)])
+    return answered
+  }
+
+  const replay = (): GenerationStream =>
+    recovery.unconfirmed ? subscribeToReplyOf(threadId, recovery.unconfirmed) : subscribeThreadGeneration(threadId)
+
   // Ending a turn
 
   const endWith = (display: Partial<AgentDisplayState> = {}) => {
@@ -119,11 +145,7 @@ export const makeTurnEngine = (threadId: string) => {
   }
 
   const complete = (run: StreamRun) => {
-    const traceId = run.metadata()?.traceId ?? null
-    const isPreviousReply = traceId !== null && traceId === lastTraceId
-    lastTraceId = traceId
-    const { doubtedSend } = recovery
-    if (doubtedSend && (doubtedSend.wasRefused || isPreviousReply)) return doubtedSend.showError()
+    if (recovery.showRefusal) return recovery.showRefusal()
     const owner = ownerOf(ownership)
     endWith({ streamedContent: run.text() })
     recovery = freshRecord()
@@ -131,7 +153,7 @@ export const makeTurnEngine = (threadId: string) => {
   }
 
   const endCanceled = () => {
-    if (recovery.doubtedSend?.wasRefused) return recovery.doubtedSend.showError()
+    if (recovery.showRefusal) return recovery.showRefusal()
     endWith()
     recovery = freshRecord()
   }
@@ -140,6 +162,7 @@ export const makeTurnEngine = (threadId: string) => {
 
   const applyEvent = (run: StreamRun, event: AgentStreamEvent) => {
     recovery.handback = null
+    recovery.unconfirmed = null
     if (run.eventCount() > recovery.progressMark) {
       recovery.progressMark = run.eventCount()
       recovery.suppressed = 0
@@ -205,14 +228,17 @@ export const makeTurnEngine = (threadId: string) => {
       fail(loss)
     }
     const giveUp = () => {
-      cancelGeneration(threadId, "give-up").catch((error) => warn("cancelGeneration on give-up failed", { error }))
+      void requestCancel("give-up")
       showError()
     }
-    if (run.eventCount() === 0) recovery.doubtedSend = { wasRefused: wasRefused(loss, plan), showError }
+    if (run.eventCount() === 0 && wasRefused(loss, plan)) {
+      recovery.unconfirmed = null
+      recovery.showRefusal = showError
+    }
 
     warn("recovering dropped in-thread stream", { reason })
     track("recovery_attempted", { reason })
-    runAgentStream(subscribeThreadGeneration(threadId), {
+    runAgentStream(replay(), {
       kind: "recovery",
       carriedText: run.text(),
       onNothing: () => {
@@ -254,7 +280,7 @@ export const makeTurnEngine = (threadId: string) => {
   const attach = () => {
     const { handback } = recovery
     const onNothing = handback ? () => countFailedCheck(handback) : undefined
-    runAgentStream(subscribeThreadGeneration(threadId), { kind: "attach", onNothing })
+    runAgentStream(replay(), { kind: "attach", onNothing })
   }
 
   const poll = async () => {
@@ -301,7 +327,13 @@ export const makeTurnEngine = (threadId: string) => {
       // Nothing is sent, so there is nothing to recover: a re-attach would replay the previous reply.
       supersede()
       fail(tooLong(turn.content.length))
-    } else runAgentStream(sendAgentMessage(threadId, options.workspaceId ?? null, turn), { kind })
+      return true
+    }
+    // An empty turn stores no message that could be looked for.
+    if (turn.content !== "") recovery.unconfirmed = { content: turn.content, afterReplyId: options.newestReplyId }
+    const reply = sendAgentMessage(threadId, options.workspaceId ?? null, turn)
+    // A cancel names only the thread. A send that overtook it would be refused, or be the turn that is cancelled.
+    runAgentStream(Stream.unwrap(Effect.promise(() => cancelsAnswered.then(() => reply))), { kind })
     return true
   }
 
@@ -322,9 +354,8 @@ export const makeTurnEngine = (threadId: string) => {
     abandon()
     const isCurrent = watchCounter()
     options.onCancel?.()
-    cancelGeneration(threadId, "user").then(
+    void requestCancel("user").then(
       (outcome) => outcome === "unconfirmed" && isCurrent() && show({ cancelUnconfirmed: true }),
-      (error: unknown) => warn("cancelGeneration on user cancel failed", { error }),
     )
   }
 

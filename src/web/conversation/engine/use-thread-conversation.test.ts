@@ -1,12 +1,14 @@
 // @vitest-environment happy-dom
 import { act } from "@testing-library/react"
 import { expect, onTestFinished, test, vi } from "vitest"
+import { runTurn } from "#local/backend/assistant/turns/run-turn.ts"
 import { toastText } from "#testing/toasts.ts"
 import type { MetadataEvent } from "#web/api/agent/agent-stream-event.ts"
 import { registerComposerFocus } from "../composer/composer-focus.ts"
 import { attachmentTransfer } from "./attachment-transfer.ts"
 import { conversationWorld, eventually, FIRST_HALF, REPLY, SEND } from "./conversation.fixture.tsx"
 import { pendingReplyOf } from "./pending-messages.ts"
+import { IDLE_POLL_MS } from "./turn-engine.ts"
 import { errorHeadline } from "./turn-failures.ts"
 
 const LISTED = { contentRecordId: "record", filename: "notes.md" }
@@ -56,6 +58,24 @@ test("a screen that didn't send the turn retries the newest stored question", as
   act(screen.handleRetry)
   await screen.settlesOn("Count", REPLY)
   expect(bodiesOf(SEND)).toMatchObject([{ content: "Count", attachments: [LISTED] }])
+})
+
+test("'Try again' on another tab's failed turn repeats that question, not this tab's answered one", async () => {
+  const { advance, bodiesOf, open, plan, switches, thread, world } = await conversationWorld()
+  const screen = await open({ checkActiveGeneration: true })
+  plan()
+  screen.say("Mine")
+  await screen.settlesOn("Mine", REPLY)
+  plan({ stallAt: "text", failAt: "before-metadata" })
+  void runTurn(world, thread, { content: "Theirs" })
+  await advance(IDLE_POLL_MS)
+  await eventually(() => screen.text === FIRST_HALF)
+  switches.resume()
+  await screen.settlesOn("Mine", REPLY, "Theirs")
+  plan()
+  act(screen.handleRetry)
+  await screen.settlesOn("Mine", REPLY, "Theirs", REPLY)
+  expect(bodiesOf(SEND)).toMatchObject([{ content: "Mine" }, { content: "Theirs" }])
 })
 
 test("a chip is sent as a turn and focuses the composer; a modality chip also selects chat", async () => {

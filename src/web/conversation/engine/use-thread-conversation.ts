@@ -50,6 +50,7 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
     threadId,
     workspaceId,
     checkActiveGeneration,
+    newestReplyId: newestReplyOf(messages)?.id,
     onMessageComplete: (content, metadata, owner) => {
       const finished = { content, metadata, owner, replyIdAtSend: lastSent.current?.replyIdAtSend }
       const reply = pendingReplyOf(finished, messages, Date.now())
@@ -57,6 +58,8 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
       // A backend may store an unanswered question only once, and then no second copy ever replaces the pending one.
       const lastAsked = messages.findLast(({ role }) => role === "user")
       if (lastAsked?.content === pendingUser?.content && (!reply || lastAsked === messages.at(-1))) setPendingUser(null)
+      // The question is answered. A turn that fails later began elsewhere, and is retried from the stored messages.
+      if (checkActiveGeneration) lastSent.current = null
       onRefreshMessages()
     },
     onMessageError: (message) => {
