@@ -86,13 +86,13 @@ Start with fewer depots now, and fix the price of the others for twelve months.
 `
 
 export const SITE_VISIT_TRANSCRIPT = `[Mara Whitlock] [00:00:04]: Thanks for showing us around, Jonas. How do you plan the routes today?
-[Jonas Tindral] [00:00:12]: In a spreadsheet. Two people start on it at five every morning.
-[Jonas Tindral] [00:00:21]: When a driver calls in sick, they start over.
+[Jonas Tindral] [00:00:12]: In a spreadsheet. Two people start planning the routes at five every morning.
+[Jonas Tindral] [00:00:21]: When a driver calls in sick, the planning starts over.
 [Mara Whitlock] [00:00:30]: How often does that happen?
 [Jonas Tindral] [00:00:34]: Twice a week in winter. Those days we leave an hour late.
 [Mara Whitlock] [00:00:47]: Who else would have to be convinced?
-[Jonas Tindral] [00:00:53]: My sister. She runs the finances, and she'll want to see numbers.
-[Mara Whitlock] [00:01:05]: Then I'll work them out from last month's routes, and we go through them together.`
+[Jonas Tindral] [00:00:53]: My sister runs the finances, and she'll want to see numbers.
+[Mara Whitlock] [00:01:05]: I'll work out your savings from last month's routes, and bring them to our next call.`
 
 export const SITE_VISIT_SUMMARY = `## Summary
 

@@ -1,6 +1,7 @@
 import { existingCard, offerCard } from "../../automations/cards.ts"
 import { CRM_NOTE, FOLLOW_UP, MEETING_PREP } from "../../automations/templates.ts"
 import { automationAtWork } from "../knowledge/automation-run.ts"
+import { bold, bullets, counted, paragraphs } from "../wording.ts"
 import type { Intent } from "./intent.ts"
 import { chips } from "./offers.ts"
 
@@ -35,7 +36,13 @@ export const automations: Intent = {
       }
     return {
       title,
-      text: "I can work by myself around your meetings. What should I take over?",
+      text: paragraphs(
+        own.length > 0
+          ? `You have ${counted(own.length, "automation")}:`
+          : "I can work by myself around your meetings.",
+        bullets(own.map(({ enabled, name }) => `${bold(name)}: ${enabled ? "on" : "paused"}`)),
+        "What should I take over?",
+      ),
       actions: [chips(...OFFERS.map(({ prompt }) => prompt))],
     }
   },

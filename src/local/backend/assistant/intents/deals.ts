@@ -22,11 +22,12 @@ const overviewOf = (turn: Turn): Reply => {
   const [first] = deals
   if (!first) return { text: "HubSpot has no open deals of yours." }
   const total = deals.reduce((sum, { amount }) => sum + amount, 0)
+  const areOwn = deals.every(({ ownerId }) => ownerId === turn.person.id)
   const largest = deals.reduce((most, deal) => (deal.amount > most.amount ? deal : most))
   return {
     title: "Open deals",
     text: paragraphs(
-      `You have ${counted(deals.length, "open deal")}, worth **${dollars(total)}** a year.`,
+      `${areOwn ? "You have" : "Your team has"} ${counted(deals.length, "open deal")}, worth **${dollars(total)}** a year.`,
       dealTable(turn, deals),
       section(
         turn,

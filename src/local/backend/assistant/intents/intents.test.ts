@@ -61,6 +61,7 @@ test.each([
   ["Discount approval for Pellowby", "| Up to 10% |"],
   ["Anything new from Ada?", "**Vessim Freight** is at the pilot stage"],
   ["Where does this deal stand?", "Which customer do you mean?"],
+  ["Show my automations", "**: paused"],
   ["Who is the tallest person alive?", "I'm the local stand-in"],
 ])("%j is answered from the seeded world", (prompt, expected) => {
   expect(ask(prompt).text).toContain(expected)
@@ -179,6 +180,7 @@ test("nobody is told of another seller's deals or calls, or of a CRM that is tur
   const world = stillWorld()
   expect(ask("Tell me about Quennby", {}, world).text).toContain("stand-in")
   expect(ask("Debrief my last call", { ownerId: IDRIS.id }, world).text).toContain("no recorded call")
+  expect(ask("Show my deals", { ownerId: IDRIS.id }, world).text).toContain("Your team has 5 open deals")
   world.connectors.setPolicy(
     world.connectors.connectionOf(MARA, "hubspot")!,
     [{ name: "search_records", group: "read_only" }],

@@ -178,7 +178,7 @@ export const joinCall: Intent = {
   cue: /\b(join|record|transcribe|add \w+ to) (my|the|this|a|our) (\w+ )?(call|meeting)\b/i,
   answer: () => ({
     title: "Join a call",
-    text: "Give me the meeting's link and I'll join it.",
+    text: "Add me here with the meeting's link, and I'll join it.",
     actions: [
       actionCard({
         icon: "material-symbols:videocam",
