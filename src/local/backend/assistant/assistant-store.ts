@@ -35,9 +35,11 @@ export const makeAssistantStore = ({ after }: StoreDeps) => {
 
   return {
     switches: makeSwitches(),
-    // What the connected CRM and mailbox hold.
+    // What the connected CRM, mailbox and Drive hold.
     deals: [] as Array<Deal>,
     drafts: [] as Array<MailDraft>,
+    /** The paragraphs of each user's notes document, by their id. */
+    driveNotes: new Map<string, ReadonlyArray<string>>(),
     /** By the id of the message that asks for the approval. */
     checkpoints: new Map<string, Checkpoint>(),
     /** By message id. */

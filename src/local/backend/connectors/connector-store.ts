@@ -3,6 +3,7 @@ import type { OrganizationId, UserId } from "#contract/common/identifiers.ts"
 import type { ConnectorProvider } from "#web/api/connectors/connector-provider.ts"
 import type { ProviderStatus } from "#web/api/connectors/provider-status.ts"
 import type { ToolGroup, ToolPolicy } from "#web/api/connectors/tool-policy.ts"
+import { connectorCatalog } from "#web/api/server/connectors/connector-catalog.ts"
 import type { StoreDeps } from "../events.ts"
 import { removeFrom } from "../ownership.ts"
 import { isoTime } from "../time.ts"
@@ -48,6 +49,12 @@ export const withPolicy = ({ choices }: Connection, tool: Tool) => {
   const effectivePolicy: ToolPolicy = escalated ? "needs_approval" : choice.policy
   return { ...tool, policy: choice.policy, escalated, effectivePolicy }
 }
+
+/** The connector's optional permissions that the user hasn't granted. */
+export const missingCapabilitiesOf = ({ grantedScopes, provider }: Connection) =>
+  connectorCatalog[provider].capabilities.filter(
+    ({ scopes }) => !scopes.every((scope) => grantedScopes.includes(scope)),
+  )
 
 export const makeConnectorStore = ({ now, publish }: StoreDeps) => {
   const connections: Array<Connection> = []

@@ -6,7 +6,7 @@ import type { ProviderStatus, VerifyOutcome } from "#web/api/connectors/provider
 import { connectorCatalog } from "#web/api/server/connectors/connector-catalog.ts"
 import { serve } from "../serving.ts"
 import { catalogEntryOf } from "./catalog-entries.ts"
-import type { Connection, Member, OrganizationSetup } from "./connector-store.ts"
+import { type Connection, type Member, missingCapabilitiesOf, type OrganizationSetup } from "./connector-store.ts"
 import { callbackUrl } from "./consent-urls.ts"
 
 const CONNECTORS = Object.values(connectorCatalog)
@@ -16,9 +16,7 @@ const connectionState = (config: ProviderConfig, connection: Connection | undefi
   connected: connection?.needsReauth === false,
   needsReauth: connection?.needsReauth === true,
   grantedScopes: connection?.grantedScopes ?? [],
-  missingCapabilities: config.capabilities
-    .filter(({ scopes }) => connection && !scopes.every((scope) => connection.grantedScopes.includes(scope)))
-    .map(({ key }) => key),
+  missingCapabilities: connection ? missingCapabilitiesOf(connection).map(({ key }) => key) : [],
   requiresOrganizationApproval: config.requiresOrganizationApproval,
   organizationApprovalAvailable: config.organizationApprovalAvailable,
   readOnly: !config.mutatingToolsPermitted,

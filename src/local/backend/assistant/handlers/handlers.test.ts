@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest"
 import type { ApprovalDecision } from "#web/api/actions/approval.ts"
+import { DRIVE_EDITING_SCOPES } from "#web/api/server/connectors/connector-scopes.ts"
 import { DAY_MINUTES, MINUTE_MS } from "../../time.ts"
 import { refusalOf, run } from "../../web-client.fixture.ts"
 import { IDRIS, MARA } from "../../world.ts"
@@ -54,6 +55,24 @@ test.each([
   world.connectors.setPolicy(hubspot, [{ name: "create_note", group: "write" }], policy)
   await followUp()
   expect([noteCount(), card()]).toMatchObject([notes, { ...outcome, status: "completed", resolvedBy: "policy_change" }])
+})
+
+test("a tool whose permission wasn't granted is blocked whatever its policy, and runs once it is granted", async () => {
+  const request = "Add this to my notes in Drive"
+  const { ask, card, decide, followUp, thread, world } = await withApproval("Debrief my last call", request)
+  const blocked = { resolution: "blocked", blockedReason: "capability_missing", missingCapability: { key: "editing" } }
+  expect([await run(decide("allow_once")), card()]).toMatchObject([blocked, blocked])
+  expect((await followUp()).content).toContain("until you enable editing")
+
+  const allow = (connection = world.connectors.connectionOf(MARA, "drive")!) =>
+    world.connectors.setPolicy(connection, [{ name: "update_doc", group: "write" }], "always_allow")
+  allow()
+  expect((await ask(request)).content).toContain("until you enable editing")
+  expect(world.assistant.driveNotes.size).toBe(0)
+
+  allow(world.connectors.connect(MARA, "drive", DRIVE_EDITING_SCOPES))
+  await ask(request)
+  expect(world.assistant.driveNotes.get(MARA.id)).toEqual([thread.messages[1]!.content])
 })
 
 test("an approval needs its connector and its owner, and lapses after a day or with a new message", async () => {

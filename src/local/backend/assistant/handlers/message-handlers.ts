@@ -10,7 +10,7 @@ import { ThreadsGroup } from "#web/api/threads/threads-group.ts"
 import { notConnected } from "../../connectors/own-connections.ts"
 import { serve } from "../../serving.ts"
 import { ownThread } from "../../threads/own-threads.ts"
-import { checkpointOf, policyOf, resolveApproval, verdictOf } from "../turns/approvals.ts"
+import { accessFor, checkpointOf, resolveApproval, verdictOf } from "../turns/approvals.ts"
 
 export const messageNotFound = new MessageNotFound({ message: "There is no such message." })
 
@@ -41,23 +41,23 @@ export const messageHandlers = serve(ThreadsGroup, ({ world }) => ({
     if (call.kind === "native" && decision === "always_allow") {
       return yield* new ApprovalDecisionUnsupported({ message: "Each change of this kind must be confirmed." })
     }
-    const policy = policyOf(world, thread, call)
-    if (call.kind === "connector" && policy === null && decision !== "skip") return yield* notConnected
+    const access = accessFor(world, thread, call)
+    if (call.kind === "connector" && !access && decision !== "skip") return yield* notConnected
 
-    const verdict = verdictOf(decision, policy === "off")
+    const verdict = verdictOf(decision, access)
     resolveApproval(world, thread, messageId, checkpoint, verdict)
     // Afterwards, or the change of policy would resolve this card in the user's place.
     if (decision === "always_allow" && verdict.resolution === "run") {
       const connection = world.connectors.connectionOf(yield* world.people.caller, call.provider as ConnectorProvider)!
       world.connectors.setPolicy(connection, [{ name: call.nativeName, group: call.group }], "always_allow")
     }
-    const { blockedReason, resolution } = verdict
+    const { blockedReason, missingCapability, resolution } = verdict
     return {
       decision,
       resolution,
       blockedReason,
-      missingCapability: null,
-      effectivePolicyAtDecision: policy,
+      missingCapability,
+      effectivePolicyAtDecision: access?.policy ?? null,
       gatedCall: call,
     }
   }),

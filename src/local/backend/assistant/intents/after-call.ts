@@ -47,9 +47,13 @@ export const debrief: Intent = {
           ? `**Decisions and follow-ups**\n\n${bullets(promises)}`
           : "Nobody committed to a next step.",
       ),
-      actions: account
-        ? [chips(`Draft a follow-up to ${account.name}`, `Where does the ${account.name} deal stand?`)]
-        : [],
+      actions: [
+        chips(
+          account && `Draft a follow-up to ${account.name}`,
+          account && `Where does the ${account.name} deal stand?`,
+          "Add this to my notes in Drive",
+        ),
+      ],
     }
   },
 }
@@ -68,6 +72,7 @@ const emailTo = (turn: Turn, account: Account) => {
     promises.length > 0 &&
       `As agreed:\n\n${bullets(promises.map(({ text }) => asPlainMarkdown(text.replace(/^(Then|So|And),? /, ""))))}`,
     deal?.openQuestions[0] ?? "Would twenty minutes later this week work for the next step?",
+    "Best regards,",
     firstName(turn.person.name),
   )
   return { to: deal?.contact.email ?? null, subject: call ? "Following up on our call" : "Next steps", body }

@@ -6,8 +6,9 @@ import { asPlainMarkdown } from "../../companion/reading/spoken-lines.ts"
 import { wordsOf } from "../knowledge/accounts.ts"
 import { isConnected, mcpToolName } from "../knowledge/connector-access.ts"
 import { hasCalendar } from "../knowledge/read-calendar.ts"
-import { created, sourceRef } from "../knowledge/sources.ts"
-import { listed } from "../wording.ts"
+import { created, edited, sourceRef } from "../knowledge/sources.ts"
+import type { Turn } from "../turns/turn.ts"
+import { bold, listed } from "../wording.ts"
 import type { Intent } from "./intent.ts"
 import { chips, connectorSuggestion, needsCalendar } from "./offers.ts"
 import { withPermission } from "./with-permission.ts"
@@ -49,14 +50,46 @@ export const connect: Intent = {
   },
 }
 
+/** The assistant's last substantial answer, not its remarks about approvals and earlier posts. */
+const lastAnswer = ({ thread }: Turn): string | undefined =>
+  thread.messages.findLast(({ content, role }) => role === "assistant" && content.includes("\n"))?.content
+
+const NOTES_DOCUMENT = "Account notes"
+
+export const addToDriveNotes: Intent = {
+  cue: /\b(add|append) (this|that|it)\b.{0,40}\b(drive|google doc)\b/i,
+  answer: (turn) => {
+    const text = lastAnswer(turn)
+    if (!text) return { text: "There is no answer in this thread to add yet." }
+    const args = { document: NOTES_DOCUMENT, text }
+    return withPermission(turn, {
+      provider: "drive",
+      tool: "update_doc",
+      action: "edit a document in Google Drive",
+      args,
+      run: ({ person, steps, world }) => {
+        steps.push({
+          toolName: mcpToolName("drive", "update_doc"),
+          label: "Editing the document",
+          args,
+          provider: "drive",
+          sources: [edited(sourceRef("drive", `notes-${person.id}`, NOTES_DOCUMENT, null))],
+        })
+        const { driveNotes } = world.assistant
+        return {
+          text: `I added it to the end of ${bold(NOTES_DOCUMENT)}.`,
+          save: () => void driveNotes.set(person.id, [...(driveNotes.get(person.id) ?? []), text]),
+        }
+      },
+    })
+  },
+}
+
 export const sendToSlack: Intent = {
   cue: /\b(send|post|share) (this|that|it)\b.{0,40}(\bslack\b|#[\w-])/i,
   answer: (turn) => {
     const { person, thread, world } = turn
-    // The assistant's last substantial answer, not its remarks about approvals and earlier posts.
-    const body = thread.messages.findLast(
-      ({ content, role }) => role === "assistant" && content.includes("\n"),
-    )?.content
+    const body = lastAnswer(turn)
     if (!body) return { text: "There is no answer in this thread to send yet." }
 
     const channelName = /#([\w-]+)/.exec(turn.text)?.[1]

@@ -3,7 +3,7 @@ import type { Reply, Turn } from "../turns/turn.ts"
 import { firstName } from "../wording.ts"
 import { debrief, followUp, saveDraft } from "./after-call.ts"
 import { automations } from "./automations.ts"
-import { connect, sendToSlack } from "./connectors.ts"
+import { addToDriveNotes, connect, sendToSlack } from "./connectors.ts"
 import { customer, dealsOverview, dealStatus, logNote } from "./deals.ts"
 import { documents, searchDocuments } from "./documents.ts"
 import { DURING_CALL } from "./during-call.ts"
@@ -26,6 +26,7 @@ const INTENTS: ReadonlyArray<Intent> = [
   logNote,
   saveDraft,
   sendToSlack,
+  addToDriveNotes,
   followUp,
   ...WORKSPACE,
   debrief,

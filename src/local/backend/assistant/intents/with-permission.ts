@@ -1,4 +1,5 @@
 import type { Schema } from "effect"
+import type { MissingCapability } from "#web/api/actions/approval.ts"
 import { type ConnectorProvider, connectorProviderLabel } from "#web/api/connectors/connector-provider.ts"
 import { mayUseConnector } from "../knowledge/automation-run.ts"
 import { accessTo } from "../knowledge/connector-access.ts"
@@ -30,6 +31,11 @@ export const askApproval = (text: string, heldCall: HeldCall): Reply => {
   return { text, heldCall, actions: [{ type: "approval_request", status: "pending", ...about, ...undecided }] }
 }
 
+export const lacksPermission = (
+  { action, connector }: { readonly action: string; readonly connector: string },
+  { key }: MissingCapability,
+): string => `I can't ${action} until you enable ${key} in Settings → Connectors → ${connector}.`
+
 /** Uses a connector's tool as the user's policy for it says: at once, after an approval, or not at all. */
 export const withPermission = (turn: Turn, { action, args, provider, run, tool }: ConnectorCall): Reply => {
   const connector = connectorProviderLabel(provider)
@@ -50,7 +56,11 @@ export const withPermission = (turn: Turn, { action, args, provider, run, tool }
       text: `I can't ${action}: that tool is turned off in Settings → Connectors → ${connector}.`,
     }
   }
-  if (access.policy === "always_allow") return run(turn)
+  if (access.policy === "always_allow") {
+    const { missingCapability } = access
+    if (!missingCapability) return run(turn)
+    return { unmet: { provider, tool }, text: lacksPermission({ action, connector }, missingCapability) }
+  }
   const call = {
     connector,
     action,

@@ -6,14 +6,18 @@ import type { Thread } from "../../threads/thread-store.ts"
 import { DAY_MINUTES, MINUTE_MS } from "../../time.ts"
 import type { World } from "../../world.ts"
 import type { Checkpoint } from "../assistant-store.ts"
-import { accessTo } from "../knowledge/connector-access.ts"
+import { lacksPermission } from "../intents/with-permission.ts"
+import { accessTo, type ToolAccess } from "../knowledge/connector-access.ts"
 import { generateReply } from "./generate-reply.ts"
 import { newTurn } from "./run-turn.ts"
 import type { Reply, Turn } from "./turn.ts"
 
 const CHECKPOINT_LIFE_MS = DAY_MINUTES * MINUTE_MS
 
-export interface Verdict extends Pick<ApprovalRequestAction, "blockedReason" | "decision" | "resolvedBy"> {
+export interface Verdict extends Pick<
+  ApprovalRequestAction,
+  "blockedReason" | "decision" | "missingCapability" | "resolvedBy"
+> {
   readonly resolution: ApprovalResolution
 }
 
@@ -24,31 +28,29 @@ export const checkpointOf = (world: World, thread: Thread, messageId: string): C
     : undefined
 }
 
-/** The user's policy for the call as it is now. Null for the assistant's own tools, and without a working connection. */
-export const policyOf = (world: World, thread: Thread, { kind, nativeName, provider }: GatedCall) =>
+/** The user's access to the call's tool as it is now. Null for the assistant's own tools, and without a working connection. */
+export const accessFor = (world: World, thread: Thread, { kind, nativeName, provider }: GatedCall) =>
   kind === "native"
     ? null
-    : (accessTo(world, world.people.byId.get(thread.ownerId)!, provider as ConnectorProvider, nativeName)?.policy ??
-      null)
+    : accessTo(world, world.people.byId.get(thread.ownerId)!, provider as ConnectorProvider, nativeName)
 
-export const verdictOf = (decision: ApprovalDecision, isTurnedOff: boolean): Verdict => {
-  const decided = { decision, resolvedBy: "user", blockedReason: null } as const
+export const verdictOf = (decision: ApprovalDecision, access: ToolAccess | null): Verdict => {
+  const decided = { decision, resolvedBy: "user", blockedReason: null, missingCapability: null } as const
   if (decision === "skip") return { ...decided, resolution: "skip" }
-  return isTurnedOff
-    ? { ...decided, resolution: "blocked", blockedReason: "policy_off" }
+  if (access?.policy === "off") return { ...decided, resolution: "blocked", blockedReason: "policy_off" }
+  const missingCapability = access?.missingCapability
+  return missingCapability
+    ? { ...decided, resolution: "blocked", blockedReason: "capability_missing", missingCapability }
     : { ...decided, resolution: "run" }
 }
 
 const replyAfter =
-  ({ call, run }: Checkpoint, { resolution }: Verdict) =>
+  ({ call, run }: Checkpoint, { missingCapability, resolution }: Verdict) =>
   (turn: Turn): Reply => {
     if (resolution === "run") return run(turn)
-    return {
-      text:
-        resolution === "skip"
-          ? `Okay, I didn't ${call.action}.`
-          : `I didn't ${call.action}, because that tool is now turned off.`,
-    }
+    if (resolution === "skip") return { text: `Okay, I didn't ${call.action}.` }
+    if (missingCapability) return { text: lacksPermission(call, missingCapability) }
+    return { text: `I didn't ${call.action}, because that tool is now turned off.` }
   }
 
 /** Records the outcome on the card, and goes on with the turn that waited for it. */
@@ -83,9 +85,9 @@ export const resolveByPolicy = (world: World, userId: string): void => {
     const thread = world.threads.all.find(({ id, ownerId }) => id === threadId && ownerId === userId)
     const checkpoint = thread && checkpointOf(world, thread, messageId)
     if (!checkpoint) continue
-    const policy = policyOf(world, thread, checkpoint.call)
-    if (policy !== "always_allow" && policy !== "off") continue
-    const verdict = verdictOf("always_allow", policy === "off")
+    const access = accessFor(world, thread, checkpoint.call)
+    if (!access || access.policy === "needs_approval") continue
+    const verdict = verdictOf("always_allow", access)
     resolveApproval(world, thread, messageId, checkpoint, { ...verdict, decision: null, resolvedBy: "policy_change" })
   }
 }
