@@ -1,4 +1,4 @@
-import { type ComponentProps, type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react"
+import { type ComponentProps, useEffect, useRef, useState } from "react"
 import { cn } from "../styles/cn.ts"
 import { Tooltip, TOOLTIP_OPEN_EVENT, TooltipContent, TooltipTrigger } from "../menus/tooltip.tsx"
 import { useMergedRef } from "../hooks/use-merged-ref.ts"
@@ -6,21 +6,8 @@ import { useMergedRef } from "../hooks/use-merged-ref.ts"
 const INTERACTIVE =
   'button, a[href], [role="menuitem"], [role="option"], input, select, textarea, [tabindex]:not([tabindex^="-"])'
 
-const useIsCut = (ref: RefObject<HTMLElement | null>, text: string): boolean => {
-  const [isCut, setCut] = useState(false)
-  useLayoutEffect(() => {
-    const element = ref.current
-    if (!element || text === "") return
-    const measure = () => setCut(element.scrollWidth > element.clientWidth)
-    measure()
-    // Our faces are not as wide as the ones that stand in for them, and their arrival changes no box.
-    void document.fonts?.ready.then(measure)
-    const observer = new ResizeObserver(measure)
-    observer.observe(element)
-    return () => observer.disconnect()
-  }, [ref, text])
-  return isCut && text !== ""
-}
+/** Asked only when the tooltip is about to open: measuring on mount forces a layout for each row of a long list. */
+const isCut = (element: HTMLElement | null): boolean => element !== null && element.scrollWidth > element.clientWidth
 
 /** The text takes no focus itself; the control around it does, and the tooltip follows that. */
 const followKeyboardFocus = (control: Element, setOpen: (isOpen: boolean) => void): (() => void) => {
@@ -46,19 +33,19 @@ export interface TruncatedTextProps extends Omit<ComponentProps<"span">, "childr
 export const TruncatedText = ({ text, side = "top", className, ref, ...props }: TruncatedTextProps) => {
   const textRef = useRef<HTMLSpanElement>(null)
   const setTextRef = useMergedRef(textRef, ref)
-  const isCut = useIsCut(textRef, text)
   const [isOpenByPointer, setOpenByPointer] = useState(false)
   const [isOpenByKeyboard, setOpenByKeyboard] = useState(false)
-  if (!isCut && isOpenByPointer) setOpenByPointer(false)
-  if (!isCut && isOpenByKeyboard) setOpenByKeyboard(false)
 
   useEffect(() => {
     const control = textRef.current?.closest(INTERACTIVE)
-    if (isCut && control) return followKeyboardFocus(control, setOpenByKeyboard)
-  }, [isCut])
+    if (control) return followKeyboardFocus(control, (isOpen) => setOpenByKeyboard(isOpen && isCut(textRef.current)))
+  }, [])
 
   return (
-    <Tooltip open={isOpenByPointer || isOpenByKeyboard} onOpenChange={setOpenByPointer}>
+    <Tooltip
+      open={isOpenByPointer || isOpenByKeyboard}
+      onOpenChange={(isOpen) => setOpenByPointer(isOpen && isCut(textRef.current))}
+    >
       <TooltipTrigger asChild>
         <span ref={setTextRef} className={cn("block min-w-0 truncate", className)} {...props}>
           {text}
