@@ -13,7 +13,7 @@ export interface ConnectionCallbacks<Event> {
 /** Opens one connection in some framing: `subscribeSse` with its URL, or `connectionOf` a stream. */
 export type Connect<Event> = (callbacks: ConnectionCallbacks<Event>) => { readonly close: () => void }
 
-/** For `ApiClient.stream` and `streamSseEvents`. Only the latter can report that it has opened. */
+/** For `ApiClient.stream` and `streamSseEvents`. Hand them `onOpen` if a listener needs to hear of it. */
 export const connectionOf =
   <Event>(open: (onOpen: () => void) => Stream.Stream<Event, unknown>): Connect<Event> =>
   ({ onDone, onError, onEvent, onOpen }) => {

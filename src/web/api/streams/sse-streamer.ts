@@ -9,11 +9,16 @@ import { SSEStreamError } from "#contract/backend/sse-stream-error.ts"
 import { sseHttpError } from "./sse-error.ts"
 import { parseSseTypedBlocks } from "#contract/backend/sse-blocks.ts"
 
+interface StreamOptions {
+  /** The backend has accepted the request. */
+  readonly onOpen?: (() => void) | undefined
+}
+
 /** Each run of the stream is one request. It never reconnects. */
 export type SseStreamer = <Group extends ApiGroup, Name extends StreamName<Group>>(
   group: Group,
   name: Name,
-  ...options: LastArgument<InputOf<Group, Name>>
+  ...options: LastArgument<InputOf<Group, Name>, StreamOptions>
 ) => Stream.Stream<EventOf<Group, Name>, SSEStreamError>
 
 /** Input that doesn't fit its schema would not fit on a second try either. */
@@ -26,7 +31,7 @@ const notSent = (failure: unknown): SSEStreamError =>
 export const makeSseStreamer = (httpClient: HttpClient.HttpClient): SseStreamer => {
   const send = makeEndpointSender(httpClient)
 
-  const stream = (group: ApiGroup, name: string, input: RequestInput = {}) => {
+  const stream = (group: ApiGroup, name: string, { onOpen, ...input }: RequestInput & StreamOptions = {}) => {
     const endpoint = endpointOf(group, name)
     const events = endpoint && Context.getOrUndefined(endpoint.annotations, SseEventsTag)
     if (!endpoint || !events) {
@@ -36,7 +41,9 @@ export const makeSseStreamer = (httpClient: HttpClient.HttpClient): SseStreamer 
       Effect.map((response) => response as HttpClientResponse.HttpClientResponse),
       Effect.catchDefect(Effect.fail),
       Effect.mapError(notSent),
-      Effect.tap((response) => (isAccepted(response) ? Effect.void : Effect.flip(sseHttpError(response)))),
+      Effect.tap((response) =>
+        isAccepted(response) ? Effect.sync(() => onOpen?.()) : Effect.flip(sseHttpError(response)),
+      ),
       Effect.map(bodyText),
       Stream.unwrap,
       parseSseTypedBlocks,

@@ -8,12 +8,18 @@ export const ARTIFACT_EVENTS_REOPEN_MS = 3000
 
 const artifactEvents = sharedStream(
   {
-    connect: connectionOf(() => ApiClient.stream(ArtifactsGroup, "subscribeArtifactEvents")),
+    connect: connectionOf((onOpen) => ApiClient.stream(ArtifactsGroup, "subscribeArtifactEvents", { onOpen })),
     retry: { firstMs: ARTIFACT_EVENTS_REOPEN_MS, maxMs: ARTIFACT_EVENTS_REOPEN_MS },
   },
   { onDrop: (failure) => void (failure && console.error("Artifact SSE stream error", failure)) },
 )
 
-/** Calls back whenever an artifact or another entry of the user's library changes, in whichever window. */
-export const useArtifactEvents = (callback: (event: ArtifactChangedEvent) => void, enabled = true): void =>
-  useStream(enabled ? artifactEvents : null, { onEvent: callback })
+/**
+ * Calls back whenever an artifact or another entry of the user's library changes, in whichever window. The event is null
+ * after a reconnect: the stream has no replay, so any entry may have changed.
+ */
+export const useArtifactEvents = (callback: (event: ArtifactChangedEvent | null) => void, enabled = true): void =>
+  useStream(enabled ? artifactEvents : null, {
+    onEvent: callback,
+    onOpen: (isReopen) => void (isReopen && callback(null)),
+  })

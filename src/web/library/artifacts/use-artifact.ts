@@ -11,8 +11,8 @@ export const artifactQueryFor = (id: string) => ApiClient.query(ArtifactsGroup, 
 /** One artifact, kept current. One from a kind of source that this client can't show counts as not found. */
 export const useArtifact = (id: string | null) => {
   const read = useQuery(id ? artifactQueryFor(id) : null)
-  useArtifactEvents(({ artifactId, entry }) => {
-    if (artifactId === id || (entry.type === "artifact" && entry.id === id)) read.refresh()
+  useArtifactEvents((event) => {
+    if (!event || event.artifactId === id || (event.entry.type === "artifact" && event.entry.id === id)) read.refresh()
   }, Boolean(id))
 
   const sourceType = read.data?.sourceRef.type

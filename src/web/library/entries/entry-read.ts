@@ -11,6 +11,6 @@ export const entryReadState = <A>({ data, error }: Read<A>) => {
 }
 
 export const useEntryEvents = (refs: ReadonlyArray<EntryRef>, callback: () => void): void =>
-  useArtifactEvents(({ entry }) => {
-    if (refs.some((ref) => entryRefText(ref) === entryRefText(entry))) callback()
+  useArtifactEvents((event) => {
+    if (!event || refs.some((ref) => entryRefText(ref) === entryRefText(event.entry))) callback()
   }, refs.length > 0)

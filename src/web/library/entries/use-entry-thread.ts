@@ -4,6 +4,7 @@ import { useWrite } from "#web/api/hooks/use-write.ts"
 import { ArtifactLibraryGroup } from "#web/api/library/artifact-library-group.ts"
 import type { EntryRef } from "#web/api/library/entry-ref.ts"
 import type { OpenEntryThread } from "#web/api/library/library-entry.ts"
+import { useIsMounted } from "#web/base/use-is-mounted.ts"
 import { loggedFailure } from "./logged-failure.ts"
 
 export const useEntryThreadResolution = (ref: EntryRef | null) => {
@@ -14,12 +15,13 @@ export const useEntryThreadResolution = (ref: EntryRef | null) => {
 const sendStart = ApiClient.mutation(ArtifactLibraryGroup, "startThread")
 
 export const useStartThreadFromEntry = () => {
+  const isMounted = useIsMounted()
   const { isPending, run } = useWrite((ref: EntryRef) => sendStart({ path: { ref } }), {
     failureToast: loggedFailure("Failed to start thread", "Couldn't start thread"),
   })
   return {
     starting: isPending,
     start: (ref: EntryRef, onStarted: (thread: OpenEntryThread) => void): void =>
-      void run(ref).then((result) => result.ok && onStarted(result.value)),
+      void run(ref).then((result) => result.ok && isMounted() && onStarted(result.value)),
   }
 }

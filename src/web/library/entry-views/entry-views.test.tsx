@@ -6,7 +6,10 @@ import { IDRIS } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp, renderAppHook } from "#testing/render-app.tsx"
+import { recordTimeouts, stopClock, until } from "#testing/time.ts"
 import { encodeLibraryEntryRef } from "#web/api/library/entry-ref-key.ts"
+import type { EntryRef } from "#web/api/library/entry-ref.ts"
+import { ARTIFACT_EVENTS_REOPEN_MS } from "../artifacts/use-artifact-events.ts"
 import { useAttachedEntries } from "../entries/use-attached-entries.ts"
 import { usePinnedEntries } from "../entries/use-pinned-entries.ts"
 import { chooseFromMenu, openMenu, press } from "../menus.fixture.ts"
@@ -138,3 +141,66 @@ test("pins and a thread's attached entries follow what happens elsewhere", async
   world.library.share(entry, IDRIS, { inviteeIds: [] })
   await waitFor(() => expect(result.current).toEqual({ pinned: [], attached: ["removed:0"] }))
 })
+
+test("an open entry catches up on a change that was made while the event stream was down", async () => {
+  const { controls, cutConnections, entry, world } = await openPage(PLAN)
+  await screen.findByRole("button", { name: "Thread" })
+  await waitFor(() => expect(controls.requestsTo(/views$/)).toHaveLength(1))
+  const pass = stopClock()
+  const delays = recordTimeouts()
+
+  cutConnections()
+  await until(() => delays.includes(ARTIFACT_EVENTS_REOPEN_MS))
+  world.library.rename(entry, "Rollout")
+  await pass(ARTIFACT_EVENTS_REOPEN_MS)
+  await until(() => screen.queryByRole("heading", { name: "Rollout" }))
+  expect(controls.requestsTo(/body$/)).toHaveLength(2)
+})
+
+const confirmDeletion = async () => {
+  await chooseFromMenu(MENU, "Delete")
+  await press("Delete")
+}
+
+test.for([
+  { write: "deletion", view: "page", name: PLAN, start: confirmDeletion, method: "DELETE", path: /entries/ },
+  { write: "deletion", view: "panel", name: PLAN, start: confirmDeletion, method: "DELETE", path: /entries/ },
+  {
+    write: "thread start",
+    view: "page",
+    name: GUIDE,
+    start: () => press("Start thread"),
+    method: "POST",
+    path: /thread$/,
+  },
+])(
+  "a $write answered after the $view has moved on takes the user nowhere",
+  async ({ method, name, path, start, view }) => {
+    const { backend, controls, entry, world } = await backendWith(name)
+    const leave = vi.fn<() => void>()
+    const show = ({ ref }: { readonly ref: EntryRef }) =>
+      view === "panel" ? (
+        <LibraryEntryPanel entryRef={ref} recordId={null} onClose={leave} />
+      ) : (
+        <LibraryEntryPage
+          key={encodeLibraryEntryRef(ref)}
+          entryKey={encodeLibraryEntryRef(ref)}
+          onClose={leave}
+          onOpenThread={leave}
+        />
+      )
+    const { rerender } = await renderApp(show(entry), { backend })
+    controls.addFault({ method, path, delayMs: 50 })
+    await start()
+
+    const next = world.library.artifacts[0]!
+    rerender(show(next))
+    const counts = () => [world.library.artifacts.length, world.threads.all.length]
+    const before = counts()
+    await waitFor(() => expect(counts()).not.toEqual(before))
+    // The write's answer left the backend before this change, so it has been handled once the change shows.
+    world.library.rename(next, "Renamed")
+    await screen.findByRole("heading", { name: "Renamed" })
+    expect(leave).not.toHaveBeenCalled()
+  },
+)

@@ -4,6 +4,7 @@ import { Icon } from "#design-system/icons/icon.tsx"
 import { parseLibraryEntryRef } from "#web/api/library/entry-ref-key.ts"
 import type { EntryRef } from "#web/api/library/entry-ref.ts"
 import type { EntryOpenSurface, EntryThreadTarget, OpenEntryThread } from "#web/api/library/library-entry.ts"
+import { useIsMounted } from "#web/base/use-is-mounted.ts"
 import { useEntryThreadResolution, useStartThreadFromEntry } from "../entries/use-entry-thread.ts"
 import { useOpenedEntry } from "../entries/use-opened-entry.ts"
 import { useLibraryOpenedTelemetry } from "../entries/use-view-recording.ts"
@@ -49,7 +50,7 @@ const ThreadAction = ({ entryRef, onOpen }: { readonly entryRef: EntryRef; reado
 }
 
 export interface LibraryEntryPageProps {
-  /** The entry's reference as it stands in the URL. */
+  /** The entry's reference as encoded in the URL. */
   readonly entryKey: string
   readonly entryPoint?: EntryOpenSurface | undefined
   readonly onClose: () => void
@@ -60,6 +61,7 @@ export interface LibraryEntryPageProps {
 export const LibraryEntryPage = ({ entryKey, entryPoint, onClose, onOpenThread }: LibraryEntryPageProps) => {
   const ref = useMemo(() => parseLibraryEntryRef(entryKey), [entryKey])
   const { agenda, body, bodyFailed, entry, entryFailed, notFound, retry } = useOpenedEntry(ref)
+  const isMounted = useIsMounted()
   const isAgenda = ref?.type === "agenda"
   const shownEntry = isAgenda && !agenda.read && !agenda.failed ? null : entry
   useLibraryOpenedTelemetry(shownEntry, entryPoint)
@@ -80,7 +82,7 @@ export const LibraryEntryPage = ({ entryKey, entryPoint, onClose, onOpenThread }
       entry={entry}
       onClose={onClose}
       threadAction={<ThreadAction entryRef={ref} onOpen={onOpenThread} />}
-      menu={<LibraryEntryMenu entry={entry} surface="toolbar" onDeleted={onClose} />}
+      menu={<LibraryEntryMenu entry={entry} surface="toolbar" onDeleted={() => isMounted() && onClose()} />}
     >
       {isAgenda ? (
         <LibraryAgendaBody agenda={agenda} />

@@ -1,5 +1,7 @@
 import type { ReactNode } from "react"
+import { encodeLibraryEntryRef } from "#web/api/library/entry-ref-key.ts"
 import type { EntryRef } from "#web/api/library/entry-ref.ts"
+import { useIsMounted } from "#web/base/use-is-mounted.ts"
 import { type ArtifactExportProps, ArtifactPanel } from "../artifacts/artifact-panel.tsx"
 import { ToolbarButton } from "../artifacts/toolbar-button.tsx"
 import { RemovedArtifactNotice } from "../cards/removed-artifact-notice.tsx"
@@ -32,9 +34,9 @@ export interface LibraryEntryPanelProps extends ArtifactExportProps {
   readonly onClose: () => void
 }
 
-/** An entry of the library in a thread's side panel. */
-export const LibraryEntryPanel = ({ entryRef, recordId, onClose, onExport, isExporting }: LibraryEntryPanelProps) => {
+const PanelOfOneEntry = ({ entryRef, recordId, onClose, onExport, isExporting }: LibraryEntryPanelProps) => {
   const { agenda, body, bodyFailed, entry, entryFailed, notFound, retry } = useOpenedEntry(entryRef)
+  const isMounted = useIsMounted()
   if (notFound || entryFailed || (entry && bodyFailed)) {
     return (
       <EntryPanelCloseFrame onClose={onClose}>
@@ -44,7 +46,7 @@ export const LibraryEntryPanel = ({ entryRef, recordId, onClose, onExport, isExp
   }
   if (!entry) return <CenteredSpinner />
 
-  const menu = <LibraryEntryMenu entry={entry} surface="panel" onDeleted={onClose} />
+  const menu = <LibraryEntryMenu entry={entry} surface="panel" onDeleted={() => isMounted() && onClose()} />
   if (entryRef.type === "agenda") {
     return (
       <LibraryEntryFrame entry={entry} onClose={onClose} menu={menu}>
@@ -64,3 +66,8 @@ export const LibraryEntryPanel = ({ entryRef, recordId, onClose, onExport, isExp
     />
   )
 }
+
+/** A library entry in a thread's side panel. Keyed, so that a slow deletion doesn't close the entry shown after it. */
+export const LibraryEntryPanel = (props: LibraryEntryPanelProps) => (
+  <PanelOfOneEntry key={encodeLibraryEntryRef(props.entryRef)} {...props} />
+)
