@@ -82,7 +82,7 @@ type LibrarySearch = Search<{
   tab: (typeof LIBRARY_TABS)[number]
 }>
 
-/** What the library shows anyway doesn't stand in its address. */
+/** Default filters are omitted from the URL. */
 export const validateLibrarySearch = ({ search, type, tab }: RawSearch): LibrarySearch => ({
   search: text(search) || undefined,
   type: oneOf(type, LIBRARY_DISPLAY_TYPES),

@@ -20,12 +20,12 @@ export const Route = createFileRoute("/artifacts/")({
 function ArtifactLibraryRoutePage() {
   const { history, navigate } = useRouter()
 
-  // The page stays, so no blocker needs asking; asking would put the change off until after `openEntry`'s flush.
+  // The page stays, so blockers don't apply. Running them would delay the change until after `openEntry`'s flush.
   const changeAddress = (search: LibraryAddress) =>
     void navigate({ to: "/artifacts", search, replace: true, ignoreBlocker: true })
 
   const openEntry = (ref: EntryRef) => {
-    // The history joins the changes of one tick, and would lose a search that was just put into the list's address.
+    // The history batches the changes of one tick, and would lose a search that was just written to the list's URL.
     history.flush()
     const params = { entryRef: encodeLibraryEntryRef(ref) }
     void navigate({ to: "/artifacts/$entryRef", params, search: { from: "row" }, state: openedFromListState })

@@ -8,7 +8,7 @@ export interface LibraryAddress {
   readonly tab?: LibraryTab | undefined
 }
 
-/** What the page shows anyway is left out. */
+/** Default values are omitted. */
 export const librarySearchParams = (
   search: LibraryAddress["search"],
   type: LibraryAddress["type"],

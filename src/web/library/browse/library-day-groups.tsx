@@ -46,7 +46,7 @@ const Row = memo(function Row({ entry, now, onOpen }: RowProps) {
 
 interface DayGroupProps extends RowsProps {
   readonly group: DayGroup
-  /** The other rows only have their room for now. */
+  /** How many rows to render. The list's height already reserves space for the rest. */
   readonly drawnCount: number
 }
 
@@ -66,7 +66,7 @@ export const LibraryDayGroup = memo(function LibraryDayGroup({ group, drawnCount
   )
 })
 
-/** `start`: how many rows stand before the day's first. */
+/** `start` is the index of the day's first row in the whole list. */
 const daysOf = (entries: ReadonlyArray<LibraryEntry>, now = new Date()) => {
   let end = 0
   return groupEntriesByDay(entries, now).map((group) => {

@@ -5,11 +5,11 @@ import { useLibraryEntries } from "./use-library-entries.ts"
 
 export const LIBRARY_SEARCH_DEBOUNCE_MS = 300
 
-/** The search field's own text, and what of it was last put into the address. */
+/** The search field's text. `sent` is the value last written to the URL, `seen` the value last read from it. */
 const useSearchField = (addressSearch: string) => {
   const [field, setField] = useState({ text: addressSearch, sent: addressSearch, seen: addressSearch })
   if (field.seen !== addressSearch) {
-    // The address answers a moment after it was changed, and the user may have typed on by then.
+    // The URL updates asynchronously, and the user may have typed more by then.
     const isOwnChange = addressSearch === field.sent
     setField({ text: isOwnChange ? field.text : addressSearch, sent: addressSearch, seen: addressSearch })
   }
@@ -21,7 +21,7 @@ const useSearchField = (addressSearch: string) => {
   }
 }
 
-/** The library as its address narrows it. `enabled`: a type filter that has no entries on the tab is dropped. */
+/** The library's entries, filtered by the URL's query. `enabled`: a type filter that has no entries on the tab is dropped. */
 export const useLibraryBrowse = (
   tab: LibraryTab,
   address: LibraryAddress,

@@ -7,7 +7,7 @@ import { normalizeSourceType } from "#web/base/source-types.ts"
 
 const decodeRef = Schema.decodeUnknownOption(EntryRef)
 
-/** The entry of the library that an artifact is. One that a newer record has replaced is none. */
+/** An artifact's library entry. A superseded artifact has none. */
 export const artifactLinkParam = (
   artifact: Pick<ArtifactDetail, "id" | "kind" | "sourceRef" | "status">,
 ): EntryRef | null => {

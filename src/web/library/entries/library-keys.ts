@@ -1,4 +1,4 @@
 import type { ReactivityKeys } from "#web/api/client/reactivity.ts"
 
-/** Every read of the library carries them, and so does every write. */
+/** Shared by the library's reads and writes, so that each write refetches the reads. */
 export const ARTIFACT_LIBRARY_KEYS: ReactivityKeys = ["artifact-library"]

@@ -23,7 +23,7 @@ export const ArtifactLoadError = ({ onRetry }: { readonly onRetry: () => void })
   </EmptyState>
 )
 
-/** The same for what doesn't exist, so that a refusal gives nothing away. */
+/** Also shown for an entry that doesn't exist, so that the page doesn't reveal which entries do. */
 export const NoAccessNotice = () => (
   <div className="flex h-full flex-col items-center justify-center gap-3 p-6 text-center">
     <Icon icon="ph:lock" width={24} className="text-muted-foreground" />

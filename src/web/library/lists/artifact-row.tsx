@@ -38,7 +38,7 @@ interface ArtifactRowProps extends ArtifactWrites {
   readonly onOpen: () => void
 }
 
-/** Its dialogs end with it. */
+/** The row owns its dialogs, so they close when it is removed. */
 export const ArtifactRow = (props: ArtifactRowProps) => {
   const { artifact, isResolving = false, onDelete, onOpen, onRename, scope, secondLine } = props
   const [dialog, setDialog] = useState<ArtifactDialogKind | null>(null)
