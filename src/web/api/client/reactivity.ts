@@ -30,12 +30,15 @@ export interface CacheOptions {
   readonly timeToLive?: Duration.Input | undefined
 }
 
+type Work<A, E> = Effect.Effect<A, E, AtomRegistry.AtomRegistry>
+
 /**
  * The shared result of any work with the clients, such as several calls combined. While it runs again, and after that
- * has failed, `AsyncResult.value` still gives the last good value.
+ * has failed, `AsyncResult.value` still gives the last good value. Work that is given as a function also runs again
+ * when an atom that it has read changes.
  */
 export const cachedAtom = <A, E>(
-  work: Effect.Effect<A, E, AtomRegistry.AtomRegistry>,
+  work: Work<A, E> | ((get: Atom.AtomContext) => Work<A, E>),
   { reactivityKeys, timeToLive }: CacheOptions = {},
 ): Atom.Atom<AsyncResult.AsyncResult<A, E>> => {
   const ownKeys = listKeys(reactivityKeys)
@@ -45,7 +48,7 @@ export const cachedAtom = <A, E>(
         if (keys.some((key) => ownKeys.includes(key))) get.refreshSelf()
       }),
     )
-    return work
+    return typeof work === "function" ? work(get) : work
   })
   return timeToLive === undefined ? atom : Atom.setIdleTTL(atom, timeToLive)
 }

@@ -6,7 +6,7 @@ import { repeatEvery } from "#web/api/hooks/polling.ts"
 export const CLOCK_TICK_MS = 30_000
 
 /** One timer, so that all views agree on what is running now. */
-const clockAtom = Atom.make((get) => {
+export const clockAtom = Atom.make((get) => {
   repeatEvery(get, CLOCK_TICK_MS, () => get.setSelf(new Date()))
   return new Date()
 })

@@ -7,6 +7,7 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import { listenTo, sharedStream } from "#web/api/hooks/shared-stream.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { connectionOf } from "#web/api/streams/follow-stream.ts"
+import { clockAtom } from "./use-clock.ts"
 
 export const UPCOMING_WINDOW_DAYS = 7
 export const UPCOMING_REFRESH_INTERVAL_MS = 300_000
@@ -17,8 +18,8 @@ type Meetings = ReadonlyArray<CalendarMeeting>
 
 const NO_MEETINGS: Meetings = []
 
-export const upcomingWindowEnd = (): string => {
-  const end = new Date()
+export const upcomingWindowEnd = (now: Date): string => {
+  const end = new Date(now)
   end.setHours(23, 59, 59, 999)
   end.setDate(end.getDate() + UPCOMING_WINDOW_DAYS)
   return end.toISOString()
@@ -36,16 +37,19 @@ const calendarEvents = sharedStream(
   { onDrop: (error) => error && console.warn("Calendar SSE stream error", { error }) },
 )
 
-/** Read again at every change of the calendar. A refresh without news gives the same list, so nothing is redrawn. */
-export const upcomingMeetingsFor = Atom.family((end: string) =>
-  Atom.make((get) => {
-    get.addFinalizer(listenTo(get.registry, calendarEvents, { onEvent: () => get.refreshSelf() }))
-    const held = Option.getOrUndefined(Option.flatMap(get.self<AsyncResult.AsyncResult<Meetings>>(), AsyncResult.value))
-    return ApiClient.call(CalendarGroup, "getUpcomingMeetings", { urlParams: { end: new Date(end) } }).pipe(
-      Effect.map(({ meetings }): Meetings => (held && Equal.equals(held, meetings) ? held : meetings)),
-    )
-  }),
-)
+const windowEndAtom = Atom.map(clockAtom, upcomingWindowEnd)
+
+/**
+ * Read again at every change of the calendar and after midnight. It stays one query across days, so that all views
+ * share its last good list. A refresh without news gives the same list, so nothing is redrawn.
+ */
+const upcomingMeetingsQuery = Atom.make((get) => {
+  get.addFinalizer(listenTo(get.registry, calendarEvents, { onEvent: () => get.refreshSelf() }))
+  const held = Option.getOrUndefined(Option.flatMap(get.self<AsyncResult.AsyncResult<Meetings>>(), AsyncResult.value))
+  return ApiClient.call(CalendarGroup, "getUpcomingMeetings", {
+    urlParams: { end: new Date(get(windowEndAtom)) },
+  }).pipe(Effect.map(({ meetings }): Meetings => (held && Equal.equals(held, meetings) ? held : meetings)))
+})
 
 const eventIdsOf = (meetings: Meetings): ReadonlyArray<string> => [
   ...new Set(meetings.flatMap(({ id, seriesId }) => (seriesId === null ? [id] : [id, seriesId]))),
@@ -53,11 +57,9 @@ const eventIdsOf = (meetings: Meetings): ReadonlyArray<string> => [
 
 /** The meetings of the coming week. `enabled` is whether a calendar is connected. */
 export const useUpcomingMeetings = (enabled: boolean) => {
-  const { data, error, isLoading, refresh } = useQuery(enabled ? upcomingMeetingsFor(upcomingWindowEnd()) : null, {
+  const { data, error, isLoading, refresh } = useQuery(enabled ? upcomingMeetingsQuery : null, {
     // In case an event was missed.
     pollMs: UPCOMING_REFRESH_INTERVAL_MS,
-    // The last list bridges the move to the next day's window.
-    keepPrevious: true,
   })
   const meetings = data ?? NO_MEETINGS
   return {

@@ -38,19 +38,23 @@ test("an override is written and cleared, and the meeting's preference follows i
   ])
 })
 
-test("preferences are read once an hour, and the last answer stands in while the next fails", async () => {
+test("preferences are read once an hour, and the last answer stands in for every view while the next fails", async () => {
   const { controls } = await connectToLocalBackend()
-  stopClock()
+  const advance = stopClock()
   vi.setSystemTime(Math.floor(Date.now() / HOUR_MS) * HOUR_MS)
-  const { result, rerender } = await renderPageHook(useBoth)
-  await until(() => result.current.preferences.ready)
+  const useViews = (isSecondOpen: boolean) => [
+    useMeetingCallPreferences({ enabled: true, userId: MARA.id }),
+    useMeetingCallPreferences({ enabled: isSecondOpen, userId: MARA.id }),
+  ]
+  const { result, rerender } = await renderPageHook(useViews, { props: false })
+  await until(() => result.current[0]?.ready)
   controls.addFault({ path: PREFERENCES, refuse: { status: 500 } })
-  for (const step of [HOUR_MS - 1, 1]) {
-    vi.setSystemTime(Date.now() + step)
-    rerender()
-  }
+  await advance(HOUR_MS - 1)
+  expect(controls.requestsTo(PREFERENCES)).toHaveLength(1)
+  await advance(1)
+  rerender(true)
   await until(() => controls.requestsTo(PREFERENCES).length === 2)
-  expect(result.current.preferences).toMatchObject({ ready: true, unavailable: false })
+  for (const view of result.current) expect(view).toMatchObject({ ready: true, unavailable: false })
   expect(callPreferencesWindow(Date.parse("2026-03-01T10:59:00Z"))).toEqual({
     start: new Date("2026-03-01T09:45:00Z"),
     end: new Date("2026-03-08T10:00:00Z"),
