@@ -1,6 +1,19 @@
 import type { MeetingThreadRequest } from "#web/api/threads/thread-requests.ts"
+import type { MeetingInfo } from "./meeting-info.ts"
 
 export const OPEN_THREAD_FAILED_TEXT = "Unable to open meeting thread"
+
+const MAX_THREAD_TITLE_LENGTH = 1024
+
+/** A calendar event's title may be empty or very long; the backend accepts neither for a thread. */
+export const meetingThreadRequest = (
+  { id, title }: Pick<MeetingInfo, "id" | "title">,
+  workspaceId: string | undefined,
+): MeetingThreadRequest => ({
+  calendarEventId: id,
+  title: title.trim().slice(0, MAX_THREAD_TITLE_LENGTH) || "Untitled meeting",
+  workspaceId: workspaceId ?? null,
+})
 
 export interface MeetingThread {
   readonly id: string

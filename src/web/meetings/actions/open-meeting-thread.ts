@@ -5,6 +5,7 @@ import type { MeetingSessionResponse } from "#web/api/calls/meeting-session.ts"
 import type { MeetingInfo } from "./meeting-info.ts"
 import {
   type MeetingThreadActions,
+  meetingThreadRequest,
   type NavigateToThread,
   OPEN_THREAD_FAILED_TEXT,
   type ThreadSearch,
@@ -52,12 +53,11 @@ export const makeOpenMeetingThread = (deps: OpenThreadDeps, opening: OneAtATime)
     return yields
   }
 
-  const open = async ({ id, title }: MeetingInfo, { reveal, seedPrep, sessionId, onReady }: OpenOptions) => {
-    const workspaceId = deps.workspaceId ?? null
-    const thread = await deps.threadActions.getOrCreateForMeeting({ calendarEventId: id, title, workspaceId })
+  const open = async (meeting: MeetingInfo, { reveal, seedPrep, sessionId, onReady }: OpenOptions) => {
+    const thread = await deps.threadActions.getOrCreateForMeeting(meetingThreadRequest(meeting, deps.workspaceId))
     // A thread that was there before has been asked already.
     const seed = seedPrep === true && thread.created
-    if (reveal) navigate(toThread(thread.id, prepThreadSearch(title, { seed, sessionId })))
+    if (reveal) navigate(toThread(thread.id, prepThreadSearch(meeting.title, { seed, sessionId })))
     onReady?.(ThreadId.make(thread.id))
   }
 
