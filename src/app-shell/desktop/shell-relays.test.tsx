@@ -13,6 +13,7 @@ import { TrayFeedRelay } from "#web/meetings/relays/tray-feed-relay.ts"
 import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
 import { callBotSessionsAtom } from "#web/meetings/bots/call-bot-sessions.ts"
 import { usePerMeetingOverrides } from "#web/meetings/preferences/use-per-meeting-overrides.ts"
+import "#web/meetings/shell/meetings-host.tsx"
 import { ShellMeetings } from "#web/meetings/shell/shell-meetings.tsx"
 import { ShellRelays } from "./shell-relays.tsx"
 
@@ -42,7 +43,7 @@ const start = async (seed?: (world: World) => void) => {
   seed?.(backend.world)
   const main = installMainProcess({ "capture:start": { outcome: "armed" } })
   const page = await renderPage(<Relays />, { at: "/home" })
-  await until(() => page.container.textContent === "notetaker")
+  await until(() => page.container.textContent === "notetaker" && main.sentOn("call-card:start-subscriber").length)
   const lastFeed = () =>
     Schema.decodeUnknownSync(TrayInProgressFeedPayload)(main.sentOn("tray:in-progress-feed").at(-1))
   const starts = () => main.sentOn("capture:start").map((sent) => Schema.decodeUnknownSync(CaptureStartPayload)(sent))

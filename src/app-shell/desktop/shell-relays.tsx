@@ -20,17 +20,27 @@ const useSettingsInvalidation = (): void => {
   })
 }
 
+const MeetingRelays = () => {
+  const meetings = useShellMeetingsContext()
+  if (!meetings) return null
+  const { choices, handleJoinMeeting, onLeaveMeeting, startMeeting, startTranscribing } = meetings
+  return (
+    <>
+      <TrayStopCommandRelay onLeaveMeeting={onLeaveMeeting} />
+      <TrayStartCommandRelay {...choices} startTranscribing={startTranscribing} onJoinMeeting={handleJoinMeeting} />
+      <CallCardStartRelay onStart={startFromCallCard(startMeeting)} />
+    </>
+  )
+}
+
 /** Lets call detection begin, and carries out what the user asks for in the tray and on the call cards. */
 export const ShellRelays = () => {
   const user = useCurrentUser()
-  const { choices, handleJoinMeeting, onLeaveMeeting, startMeeting, startTranscribing } = useShellMeetingsContext()
   useSettingsInvalidation()
 
   return (
     <DesktopOnboardingGate onboardingCompletedAt={user?.onboardingCompletedAt ?? null}>
-      <TrayStopCommandRelay onLeaveMeeting={onLeaveMeeting} />
-      <TrayStartCommandRelay {...choices} startTranscribing={startTranscribing} onJoinMeeting={handleJoinMeeting} />
-      <CallCardStartRelay onStart={startFromCallCard(startMeeting)} />
+      <MeetingRelays />
     </DesktopOnboardingGate>
   )
 }

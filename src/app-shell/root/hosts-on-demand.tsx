@@ -1,18 +1,10 @@
 import type { ComponentType } from "react"
 import { isDesktopApp } from "#web/base/client-identity.ts"
-import { codeOnDemand } from "#web/base/code-on-demand.tsx"
+import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
 
-/** The screen is usable without them, so code that can't be fetched must not replace it by the error page. */
-const logFailure = (error: unknown) => console.error("Loading the background hosts failed", error)
-
-/** Hosts that arrive after the screen and hold nothing up. Where they aren't needed their code is never loaded. */
-const hostsOnDemand = <Props extends object>(load: () => Promise<ComponentType<Props>>, isNeeded = isDesktopApp) => {
-  const { useCode } = codeOnDemand(async () => ({ Hosts: await load() }))
-  return function HostsOnDemand(props: Props) {
-    const code = useCode(isNeeded(), logFailure)
-    return code && isNeeded() ? <code.Hosts {...props} /> : null
-  }
-}
+/** Hosts that arrive after the screen and hold nothing up. */
+const hostsOnDemand = <Props extends object>(load: () => Promise<ComponentType<Props>>, isNeeded = isDesktopApp) =>
+  optionalOnDemand(load, isNeeded)
 
 export const DesktopPageHosts = hostsOnDemand(async () => (await import("../desktop/page-hosts.tsx")).PageHosts)
 

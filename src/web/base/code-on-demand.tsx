@@ -56,6 +56,21 @@ export const componentOnDemand = <Props extends object>(
   return Object.assign(ComponentOnDemand, { preload })
 }
 
+/**
+ * A component that the screen is usable without, so a failure is only logged and doesn't bring the error page. Where it
+ * isn't needed its code is never loaded.
+ */
+export const optionalOnDemand = <Props extends object>(
+  load: () => Promise<ComponentType<Props>>,
+  isNeeded = () => true,
+) => {
+  const { useCode } = codeOnDemand(async () => ({ Component: await load() }))
+  return function OptionalOnDemand(props: Props) {
+    const code = useCode(isNeeded(), (error) => console.error("Loading an optional component failed", error))
+    return code && isNeeded() ? <code.Component {...props} /> : null
+  }
+}
+
 interface DialogProps {
   readonly open: boolean
   readonly onOpenChange: (open: boolean) => void

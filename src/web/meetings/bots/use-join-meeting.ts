@@ -7,6 +7,7 @@ import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import type { MeetingInfo } from "../actions/meeting-info.ts"
 import {
   type MeetingThreadActions,
+  meetingThreadRequest,
   type NavigateToThread,
   OPEN_THREAD_FAILED_TEXT,
   toThread,
@@ -49,16 +50,16 @@ const logFailure = (text: string) => (error: unknown) => {
 /** `earlier` is a session of this meeting that has no thread to show it in. */
 const joinIntoMeetingThread = async (
   { callBotActions, threadActions, navigate, showToast, workspaceId }: JoinMeetingDeps,
-  { id, title, meetingLink }: LinkedMeeting,
+  meeting: LinkedMeeting,
   earlier?: CallBotSession,
 ): Promise<void> => {
   const thread = await threadActions
-    .getOrCreateForMeeting({ calendarEventId: id, title, workspaceId: workspaceId ?? null })
+    .getOrCreateForMeeting(meetingThreadRequest(meeting, workspaceId))
     .catch(logFailure(OPEN_THREAD_FAILED_TEXT))
   if (!thread) return showToast({ variant: "error", title: OPEN_THREAD_FAILED_TEXT })
 
   const joined = await legacyCallBotsClient
-    .joinCall({ meetingLink, threadId: thread.id })
+    .joinCall({ meetingLink: meeting.meetingLink, threadId: thread.id })
     .catch(logFailure("useJoinMeeting: joinCall after thread create failed"))
   const session = joined ?? earlier
   if (session) callBotActions.upsertSession(session)

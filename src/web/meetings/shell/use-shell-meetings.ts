@@ -16,14 +16,12 @@ import { startFromCalendarRow } from "../actions/start-modes.ts"
 import { useMeetingActionsController } from "../actions/use-meeting-actions-controller.tsx"
 import { threadExists } from "../bots/thread-existence.ts"
 import { useCallBotActions } from "../bots/use-call-bot-actions.ts"
-import { useGlobalSessionRestore } from "../bots/use-global-session-restore.ts"
 import { addOrvoModalOpenAtom, useJoinMeeting } from "../bots/use-join-meeting.ts"
 import { useActiveMeeting } from "../live/use-active-meeting.ts"
 import { useRowLeave } from "../live/use-row-leave.ts"
 import { useAutoJoinPreference } from "../preferences/use-auto-join-preference.ts"
 import { useMeetingCallPreferences } from "../preferences/use-meeting-call-preferences.ts"
 import { usePerMeetingOverrides } from "../preferences/use-per-meeting-overrides.ts"
-import { useRelistBotSessions } from "./use-relist-bot-sessions.ts"
 
 /** How the desktop app records each meeting. A browser reads none of it: it goes by auto-join alone. */
 const useRecordingChoices = (onDesktop: boolean) => {
@@ -51,8 +49,6 @@ export const useShellMeetings = () => {
   const { startTranscribing, stopRecording } = recording
   useStartRefusalToasts(recording)
 
-  useGlobalSessionRestore()
-  useRelistBotSessions()
   const callBotActions = useCallBotActions()
   const leave = useRowLeave(callBotActions, stopRecording)
   const setAddOrvoModalOpen = useAtomSet(addOrvoModalOpenAtom)
@@ -86,3 +82,5 @@ export const useShellMeetings = () => {
     ),
   }
 }
+
+export type ShellMeetingsValue = ReturnType<typeof useShellMeetings>

@@ -1,6 +1,0 @@
-import { useAutoJoinSync } from "../preferences/use-auto-join-sync.ts"
-
-export const AutoJoinSyncHost = () => {
-  useAutoJoinSync()
-  return null
-}
