@@ -1,6 +1,7 @@
 import { type ComponentProps, type MouseEvent, type ReactNode, useRef } from "react"
 import { cn } from "../styles/cn.ts"
 import { hasDisplayContent } from "../content/has-display-content.ts"
+import { useFocusAfterDisabled } from "../controls/use-focus-after-disabled.ts"
 import { INPUT_BASE_CLASSES } from "../styles/shared-classes.ts"
 import { useMergedRef } from "../hooks/use-merged-ref.ts"
 
@@ -21,6 +22,7 @@ export interface InputProps extends ComponentProps<"input"> {
 export const Input = ({ type = "text", leading, trailing, className, ref, ...props }: InputProps) => {
   const inputRef = useRef<HTMLInputElement>(null)
   const setInputRef = useMergedRef(inputRef, ref)
+  useFocusAfterDisabled(props.disabled)
 
   const focusFromFrame = (event: MouseEvent) => {
     if (event.target instanceof Element && event.target.closest("input, [data-input-trailing]")) return
