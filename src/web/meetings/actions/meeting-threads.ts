@@ -1,3 +1,4 @@
+import { clipped } from "#contract/common/text.ts"
 import type { MeetingThreadRequest } from "#web/api/threads/thread-requests.ts"
 import type { MeetingInfo } from "./meeting-info.ts"
 
@@ -11,7 +12,7 @@ export const meetingThreadRequest = (
   workspaceId: string | undefined,
 ): MeetingThreadRequest => ({
   calendarEventId: id,
-  title: title.trim().slice(0, MAX_THREAD_TITLE_LENGTH) || "Untitled meeting",
+  title: clipped(title.trim(), MAX_THREAD_TITLE_LENGTH) || "Untitled meeting",
   workspaceId: workspaceId ?? null,
 })
 

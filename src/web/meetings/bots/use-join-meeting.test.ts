@@ -38,8 +38,8 @@ const start = async (shownThread?: "existing" | "deleted") => {
     })
     return { ...flow, ...useRowLeave(callBotActions, () => {}), sessions: useAtomValue(callBotSessionsAtom) }
   })
-  const addBot = (threadId: string) =>
-    world.calls.addBotSession({ ownerId: MARA.id, threadId, title: "Renewal", link: ZOOM, platform: "zoom" })
+  const addBot = (threadId: string, title = "Renewal") =>
+    world.calls.addBotSession({ ownerId: MARA.id, threadId, title, link: ZOOM, platform: "zoom" })
   return { world, controls, thread, seen, result, addBot }
 }
 
@@ -103,16 +103,19 @@ describe("adding the bot to a pasted link", () => {
   })
 })
 
-test("a row's leave that is refused frees the row and names the meeting", async () => {
+test.each([
+  ["Renewal", "Renewal"],
+  ["x".repeat(500), `${"x".repeat(80)}…`],
+])("a row's leave that is refused frees the row and names the meeting (%#)", async (title, shown) => {
   const { controls, thread, result, addBot } = await start()
-  const { id: sessionId } = addBot(thread.id)
+  const { id: sessionId } = addBot(thread.id, title)
   await act(() => result.current.handleJoinMeeting(MEETING))
   controls.addFault({ path: /leave$/, refuse: { status: 500 } })
   act(() => result.current.onLeaveMeeting({ kind: "bot", captureKey: "row", sessionId }))
   expect([...result.current.leavingSessionIds]).toEqual([sessionId])
   await until(toastText)
   expect([toastText(), result.current.leavingSessionIds.size]).toEqual([
-    'Unable to leave "Renewal". Please try again.',
+    `Unable to leave "${shown}". Please try again.`,
     0,
   ])
 })
