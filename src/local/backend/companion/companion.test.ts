@@ -88,11 +88,11 @@ test("the simulated call's first minute gives a question, an objection and a cov
 describe("on-call actions", () => {
   test("answer from what was said, with a card in the thread", async () => {
     const { api, payload, say, thread } = await onCall()
-    say(ADA, "We run fourteen depots in the *north*.")
+    say(ADA, "We run fourteen depots in the *north*, from #3 to dock_b.")
     say(ADA, OBJECTION)
 
     const { card, summary } = await run(api.onCallActions.onCallActionCatchUp({ payload }))
-    expect(summary).toContain(String.raw`fourteen depots in the \*north\*`)
+    expect(summary).toContain(String.raw`fourteen depots in the \*north\*, from #3 to dock_b`)
     expect(summary).toContain(`“${OBJECTION}” (not answered yet)`)
     expect(thread.messages.find(({ id }) => id === card!.messageId)).toMatchObject({
       content: summary,
@@ -105,6 +105,25 @@ describe("on-call actions", () => {
         content: expect.stringContaining("lower price"),
       },
     })
+  })
+
+  test.each([
+    ["the buyer reports a result", 13_000, "worth to you"],
+    ["the seller has just asked", 18_000, "Wait for Ada's answer"],
+    ["the seller has answered an objection", 38_500, "Check that your answer has settled it"],
+    ["the buyer offers a trial", 43_000, "when could they start?"],
+    ["both sides have promised something", Infinity, "Ada: “I'll book the security review for next week.”"],
+  ])("the next move fits the simulated call when %s", async (_, untilMs, advice) => {
+    const { api, payload, playSimulatedCall } = await onCall()
+    playSimulatedCall(0, untilMs)
+    expect((await run(api.onCallActions.onCallActionWhatNext({ payload }))).suggestion).toContain(advice)
+  })
+
+  test("a catch-up keeps the order of the call", async () => {
+    const { api, payload, playSimulatedCall } = await onCall()
+    playSimulatedCall(0, 52_000)
+    const { summary } = await run(api.onCallActions.onCallActionCatchUp({ payload }))
+    expect(summary).toMatch(/Where is the data.*send you our security report.*My worry is.*with five drivers/s)
   })
 
   test("give a reason and no card while nobody, or only the seller, has spoken", async () => {

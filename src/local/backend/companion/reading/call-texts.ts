@@ -2,7 +2,7 @@ import type { Agenda } from "../../library/agenda-store.ts"
 import { keyPointsIn, promisesIn } from "./call-notes.ts"
 import { adviceFor, type Moment, momentIn, momentsIn, replyTo } from "./moments.ts"
 import { playFor } from "./playbook.ts"
-import { asPlainMarkdown, firstNameOf, quoted, type SpokenLine } from "./spoken-lines.ts"
+import { asPlainMarkdown, firstNameOf, isQuestion, quoted, type SpokenLine } from "./spoken-lines.ts"
 
 /** Never empty: a call without words has no texts. */
 type Lines = ReadonlyArray<SpokenLine>
@@ -24,17 +24,41 @@ const openTopicsOf = (agenda: Agenda | undefined) =>
 /** Short, and with no markup but bullets, as is `nextMove`: the card above the call shows both as plain text. */
 export const catchUpText = (lines: Lines, agenda: Agenda | undefined): string => {
   const withStatus = (moment: Moment) => raised(moment) + (replyTo(moment, lines) ? "" : " (not answered yet)")
+  const statements = [...keyPointsIn(lines, 2), ...promisesIn(lines).slice(-1)]
   const notes = [
-    ...keyPointsIn(lines, 2).map(said),
-    ...momentsIn(lines).slice(-2).map(withStatus),
-    ...promisesIn(lines).slice(-1).map(said),
+    ...statements.map((line) => ({ line, text: said(line) })),
+    ...momentsIn(lines)
+      .slice(-2)
+      .map((moment) => ({ line: moment.line, text: withStatus(moment) })),
   ]
+    .toSorted((one, other) => one.line.seconds - other.line.seconds)
+    .map(({ text }) => text)
   const open = openTopicsOf(agenda)
   return paragraphs(
     "The call so far:",
     bullets(notes.length > 0 ? notes : lines.slice(-3).map(said)),
     open.length > 0 && `Still on the agenda: ${open.join("; ")}.`,
   )
+}
+
+/** The call is ending when one of this many last lines holds a promise, and both sides have made one. */
+const CLOSING_LINES = 2
+
+/** What to do when nothing that the buyer raised is waiting for an answer. `last` is the buyer's last line. */
+const onwardMove = (last: SpokenLine, lines: Lines): string => {
+  const newest = lines.at(-1)!
+  if (!newest.isBuyer && isQuestion(newest.text)) {
+    return `Wait for ${nameOf(last)}'s answer, and don't fill the silence.`
+  }
+  const promises = promisesIn(lines)
+  const haveBothPromised = new Set(promises.map(({ isBuyer }) => isBuyer)).size === 2
+  if (haveBothPromised && promisesIn(lines.slice(-CLOSING_LINES)).length > 0) {
+    return paragraphs("Repeat the next steps, and book the next call:", bullets(promises.slice(-3).map(said)))
+  }
+  const answered = momentIn(last)
+  return answered
+    ? `Check that your answer has settled it. Ask: ${quoted(answered.play.probe)}`
+    : `Build on what ${nameOf(last)} said. Ask: ${quoted(playFor(last.text).followUp)}`
 }
 
 /** Answers the newest thing that the buyer raised and nobody has answered; else moves the call on. */
@@ -46,15 +70,17 @@ export const nextMove = (lines: Lines, agenda: Agenda | undefined): { text: stri
     return { line: moment.line, text: paragraphs(adviceFor(moment), `Then ask: ${quoted(moment.play.probe)}`) }
   }
   const [topic] = openTopicsOf(agenda)
-  const probe = `Build on what ${nameOf(last)} said. Ask: ${quoted(playFor(last.text).probe)}`
-  return { line: last, text: paragraphs(probe, topic && `Next on the agenda: ${topic}.`) }
+  return { line: last, text: paragraphs(onwardMove(last, lines), topic && `Next on the agenda: ${topic}.`) }
 }
 
 export const lineAnswerText = (line: SpokenLine): string => {
   const moment = momentIn(line)
-  const { background, probe } = moment?.play ?? playFor(line.text)
-  if (!line.isBuyer) return `Check that this has landed before you move on. Ask: ${quoted(probe)}`
-  return paragraphs(moment ? adviceFor(moment) : background, `Ask ${nameOf(line)}: ${quoted(probe)}`)
+  if (moment) return paragraphs(adviceFor(moment), `Ask ${nameOf(line)}: ${quoted(moment.play.probe)}`)
+  const { followUp, probe } = playFor(line.text)
+  if (line.isBuyer) return `Say it back in ${nameOf(line)}'s own words, then ask: ${quoted(followUp)}`
+  return isQuestion(line.text)
+    ? "Leave room for the whole answer, and note any figure or date in it."
+    : `Check that this has landed before you move on. Ask: ${quoted(probe)}`
 }
 
 export const drillDownText = (line: SpokenLine, lines: Lines): string => {

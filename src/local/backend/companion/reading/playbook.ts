@@ -4,8 +4,10 @@ export interface Play {
   readonly cue: RegExp
   readonly question: string
   readonly objection: string
-  /** Something for the seller to ask in turn. */
+  /** For the seller to ask after a question or an objection. */
   readonly probe: string
+  /** For the seller to ask after a plain statement, which needs a next step and no defence. */
+  readonly followUp: string
   /** What usually lies behind it. */
   readonly background: string
 }
@@ -16,16 +18,19 @@ const PLAYS: ReadonlyArray<Play> = [
     cue: /\b(secur\w*|data|privacy|compliance|encrypt\w*|gdpr|audit)\b/i,
     question: "Name where the data is stored and who has access, then offer to send the security report today.",
     objection: "Don't argue the point. Offer a call between their security team and yours, and agree on a date for it.",
-    probe: "Who signs off on security, and what do they need to see?",
+    probe: "What does your security team need to see before they sign off?",
+    followUp: "Who runs that on your side, and what can I send them first?",
     background: "Somebody who isn't on the call has to approve, and your contact needs something to forward.",
   },
   {
     topic: "Price",
     cue: /\b(pric\w*|costs?|budget|expensive|discount|contract|afford|cheaper)\b/i,
-    question: "Don't name a discount yet. Ask for volume and term first, and promise a written offer by a date.",
+    question:
+      "Don't name a figure on the spot. Confirm the volume and the term, and promise a written offer by a date.",
     objection:
       "Find out whether it is the total or the timing. Trade a lower price only for a longer term or more volume.",
     probe: "What figure did you plan with, and when does the next budget open?",
+    followUp: "What would the offer have to contain for you to sign?",
     background: "Talk about price this early usually means interest, and a budget that was set before they knew you.",
   },
   {
@@ -35,6 +40,7 @@ const PLAYS: ReadonlyArray<Play> = [
     objection:
       "Agree that it only works if people use it. Show how little changes for them, and offer a trial with a few of them.",
     probe: "Who would be the hardest to win over, and could they try it first?",
+    followUp: "Who should be in the first group, and when could they start?",
     background: "They have probably seen a tool fail because nobody used it, and will be blamed if it happens again.",
   },
   {
@@ -43,14 +49,16 @@ const PLAYS: ReadonlyArray<Play> = [
     question: "Ask which system they mean and which way the data must flow, before you say yes.",
     objection: "Offer a short session with an engineer, on their real data, to size the work.",
     probe: "Which system would have to be connected on the first day?",
+    followUp: "Who looks after that system, and could they join our next call?",
     background: "The fear is usually the work for their own IT team, more than a missing feature.",
   },
   {
     topic: "Timing",
-    cue: /\b(when|how long|deadline|timeline|timing|quarter|next year|too soon|busy)\b/i,
+    cue: /\b(when|how long|deadline|timeline|timing|rollout|quarter|next year|too soon|busy)\b/i,
     question: "Ask for the date that they need it by, and plan backwards from it aloud.",
     objection: "Ask what waiting would cost them, and offer a smaller first step that fits now.",
     probe: "What happens if this isn't in place by then?",
+    followUp: "What has to be signed, and by whom, to make that date?",
     background: "A date that moves easily is a sign that something else has priority.",
   },
   {
@@ -59,7 +67,17 @@ const PLAYS: ReadonlyArray<Play> = [
     question: "Name the one difference that matters for what they told you, and leave the rest.",
     objection: "Ask what they like about what they have, and what they would change. Speak only to the second.",
     probe: "What would you change about what you use today?",
+    followUp: "What will decide between us?",
     background: "Switching has a cost, so a small improvement is no reason to move.",
+  },
+  {
+    topic: "Results",
+    cue: /\b(results?|savings?|saved|improve\w*)\b/i,
+    question: "Give one figure from a customer like them, and say how it was measured.",
+    objection: "Ask which figure they had hoped for, and offer to go through the numbers together.",
+    probe: "Which figure would convince the people who decide?",
+    followUp: "What would that be worth to you over a year?",
+    background: "A result in their own words is what your contact will repeat to whoever holds the budget.",
   },
 ]
 
@@ -69,6 +87,7 @@ const GENERAL: Play = {
   question: "Answer in one sentence, then ask what made them think of it. If you don't know, promise a date.",
   objection: "Say it back in your own words and ask whether you got it right, before you answer.",
   probe: "What would have to be true for you to go ahead?",
+  followUp: "What would that change for your team?",
   background: "The first thing said is seldom the whole of it, so leave room for more.",
 }
 

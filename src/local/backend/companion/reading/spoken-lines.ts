@@ -44,7 +44,12 @@ export const hasSubstance = (sentence: string): boolean => sentence.split(" ").l
 
 export const firstNameOf = ({ speaker }: Pick<SpokenLine, "speaker">): string => speaker.split(" ")[0]!
 
-/** People's words go into Markdown, and must not become its markup. */
-export const asPlainMarkdown = (text: string): string => text.replace(/[\\`*_[\]<>#|~]/g, "\\$&")
+const MARKUP = /[\\`*[\]<~]|^[#>]|(?<![\p{L}\d])_|_(?![\p{L}\d])/gu
+
+/**
+ * People's words go into Markdown, and must not become its markup. Nothing is escaped that needn't be, because the card
+ * above the call shows the backslashes.
+ */
+export const asPlainMarkdown = (text: string): string => text.replace(MARKUP, "\\$&")
 
 export const quoted = (text: string): string => `“${asPlainMarkdown(text)}”`
