@@ -35,7 +35,11 @@ export interface AskButtonProps {
 }
 
 const accessibleName = ({ isCompanion, presentation, speakerName, state }: AskButtonProps): string => {
-  if (state === "asked") return `Scroll to the messaged ${PRODUCT_NAME} exchange from ${speakerName}`
+  if (state === "asked") {
+    const name = `Scroll to the messaged ${PRODUCT_NAME} exchange from ${speakerName}`
+    // Voice control finds a button by the words on it. The default label is part of the name already.
+    return presentation ? `${presentation.askedLabel}: ${name}` : name
+  }
   const { askLabel } = presentation ?? DEFAULT_PRESENTATION
   return presentation || isCompanion
     ? `${askLabel} from ${speakerName}`
@@ -69,7 +73,7 @@ export const AskAboutLineButton = (props: AskButtonProps) => (
 
 export const LineFlagPrompt = ({ category, ...props }: AskButtonProps & { readonly category: DetectionCategory }) => (
   <div className="mt-2 flex flex-wrap items-center justify-between gap-x-3 gap-y-1">
-    <span className="type-compact text-muted-foreground">
+    <span className="type-compact wrap-anywhere text-muted-foreground">
       {props.speakerName.trim().split(/\s+/)[0] || UNNAMED_SPEAKER} has{" "}
       {category === "objection" ? "an objection" : "a question"}
     </span>

@@ -18,6 +18,15 @@ const begin = async () => {
   return { backend, ...beginCall(backend.world) }
 }
 
+const NOTHING_ASKED: AskContext = {
+  flags: new Map(),
+  messagedLineKeys: new Set(),
+  isAsking: false,
+  askingLineKey: null,
+  onMessageOrvo: () => {},
+  onScrollToMessaged: () => {},
+}
+
 const line = (id: number, text: string, type = "complete") => ({
   type: "transcript",
   data: {
@@ -95,10 +104,7 @@ test("a line can be asked about once, and then leads to its answer", async () =>
     <LiveTranscript
       sessionId={call.id}
       messageOrvo={{
-        flags: new Map(),
-        messagedLineKeys: new Set(),
-        isAsking: false,
-        askingLineKey: null,
+        ...NOTHING_ASKED,
         onMessageOrvo,
         onScrollToMessaged,
         ...ask,
@@ -116,6 +122,26 @@ test("a line can be asked about once, and then leads to its answer", async () =>
   rerender(view({ messagedLineKeys: new Set([key]) }))
   fireEvent.click(screen.getByRole("button", { name: "Scroll to the messaged Orvo exchange from Ada Vessim" }))
   expect(onScrollToMessaged.mock.calls).toEqual([[target]])
+
+  rerender(view({ messagedLineKeys: new Set([key]), presentation: { askLabel: "Ask", askedLabel: "Asked" } }))
+  screen.getByRole("button", { name: /^Asked: / })
+})
+
+test("a new mark doesn't make later updates look at the marks of earlier rows", async () => {
+  const { backend, call, say } = await begin()
+  for (let count = 0; count < 60; count++) say("Ada", `Line ${count}.`)
+  const view = (messagedLineKeys: ReadonlySet<string>) => (
+    <LiveTranscript sessionId={call.id} messageOrvo={{ ...NOTHING_ASKED, messagedLineKeys }} />
+  )
+  const { rerender } = await renderApp(view(new Set()), { backend })
+  await until(() => texts().length === 60)
+  const asked = new Set([transcriptLineKey(transcriptAskTarget(call.transcript[59]!))])
+  rerender(view(asked))
+
+  const lookUps = vi.spyOn(asked, "has")
+  say("Ada", "One more.")
+  await until(() => texts().length === 61)
+  expect(lookUps.mock.calls.filter(([key]) => key.endsWith("Line 0."))).toEqual([])
 })
 
 test("the view lets go of the end only when the user scrolls up, and takes hold again when its tab comes back", async () => {

@@ -25,21 +25,22 @@ interface ChunkProps {
   readonly settings: RowSettings
 }
 
-const drawsTheSame = (before: ChunkProps, after: ChunkProps): boolean => {
-  const isMarkedTheSame = (row: Utterance) =>
-    askStateOf(row, before.marks) === askStateOf(row, after.marks) &&
-    flagOf(row, before.marks) === flagOf(row, after.marks)
-  return (
-    before.settings === after.settings &&
-    before.isLive === after.isLive &&
-    before.rowBefore === after.rowBefore &&
-    before.rows.length === after.rows.length &&
-    before.rows.every((row, index) => row === after.rows[index]) &&
-    (before.marks === after.marks || after.rows.every(isMarkedTheSame))
-  )
-}
+const hasSameRows = (before: ChunkProps, after: ChunkProps): boolean =>
+  before.settings === after.settings &&
+  before.isLive === after.isLive &&
+  before.rowBefore === after.rowBefore &&
+  before.rows.length === after.rows.length &&
+  before.rows.every((row, index) => row === after.rows[index])
 
-const Chunk = memo(function Chunk({ firstIndex, isLive, marks, rowBefore, rows, settings }: ChunkProps) {
+const drawsTheSame = (before: ChunkProps, after: ChunkProps): boolean =>
+  hasSameRows(before, after) &&
+  after.rows.every(
+    (row) =>
+      askStateOf(row, before.marks) === askStateOf(row, after.marks) &&
+      flagOf(row, before.marks) === flagOf(row, after.marks),
+  )
+
+const ChunkRows = memo(function ChunkRows({ firstIndex, isLive, marks, rowBefore, rows, settings }: ChunkProps) {
   return (
     <div className={isLive ? LIVE_CHUNK : SETTLED_CHUNK}>
       {rows.map((row, index) => (
@@ -56,6 +57,17 @@ const Chunk = memo(function Chunk({ firstIndex, isLive, marks, rowBefore, rows, 
     </div>
   )
 }, drawsTheSame)
+
+/**
+ * `memo` compares with the props of the last render that it let through. Without this layer, which lets new marks
+ * through, one new mark would have every row's marks compared at each later update.
+ */
+const Chunk = memo(
+  function Chunk(props: ChunkProps) {
+    return <ChunkRows {...props} />
+  },
+  (before, after) => before.marks === after.marks && hasSameRows(before, after),
+)
 
 interface Props extends Pick<RowSettings, "isCompanion" | "selfSpeakerName" | "sessionStartedAt"> {
   readonly rows: ReadonlyArray<Utterance>
