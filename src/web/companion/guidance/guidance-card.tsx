@@ -45,11 +45,11 @@ const Context = ({ provenance, speaker, text }: ContextLine) => {
     >
       {isQuoted && speaker && (
         <>
-          <span className="type-button text-foreground">{speaker}</span>
+          <bdi className="type-button text-foreground">{speaker}</bdi>
           {" · "}
         </>
       )}
-      {isQuoted ? `“${text}”` : text}
+      <bdi>{isQuoted ? `“${text}”` : text}</bdi>
     </p>
   )
 }

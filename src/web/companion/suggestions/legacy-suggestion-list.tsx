@@ -20,7 +20,7 @@ import {
 const CARD =
   "flex animate-fade-rise flex-col gap-3 rounded border border-border bg-card p-4 wrap-break-word [--rise:16px] [animation-duration:300ms]"
 const QUOTE = "border-l-2 border-border-strong pl-3 type-helper text-muted-foreground"
-const CAPTION = "type-micro text-muted-foreground tabular-nums"
+const CAPTION = "shrink-0 type-micro text-muted-foreground tabular-nums"
 
 /** This list can change a rating but not take it back. */
 const LegacyFeedbackButtons = ({ onChange, value }: ThumbsProps) => (
@@ -44,7 +44,9 @@ const PendingCard = ({ detection, thumbs }: PendingCardProps) => (
       <span className="truncate type-button">{detection.speaker}</span>
       {thumbs && <LegacyFeedbackButtons {...thumbs} />}
     </div>
-    <p className={QUOTE}>“{detection.quote}”</p>
+    <p className={QUOTE}>
+      <bdi>“{detection.quote}”</bdi>
+    </p>
     <p className="flex items-center gap-2 type-helper text-muted-foreground">
       <Spinner size="sm" />
       Generating suggestion…
@@ -83,7 +85,9 @@ const LegacySuggestionCard = ({ detection, onDismiss, suggestion, thumbs }: Sugg
           <span className="truncate type-button text-foreground">{detection.speaker}</span>
           <span className={CAPTION}>{localClockTime(detection.detectedAt)}</span>
         </p>
-        <p className="mt-1">“{detection.quote}”</p>
+        <p className="mt-1">
+          <bdi>“{detection.quote}”</bdi>
+        </p>
       </div>
     )}
     <div>

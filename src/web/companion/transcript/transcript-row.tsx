@@ -82,6 +82,7 @@ export const TranscriptRow = memo(function TranscriptRow(props: RowProps) {
         <Header row={row} name={continuesSpeaker ? null : speakerName} sessionStartedAt={sessionStartedAt} />
         <div className={flag ? FLAGGED_LINE : undefined}>
           <p
+            dir="auto"
             className={`type-helper wrap-break-word ${isPartial ? "text-muted-foreground italic" : "text-foreground"}`}
           >
             {isPartial ? `${row.text}…` : row.text}
