@@ -119,11 +119,11 @@ describe("on-call actions", () => {
     expect((await run(api.onCallActions.onCallActionWhatNext({ payload }))).suggestion).toContain(advice)
   })
 
-  test("a catch-up keeps the order of the call", async () => {
+  test("a catch-up keeps the order of the call, and the last promise of each side", async () => {
     const { api, payload, playSimulatedCall } = await onCall()
-    playSimulatedCall(0, 52_000)
+    playSimulatedCall()
     const { summary } = await run(api.onCallActions.onCallActionCatchUp({ payload }))
-    expect(summary).toMatch(/Where is the data.*send you our security report.*My worry is.*with five drivers/s)
+    expect(summary).toMatch(/from March on.*price is too high.*an offer for fourteen depots.*book the security review/s)
   })
 
   test("give a reason and no card while nobody, or only the seller, has spoken", async () => {

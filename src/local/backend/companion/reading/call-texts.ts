@@ -24,7 +24,8 @@ const openTopicsOf = (agenda: Agenda | undefined) =>
 /** Short, and with no markup but bullets, as is `nextMove`: the card above the call shows both as plain text. */
 export const catchUpText = (lines: Lines, agenda: Agenda | undefined): string => {
   const withStatus = (moment: Moment) => raised(moment) + (replyTo(moment, lines) ? "" : " (not answered yet)")
-  const statements = [...keyPointsIn(lines, 2), ...promisesIn(lines).slice(-1)]
+  const lastPromiseOfEachSide = new Map(promisesIn(lines).map((line) => [line.isBuyer, line])).values()
+  const statements = [...keyPointsIn(lines, 2), ...lastPromiseOfEachSide]
   const notes = [
     ...statements.map((line) => ({ line, text: said(line) })),
     ...momentsIn(lines)
