@@ -26,7 +26,7 @@ export const SpeakerLine = ({ speaker, continues, time, text, className, style }
   }
   if (continues) {
     return (
-      <p className={cn(TEXT, "pt-1 pl-9", className)} style={style}>
+      <p dir="auto" className={cn(TEXT, "pt-1 pl-9", className)} style={style}>
         {text}
       </p>
     )
@@ -41,7 +41,9 @@ export const SpeakerLine = ({ speaker, continues, time, text, className, style }
             {time.primary}
           </span>
         </div>
-        <p className={TEXT}>{text}</p>
+        <p dir="auto" className={TEXT}>
+          {text}
+        </p>
       </div>
     </div>
   )
