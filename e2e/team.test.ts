@@ -73,6 +73,21 @@ test("a newcomer's invitation survives sign-in, a wrong account and the terms, a
   expect(await rowOf(idris, PRIYA.email).count()).toBe(1)
 })
 
+test("an invitation's token is in no referrer, which the login page's marketing scripts would report", async ({
+  orvo,
+}) => {
+  orvo.backend.world.team.invitations.send(IDRIS, PRIYA.email)
+  const oskar = await browserOf(orvo, OSKAR)
+  await oskar.getByRole("region", { name: "Recents" }).waitFor()
+  const referrers = new Set<string | undefined>()
+  oskar.on("request", (request) => referrers.add(request.headers()["referer"]))
+  await oskar.goto(orvo.backend.origin + lastLink(orvo))
+  await press(oskar, "Switch account")
+  await oskar.getByRole("button", { name: "Sign in with Google" }).waitFor()
+  expect(await oskar.evaluate(() => document.referrer)).not.toContain("/invite/")
+  expect([...referrers].join()).not.toContain("/invite/")
+})
+
 test("a join request is made and approved, and the requester's open windows learn of the team", async ({ orvo }) => {
   orvo.backend.world.team.joinRequests.all.length = 0
   const { mainWindow } = await orvo.startSignedIn({ person: TEODOR })

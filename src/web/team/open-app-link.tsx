@@ -6,12 +6,9 @@ interface Props {
   readonly children: ReactNode
 }
 
-/**
- * A full page load, so that nothing read under the previous organization is kept. Without a referrer, which would hand
- * the invitation's token to the next page's analytics.
- */
+/** A full page load, so that nothing read under the previous organization is kept. */
 export const OpenAppLink = ({ variant, children }: Props) => (
-  <a href="/" rel="noreferrer" className={buttonVariants({ variant })}>
+  <a href="/" className={buttonVariants({ variant })}>
     {children}
   </a>
 )
