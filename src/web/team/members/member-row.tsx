@@ -69,7 +69,7 @@ export const MemberRow = (props: Props) => {
         <div className="flex items-center gap-2">
           <Avatar row={row} />
           <div className="min-w-0">
-            <p className="truncate type-button" title={name}>
+            <p dir="auto" className="truncate text-left type-button" title={name}>
               {name}
             </p>
             {row.displayName && row.email && (
@@ -89,7 +89,11 @@ export const MemberRow = (props: Props) => {
         </Badge>
       </TableCell>
       <TableCell
-        className={cn("text-muted-foreground", row.invitation && "min-w-31 type-micro", COLUMN_CLASSES.invitation)}
+        className={cn(
+          "text-muted-foreground",
+          row.invitation && "min-w-31 type-micro wrap-anywhere",
+          COLUMN_CLASSES.invitation,
+        )}
       >
         {row.invitation ?? EMPTY_CELL_MARK}
       </TableCell>
