@@ -29,12 +29,14 @@ const refusalToJoin = (world: World, joiner: Person) => {
 }
 
 /** Makes the person a member at once, which their open windows hear of. Also for a removed member who comes back. */
-export const addToTeam = ({ now, people, team }: World, { id }: Person, teamId: OrganizationId): void => {
+export const addToTeam = ({ now, people, team }: World, { email, id }: Person, teamId: OrganizationId): void => {
   team.teamIds.add(teamId)
   team.joinedAt.set(id, isoTime(now()))
   for (const request of team.joinRequests.open()) {
     if (request.requesterUserId === id) team.joinRequests.resolve(request, "withdrawn", id)
   }
+  // Also when they came by request: a link that stayed open would let them back in after a removal.
+  for (const invitation of team.invitations.openTo(teamId, email)) invitation.state = "accepted"
   people.moveToOrganization(id, teamId)
 }
 

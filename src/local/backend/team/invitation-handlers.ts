@@ -53,7 +53,7 @@ export const invitationHandlers = serve(InvitationsGroup, ({ world }) => {
       if (world.people.byEmail(email)?.organizationId === caller.organizationId) {
         return yield* new InviteeAlreadyMember({ message: INVITEE_ALREADY_MEMBER_MESSAGE })
       }
-      if (invitationsOf(caller.organizationId).some((each) => each.email === email && invitations.isOpen(each))) {
+      if (invitations.openTo(caller.organizationId, email).length > 0) {
         return yield* new InvitationAlreadyOpen({ message: INVITATION_ALREADY_OPEN_MESSAGE })
       }
       yield* checkMail(caller.organizationId, email)

@@ -34,6 +34,8 @@ export const makeInvitationStore = ({ now, publish }: StoreDeps) => {
   const statusOf = ({ expiresAt, state }: SentInvitation): InvitationStatus =>
     (state === "pending" || state === "viewed") && expiresAt <= now() ? "expired" : state
 
+  const isOpen = (invitation: SentInvitation): boolean => ["pending", "viewed"].includes(statusOf(invitation))
+
   const mail = ({ email, token }: SentInvitation): void => {
     const event = { to: email, path: `/invite/${token}` }
     outbox.push(event)
@@ -46,7 +48,11 @@ export const makeInvitationStore = ({ now, publish }: StoreDeps) => {
     /** Every mail that was sent, oldest first. */
     outbox: outbox as ReadonlyArray<InvitationMail>,
     statusOf,
-    isOpen: (invitation: SentInvitation): boolean => ["pending", "viewed"].includes(statusOf(invitation)),
+    isOpen,
+    openTo: (organizationId: OrganizationId, email: string): ReadonlyArray<SentInvitation> =>
+      invitations.filter(
+        (each) => each.organizationId === organizationId && each.email === normalizeEmail(email) && isOpen(each),
+      ),
     byToken: (token: string): SentInvitation | undefined => invitations.find((each) => each.token === token),
 
     /** What admins see of it: never the token. */

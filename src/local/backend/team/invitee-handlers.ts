@@ -61,11 +61,9 @@ const accept = serve(InvitationsAcceptGroup, ({ world }) => ({
     const { id: invitationId, organizationId } = invitation
     if (isReinstatement) {
       addToTeam(world, invitee, organizationId)
-      invitation.state = "accepted"
       return { invitationId, outcome: "reinstated" } as const
     }
     const { mergeRunId, outcome } = yield* admit(world, invitee, organizationId)
-    invitation.state = "accepted"
     return { invitationId, outcome, ...(outcome === "merged" && { mergeRunId }) }
   }),
 }))

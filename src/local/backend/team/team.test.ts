@@ -250,6 +250,14 @@ describe("join requests", () => {
     expect(await refusalOf(idris.teamDiscovery.approveRequest({ params }))).toBe("JoinRequestAlreadyResolved")
   })
 
+  test("an approval uses up the requester's open invitation, which would let him back in after a removal", async () => {
+    const { accept, idris, invite, world } = await connectTeam()
+    const { token } = await invite(TEODOR.email)
+    await run(idris.teamDiscovery.approveRequest({ params: { requestId: world.team.joinRequests.all[0]!.id } }))
+    world.people.endAccess(TEODOR.id)
+    expect(await refusalOf(accept(TEODOR, token))).toBe("InvitationAlreadyResolved")
+  })
+
   test("an old request leaves the list and can't be approved", async () => {
     const { advance, idris } = await connectTeam()
     const [request] = await run(idris.teamDiscovery.listRequests({}))
