@@ -1,11 +1,23 @@
+import { UserId } from "#contract/common/identifiers.ts"
 import type { SeededPeople, World } from "../world.ts"
 import { seedAutomations } from "./automation-seed.ts"
 import { checkSchedule } from "./runs/schedule.ts"
 
+/** Automations follow their owner into a team. What was due while the owner had no access doesn't run. */
+const followOwner = (world: World, ownerId: UserId): void => {
+  if (world.people.removedFrom.has(ownerId)) return
+  const { organizationId } = world.people.byId.get(ownerId)!
+  for (const automation of world.automations.all) {
+    if (automation.ownerId === ownerId) Object.assign(automation, { organizationId, armedAt: world.now() })
+  }
+  checkSchedule(world)
+}
+
 export const startAutomations = (world: World, { mara }: SeededPeople): void => {
   seedAutomations(world, mara)
   checkSchedule(world)
-  world.on("session", ({ _tag }) => {
+  world.on("session", ({ _tag }, to) => {
+    if (_tag === "organization_changed") followOwner(world, UserId.make(to))
     if (_tag === "calendar_changed") checkSchedule(world)
   })
 }

@@ -89,13 +89,14 @@ export const makeConnectorStore = ({ now, publish }: StoreDeps) => {
 
     disconnect: (connection: Connection): void => removeFrom(connections, connection),
 
-    /** For a user who joins a team. Tokens belong to the application that issued them, and the team may have its own. */
+    /** For a user who joins a team. Tokens belong to the application that issued them, which may be either side's own. */
     moveConnections: (userId: UserId, organizationId: OrganizationId): void => {
       for (const held of connections.filter((each) => each.userId === userId)) {
         if (held.organizationId === organizationId) continue
         removeFrom(connections, held)
         if (connectionOf({ id: userId, organizationId }, held.provider)) continue
-        const needsReauth = held.needsReauth || Boolean(setupOf(organizationId, held.provider).credential?.keys)
+        const hasKeys = (id: OrganizationId) => Boolean(setupOf(id, held.provider).credential?.keys)
+        const needsReauth = held.needsReauth || hasKeys(held.organizationId) || hasKeys(organizationId)
         connections.push({ ...held, organizationId, needsReauth })
       }
     },

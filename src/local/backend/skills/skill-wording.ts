@@ -21,10 +21,13 @@ export const checkWording = (given: SkillWording): Result.Result<SkillWording, s
   return Result.succeed({ name, description, body })
 }
 
+/** The name is cut where the suffix would make it too long. */
+export const suffixedName = (name: string, suffix: string): string =>
+  clipped(name, NAME_MAX - suffix.length).trimEnd() + suffix
+
 export const copyNameOf = (name: string, isTaken: (name: string) => boolean): string => {
   for (let count = 1; ; count++) {
-    const suffix = count === 1 ? " (copy)" : ` (copy ${count})`
-    const candidate = clipped(name, NAME_MAX - suffix.length).trimEnd() + suffix
+    const candidate = suffixedName(name, count === 1 ? " (copy)" : ` (copy ${count})`)
     if (!isTaken(candidate)) return candidate
   }
 }

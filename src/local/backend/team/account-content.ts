@@ -1,5 +1,8 @@
 import type { OrganizationId } from "#contract/common/identifiers.ts"
+import { applyDeliveryChange, DELIVERY_CATEGORIES } from "#web/api/chat/delivery-categories.ts"
+import { DIRECT_MESSAGE } from "../chat/chat-store.ts"
 import type { Person } from "../people/people-store.ts"
+import { suffixedName } from "../skills/skill-wording.ts"
 import type { World } from "../world.ts"
 import type { MergeStep } from "./merge-run-store.ts"
 
@@ -8,20 +11,36 @@ const skillsIn = ({ skills }: World, organizationId: OrganizationId) =>
 
 /** Of somebody who is alone in their organisation. */
 export const accountHoldsContent = (world: World, { id, organizationId }: Person): boolean =>
-  [world.threads.all, world.workspaces.all, world.library.artifacts, world.calls.all()].some((items) =>
-    items.some(({ ownerId }) => ownerId === id),
-  ) ||
+  [
+    world.threads.all,
+    world.workspaces.all,
+    world.library.artifacts,
+    world.agendas.all,
+    world.automations.all,
+    world.calls.all(),
+  ].some((items) => items.some(({ ownerId }) => ownerId === id)) ||
   skillsIn(world, organizationId).length > 0 ||
   world.connectors.hasConnections(id)
 
 export const hasSkillNameConflict = (world: World, joiner: Person, teamId: OrganizationId): boolean =>
   skillsIn(world, joiner.organizationId).some(({ name }) => world.skills.isNameTaken(teamId, name))
 
+/** The channels that the joiner chose belong to the Slack workspace that they leave, where nothing can be posted now. */
+const moveConnections = ({ chat, connectors }: World, joiner: Person, teamId: OrganizationId): void => {
+  connectors.moveConnections(joiner.id, teamId)
+  for (const { category } of DELIVERY_CATEGORIES) {
+    const settings = applyDeliveryChange(chat.settingsOf(joiner.id), category, { destination: DIRECT_MESSAGE })
+    chat.saveSettings(joiner.id, settings)
+  }
+}
+
 /** The skills arrive private, and under a numbered name where the team already uses theirs. */
 const moveSkills = (world: World, joiner: Person, teamId: OrganizationId): void => {
   for (const skill of skillsIn(world, joiner.organizationId)) {
     let name = skill.name
-    for (let number = 2; world.skills.isNameTaken(teamId, name); number++) name = `${skill.name} (${number})`
+    for (let number = 2; world.skills.isNameTaken(teamId, name); number++) {
+      name = suffixedName(skill.name, ` (${number})`)
+    }
     world.skills.makePrivate(skill, joiner.id)
     Object.assign(skill, { name, organizationId: teamId })
   }
@@ -32,7 +51,7 @@ const moveSkills = (world: World, joiner: Person, teamId: OrganizationId): void 
  * `joiner` is the person as they were before they joined.
  */
 export const mergeSteps = (world: World, joiner: Person, teamId: OrganizationId): ReadonlyArray<MergeStep> => [
-  { name: "moving_connections", run: () => world.connectors.moveConnections(joiner.id, teamId) },
+  { name: "moving_connections", run: () => moveConnections(world, joiner, teamId) },
   { name: "moving_skills", run: () => moveSkills(world, joiner, teamId) },
   { name: "retiring_source", run: () => void world.team.names.delete(joiner.organizationId) },
 ]
