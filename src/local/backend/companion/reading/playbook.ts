@@ -18,7 +18,7 @@ const PLAYS: ReadonlyArray<Play> = [
     cue: /\b(secur\w*|data|privacy|compliance|encrypt\w*|gdpr|audit)\b/i,
     question: "Name where the data is stored and who has access, then offer to send the security report today.",
     objection: "Don't argue the point. Offer a call between their security team and yours, and agree on a date for it.",
-    probe: "What does your security team need to see before they sign off?",
+    probe: "Who signs off on security, and what do they need to see?",
     followUp: "Who runs that on your side, and what can I send them first?",
     background: "Somebody who isn't on the call has to approve, and your contact needs something to forward.",
   },
