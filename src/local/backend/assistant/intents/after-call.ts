@@ -1,8 +1,11 @@
 import { randomUUID } from "node:crypto"
+import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
+import { calendarThreadKey } from "#web/api/threads/thread-key.ts"
 import { keyPointsIn, promisesIn } from "../../companion/reading/call-notes.ts"
 import { momentsIn, replyTo } from "../../companion/reading/moments.ts"
 import { asPlainMarkdown, quoted } from "../../companion/reading/spoken-lines.ts"
 import { type Account, accountAskedFor, accountIn, accountInFocus } from "../knowledge/accounts.ts"
+import { meetingOfRun } from "../knowledge/automation-run.ts"
 import { mcpToolName } from "../knowledge/connector-access.ts"
 import { readDossier } from "../knowledge/dossier.ts"
 import { isCallWith, readCalls } from "../knowledge/read-calls.ts"
@@ -14,11 +17,17 @@ import { chips, whichCustomer } from "./offers.ts"
 import { withPermission } from "./with-permission.ts"
 import { writeDocument } from "./write-document.ts"
 
+const isThreadOf = ({ world }: Turn, meeting: CalendarMeeting, threadId: string | null) =>
+  world.threads.all.some(({ externalKey, id }) => id === threadId && externalKey === calendarThreadKey(meeting.id))
+
 /** The call with the customer that is named, else the thread's own, else the latest that has ended. */
 const callInFocus = (turn: Turn) => {
   const named = accountAskedFor(turn)
+  const meeting = meetingOfRun(turn)
   return readCalls(turn, (calls) => {
     if (named) return calls.filter((call) => isCallWith(call, named)).slice(0, 1)
+    // An automation's run is about one meeting, and no other call may stand in for it.
+    if (meeting) return calls.filter(({ threadId }) => isThreadOf(turn, meeting, threadId)).slice(0, 1)
     const own = calls.filter(({ threadId }) => threadId === turn.thread.id)
     return [...own, ...calls.filter(({ isLive }) => !isLive), ...calls].slice(0, 1)
   })[0]

@@ -1,4 +1,5 @@
 import { skillInvokedBy } from "../../skills/invocable-skills.ts"
+import { automationAtWork } from "../knowledge/automation-run.ts"
 import type { Reply, Turn } from "../turns/turn.ts"
 import { firstName } from "../wording.ts"
 import { debrief, followUp, saveDraft } from "./after-call.ts"
@@ -66,15 +67,19 @@ const chooseReply = (turn: Turn): Reply => {
 }
 
 /** Two of the personality scales; the other two choose words and lengths in `wording.ts`. */
-const inUsersStyle = ({ person, steps, world }: Turn, reply: Reply): Reply => {
-  // A reply that looked nothing up is a question or a remark, and its chips are its substance.
-  if (steps.length === 0) return reply
+const inUsersStyle = (turn: Turn, reply: Reply): Reply => {
+  const { person, world } = turn
   const { communicationStyle, initiative } = world.personality.of(person.id)
   const isWanted = (action: NonNullable<Reply["actions"]>[number]) =>
     action.type === "suggestion_chips" && action.kind === "offer" ? initiative > 1 && action.chips.length > 0 : true
-  const opener = communicationStyle === 3 ? `Happy to, ${firstName(person.name)}!\n\n` : ""
+  // Nobody has just asked for an automation's result, and its first line becomes the run's summary.
+  const opener = communicationStyle === 3 && !automationAtWork(turn) ? `Happy to, ${firstName(person.name)}!\n\n` : ""
   return { ...reply, text: opener + reply.text, actions: (reply.actions ?? []).filter(isWanted) }
 }
 
 /** The same state and the same text always give the same words. */
-export const answer = (turn: Turn): Reply => inUsersStyle(turn, chooseReply(turn))
+export const answer = (turn: Turn): Reply => {
+  const reply = chooseReply(turn)
+  // A remark isn't restyled: its chips are its substance.
+  return turn.steps.length === 0 ? { ...reply, isRemark: true } : inUsersStyle(turn, reply)
+}

@@ -14,6 +14,7 @@ export type TurnEnding =
       readonly providers: ReadonlyArray<string>
       readonly skillId: string | null
       readonly unmet: Reply["unmet"]
+      readonly isRemark: boolean
     }
   | { readonly outcome: "failed"; readonly reason: string }
   | { readonly outcome: "canceled" }
@@ -64,7 +65,8 @@ function* perform(
   // A client that has the metadata takes the reply as whole and reloads, so the message must be there first.
   const { artifacts, message, usage } = storeReply(turn, reply, options)
   const providers = [...new Set(turn.steps.flatMap(({ provider }) => provider ?? []))]
-  onStored({ outcome: "completed", message, artifacts, providers, skillId: reply.skillId ?? null, unmet: reply.unmet })
+  const { isRemark = false, skillId = null, unmet } = reply
+  onStored({ outcome: "completed", message, artifacts, providers, skillId, unmet, isRemark })
   const { completionTokens: outputTokens, promptTokens: inputTokens } = usage
   emit({
     _tag: "metadata",

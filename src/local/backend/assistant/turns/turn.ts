@@ -52,6 +52,8 @@ export interface Reply {
   readonly heldCall?: HeldCall
   /** It couldn't do what was asked: the connector is not to be had, or `tool` is turned off. */
   readonly unmet?: { readonly provider: ConnectorProvider; readonly tool?: string }
+  /** It used no tool: small talk, a question, or why it can't help. */
+  readonly isRemark?: boolean
   /** The skill that it followed. */
   readonly skillId?: string
   /** The reply's writes. They wait for its end, so that a stopped or failed turn leaves nothing behind. */

@@ -45,10 +45,32 @@ test("an agenda goes to the meeting's thread, and a connector that the automatio
 test.each([
   [{ instructions: CRM_NOTE.instructions, connectors: [] }, PELLOWBY, "connector_missing"],
   [{ instructions: FOLLOW_UP.instructions }, "event-weekly-pipeline-review", "skill_needs_input"],
+  [{ instructions: "Write a haiku about autumn." }, PELLOWBY, "generation_failed"],
+  // Neither meeting was recorded, and another customer's call must not stand in for it.
+  [{ instructions: "Debrief this call." }, PELLOWBY, "generation_failed"],
+  [{ instructions: "Debrief this call." }, "event-weekly-pipeline-review", "generation_failed"],
 ])("a reply that didn't do the work fails the run: %j for %s", async (fields, reference, failureCode) => {
   const { ended, posted } = await runOnce(fields, reference)
   expect(ended).toMatchObject({ outcome: "failed", failureCode })
   expect(posted.actions).toMatchObject([{ type: "run_retry_card", runId: ended.id, messageId: posted.id }])
+})
+
+test("a debrief reads the call of the run's own meeting", async () => {
+  const { automations, create, untilEnded, world } = await connectAutomations()
+  const reference = "event-weekly-pipeline-review"
+  const { thread } = world.threads.forMeeting(reference, { ownerId: MARA.id, title: "Review", workspaceId: null })
+  const call = { name: "Transcript — Review", text: "[Idris Bell] [00:00:05]: Let's begin.", createdAt: 0 }
+  world.library.addArtifact({ ...call, kind: "transcript", ownerId: MARA.id, threadId: thread.id })
+  const { id } = await create({ instructions: "Debrief this call." })
+  await run(automations.runNow({ params: { id }, payload: { reference } }))
+  expect((await untilEnded()).summary).toMatch(/^Review was .+, with Idris Bell/)
+})
+
+test("the summary of a run is its result, not the greeting of a chatty personality", async () => {
+  const { automations, create, untilEnded, world } = await connectAutomations()
+  world.personality.change(MARA.id, { communicationStyle: 3 })
+  await run(automations.runNow({ params: { id: (await create()).id }, payload: { reference: PELLOWBY } }))
+  expect((await untilEnded()).summary).toMatch(/^Pellowby Foods: renewal is /)
 })
 
 test("a tool that needs approval stops the run; once it is allowed, a retry uses it exactly once", async () => {

@@ -57,6 +57,18 @@ const needsApproval = (provider: ConnectorProvider, toolName: string): Failure =
   }
 }
 
+const needsAnswer = (question: string): Failure => ({
+  failureCode: "skill_needs_input",
+  summary: `needs an answer: ${question}`,
+  post: { title: "Needs an answer", reason: `It asked: “${question}”`, card: RETRY },
+})
+
+const notCarriedOut = (remark: string): Failure => ({
+  failureCode: "generation_failed",
+  summary: "couldn't carry out the instructions",
+  post: { title: "Couldn't finish", reason: `It answered: “${remark.split("\n", 1)[0]}”`, card: RETRY },
+})
+
 const asksBack = ({ actions }: Message) =>
   actions?.some(
     (action) =>
@@ -72,11 +84,10 @@ export const failureOfTurn = (world: World, ending: TurnEnding): Failure | null 
     const post = { title: "Couldn't finish", reason: ending.reason, card: RETRY }
     return { failureCode: "attempts_exhausted", summary: ending.reason, post }
   }
-  const { message, unmet } = ending
+  const { isRemark, message, unmet } = ending
   if (unmet) return unmet.tool ? needsApproval(unmet.provider, unmet.tool) : connectorMissing(unmet.provider)
   const held = world.assistant.checkpoints.get(message.id)?.call
   if (held?.kind === "connector") return needsApproval(held.provider as ConnectorProvider, held.nativeName)
-  if (!asksBack(message)) return null
-  const post = { title: "Needs an answer", reason: `It asked: “${message.content}”`, card: RETRY }
-  return { failureCode: "skill_needs_input", summary: `needs an answer: ${message.content}`, post }
+  if (asksBack(message)) return needsAnswer(message.content)
+  return isRemark ? notCarriedOut(message.content) : null
 }

@@ -90,6 +90,21 @@ test("a failed run posts a retry card, and each retry is another attempt of the 
   })
 })
 
+test("a run that takes eight minutes is stopped and fails, and its late reply is never posted", async () => {
+  const { runNow, switches, threadOf, untilEnded, world } = await withAutomation()
+  const after = vi.spyOn(world, "after")
+  switches.planNextTurn({ stallAt: "text" })
+  await run(runNow())
+  await vi.waitUntil(switches.isStalled)
+  const [, reachLimit] = after.mock.calls.find(([ms]) => ms === 8 * MINUTE_MS)!
+  reachLimit()
+  const ended = await untilEnded()
+  switches.resume()
+  expect(ended).toMatchObject({ outcome: "failed", failureCode: "generation_failed", summary: "ran out of time" })
+  expect(threadOf(ended.threadId)!.messages).toMatchObject([{ actions: [{ kind: "retry", title: "Ran out of time" }] }])
+  expect(threadOf(ended.runThreadId)!.messages.map(({ role }) => role)).toEqual(["user"])
+})
+
 test("a result also goes to Slack when the automation has that connector", async () => {
   const { automations, params, runNow, untilEnded, world } = await withAutomation()
   world.connectors.connect(MARA, "slack", [])
