@@ -203,6 +203,7 @@ describe("useCursorPages", () => {
 
   test.each([
     ["drop", "ab", ["c"]],
+    ["join", "ab", ["c"]],
     ["keep", "abcde", ["c"]],
     ["reload", "abcde", ["c", "b"]],
   ] as const)("after a refresh in %s mode the list is %s", async (mode, items, cursors) => {

@@ -9,9 +9,10 @@ export interface Page<Item> {
 /**
  * What happens to the later pages when the first page is refreshed. "drop": the list starts over. "reload": as many are
  * fetched again, and replace the old ones in one step. "keep": they stay, and so does what slid off the first page; for
- * lists that only grow, such as messages.
+ * lists that only grow, such as messages. "join": they stay, also one on its way, if the new first page ends where an old
+ * page did, and are dropped otherwise; for a first page that is refreshed to the length of the whole list.
  */
-export type AfterRefresh = "drop" | "reload" | "keep"
+export type AfterRefresh = "drop" | "reload" | "keep" | "join"
 
 export interface LaterPagesState<Item> {
   readonly pages: ReadonlyArray<Page<Item>>
@@ -85,7 +86,9 @@ export const makeLaterPages = <Item>() => {
       if (!previous || previous === page) return
       const hasLater = state.pages.length > 0
       if (!page || afterRefresh === "drop") drop()
-      else if (afterRefresh === "keep")
+      else if (afterRefresh === "join") {
+        if (![previous, ...state.pages].some(({ nextCursor }) => nextCursor === page.nextCursor)) drop()
+      } else if (afterRefresh === "keep")
         set({ pages: hasLater || state.isLoadingMore ? [previous, ...state.pages] : [] })
       else if (hasLater && page.nextCursor !== null) void fetchWanted([], fetchPage)
       else drop()

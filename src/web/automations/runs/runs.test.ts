@@ -52,6 +52,22 @@ test("a reload covers as many runs as are shown, and older pages aren't taken fo
   expect(markAgain).not.toHaveBeenCalled()
 })
 
+test.each(["before", "after"])("a page that arrives %s the answer of a running reload stays", async (order) => {
+  const { controls, pass, path, result } = await showPage(50)
+  const [first] = result.current.runs
+  const reload = () => act(() => result.current.retry())
+  const loadMore = () => act(() => result.current.loadMore())
+  const [slow, fast] = order === "before" ? [reload, loadMore] : [loadMore, reload]
+  controls.addFault({ path: `${path}/runs`, delayMs: 1000 })
+  slow()
+  await until(() => controls.requestsTo(`${path}/runs`).length === 2)
+  fast()
+  await until(() => result.current.runs.length === 40 || result.current.runs[0] !== first)
+  await pass(1000)
+  await until(() => result.current.runs[0] !== first && !result.current.isLoadingMore)
+  expect(result.current.runs).toHaveLength(40)
+})
+
 test("a live ending shows without a read, and each end of a run is marked once", async () => {
   const { addRun, automation, automations, controls, markAgain, pass, result } = await showPage(1)
   const badge = () => result.current.list.summaries[0]!.badge

@@ -20,8 +20,8 @@ export const useAutomationRuns = (automationId: AutomationId) => {
     toPage,
     keyOf,
     fetchPage: reader.next,
-    // A refreshed first page already covers the later ones.
-    afterRefresh: "drop",
+    // A reload covers the runs that were shown when it began, but not a page that was loaded meanwhile.
+    afterRefresh: "join",
   })
 
   useEffect(() => {
