@@ -37,18 +37,23 @@ export const PaginationPrevious = ({ className, ...props }: PaginationLinkProps)
   <PaginationLink
     size="default"
     aria-label="Go to previous page"
-    className={cn("gap-1 pr-3 pl-2", className)}
+    className={cn("gap-1 px-2 sm:pr-3", className)}
     {...props}
   >
     <Icon icon="ph:caret-left" />
-    Previous
+    <span className="max-sm:hidden">Previous</span>
   </PaginationLink>
 )
 PaginationPrevious.displayName = "PaginationPrevious"
 
 export const PaginationNext = ({ className, ...props }: PaginationLinkProps) => (
-  <PaginationLink size="default" aria-label="Go to next page" className={cn("gap-1 pr-2 pl-3", className)} {...props}>
-    Next
+  <PaginationLink
+    size="default"
+    aria-label="Go to next page"
+    className={cn("gap-1 px-2 sm:pl-3", className)}
+    {...props}
+  >
+    <span className="max-sm:hidden">Next</span>
     <Icon icon="ph:caret-right" />
   </PaginationLink>
 )
