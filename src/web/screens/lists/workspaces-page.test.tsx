@@ -19,11 +19,28 @@ test("a blank name is refused, and a failed creation shows inline and as a toast
 
   controls.addFault({ method: "POST", path: PATH, drop: true })
   fireEvent.change(name, { target: { value: " Ostrel " } })
-  fireEvent.click(dialog.getByRole("button", { name: "Create" }))
+  const create = dialog.getByRole("button", { name: "Create" })
+  create.focus()
+  fireEvent.click(create)
   expect((await dialog.findByRole("alert")).textContent).toBe("Failed to create workspace")
   await waitFor(() => expect(screen.getAllByText("Failed to create workspace")).toHaveLength(2))
   expect(name).toHaveProperty("value", " Ostrel ")
+  expect(document.activeElement).toBe(name)
   expect(JSON.parse(controls.requestsTo(PATH).at(-1)!.body)).toEqual({ name: "Ostrel", source: "manual" })
+})
+
+test("the delete dialog stays open, with its buttons disabled, until a failed request has settled", async () => {
+  const { controls } = await renderApp(<WorkspacesPage page={1} />)
+  controls.addFault({ method: "DELETE", path: /workspaces/, drop: true })
+  fireEvent.keyDown((await screen.findAllByRole("button", { name: "Workspace options" }))[0]!, { key: "Enter" })
+  fireEvent.click(await screen.findByRole("menuitem", { name: "Delete" }))
+  const confirm = await screen.findByRole("button", { name: "Delete workspace" })
+  fireEvent.click(confirm)
+  fireEvent.keyDown(confirm, { key: "Escape" })
+  expect(screen.getByRole("button", { name: "Cancel" })).toHaveProperty("disabled", true)
+  await screen.findByText("Delete failed")
+  await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull())
+  expect(screen.getByText("2 workspaces")).toBeDefined()
 })
 
 test("a failed read replaces the count and the cards", async () => {

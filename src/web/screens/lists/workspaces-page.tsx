@@ -98,9 +98,9 @@ export const WorkspacesPage = ({ page }: { readonly page: number }) => {
   const wasDeleted = useRef(false)
 
   const confirmDelete = async () => {
-    if (deletingId === null || actions.remove.pending.includes(deletingId)) return
+    if (deletingId === null) return
     wasDeleted.current = (await actions.remove.run(deletingId)).ok
-    setDeletingId((id) => (id === deletingId ? null : id))
+    setDeletingId(null)
   }
 
   /** The menu button that opened the dialog is about to go with its card. */
@@ -207,6 +207,7 @@ export const WorkspacesPage = ({ page }: { readonly page: number }) => {
       />
       <DeleteWorkspaceDialog
         open={deletingId !== null}
+        isPending={actions.remove.isPending}
         onOpenChange={() => setDeletingId(null)}
         onConfirm={() => void confirmDelete()}
         onCloseAutoFocus={focusAfterDelete}

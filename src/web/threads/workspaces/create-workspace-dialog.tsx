@@ -1,4 +1,4 @@
-import { type SyntheticEvent, useState } from "react"
+import { type SyntheticEvent, useRef, useState } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import {
   Dialog,
@@ -25,11 +25,14 @@ interface FormProps {
 const CreateWorkspaceForm = ({ onClose, onCreate }: FormProps) => {
   const [name, setName] = useState("")
   const [isBlank, setBlank] = useState(false)
+  const field = useRef<HTMLInputElement>(null)
   const creation = useWrite(onCreate, { onSuccess: () => onClose() })
 
   const submit = (event: SyntheticEvent) => {
     event.preventDefault()
     if (creation.isPending) return
+    // The button is about to be disabled, which would leave the focus nowhere after a failure.
+    field.current?.focus()
     setBlank(name.trim() === "")
     if (name.trim() !== "") void creation.run(name.trim())
   }
@@ -37,6 +40,7 @@ const CreateWorkspaceForm = ({ onClose, onCreate }: FormProps) => {
   return (
     <form className="flex flex-col gap-6" onSubmit={submit}>
       <TextField
+        ref={field}
         label="Name"
         placeholder="Enter workspace name"
         autoComplete="off"

@@ -33,7 +33,9 @@ export const WorkspaceCard = ({ workspace, onSelect, onRename, onDelete }: Works
         <Icon icon="ph:folder" width={20} />
       </span>
       <div className="flex min-w-0 flex-col gap-0.5">
-        <p className="truncate type-button leading-5">{name}</p>
+        <p dir="auto" className="max-w-full self-start truncate type-button leading-5">
+          {name}
+        </p>
         <p id={detailsId} className="truncate type-helper text-muted-foreground">
           {threadCount} {threadCount === 1 ? "thread" : "threads"} · Last active {formatTimeAgo(lastActivityAt)}
         </p>
