@@ -47,7 +47,7 @@ export const AutomationSummaryRow = memo(function AutomationSummaryRow({ summary
         <Icon icon="ph:robot" width={16} />
         {unread && <UnreadDot unread className="absolute -top-0.5 -right-0.5" />}
       </span>
-      <TruncatedText text={automation.name} side="right" className="min-w-0 flex-1 leading-5" />
+      <TruncatedText text={automation.name} dir="auto" side="right" className="min-w-0 flex-1 text-left leading-5" />
       {shownBadge(badge) && (
         <Badge variant={badge === "failed" ? "destructive" : "secondary"} className="shrink-0 px-1.5 py-0">
           {shownBadge(badge)}
