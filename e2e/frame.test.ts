@@ -73,7 +73,7 @@ test("the settings have an address, which closing them leaves", async ({ orvo })
   await eventually(() => pathOf(page)).toBe("/threads")
 
   await goTo(page, "/settings/connectors/slack")
-  await press(page, "All connectors")
+  await press(page, "Back to connectors")
   await press(page, "Close settings")
   await eventually(() => pathOf(page)).toBe("/home")
 })
