@@ -14,7 +14,9 @@ const GUARDED = "/auth/chat/callback"
 test("a newcomer signs in, accepts the terms, arrives where she wanted, and stays signed in over a reload, and can leave", async ({
   orvo,
 }) => {
-  const page = await orvo.openBrowser(`${GUARDED}?dropped=1`)
+  // A callback gets its query back, which no URL in between may show.
+  const query = "?error=access_denied"
+  const page = await orvo.openBrowser(`${GUARDED}${query}`)
   const returnTo = `?returnTo=${encodeURIComponent(GUARDED)}`
   await expectAddress(page, `/login${returnTo}`)
   await page.getByRole("button", { name: "Sign in with Microsoft" }).waitFor()
@@ -34,12 +36,12 @@ test("a newcomer signs in, accepts the terms, arrives where she wanted, and stay
   await press(page, "Continue")
   await page.getByText("Failed to accept terms. Please try again.").waitFor()
   await press(page, "Continue")
-  await expectAddress(page, GUARDED)
+  await expectAddress(page, GUARDED + query)
   expect(orvo.backend.controls.requestsTo("/api/v1/terms/accept").at(-1)?.body).toBe('{"signerName":"Sunniva Roth"}')
 
   // The flags are asked for only behind both gates.
   await Promise.all([page.waitForResponse(/\/flags\/client\/auth/), page.reload()])
-  expect(addressOf(page)).toBe(GUARDED)
+  expect(addressOf(page)).toBe(GUARDED + query)
   expect(await page.evaluate(() => JSON.stringify([localStorage, sessionStorage]))).not.toMatch(/eyJ/)
 
   // She has no sidebar yet, and so no account menu.

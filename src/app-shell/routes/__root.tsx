@@ -1,5 +1,13 @@
-import { createRootRoute } from "@tanstack/react-router"
+import { createRootRoute, redirect } from "@tanstack/react-router"
+import { takeHeldCallback } from "../root/held-callback.ts"
 import { NotFoundScreen } from "../root/plain-screens.tsx"
 import { RootLayout } from "../root/root-layout.tsx"
 
-export const Route = createRootRoute({ component: RootLayout, notFoundComponent: NotFoundScreen })
+export const Route = createRootRoute({
+  beforeLoad: ({ location }) => {
+    const href = takeHeldCallback(location)
+    if (href) throw redirect({ href, replace: true })
+  },
+  component: RootLayout,
+  notFoundComponent: NotFoundScreen,
+})

@@ -1,11 +1,11 @@
 import { useAtomValue } from "@effect/atom-react"
-import { useLocation, useNavigate } from "@tanstack/react-router"
+import { useLocation, useRouter } from "@tanstack/react-router"
 import { type ReactNode, useEffect, useRef } from "react"
 import { isSigningOutAtom } from "#web/account/auth-actions.ts"
 import { currentUserAtom, userOf } from "#web/account/current-user.ts"
-import { returnPathOf } from "#web/base/app-paths.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { acceptedReturnPath } from "#web/base/same-origin-path.ts"
+import { holdCallback } from "../root/held-callback.ts"
 import { WaitingScreen } from "../root/waiting-screen.tsx"
 import { markSignedInBefore } from "./sign-in-memory.ts"
 
@@ -17,8 +17,8 @@ export const useLoginGate = () => {
   const user = userOf(result)
   const isLoading = result.waiting
   const isSigningOut = useAtomValue(isSigningOutAtom)
-  const path = useLocation({ select: returnPathOf })
-  const navigate = useNavigate()
+  const path = useLocation({ select: ({ pathname }) => pathname })
+  const router = useRouter()
   const hasRedirected = useRef(false)
 
   useEffect(() => {
@@ -28,9 +28,10 @@ export const useLoginGate = () => {
     } else if (!isLoading && path !== "/login" && !hasRedirected.current) {
       hasRedirected.current = true
       const returnTo = path === "/" || isSigningOut ? undefined : acceptedReturnPath(path)
-      logRejection(navigate({ to: "/login", search: { returnTo }, replace: true }))
+      if (returnTo) holdCallback(router.latestLocation)
+      logRejection(router.navigate({ to: "/login", search: { returnTo }, replace: true }))
     }
-  }, [user, isLoading, isSigningOut, path, navigate])
+  }, [user, isLoading, isSigningOut, path, router])
 
   return { user, isLoading }
 }

@@ -1,8 +1,8 @@
 import { useRouter } from "@tanstack/react-router"
 import { type ReactNode, useEffect } from "react"
 import { useTermsStatus } from "#web/account/terms.ts"
-import { returnPathOf } from "#web/base/app-paths.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
+import { holdCallback } from "../root/held-callback.ts"
 import { WaitingScreen } from "../root/waiting-screen.tsx"
 
 /** A status that can't be read counts as not accepted: accepting then asks the backend again. */
@@ -12,8 +12,9 @@ export const TermsGate = ({ children }: { readonly children: ReactNode }) => {
   const mustAccept = !isLoading && !accepted
 
   useEffect(() => {
-    const returnTo = returnPathOf(router.latestLocation)
+    const returnTo = router.latestLocation.pathname
     if (!mustAccept || returnTo === "/terms") return
+    holdCallback(router.latestLocation)
     logRejection(router.navigate({ to: "/terms", search: { returnTo }, replace: true }))
   }, [mustAccept, router])
 
