@@ -1,7 +1,7 @@
-import { useState } from "react"
+import { useEffect, useState } from "react"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { useDataSourceConnections } from "../data-sources/use-data-source-connections.ts"
-import { BackToSettingsButton, CallbackScreen } from "../oauth/callback-screens.tsx"
+import { BackToSettingsButton, CallbackScreen, useBackToSettings } from "../oauth/callback-screens.tsx"
 import { CONNECTORS_SETTINGS_PATH } from "../oauth/return-path.ts"
 import { approvalRenderState } from "./approval-rules.ts"
 import { OrgApprovalCard } from "./org-approval-card.tsx"
@@ -14,7 +14,14 @@ interface Props {
 export const ApprovalNeededPage = ({ provider, providerLabel }: Props) => {
   const { connect, statusByProvider } = useDataSourceConnections()
   const [error, setError] = useState<string | null>(null)
-  const { orgApproval } = statusByProvider(provider)
+  const { connected, orgApproval } = statusByProvider(provider)
+
+  // A new attempt runs in a popup, so nothing else takes this tab away from the old refusal.
+  const backToSettings = useBackToSettings()
+  const [wasConnected] = useState(connected)
+  useEffect(() => {
+    if (connected && !wasConnected) backToSettings()
+  }, [connected, wasConnected, backToSettings])
 
   const connectAgain = async () => {
     setError(null)

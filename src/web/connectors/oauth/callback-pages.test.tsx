@@ -2,11 +2,14 @@
 import { useParams, useSearch } from "@tanstack/react-router"
 import { screen } from "@testing-library/react"
 import { expect, onTestFinished, test, vi } from "vitest"
+import { connectWithAllScopes } from "#local/backend/connectors/connector-seed.ts"
+import { MARA } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { recordConsole } from "#testing/page.ts"
 import { type AppOptions, renderApp } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
+import { invalidateKeys } from "#web/api/client/reactivity.ts"
 import { readCallbackParams } from "#web/base/oauth-callback.ts"
 import { settingsModalAtom } from "#web/settings/settings-modal-state.ts"
 import { chatFlow } from "../chat/install/chat-flow.ts"
@@ -76,6 +79,14 @@ test("a return without a stored flow is relayed before the page gives up", async
   await expect
     .poll(() => heard.mock.calls)
     .toEqual([[{ feature: "data-source", provider: "clay", code: "c", state: "s", issuer: null }]])
+})
+
+test("the approval page gives way to the settings once the connection is made", async () => {
+  const { address, world } = await open("/auth/data-sources/teams/callback?error=access_denied&state=mine")
+  await screen.findByText("Approval needed")
+  connectWithAllScopes(world.connectors, MARA, "teams")
+  invalidateKeys(["data-source-connections"])
+  await expect.poll(address).toBe("/settings?tab=connectors&closeTo=home")
 })
 
 test("a slow exchange says so over no open dialog, and its late success still leads back", async () => {

@@ -1,5 +1,5 @@
 import { type AnyRouter, useRouter } from "@tanstack/react-router"
-import { type ComponentProps, type ReactNode, useState } from "react"
+import { type ComponentProps, type ReactNode, useCallback, useState } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { Spinner } from "#design-system/status/spinner.tsx"
@@ -36,9 +36,16 @@ export const ConnectingPage = ({ label }: { readonly label: string }) => (
   <WaitingPage heading={`Connecting ${label}`} text="Please wait while we finish setting up your connection…" />
 )
 
-export const BackToSettingsButton = () => {
+export const useBackToSettings = () => {
   const router: AnyRouter = useRouter()
-  const goBack = () => logRejection(router.navigate(returnNavigation(CONNECTORS_SETTINGS_PATH).navigation))
+  return useCallback(
+    () => logRejection(router.navigate(returnNavigation(CONNECTORS_SETTINGS_PATH).navigation)),
+    [router],
+  )
+}
+
+export const BackToSettingsButton = () => {
+  const goBack = useBackToSettings()
   return (
     <Button variant="outline" className="mt-6" onClick={goBack}>
       Back to Settings
