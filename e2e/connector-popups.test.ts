@@ -18,6 +18,13 @@ const decideInPopup = async (opener: Locator, decision: string): Promise<void> =
   await eventually(() => popup.isClosed(), 20_000).toBe(true)
 }
 
+const cutOpenerAt = (page: Page, consentPage: RegExp) =>
+  page.context().route(consentPage, async (route) => {
+    if (route.request().method() === "POST") return route.continue()
+    const response = await route.fetch()
+    await route.fulfill({ response, headers: { ...response.headers(), "cross-origin-opener-policy": "same-origin" } })
+  })
+
 test("a tool is refused, connected, given a policy and disconnected", SEVERAL_STEPS, async ({ orvo }) => {
   const page = await connectorPage(orvo, "linear")
   await decideInPopup(button(page, "Connect"), "Deny")
@@ -38,11 +45,7 @@ test("a tool is refused, connected, given a policy and disconnected", SEVERAL_ST
 
 test("a popup that its consent page has cut off from the opener still reports", SEVERAL_STEPS, async ({ orvo }) => {
   const page = await connectorPage(orvo, "linear")
-  await page.context().route(/connectors\/authorize/, async (route) => {
-    if (route.request().method() === "POST") return route.continue()
-    const response = await route.fetch()
-    await route.fulfill({ response, headers: { ...response.headers(), "cross-origin-opener-policy": "same-origin" } })
-  })
+  await cutOpenerAt(page, /connectors\/authorize/)
   // The second popup inherits this tab's storage, in which the first left its flow.
   await (await popupOf(button(page, "Connect"))).waitForURL(/authorize/)
   await page.reload()
@@ -51,6 +54,16 @@ test("a popup that its consent page has cut off from the opener still reports", 
   expect(await popup.evaluate(() => window.opener)).toBeNull()
   await button(popup, "Allow").click()
   await shows(page, "Connected to Linear.")
+})
+
+test("a Slack popup that was cut off from its opener reports and closes", SEVERAL_STEPS, async ({ orvo }) => {
+  const page = await connectorPage(orvo, "slack")
+  await cutOpenerAt(page, /chat\/install/)
+  await button(page, "Install the Orvo Slackbot").click()
+  const popup = await popupOf(button(page, "Install now"))
+  await button(popup, "Allow").click()
+  await shows(page, "Search, DM delivery, and mentions enabled.")
+  await eventually(() => popup.isClosed()).toBe(true)
 })
 
 test("a user asks an admin, who approves without an account, and then connects", SEVERAL_STEPS, async ({ orvo }) => {

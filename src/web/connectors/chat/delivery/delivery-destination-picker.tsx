@@ -39,7 +39,7 @@ export const DeliveryDestinationPicker = (props: Props) => {
           <Icon icon="ph:caret-down" width={12} className="text-muted-foreground" />
         </Button>
       </DropdownMenuTrigger>
-      <DropdownMenuContent align="end">
+      <DropdownMenuContent align="end" className="max-w-72">
         <DropdownMenuRadioGroup
           value={choiceOf(destination)}
           onValueChange={(choice) => onChange(destinationOf(choice))}
@@ -48,7 +48,7 @@ export const DeliveryDestinationPicker = (props: Props) => {
           {channels.length > 0 && <DropdownMenuSeparator />}
           {channels.map(({ channelId, channelName }) => (
             <DropdownMenuRadioItem key={channelId} value={channelId}>
-              #{channelName}
+              <span className="-my-1 truncate py-1">#{channelName}</span>
             </DropdownMenuRadioItem>
           ))}
         </DropdownMenuRadioGroup>

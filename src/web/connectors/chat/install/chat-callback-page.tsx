@@ -14,7 +14,7 @@ import { followOAuthBounce, originFromState, resolveOAuthBounce } from "../../oa
 import { broadcastOAuthResult, isOAuthPopupWithOpener, postOAuthRelay } from "../../oauth/oauth-relay.ts"
 import { CONNECTORS_SETTINGS_PATH } from "../../oauth/return-path.ts"
 import { type CallbackEnding, failed, received, useOAuthReturn, WAITING } from "../../oauth/use-oauth-return.ts"
-import { chatFlow, chatOAuthStateMatches, clearChatOAuthState } from "./chat-flow.ts"
+import { chatFlow, chatOAuthStateMatches, clearChatOAuthState, isChatInstallPopup } from "./chat-flow.ts"
 import { useCompleteChatOAuth } from "./use-complete-chat-oauth.ts"
 
 const LOG_LABEL = "chat OAuth callback"
@@ -34,7 +34,7 @@ const passOn = (code: string, state: string): CallbackEnding | null => {
       return failed(CONNECTION_NOT_COMPLETED_MESSAGE)
     return bounce.isDesktop ? received(sentToDesktopMessage("Slack")) : WAITING
   }
-  if (!isOAuthPopupWithOpener()) return null
+  if (!isOAuthPopupWithOpener() && !isChatInstallPopup()) return null
   postOAuthRelay({ feature: "chat", code, state })
   return received(relayedMessage("chat"))
 }
@@ -54,7 +54,7 @@ const finishChatReturn = async (
 
   const provider = chatFlow.provider.read()
   if (!provider) {
-    // This may be a popup after all: a consent page with a Cross-Origin-Opener-Policy cuts it off from its opener.
+    // Another tab may hold the flow: not every browser gives a popup a copy of the storage.
     if (code) broadcastOAuthResult({ feature: "chat", code, state })
     return failed("OAuth session expired. Please return to Settings and try connecting again.")
   }

@@ -17,6 +17,12 @@ export const chatFlow = {
 
 export const chatOAuthStateMatches = (state: string): boolean => chatFlow.state.read() === state
 
+/**
+ * A popup's storage is copied when the provider is stored and the state isn't yet. That tells it apart even after a
+ * consent page with a Cross-Origin-Opener-Policy has cut it off from its opener.
+ */
+export const isChatInstallPopup = (): boolean => chatFlow.provider.read() !== null && chatFlow.state.read() === null
+
 export const clearChatOAuthState = (): void => {
   for (const value of Object.values(chatFlow)) value.write(null)
 }

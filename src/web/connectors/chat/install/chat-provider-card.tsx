@@ -108,7 +108,7 @@ export const ChatProviderCard = ({ provider, state, status, busy, children, ...o
     >
       <div className="flex flex-wrap items-start gap-3">
         <ConnectorTile icon={icon} />
-        <div className="flex min-w-0 flex-1 basis-40 flex-col gap-1">
+        <div className="flex min-w-0 flex-1 basis-40 flex-col gap-1 wrap-anywhere">
           <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
             <h3 className="type-button">{name}</h3>
             {(hasBot || state === "step1") && (

@@ -18,12 +18,12 @@ export const chatWorkspaceActions = {
   connect: async (provider: ChatProvider): Promise<void> => {
     // A popup starts with a copy of this tab's storage, and must not take an abandoned flow for its own.
     clearChatOAuthState()
+    const returnPath = currentReturnPath()
+    // Before the popup opens, which `isChatInstallPopup` relies on.
+    const isStored = chatFlow.provider.write(provider) && chatFlow.returnPath.write(returnPath)
     const popup = openOAuthPopup()
     try {
-      const returnPath = currentReturnPath()
-      if (!chatFlow.provider.write(provider) || !chatFlow.returnPath.write(returnPath)) {
-        throw new Error(CONNECT_STORAGE_FAILED_MESSAGE)
-      }
+      if (!isStored) throw new Error(CONNECT_STORAGE_FAILED_MESSAGE)
       const { authUrl } = await initiate({ path: { provider }, payload: { returnPath, origin: pageOrigin() } })
       if (!isHttpsUrl(authUrl)) throw new Error(CONNECT_START_FAILED_MESSAGE)
       // Without the stored state no return would be accepted.
@@ -32,6 +32,7 @@ export const chatWorkspaceActions = {
       navigateOAuthWindow(popup, authUrl)
     } catch (error) {
       popup?.close()
+      clearChatOAuthState()
       throw error
     }
   },
