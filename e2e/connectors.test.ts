@@ -1,3 +1,4 @@
+import type { Page } from "playwright-core"
 import { expect } from "vitest"
 import { CONSENT_ORIGIN } from "#local/backend/hosts.ts"
 import { IDRIS, MARA } from "#local/backend/world.ts"
@@ -8,6 +9,8 @@ import { eventually, pathOf } from "./signed-in.ts"
 
 const SEVERAL_STEPS = { timeout: 90_000 }
 const SECRET = "s3cret-of-the-whole-team"
+
+const focusedText = (page: Page) => page.evaluate(() => document.activeElement?.textContent)
 
 test("an admin saves the organisation's keys and connects in the same tab", SEVERAL_STEPS, async ({ orvo }) => {
   const page = await connectorPage(orvo, "highspot", IDRIS)
@@ -20,6 +23,13 @@ test("an admin saves the organisation's keys and connects in the same tab", SEVE
   const held = await page.evaluate(() => JSON.stringify([localStorage, sessionStorage, document.body.innerHTML]))
   expect(held).not.toContain(SECRET)
 
+  await button(page, "Replace").press("Enter")
+  await button(page, "Replace credential").press("Enter")
+  await eventually(() => page.evaluate(() => document.activeElement?.id)).toBe("ds-credential-key-highspot")
+  await button(page, "Cancel").press("Enter")
+  await page.keyboard.press("Tab")
+  expect(await focusedText(page)).toBe("Replace")
+
   await blockPopups(page)
   await button(page, "Connect").click()
   await button(page, "Allow").click()
@@ -29,8 +39,10 @@ test("an admin saves the organisation's keys and connects in the same tab", SEVE
   await button(page, "Clear").click()
   await button(page, "Clear credential").click()
   await shows(page, "This connection needs to be reconnected before its tools can be used.")
-  await button(page, "Disconnect").click()
+  await button(page, "Disconnect").press("Enter")
   await shows(page, "Disconnected from Highspot.")
+  await page.keyboard.press("Tab")
+  expect(await focusedText(page)).toBe("Copy")
 })
 
 test(
@@ -63,6 +75,8 @@ test(
     const browser = await desktop.pageAt(CONSENT_ORIGIN)
     await button(browser, "Allow").click()
     // This browser has no session yet, and keeps the return over its sign-in.
+    await button(browser, "Sign in with Google").waitFor()
+    expect(new URL(browser.url()).searchParams.get("returnTo")).toBe("/auth/data-sources/linear/callback")
     await button(browser, "Sign in with Google").click()
     await browser.getByRole("button", { name: MARA.name }).click()
     await shows(browser, "We've sent your Linear connection back to the Orvo app. You can close this tab.")

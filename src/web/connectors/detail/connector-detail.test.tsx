@@ -59,14 +59,16 @@ test("an instance is required and sent normalised, and Connect is busy until the
   expect(connect.disabled).toBe(false)
 })
 
-test("a grant made elsewhere is announced; the first read is not", async () => {
-  const { container, world } = await open("drive")
+test("a grant made elsewhere is announced and its tools are read; the first read is not announced", async () => {
+  const { container, sent, world } = await open("drive")
   await button("Enable editing")
+  await button("Blocked create_file")
   const liveRegion = container.querySelector("[aria-live]")!
   expect(liveRegion.textContent).toBe("")
   connectWithAllScopes(world.connectors, MARA, "drive")
   invalidateKeys(["data-source-connections"])
   await expect.poll(() => liveRegion.textContent).toBe("Editing enabled for Google Drive.")
+  await expect.poll(() => [sent(/tools$/).length, sent(/effective$/).length]).toEqual([2, 2])
 })
 
 test("a policy is sent only when it changes or was narrowed, and a failure leaves the old one", async () => {

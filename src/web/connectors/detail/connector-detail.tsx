@@ -71,10 +71,17 @@ const KnownConnector = (
   const connectLabel = connectButtonLabel(needsReauth, isConnecting)
   const connect = () => void controls.connect(needs.instance)
 
+  // The header's buttons are disabled and then replaced, which would send the focus to the top of the dialog.
+  const pane = useRef<HTMLDivElement>(null)
+  const keepingFocus = (action: () => unknown) => () => {
+    pane.current?.focus({ preventScroll: true })
+    action()
+  }
+
   const actions = (
     <>
       {!connected && !approval.hideHeaderConnect && (
-        <Button disabled={connectDisabled} onClick={connect}>
+        <Button disabled={connectDisabled} onClick={keepingFocus(connect)}>
           {connectLabel}
         </Button>
       )}
@@ -82,7 +89,7 @@ const KnownConnector = (
         <Button
           variant="secondary"
           disabled={isConnecting || isDisconnecting}
-          onClick={() => void controls.disconnect()}
+          onClick={keepingFocus(controls.disconnect)}
         >
           {isDisconnecting ? "Disconnecting…" : "Disconnect"}
         </Button>
@@ -91,7 +98,7 @@ const KnownConnector = (
   )
 
   return (
-    <div className="relative flex flex-col gap-6">
+    <div ref={pane} tabIndex={-1} className="relative flex flex-col gap-6 outline-hidden">
       <p aria-live="polite" className="sr-only">
         {controls.liveMessage}
       </p>
@@ -162,8 +169,7 @@ const KnownConnector = (
       )}
       {actionError && <ActionError>{actionError}</ActionError>}
       {exposesToolDiscovery && connected && (
-        // A new grant may bring other tools.
-        <PermissionsPanel key={String(lacksEditing)} provider={provider} attempt={controls.attempt} />
+        <PermissionsPanel provider={provider} lacksEditing={lacksEditing} attempt={controls.attempt} />
       )}
     </div>
   )

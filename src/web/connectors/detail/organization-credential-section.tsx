@@ -1,4 +1,4 @@
-import { type SyntheticEvent, useEffect, useEffectEvent, useState } from "react"
+import { type SyntheticEvent, useEffect, useEffectEvent, useRef, useState } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { ConfirmDialog } from "#design-system/dialogs/confirm-dialog.tsx"
 import { FieldNote } from "#design-system/fields/field-note.tsx"
@@ -106,8 +106,23 @@ export const OrganizationCredentialSection = (props: Props) => {
   const { clearOrganizationCredential, setOrganizationCredential } = useDataSourceConnections()
   const [isReplacing, setReplacing] = useState(false)
   // The question stays while its dialog fades.
-  const [question, setQuestion] = useState({ isOpen: false, verb: "Clear" as "Clear" | "Replace" })
+  const [question, setQuestion] = useState({ isOpen: false, isConfirmed: false, verb: "Clear" as "Clear" | "Replace" })
   const closeQuestion = () => setQuestion({ ...question, isOpen: false })
+
+  // Each step removes the control that was pressed.
+  const section = useRef<HTMLElement>(null)
+  const focusSection = () => section.current?.focus({ preventScroll: true })
+  const focusAfterQuestion = (event: Event) => {
+    if (!question.isConfirmed) return
+    event.preventDefault()
+    const keyField = isReplacing && section.current?.querySelector("input")
+    if (keyField) keyField.focus()
+    else focusSection()
+  }
+  const stopReplacing = () => {
+    setReplacing(false)
+    focusSection()
+  }
 
   const trackView = useEffectEvent(() =>
     getAnalytics().trackEvent("datasource.organization_credential.setup_viewed", { provider, source }),
@@ -121,7 +136,7 @@ export const OrganizationCredentialSection = (props: Props) => {
       onActionError(outcome.error)
       return false
     }
-    setReplacing(false)
+    stopReplacing()
     onLiveMessage(`${connectorLabel} credentials saved`)
     return true
   }
@@ -134,14 +149,19 @@ export const OrganizationCredentialSection = (props: Props) => {
   }
 
   const confirm = () => {
-    closeQuestion()
+    setQuestion({ ...question, isOpen: false, isConfirmed: true })
     if (question.verb === "Replace") setReplacing(true)
     else void clear()
   }
 
   const isSet = source === "organization"
   return (
-    <section aria-label={credentialLabel} className="flex flex-col gap-3 rounded border p-4">
+    <section
+      ref={section}
+      tabIndex={-1}
+      aria-label={credentialLabel}
+      className="flex flex-col gap-3 rounded border p-4 outline-hidden"
+    >
       <div className="flex flex-wrap items-center justify-between gap-3">
         <div className="flex flex-col gap-1">
           <h3 className="type-title">{credentialLabel}</h3>
@@ -152,7 +172,12 @@ export const OrganizationCredentialSection = (props: Props) => {
         {isSet && canManage && !isReplacing && (
           <div className="flex gap-2">
             {(["Replace", "Clear"] as const).map((verb) => (
-              <Button key={verb} variant="outline" size="sm" onClick={() => setQuestion({ isOpen: true, verb })}>
+              <Button
+                key={verb}
+                variant="outline"
+                size="sm"
+                onClick={() => setQuestion({ isOpen: true, isConfirmed: false, verb })}
+              >
                 {verb}
               </Button>
             ))}
@@ -177,7 +202,7 @@ export const OrganizationCredentialSection = (props: Props) => {
           provider={provider}
           canSave={redirectUri !== null}
           onSave={save}
-          onCancel={isSet ? () => setReplacing(false) : undefined}
+          onCancel={isSet ? stopReplacing : undefined}
         />
       )}
       <ConfirmDialog
@@ -187,6 +212,7 @@ export const OrganizationCredentialSection = (props: Props) => {
         body={`Every member of your organization, including you, will need to reconnect ${connectorLabel}.`}
         confirmLabel={`${question.verb} credential`}
         onConfirm={confirm}
+        onCloseAutoFocus={focusAfterQuestion}
       />
     </section>
   )

@@ -1,4 +1,4 @@
-import { useState } from "react"
+import { useEffect, useEffectEvent, useRef, useState } from "react"
 import { FieldNote } from "#design-system/fields/field-note.tsx"
 import { AccordionContent, AccordionItem, AccordionTrigger } from "#design-system/layout/accordion.tsx"
 import { FailureNotice } from "#design-system/status/failure-notice.tsx"
@@ -91,13 +91,26 @@ const LeftOutToolsNotice = ({ count }: { readonly count: number }) =>
 
 interface PanelProps {
   readonly provider: string
+  readonly lacksEditing: boolean
   /** Runs a change and shows its failure. */
   readonly attempt: (action: () => Promise<ActionOutcome>) => void
 }
 
-const PermissionSections = ({ provider, attempt }: PanelProps) => {
+const PermissionSections = ({ provider, lacksEditing, attempt }: PanelProps) => {
   const read = useDataSourceTools(provider)
-  const { effectiveByTool } = useDataSourcePolicies(provider)
+  const { effectiveByTool, refresh: refreshPolicies } = useDataSourcePolicies(provider)
+
+  // A wider grant may bring other tools.
+  const lackedEditing = useRef(lacksEditing)
+  const readAgain = useEffectEvent(() => {
+    read.refresh()
+    refreshPolicies()
+  })
+  useEffect(() => {
+    if (lackedEditing.current && !lacksEditing) readAgain()
+    lackedEditing.current = lacksEditing
+  }, [lacksEditing])
+
   if (read.isInitialLoading) {
     return (
       <div data-testid="ds-tools-skeleton">
