@@ -9,7 +9,7 @@ import { localConfigurationScript } from "../src/local/backend/web-settings.ts"
 import { dropUnusedEffectAliases } from "./effect-aliases.ts"
 import { desktopBuildSettings } from "./desktop-build-settings.ts"
 import { bundleIcons } from "./bundle-icons.ts"
-import { CHUNK_GROUPS } from "./chunk-groups.ts"
+import { CHUNK_GROUPS, chunkFileNames } from "./chunk-groups.ts"
 import { loadFirstScreenEarly } from "./first-screen-loading.ts"
 import { checkFirstScreenSizes } from "./first-screen-size.ts"
 import { inlineStyleSheet, checkOverlaySize } from "./overlay-build.ts"
@@ -80,7 +80,7 @@ const webApp = (mode: BuildMode): InlineConfig => {
       modulePreload: { polyfill: false }, // A browser that ignores the hint only fetches a little later.
       reportCompressedSize: false,
       chunkSizeWarningLimit: 800, // What counts is the compressed size of the first screen.
-      rolldownOptions: { output: { codeSplitting: { groups: CHUNK_GROUPS } } },
+      rolldownOptions: { output: { chunkFileNames, codeSplitting: { groups: CHUNK_GROUPS } } },
     },
   }
 }

@@ -27,3 +27,7 @@ export const CHUNK_GROUPS: Array<Rolldown.CodeSplittingGroup> = [
   { ...group("login-shared", (isUsedBy) => isUsedBy(SHELL) && isUsedBy(route("login.tsx"))), test: /[\\/]src[\\/]/ },
   { ...group("shell-shared", (isUsedBy) => isUsedBy(SHELL)), test: /[\\/]src[\\/]/, minShareCount: 2 },
 ]
+
+/** The entry lists every file that a screen loads on demand, so only a route's own file spends bytes on a name. */
+export const chunkFileNames = ({ facadeModuleId }: Rolldown.PreRenderedChunk): string =>
+  facadeModuleId?.includes("app-shell/routes/") ? "assets/[name]-[hash].js" : "assets/[hash].js"
