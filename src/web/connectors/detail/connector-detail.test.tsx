@@ -106,7 +106,7 @@ test("a request to an admin is recorded even if the clipboard refuses, and a con
   await press("Copy message")
   await screen.findByText(/^Access requested · /)
   await button("Connect")
-  expect(screen.getByText(/^Couldn't copy automatically/)).toBeDefined()
+  await screen.findByText(/^Couldn't copy automatically/)
   expect(sent(/approval-link/)).toEqual([])
 })
 
