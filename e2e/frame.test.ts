@@ -144,7 +144,6 @@ const PAGES = {
   "/automations/a/runs/r": "Automation run",
   "/customize": "Customize",
   "/customize/skills/create-skill": "Create a skill",
-  "/onboarding/discover": "Find your team",
   "/nowhere": "Page not found",
   "/home": "Home",
 }
