@@ -28,6 +28,6 @@ export const CHUNK_GROUPS: Array<Rolldown.CodeSplittingGroup> = [
   { ...group("shell-shared", (isUsedBy) => isUsedBy(SHELL)), test: /[\\/]src[\\/]/, minShareCount: 2 },
 ]
 
-/** The entry lists every file that a screen loads on demand, so only a route's own file spends bytes on a name. */
-export const chunkFileNames = ({ facadeModuleId }: Rolldown.PreRenderedChunk): string =>
-  facadeModuleId?.includes("app-shell/routes/") ? "assets/[name]-[hash].js" : "assets/[hash].js"
+/** The entry lists every file that it may load. A shared file's name says little, and would cost bytes there. */
+export const chunkFileNames = ({ isDynamicEntry }: Rolldown.PreRenderedChunk): string =>
+  isDynamicEntry ? "assets/[name]-[hash].js" : "assets/[hash].js"
