@@ -1,8 +1,7 @@
 import { useAtomMount, useAtomValue } from "@effect/atom-react"
 import { Outlet } from "@tanstack/react-router"
-import { AsyncResult } from "effect/reactivity"
 import type { ReactNode } from "react"
-import { currentUserAtom } from "#web/account/current-user.ts"
+import { hasNoUserAtom } from "#web/account/current-user.ts"
 import { termsStatusAtom } from "#web/account/terms-status.ts"
 import { FeatureFlagProvider } from "../flags/feature-flag-provider.tsx"
 import { RequireAuth } from "../sign-in/require-auth.tsx"
@@ -27,7 +26,7 @@ const inPanelChrome = (content: ReactNode) => (
 )
 
 export const RootFrameSwitch = ({ isPublic, isPanel, isTerms, isDesktopApp, authenticatedShell }: Props) => {
-  const isSignedOut = useAtomValue(currentUserAtom, AsyncResult.isFailure)
+  const isSignedOut = useAtomValue(hasNoUserAtom)
   if (isPublic) return <Outlet />
   if (isPanel) {
     return (

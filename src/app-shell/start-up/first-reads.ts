@@ -1,5 +1,5 @@
-import { AsyncResult, Atom, type AtomRegistry } from "effect/reactivity"
-import { currentUserAtom } from "#web/account/current-user.ts"
+import { Atom, type AtomRegistry } from "effect/reactivity"
+import { hasNoUserAtom } from "#web/account/current-user.ts"
 import { termsStatusAtom } from "#web/account/terms-status.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
@@ -9,8 +9,6 @@ import { ShellOnDemand } from "../root/shell-on-demand.tsx"
 /** "/" is public, but passes a signed-in user on to Home. */
 const leadsToShell = (path: string): boolean =>
   path === "/" || !(isPublicPath(path) || isPanelPath(path) || path === "/terms")
-
-const hasNoUserAtom = Atom.map(currentUserAtom, AsyncResult.isFailure)
 
 const firstReadsAtom = Atom.make((get) => {
   // Without a user these reads fail too, and whoever signs in next must not find those failures.

@@ -1,14 +1,5 @@
 import { useState } from "react"
-import { paginationPageList } from "../lists/pagination-page-list.ts"
-import {
-  Pagination,
-  PaginationContent,
-  PaginationEllipsis,
-  PaginationItem,
-  PaginationLink,
-  PaginationNext,
-  PaginationPrevious,
-} from "../lists/pagination.tsx"
+import { PageControls } from "../lists/page-controls.tsx"
 import {
   DataTable,
   SortableHeaderCell,
@@ -29,36 +20,14 @@ const PAGE_COUNT = 12
 
 const Pages = () => {
   const [current, setCurrent] = useState(2)
-  const places = paginationPageList(current, PAGE_COUNT).map((page, index) => ({
-    page,
-    key: page === "ellipsis" ? -index : page,
-  }))
   return (
-    <Pagination>
-      <PaginationContent className="gap-0">
-        <PaginationItem>
-          <PaginationPrevious className="px-1.5" disabled={current === 1} onClick={() => setCurrent(current - 1)} />
-        </PaginationItem>
-        {places.map(({ page, key }) => (
-          <PaginationItem key={key}>
-            {page === "ellipsis" ? (
-              <PaginationEllipsis className="size-7" />
-            ) : (
-              <PaginationLink className="size-7" isActive={page === current} onClick={() => setCurrent(page)}>
-                {page}
-              </PaginationLink>
-            )}
-          </PaginationItem>
-        ))}
-        <PaginationItem>
-          <PaginationNext
-            className="px-1.5"
-            disabled={current === PAGE_COUNT}
-            onClick={() => setCurrent(current + 1)}
-          />
-        </PaginationItem>
-      </PaginationContent>
-    </Pagination>
+    <PageControls
+      page={current}
+      totalPages={PAGE_COUNT}
+      onPageChange={setCurrent}
+      onPrev={() => setCurrent(current - 1)}
+      onNext={() => setCurrent(current + 1)}
+    />
   )
 }
 

@@ -53,14 +53,12 @@ const ATTRIBUTES: ReadonlyArray<Attribute> = [
   },
 ]
 
-export const hasCalendar = (world: World, { id }: Person): boolean => world.calendar.providers.has(id)
-
 export const eventTypesFor = (world: World, person: Person): ReadonlyArray<AutomationEventType> =>
   EVENT_TYPES.map(({ description, eventType }) => ({
     eventType,
     description,
     feature: "calendar",
-    available: hasCalendar(world, person),
+    available: world.calendar.providers.has(person.id),
     unavailableCopy: "Connect your calendar to use this event",
     attributes: ATTRIBUTES.map(({ kind, label, name, valueLabels }) => ({
       name,

@@ -3,7 +3,7 @@ import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
 import { MINUTE_MS } from "../time.ts"
 import type { World } from "../world.ts"
 import type { StoredAutomation } from "./automation-store.ts"
-import { eventTimeOf, hasCalendar, matchesFilter } from "./event-types.ts"
+import { eventTimeOf, matchesFilter } from "./event-types.ts"
 
 const UPCOMING_RUNS_MAX = 20
 
@@ -22,7 +22,7 @@ const isAttended = ({ isAllDay, participants }: CalendarMeeting) =>
 /** The owner's meetings, whether or not the filter lets them through. */
 export const meetingsFor = (world: World, automation: StoredAutomation): ReadonlyArray<CalendarMeeting> => {
   const owner = ownerOf(world, automation)
-  return hasCalendar(world, owner) ? world.calendar.meetingsOf(owner).filter(isAttended) : []
+  return world.calendar.providers.has(owner.id) ? world.calendar.meetingsOf(owner).filter(isAttended) : []
 }
 
 /** Past and future, in the order in which they are due. */
@@ -42,7 +42,7 @@ export const openSubjectsOf = (world: World, automation: StoredAutomation): Read
   )
 
 export const upcomingRunsOf = (world: World, automation: StoredAutomation): UpcomingRuns => ({
-  known: hasCalendar(world, ownerOf(world, automation)),
+  known: world.calendar.providers.has(automation.ownerId),
   runs: (automation.enabled ? subjectsOf(world, automation) : [])
     .filter(({ runsAt }) => runsAt.getTime() > world.now())
     .slice(0, UPCOMING_RUNS_MAX)

@@ -1,7 +1,7 @@
-import { Predicate } from "effect"
 import { integrationErrorReason } from "#web/api/account/integration-error-reason.ts"
 import type { CalendarProvider } from "#web/api/calendar/calendar-provider.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
+import { taggedErrorMessage } from "#web/base/tagged-error-message.ts"
 import { calendarIntegrationName } from "./calendar-integrations.ts"
 
 export const GOOGLE_START_FAILED_TEXT = "Unable to start Google sign-in. Please try again."
@@ -24,11 +24,6 @@ const MICROSOFT_START_ERROR_TAGS = [
 ]
 
 const hasTagIn = (error: unknown, tags: ReadonlyArray<string>): boolean => tags.includes(errorTagOf(error) ?? "")
-
-export const taggedErrorMessage = (error: unknown, tags: ReadonlyArray<string>): string | null =>
-  hasTagIn(error, tags) && Predicate.hasProperty(error, "message") && typeof error.message === "string"
-    ? error.message
-    : null
 
 export const googleStartErrorText = (error: unknown): string =>
   taggedErrorMessage(error, [...GOOGLE_START_ERROR_TAGS, "PkceError"]) ?? GOOGLE_START_FAILED_TEXT

@@ -366,6 +366,7 @@ export const makeTurnEngine = (threadId: string) => {
 
     /** Begins the idle poll. The function that it returns ends everything; the backend's generation runs on. */
     start: (checksAtOnce: boolean): (() => void) => {
+      // Not a polled query: the engine decides at each tick whether to ask, and no view shows the answer.
       const pollTimer = setInterval(() => void poll(), IDLE_POLL_MS)
       if (checksAtOnce) checkActiveGeneration("active-generation check failed on mount")
       return () => {

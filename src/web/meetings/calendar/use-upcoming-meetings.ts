@@ -45,6 +45,7 @@ const windowEndAtom = Atom.map(clockAtom, upcomingWindowEnd)
  */
 const upcomingMeetingsQuery = Atom.make((get) => {
   get.addFinalizer(listenTo(get.registry, calendarEvents, { onEvent: () => get.refreshSelf() }))
+  // `useQuery` keeps the last list too, but only the query itself can answer with that same array.
   const held = Option.getOrUndefined(Option.flatMap(get.self<AsyncResult.AsyncResult<Meetings>>(), AsyncResult.value))
   return ApiClient.call(CalendarGroup, "getUpcomingMeetings", {
     urlParams: { end: new Date(get(windowEndAtom)) },

@@ -1,6 +1,5 @@
-import { RegistryContext } from "@effect/atom-react"
 import type { AtomRegistry } from "effect/reactivity"
-import { use, useCallback, useEffect } from "react"
+import { useEffect } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import type { InvocableSkill, ManagedSkill, SkillDocument } from "#web/api/skills/skill.ts"
@@ -58,11 +57,6 @@ export const useSkillDocument = (id: string): SkillDocumentView => {
   if (errorTagOf(error) === "SkillNotFound") return { status: "missing", text: null, reload }
   if (data) return { status: "ready", ...data, refreshing: isRefreshing, reload }
   return { status: isLoading ? "loading" : "failed", text: null, reload }
-}
-
-export const useSkillDocumentRefresh = () => {
-  const registry = use(RegistryContext)
-  return useCallback((id: string): void => registry.refresh(skillDocumentQuery(id)), [registry])
 }
 
 export interface InvocableSkillsView {

@@ -1,7 +1,7 @@
-import { Data, Predicate } from "effect"
+import { Data } from "effect"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { RequestError } from "#web/api/client/failures.ts"
-import { errorTagOf } from "#web/base/error-tag.ts"
+import { taggedErrorMessage } from "#web/base/tagged-error-message.ts"
 
 export interface Done<A> {
   readonly kind: "done"
@@ -33,7 +33,7 @@ export const withSkillWriteTimeout = <A>(request: Promise<A>): Promise<A> =>
   })
 
 /** The errors whose message the backend writes for the user. */
-const SKILL_REFUSAL_TAGS: ReadonlySet<string | null> = new Set([
+const SKILL_REFUSAL_TAGS = [
   "InsufficientRole",
   "SkillNotFound",
   "SkillNameConflict",
@@ -44,7 +44,7 @@ const SKILL_REFUSAL_TAGS: ReadonlySet<string | null> = new Set([
   "SkillNotDuplicable",
   "ImportInvalid",
   "ImportTooLarge",
-])
+]
 
 export const refusalMessageOf = (error: unknown, fallback: string): string => {
   if (error instanceof SkillWriteTimedOut) {
@@ -53,6 +53,5 @@ export const refusalMessageOf = (error: unknown, fallback: string): string => {
   if (error instanceof RequestError && error.reason === "Transport") {
     return `Couldn't reach ${PRODUCT_NAME}. Check your connection and try again.`
   }
-  const message = SKILL_REFUSAL_TAGS.has(errorTagOf(error)) && Predicate.hasProperty(error, "message") && error.message
-  return typeof message === "string" && message !== "" ? message : fallback
+  return taggedErrorMessage(error, SKILL_REFUSAL_TAGS) ?? fallback
 }

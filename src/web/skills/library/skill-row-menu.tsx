@@ -9,6 +9,7 @@ import {
 } from "#design-system/menus/dropdown-menu.tsx"
 import type { ManagedSkill } from "#web/api/skills/skill.ts"
 import type { SkillAdding } from "../data/use-skill-adding.ts"
+import { DuplicateSkillItem } from "../duplicate-skill-item.tsx"
 import { onOffMenuLabel } from "../skill-labels.ts"
 import { canChangeSkillScope, canManageSkill, skillOnOff } from "../skill-permissions.ts"
 import { useSkillRowActions } from "./use-skill-row-actions.ts"
@@ -43,12 +44,7 @@ const MenuEntries = ({ skill, adding, onMakePrivate, onDelete }: Props) => {
             Share with team
           </DropdownMenuItem>
         ))}
-      {skill.duplicable && (
-        <DropdownMenuItem disabled={adding.duplicating(skill.id)} onSelect={() => adding.duplicate(skill.id)}>
-          <Icon icon="ph:copy" />
-          Duplicate
-        </DropdownMenuItem>
-      )}
+      <DuplicateSkillItem skill={skill} adding={adding} />
       {canManageSkill(skill) && (
         <DropdownMenuItem destructive onSelect={runAfterMenuCloses(onDelete)}>
           <Icon icon="ph:trash" />

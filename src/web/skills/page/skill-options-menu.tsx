@@ -11,6 +11,7 @@ import {
 } from "#design-system/menus/dropdown-menu.tsx"
 import type { ManagedSkill } from "#web/api/skills/skill.ts"
 import type { SkillAdding } from "../data/use-skill-adding.ts"
+import { DuplicateSkillItem } from "../duplicate-skill-item.tsx"
 import { canManageSkill } from "../skill-permissions.ts"
 import { tryHintText } from "./skill-try-state.ts"
 import { DRAFT_BLOCKS_HINT, type SkillEditor } from "./use-skill-editor.ts"
@@ -61,12 +62,7 @@ export const SkillOptionsMenu = ({
             <LabelWithHint label="Rename" hint={editing ? DRAFT_BLOCKS_HINT : null} />
           </DropdownMenuItem>
         )}
-        {skill.duplicable && (
-          <DropdownMenuItem disabled={adding.duplicating(skill.id)} onSelect={() => adding.duplicate(skill.id)}>
-            <Icon icon="ph:copy" />
-            Duplicate
-          </DropdownMenuItem>
-        )}
+        <DuplicateSkillItem skill={skill} adding={adding} />
         {canManage && (
           <>
             <DropdownMenuSeparator />

@@ -1,8 +1,8 @@
-import { useAtom } from "@effect/atom-react"
 import { Effect } from "effect"
-import { AsyncResult, Atom } from "effect/reactivity"
+import { useState } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { ActionRow, FinePrint, FocusHeadingOnMount, StatusPage } from "#web/account/status-page.tsx"
+import { useWrite } from "#web/api/hooks/use-write.ts"
 import { getAuthAdapter } from "#web/base/auth/get-auth-adapter.ts"
 import { OpenAppLink } from "../open-app-link.tsx"
 import type { InvitationGate } from "./invitation-phase.ts"
@@ -10,14 +10,12 @@ import { InvitationStatusView } from "./invitation-status-views.tsx"
 import { INVITE_LOGIN_URL } from "./pending-invite.ts"
 
 /** The pending token stays, so that signing in with the invited address leads back to the invitation. */
-const switchAccountAtom = Atom.fn<void>()(() =>
-  Effect.suspend(() => getAuthAdapter().clearSessionAndRedirect(INVITE_LOGIN_URL)),
-)
+const signInAgain = () => Effect.runPromise(getAuthAdapter().clearSessionAndRedirect(INVITE_LOGIN_URL))
 
 const InvitationEmailMismatchPage = ({ invitedEmail, signedInEmail }: InvitationGate & { kind: "mismatch" }) => {
-  const [result, switchAccount] = useAtom(switchAccountAtom)
-  // After a success the page is on its way to the identity service.
-  const isLeaving = result.waiting || AsyncResult.isSuccess(result)
+  const [isRedirecting, setRedirecting] = useState(false)
+  const switchAccount = useWrite(signInAgain, { onSuccess: () => setRedirecting(true) })
+  const isLeaving = switchAccount.isPending || isRedirecting
   return (
     <StatusPage
       heading="This invitation is for a different account"
@@ -25,7 +23,7 @@ const InvitationEmailMismatchPage = ({ invitedEmail, signedInEmail }: Invitation
       quietBody
     >
       <ActionRow className="mt-0">
-        <Button disabled={isLeaving} onClick={() => switchAccount()}>
+        <Button disabled={isLeaving} onClick={() => void switchAccount.run()}>
           {isLeaving ? "Signing out…" : "Switch account"}
         </Button>
       </ActionRow>

@@ -1,7 +1,7 @@
 import type { ToastRequest } from "#design-system/toasts/use-global-toast.ts"
 import { INVITATION_ALREADY_OPEN_MESSAGE, INVITEE_ALREADY_MEMBER_MESSAGE } from "#web/api/team/invitation-errors.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
-import { refusalMessageOf } from "../refusal-message.ts"
+import { taggedErrorMessage } from "#web/base/tagged-error-message.ts"
 
 export const INVITATION_SEND_LIMIT_MESSAGE = "You've reached the invitation send limit. Try again later."
 
@@ -29,5 +29,5 @@ export type InvitationFailure =
 export const invitationErrorMessage = (error: unknown, fallback: string): InvitationFailure => {
   const tag = errorTagOf(error)
   if (tag === "InviteeAlreadyOnTeam") return { kind: "toast", toast: ALREADY_ON_A_TEAM_TOAST }
-  return { kind: "inline", message: FIXED_MESSAGES.get(tag) ?? refusalMessageOf(error, WITH_OWN_MESSAGE) ?? fallback }
+  return { kind: "inline", message: FIXED_MESSAGES.get(tag) ?? taggedErrorMessage(error, WITH_OWN_MESSAGE) ?? fallback }
 }

@@ -1,6 +1,6 @@
 import { ConfirmDialog } from "#design-system/dialogs/confirm-dialog.tsx"
 import { useWrite } from "#web/api/hooks/use-write.ts"
-import { refusalMessageOf } from "../refusal-message.ts"
+import { taggedErrorMessage } from "#web/base/tagged-error-message.ts"
 import { returnFocusTo } from "../return-focus.ts"
 
 export const MEMBER_WRITE_REFUSALS = [
@@ -54,7 +54,7 @@ export const MemberConfirmDialog = (props: Props) => {
       confirmLabel={isPending ? props.pendingAction : props.action}
       destructive={destructive}
       isPending={isPending}
-      error={error === null ? null : (refusalMessageOf(error, props.refusals) ?? props.fallbackError)}
+      error={error === null ? null : (taggedErrorMessage(error, props.refusals) ?? props.fallbackError)}
       onConfirm={() => void run()}
       onCloseAutoFocus={(event) => returnFocusTo(event, props.returnFocusTo())}
     />

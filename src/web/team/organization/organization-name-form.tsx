@@ -4,7 +4,7 @@ import { FieldNote } from "#design-system/fields/field-note.tsx"
 import { TextField } from "#design-system/fields/text-field.tsx"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import { renameOrganizationMutation } from "../membership.ts"
-import { refusalMessageOf } from "../refusal-message.ts"
+import { taggedErrorMessage } from "#web/base/tagged-error-message.ts"
 
 interface Props {
   readonly storedName: string
@@ -26,7 +26,7 @@ export const OrganizationNameForm = ({ storedName, onSaved }: Props) => {
       },
     },
   )
-  const fieldError = refusalMessageOf(error, ["OrganizationNameRejected"])
+  const fieldError = taggedErrorMessage(error, ["OrganizationNameRejected"])
 
   const submit = (event: SubmitEvent) => {
     event.preventDefault()
@@ -50,7 +50,7 @@ export const OrganizationNameForm = ({ storedName, onSaved }: Props) => {
       />
       {error !== null && fieldError === null && (
         <FieldNote isError>
-          {refusalMessageOf(error, ["InsufficientRole"]) ?? "Couldn't save the name. Try again."}
+          {taggedErrorMessage(error, ["InsufficientRole"]) ?? "Couldn't save the name. Try again."}
         </FieldNote>
       )}
       <div className="flex items-center gap-3">

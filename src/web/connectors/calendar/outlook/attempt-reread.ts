@@ -1,5 +1,6 @@
-import { AsyncResult, Atom } from "effect/reactivity"
+import { Atom } from "effect/reactivity"
 import type { MicrosoftConnectAttempt } from "#web/api/calendar/microsoft-oauth.ts"
+import { toRead } from "#web/api/hooks/read.ts"
 import { microsoftOAuthStatusQuery } from "../use-calendar-connection-status.ts"
 
 export const ATTEMPT_REREAD_MIN_MS = 2000
@@ -15,8 +16,8 @@ export const attemptRereadDelayMs = (attempt: Pick<MicrosoftConnectAttempt, "ser
 
 /** While it is mounted, reads the status again when the running attempt should have settled. */
 export const microsoftAttemptRereadAtom = Atom.make((get) => {
-  const result = get(microsoftOAuthStatusQuery)
-  const delayMs = AsyncResult.isSuccess(result) && !result.waiting ? attemptRereadDelayMs(result.value.attempt) : null
+  const { data, error, isRefreshing } = toRead(get(microsoftOAuthStatusQuery))
+  const delayMs = data && !error && !isRefreshing ? attemptRereadDelayMs(data.attempt) : null
   if (delayMs === null) return
   const timer = setTimeout(() => get.refresh(microsoftOAuthStatusQuery), delayMs)
   get.addFinalizer(() => clearTimeout(timer))

@@ -8,7 +8,7 @@ import { Spinner } from "#design-system/status/spinner.tsx"
 import type { ChatProvider } from "#web/api/chat/chat-connection.ts"
 import { useDebouncedValue } from "#web/base/use-debounced-value.ts"
 import { chatFailureText } from "../chat-display.ts"
-import { ChoiceRow } from "./choice-row.tsx"
+import { DestinationRow } from "./destination-row.tsx"
 import { useChatChannels, useInviteBot } from "./use-chat-channels.ts"
 
 const SEARCH_DEBOUNCE_MS = 300
@@ -86,7 +86,7 @@ export const InviteForm = ({ draft, productName, listsAddedLast = false, onInvit
           <FieldNote className="m-auto">No matching channels.</FieldNote>
         ) : (
           rows.map(({ channel, isAdded }) => (
-            <ChoiceRow
+            <DestinationRow
               key={channel.channelId}
               icon="ph:hash"
               selected={channel.channelId === channelId}
@@ -95,7 +95,7 @@ export const InviteForm = ({ draft, productName, listsAddedLast = false, onInvit
               onSelect={() => draft.setChannelId(channel.channelId)}
             >
               {channel.channelName}
-            </ChoiceRow>
+            </DestinationRow>
           ))
         )}
       </div>

@@ -15,7 +15,7 @@ import { logRejection } from "#web/base/log-rejection.ts"
 import { parseAppPath } from "#web/desktop/links/app-path.ts"
 import { CONNECTORS_SETTINGS_PATH } from "../../oauth/return-path.ts"
 import { CHAT_PROVIDER_DISPLAY, chatFailureText } from "../chat-display.ts"
-import { ChoiceRow } from "../delivery/choice-row.tsx"
+import { DestinationRow } from "../delivery/destination-row.tsx"
 import { channelLabel, destinationOf, DM_CHOICE } from "../delivery/destinations.ts"
 import { InviteForm, useInviteDraft } from "../delivery/invite-form.tsx"
 import { useChatChannels } from "../delivery/use-chat-channels.ts"
@@ -47,9 +47,14 @@ const MemberChannels = ({ read: { channels, loading, refresh }, choice, onChoose
   return (
     <div className="flex max-h-56 flex-col gap-0.5 overflow-y-auto">
       {channels.map(({ channelId, channelName }) => (
-        <ChoiceRow key={channelId} icon="ph:hash" selected={choice === channelId} onSelect={() => onChoose(channelId)}>
+        <DestinationRow
+          key={channelId}
+          icon="ph:hash"
+          selected={choice === channelId}
+          onSelect={() => onChoose(channelId)}
+        >
           {channelName}
-        </ChoiceRow>
+        </DestinationRow>
       ))}
     </div>
   )
@@ -137,9 +142,9 @@ export const ChatSendDialog = ({ provider, message, open, onOpenChange }: Props)
         ) : (
           <>
             <div className="flex flex-col gap-2">
-              <ChoiceRow icon="ph:at" selected={choice === DM_CHOICE} onSelect={() => setChoice(DM_CHOICE)}>
+              <DestinationRow icon="ph:at" selected={choice === DM_CHOICE} onSelect={() => setChoice(DM_CHOICE)}>
                 Direct message
-              </ChoiceRow>
+              </DestinationRow>
               <p className="mt-2 px-2 type-micro text-muted-foreground">Workspace channels</p>
               {canPostInChannels ? (
                 <MemberChannels read={members} choice={choice} onChoose={setChoice} />

@@ -13,7 +13,7 @@ interface Props {
   readonly children: ReactNode
 }
 
-export const ChoiceRow = ({ selected, disabled = false, onSelect, icon, trailing, children }: Props) => (
+export const DestinationRow = ({ selected, disabled = false, onSelect, icon, trailing, children }: Props) => (
   <button
     type="button"
     aria-pressed={selected}
