@@ -1,21 +1,26 @@
 import { useMemo } from "react"
-import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { componentOnDemand } from "#web/base/code-on-demand.tsx"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"
 import { GeneralSection } from "#web/settings/general-section.tsx"
-import type { RoutableSettingsSection } from "#web/settings/section-ids.ts"
 import type { SettingsSection } from "#web/settings/section-registry.ts"
-import { PlainPane } from "../plain/not-available.tsx"
 
-const plain = (id: RoutableSettingsSection, label: string, icon: string, purpose: string): SettingsSection => ({
-  id,
-  label,
-  icon,
-  component: () => <PlainPane title={label} icon={icon} purpose={purpose} />,
-})
-
+const MeetingsSection = componentOnDemand(
+  async () => (await import("#web/meetings/settings/meetings-section.tsx")).MeetingsSection,
+)
+const DesktopMeetingsSection = componentOnDemand(
+  async () => (await import("#web/meetings/settings/desktop-meetings-section.tsx")).DesktopMeetingsSection,
+)
+const LiveCallSuggestionsSection = componentOnDemand(
+  async () => (await import("#web/meetings/settings/live-call-suggestions-section.tsx")).LiveCallSuggestionsSection,
+)
+const ConnectorsSection = componentOnDemand(
+  async () => (await import("#web/connectors/directory/connectors-section.tsx")).ConnectorsSection,
+)
+const AssistantsPane = componentOnDemand(
+  async () => (await import("#web/connectors/assistants/assistants-pane.tsx")).AssistantsPane,
+)
 const SkillsSettingsSection = componentOnDemand(
   async () => (await import("#web/skills/skills-settings-section.tsx")).SkillsSettingsSection,
 )
@@ -38,16 +43,18 @@ const DeveloperPane = componentOnDemand(
 /** Every section with its pane. */
 const settingsSections: ReadonlyArray<SettingsSection> = [
   { id: "general", label: "Profile", icon: "ph:user", component: GeneralSection },
-  plain(
-    "meetings",
-    "Meetings",
-    isDesktopApp() ? "ph:calendar-blank" : "ph:video-camera",
-    `Which meetings ${PRODUCT_NAME} joins and records.`,
-  ),
-  plain("live-call-suggestions", "Live call suggestions", "ph:lightbulb", "Which suggestions you get during a call."),
+  isDesktopApp()
+    ? { id: "meetings", label: "Meetings", icon: "ph:calendar-blank", component: DesktopMeetingsSection }
+    : { id: "meetings", label: "Meetings", icon: "ph:video-camera", component: MeetingsSection },
+  {
+    id: "live-call-suggestions",
+    label: "Live call suggestions",
+    icon: "ph:lightbulb",
+    component: LiveCallSuggestionsSection,
+  },
   { id: "skills", label: "Skills", icon: "ph:file-text", component: SkillsSettingsSection },
-  plain("connectors", "Connectors", "ph:plugs", `The tools and calendars that ${PRODUCT_NAME} can use.`),
-  plain("assistants", "Assistants", "ph:sparkle", `Other assistants that can connect to ${PRODUCT_NAME}.`),
+  { id: "connectors", label: "Connectors", icon: "ph:plugs", component: ConnectorsSection },
+  { id: "assistants", label: "Assistants", icon: "ph:sparkle", component: AssistantsPane },
   { id: "personality", label: "Personality", icon: "ph:sliders-horizontal", component: PersonalityPane },
   { id: "organization-general", label: "General", icon: "ph:buildings", component: OrganizationNameSection },
   { id: "members", label: "Team", icon: "ph:users", component: MembersSection, order: 20 },

@@ -8,6 +8,7 @@ import { connectionHandlers } from "./connectors/connection-handlers.ts"
 import { organizationHandlers } from "./connectors/organization-handlers.ts"
 import { statusHandlers } from "./connectors/status-handlers.ts"
 import { toolHandlers } from "./connectors/tool-handlers.ts"
+import { contextApi } from "./context/context-api.ts"
 import { callResolutionHandlers } from "./desktop/call-resolution-handlers.ts"
 import { recordingHandlers } from "./desktop/recording-handlers.ts"
 import { reportHandlers } from "./desktop/report-handlers.ts"
@@ -49,6 +50,7 @@ export const subjectHandlers: ReadonlyArray<Served> = [
   ...callsApi,
   ...skillsApi,
   ...libraryApi,
+  ...contextApi,
   ...settingsApi,
   ...assistantApi,
   ...companionApi,

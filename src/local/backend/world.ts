@@ -15,6 +15,8 @@ import { startCompanion } from "./companion/start-companion.ts"
 import { seedConnectors } from "./connectors/connector-seed.ts"
 import { makeConnectorStore } from "./connectors/connector-store.ts"
 import { makeConsentStore } from "./connectors/consent-store.ts"
+import { makeContextStore } from "./context/context-store.ts"
+import { startContext } from "./context/start-context.ts"
 import { makeReportStore } from "./desktop/report-store.ts"
 import { makeEvents } from "./events.ts"
 import { makeAgendaStore } from "./library/agenda-store.ts"
@@ -88,6 +90,7 @@ export const makeWorld = (now: () => number) => {
     chat: makeChatStore(deps),
     library: makeLibraryStore(deps),
     agendas: makeAgendaStore(deps),
+    context: makeContextStore(deps),
     skills: makeSkillStore(deps),
     assistant: makeAssistantStore(deps),
     companion: makeCompanionStore(deps),
@@ -119,6 +122,7 @@ export const makeWorld = (now: () => number) => {
   startCalls(world, seeded)
   startSkills(world, seeded)
   startLibrary(world, seeded)
+  startContext(world, seeded)
   startAssistant(world, seeded)
   startSettings(world, seeded)
   startCompanion(world, seeded)

@@ -1,0 +1,3 @@
+import type { Served } from "../serving.ts"
+
+export const contextApi: ReadonlyArray<Served> = []

@@ -1,0 +1,3 @@
+import type { StoreDeps } from "../events.ts"
+
+export const makeContextStore = (_deps: StoreDeps) => ({})
