@@ -13,6 +13,7 @@ import { CHUNK_GROUPS, chunkFileNames } from "./chunk-groups.ts"
 import { loadFirstScreenEarly } from "./first-screen-loading.ts"
 import { checkFirstScreenSizes } from "./first-screen-size.ts"
 import { inlineStyleSheet, checkOverlaySize } from "./overlay-build.ts"
+import { dropUnusedClassGroups } from "./unused-class-groups.ts"
 import { recordingSdkManifest } from "./recording-sdk.ts"
 
 export const ROOT = join(import.meta.dirname, "..")
@@ -70,7 +71,7 @@ const webApp = (mode: BuildMode): InlineConfig => {
       ...webAppPlugins(),
       loadFirstScreenEarly(join(webAppRoot, "boot.ts")),
       writeRuntimeConfiguration(outDir),
-      ...(mode === "once" ? [checkFirstScreenSizes()] : []),
+      ...(mode === "once" ? [dropUnusedClassGroups(), checkFirstScreenSizes()] : []),
     ],
     build: {
       outDir,
@@ -95,7 +96,7 @@ const overlayPage = (mode: BuildMode): InlineConfig => ({
     react(),
     bundleIcons(),
     inlineStyleSheet(),
-    ...(mode === "once" ? [checkOverlaySize()] : []),
+    ...(mode === "once" ? [dropUnusedClassGroups(), checkOverlaySize()] : []),
   ],
   build: {
     outDir: join(ROOT, "build/overlay"),
