@@ -3,11 +3,11 @@ import { Effect, Option } from "effect"
 import { AsyncResult, Atom, AtomRegistry } from "effect/reactivity"
 import type { SignedInUser } from "#web/api/account/signed-in-user.ts"
 import { UserAuthGroup } from "#web/api/account/user-auth-group.ts"
-import { ApiClient } from "#web/api/client/api-client.ts"
+import { RequestClient } from "#web/api/client/request-client.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 
 /** The one read of who is signed in. Any failure, the network's too, means that nobody is. */
-export const currentUserAtom = ApiClient.query(UserAuthGroup, "getMe", {})
+export const currentUserAtom = RequestClient.query(UserAuthGroup, "getMe", {})
 
 /** Stays true while a failed read is retried, where `useQuery` would say "loading". */
 export const hasNoUserAtom = Atom.map(currentUserAtom, AsyncResult.isFailure)

@@ -1,5 +1,5 @@
-import { ApiClient } from "#web/api/client/api-client.ts"
+import { RequestClient } from "#web/api/client/request-client.ts"
 import { TermsAcceptanceGroup } from "#web/api/team/terms-acceptance-group.ts"
 
 /** Apart from its hooks, because the entry starts this read and the login page needs none of them. */
-export const termsStatusAtom = ApiClient.query(TermsAcceptanceGroup, "getTermsStatus", {})
+export const termsStatusAtom = RequestClient.query(TermsAcceptanceGroup, "getTermsStatus", {})

@@ -1,10 +1,11 @@
 import { makeSseStreamer } from "../streams/sse-streamer.ts"
 import { authenticatedHttpClient } from "./http-clients.ts"
+import { RequestClient } from "./request-client.ts"
 import { makeTypedClient } from "./typed-client.ts"
 
 /** The signed-in user's way to the backend. */
 export const ApiClient = {
-  ...makeTypedClient(authenticatedHttpClient),
+  ...RequestClient,
   stream: makeSseStreamer(authenticatedHttpClient),
 }
 
