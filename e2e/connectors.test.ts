@@ -41,6 +41,8 @@ test("an admin saves the organisation's keys and connects in the same tab", SEVE
   await shows(page, "This connection needs to be reconnected before its tools can be used.")
   await button(page, "Disconnect").press("Enter")
   await shows(page, "Disconnected from Highspot.")
+  // The announcement follows the write; the buttons follow the status, which is read again afterwards.
+  await button(page, "Connect").waitFor()
   await page.keyboard.press("Tab")
   expect(await focusedText(page)).toBe("Copy")
 })
