@@ -1,3 +1,4 @@
 import type { StoreDeps } from "../events.ts"
+import { makeUploadStore } from "./upload-store.ts"
 
-export const makeContextStore = (_deps: StoreDeps) => ({})
+export const makeContextStore = (deps: StoreDeps) => ({ uploads: makeUploadStore(deps) })

@@ -36,7 +36,7 @@ export const resetUserState = (world: World, userId: UserId): ResetSummary => {
   ]
   const threads = removeOwn(world.threads.all, world.threads.remove)
   const workspaces = removeOwn(world.workspaces.all, world.workspaces.remove)
-  const uploads = threads.flatMap(({ id }) => world.assistant.attachmentsIn(id))
+  const uploads = removeOwn(world.context.uploads.all, world.context.uploads.remove)
   for (const { id } of threads) world.assistant.forgetThread(id)
   for (const run of world.automations.runs) if (run.ownerId === userId) delete run.runThreadId
   world.people.byId.set(userId, { ...world.people.byId.get(userId)!, onboardingCompletedAt: null })

@@ -5,10 +5,12 @@ import { MAX_MESSAGE_LENGTH } from "./message-length.ts"
 
 export const MessageContent = textUpTo(MAX_MESSAGE_LENGTH)
 
+export const MAX_ATTACHMENT_TEXT_LENGTH = 200_000
+
 export const MessageAttachmentInput = Schema.Struct({
   contentRecordId: textUpTo(100),
   filename: textUpTo(255),
-  extractedText: textUpTo(200_000),
+  extractedText: textUpTo(MAX_ATTACHMENT_TEXT_LENGTH),
 })
 export type MessageAttachmentInput = typeof MessageAttachmentInput.Type
 

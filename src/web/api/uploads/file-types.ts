@@ -41,6 +41,7 @@ export const supportedFileTypesText = (withImages: boolean): string =>
     .map(({ label }) => label)
     .join(", ")
 
+export const EMPTY_FILE_MESSAGE = "File is empty. Please upload a non-empty document."
 export const FILE_TOO_LARGE_MESSAGE = `File is too large. Maximum size is ${MAX_UPLOAD_MEGABYTES} MB.`
 
 export const unsupportedFileTypeMessage = (withImages: boolean): string =>
