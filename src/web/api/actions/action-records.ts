@@ -66,6 +66,13 @@ export type QuestionSequenceAction = typeof QuestionSequenceAction.Type
 export const ActionCardItem = Schema.Struct({ icon: Schema.String, text: Schema.String })
 export type ActionCardItem = typeof ActionCardItem.Type
 
+export const ACTION_CARD_CTA_LABELS = [
+  "Add Orvo to call",
+  "Create workspace",
+  "Connect account",
+  "Connect calendar",
+] as const
+
 export const ActionCardAction = Schema.Struct({
   type: Schema.Literal("action_card"),
   assistId: Schema.optionalKey(Schema.String),
@@ -74,8 +81,7 @@ export const ActionCardAction = Schema.Struct({
   explanation: Schema.String,
   items: Schema.NullOr(Schema.Array(ActionCardItem)),
   ctaLabel: Schema.String.annotate({
-    description:
-      'The button label, in sentence case, as in "Add Orvo to call", "Create workspace", "Connect account", "Connect calendar".',
+    description: `The button label, in sentence case, as in "${ACTION_CARD_CTA_LABELS.join('", "')}".`,
   }),
   /** Tells the screen what the button does. */
   ctaAction: Schema.String,

@@ -5,9 +5,10 @@ import { Tooltip, TooltipContent, TooltipTrigger } from "#design-system/menus/to
 interface Props extends ButtonProps {
   readonly icon: string
   readonly tooltip?: string | undefined
+  readonly tooltipSide?: "top" | "bottom" | undefined
 }
 
-export const CardIconButton = ({ icon, tooltip, ...props }: Props) => {
+export const CardIconButton = ({ icon, tooltip, tooltipSide = "top", ...props }: Props) => {
   const button = (
     <Button
       variant="ghost"
@@ -22,7 +23,7 @@ export const CardIconButton = ({ icon, tooltip, ...props }: Props) => {
   return (
     <Tooltip>
       <TooltipTrigger asChild>{button}</TooltipTrigger>
-      <TooltipContent>{tooltip}</TooltipContent>
+      <TooltipContent side={tooltipSide}>{tooltip}</TooltipContent>
     </Tooltip>
   )
 }
