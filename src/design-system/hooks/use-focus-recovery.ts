@@ -1,0 +1,25 @@
+import { type FocusEvent, useEffect, useRef } from "react"
+
+/**
+ * Props for an element whose controls replace one another. When the focused control leaves the page, also an item of
+ * its menu, the focus goes to the element's first button, or waits on the element until it has one.
+ */
+export const useFocusRecovery = () => {
+  const observer = useRef<MutationObserver>(null)
+  const stop = () => observer.current?.disconnect()
+  useEffect(() => () => observer.current?.disconnect(), [])
+
+  const onFocus = ({ currentTarget: container, target }: FocusEvent<HTMLElement>) => {
+    stop()
+    observer.current = new MutationObserver(() => {
+      const isLost = !target.isConnected && document.activeElement === document.body
+      if (!isLost && document.activeElement !== container) return
+      const heir = container.querySelector<HTMLElement>("button:not(:disabled)") ?? container
+      heir.focus({ preventScroll: true })
+    })
+    observer.current.observe(container, { childList: true, subtree: true })
+  }
+
+  // React reports no blur for an element that it removes, so a blur means that the user has moved on.
+  return { tabIndex: -1, onFocus, onBlur: stop }
+}
