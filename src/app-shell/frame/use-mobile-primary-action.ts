@@ -5,7 +5,7 @@ import { toRead } from "#web/api/hooks/read.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { callPanelVisibleAtom } from "#web/meetings/bots/call-panel-state.ts"
 import { useCallPanel } from "#web/meetings/bots/use-call-panel.ts"
-import { addOrvoModalOpenAtom } from "#web/meetings/bots/use-join-meeting.ts"
+import { addOrvoModalOpenAtom } from "#web/meetings/bots/add-orvo-modal-state.ts"
 import { activeMeetingQuery } from "#web/meetings/live/use-active-meeting.ts"
 import type { MobilePrimaryAction } from "./mobile-top-bar.tsx"
 

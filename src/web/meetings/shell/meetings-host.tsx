@@ -6,8 +6,10 @@ import { dialogOnDemand, optionalOnDemand } from "#web/base/code-on-demand.tsx"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"
 import type { MeetingActions } from "../actions/meeting-actions-context.tsx"
-import { addOrvoModalOpenAtom } from "../bots/use-join-meeting.ts"
+import { addOrvoModalOpenAtom } from "../bots/add-orvo-modal-state.ts"
+import type { ChatChipActions } from "../link-chip/use-chat-chip-actions.ts"
 import { useAutoJoinSync } from "../preferences/use-auto-join-sync.ts"
+import { useShellChipActions } from "./use-shell-chip-actions.ts"
 import { type ShellMeetingsValue, useShellMeetings } from "./use-shell-meetings.ts"
 
 const AddOrvoToCallDialog = dialogOnDemand(
@@ -55,6 +57,7 @@ const toMeetingActions = (meetings: ShellMeetingsValue, offersCaptureControl: bo
 export interface HostedMeetings {
   readonly meetings: ShellMeetingsValue
   readonly actions: MeetingActions
+  readonly chipActions: ChatChipActions
 }
 
 const AutoJoinSync = () => {
@@ -72,8 +75,11 @@ export const MeetingsHost = memo(function MeetingsHost({
   readonly onChange: (hosted: HostedMeetings) => void
 }) {
   const meetings = useShellMeetings()
+  const chipActions = useShellChipActions(meetings)
   const hasOnCallActions = useFeatureFlag(FEATURE_FLAGS.ON_CALL_ACTIONS_ENABLED)
-  useLayoutEffect(() => onChange({ meetings, actions: toMeetingActions(meetings, isDesktopApp() || hasOnCallActions) }))
+  useLayoutEffect(() =>
+    onChange({ meetings, chipActions, actions: toMeetingActions(meetings, isDesktopApp() || hasOnCallActions) }),
+  )
   return (
     <>
       <AddToCall meetings={meetings} />

@@ -3,8 +3,9 @@ import { createContext, type ReactNode, use, useEffect, useState } from "react"
 import { CODE_NOT_LOADED, useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { codeOnDemand } from "#web/base/code-on-demand.tsx"
 import { MeetingActionsProvider } from "../actions/meeting-actions-context.tsx"
-import { addOrvoModalOpenAtom } from "../bots/use-join-meeting.ts"
+import { addOrvoModalOpenAtom } from "../bots/add-orvo-modal-state.ts"
 import { useGlobalSessionRestore } from "../bots/use-global-session-restore.ts"
+import { ChatChipActionsProvider } from "../link-chip/chat-chip-actions-context.tsx"
 import { makeEarlyActions } from "./early-actions.ts"
 import type { HostedMeetings } from "./meetings-host.tsx"
 import { useRelistBotSessions } from "./use-relist-bot-sessions.ts"
@@ -34,6 +35,7 @@ const useMeetingsHost = () => {
     host: code && <code.MeetingsHost onChange={setHosted} />,
     meetings: hosted?.meetings ?? null,
     actions: hosted?.actions ?? early.actions,
+    chipActions: hosted?.chipActions ?? null,
   }
 }
 
@@ -49,10 +51,12 @@ export const useShellMeetingsContext = (): ShellMeetingsValue | null => use(Shel
 export const ShellMeetings = ({ children }: { readonly children: ReactNode }) => {
   useGlobalSessionRestore()
   useRelistBotSessions()
-  const { actions, host, meetings } = useMeetingsHost()
+  const { actions, chipActions, host, meetings } = useMeetingsHost()
   return (
     <ShellMeetingsContext value={meetings}>
-      <MeetingActionsProvider actions={actions}>{children}</MeetingActionsProvider>
+      <MeetingActionsProvider actions={actions}>
+        <ChatChipActionsProvider actions={chipActions}>{children}</ChatChipActionsProvider>
+      </MeetingActionsProvider>
       {host}
     </ShellMeetingsContext>
   )

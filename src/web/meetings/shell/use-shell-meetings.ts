@@ -14,9 +14,10 @@ import type { RecordingChoices } from "../actions/imminent-meeting.ts"
 import type { ThreadDestination } from "../actions/meeting-threads.ts"
 import { startFromCalendarRow } from "../actions/start-modes.ts"
 import { useMeetingActionsController } from "../actions/use-meeting-actions-controller.tsx"
+import { addOrvoModalOpenAtom } from "../bots/add-orvo-modal-state.ts"
 import { threadExists } from "../bots/thread-existence.ts"
 import { useCallBotActions } from "../bots/use-call-bot-actions.ts"
-import { addOrvoModalOpenAtom, useJoinMeeting } from "../bots/use-join-meeting.ts"
+import { useJoinMeeting } from "../bots/use-join-meeting.ts"
 import { useActiveMeeting } from "../live/use-active-meeting.ts"
 import { useRowLeave } from "../live/use-row-leave.ts"
 import { useAutoJoinPreference } from "../preferences/use-auto-join-preference.ts"
@@ -73,6 +74,7 @@ export const useShellMeetings = () => {
     ...join,
     ...leave,
     choices,
+    navigate: shell.navigate,
     startTranscribing,
     isJoining: callBotActions.isJoining,
     handleStartLiveMeeting: startFromCalendarRow(

@@ -4,11 +4,13 @@ import type { MessageRole, MessageWire } from "#web/api/threads/message.ts"
 /** A "system" message is drawn as a separator, such as the start of a call. */
 export type DisplayRole = Exclude<MessageRole, "tool">
 
+export const PENDING_MESSAGE_PREFIX = "pending-"
+
 /** A message as the screens draw it. A pending one has only the fields that are known before it is stored. */
 export interface DisplayMessage extends Partial<
   Pick<MessageWire, "actions" | "artifactIds" | "attachments" | "postedBy" | "sourceRefs" | "toolCalls">
 > {
-  /** Begins with "pending-" until the message is stored. */
+  /** Begins with `PENDING_MESSAGE_PREFIX` until the message is stored. */
   readonly id: string
   readonly role: DisplayRole
   /** Markdown from the assistant, plain text otherwise. */
