@@ -1,20 +1,18 @@
 import { useNavigate } from "@tanstack/react-router"
 import { useMemo } from "react"
-import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { useSettingsModalActions } from "#web/settings/settings-modal-state.ts"
 import { ThreadActionsMenu } from "#web/threads/actions/thread-actions-menu.tsx"
-import { useThreadActions } from "#web/threads/actions/use-thread-actions.ts"
+import { useRenameThread } from "#web/threads/actions/use-rename-thread.ts"
 import type { ListPage, SidebarActions } from "../sidebar/sidebar-actions.ts"
 
 type Given = Pick<SidebarActions, "onDeleteThread" | "onHelp" | "onLogout">
 
 export const useSidebarActions = ({ onDeleteThread, onHelp, onLogout }: Given): SidebarActions => {
   const navigate = useNavigate()
-  const { rename } = useThreadActions()
-  const { showToast } = useGlobalToast()
+  const rename = useRenameThread()
   const { openSettings } = useSettingsModalActions()
   const hasAutomations = useFeatureFlag(FEATURE_FLAGS.ENABLE_AUTOMATIONS)
 
@@ -28,16 +26,12 @@ export const useSidebarActions = ({ onDeleteThread, onHelp, onLogout }: Given): 
       onAutomationsListClick: hasAutomations ? goTo("automations") : undefined,
       onCustomizeClick: goTo("customize"),
       onThreadSelect: (threadId) => logRejection(navigate({ to: "/threads/$threadId", params: { threadId } })),
-      onRenameThread: (threadId, title) =>
-        void rename(threadId, title).then(
-          () => showToast({ title: "Thread renamed" }),
-          () => showToast({ variant: "error", title: "Rename failed" }),
-        ),
+      onRenameThread: (threadId, title) => void rename(threadId, title),
       onDeleteThread,
       renderThreadActions: (menu) => <ThreadActionsMenu {...menu} />,
       onSettings: () => openSettings(),
       onHelp,
       onLogout,
     }
-  }, [navigate, hasAutomations, rename, showToast, openSettings, onDeleteThread, onHelp, onLogout])
+  }, [navigate, hasAutomations, rename, openSettings, onDeleteThread, onHelp, onLogout])
 }

@@ -1,4 +1,5 @@
 import { ApiClient } from "#web/api/client/api-client.ts"
+import type { PageRequest } from "#web/api/hooks/use-paged-search.ts"
 import { ThreadNavGroup } from "#web/api/threads/thread-nav-group.ts"
 import { ThreadsGroup } from "#web/api/threads/threads-group.ts"
 
@@ -15,6 +16,9 @@ export const threadQuery = (id: string) =>
 
 export const threadsListQuery = (workspaceId: string | undefined) =>
   ApiClient.query(ThreadsGroup, "listThreads", { urlParams: { workspaceId }, reactivityKeys: THREADS_REACTIVITY_KEYS })
+
+export const threadsPageQuery = (request: PageRequest) =>
+  ApiClient.query(ThreadsGroup, "listThreadsPaginated", { urlParams: request, reactivityKeys: THREADS_REACTIVITY_KEYS })
 
 export const LOAD_FAILED = "Failed to load threads"
 export const LOAD_MORE_FAILED = "Failed to load more threads"

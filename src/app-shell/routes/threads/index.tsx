@@ -1,14 +1,10 @@
 import { createFileRoute } from "@tanstack/react-router"
-import { PlainPage } from "../../plain/not-available.tsx"
+import { ThreadsPage } from "#web/screens/lists/threads-page.tsx"
 import { validatePageSearch } from "../../root/route-searches.ts"
+
+const ThreadsScreen = () => <ThreadsPage page={Route.useSearch().page ?? 1} />
 
 export const Route = createFileRoute("/threads/")({
   validateSearch: validatePageSearch,
-  component: () => (
-    <PlainPage
-      title="Threads"
-      icon="ph:chats"
-      purpose="All your threads, with a search. The latest ones are in the sidebar."
-    />
-  ),
+  component: ThreadsScreen,
 })

@@ -1,12 +1,8 @@
-import { useAtomSet } from "@effect/atom-react"
 import { useNavigate } from "@tanstack/react-router"
 import { useEffect, useRef, useState } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { RenameDialog } from "#design-system/dialogs/rename-dialog.tsx"
-import { TextField } from "#design-system/fields/text-field.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
-import { PageColumn } from "#design-system/layout/page-column.tsx"
-import { PageControls } from "#design-system/lists/page-controls.tsx"
 import { EmptyState } from "#design-system/status/empty-state.tsx"
 import { Spinner } from "#design-system/status/spinner.tsx"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
@@ -15,15 +11,15 @@ import { useWrite } from "#web/api/hooks/use-write.ts"
 import type { WorkspaceCreated } from "#web/api/workspaces/workspace.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
-import { useCallPanel } from "#web/meetings/bots/use-call-panel.ts"
-import { addOrvoModalOpenAtom } from "#web/meetings/bots/add-orvo-modal-state.ts"
-import { CaptureEntryButton } from "#web/meetings/capture/capture-entry-button.tsx"
 import { useNewThreadEvents } from "#web/threads/events/use-new-thread-events.ts"
+import { threadLocation } from "#web/threads/thread-location.ts"
 import { CREATE_WORKSPACE_FAILED, CreateWorkspaceDialog } from "#web/threads/workspaces/create-workspace-dialog.tsx"
 import { DeleteWorkspaceDialog } from "#web/threads/workspaces/delete-workspace-dialog.tsx"
 import { useWorkspaceMutations } from "#web/threads/workspaces/use-workspace-mutations.ts"
 import { WorkspaceCard } from "#web/threads/workspaces/workspace-card.tsx"
 import { workspacesPageQuery } from "#web/threads/workspaces/workspaces-list.ts"
+import { CallEntry } from "../call-entry.tsx"
+import { SearchableListPage } from "./searchable-list-page.tsx"
 
 export const WORKSPACES_PAGE_SIZE = 24
 
@@ -41,7 +37,7 @@ const useWorkspaceActions = (refetch: () => void) => {
   const open = ({ id: workspaceId, thread }: Pick<WorkspaceCreated, "id" | "thread">) =>
     logRejection(
       thread
-        ? navigate({ to: "/workspaces/$workspaceId/threads/$threadId", params: { workspaceId, threadId: thread.id } })
+        ? navigate(threadLocation(thread.id, workspaceId))
         : navigate({ to: "/workspaces/$workspaceId", params: { workspaceId } }),
     )
   const creation = useWrite((name: string) => create({ name, source: "manual" }), {
@@ -64,17 +60,6 @@ const useWorkspaceActions = (refetch: () => void) => {
       onSuccess: () => showToast({ title: "Workspace deleted" }),
     }),
   }
-}
-
-const CallEntry = () => {
-  const setAddOrvoModalOpen = useAtomSet(addOrvoModalOpenAtom)
-  return (
-    <CaptureEntryButton
-      context={{ kind: "workspace", workspaceId: null }}
-      hasActiveSession={useCallPanel().activeSessionId !== null}
-      onAddOrvoToCall={() => setAddOrvoModalOpen(true)}
-    />
-  )
 }
 
 export const WorkspacesPage = ({ page }: { readonly page: number }) => {
@@ -162,41 +147,25 @@ export const WorkspacesPage = ({ page }: { readonly page: number }) => {
   }
 
   return (
-    <div className="relative">
-      <PageColumn>
-        <div className="flex flex-wrap items-center gap-x-2 gap-y-3">
-          <h1 className="mr-auto type-greeting">Workspaces</h1>
-          <CallEntry />
-          <Button ref={newButton} onClick={() => setCreating(true)}>
-            <Icon icon="ph:plus" />
-            New workspace
-          </Button>
-        </div>
-        <TextField
-          type="search"
-          label="Search workspaces"
-          hideLabel
-          placeholder="Search workspaces..."
-          className="mt-6"
-          value={pagination.searchQuery}
-          onChange={({ target }) => pagination.setSearchQuery(target.value)}
-        />
-        {!error && (
-          <div className="my-3 flex min-h-8 flex-wrap items-center justify-between gap-x-4 gap-y-2">
-            <p aria-live="polite" className="type-helper text-muted-foreground">
-              {!isLoading && `${total} ${total === 1 ? "workspace" : "workspaces"}`}
-            </p>
-            <PageControls
-              page={pagination.page}
-              totalPages={pagination.totalPages}
-              onPageChange={pagination.goToPage}
-              onPrev={pagination.goPrev}
-              onNext={pagination.goNext}
-            />
-          </div>
-        )}
+    <>
+      <SearchableListPage
+        title="Workspaces"
+        noun="workspace"
+        count={isLoading ? null : total}
+        hasFailed={error !== null}
+        pagination={pagination}
+        actions={
+          <>
+            <CallEntry context={{ kind: "workspace", workspaceId: null }} />
+            <Button ref={newButton} onClick={() => setCreating(true)}>
+              <Icon icon="ph:plus" />
+              New workspace
+            </Button>
+          </>
+        }
+      >
         {body()}
-      </PageColumn>
+      </SearchableListPage>
       <CreateWorkspaceDialog open={isCreating} onClose={() => setCreating(false)} onCreate={actions.create} />
       <RenameDialog
         open={renaming !== null}
@@ -212,6 +181,6 @@ export const WorkspacesPage = ({ page }: { readonly page: number }) => {
         onConfirm={() => void confirmDelete()}
         onCloseAutoFocus={focusAfterDelete}
       />
-    </div>
+    </>
   )
 }

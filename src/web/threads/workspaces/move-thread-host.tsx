@@ -1,10 +1,8 @@
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
-import { useThreadActions } from "#web/threads/actions/use-thread-actions.ts"
+import { useThreadActions } from "../actions/use-thread-actions.ts"
 import { dialogOnDemand } from "#web/base/code-on-demand.tsx"
 
-const MoveThreadDialog = dialogOnDemand(
-  async () => (await import("#web/threads/workspaces/move-thread-dialog.tsx")).MoveThreadDialog,
-)
+const MoveThreadDialog = dialogOnDemand(async () => (await import("./move-thread-dialog.tsx")).MoveThreadDialog)
 
 export interface MoveThreadRequest {
   readonly threadId: string
@@ -12,12 +10,15 @@ export interface MoveThreadRequest {
   readonly currentWorkspaceId: string | null
 }
 
+/** The move dialog with its write and its toasts. Mount it while a move is requested. */
 export const MoveThreadHost = ({
   request,
   onClose,
+  onMoved,
 }: {
   readonly request: MoveThreadRequest
   readonly onClose: () => void
+  readonly onMoved?: (workspaceId: string | null) => void
 }) => {
   const { move } = useThreadActions()
   const { showToast } = useGlobalToast()
@@ -33,7 +34,10 @@ export const MoveThreadHost = ({
       threadName={request.threadTitle}
       currentWorkspaceId={request.currentWorkspaceId}
       onMove={moveTo}
-      onMoved={(target) => showToast({ title: target === null ? "Thread removed from workspace" : "Thread moved" })}
+      onMoved={(target) => {
+        showToast({ title: target === null ? "Thread removed from workspace" : "Thread moved" })
+        onMoved?.(target)
+      }}
     />
   )
 }

@@ -1,0 +1,54 @@
+import type { Page } from "playwright-core"
+import { expect } from "vitest"
+import { MARA } from "#local/backend/world.ts"
+import { seriousFaults } from "./accessibility.ts"
+import { test } from "./orvo.ts"
+import { eventually, pathOf, signedInPage } from "./signed-in.ts"
+
+const rows = (page: Page) => page.locator("main [data-thread-row-id]")
+const queryOf = (page: Page) => new URL(page.url()).search
+
+const choose = async (page: Page, title: string, action: string) => {
+  await rows(page).filter({ hasText: title }).getByRole("button", { name: "Thread actions" }).press("Enter")
+  await page.getByRole("menuitem", { name: action }).press("Enter")
+}
+
+test("a thread is found, renamed, moved and opened in its workspace", async ({ orvo }) => {
+  orvo.backend.world.threads.add({ ownerId: MARA.id, title: "Ostrel kickoff" })
+  const page = await signedInPage(orvo, "/threads")
+  await rows(page).first().waitFor()
+  expect(await seriousFaults(page, "main")).toEqual([])
+  await page.getByRole("searchbox").fill("nobody")
+  await page.getByText("No threads found").waitFor()
+  await page.getByRole("searchbox").fill("ostrel kick")
+  await page.getByText("1 thread", { exact: true }).waitFor()
+
+  await choose(page, "Ostrel kickoff", "Rename")
+  await page.getByLabel("Thread name").fill("Ostrel kickoff notes")
+  await page.keyboard.press("Enter")
+  await choose(page, "Ostrel kickoff notes", "Move to workspace")
+  await page.getByRole("dialog").getByText("Renewals").click()
+  const reread = page.waitForResponse(/threads\/paginated/)
+  await page.getByRole("button", { name: "Save changes" }).click()
+  await (await reread).finished()
+  await page.getByRole("dialog").waitFor({ state: "detached" })
+
+  await rows(page).getByText("Ostrel kickoff notes").click()
+  await eventually(() => pathOf(page)).toMatch(/^\/workspaces\/[^/]+\/threads\/[^/]+$/)
+})
+
+test("deleting a page's last thread leads to the page before, and undo counts it in again", async ({ orvo }) => {
+  const { threads } = orvo.backend.world
+  const seeded = threads.all.filter(({ ownerId, isUnlisted }) => ownerId === MARA.id && !isUnlisted)
+  for (let count = seeded.length; count < 25; count++) threads.add({ ownerId: MARA.id, title: `Deal ${count}` })
+  const page = await signedInPage(orvo, "/threads?page=7")
+  await eventually(() => queryOf(page)).toBe("?page=2")
+  await eventually(() => rows(page).count()).toBe(1)
+
+  await choose(page, "", "Delete")
+  await eventually(() => queryOf(page)).toBe("?page=1")
+  await page.getByText("24 threads", { exact: true }).waitFor()
+  await eventually(() => page.evaluate(() => document.activeElement?.textContent)).toBe("Threads")
+  await page.getByRole("button", { name: "Undo" }).click()
+  await page.getByText("25 threads", { exact: true }).waitFor()
+})

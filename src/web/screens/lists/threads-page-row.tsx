@@ -1,0 +1,49 @@
+import { Button } from "#design-system/controls/button.tsx"
+import { Icon } from "#design-system/icons/icon.tsx"
+import { cn } from "#design-system/styles/cn.ts"
+import { FOCUS_RING } from "#design-system/styles/shared-classes.ts"
+import { formatTimeAgo } from "#web/account/time-ago.ts"
+import type { ThreadWire } from "#web/api/threads/thread.ts"
+import { ThreadActionsMenu } from "#web/threads/actions/thread-actions-menu.tsx"
+
+interface Props {
+  readonly thread: ThreadWire
+  readonly onClick: () => void
+  readonly onRename: () => void
+  readonly onMove: () => void
+  readonly onDelete: () => void
+}
+
+export const ThreadsPageRow = ({ thread, onClick, ...menu }: Props) => (
+  <li data-thread-row-id={thread.id} className="group/row relative py-0.5">
+    <button
+      type="button"
+      className={cn(
+        "flex h-11 w-full items-center gap-4 rounded pr-12 pl-3 text-left transition-colors",
+        "group-hover/row:bg-secondary-hover group-has-data-[state=open]/row:bg-secondary-hover",
+        FOCUS_RING,
+      )}
+      onClick={onClick}
+    >
+      <span dir="auto" title={thread.title} className="mr-auto truncate type-nav">
+        {thread.title}
+      </span>
+      <span className="shrink-0 type-helper text-muted-foreground">
+        {formatTimeAgo(thread.lastMessageAt ?? thread.updatedAt)}
+      </span>
+    </button>
+    <ThreadActionsMenu
+      {...menu}
+      threadId={thread.id}
+      trigger={
+        <Button
+          variant="ghost"
+          size="icon"
+          className="absolute inset-y-0 right-1.5 my-auto text-muted-foreground opacity-0 group-focus-within/row:opacity-100 group-hover/row:opacity-100 data-[state=open]:opacity-100 pointer-coarse:opacity-100"
+        >
+          <Icon icon="ph:dots-three-vertical" />
+        </Button>
+      }
+    />
+  </li>
+)
