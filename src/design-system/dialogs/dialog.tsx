@@ -54,7 +54,7 @@ export const DialogContent = ({
     <Primitive.Overlay data-slot="dialog-scrim" className={cn("fixed inset-0 bg-scrim", LAYERS[layer], FADE_IN_OUT)} />
     <FocusReturningContent
       className={cn(
-        "fixed inset-0 m-auto grid h-fit max-h-[calc(100dvh-2rem)] w-full max-w-lg grid-cols-1 gap-4 overflow-x-hidden overflow-y-auto p-6 shadow-dialog outline-hidden",
+        "fixed inset-0 m-auto grid h-fit max-h-[calc(100dvh-2rem)] w-[calc(100%-2rem)] max-w-lg grid-cols-1 gap-4 overflow-x-hidden overflow-y-auto p-6 shadow-dialog outline-hidden",
         FLOATING_SURFACE,
         LAYERS[layer],
         FADE_IN_OUT,
