@@ -5,11 +5,12 @@ import { expect, onTestFinished, test, vi } from "vitest"
 import { IDRIS, MARA } from "#local/backend/world.ts"
 import { signInWith } from "#testing/auth-adapter.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
-import { authErrorAtom, logoutAtom } from "#web/account/auth-actions.ts"
+import { authErrorAtom, isSigningOutAtom, logoutAtom } from "#web/account/auth-actions.ts"
 import { currentUserAtom, reloadCurrentUser, userOf } from "#web/account/current-user.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { ThreadNavGroup } from "#web/api/threads/thread-nav-group.ts"
 import { setDesktopCalendarConnected, wantsCalendarScope } from "#web/base/auth/calendar-consent.ts"
+import { getAuthAdapter } from "#web/base/auth/get-auth-adapter.ts"
 import { currentUserSession, runInSession } from "#web/base/auth/user-session.ts"
 import { storedValue } from "#web/base/storage/persisted-atom.ts"
 import { runUserSessions } from "./user-sessions.ts"
@@ -62,6 +63,16 @@ test("a refresh of the same user keeps the session, and a sign-out leaves only t
   expect(onSignedOut).toHaveBeenCalledOnce()
   expect(wantsCalendarScope("google")).toBe(true)
   expect(() => registries[0]!.get(noteAtom)).toThrow("disposed")
+})
+
+test("a failed sign-out doesn't leave the session marked as signing out", async () => {
+  const { registry } = await start()
+  const logout = vi.spyOn(getAuthAdapter(), "logout").mockReturnValue(Effect.die("The main process is gone"))
+  onTestFinished(() => logout.mockRestore())
+  registry().mount(logoutAtom)
+  registry().set(logoutAtom, undefined)
+  await expect.poll(() => AsyncResult.isFailure(registry().get(logoutAtom))).toBe(true)
+  expect(registry().get(isSigningOutAtom)).toBe(false)
 })
 
 test.each([

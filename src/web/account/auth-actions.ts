@@ -53,7 +53,8 @@ export const logoutAtom = Atom.fn<void>()(
     get.set(isSigningOutAtom, true)
     // A browser leaves for the identity service before the session is seen to end.
     forgetUserStorage()
-    yield* getAuthAdapter().logout()
+    // The user is still signed in after a failure, so a later loss of the session is no sign-out.
+    yield* Effect.onError(getAuthAdapter().logout(), () => Effect.sync(() => get.set(isSigningOutAtom, false)))
     get.refresh(currentUserAtom)
   }),
 )
