@@ -10,6 +10,8 @@ export interface Fault {
   /** How many requests it meets; one when absent. */
   readonly times?: number
   readonly delayMs?: number
+  /** The request waits for this. */
+  readonly until?: Promise<void>
   /** Answered in place of the handler's own. */
   readonly refuse?: { readonly status: number; readonly body?: unknown }
   /** Ends the connection without an answer. */
@@ -52,6 +54,7 @@ export const makeTrafficControls = () => {
         if (arrived.length > REMEMBERED_REQUESTS) arrived.shift()
         const fault = takeFault(method, pathname)
         if (fault?.delayMs) yield* Effect.sleep(fault.delayMs)
+        if (fault?.until) yield* Effect.promise(() => fault.until!)
         if (fault?.refuse) {
           const { body: answer = {}, status } = fault.refuse
           return HttpServerResponse.jsonUnsafe(answer, { status })
@@ -65,10 +68,18 @@ export const makeTrafficControls = () => {
     { global: true },
   )
 
+  const addFault = (fault: Fault): void => void faults.push({ fault, left: fault.times ?? 1 })
+
   return {
     middleware,
     controls: {
-      addFault: (fault: Fault): void => void faults.push({ fault, left: fault.times ?? 1 }),
+      addFault,
+      /** Keeps the request waiting until the returned function is called. A delay may run out on a busy machine. */
+      hold: (fault: Omit<Fault, "delayMs" | "until">): (() => void) => {
+        const { promise, resolve } = Promise.withResolvers<void>()
+        addFault({ ...fault, until: promise })
+        return resolve
+      },
       clearFaults: (): void => void (faults = []),
       requestsTo: (path: string | RegExp): ReadonlyArray<ArrivedRequest> =>
         arrived.filter((request) => (typeof path === "string" ? request.path === path : path.test(request.path))),

@@ -139,7 +139,7 @@ describe("in a thread", () => {
 describe("from the pill", () => {
   test("a prompt is answered to the pill, and shows in a thread that is opened meanwhile", async () => {
     const { controls, pillResults, pressPill, rerender, result, thread, untilIdle } = await onCall()
-    controls.addFault({ path: ACTIONS, delayMs: 50 })
+    const release = controls.hold({ path: ACTIONS })
     rerender({ threadId: "another" })
     await pressPill("coaching")
     expect(result.current.pendingTurns).toEqual([])
@@ -149,6 +149,7 @@ describe("from the pill", () => {
       pendingTurns: [{ content: "", card: { kind: "next_move" } }],
     })
 
+    release()
     await untilIdle()
     const body = thread.messages[0]!.content
     expect(result.current.pendingTurns).toMatchObject([{ content: body }])

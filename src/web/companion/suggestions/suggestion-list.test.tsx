@@ -59,12 +59,13 @@ const pressed = () =>
 
 test("a detection is pending until its suggestion takes its place", async () => {
   const { say, world } = await openTabs(["panel"])
-  world.companion.switches.suggestionMs = 300
+  const after = vi.spyOn(world, "after").mockReturnValue(() => {})
   say("Ada", QUESTION)
   within(await screen.findByRole("listitem", { name: `Pending: ${QUESTION}` })).getByRole("status", {
     name: "Orvo is thinking",
   })
 
+  for (const [, suggest] of after.mock.calls) suggest()
   const card = await screen.findByRole("listitem", { name: /^Question: / })
   expect(card.textContent).toContain(`Ada · “${QUESTION}”`)
   expect(screen.getAllByRole("listitem")).toEqual([card])

@@ -54,10 +54,11 @@ test("a new search keeps the old rows until it is answered; a new tab shows a sp
   await screen.findByText(PLAN)
   const entryCount = screen.getAllByRole("listitem").length
 
-  controls.addFault({ path: LIST, delayMs: 300, times: 2 })
+  const release = controls.hold({ path: LIST })
   type("pricing")
   await waitFor(() => expect(controls.requestsTo(LIST).at(-1)?.query).toContain("pricing"), { interval: 10 })
   screen.getByText(PLAN)
+  release()
   await waitFor(() => expect(screen.queryByText(PLAN)).toBeNull())
 
   fireEvent.click(screen.getByRole("tab", { name: "Yours" }))

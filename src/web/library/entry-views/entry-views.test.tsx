@@ -190,13 +190,14 @@ test.for([
         />
       )
     const { rerender } = await renderApp(show(entry), { backend })
-    controls.addFault({ method, path, delayMs: 50 })
+    const release = controls.hold({ method, path })
     await start()
 
     const next = world.library.artifacts[0]!
     rerender(show(next))
     const counts = () => [world.library.artifacts.length, world.threads.all.length]
     const before = counts()
+    release()
     await waitFor(() => expect(counts()).not.toEqual(before))
     // The write's answer left the backend before this change, so it has been handled once the change shows.
     world.library.rename(next, "Renamed")

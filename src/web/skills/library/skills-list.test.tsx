@@ -55,9 +55,10 @@ test("the create dialog asks for what is missing, can't be closed while pending,
 
   type("Name", "Follow-up email")
   type("Instructions", "Be brief.")
-  controls.addFault({ method: "POST", path: SKILLS, delayMs: 50 })
+  const release = controls.hold({ method: "POST", path: SKILLS })
   await click("button", "Create")
   fireEvent.keyDown(screen.getByRole("dialog"), { key: "Escape" })
+  release()
   expect((await screen.findByRole("alert")).textContent).toBe("A skill by that name already exists.")
   expect(screen.getByRole("textbox", { name: "Instructions" })).toHaveProperty("value", "Be brief.")
 })

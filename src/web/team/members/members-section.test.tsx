@@ -37,10 +37,11 @@ test("a role change stays open with the backend's refusal, and shows in the tabl
   await press("Make admin")
   expect(await alertText()).toBe("Admins only.")
 
-  controls.addFault({ path: /\/role$/, delayMs: 50 })
+  const release = controls.hold({ path: /\/role$/ })
   await press("Make admin")
   fireEvent.keyDown(screen.getByRole("button", { name: "Saving…" }), { key: "Escape" })
   expect(screen.queryByRole("dialog")).not.toBeNull()
+  release()
   await waitFor(() => expect(rowText(MARA.name)).toContain("Admin"))
   expect(screen.queryByRole("button", { name: `Actions for ${IDRIS.name}` })).toBeNull()
 })
