@@ -6,7 +6,7 @@ import { cn } from "#design-system/styles/cn.ts"
 export const CARD_WIDTH = "w-full max-w-[max(80%,24rem)]"
 
 interface CardRegionProps {
-  readonly label: string
+  readonly label: string | undefined
   readonly className?: string | undefined
   readonly children: ReactNode
 }

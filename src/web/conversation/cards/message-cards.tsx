@@ -14,10 +14,26 @@ import type { Thumb } from "#web/companion/guidance/feedback-thumbs.tsx"
 import { ActionCard } from "./action/action-card.tsx"
 import { ApprovalRequestCard } from "./approval/approval-request-card.tsx"
 import type { ApprovalOutcome } from "./approval/approval-rules.ts"
+import { AutomationOfferView, RunRetryView } from "./automation/automation-card-views.tsx"
+import { cardOnDemand } from "./card-on-demand.tsx"
+import { ListCardSkeleton } from "./connector/list-card-skeleton.tsx"
 import { ContextCard } from "./context-card.tsx"
 import { useCopyMessage } from "./feedback/use-copy-message.ts"
 import { InCallPromptCard } from "./in-call/in-call-prompt-card.tsx"
 import { LiveCallSuggestionCard } from "./in-call/live-call-suggestion-card.tsx"
+
+const ConnectorSuggestionCard = cardOnDemand(
+  async () => (await import("./connector/connector-suggestion-card.tsx")).ConnectorSuggestionCard,
+  ({ action }) => <ListCardSkeleton rowCount={action.rows.length} />,
+)
+const AutomationOfferCard = cardOnDemand(
+  async () => (await import("./automation/automation-offer-card.tsx")).AutomationOfferCard,
+  AutomationOfferView,
+)
+const RunRetryCard = cardOnDemand(
+  async () => (await import("./automation/run-retry-card.tsx")).RunRetryCard,
+  RunRetryView,
+)
 
 export interface MessageCardsProps {
   readonly actions: ReadonlyArray<ConversationalAction>
@@ -103,6 +119,16 @@ const cardOf = (item: ConversationalAction, host: MessageCardsProps) => {
     }
     case "context_card":
       return <ContextCard action={item} />
+    case "connector_suggestion": {
+      const dismiss = host.onConnectorSuggestionDismiss
+      // Left out here, so that a closed card loads no code and holds no room.
+      if (item.status === "dismissed") return null
+      return <ConnectorSuggestionCard action={item} onDismiss={dismiss && (() => dismiss(item))} />
+    }
+    case "entity_card":
+      return <AutomationOfferCard action={item} threadId={threadId} messageId={messageId} />
+    case "run_retry_card":
+      return <RunRetryCard action={item} body={promptCardContent} threadId={threadId} messageId={messageId} />
     case "approval_request":
       return (
         <ApprovalRequestCard
