@@ -6,6 +6,8 @@ import type { SummaryStatusEvent } from "#web/api/assistance/call-summary.ts"
 import type { ParticipantEventMessage } from "#web/api/calls/live-participant.ts"
 import type { DataSourceEvent } from "#web/api/connectors/data-source-tools.ts"
 import type { ThreadEventFrame, UserThreadEvent } from "#web/api/threads/thread-events.ts"
+import type { StoredAutomation } from "./automations/automation-store.ts"
+import type { Subject } from "./automations/subjects.ts"
 import type { Call } from "./calls/call.ts"
 import type { WhisperFrame } from "./companion/companion-store.ts"
 import type { EntryChange } from "./library/entry.ts"
@@ -32,6 +34,8 @@ export interface EventOf {
   readonly summary: SummaryStatusEvent
   /** Reaches no client: it is for the subjects that react to a call. */
   readonly calls: { readonly type: "started" | "ended"; readonly call: Call }
+  /** Reaches no client: the assistant asks for a run of an automation. */
+  readonly runRequests: { readonly automation: StoredAutomation; readonly subject: Subject }
 }
 
 type Sent = {

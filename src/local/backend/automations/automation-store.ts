@@ -6,6 +6,7 @@ import type { Automation } from "#web/api/automations/automation.ts"
 import type { Member } from "../connectors/connector-store.ts"
 import type { StoreDeps } from "../events.ts"
 import { type Owned, removeFrom } from "../ownership.ts"
+import type { Subject } from "./subjects.ts"
 
 /** What the user decides about an automation. */
 export type Definition = Pick<
@@ -86,6 +87,10 @@ export const makeAutomationStore = ({ now, publish }: StoreDeps) => {
       for (const run of runsOf(automation)) removeFrom(runs, run)
       removeFrom(automations, automation)
     },
+
+    /** For the assistant, which can't import the code that starts a run, because a run asks the assistant. */
+    requestRun: (automation: StoredAutomation, subject: Subject): void =>
+      publish({ to: automation.ownerId, stream: "runRequests", event: { automation, subject } }),
 
     queueRun: (automation: StoredAutomation, fields: NewRun & Partial<StoredRun>): StoredRun => {
       const { id: automationId, organizationId, ownerId, trigger } = automation

@@ -1,6 +1,7 @@
 import { UserId } from "#contract/common/identifiers.ts"
 import type { SeededPeople, World } from "../world.ts"
 import { seedAutomations } from "./automation-seed.ts"
+import { startRun } from "./runs/run-attempt.ts"
 import { checkSchedule } from "./runs/schedule.ts"
 
 /** Automations follow their owner into a team. What was due while the owner had no access doesn't run. */
@@ -16,6 +17,7 @@ const followOwner = (world: World, ownerId: UserId): void => {
 export const startAutomations = (world: World, { mara }: SeededPeople): void => {
   seedAutomations(world, mara)
   checkSchedule(world)
+  world.on("runRequests", ({ automation, subject }) => startRun(world, automation, subject, "manual"))
   world.on("session", ({ _tag }, to) => {
     if (_tag === "organization_changed") followOwner(world, UserId.make(to))
     if (_tag === "calendar_changed") checkSchedule(world)

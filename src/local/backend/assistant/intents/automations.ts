@@ -1,4 +1,6 @@
+import { TARGET_IN_WORDS } from "../../automations/automation-words.ts"
 import { existingCard, offerCard } from "../../automations/cards.ts"
+import { openSubjectsOf } from "../../automations/subjects.ts"
 import { CRM_NOTE, FOLLOW_UP, MEETING_PREP } from "../../automations/templates.ts"
 import { automationAtWork } from "../knowledge/automation-run.ts"
 import { bold, bullets, counted, paragraphs } from "../wording.ts"
@@ -10,6 +12,34 @@ const OFFERS = [
   { cue: /\b(follow[- ]?ups?|e-?mails?)\b/i, template: FOLLOW_UP, prompt: "Automate my follow-ups" },
   { cue: /\b(prep\w*|brief\w*)\b/i, template: MEETING_PREP, prompt: "Automate my meeting prep" },
 ]
+
+/** The run posts its result where the automation always does, or its failure with the card that retries it. */
+export const runAutomation: Intent = {
+  cue: /^(please )?(run|start|try)\b/i,
+  answer: (turn) => {
+    const { person, steps, text, world } = turn
+    const automation = world.automations.all
+      .filter(({ name, ownerId }) => ownerId === person.id && text.toLowerCase().includes(name.toLowerCase()))
+      .toSorted((one, other) => other.name.length - one.name.length)[0]
+    if (!automation || automationAtWork(turn)) return null
+
+    const { name, postTarget } = automation
+    const isIdle = () => world.automations.runsOf(automation).every(({ endedAt }) => endedAt)
+    if (!isIdle()) return { text: `${bold(name)} is running already.` }
+    const [subject] = openSubjectsOf(world, automation)
+    if (!subject) return { text: `None of your upcoming meetings is one that ${bold(name)} runs for.` }
+
+    steps.push({ toolName: "run_automation", label: "Starting the automation", args: { name } })
+    return {
+      title: `Run ${name}`,
+      text: `I started ${bold(name)} for ${bold(subject.meeting.title)}. It posts to ${TARGET_IN_WORDS[postTarget]}.`,
+      save: () => {
+        // The reply takes a while to stream, and the automation may have been deleted or started meanwhile.
+        if (world.automations.all.includes(automation) && isIdle()) world.automations.requestRun(automation, subject)
+      },
+    }
+  },
+}
 
 export const automations: Intent = {
   cue: /\bautomat\w+|\b(before|after) (every|each) (\w+ )?(meeting|call)\b/i,
@@ -25,7 +55,7 @@ export const automations: Intent = {
       return {
         title,
         text: `You have an automation for that, and it is ${held.enabled ? "on" : "paused"}.`,
-        actions: [existingCard(world, held)],
+        actions: [existingCard(world, held), chips(`Run ${held.name} now`)],
       }
     }
     if (offer)

@@ -3,7 +3,7 @@ import { automationAtWork } from "../knowledge/automation-run.ts"
 import type { Reply, Turn } from "../turns/turn.ts"
 import { firstName } from "../wording.ts"
 import { debrief, followUp, saveDraft } from "./after-call.ts"
-import { automations } from "./automations.ts"
+import { automations, runAutomation } from "./automations.ts"
 import { addToDriveNotes, connect, sendToSlack } from "./connectors.ts"
 import { customer, dealsOverview, dealStatus, logNote } from "./deals.ts"
 import { documents, searchDocuments } from "./documents.ts"
@@ -21,6 +21,7 @@ const INTENTS: ReadonlyArray<Intent> = [
   greeting,
   thanks,
   draftSkill,
+  runAutomation,
   ...DURING_CALL,
   automations,
   createSkill,
