@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto"
-import { screen } from "@testing-library/react"
+import { fireEvent, screen } from "@testing-library/react"
+import { until } from "#testing/time.ts"
 import type {
   ActionCardAction,
   ApprovalRequestAction,
@@ -9,6 +10,11 @@ import type {
 
 export const button = (name: string | RegExp) => screen.getByRole<HTMLButtonElement>("button", { name })
 export const buttonLabels = () => screen.queryAllByRole("button").map(({ textContent }) => textContent)
+
+export const pressWhenEnabled = async (name: string): Promise<void> => {
+  await until(() => screen.queryByRole<HTMLButtonElement>("button", { name })?.disabled === false)
+  fireEvent.click(button(name))
+}
 
 export const actionCard = (fields: Partial<ActionCardAction> = {}): ActionCardAction => ({
   type: "action_card",

@@ -1,4 +1,4 @@
-import { Fragment } from "react"
+import { Fragment, useState } from "react"
 import { cn } from "#design-system/styles/cn.ts"
 import type {
   ActionCardAction,
@@ -24,7 +24,7 @@ import { LiveCallSuggestionCard } from "./in-call/live-call-suggestion-card.tsx"
 
 const ConnectorSuggestionCard = cardOnDemand(
   async () => (await import("./connector/connector-suggestion-card.tsx")).ConnectorSuggestionCard,
-  ({ action }) => <ListCardSkeleton rowCount={action.rows.length} />,
+  ({ action }) => action.status !== "dismissed" && <ListCardSkeleton rowCount={action.rows.length} />,
 )
 const AutomationOfferCard = cardOnDemand(
   async () => (await import("./automation/automation-offer-card.tsx")).AutomationOfferCard,
@@ -100,6 +100,18 @@ const LiveSuggestion = ({
   )
 }
 
+interface ConnectorSuggestionProps {
+  readonly item: ConnectorSuggestionAction
+  readonly onDismiss: MessageCardsProps["onConnectorSuggestionDismiss"]
+}
+
+/** A card that was closed earlier loads no code. One that is closed now stays mounted, for a popup that is still open. */
+const ConnectorSuggestion = ({ item, onDismiss }: ConnectorSuggestionProps) => {
+  const [wasOpen] = useState(item.status !== "dismissed")
+  if (!wasOpen && item.status === "dismissed") return null
+  return <ConnectorSuggestionCard action={item} onDismiss={onDismiss && (() => onDismiss(item))} />
+}
+
 const cardOf = (item: ConversationalAction, host: MessageCardsProps) => {
   const { actions, messageId, onActionCardDismiss, promptCardContent = "", promptCardsEnabled = true, threadId } = host
   switch (item.type) {
@@ -119,12 +131,8 @@ const cardOf = (item: ConversationalAction, host: MessageCardsProps) => {
     }
     case "context_card":
       return <ContextCard action={item} />
-    case "connector_suggestion": {
-      const dismiss = host.onConnectorSuggestionDismiss
-      // Left out here, so that a closed card loads no code and holds no room.
-      if (item.status === "dismissed") return null
-      return <ConnectorSuggestionCard action={item} onDismiss={dismiss && (() => dismiss(item))} />
-    }
+    case "connector_suggestion":
+      return <ConnectorSuggestion item={item} onDismiss={host.onConnectorSuggestionDismiss} />
     case "entity_card":
       return <AutomationOfferCard action={item} threadId={threadId} messageId={messageId} />
     case "run_retry_card":

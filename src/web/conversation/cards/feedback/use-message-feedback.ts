@@ -7,6 +7,7 @@ import type { FeedbackInput, FeedbackRating } from "#web/api/feedback/feedback.t
 import { optimisticValue } from "#web/api/hooks/optimistic.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
+import { PENDING_MESSAGE_PREFIX } from "#web/threads/messages/display-message.ts"
 
 const storedRatingAtom = Atom.family((messageId: string) =>
   cachedAtom(
@@ -22,7 +23,7 @@ const submit = ApiClient.mutation(FeedbackGroup, "submitFeedback")
 
 /** The user's rating of a reply. It shows at once, and silently goes back to the stored one if it can't be saved. */
 export const useMessageFeedback = (messageId: string | undefined, threadId: string | undefined) => {
-  const stored = messageId && threadId && !messageId.startsWith("pending-") ? { messageId, threadId } : null
+  const stored = messageId && threadId && !messageId.startsWith(PENDING_MESSAGE_PREFIX) ? { messageId, threadId } : null
   const { data: rating = null } = useQuery(stored && storedRatingAtom(stored.messageId))
   const write = useWrite((payload: FeedbackInput) => submit({ payload }), {
     key: (payload) => `feedback:${payload.messageId}`,
