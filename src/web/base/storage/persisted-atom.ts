@@ -74,11 +74,23 @@ export const storedKeys = (area: "local" | "session"): ReadonlyArray<string> => 
 
 /** The one way for a view to remember something in the browser. Setting null removes the stored value. */
 export const persistedAtom = <A, const Default = A>(
-  options: StoredOptions<A> & { readonly defaultValue: Default },
+  options: StoredOptions<A> & {
+    readonly defaultValue: Default
+    /** Reads the value again when another window changes it. */
+    readonly followsOtherWindows?: boolean
+  },
 ): Atom.Writable<A | Default, A | null> => {
   const stored = storedValue(options)
   return Atom.writable(
-    (): A | Default => stored.read() ?? options.defaultValue,
+    (get): A | Default => {
+      if (options.followsOtherWindows) {
+        // The key is null when storage was cleared.
+        const onStorage = ({ key }: StorageEvent) => (key ?? options.key) === options.key && get.refreshSelf()
+        window.addEventListener("storage", onStorage)
+        get.addFinalizer(() => window.removeEventListener("storage", onStorage))
+      }
+      return stored.read() ?? options.defaultValue
+    },
     (context, value: A | null) => {
       stored.write(value)
       context.setSelf(value ?? options.defaultValue)
