@@ -1,4 +1,5 @@
-import { CONNECTOR_PROVIDER_LABELS, ConnectorProvider } from "#web/api/connectors/connector-provider.ts"
+import type { ConnectorProvider } from "#web/api/connectors/connector-provider.ts"
+import { connectorLabel } from "./connector-label.ts"
 
 export interface ConnectorDisplay {
   readonly label: string
@@ -40,15 +41,16 @@ const ICONS: Readonly<Record<ConnectorProvider, string>> = {
   crayon: "orvo-connectors:crayon",
 }
 
-/** Importing this loads every connector's logo. For a label alone there is `connectorProviderLabel`. */
-export const CONNECTOR_DISPLAY: Readonly<Record<string, ConnectorDisplay>> = {
-  ...Object.fromEntries(
-    ConnectorProvider.literals.map((id) => [id, { label: CONNECTOR_PROVIDER_LABELS[id], icon: ICONS[id] }]),
-  ),
-  "google-calendar": { label: "Google Calendar", icon: "logos:google-calendar" },
-  "microsoft-outlook": { label: "Outlook Calendar", icon: ICONS.outlook },
-  calendar: { label: "Calendar", icon: "ph:calendar-blank" },
+const CALENDAR_ICONS = {
+  "google-calendar": "logos:google-calendar",
+  "microsoft-outlook": ICONS.outlook,
+  calendar: "ph:calendar-blank",
 }
+
+/** Importing this loads every connector's logo. For a label alone there is `connectorLabel`. */
+export const CONNECTOR_DISPLAY: Readonly<Record<string, ConnectorDisplay>> = Object.fromEntries(
+  Object.entries({ ...ICONS, ...CALENDAR_ICONS }).map(([id, icon]) => [id, { label: connectorLabel(id), icon }]),
+)
 
 const unlisted = (label: string): ConnectorDisplay => ({ label, icon: "ph:link" })
 
