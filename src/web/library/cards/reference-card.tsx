@@ -34,21 +34,18 @@ export interface ReferenceCardProps extends CardTitleProps {
 
 /** Something that a message refers to. The whole card opens it. */
 export const ReferenceCard = ({ onClick, "aria-label": label, children, ...title }: ReferenceCardProps) => (
-  <button
-    type="button"
-    aria-label={label}
-    className={cn(
-      "block w-full overflow-hidden text-start hover:border-border-strong",
-      CARD_SURFACE,
-      CARD_ENTRANCE,
-      FOCUS_RING,
-    )}
-    onClick={() => onClick()}
-  >
+  <div className={cn("relative hover:border-border-strong", CARD_SURFACE, CARD_ENTRANCE)}>
     <div className={cn(CARD_HEADER, Boolean(children) && "border-b border-border-subtle")}>
       <CardTitle {...title} />
       <Icon icon="ph:arrows-out-simple" className="text-muted-foreground" />
     </div>
-    {children}
-  </button>
+    {children && <div className="overflow-hidden rounded-b">{children}</div>}
+    {/* Over the text and not around it: a screen reader reads only a button's name, and would miss the preview. */}
+    <button
+      type="button"
+      aria-label={label}
+      className={cn("absolute inset-0 rounded", FOCUS_RING)}
+      onClick={() => onClick()}
+    />
+  </div>
 )
