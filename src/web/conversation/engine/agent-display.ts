@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from "react"
 import type { ConversationalAction } from "#web/api/actions/conversational-action.ts"
 import type { AgentStreamEvent, ArtifactRef, WorkEndEvent, WorkStartEvent } from "#web/api/agent/agent-stream-event.ts"
+import type { ConnectorSourceRef, MessageToolCallWire } from "#web/api/threads/message.ts"
 import { makeListenerSet } from "#web/base/listener-set.ts"
 
 export interface AgentDisplayState {
@@ -32,19 +33,31 @@ export type CompletedWork = Omit<WorkEndEvent, "_tag">
 export interface RunLists {
   /** The steps that are running, in the order of their start. */
   readonly workItems: ReadonlyArray<WorkItem>
+  /** Every step that has started. Kept here, because a replay starts and ends a step between two renders. */
+  readonly turnWorkItems: ReadonlyArray<WorkItem>
   readonly completedWork: ReadonlyArray<CompletedWork>
   readonly artifacts: ReadonlyArray<ArtifactRef>
   readonly streamActions: ReadonlyArray<ConversationalAction> | null
 }
 
-export const EMPTY_LISTS: RunLists = { workItems: [], completedWork: [], artifacts: [], streamActions: null }
+export const EMPTY_LISTS: RunLists = {
+  workItems: [],
+  turnWorkItems: [],
+  completedWork: [],
+  artifacts: [],
+  streamActions: null,
+}
 
 /** What an event changes in the lists. */
 export const listChanges = (lists: RunLists, event: AgentStreamEvent): Partial<RunLists> => {
   switch (event._tag) {
     case "work_start": {
       const { _tag, ...item } = event
-      return { workItems: [...lists.workItems, item] }
+      const isKnown = lists.turnWorkItems.some(({ id }) => id === item.id)
+      return {
+        workItems: [...lists.workItems, item],
+        ...(!isKnown && { turnWorkItems: [...lists.turnWorkItems, item] }),
+      }
     }
     case "work_end": {
       const { _tag, ...done } = event
@@ -61,6 +74,24 @@ export const listChanges = (lists: RunLists, event: AgentStreamEvent): Partial<R
       return {}
   }
 }
+
+export type TurnWork = Pick<RunLists, "completedWork" | "turnWorkItems">
+
+/** A turn's steps as a message stores them, except for their arguments and sources, which the stream doesn't carry. */
+export const traceOfTurn = ({ completedWork, turnWorkItems }: TurnWork) => ({
+  toolCalls: turnWorkItems.map(({ id, name }): MessageToolCallWire => ({ id, toolName: name, args: null })),
+  sourceRefs: completedWork.flatMap(({ providers = [] }) => providers.map(presenceOf)),
+})
+
+const presenceOf = (provider: string): ConnectorSourceRef => ({
+  provider,
+  kind: "presence",
+  externalId: provider,
+  title: "",
+  snippet: null,
+  url: null,
+  wasCreated: false,
+})
 
 export interface Observed<A> {
   readonly get: () => A

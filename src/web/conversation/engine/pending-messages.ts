@@ -1,5 +1,6 @@
 import type { MetadataEvent } from "#web/api/agent/agent-stream-event.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
+import { traceOfTurn, type TurnWork } from "./agent-display.ts"
 import type { UserTurn } from "./agent-requests.ts"
 import type { TurnOwner } from "./turn-ownership.ts"
 
@@ -22,13 +23,14 @@ interface FinishedTurn {
   readonly content: string
   readonly metadata: MetadataEvent | undefined
   readonly owner: TurnOwner
+  readonly work: TurnWork
   /** The newest stored reply when the user's turn was sent. */
   readonly replyIdAtSend: string | undefined
 }
 
 /** The reply to show until the stored `messages` hold it. Null when they do already, or it has nothing to show. */
 export const pendingReplyOf = (
-  { content, metadata, owner, replyIdAtSend }: FinishedTurn,
+  { content, metadata, owner, replyIdAtSend, work }: FinishedTurn,
   messages: ReadonlyArray<DisplayMessage>,
   now: number,
 ): DisplayMessage | null => {
@@ -41,7 +43,14 @@ export const pendingReplyOf = (
     (wanted) => metadata?.actions?.findLast(({ type }) => type === wanted) ?? [],
   )
   if (content === "" && (actions.length === 0 || owner === "attach")) return null
-  return { id: `pending-assistant-${now}`, role: "assistant", content, ...(actions.length > 0 && { actions }) }
+  return {
+    id: `pending-assistant-${now}`,
+    role: "assistant",
+    content,
+    ...(actions.length > 0 && { actions }),
+    // Without it the trace above the text would vanish until the reply is stored, and the text would jump twice.
+    ...(work.turnWorkItems.length > 0 && traceOfTurn(work)),
+  }
 }
 
 /** The newest stored question, to retry a turn that this page didn't send. The backend has the text of its files. */

@@ -19,6 +19,7 @@ import { RECOVERY_WATCHDOG_MS, SLOW_NOTICE_MS, WATCHDOG_MS } from "./stream-run.
 import { CANCEL_WAIT_MS, IDLE_POLL_MS, LIVENESS_TIMEOUT_MS } from "./turn-engine.ts"
 
 const LOST = "Orvo lost the connection before the response finished. Try again."
+const UNREACHABLE = "Orvo couldn't be reached. Check your connection and try again."
 
 /** A screen whose turn has stopped halfway through its text. */
 const halfway = async (plan: TurnPlan = {}) => {
@@ -157,7 +158,23 @@ test("while the backend can't be reached, the reply waits, and the fourth failed
     await advance(IDLE_POLL_MS)
     await failedReads(reads)
   }
-  expect(screen.agent).toMatchObject({ isGenerating: false, error: expect.any(String) })
+  expect(screen.agent).toMatchObject({ isGenerating: false, error: UNREACHABLE })
+})
+
+test("a message that is sent offline fails at once, stays on screen, and can be sent again", async () => {
+  const { controls, open, plan } = await conversationWorld()
+  const screen = await open()
+  const online = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false)
+  onTestFinished(() => online.mockRestore())
+  controls.addFault({ path: SEND, drop: true })
+  screen.say("Count")
+  await eventually(() => screen.agent.error)
+  expect([screen.agent.error, screen.shown(), controls.requestsTo(REPLAY)]).toEqual([UNREACHABLE, ["*Count"], []])
+
+  // A backend on this computer answers without a network.
+  plan()
+  act(screen.handleRetry)
+  await screen.settlesOn("Count", REPLY)
 })
 
 test("the fourth hand-back without progress shows the error", async () => {

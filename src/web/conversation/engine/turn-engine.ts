@@ -10,6 +10,7 @@ import {
   INITIAL_DISPLAY_STATE,
   listChanges,
   makeAgentDisplay,
+  type TurnWork,
 } from "./agent-display.ts"
 import {
   cancelGeneration,
@@ -24,7 +25,15 @@ import {
   type UserTurn,
 } from "./agent-requests.ts"
 import { startStreamRun, type StreamRun } from "./stream-run.ts"
-import { CUT_OFF, lossOf, STALLED, type StreamLoss, tooLong, type TurnFailure } from "./turn-failures.ts"
+import {
+  CUT_OFF,
+  lossOf,
+  STALLED,
+  type StreamLoss,
+  tooLong,
+  type TurnFailure,
+  UNREACHABLE_MESSAGE,
+} from "./turn-failures.ts"
 import { IDLE, nextOwnership, ownerOf, type OwnershipEvent, type TurnOwner } from "./turn-ownership.ts"
 
 export const MAX_HANDBACKS = 3
@@ -39,7 +48,12 @@ export interface TurnOwnerOptions {
   readonly workspaceId?: string | null | undefined
   /** The newest stored reply. It tells a message that is sent now from an earlier one with the same text. */
   readonly newestReplyId?: string | undefined
-  readonly onMessageComplete?: (content: string, metadata: MetadataEvent | undefined, owner: TurnOwner) => void
+  readonly onMessageComplete?: (
+    content: string,
+    metadata: MetadataEvent | undefined,
+    owner: TurnOwner,
+    work: TurnWork,
+  ) => void
   readonly onMessageError?: (message: string, options: { readonly retryable: boolean }) => void
   readonly onCancel?: () => void
 }
@@ -77,6 +91,8 @@ const freshRecord = (userSend = false): RecoveryRecord => ({
 interface RunPlan {
   readonly kind: "send" | "retry" | "recovery" | "attach"
   readonly carriedText?: string
+  /** The browser had no network when the message was sent. */
+  readonly wasOffline?: boolean
   /** The run brought nothing usable. */
   readonly onNothing?: (() => void) | undefined
 }
@@ -149,7 +165,7 @@ export const makeTurnEngine = (threadId: string) => {
     const owner = ownerOf(ownership)
     endWith({ streamedContent: run.text() })
     recovery = freshRecord()
-    options.onMessageComplete?.(run.text(), run.metadata(), owner)
+    options.onMessageComplete?.(run.text(), run.metadata(), owner, status.get())
   }
 
   const endCanceled = () => {
@@ -216,6 +232,8 @@ export const makeTurnEngine = (threadId: string) => {
   const recover = (run: StreamRun, plan: RunPlan, loss: StreamLoss) => {
     const { reason } = loss
     if (run.metadata()) return complete(run)
+    // The message never left, so there is no turn to wait for: the polls would take over a minute to say so.
+    if (plan.wasOffline && run.eventCount() === 0 && loss.message === UNREACHABLE_MESSAGE) return fail(loss)
     if (plan.kind === "recovery") {
       warn("recovery attempt did not produce a result", { reason })
       track("recovery_gave_up", { reason, cause: "inconclusive" })
@@ -333,7 +351,10 @@ export const makeTurnEngine = (threadId: string) => {
     if (turn.content !== "") recovery.unconfirmed = { content: turn.content, afterReplyId: options.newestReplyId }
     const reply = sendAgentMessage(threadId, options.workspaceId ?? null, turn)
     // A cancel names only the thread. A send that overtook it would be refused, or be the turn that is cancelled.
-    runAgentStream(Stream.unwrap(Effect.promise(() => cancelsAnswered.then(() => reply))), { kind })
+    runAgentStream(Stream.unwrap(Effect.promise(() => cancelsAnswered.then(() => reply))), {
+      kind,
+      wasOffline: !navigator.onLine,
+    })
     return true
   }
 

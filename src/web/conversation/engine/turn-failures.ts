@@ -15,6 +15,8 @@ export interface StreamLoss extends TurnFailure {
 
 export const NOT_RETRYABLE_MESSAGE = "This request can't be completed. Trying again won't help."
 
+export const UNREACHABLE_MESSAGE = `${PRODUCT_NAME} couldn't be reached. Check your connection and try again.`
+
 export const STALLED: StreamLoss = {
   reason: "watchdog-timeout",
   message: `${PRODUCT_NAME} is taking longer than expected. Try again.`,
@@ -32,9 +34,13 @@ const MESSAGES: Partial<Record<SseErrorCode, string>> = {
   unavailable: `${PRODUCT_NAME} is having trouble connecting. Try again in a moment.`,
 }
 
+/** An error with a cause didn't come from the backend. Its text is the browser's, such as "Failed to fetch". */
+const textOf = ({ cause, code, message }: SSEStreamError): string =>
+  MESSAGES[code] ?? (cause === undefined ? message : UNREACHABLE_MESSAGE)
+
 export const lossOf = (error: SSEStreamError): StreamLoss => ({
   reason: "stream-error",
-  message: error.retryable ? (MESSAGES[error.code] ?? error.message) : NOT_RETRYABLE_MESSAGE,
+  message: error.retryable ? textOf(error) : NOT_RETRYABLE_MESSAGE,
   retryable: error.retryable,
   error,
 })

@@ -6,6 +6,7 @@ import { toastText } from "#testing/toasts.ts"
 import type { MetadataEvent } from "#web/api/agent/agent-stream-event.ts"
 import { registerComposerFocus } from "../composer/composer-focus.ts"
 import { attachmentTransfer } from "./attachment-transfer.ts"
+import { EMPTY_LISTS } from "./agent-display.ts"
 import { conversationWorld, eventually, FIRST_HALF, REPLY, SEND } from "./conversation.fixture.tsx"
 import { pendingReplyOf } from "./pending-messages.ts"
 import { IDLE_POLL_MS } from "./turn-engine.ts"
@@ -144,7 +145,7 @@ test.each([
   ["the previous reply's text again, after the user's turn", "Stored", undefined, "user", { content: "Stored" }],
 ] as const)("the pending reply for %s", (_name, content, metadata, owner, expected) => {
   const stored = [{ id: "a", role: "assistant", content: "Stored" }] as const
-  const reply = pendingReplyOf({ content, metadata, owner, replyIdAtSend: "a" }, stored, 7)
+  const reply = pendingReplyOf({ content, metadata, owner, work: EMPTY_LISTS, replyIdAtSend: "a" }, stored, 7)
   expect(reply).toEqual(expected && { id: "pending-assistant-7", role: "assistant", ...expected })
 })
 

@@ -51,8 +51,8 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
     workspaceId,
     checkActiveGeneration,
     newestReplyId: newestReplyOf(messages)?.id,
-    onMessageComplete: (content, metadata, owner) => {
-      const finished = { content, metadata, owner, replyIdAtSend: lastSent.current?.replyIdAtSend }
+    onMessageComplete: (content, metadata, owner, work) => {
+      const finished = { content, metadata, owner, work, replyIdAtSend: lastSent.current?.replyIdAtSend }
       const reply = pendingReplyOf(finished, messages, Date.now())
       if (reply) setPendingAssistant(reply)
       // A backend may store an unanswered question only once, and then no second copy ever replaces the pending one.
