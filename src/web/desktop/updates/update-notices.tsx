@@ -1,6 +1,7 @@
 import type { UpdateMode } from "#contract/shell/update.ts"
 import { Button } from "#design-system/controls/button.tsx"
 import { FloatingNotice } from "../notices/floating-notice.tsx"
+import { UPDATE_RECORDING_BLOCKED_TEXT } from "./update-texts.ts"
 
 interface Dismissible {
   readonly onDismiss: () => void
@@ -85,9 +86,7 @@ interface ReadyProps extends OfferProps {
 }
 
 const readyText = ({ blocked, mode, version }: ReadyProps): string => {
-  if (blocked) {
-    return "Orvo is recording a meeting right now, so it didn't restart. Finish the call, then install the update."
-  }
+  if (blocked) return UPDATE_RECORDING_BLOCKED_TEXT
   return mode === "managed-install"
     ? `Version ${version} is downloaded. ${APPROVAL_HINT}`
     : `Version ${version} installs on next restart.`
