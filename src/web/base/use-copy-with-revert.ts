@@ -8,8 +8,11 @@ interface CopyOptions {
   readonly onCopied?: () => void
 }
 
-/** For a button that reads "Copied" for a moment after the last copy that succeeded. */
-export const useCopyWithRevert = (text: string, { copyFn, onCopied, revertDelayMs = COPY_REVERT_MS }: CopyOptions) => {
+/** For a button that reads "Copied" for a moment after the last copy that succeeded. A costly text is given as a function. */
+export const useCopyWithRevert = (
+  text: string | (() => string),
+  { copyFn, onCopied, revertDelayMs = COPY_REVERT_MS }: CopyOptions,
+) => {
   // A count rather than a flag, so that another copy restarts the timer.
   const [copies, setCopies] = useState(0)
   const startShowing = useEffectEvent(() => {
@@ -21,5 +24,6 @@ export const useCopyWithRevert = (text: string, { copyFn, onCopied, revertDelayM
     const timer = startShowing()
     return () => clearTimeout(timer)
   }, [copies])
-  return { isCopied: copies > 0, copy: () => copyFn(text, () => setCopies((count) => count + 1)) }
+  const copy = () => copyFn(typeof text === "string" ? text : text(), () => setCopies((count) => count + 1))
+  return { isCopied: copies > 0, copy }
 }
