@@ -6,11 +6,11 @@ import type { JoinCallRequest } from "#web/api/calls/bot-session.ts"
 import type { CallBotSession } from "#web/api/calls/call-bot-session.ts"
 import { legacyCallBotsClient } from "#web/api/calls/legacy-call-bots-client.ts"
 import { runInSession } from "#web/base/auth/user-session.ts"
-import { callBotSessionsAtom, upsertRead, upsertSessionInto } from "./call-bot-sessions.ts"
+import { callBotSessionsAtom, upsertSessionInto } from "./call-bot-sessions.ts"
 import { leaveFailuresAtom, makeLeaveCall, pendingLeaveSessionIdsAtom } from "./leave-call.ts"
 
 export class CallBotsFetchError extends Data.TaggedError("CallBotsFetchError")<{
-  readonly reason: "join_failed" | "fetch_failed"
+  readonly reason: "join_failed"
 }> {}
 
 const request = (send: () => Promise<CallBotSession>, reason: CallBotsFetchError["reason"], logText: string) =>
@@ -25,20 +25,6 @@ const request = (send: () => Promise<CallBotSession>, reason: CallBotsFetchError
 /** How the latest join stands. The request runs outside the atom, where a second join can't abort it. */
 export const joinCallAtom = Atom.make<AsyncResult.AsyncResult<CallBotSession, CallBotsFetchError>>(
   AsyncResult.initial(),
-)
-
-/** Reads one session into the page's list. */
-export const fetchSessionAtom = Atom.fn(
-  (sessionId: string, { registry }) =>
-    Effect.tap(
-      request(
-        () => legacyCallBotsClient.getSession(sessionId),
-        "fetch_failed",
-        "[fetchSessionAtom] failed to fetch session",
-      ),
-      (read) => Effect.sync(() => registry.update(callBotSessionsAtom, (sessions) => upsertRead(sessions, read))),
-    ),
-  { concurrent: true },
 )
 
 const makeActions = (registry: AtomRegistry.AtomRegistry) => {

@@ -1,0 +1,35 @@
+import { useMemo } from "react"
+import { CalendarGroup } from "#web/api/calendar/calendar-group.ts"
+import { ApiClient } from "#web/api/client/api-client.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
+import { calendarEventIdFromThreadKey } from "#web/api/threads/thread-key.ts"
+import { useCalendarConnectionStatus } from "#web/connectors/calendar/use-calendar-connection-status.ts"
+import { useUpcomingMeetings } from "#web/meetings/calendar/use-upcoming-meetings.ts"
+import { threadQuery } from "#web/threads/thread-queries.ts"
+import { meetingForLink } from "./call-stage-rules.ts"
+
+/** A failed read gives no meeting: every view of a call can do without one. */
+export const useMeetingDetails = (meetingId: string | null) => {
+  const query = meetingId === null ? null : ApiClient.query(CalendarGroup, "getMeetingDetails", { path: { meetingId } })
+  const { data, isLoading } = useQuery(query)
+  return { meeting: data ?? null, isLoading }
+}
+
+/** A call's thread and its calendar meeting: the one that the thread was made for, else one with the call's link. */
+export const useCallMeeting = (threadId: string | null, meetingLink: string | null) => {
+  const thread = useQuery(threadId === null ? null : threadQuery(threadId))
+  const calendar = useCalendarConnectionStatus()
+  const eventId = calendarEventIdFromThreadKey(thread.data?.externalKey ?? null)
+  const details = useMeetingDetails(calendar.isConnected ? eventId : null)
+  const upcoming = useUpcomingMeetings(calendar.isConnected && meetingLink !== null)
+  const linked = useMemo(() => meetingForLink(meetingLink, upcoming.meetings), [meetingLink, upcoming.meetings])
+
+  const meeting = details.isLoading ? null : (details.meeting ?? linked)
+  const awaitsCalendar = calendar.isInitialLoading && eventId !== null
+  return {
+    thread: thread.data ?? null,
+    meeting,
+    /** A meeting may still be found. */
+    isLoading: meeting === null && (thread.isLoading || awaitsCalendar || details.isLoading || upcoming.isLoading),
+  }
+}

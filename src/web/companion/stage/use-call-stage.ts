@@ -1,0 +1,58 @@
+import { useState } from "react"
+import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
+import { useClock } from "#web/meetings/calendar/use-clock.ts"
+import { usePerMeetingOverrides } from "#web/meetings/preferences/use-per-meeting-overrides.ts"
+import { usePracticeCall } from "#web/threads/practice/use-practice-call.ts"
+import { useCallCompanion } from "../session/use-call-companion.ts"
+import {
+  effectiveRecordingMode,
+  meetingFacts,
+  type Stage,
+  stageFromSchedule,
+  stageStartOf,
+} from "./call-stage-rules.ts"
+import { useCallMeeting } from "./use-call-meeting.ts"
+
+/** Keeps the thread's last settled stage while an input loads again, so that its screen doesn't flicker. */
+const useLastSettledStage = (threadId: string | null, settled: boolean, stage: Stage | null): Stage | null => {
+  const [last, setLast] = useState({ threadId, stage: null as Stage | null })
+  const shown = settled ? stage : last.threadId === threadId ? last.stage : null
+  if (last.threadId !== threadId || last.stage !== shown) setLast({ threadId, stage: shown })
+  return shown
+}
+
+/** Whether a thread's meeting is still to come, running or over. The stage is null for a thread without one. */
+export const useCallStage = (threadId: string | null) => {
+  const call = useCallCompanion(threadId, { withParticipants: false })
+  const { isLoading: isMeetingLoading, meeting, thread } = useCallMeeting(threadId, call.meetingLink)
+  const { ended: hasPracticeEnded, practice, settled: isPracticeSettled } = usePracticeCall(threadId)
+  const overrides = usePerMeetingOverrides(threadId !== null)
+  const desktop = useDesktopSettings(threadId !== null)
+  const now = useClock(meeting !== null)
+
+  const isModeKnown = !overrides.isLoading && !desktop.isLoading
+  // Only the calendar can say whether the meeting goes on without its bot.
+  const hasEvidence = meeting !== null || (!call.isLoading && (call.callState !== "removed" || !isMeetingLoading))
+  const settled = isModeKnown && isPracticeSettled && (practice || hasEvidence)
+
+  const [scheduledStart, scheduledEnd] = [meeting?.startTime ?? null, meeting?.endTime ?? null]
+  const practiceStage = hasPracticeEnded ? "ended" : "live"
+  const stage = useLastSettledStage(
+    threadId,
+    settled,
+    practice ? practiceStage : stageFromSchedule(call.callState, scheduledStart, scheduledEnd, now.getTime()),
+  )
+
+  return {
+    ...meetingFacts(call, meeting, thread?.title ?? null),
+    stage,
+    settled,
+    scheduledStart,
+    scheduledEnd,
+    stageBeganAt: stageStartOf(stage, thread?.createdAt ?? null, call.endedAt, scheduledEnd),
+    mode: effectiveRecordingMode(meeting, overrides.getMeetingOverride, desktop.settings?.recordingMode ?? null),
+    practice,
+  }
+}
+
+export type CallStage = ReturnType<typeof useCallStage>
