@@ -17,7 +17,7 @@ export interface LiveTranscriptState {
   readonly status: TranscriptStreamStatus
 }
 
-const transcriptSource = (sessionId: string): StreamSource<TranscriptStreamEntry> => ({
+export const transcriptSource = (sessionId: string): StreamSource<TranscriptStreamEntry> => ({
   connect: ({ onEvent, ...callbacks }) => subscribeTranscriptStream(sessionId, { ...callbacks, onEntry: onEvent }),
   retry: {
     firstMs: TRANSCRIPT_RECONNECT_INITIAL_MS,
