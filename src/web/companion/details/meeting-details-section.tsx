@@ -11,14 +11,14 @@ const ROLE_LABELS: Partial<Record<LiveParticipant["role"], string>> = { seller: 
 
 interface AttendeeRowProps {
   readonly participant: LiveParticipant
-  readonly isYou: boolean
-  readonly currentUserName: string | null
+  readonly displayName: string | null
+  /** Follows the name in brackets. */
+  readonly note: "you" | "host" | null
 }
 
-export const AttendeeRow = ({ currentUserName, isYou, participant }: AttendeeRowProps) => {
-  const displayName = attendeeDisplayName({ ...participant, isYou, currentUserName })
+export const AttendeeRow = ({ displayName, note, participant }: AttendeeRowProps) => {
   const name = displayName ?? "Unknown"
-  const suffix = isYou ? " (you)" : ""
+  const suffix = note ? ` (${note})` : ""
   const email = participant.email?.trim()
   const role = ROLE_LABELS[participant.role]
   const hasLeft = participant.status === "departed"
@@ -32,7 +32,7 @@ export const AttendeeRow = ({ currentUserName, isYou, participant }: AttendeeRow
           className={cn("truncate type-button leading-5", hasLeft ? "text-muted-foreground" : "text-foreground")}
         >
           {name}
-          {isYou && <span className="font-normal text-muted-foreground">{suffix}</span>}
+          {note && <span className="font-normal text-muted-foreground">{suffix}</span>}
         </p>
         {email && (
           <p title={email} className="truncate type-helper text-muted-foreground">
@@ -45,7 +45,9 @@ export const AttendeeRow = ({ currentUserName, isYou, participant }: AttendeeRow
   )
 }
 
-const Section = ({ children, title }: { readonly children: ReactNode; readonly title: string }) => (
+export const NoAttendees = () => <p className="type-helper text-muted-foreground">No attendee data for this call.</p>
+
+export const DetailsGroup = ({ children, title }: { readonly children: ReactNode; readonly title: string }) => (
   <section>
     <h3 className="mb-2 type-label text-muted-foreground">{title}</h3>
     {children}
@@ -74,28 +76,31 @@ export const MeetingDetailsSection = ({
   const text = descriptionPlainText(description ?? "")
   return (
     <div className="flex flex-col gap-6">
-      <Section title="Attendees">
+      <DetailsGroup title="Attendees">
         {people.length > 0 ? (
           <ul>
-            {people.map((participant) => (
-              <AttendeeRow
-                key={participant.providerId}
-                participant={participant}
-                isYou={isCurrentUserParticipant(participant, currentUserEmail, currentUserName)}
-                currentUserName={currentUserName}
-              />
-            ))}
+            {people.map((participant) => {
+              const isYou = isCurrentUserParticipant(participant, currentUserEmail, currentUserName)
+              return (
+                <AttendeeRow
+                  key={participant.providerId}
+                  participant={participant}
+                  displayName={attendeeDisplayName({ ...participant, isYou, currentUserName })}
+                  note={isYou ? "you" : null}
+                />
+              )
+            })}
           </ul>
         ) : isLoading ? (
           <Spinner size="sm" label="Loading attendees" />
         ) : (
-          <p className="type-helper text-muted-foreground">No attendee data for this call.</p>
+          <NoAttendees />
         )}
-      </Section>
+      </DetailsGroup>
       {text !== "" && (
-        <Section title="Description">
+        <DetailsGroup title="Description">
           <p className="type-helper wrap-anywhere whitespace-pre-line text-foreground">{text}</p>
-        </Section>
+        </DetailsGroup>
       )}
     </div>
   )

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo } from "react"
+import { useEffect, useEffectEvent, useMemo, useState } from "react"
 import { Spinner } from "#design-system/status/spinner.tsx"
 import { SESSION_REPLAY_BLOCK_CLASS } from "#design-system/styles/shared-classes.ts"
 import { CallBotsGroup } from "#web/api/calls/call-bots-group.ts"
@@ -13,10 +13,13 @@ import type { TranscriptSegment } from "#web/library/transcripts/transcript-segm
 import { TranscriptSegmentsView } from "#web/library/transcripts/transcript-segments-view.tsx"
 import { TabNotice } from "../tab-notice.tsx"
 
+export const PROCESSING_POLL_MS = 5000
+
+const isProcessing = (error: unknown): boolean => errorTagOf(error) === "TranscriptNotReady"
+
 const failureText = (error: unknown): string => {
-  const tag = errorTagOf(error)
-  if (tag === "TranscriptNotReady") return "Transcript is still processing. Check back shortly."
-  return tag === "SessionNotFound" ? "Session not found." : "Failed to load transcript."
+  if (isProcessing(error)) return "Transcript is still processing. Check back shortly."
+  return errorTagOf(error) === "SessionNotFound" ? "Session not found." : "Failed to load transcript."
 }
 
 interface StoredTranscriptProps {
@@ -63,7 +66,11 @@ interface SessionViewProps extends ViewProps {
 
 /** The transcript of a call that a bot recorded. */
 export const SessionTranscriptView = ({ sessionId, onSegmentsLoaded, sessionStartedAt = null }: SessionViewProps) => {
-  const { data, error, isLoading } = useQuery(ApiClient.query(CallBotsGroup, "getTranscript", { path: { sessionId } }))
+  // A panel keeps this view mounted from the end of the call on, so checking back would never read it again.
+  const query = ApiClient.query(CallBotsGroup, "getTranscript", { path: { sessionId } })
+  const [failure, setFailure] = useState<unknown>(null)
+  const { data, error, isLoading } = useQuery(query, { pollMs: isProcessing(failure) ? PROCESSING_POLL_MS : null })
+  if (!isLoading && error !== failure) setFailure(error)
   const report = useEffectEvent((segments: ReadonlyArray<TranscriptSegmentWire>) => onSegmentsLoaded?.(segments))
   useEffect(() => {
     if (data) report(data.segments)
@@ -71,8 +78,8 @@ export const SessionTranscriptView = ({ sessionId, onSegmentsLoaded, sessionStar
   return (
     <StoredTranscript
       segments={data?.segments ?? []}
-      isLoading={isLoading}
-      error={error}
+      isLoading={isLoading && !isProcessing(failure)}
+      error={failure}
       sessionStartedAt={sessionStartedAt}
     />
   )

@@ -1,0 +1,41 @@
+import { Button } from "#design-system/controls/button.tsx"
+import { Icon } from "#design-system/icons/icon.tsx"
+import { cn } from "#design-system/styles/cn.ts"
+
+interface Props {
+  readonly isVisible: boolean
+  readonly onDismiss: () => void
+  readonly onHowToAsk?: (() => void) | undefined
+  readonly className?: string | undefined
+}
+
+export const RecordingDisclosureReminder = ({ isVisible, onDismiss, onHowToAsk, className }: Props) =>
+  isVisible && (
+    <div
+      role="note"
+      aria-label="Recording disclosure reminder"
+      className={cn(
+        "flex shrink-0 items-start gap-2.5 rounded border border-border bg-card py-2.5 pr-2 pl-3",
+        className,
+      )}
+    >
+      <Icon icon="ph:info" className="mt-0.5 shrink-0 text-info" />
+      <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-2 type-helper">
+        <p>Let other participants know that you're transcribing this call.</p>
+        {onHowToAsk && (
+          <Button variant="link" className="h-5 border-0 p-0 type-helper" onClick={() => onHowToAsk()}>
+            How to ask for consent
+          </Button>
+        )}
+      </div>
+      <Button
+        variant="ghost"
+        size="icon-sm"
+        aria-label="Dismiss consent reminder"
+        className="-my-0.5 text-muted-foreground"
+        onClick={() => onDismiss()}
+      >
+        <Icon icon="ph:x" width={14} />
+      </Button>
+    </div>
+  )

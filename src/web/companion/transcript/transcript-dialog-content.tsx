@@ -1,0 +1,59 @@
+import { useId, useRef } from "react"
+import { Button } from "#design-system/controls/button.tsx"
+import { Icon } from "#design-system/icons/icon.tsx"
+import { PopoverContent } from "#design-system/menus/popover.tsx"
+import { LiveTranscript } from "./live-transcript.tsx"
+import { TranscriptScroller } from "./transcript-scroller.tsx"
+
+export interface TranscriptDialogContentProps {
+  readonly open: boolean
+  readonly onOpenChange: (open: boolean) => void
+  readonly sessionId: string
+  readonly sessionStartedAt: string | null
+  readonly selfSpeakerName?: string | null | undefined
+}
+
+const OPENER = '[aria-haspopup="dialog"][aria-expanded="true"]'
+
+export const TranscriptDialogContent = (props: TranscriptDialogContentProps) => {
+  const { onOpenChange, selfSpeakerName, sessionId, sessionStartedAt } = props
+  const titleId = useId()
+  const scrollerRef = useRef<HTMLElement>(null)
+  const returnFocusTo = useRef<Element>(null)
+  return (
+    <PopoverContent
+      side="top"
+      align="start"
+      aria-labelledby={titleId}
+      className="flex max-h-(--radix-popover-content-available-height) w-85 max-w-[calc(100vw-1rem)] flex-col"
+      onOpenAutoFocus={() => (returnFocusTo.current = document.activeElement)}
+      onInteractOutside={(event) => {
+        // A press on its own opener would close it, only for the click to open it again.
+        if (event.target instanceof Element && event.target.closest(OPENER)) event.preventDefault()
+        else returnFocusTo.current = null
+      }}
+      onCloseAutoFocus={(event) => {
+        event.preventDefault()
+        if (returnFocusTo.current instanceof HTMLElement) returnFocusTo.current.focus()
+        returnFocusTo.current = null
+      }}
+    >
+      <div className="flex h-10 shrink-0 items-center justify-between border-b border-border-subtle pr-2 pl-4">
+        <h2 id={titleId} className="type-button">
+          Transcript
+        </h2>
+        <Button variant="ghost" size="icon-sm" aria-label="Close transcript" onClick={() => onOpenChange(false)}>
+          <Icon icon="ph:x" />
+        </Button>
+      </div>
+      <TranscriptScroller ref={scrollerRef} className="max-h-80 rounded-b px-1">
+        <LiveTranscript
+          sessionId={sessionId}
+          scrollContainerRef={scrollerRef}
+          rowPresentation={{ sessionStartedAt }}
+          selfSpeakerName={selfSpeakerName}
+        />
+      </TranscriptScroller>
+    </PopoverContent>
+  )
+}
