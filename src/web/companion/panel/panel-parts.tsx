@@ -16,7 +16,7 @@ interface HeaderProps {
 export const PanelHeader = ({ children, closeLabel, onClose, title }: HeaderProps) => (
   <div className="shrink-0 px-6 pt-4 pb-2">
     <div className="flex items-center justify-between gap-3">
-      <h2 title={title} dir="auto" className="truncate type-title">
+      <h2 title={title} dir="auto" className="truncate type-title font-medium">
         {title}
       </h2>
       <Button variant="ghost" size="icon" aria-label={closeLabel} className="-mr-3" onClick={() => onClose()}>

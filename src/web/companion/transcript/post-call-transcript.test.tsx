@@ -6,8 +6,8 @@ import { beginCall } from "#local/backend/companion/companion.fixture.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp, renderPage } from "#testing/render-app.tsx"
 import { answer, connectToScript } from "#testing/scripted-server.ts"
-import { until } from "#testing/time.ts"
-import { ArtifactTranscriptView, SessionTranscriptView } from "./post-call-transcript.tsx"
+import { stopClock, until } from "#testing/time.ts"
+import { ArtifactTranscriptView, PROCESSING_POLL_MS, SessionTranscriptView } from "./post-call-transcript.tsx"
 
 const sessionId = randomUUID()
 const stored = (segments: ReadonlyArray<object>) => ({ sessionId, segments, participants: [], duration: 1, gaps: [] })
@@ -25,6 +25,19 @@ test.each([
   await renderPage(<SessionTranscriptView sessionId={sessionId} onSegmentsLoaded={onSegmentsLoaded} />)
   await until(() => screen.queryByText(text))
   expect(onSegmentsLoaded).toHaveBeenCalledTimes(status === 200 ? 1 : 0)
+})
+
+test("a transcript that is still processing appears when it is ready, without a spinner between", async () => {
+  const notReady = answer(425, { _tag: "TranscriptNotReady", sessionId, message: "" })
+  const { requests } = await connectToScript((request) => requests.length === 1 && notReady(request))
+  const advance = stopClock()
+  await renderPage(<SessionTranscriptView sessionId={sessionId} />)
+  await until(() => screen.queryByText(/still processing/))
+  await advance(PROCESSING_POLL_MS)
+  await until(() => requests.length === 2)
+  expect(screen.queryByText(/still processing/)).not.toBeNull()
+  answer(200, stored([HELLO]))(requests[1]!)
+  await until(() => screen.queryByText("Hello."))
 })
 
 test("a recording's transcript appears when it is stored, and not that of another call in the thread", async () => {

@@ -1,4 +1,3 @@
-import { Fragment } from "react"
 import { LiveDot } from "#design-system/status/live-dot.tsx"
 import { JoinCallLink } from "../../details/join-call-link.tsx"
 import { PanelHeader } from "../panel-parts.tsx"
@@ -24,13 +23,18 @@ export const CallCompanionHeader = ({ meetingLink, onClose, title, ...times }: P
   }).filter(([, part]) => part)
   return (
     <PanelHeader title={title} closeLabel="Close call companion" onClose={onClose}>
-      <div className="flex flex-wrap items-center gap-x-2 gap-y-1 type-helper text-muted-foreground">
-        {parts.map(([name, part], place) => (
-          <Fragment key={name}>
-            {place > 0 && <span aria-hidden>·</span>}
-            {part}
-          </Fragment>
-        ))}
+      {/* Every part has a dot before it; the dots that begin a line lie outside and are clipped. */}
+      <div className="-mx-1 overflow-x-clip px-1">
+        <div className="-ml-5 flex flex-wrap gap-y-1 type-helper text-muted-foreground">
+          {parts.map(([name, part]) => (
+            <div key={name} className="flex items-center">
+              <span aria-hidden className="w-5 shrink-0 text-center">
+                ·
+              </span>
+              {part}
+            </div>
+          ))}
+        </div>
       </div>
     </PanelHeader>
   )

@@ -20,14 +20,14 @@ export const RecordingDisclosureReminder = ({ isVisible, onDismiss, onHowToAsk, 
       )}
     >
       <Icon icon="ph:info" className="mt-0.5 shrink-0 text-info" />
-      <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-2 type-helper">
-        <p>Let other participants know that you're transcribing this call.</p>
+      <p className="min-w-0 flex-1 type-helper">
+        Let other participants know that you're transcribing this call.{" "}
         {onHowToAsk && (
           <Button variant="link" className="h-5 border-0 p-0 type-helper" onClick={() => onHowToAsk()}>
             How to ask for consent
           </Button>
         )}
-      </div>
+      </p>
       <Button
         variant="ghost"
         size="icon-sm"

@@ -55,8 +55,13 @@ export const SidePanelTabBar = ({ transcriptCopy, ...tabs }: Props) => {
   const ref = useRef<HTMLDivElement>(null)
   const isNarrow = useIsNarrow(ref)
   return (
-    <div ref={ref} className="flex shrink-0 items-center justify-between border-b border-border px-3">
-      <TabList label="Meeting panels" className="min-w-0 border-b-0" {...tabs} />
+    <div ref={ref} className="@container flex shrink-0 items-center justify-between border-b border-border px-3">
+      {/* Three long labels and the copy button have to fit on a phone. */}
+      <TabList
+        label="Meeting panels"
+        className="min-w-0 border-b-0 @max-md:ml-1 @max-md:*:px-2 @max-sm:gap-0 @max-sm:*:text-[0.75rem]"
+        {...tabs}
+      />
       {transcriptCopy && <CopyButton {...transcriptCopy} isNarrow={isNarrow} />}
     </div>
   )
