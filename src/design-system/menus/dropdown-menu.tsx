@@ -19,6 +19,7 @@ import { MENU_PANEL_CLASSES, MENU_ROW_CLASSES } from "./menu-classes.ts"
 import { FADE_IN_OUT, FIELD_STATES, INPUT_BASE_CLASSES } from "../styles/shared-classes.ts"
 
 type PartName =
+  | "CheckboxItem"
   | "Content"
   | "Group"
   | "Item"
@@ -190,6 +191,23 @@ export const DropdownMenuRadioItem = ({ className, children, ...props }: PartPro
         <Icon icon="ph:check" />
       </Primitive.ItemIndicator>
     </Primitive.RadioItem>
+  )
+}
+
+/** One of several choices. The menu stays open for the next. */
+export const DropdownMenuCheckboxItem = ({ className, children, ...props }: PartProps<"CheckboxItem">) => {
+  const Primitive = loadedFloatingPrimitives().Menu
+  return (
+    <Primitive.CheckboxItem
+      className={cn(ORDINARY_ROW, "pr-8 aria-checked:font-medium", className)}
+      onSelect={(event) => event.preventDefault()}
+      {...props}
+    >
+      {children}
+      <Primitive.ItemIndicator className="absolute right-2">
+        <Icon icon="ph:check" />
+      </Primitive.ItemIndicator>
+    </Primitive.CheckboxItem>
   )
 }
 

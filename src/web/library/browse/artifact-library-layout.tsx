@@ -9,7 +9,7 @@ import { LIBRARY_SEARCH_MAX } from "#web/api/library/library-pages.ts"
 import { CenteredSpinner } from "../entry-views/entry-states.tsx"
 import { LibraryListBody, type LibraryListProps } from "./library-list-body.tsx"
 import { LibraryTypeFilter } from "./library-type-filter.tsx"
-import { useInfiniteScroll } from "./use-infinite-scroll.ts"
+import { useInfiniteScroll } from "#design-system/hooks/use-infinite-scroll.ts"
 
 export const LIBRARY_TABS = [
   { value: "all", label: "All" },

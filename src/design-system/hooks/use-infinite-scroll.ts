@@ -2,13 +2,13 @@ import { useEffect, useEffectEvent, useState } from "react"
 
 const MARGIN = "200px"
 
-/** Calls `loadMore` when the sentinel comes near the visible part of the scrolling root. */
+/** Calls `loadMore` when the sentinel comes near the visible part of the scrolling root, or without one of the window. */
 export const useInfiniteScroll = (loadMore: () => void, enabled: boolean) => {
   const [root, rootRef] = useState<Element | null>(null)
   const [sentinel, sentinelRef] = useState<Element | null>(null)
   const load = useEffectEvent(loadMore)
   useEffect(() => {
-    if (!enabled || !root || !sentinel) return
+    if (!enabled || !sentinel) return
     const observer = new IntersectionObserver(
       (entries) => void (entries.some(({ isIntersecting }) => isIntersecting) && load()),
       { root, rootMargin: MARGIN },
