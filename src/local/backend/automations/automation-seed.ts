@@ -2,6 +2,7 @@ import type { AutomationTemplate } from "#web/api/automations/automation-templat
 import type { Person } from "../people/people-store.ts"
 import { DAY_MINUTES, MINUTE_MS } from "../time.ts"
 import type { World } from "../world.ts"
+import type { StoredAutomation } from "./automation-store.ts"
 import { MEETING_STARTS } from "./event-types.ts"
 import { FOLLOW_UP, MEETING_PREP, withLeadTime } from "./templates.ts"
 
@@ -13,21 +14,76 @@ const fromTemplate = ({ id, instructions, name, postTarget }: AutomationTemplate
   connectors: ["hubspot"],
 })
 
+const BRIEFINGS = [
+  {
+    meeting: "Quennby Retail: contract review",
+    daysAgo: 6,
+    summary: "Quennby Retail is in negotiation at $210,000.",
+    advice: "They want 22% off, which needs Finance. Ask Noor whether a term of three years would work.",
+  },
+  {
+    meeting: "Pellowby Foods: usage review",
+    daysAgo: 3,
+    summary: "Pellowby Foods is due to renew forty seats at $48,000.",
+    advice: "Nine seats are used less than once a week. Bring up the occasional seat before Ines does.",
+  },
+  {
+    meeting: "Tindral: site visit",
+    daysAgo: 1,
+    summary: "Tindral is in discovery at $36,000.",
+    advice: "Jonas's sister runs the finances and hasn't seen any numbers. Ask whether she can join the next call.",
+  },
+]
+
+/** Runs that succeeded and have been read, each with its conversation. */
+const seedBriefings = (world: World, automation: StoredAutomation): void => {
+  const { automations, threads } = world
+  const { instructions, name, ownerId, trigger } = automation
+  for (const { advice, daysAgo, meeting, summary } of BRIEFINGS) {
+    const startedAt = new Date(world.now() - daysAgo * (DAY_MINUTES + 45) * MINUTE_MS)
+    const endedAt = new Date(startedAt.getTime() + 20_000)
+    const createdAt = startedAt.toISOString()
+    const thread = threads.add({ ownerId, title: `${name}: ${meeting}`, isUnlisted: true, createdAt })
+    threads.addMessage(thread, { role: "user", content: instructions, createdAt })
+    threads.addMessage(thread, {
+      role: "assistant",
+      content: `${summary}\n\n${advice}`,
+      createdAt: endedAt.toISOString(),
+    })
+    threads.markRead(thread)
+    automations.queueRun(automation, {
+      kind: "scheduled",
+      subjectLabel: meeting,
+      subjectAt: new Date(startedAt.getTime() - trigger.offsetMinutes * MINUTE_MS),
+      targetAt: startedAt,
+      startedAt,
+      attemptStartedAt: startedAt,
+      endedAt,
+      openedAt: endedAt,
+      outcome: "succeeded",
+      summary,
+      connectorsUsed: ["hubspot"],
+      runThreadId: thread.id,
+    })
+  }
+}
+
 /**
- * One that is on, one that is paused and one that has failed. None is due in the first hour, and none has posted, so
- * the seeded threads stay as they are.
+ * One that is on and has a history, one that is paused and one that has failed. None is due in the first hour,
+ * and none has posted, so the seeded threads stay as they are.
  */
 export const seedAutomations = (world: World, seller: Person): void => {
   const { automations } = world
   const ago = (minutes: number) => new Date(world.now() - minutes * MINUTE_MS)
   const createdAt = ago(60)
 
-  automations.add(seller, {
+  const prep = automations.add(seller, {
     ...fromTemplate(MEETING_PREP),
     trigger: MEETING_PREP.defaultTrigger,
-    createdAt,
+    createdAt: ago(7 * DAY_MINUTES),
     pinnedAt: createdAt,
   })
+  seedBriefings(world, prep)
   automations.add(seller, { ...fromTemplate(FOLLOW_UP), trigger: FOLLOW_UP.defaultTrigger, createdAt, enabled: false })
 
   const filter = { audience: "internal", recurring: true }
