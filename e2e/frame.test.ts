@@ -140,7 +140,6 @@ const PAGES = {
   "/artifacts": "Artifacts",
   "/artifacts/a": "You don't have access",
   "/automations": "Automations",
-  "/automations/a": "Automation",
   "/automations/a/runs/r": "Automation run",
   "/customize": "Customize",
   "/customize/skills/create-skill": "Create a skill",
@@ -152,6 +151,7 @@ test.for(["dark", "light"])(
   "no page, menu or dialog has a serious accessibility fault in the %s theme",
   { timeout: 60_000 },
   async (theme, { orvo }) => {
+    orvo.backend.setFlag("enable_automations", true)
     const page = await signedInPage(orvo)
     await page.emulateMedia({ reducedMotion: "reduce" })
     const faults: Array<string> = []

@@ -1,8 +1,15 @@
 import { createFileRoute } from "@tanstack/react-router"
-import { PlainPage } from "../../plain/not-available.tsx"
+import { AutomationDetailPage } from "#web/automations/detail/automation-detail-page.tsx"
+import { AutomationScreen } from "../../automations/automation-screen.tsx"
+import { NotFoundScreen } from "../../root/plain-screens.tsx"
 
-export const Route = createFileRoute("/automations/$automationId")({
-  component: () => (
-    <PlainPage title="Automation" icon="ph:robot" purpose="The instructions and the runs of one automation." />
-  ),
-})
+const AutomationDetailScreen = () => {
+  const { automationId } = Route.useParams()
+  return (
+    <AutomationScreen key={automationId}>
+      <AutomationDetailPage automationId={automationId} notFound={<NotFoundScreen />} />
+    </AutomationScreen>
+  )
+}
+
+export const Route = createFileRoute("/automations/$automationId")({ component: AutomationDetailScreen })

@@ -1,8 +1,11 @@
 import { createFileRoute } from "@tanstack/react-router"
-import { PlainPage } from "../../plain/not-available.tsx"
+import { AutomationsGate } from "#web/automations/automations-gate.tsx"
+import { AutomationsPage } from "#web/automations/list/automations-page.tsx"
 
-export const Route = createFileRoute("/automations/")({
-  component: () => (
-    <PlainPage title="Automations" icon="ph:robot" purpose="Work that runs by itself before and after your meetings." />
-  ),
-})
+const AutomationsScreen = () => (
+  <AutomationsGate>
+    <AutomationsPage />
+  </AutomationsGate>
+)
+
+export const Route = createFileRoute("/automations/")({ component: AutomationsScreen })

@@ -17,7 +17,7 @@ export type AutomationWriteResult<Success = unknown, Failure = Pick<AutomationWr
   | ({ readonly ok: true } & Success)
   | ({ readonly ok: false } & Failure)
 
-type Saved = AutomationWriteResult<{ readonly automation: Automation }, AutomationWriteError>
+export type Saved = AutomationWriteResult<{ readonly automation: Automation }, AutomationWriteError>
 type Started = AutomationWriteResult<{ readonly run: AutomationRun }>
 
 const createAutomation = ApiClient.mutation(AutomationsGroup, "createAutomation")

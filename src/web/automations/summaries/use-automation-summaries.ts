@@ -52,3 +52,7 @@ export const pinnedAutomationSummariesAtom = Atom.readable((get) => {
     .toSorted((one, other) => pinTimeOf(other) - pinTimeOf(one) || Order.String(other.automation.id, one.automation.id))
   return pinned.length > 0 ? pinned : EMPTY_SUMMARIES
 })
+
+/** As the backend last gave them: without live endings, and with the automations that are being deleted. */
+export const useServerAutomationSummaries = (): ReadonlyArray<AutomationSummary> =>
+  useQuery(useAutomationsEnabled() ? automationSummariesAtom : null).data?.summaries ?? EMPTY_SUMMARIES

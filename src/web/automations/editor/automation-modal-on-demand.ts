@@ -1,0 +1,3 @@
+import { dialogOnDemand } from "#web/base/code-on-demand.tsx"
+
+export const AutomationModal = dialogOnDemand(async () => (await import("./automation-modal.tsx")).AutomationModal)

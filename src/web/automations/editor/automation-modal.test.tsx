@@ -1,0 +1,144 @@
+// @vitest-environment happy-dom
+import { act, fireEvent, screen } from "@testing-library/react"
+import { useState } from "react"
+import { expect, test } from "vitest"
+import { CRM_NOTE } from "#local/backend/automations/templates.ts"
+import { MARA } from "#local/backend/world.ts"
+import { recordAnalytics } from "#testing/analytics.ts"
+import { renderApp } from "#testing/render-app.tsx"
+import { until } from "#testing/time.ts"
+import { SETTINGS_MODAL_CLOSED, settingsModalAtom } from "#web/settings/settings-modal-state.ts"
+import { AUTOMATIONS_ON, backendWithAutomation, chooseFromMenu } from "../automations.fixture.ts"
+import { AutomationModal } from "./automation-modal.tsx"
+import type { AutomationFormMode } from "./form-state.ts"
+
+type Setting = Awaited<ReturnType<typeof backendWithAutomation>>
+
+const Host = ({ mode }: { readonly mode: AutomationFormMode }) => {
+  const [open, setOpen] = useState(true)
+  return <AutomationModal open={open} onOpenChange={setOpen} mode={mode} />
+}
+
+const fromTemplate = (): AutomationFormMode => ({ kind: "template", template: CRM_NOTE })
+const editing = ({ automation }: Setting): AutomationFormMode => ({ kind: "edit", automation: { ...automation } })
+
+const openEditor = async (prepare: (setting: Setting) => AutomationFormMode) => {
+  const setting = await backendWithAutomation()
+  const app = await renderApp(<Host mode={prepare(setting)} />, { backend: setting.backend, flags: AUTOMATIONS_ON })
+  await until(() => screen.queryAllByText(/^Loading/).length === 0)
+  const sent = () =>
+    app.controls
+      .requestsTo(/automations/)
+      .filter(({ method }) => method !== "GET")
+      .map(({ body }) => JSON.parse(body) as unknown)
+  return { ...app, ...setting, sent }
+}
+
+const type = (label: string, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } })
+const save = () => fireEvent.click(screen.getByText("Save"))
+const closed = () => until(() => !screen.queryByText("Save"))
+
+test("a template starts with its connected connectors, and saving it opens the new automation", async () => {
+  const events = recordAnalytics()
+  const { address, world } = await openEditor(fromTemplate)
+  expect(screen.getByLabelText("Required for HubSpot").getAttribute("aria-checked")).toBe("true")
+  fireEvent.click(screen.getByLabelText("Turn on Slack"))
+  fireEvent.click(screen.getByLabelText("HubSpot is on"))
+  save()
+  await closed()
+
+  const created = world.automations.all.at(-1)!
+  expect(created).toMatchObject({ name: CRM_NOTE.name, connectors: ["slack"], requiredConnectors: [] })
+  await until(() => address() === `/automations/${created.id}`)
+  expect(events).toEqual([
+    ["automations.ui.created", { templateId: CRM_NOTE.id, triggerKind: "event", connectors: ["slack"] }],
+  ])
+})
+
+test("another event empties the filter, and the first one brings it back", async () => {
+  await openEditor(fromTemplate)
+  await chooseFromMenu(/^Event /, "A meeting starts")
+  await screen.findByRole("button", { name: "Attendees Any" })
+  await chooseFromMenu(/^Event /, "A meeting ends")
+  expect(await screen.findByRole("button", { name: "Attendees Someone outside my company" })).toBeDefined()
+})
+
+test("a taken name and the length of the instructions show while typing", async () => {
+  await openEditor(fromTemplate)
+  type("Name", " BRIEF me ")
+  expect(screen.getByRole("alert").textContent).toBe("You already have an automation with this name.")
+  type("Name", "n".repeat(120))
+  const notes = [3499, 3500, 4001].map((length) => {
+    type("Instructions", "i".repeat(length))
+    return screen.queryByText(/4,000/)?.textContent
+  })
+  expect(notes).toEqual([undefined, "3,500 / 4,000", "Instructions can be at most 4,000 characters."])
+  expect(screen.getByText("120 / 120")).toBeDefined()
+  expect(screen.getByText<HTMLButtonElement>("Save").disabled).toBe(true)
+})
+
+test.each([
+  ["name_taken", "You already have an automation with this name."],
+  ["instructions_length", "Instructions can be at most 4,000 characters."],
+  ["trigger_bounds", "Up to 7 days before or after the event."],
+  ["connector_not_connected", "Not connected"],
+])("the refusal %s shows at its field until the next change", async (reason, text) => {
+  const { controls } = await openEditor(fromTemplate)
+  const refuse = { status: 400, body: { _tag: "InvalidAutomation", reason } }
+  controls.addFault({ method: "POST", path: "/api/v1/automations", refuse })
+  save()
+  expect((await screen.findByRole("alert")).textContent).toBe(text)
+  expect(screen.queryByText("Couldn't save the automation")).toBeNull()
+  fireEvent.click(screen.getByLabelText("Turn on Slack"))
+  expect(screen.queryByText(text)).toBeNull()
+})
+
+test("the dialog can't be closed while it saves, and stays open after a failure", async () => {
+  const { controls, sent } = await openEditor(fromTemplate)
+  controls.addFault({ method: "POST", path: "/api/v1/automations", drop: true })
+  save()
+  fireEvent.keyDown(screen.getByRole("dialog"), { key: "Escape" })
+  fireEvent.submit(screen.getByText("Save"))
+  await screen.findByText("Couldn't save the automation")
+  expect([screen.getByText<HTMLButtonElement>("Save").disabled, sent().length]).toEqual([false, 1])
+})
+
+test("saving without a change closes the dialog and sends nothing", async () => {
+  const { sent } = await openEditor(editing)
+  save()
+  await closed()
+  expect(sent()).toEqual([])
+})
+
+test("a held connector that is disconnected stays listed, and can be switched off", async () => {
+  const { sent } = await openEditor((setting) => {
+    Object.assign(setting.automation, { connectors: ["linear", "hubspot"], requiredConnectors: ["linear"] })
+    return editing(setting)
+  })
+  fireEvent.click(screen.getByLabelText("Linear is on"))
+  expect(screen.getByLabelText("Turn on Linear").closest("li")?.textContent).toBe("LinearNot connected")
+  save()
+  await closed()
+  expect(sent()).toEqual([{ connectors: ["hubspot"], requiredConnectors: [] }])
+})
+
+test("saving an automation that was deleted meanwhile closes the dialog and says so", async () => {
+  const { automation, world } = await openEditor(editing)
+  world.automations.remove(automation)
+  type("Name", "Too late")
+  save()
+  await closed()
+  expect(await screen.findByText("It was deleted.")).toBeDefined()
+})
+
+test("without a calendar the editor leads to the settings, and reads the events again when they close", async () => {
+  const { registry, world } = await openEditor(({ backend }) => {
+    backend.world.calendar.providers.delete(MARA.id)
+    return { kind: "blank" }
+  })
+  fireEvent.click(screen.getByText("Connect calendar"))
+  expect(registry.get(settingsModalAtom)).toMatchObject({ open: true, section: "connectors" })
+  world.calendar.providers.set(MARA.id, "google-calendar")
+  act(() => registry.set(settingsModalAtom, SETTINGS_MODAL_CLOSED))
+  expect(await screen.findByText("Choose an event…")).toBeDefined()
+})
