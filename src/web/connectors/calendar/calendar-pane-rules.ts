@@ -1,4 +1,5 @@
 import type { ConnectionState } from "./calendar-choice.ts"
+import { OUTLOOK_CALENDAR_DISPLAY } from "./calendar-display.ts"
 
 export const outlookCalendarDescription = (
   state: ConnectionState | "loading" | "unavailable",
@@ -6,7 +7,7 @@ export const outlookCalendarDescription = (
 ): string => {
   if (state === "unavailable") return "Couldn't load your Outlook Calendar connection."
   if (state === "connected" && account) return `Connected as ${account}`
-  return "Allows read access to your Outlook calendar to help you prepare for upcoming meetings."
+  return OUTLOOK_CALENDAR_DISPLAY.helperText
 }
 
 export const calendarConnectButtonLabel = (

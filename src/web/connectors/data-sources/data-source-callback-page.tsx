@@ -6,7 +6,7 @@ import { type CallbackParams, classifyOAuthCallback } from "#web/base/oauth-call
 import { ApprovalNeededPage } from "../approval/approval-needed-page.tsx"
 import { OrgApprovalOutcomePage, OrgApprovalRedirect, orgApprovalRoutes } from "../approval/approval-outcome-page.tsx"
 import { isApprovalNeededDenial } from "../approval/approval-rules.ts"
-import { CONNECTION_NOT_COMPLETED_MESSAGE } from "../oauth/callback-messages.ts"
+import { CONNECTION_NOT_COMPLETED_MESSAGE, TAKING_LONGER_MESSAGE } from "../oauth/callback-messages.ts"
 import { ConnectingPage, ConnectionFailedPage } from "../oauth/callback-screens.tsx"
 import { useOAuthReturn } from "../oauth/use-oauth-return.ts"
 import { finishDataSourceReturn } from "./data-source-return.ts"
@@ -29,7 +29,7 @@ const DataSourceCallbackPage = ({ provider, search }: PageProps) => {
   const { completeConnection, isInitialLoading, statusByProvider, statusUnconfirmed } = useDataSourceConnections()
   const label = provider ? connectorProviderLabel(provider) : "data source"
   const view = useOAuthReturn(() => finishDataSourceReturn(provider, search, completeConnection), {
-    message: "This is taking longer than expected. You can retry from Settings.",
+    message: TAKING_LONGER_MESSAGE,
     log: () => console.warn("data-source OAuth callback: same-tab exchange timed out", { provider }),
   })
 

@@ -11,7 +11,7 @@ import { useConnectorDisplayName, useDataSourceCatalog } from "../data-sources/u
 import { useDataSourceConnections } from "../data-sources/use-data-source-connections.ts"
 import { PermissionsPanel } from "../permissions/permissions-panel.tsx"
 import { connectorDisplay } from "../vocabulary/connector-display.ts"
-import { ConnectorTile, StatusNote } from "./connector-parts.tsx"
+import { ConnectorHeader, type ConnectorHeaderProps, StatusNote } from "./connector-parts.tsx"
 import { approvalViewModel, connectButtonLabel, connectPrerequisites } from "./detail-rules.ts"
 import { InstanceField } from "./instance-field.tsx"
 import { OrganizationCredentialSection } from "./organization-credential-section.tsx"
@@ -24,25 +24,11 @@ export interface ConnectorDetailProps {
   readonly exposesToolDiscovery?: boolean
 }
 
-interface HeaderProps {
-  readonly provider: string
-  readonly badge?: ReactNode
-  readonly actions?: ReactNode
-  readonly children?: ReactNode
-}
-
-const Header = ({ provider, badge, actions, children }: HeaderProps) => (
-  <div className="flex flex-wrap items-start gap-3">
-    <ConnectorTile icon={connectorDisplay(provider).icon} />
-    <div className="flex min-h-10 min-w-0 flex-1 basis-44 flex-col justify-center gap-1">
-      <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
-        <h2 className="type-section wrap-anywhere">{useConnectorDisplayName(provider)}</h2>
-        {badge}
-      </div>
-      {children}
-    </div>
-    <div className="flex gap-2 pt-1 empty:hidden">{actions}</div>
-  </div>
+const Header = ({
+  provider,
+  ...props
+}: Omit<ConnectorHeaderProps, "icon" | "title"> & { readonly provider: string }) => (
+  <ConnectorHeader icon={connectorDisplay(provider).icon} title={useConnectorDisplayName(provider)} {...props} />
 )
 
 /** The action that failed may be a long scroll below. */

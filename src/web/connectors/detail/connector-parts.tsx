@@ -8,6 +8,28 @@ export const ConnectorTile = ({ icon }: { readonly icon: string }) => (
   </span>
 )
 
+export interface ConnectorHeaderProps {
+  readonly icon: string
+  readonly title: string
+  readonly badge?: ReactNode
+  readonly actions?: ReactNode
+  readonly children?: ReactNode
+}
+
+export const ConnectorHeader = ({ icon, title, badge, actions, children }: ConnectorHeaderProps) => (
+  <div className="flex flex-wrap items-start gap-3">
+    <ConnectorTile icon={icon} />
+    <div className="flex min-h-10 min-w-0 flex-1 basis-44 flex-col justify-center gap-1">
+      <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
+        <h2 className="type-section wrap-anywhere">{title}</h2>
+        {badge}
+      </div>
+      {children}
+    </div>
+    <div className="flex gap-2 pt-1 empty:hidden">{actions}</div>
+  </div>
+)
+
 interface StatusNoteProps {
   readonly icon: string
   readonly tone: string

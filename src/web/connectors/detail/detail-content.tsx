@@ -6,6 +6,14 @@ const paneOnDemand = componentOnDemand<ConnectorDetailProps>
 
 /** The connectors with a pane of their own. Panes load on demand: they bring every connector's logo. */
 export const CONNECTOR_DETAIL_CONTENT: ReadonlyMap<string, ComponentType<ConnectorDetailProps>> = new Map([
+  [
+    "google-calendar",
+    paneOnDemand(async () => (await import("../calendar/google/google-calendar-pane.tsx")).GoogleCalendarPane),
+  ],
+  [
+    "microsoft-calendar",
+    paneOnDemand(async () => (await import("../calendar/outlook/outlook-calendar-pane.tsx")).OutlookCalendarPane),
+  ],
   ["slack", paneOnDemand(async () => (await import("../chat/slack-connector-detail.tsx")).SlackConnectorDetail)],
 ])
 

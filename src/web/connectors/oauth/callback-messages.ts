@@ -1,4 +1,5 @@
 export const CONNECTION_NOT_COMPLETED_MESSAGE = "The connection could not be completed. Please try again."
+export const TAKING_LONGER_MESSAGE = "This is taking longer than expected. You can retry from Settings."
 
 export const CALLBACK_ERROR_MESSAGES: ReadonlyMap<string, string> = new Map([
   ["access_denied", "Access was denied. You can try again from Settings."],

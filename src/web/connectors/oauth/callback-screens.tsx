@@ -8,6 +8,12 @@ import { logRejection } from "#web/base/log-rejection.ts"
 import { returnNavigation } from "./return-navigation.ts"
 import { CONNECTORS_SETTINGS_PATH } from "./return-path.ts"
 
+export const CallbackFrame = (props: ComponentProps<"div">) => (
+  <div className="flex h-full min-h-[80dvh] overflow-y-auto px-5 py-10">
+    <div className="m-auto flex w-full max-w-xl flex-col items-center text-center" {...props} />
+  </div>
+)
+
 interface CallbackScreenProps extends ComponentProps<"div"> {
   readonly mark: ReactNode
   readonly heading: string
@@ -16,14 +22,12 @@ interface CallbackScreenProps extends ComponentProps<"div"> {
 
 /** One message in the middle of the page, under a mark that says how things stand. */
 export const CallbackScreen = ({ mark, heading, text, children, ...props }: CallbackScreenProps) => (
-  <div className="flex h-full min-h-[80dvh] overflow-y-auto px-5 py-10">
-    <div className="m-auto flex w-full max-w-xl flex-col items-center text-center" {...props}>
-      {mark}
-      <h1 className="mt-5 type-greeting text-balance">{heading}</h1>
-      {text && <p className="mt-3 type-body text-pretty wrap-anywhere text-muted-foreground">{text}</p>}
-      {children}
-    </div>
-  </div>
+  <CallbackFrame {...props}>
+    {mark}
+    <h1 className="mt-5 type-greeting text-balance">{heading}</h1>
+    {text && <p className="mt-3 type-body text-pretty wrap-anywhere text-muted-foreground">{text}</p>}
+    {children}
+  </CallbackFrame>
 )
 
 export const FailureMark = () => <Icon icon="ph:x-circle" width={40} className="text-destructive" />
@@ -56,14 +60,22 @@ export const BackToSettingsButton = () => {
 interface FailedProps {
   readonly message: string
   readonly showsReference?: boolean
+  readonly onRetry?: () => void
 }
 
-export const ConnectionFailedPage = ({ message, showsReference = true }: FailedProps) => {
+export const ConnectionFailedPage = ({ message, showsReference = true, onRetry }: FailedProps) => {
   const [reference] = useState(() => crypto.randomUUID().slice(0, 8))
   return (
     <CallbackScreen role="alert" mark={<FailureMark />} heading="Connection failed" text={message}>
       {showsReference && <FinePrint>Ref: {reference}</FinePrint>}
-      <BackToSettingsButton />
+      <div className="flex gap-2">
+        {onRetry && (
+          <Button className="mt-6" onClick={onRetry}>
+            Retry
+          </Button>
+        )}
+        <BackToSettingsButton />
+      </div>
     </CallbackScreen>
   )
 }

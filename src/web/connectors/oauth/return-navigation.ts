@@ -10,3 +10,9 @@ export const returnNavigation = (returnPath: string) => {
     navigation: { to, search: { ...search, ...(toSettings && { closeTo: "home" }) }, replace: true },
   }
 }
+
+/** With the label of a button that goes there. */
+export const returnNavigationWithLabel = (returnPath: string) => {
+  const { navigation, toSettings } = returnNavigation(returnPath)
+  return { navigation, label: toSettings ? "Back to Settings" : "Continue" }
+}

@@ -1,6 +1,10 @@
 import { createFileRoute } from "@tanstack/react-router"
-import { UnavailableScreen } from "../../../root/plain-screens.tsx"
+import { readCallbackParams } from "#web/base/oauth-callback.ts"
+import { GoogleCallbackPage } from "#web/connectors/calendar/google/google-callback-page.tsx"
+
+const CallbackScreen = () => <GoogleCallbackPage search={Route.useSearch()} />
 
 export const Route = createFileRoute("/auth/google/callback")({
-  component: () => <UnavailableScreen title="Connect Google Calendar" />,
+  validateSearch: readCallbackParams,
+  component: CallbackScreen,
 })

@@ -1,6 +1,10 @@
 import { createFileRoute } from "@tanstack/react-router"
-import { UnavailableScreen } from "../../../root/plain-screens.tsx"
+import { readCallbackParams } from "#web/base/oauth-callback.ts"
+import { MicrosoftCallbackPage } from "#web/connectors/calendar/outlook/microsoft-callback-page.tsx"
+
+const CallbackScreen = () => <MicrosoftCallbackPage search={Route.useSearch()} />
 
 export const Route = createFileRoute("/auth/microsoft/callback")({
-  component: () => <UnavailableScreen title="Connect Outlook Calendar" />,
+  validateSearch: readCallbackParams,
+  component: CallbackScreen,
 })

@@ -31,6 +31,14 @@ const storedVerifier = stored("google_oauth_code_verifier")
 const storedState = stored("google_oauth_state")
 const storedReturnPath = stored("google_oauth_return_path")
 
+const discardSecrets = (): void => {
+  storedState.write(null)
+  storedVerifier.write(null)
+}
+
+/** Tells a popup apart even after a consent page with a Cross-Origin-Opener-Policy has cut it off from its opener. */
+export const isGoogleFlowPopup = (): boolean => storedReturnPath.read() !== null && storedState.read() === null
+
 export interface GoogleCompletionOutcome {
   readonly kind: "success" | "failure"
   /** The calendar is connected even so, but the backend won't hear of its changes. */
@@ -47,8 +55,12 @@ export const startGoogleFlow = async (
   registry: AtomRegistry.AtomRegistry,
   integration: CalendarIntegration,
 ): Promise<ActionOutcome> => {
+  // A popup starts with a copy of this tab's storage: `isGoogleFlowPopup` relies on what it holds at that moment.
+  discardSecrets()
+  const isPathStored = storedReturnPath.write(currentReturnPath())
   const popup = openOAuthPopup()
   const fail = (message: string) => {
+    storedReturnPath.write(null)
     popup?.close()
     return outcomeFailure(message)
   }
@@ -60,8 +72,7 @@ export const startGoogleFlow = async (
   if (!started.ok) return fail(googleStartErrorText(started.error))
   const { authUrl, codeVerifier, state } = started.value
   if (!isHttpsUrl(authUrl)) return fail(GOOGLE_START_FAILED_TEXT)
-  const isStored =
-    storedVerifier.write(codeVerifier) && storedState.write(state) && storedReturnPath.write(currentReturnPath())
+  const isStored = isPathStored && storedVerifier.write(codeVerifier) && storedState.write(state)
   if (!isStored) return fail(GOOGLE_STORAGE_FAILED_TEXT)
   navigateOAuthWindow(popup, authUrl)
   return OUTCOME_SUCCESS
@@ -101,11 +112,21 @@ export const completeGoogleFlow = (
   }
   const codeVerifier = storedVerifier.read()
   if (!codeVerifier) return outcomeFailure("Missing PKCE code verifier")
-  storedState.write(null)
-  storedVerifier.write(null)
+  discardSecrets()
+  if (isRelayed) storedReturnPath.write(null) // This tab never left.
   void exchangeCode(registry, { code, codeVerifier, state })
   return OUTCOME_SUCCESS
 }
+
+/** How the exchange that is running ends. */
+export const nextGoogleCompletion = (registry: AtomRegistry.AtomRegistry): Promise<GoogleCompletionOutcome> =>
+  new Promise((resolve) => {
+    const unsubscribe = registry.subscribe(googleCompletionOutcomeAtom, (outcome) => {
+      if (!outcome) return
+      unsubscribe()
+      resolve(outcome)
+    })
+  })
 
 /** Reads the return path and forgets it. */
 export const takeGoogleReturnPath = (): string => {
