@@ -1,4 +1,4 @@
-import { type ComponentType, createElement, type ReactNode, useLayoutEffect } from "react"
+import { type ComponentType, createElement, type ReactNode, useLayoutEffect, useRef } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { SectionErrorBoundary } from "#web/base/section-error-boundary.tsx"
@@ -20,11 +20,21 @@ interface Props extends ConnectorDetailPanes {
   readonly directory: ReactNode
 }
 
-/** Mounted anew for each view, which therefore begins at its top. */
-const FromTheTop = ({ children }: { readonly children: ReactNode }) => {
+/** Each view begins at its top. It also takes the focus, because the button that opened it has gone with the last one. */
+const FromTheTop = ({ view, children }: { readonly view: string | undefined; readonly children: ReactNode }) => {
   const { scrollToTop } = useSettingsSectionHost()
-  useLayoutEffect(() => scrollToTop(), [scrollToTop])
-  return children
+  const frame = useRef<HTMLDivElement>(null)
+  const shownView = useRef(view)
+  useLayoutEffect(() => {
+    scrollToTop()
+    if (shownView.current !== view) frame.current?.focus({ preventScroll: true })
+    shownView.current = view
+  }, [scrollToTop, view])
+  return (
+    <div key={view} ref={frame} tabIndex={-1} className="outline-hidden">
+      {children}
+    </div>
+  )
 }
 
 const ConnectorDetailSlot = (props: { provider: string; onBack: () => void; children: ReactNode }) => (
@@ -50,7 +60,7 @@ export const ConnectorsDirectoryWithDetail = ({
   detailContentByProvider,
   defaultDetailContent,
 }: Props) => (
-  <FromTheTop key={detail?.provider}>
+  <FromTheTop view={detail?.provider}>
     {detail ? (
       <ConnectorDetailSlot provider={detail.provider} onBack={onBack}>
         {createElement(detailContentByProvider?.get(detail.provider) ?? defaultDetailContent, { ...detail, onBack })}
