@@ -13,5 +13,8 @@ const individual = (number: number, name: string, email: string, onboardingCompl
 export const PRIYA = individual(1, "Priya Lindqvist", "priya@halvorn.example", null)
 /** Has used Orvo alone for a while, and has asked to join the team. */
 export const TEODOR = individual(2, "Teodor Vance", "teodor@halvorn.example", "2026-03-04T14:00:00.000Z")
-/** A freelance seller with work of his own, at a public mail domain. */
-export const OSKAR = individual(3, "Oskar Fenn", "oskar@postbox.example", "2026-03-05T10:00:00.000Z")
+/** A freelance seller with work of his own, at a public mail domain. He signs in by email, so Outlook is open to him. */
+export const OSKAR: Person = {
+  ...individual(3, "Oskar Fenn", "oskar@postbox.example", "2026-03-05T10:00:00.000Z"),
+  providerUserId: "auth0|oskar-fenn",
+}
