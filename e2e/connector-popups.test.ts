@@ -1,29 +1,11 @@
-import type { Locator, Page } from "playwright-core"
 import { expect } from "vitest"
 import { IDRIS, MARA } from "#local/backend/world.ts"
 import { seriousFaults } from "./accessibility.ts"
-import { button, clipboardOf, connectorPage, shows } from "./connecting.ts"
+import { button, clipboardOf, connectorPage, cutOpenerAt, decideInPopup, popupOf, shows } from "./connecting.ts"
 import { test } from "./orvo.ts"
 import { eventually } from "./signed-in.ts"
 
 const SEVERAL_STEPS = { timeout: 90_000 }
-
-const popupOf = async (opener: Locator): Promise<Page> =>
-  (await Promise.all([opener.page().waitForEvent("popup"), opener.click()]))[0]
-
-/** Decides on the consent page, after which the popup closes itself. */
-const decideInPopup = async (opener: Locator, decision: string): Promise<void> => {
-  const popup = await popupOf(opener)
-  await button(popup, decision).click()
-  await eventually(() => popup.isClosed(), 20_000).toBe(true)
-}
-
-const cutOpenerAt = (page: Page, consentPage: RegExp) =>
-  page.context().route(consentPage, async (route) => {
-    if (route.request().method() === "POST") return route.continue()
-    const response = await route.fetch()
-    await route.fulfill({ response, headers: { ...response.headers(), "cross-origin-opener-policy": "same-origin" } })
-  })
 
 test("a tool is refused, connected, given a policy and disconnected", SEVERAL_STEPS, async ({ orvo }) => {
   const page = await connectorPage(orvo, "linear")
