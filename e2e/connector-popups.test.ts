@@ -67,7 +67,7 @@ test("a user asks an admin, who approves without an account, and then connects",
 })
 
 test(
-  "Slack: a user connects, installs the bot, has summaries go to a channel and uninstalls",
+  "Slack: a user connects, installs the bot, has summaries go to a channel, uninstalls and disconnects",
   SEVERAL_STEPS,
   async ({ orvo }) => {
     const { chat } = orvo.backend.world
@@ -93,5 +93,9 @@ test(
     await button(page, "Uninstall from Workspace").click()
     await button(page, "Install the Orvo Slackbot").waitFor()
     expect(chat.workspaceOf(IDRIS.organizationId).isBotInstalled).toBe(false)
+
+    await button(page, "Disconnect").click()
+    await shows(page, "Disconnected from Slack.")
+    expect(orvo.backend.world.connectors.connectionOf(IDRIS, "slack")).toBeUndefined()
   },
 )

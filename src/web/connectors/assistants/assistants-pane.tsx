@@ -35,7 +35,7 @@ const OtherClients = () => {
   return (
     <AccordionItem value="other-mcp-clients" open={isOpen} onToggle={() => setOpen(!isOpen)} className="mt-8 border-t">
       <AccordionTrigger>Other MCP clients</AccordionTrigger>
-      <AccordionContent className="flex flex-col gap-3 pb-5">
+      <AccordionContent className="flex flex-col gap-3 pt-1 pb-5">
         <FieldNote>{PRODUCT_NAME} works with any MCP client. Use the endpoint below.</FieldNote>
         <div className="flex flex-col gap-2 @md:flex-row">
           <Input

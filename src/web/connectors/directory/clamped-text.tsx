@@ -9,7 +9,7 @@ export const ClampedText = ({ text }: { readonly text: string }) => {
   return (
     <Tooltip open={isOpen} onOpenChange={(opens) => setOpen(opens && isClamped())}>
       <TooltipTrigger asChild>
-        <p ref={element} className="line-clamp-2 type-helper wrap-anywhere text-muted-foreground">
+        <p ref={element} className="line-clamp-2 type-helper text-pretty wrap-anywhere text-muted-foreground">
           {text}
         </p>
       </TooltipTrigger>

@@ -24,7 +24,7 @@ const ConnectorCardActions = ({ card, isBusy, start }: ActionsProps) => {
   const { disabled = false, name } = card
   const { direct, showConnect, showDetail, showReconnect } = connectorCardView(card)
   return (
-    <div className="-mt-1.5 -mr-1.5 flex gap-1">
+    <div className="-my-1.5 -mr-1.5 flex gap-1">
       {card.isVerifying && <Spinner size="sm" className="m-2" />}
       {showConnect && (
         <IconAction
@@ -63,7 +63,7 @@ interface GateProps {
 }
 
 const GateActions = ({ gate, disabled, onOpenApproval }: GateProps) => (
-  <div className="flex flex-wrap gap-2 self-center @max-xl:w-full @max-xl:pl-13">
+  <div className="flex flex-wrap gap-2 self-center @max-xl:w-full">
     {gate.kind === "organization_credential" ? (
       <Button variant="outline" size="sm" disabled={disabled} onClick={() => gate.onOpenSetup()}>
         Set up
@@ -135,14 +135,17 @@ export const ConnectorCard = ({ card }: { readonly card: ConnectorCardModel }) =
     >
       <article ref={element} tabIndex={-1} aria-labelledby={nameId}>
         <ConnectorTile icon={card.icon} />
-        <div className="flex min-w-0 flex-1 flex-col items-start gap-0.5">
-          <div className="flex min-h-5.5 flex-wrap items-center gap-x-2 gap-y-1">
-            <p id={nameId} className="type-button wrap-anywhere">
-              {name}
-            </p>
-            <ConnectorStatusBadges card={card} />
-            {direct?.approvedByAdmin && <ApprovalBadge renderState="approved" requestedDate={null} />}
-            {requestedDate && <ApprovalBadge renderState="waiting" requestedDate={requestedDate} />}
+        <div className="flex min-w-0 flex-1 flex-col items-start gap-1">
+          <div className="flex w-full items-start gap-1">
+            <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-2 gap-y-1">
+              <p id={nameId} className="py-0.75 type-button wrap-anywhere">
+                {name}
+              </p>
+              <ConnectorStatusBadges card={card} />
+              {direct?.approvedByAdmin && <ApprovalBadge renderState="approved" requestedDate={null} />}
+              {requestedDate && <ApprovalBadge renderState="waiting" requestedDate={requestedDate} />}
+            </div>
+            {direct && <ConnectorCardActions card={card} isBusy={isBusy} start={start} />}
           </div>
           <ClampedText text={card.helperText} />
           {gate?.kind === "organization_credential" && (
@@ -163,7 +166,6 @@ export const ConnectorCard = ({ card }: { readonly card: ConnectorCardModel }) =
             </Button>
           )}
         </div>
-        {direct && <ConnectorCardActions card={card} isBusy={isBusy} start={start} />}
         {gate && !approval && <GateActions gate={gate} disabled={disabled} onOpenApproval={() => showApproval(true)} />}
         {approval && (
           <div className="w-full min-w-0 @xl:pl-13">

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { fireEvent, screen, within } from "@testing-library/react"
-import { expect, test, vi } from "vitest"
+import { expect, test } from "vitest"
 import type { Fault } from "#local/backend/controls.ts"
 import { MARA, SUNNIVA } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
@@ -31,15 +31,15 @@ const open = async (fault?: Fault, person = MARA) => {
 }
 
 test("connected cards are checked first, and then show what the check found", async () => {
-  const { advance, controls, opened, world } = await open({ path: /reconcile/, delayMs: 2000 })
+  const { promise: held, resolve: release } = Promise.withResolvers<void>()
+  const { opened, world } = await open({ method: "POST", path: /reconcile/, until: held })
   world.connectors.connectionOf(MARA, "gmail")!.health = "revoked"
   world.connectors.connectionOf(MARA, "hubspot")!.health = "unreachable"
   await untilShown("Checking…")
-  await until(() => controls.requestsTo(/reconcile/).some(({ method }) => method === "POST"))
   fireEvent.click(card("HubSpot"))
   expect([opened, screen.queryByText("Enable editing")]).toEqual([[], null])
 
-  await advance(2000)
+  release()
   await untilShown("Enable editing")
   expect(card("HubSpot").textContent).toContain("ConnectedCouldn’t verify")
   expect(button("Reconnect Gmail").disabled).toBe(false)
@@ -84,12 +84,14 @@ test("without the catalogue the calendar and Slack remain", async () => {
 })
 
 test("placeholders appear after a second of loading", async () => {
-  const { advance } = await open({ method: "GET", path: /catalog/, times: 100, delayMs: 1500 })
+  const { promise: held, resolve: release } = Promise.withResolvers<void>()
+  const { advance } = await open({ path: /catalog/, times: 100, until: held })
   await advance(999)
   expect(screen.queryByTestId("connector-cards-skeleton")).toBeNull()
   await advance(1)
   expect(screen.getByTestId("connector-cards-skeleton").childElementCount).toBeGreaterThan(0)
-  await until(() => (void vi.advanceTimersByTime(100), screen.queryByText("Linear")))
+  release()
+  await untilShown("Linear")
   expect(screen.queryByTestId("connector-cards-skeleton")).toBeNull()
 })
 
