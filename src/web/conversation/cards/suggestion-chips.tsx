@@ -35,7 +35,7 @@ export const SuggestionChips = ({ chips, assistId, onSelect, disabled = false, c
           key={chip.label}
           variant="active"
           disabled={disabled}
-          className="h-auto min-h-8 max-w-full rounded-2xl bg-pill-plate px-3 py-1 text-start leading-5 wrap-anywhere whitespace-normal"
+          className="h-auto min-h-8 max-w-full rounded-br-24 bg-pill-plate px-3 py-1 text-start leading-5 wrap-anywhere whitespace-normal"
           onClick={() => select(chip)}
         >
           <Icon icon="ph:arrow-bend-down-right" className="text-muted-foreground" />

@@ -130,7 +130,7 @@ export const ActionCard = (props: ActionCardProps) => {
   if (status === "dismissed") return null
   if (status === "pending") return <PendingActionCard {...props} />
   return (
-    <p className="flex w-fit items-center gap-2 rounded-3xl bg-pill-plate px-3 py-1.5 type-helper wrap-anywhere text-muted-foreground">
+    <p className="flex w-fit items-center gap-2 rounded-full bg-pill-plate px-3 py-1.5 type-helper wrap-anywhere text-muted-foreground">
       <Icon icon="ph:check" />
       {title}
     </p>

@@ -17,7 +17,7 @@ export const RequestPreview = ({ args }: { readonly args: Schema.Json }) => {
       className={cn(
         "flex flex-col gap-1 rounded border px-2 py-0.5 text-start type-micro font-mono leading-5 transition-colors",
         isExpanded
-          ? "w-full border-border-subtle bg-muted pb-2"
+          ? "w-full border-border-subtle bg-muted pt-1 pb-2"
           : "w-fit border-transparent bg-icon-plate hover:bg-plate-hover",
         FOCUS_RING,
       )}
