@@ -7,6 +7,7 @@ import { recordAnalytics } from "#testing/analytics.ts"
 import { recordTimeouts, stopClock, until } from "#testing/time.ts"
 import { invalidateKeys } from "#web/api/client/reactivity.ts"
 import { markDataSourceCompleted } from "#web/connectors/data-sources/completion-marks.ts"
+import { dataSourceStatusAtom } from "#web/connectors/data-sources/data-source-status.ts"
 import { dataSourceStateKey } from "#web/connectors/data-sources/stored-flow.ts"
 import { broadcastOAuthResult } from "#web/connectors/oauth/oauth-relay.ts"
 import { installPopup } from "#web/connectors/oauth/popup.fixture.ts"
@@ -84,7 +85,7 @@ test("A connection that can't start says so, and gives the button back", async (
 test("No row is drawn before the statuses are known, and the rows stay when a later read fails", async () => {
   const { controls, loadPage } = await askForCards("Connect Notion")
   const release = controls.hold({ path: STATUS, refuse: { status: 400 } })
-  await loadPage()
+  const { registry } = await loadPage()
   await until(() => controls.requestsTo(STATUS).length === 1)
   expect(buttonLabels()).toEqual([])
   release()
@@ -93,7 +94,7 @@ test("No row is drawn before the statuses are known, and the rows stay when a la
 
   controls.addFault({ path: STATUS, refuse: { status: 400 } })
   act(() => invalidateKeys(["data-source-connections"]))
-  await until(() => controls.requestsTo(STATUS).length === 3)
+  await until(() => registry.get(dataSourceStatusAtom)._tag === "Failure")
   expect(button("Reconnect Notion").disabled).toBe(false)
 })
 
