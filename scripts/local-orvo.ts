@@ -22,6 +22,7 @@ export const startLocalBackend = async (port: number): Promise<LocalBackend> => 
   const backend = await startBackend({ port, webAppFolder: join(ROOT, "build/dist"), keyFile: SIGNING_KEY_FILE })
   backend.setFlag("on_call_actions_enabled", true) // Only then can the pill pause a call.
   backend.setFlag("enable_usage_settings_page", true)
+  backend.setFlag("enable_automations", true)
   backend.setFlag("enable_microsoft_connection", true)
   printInvitationLinks(backend, backend.origin)
   return backend

@@ -3,6 +3,7 @@ import { Outlet, useLocation } from "@tanstack/react-router"
 import { useCallback, useState } from "react"
 import { logoutAtom } from "#web/account/auth-actions.ts"
 import { useCurrentUser } from "#web/account/current-user.ts"
+import { ComposerSettingsEntryContext } from "#web/base/composer-settings-entry.ts"
 import { AgendaLifecycleProvider } from "#web/library/agenda/agenda-lifecycle.tsx"
 import { ShellMeetings } from "#web/meetings/shell/shell-meetings.tsx"
 import { DeleteThreadProvider } from "#web/threads/actions/delete-thread-provider.tsx"
@@ -17,6 +18,7 @@ import {
 } from "../root/hosts-on-demand.tsx"
 import { useOfflineNavigationGuard, usePreloadThreadRoute } from "../root/route-code.ts"
 import { useWebSessionEvents } from "../session-events/web-session-events.ts"
+import { SettingsSectionSubmenu } from "../settings/section-submenus-on-demand.ts"
 import { SettingsHost } from "../settings/settings-host.tsx"
 import { listPageOf } from "../sidebar/sidebar-actions.ts"
 import { useSupportWidget } from "../support/use-support-widget.ts"
@@ -76,7 +78,9 @@ export const AppShell = () => {
       >
         <DeleteThreadProvider deleteThread={deleteThread}>
           <AgendaLifecycleProvider reporter={library?.agendaReporter ?? null}>
-            <Outlet />
+            <ComposerSettingsEntryContext value={SettingsSectionSubmenu}>
+              <Outlet />
+            </ComposerSettingsEntryContext>
           </AgendaLifecycleProvider>
         </DeleteThreadProvider>
       </AppLayoutWithNav>

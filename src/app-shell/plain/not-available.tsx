@@ -29,11 +29,3 @@ export const PlainPage = ({ title, ...subject }: TitledSubject) => (
     </div>
   </PageColumn>
 )
-
-/** A section of the settings dialog. */
-export const PlainPane = ({ title, ...rest }: TitledSubject & { readonly children?: ReactNode }) => (
-  <>
-    <h2 className="type-section">{title}</h2>
-    <NotAvailable {...rest} />
-  </>
-)
