@@ -15,7 +15,7 @@ import { SuggestionChips } from "../../cards/suggestion-chips.tsx"
 import { MESSAGE_ENTRANCE, MESSAGE_STACK } from "../message-classes.ts"
 import type { ResolutionMap } from "../references/reference-rules.ts"
 import { MessageCardsOnDemand, sectionOnDemand } from "../section-on-demand.tsx"
-import { CreatedSourceCards } from "../sources/created-source-cards.tsx"
+import { createdSourceItems } from "../sources/source-items.ts"
 import { SourcesDisclosure } from "../sources/sources-disclosure.tsx"
 import { MessageBubble } from "./message-bubble.tsx"
 import { cardActionsOf, type FeedbackRow, hasBubble } from "./message-rules.ts"
@@ -28,6 +28,10 @@ const ArtifactReferences = sectionOnDemand(
 const AgendaReference = sectionOnDemand(
   "This agenda",
   async () => (await import("../references/agenda-reference.tsx")).AgendaReference,
+)
+const CreatedSourceCards = sectionOnDemand(
+  "This item",
+  async () => (await import("../sources/created-source-cards.tsx")).CreatedSourceCards,
 )
 const PostedBy = optionalOnDemand(
   async () => (await import("../annotations/posted-by-automation.tsx")).PostedByAutomationAttribution,
@@ -138,6 +142,7 @@ const Artifacts = ({
 const AssistantParts = (props: MessageBlockProps) => {
   const { agenda, chips, feedback, handlers, message, threadId } = props
   const { agendaRef, content, id, postedBy, role, sourceRefs } = message
+  const created = createdSourceItems(sourceRefs ?? [])
   return (
     <>
       {postedBy && <PostedBy postedBy={postedBy} surface={props.attributionSurface} />}
@@ -146,7 +151,7 @@ const AssistantParts = (props: MessageBlockProps) => {
         <MessageBubble role={role} content={content} />
       )}
       {sourceRefs && !props.hideSourceRefs && <Sources sourceRefs={sourceRefs} />}
-      {sourceRefs && <CreatedSourceCards sourceRefs={sourceRefs} />}
+      {created.length > 0 && <CreatedSourceCards items={created} />}
       <Artifacts {...props} />
       {agendaRef && agenda && (
         <AgendaReference
@@ -173,6 +178,7 @@ const AssistantParts = (props: MessageBlockProps) => {
           chips={chips.chips}
           assistId={chips.assistId}
           disabled={props.isGenerating}
+          className="mt-1"
           onSelect={(label) => handlers.onChipSelect?.(label, chips.purpose)}
         />
       )}

@@ -15,6 +15,7 @@ import { MessageList, type MessageListProps } from "./message-list.tsx"
 import "../../cards/message-cards.tsx"
 import "../references/agenda-reference.tsx"
 import "../references/artifact-references.tsx"
+import "../sources/created-source-cards.tsx"
 
 const THREAD_ID = randomUUID()
 const NO_ARTIFACTS = new Map()
@@ -145,7 +146,7 @@ test("sources are listed once each, twenty at most, and only known hosts are lin
     source("Note", { externalId: "note", url: "https://halvorn.slack.com/archives/1", wasCreated: true }),
   ]
   await renderApp(list([reply("Done", { sourceRefs })]))
-  expect(screen.getByText("Edited · Permalink unavailable")).toBeTruthy()
+  await screen.findByText("Edited · Permalink unavailable", {}, { timeout: 5000 })
   expect(screen.getAllByRole("link").map(({ textContent }) => textContent)).toEqual(["Note"])
 
   fireEvent.click(button(/^Sources\s?Slack\s?20$/))

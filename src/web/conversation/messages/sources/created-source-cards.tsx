@@ -7,7 +7,7 @@ import { connectorLabel } from "#web/connectors/vocabulary/connector-label.ts"
 import { IconTile } from "#web/library/artifacts/icon-tile.tsx"
 import { CARD_HEADER, CARD_SURFACE } from "#web/library/cards/card-classes.ts"
 import { REPLY_WIDTH } from "../message-classes.ts"
-import { createdSourceItems, permalinkOf, sourceKey } from "./source-items.ts"
+import { permalinkOf, sourceKey } from "./source-items.ts"
 
 /** The link is named by the title alone, and reaches over the whole card. */
 const LINK_OVER_CARD =
@@ -16,7 +16,7 @@ const LINK_OVER_CARD =
 const CreatedSourceCard = ({ item }: { readonly item: ConnectorSourceRef }) => {
   const { changeKind, provider, title } = item
   const permalink = permalinkOf(item)
-  const line = <TruncatedText text={title} side="left" className="relative z-1 type-button leading-5" />
+  const line = <TruncatedText text={title} className="relative z-1 type-button leading-5" />
   return (
     <div
       className={cn(
@@ -48,14 +48,10 @@ const CreatedSourceCard = ({ item }: { readonly item: ConnectorSourceRef }) => {
 }
 
 /** What a reply has created or edited in outside apps. */
-export const CreatedSourceCards = ({ sourceRefs }: { readonly sourceRefs: ReadonlyArray<ConnectorSourceRef> }) => {
-  const items = createdSourceItems(sourceRefs)
-  if (items.length === 0) return null
-  return (
-    <div className={cn("flex flex-col gap-3", REPLY_WIDTH)}>
-      {items.map((item) => (
-        <CreatedSourceCard key={sourceKey(item)} item={item} />
-      ))}
-    </div>
-  )
-}
+export const CreatedSourceCards = ({ items }: { readonly items: ReadonlyArray<ConnectorSourceRef> }) => (
+  <div className={cn("flex flex-col gap-3", REPLY_WIDTH)}>
+    {items.map((item) => (
+      <CreatedSourceCard key={sourceKey(item)} item={item} />
+    ))}
+  </div>
+)
