@@ -5,6 +5,7 @@ import { cn } from "../styles/cn.ts"
 import { describedBy, FieldNote } from "../fields/field-note.tsx"
 import { hasDisplayContent } from "../content/has-display-content.ts"
 import { FOCUS_RING } from "../styles/shared-classes.ts"
+import { useGroupFocusAfterDisabled } from "./use-focus-after-disabled.ts"
 
 export interface RadioGroupProps extends ComponentProps<typeof Primitive.Root> {
   readonly label: ReactNode
@@ -13,12 +14,13 @@ export interface RadioGroupProps extends ComponentProps<typeof Primitive.Root> {
 }
 
 export const RadioGroup = ({ label, description, error, id: givenId, className, ...props }: RadioGroupProps) => {
+  const focusProps = useGroupFocusAfterDisabled(props.disabled)
   const generatedId = useId()
   const id = givenId ?? generatedId
   const descriptionId = descriptionIdOf(id, description)
   const errorId = hasDisplayContent(error) ? `${id}-error` : undefined
   return (
-    <div className={cn("flex flex-col gap-3", className)}>
+    <div className={cn("flex flex-col gap-3", className)} {...focusProps}>
       <div className="flex flex-col gap-1">
         <span id={`${id}-label`} className="type-label text-foreground">
           {label}

@@ -1,4 +1,9 @@
-import { useLayoutEffect } from "react"
+import { type FocusEvent, useLayoutEffect, useRef } from "react"
+
+const giveFocusBack = (control: HTMLElement): void => {
+  // A dropped focus lies on the body, or on the dialog around the control.
+  if (document.activeElement?.contains(control)) control.focus({ preventScroll: true })
+}
 
 /**
  * The browser drops the focus of a control that becomes disabled, as one does while its request runs. This gives a
@@ -9,7 +14,24 @@ export const useFocusAfterDisabled = (disabled: boolean | undefined): void =>
     // The browser moves the focus only with its next frame.
     const control = disabled ? document.activeElement : null
     if (!(control instanceof HTMLElement) || !control.matches(":disabled:focus-visible")) return
-    return () => {
-      if (document.activeElement === document.body) control.focus({ preventScroll: true })
-    }
+    return () => giveFocusBack(control)
   }, [disabled])
+
+/**
+ * The same for a group with a roving `tabindex`; gives the props of its element. A disabled control whose `tabindex`
+ * changes loses the focus at once, before any effect can see where it was.
+ */
+export const useGroupFocusAfterDisabled = (disabled: boolean | undefined) => {
+  const focused = useRef<HTMLElement>(null)
+  useLayoutEffect(() => {
+    const control = disabled ? focused.current : null
+    if (!control) return
+    focused.current = null
+    return () => giveFocusBack(control)
+  }, [disabled])
+  return {
+    onFocus: ({ target }: FocusEvent<HTMLElement>) =>
+      void (focused.current = target.matches(":focus-visible") ? target : null),
+    onBlur: () => void (focused.current = null),
+  }
+}
