@@ -66,3 +66,15 @@ test("a stream that fails is opened again after 3 to 5 s, until the last view ha
   await advance(60_000)
   expect(controls.requestsTo(STREAM)).toHaveLength(2)
 })
+
+test("a meeting that was added while the stream was down shows once it is open again", async () => {
+  const { controls, world } = await connectToLocalBackend()
+  controls.addFault({ path: STREAM, refuse: { status: 500 } })
+  const [advance, warnings] = [stopClock(), recordConsole("warn")]
+  const { result } = await renderPageHook(() => useUpcomingMeetings(true))
+  await until(() => warnings.length === 1 && result.current.meetings.length > 0)
+  world.calendar.addMeeting(MARA, { id: "missed", title: "Missed", startsInMinutes: 30 })
+  await advance(5000)
+  await until(() => result.current.allUpcomingEventIds.includes("missed"))
+  expect(controls.requestsTo(MEETINGS)).toHaveLength(2)
+})

@@ -27,7 +27,7 @@ export const upcomingWindowEnd = (now: Date): string => {
 
 const calendarEvents = sharedStream(
   {
-    connect: connectionOf(() => ApiClient.stream(CalendarGroup, "subscribeCalendarEvents")),
+    connect: connectionOf((onOpen) => ApiClient.stream(CalendarGroup, "subscribeCalendarEvents", { onOpen })),
     retry: {
       firstMs: CALENDAR_STREAM_REOPEN_BASE_MS,
       maxMs: CALENDAR_STREAM_REOPEN_BASE_MS,
@@ -44,7 +44,13 @@ const windowEndAtom = Atom.map(clockAtom, upcomingWindowEnd)
  * share its last good list. A refresh without news gives the same list, so nothing is redrawn.
  */
 const upcomingMeetingsQuery = Atom.make((get) => {
-  get.addFinalizer(listenTo(get.registry, calendarEvents, { onEvent: () => get.refreshSelf() }))
+  get.addFinalizer(
+    listenTo(get.registry, calendarEvents, {
+      onEvent: () => get.refreshSelf(),
+      // The stream doesn't replay what changed while it was down.
+      onOpen: (isReopen) => isReopen && get.refreshSelf(),
+    }),
+  )
   // `useQuery` keeps the last list too, but only the query itself can answer with that same array.
   const held = Option.getOrUndefined(Option.flatMap(get.self<AsyncResult.AsyncResult<Meetings>>(), AsyncResult.value))
   return ApiClient.call(CalendarGroup, "getUpcomingMeetings", {
