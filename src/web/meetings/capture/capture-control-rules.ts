@@ -32,10 +32,6 @@ export const WAITING_ROOM_REMOVE_TEXT = "Orvo is in the waiting room — let it 
 export const SEE_TRANSCRIPT_TEXT = "See the live transcript"
 export const TRANSCRIPT_PENDING_TEXT = "Transcript will appear once Orvo is listening"
 
-const PAUSE: CaptureAction = { label: "Pause", tooltip: "Orvo will stop transcribing", command: "pause" }
-const RESUME: CaptureAction = { label: "Resume", tooltip: "Orvo will start transcribing again", command: "resume" }
-const REMOVE: CaptureAction = { label: "Remove", tooltip: "Orvo will leave the meeting", command: "stop" }
-const ADD: CaptureAction = { label: "Add", tooltip: "Orvo will join the meeting as a participant", command: "add" }
 const RECONNECTING: CaptureAction = {
   label: "Reconnecting…",
   tooltip: "Orvo can't reach the server — retrying",
@@ -43,13 +39,22 @@ const RECONNECTING: CaptureAction = {
 }
 
 export const captureActionLabel = (mode: RecordingMode, isOn: boolean): CaptureAction => {
-  if (mode === "notetaker") return isOn ? PAUSE : RESUME
-  return isOn ? REMOVE : ADD
+  if (mode === "notetaker") {
+    return isOn
+      ? { label: "Pause", tooltip: "Orvo will stop transcribing", command: "pause" }
+      : { label: "Resume", tooltip: "Orvo will start transcribing again", command: "resume" }
+  }
+  return isOn
+    ? { label: "Remove", tooltip: "Orvo will leave the meeting", command: "stop" }
+    : { label: "Add", tooltip: "Orvo will join the meeting as a participant", command: "add" }
 }
 
+const REMOVE = captureActionLabel("call_participant", true)
+const ADD = captureActionLabel("call_participant", false)
+
 export const CAPTURE_CONTROL_STATES: Readonly<Record<ShownCaptureState, CaptureAction>> = {
-  transcribing: PAUSE,
-  paused: RESUME,
+  transcribing: captureActionLabel("notetaker", true),
+  paused: captureActionLabel("notetaker", false),
   onCall: REMOVE,
   onCallNotRecording: REMOVE,
   notOnCall: ADD,

@@ -1,4 +1,5 @@
 import type { Ref } from "react"
+import { useFocusRecovery } from "#design-system/hooks/use-focus-recovery.ts"
 import { cn } from "#design-system/styles/cn.ts"
 import { useDesktopRecording } from "#web/desktop/recording/use-desktop-recording.ts"
 import type { CaptureVariant } from "./capture-chip.tsx"
@@ -27,7 +28,7 @@ export const CaptureIndicator = (props: CaptureIndicatorProps) => {
   }
   const Control = onCallActionsEnabled ? RedesignedCaptureControl : LegacyCaptureControl
   return (
-    <span ref={ref} className={cn("inline-flex", className)}>
+    <span ref={ref} className={cn("inline-flex outline-hidden", className)} {...useFocusRecovery()}>
       <Control {...facts} variant={variant} pending={pauseResumeInFlight} commands={commands} />
     </span>
   )
