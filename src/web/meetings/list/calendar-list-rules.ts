@@ -1,0 +1,52 @@
+import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
+import {
+  formatTimeOfDay,
+  groupMeetingsByDay,
+  isJoinableNow,
+  localDayKey,
+  type MeetingDayGroup,
+} from "../calendar/meeting-times.ts"
+
+type Meetings = ReadonlyArray<CalendarMeeting>
+
+/** Collapsed: today, or else the first day that has meetings. */
+export const shownDays = (meetings: Meetings, now: Date, expanded: boolean): ReadonlyArray<MeetingDayGroup> => {
+  const days = groupMeetingsByDay(meetings)
+  const today = days.find(({ dayKey }) => dayKey === localDayKey(now))
+  if (expanded) return days
+  return today ? [today] : days.slice(0, 1)
+}
+
+export interface DefaultRow {
+  readonly meeting: CalendarMeeting
+  readonly isFirst: boolean
+  readonly isFirstUpcoming: boolean
+  readonly isImminent: boolean
+  readonly isCaptured: boolean
+}
+
+interface RowFacts {
+  readonly now: Date
+  readonly joinThresholdMinutes: number
+  readonly isCaptured: (meeting: CalendarMeeting) => boolean
+}
+
+/** `shown` is every listed meeting, in display order. */
+export const defaultRowOf = (meeting: CalendarMeeting, shown: Meetings, facts: RowFacts): DefaultRow => {
+  const { isCaptured, joinThresholdMinutes, now } = facts
+  const firstUpcoming = shown.find((other) => Date.parse(other.startTime) > now.getTime() && !isCaptured(other))
+  return {
+    meeting,
+    isFirst: meeting === shown[0],
+    isFirstUpcoming: meeting === firstUpcoming,
+    isImminent: isJoinableNow(meeting, now, joinThresholdMinutes),
+    isCaptured: isCaptured(meeting),
+  }
+}
+
+export const rowTimeLabel = ({ isFirst, isImminent, meeting }: DefaultRow): string =>
+  `${isFirst && isImminent ? "Now" : formatTimeOfDay(meeting.startTime)} – ${formatTimeOfDay(meeting.endTime)}`
+
+/** The row that the next-meeting coachmark points at. */
+export const isNextMeeting = ({ isCaptured, isFirst, isImminent }: DefaultRow): boolean =>
+  isFirst && isImminent && !isCaptured

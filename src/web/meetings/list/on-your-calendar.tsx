@@ -1,0 +1,48 @@
+import { type ReactNode, useId, useState } from "react"
+import { Button } from "#design-system/controls/button.tsx"
+import { Icon } from "#design-system/icons/icon.tsx"
+import { cn } from "#design-system/styles/cn.ts"
+import { groupMeetingsByDay } from "../calendar/meeting-times.ts"
+import { CalendarEventsList, type CalendarListInputs } from "./calendar-events-list.tsx"
+
+export const ON_YOUR_CALENDAR_SCROLL_ID = "on-your-calendar-events"
+
+export interface OnYourCalendarProps extends CalendarListInputs {
+  readonly titleAccessory?: ReactNode
+  readonly actions?: ReactNode
+}
+
+/** One day of meetings, and the whole week on request. */
+export const OnYourCalendar = ({ titleAccessory, actions, ...list }: OnYourCalendarProps) => {
+  const headingId = useId()
+  const [expanded, setExpanded] = useState(false)
+  return (
+    <section aria-labelledby={headingId} className="flex flex-col gap-3">
+      <div className="flex min-h-8 items-center gap-2">
+        <h2 id={headingId} className="type-section">
+          On your calendar
+        </h2>
+        {titleAccessory}
+        <div className="ms-auto flex items-center gap-2">
+          {actions}
+          {groupMeetingsByDay(list.meetings).length > 1 && (
+            <Button
+              variant="ghost"
+              size="icon"
+              aria-expanded={expanded}
+              aria-controls={ON_YOUR_CALENDAR_SCROLL_ID}
+              aria-label={expanded ? "Show fewer events" : "Show more events"}
+              onClick={() => setExpanded(!expanded)}
+            >
+              <Icon
+                icon="ph:caret-down"
+                className={cn("text-muted-foreground transition-transform", expanded && "rotate-180")}
+              />
+            </Button>
+          )}
+        </div>
+      </div>
+      <CalendarEventsList {...list} expanded={expanded} scrollRegionId={ON_YOUR_CALENDAR_SCROLL_ID} />
+    </section>
+  )
+}
