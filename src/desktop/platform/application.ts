@@ -45,7 +45,12 @@ export const relaunchApp = (): void => {
   app.quit()
 }
 
-export const setOpenAtLogin = (openAtLogin: boolean): void => app.setLoginItemSettings({ openAtLogin })
+/** Electron reports no failure, so the item is read back: a policy or the user's system settings can refuse it. */
+export const setOpenAtLogin = (openAtLogin: boolean): void => {
+  app.setLoginItemSettings({ openAtLogin })
+  if (app.getLoginItemSettings().openAtLogin !== openAtLogin)
+    throw new Error("The system kept its login item unchanged")
+}
 
 const subscribeTo =
   (event: "browser-window-focus" | "did-become-active") =>

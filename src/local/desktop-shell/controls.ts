@@ -224,6 +224,7 @@ export interface DescribedMenuItem {
 export const describeDesktop = () => ({
   appName: app.name,
   platform: setting.platform,
+  opensAtLogin: app.getLoginItemSettings().openAtLogin,
   privacy: { ...privacy.describe(), settings: describeSystemSettings() },
   displays: desktop.displays.map(({ bounds, workArea }) => ({ bounds, workArea })),
   windows: desktop.windows.map((window) => ({
