@@ -5,6 +5,8 @@ import type { OpenConnectorDetail } from "./settings-modal-state.ts"
 export interface SettingsSectionHost {
   readonly scrollToTop: () => void
   readonly openConnectorDetail: OpenConnectorDetail
+  /** Only the dialog has it. */
+  readonly selectSection?: (sectionId: string) => void
 }
 
 export const unhostedOpenConnectorDetail: OpenConnectorDetail = () => {

@@ -25,10 +25,13 @@ interface PaneProps extends ConnectorDetailPanes {
 
 /** Keyed by its section: each begins at its top, and with an error boundary that hasn't failed. */
 const SectionPane = ({ section, selection, ...detailPanes }: PaneProps) => {
-  const { openConnectorDetail } = selection
+  const { openConnectorDetail, select: selectSection } = selection
   const scrollArea = useRef<HTMLDivElement>(null)
   const scrollToTop = useCallback(() => void scrollArea.current?.scrollTo({ top: 0 }), [])
-  const host = useMemo(() => ({ scrollToTop, openConnectorDetail }), [scrollToTop, openConnectorDetail])
+  const host = useMemo(
+    () => ({ scrollToTop, openConnectorDetail, selectSection }),
+    [scrollToTop, openConnectorDetail, selectSection],
+  )
   return (
     <div
       ref={scrollArea}

@@ -13,6 +13,8 @@ export const useDesktopRecordingFlags = () => ({
 
 export const useOnCallActionsEnabled = (): boolean => useFeatureFlag(FEATURE_FLAGS.ON_CALL_ACTIONS_ENABLED)
 
+export const useRawMediaZoomSetupFlag = (): boolean => useFeatureFlag(FEATURE_FLAGS.ENABLE_RAW_MEDIA_ZOOM_SETUP)
+
 export const useRawMediaTeamsMeetSetupFlag = (): boolean =>
   useFeatureFlag(FEATURE_FLAGS.ENABLE_RAW_MEDIA_TEAMS_MEET_SETUP)
 

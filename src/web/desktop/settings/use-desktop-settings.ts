@@ -30,13 +30,14 @@ const sendMigration = () => ApiClient.mutation(DesktopShellGroup, "applyMigratio
 
 export const useDesktopSettings = (enabled = true) => {
   const query = enabled ? desktopSettingsQuery : null
-  const { data, error, isLoading, refresh } = useQuery(query, { retry: RECORDING_READ_RETRY })
+  const { data, error, isLoading, isRefreshing, refresh } = useQuery(query, { retry: RECORDING_READ_RETRY })
   const update = useWrite(sendUpdates, { onSuccess: refresh })
   const migration = useWrite(sendMigration, { onSuccess: refresh })
   return {
     // Whether a call is recorded is never decided from settings that may be out of date.
     settings: error === null ? (data ?? null) : null,
     isLoading,
+    isRefreshing,
     unavailable: error !== null,
     error,
     isSaving: update.isPending || migration.isPending,
