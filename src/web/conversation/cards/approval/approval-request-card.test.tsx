@@ -57,8 +57,9 @@ test("A change of Orvo's own can be saved only when it can be shown", async () =
   screen.getByText("This change can't be shown, so it can't be confirmed.")
   expect(buttonLabels()).toEqual(["Don't save"])
 
-  change({ action: { ...native, preview: { title: "New skill", fields: [{ label: "Name", value: "recap" }] } } })
-  expect(screen.getByRole("region", { name: "New skill" }).textContent).toBe("New skillNamerecap")
+  const fields = [{ label: "Name", value: "re\u202ecap" }]
+  change({ action: { ...native, preview: { title: "New skill", fields } } })
+  expect(screen.getByRole("region", { name: "New skill" }).textContent).toBe(String.raw`New skillNamere\u202ecap`)
   expect(buttonLabels()).toEqual(["Save", "Don't save"])
   expect(events).toEqual([["skill.write.confirmation_prompted", { messageId: "m", tool: "create_skill" }]])
 })

@@ -14,6 +14,7 @@ import { CardRegion, FieldList } from "../card-parts.tsx"
 import { useReportOnce } from "../use-report-once.ts"
 import { approvalChoices, approvalHeadline, type ApprovalOutcome, approvalOutcomeLine } from "./approval-rules.ts"
 import { RequestPreview } from "./request-preview.tsx"
+import { revealHiddenCharacters } from "./reveal-hidden-characters.ts"
 
 const RequestLogo = optionalOnDemand(async () => (await import("./request-logo.tsx")).RequestLogo)
 
@@ -32,8 +33,13 @@ const ChangePreview = ({ preview }: { readonly preview: ConfirmationPreview | nu
       tabIndex={0}
       className={cn("max-h-72 space-y-2 overflow-y-auto rounded border border-border-subtle bg-muted p-3", FOCUS_RING)}
     >
-      <p className="type-button leading-5">{preview.title}</p>
-      <FieldList fields={preview.fields} />
+      <p className="type-button leading-5">{revealHiddenCharacters(preview.title)}</p>
+      <FieldList
+        fields={preview.fields.map(({ label, value }) => ({
+          label: revealHiddenCharacters(label),
+          value: revealHiddenCharacters(value),
+        }))}
+      />
     </section>
   ) : (
     <p className="type-helper text-muted-foreground">This change can't be shown, so it can't be confirmed.</p>

@@ -8,6 +8,7 @@ test.for([
   [{}, "Orvo wants to add a note in HubSpot"],
   [{ nativeName: "create_note" }, "Orvo wants to add a note"],
   [{ kind: "native" }, "Orvo wants to add a note"],
+  [{ action: "mail \u200bada" }, String.raw`Orvo wants to mail \u200bada in HubSpot`],
 ] as const)("The headline of %o", ([fields, headline]) => {
   expect(approvalHeadline(approvalRequest(fields))).toBe(headline)
 })
@@ -56,6 +57,9 @@ test.for([
   ["an empty object", {}, "{}"],
   ["a list", [1], "[\n  1\n]"],
   ["a long argument", { a: x(600), b: { c: [1] } }, `{\n  "a": "${x(499)}… (truncated),\n  "b": {"c":[1]}\n}`],
+  ["a reversed address", { to: "ada@\u202eelpmaxe" }, `{\n  "to": "ada@\\u202eelpmaxe"\n}`],
+  ["hidden text", "ok\u{e0068}\u200b", String.raw`"ok\udb40\udc68\u200b"`],
+  ["an emoji sequence", "❤️\u200d🔥", `"❤️\u200d🔥"`],
   ["a cut within a surrogate pair", `${x(1998)}😀`, `"${x(1998)}… (truncated)`],
 ] as const)("The preview of %s", ([, value, text]) => {
   expect(formatRequestArguments(value)).toBe(text)

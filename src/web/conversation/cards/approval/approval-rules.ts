@@ -2,6 +2,7 @@ import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import type { ApprovalRequestAction } from "#web/api/actions/action-records.ts"
 import type { ApprovalDecision } from "#web/api/actions/approval.ts"
 import type { ApprovalDecisionResult } from "#web/api/threads/approval-decision.ts"
+import { revealHiddenCharacters } from "./reveal-hidden-characters.ts"
 
 /** What the backend answered to a decision; "stale" when it no longer holds the paused call. */
 export type ApprovalOutcome =
@@ -34,8 +35,10 @@ export const approvalChoices = ({ kind, preview }: ApprovalRequestAction): Reado
     : NATIVE_APPROVAL_CHOICES.filter(({ decision }) => preview !== null || decision === "skip")
 
 /** The phrase of a tool with a name of its own already says where it acts. */
-export const approvalHeadline = ({ action, connector, kind, nativeName }: ApprovalRequestAction): string =>
-  `${PRODUCT_NAME} wants to ${kind === "connector" && nativeName === null ? `${action} in ${connector}` : action}`
+export const approvalHeadline = ({ action, connector, kind, nativeName }: ApprovalRequestAction): string => {
+  const phrase = kind === "connector" && nativeName === null ? `${action} in ${connector}` : action
+  return `${PRODUCT_NAME} wants to ${revealHiddenCharacters(phrase)}`
+}
 
 type Resolved = Pick<ApprovalRequestAction, "decision" | "resolution" | "blockedReason" | "missingCapability">
 
