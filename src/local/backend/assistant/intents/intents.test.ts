@@ -2,6 +2,7 @@ import { expect, test } from "vitest"
 import { IN_CALL_PROMPTS } from "#web/api/assistance/in-call-prompts.ts"
 import { PersonalityStep } from "#web/api/personality/personality.ts"
 import { PILOT_REVIEW } from "../../../recording-sdk/call-script.ts"
+import { beginCall } from "../../companion/companion.fixture.ts"
 import type { Message, Thread } from "../../threads/thread-store.ts"
 import { IDRIS, makeWorld, MARA, SUNNIVA, type World } from "../../world.ts"
 import { connectAssistant } from "../assistant.fixture.ts"
@@ -174,6 +175,14 @@ test.each([
   ["Prepare me before every meeting", MARA, { type: "entity_card", mode: "existing", enabled: true }],
 ])("%j brings its card", (prompt, { id: ownerId }, card) => {
   expect(ask(prompt, { ownerId }).actions?.find(({ type }) => type === card.type)).toMatchObject(card)
+})
+
+test("the offer to join a call leaves out its selling points while a call is running", () => {
+  const world = stillWorld()
+  const offer = () => ask("Join my next call", {}, world).actions![0]
+  expect(offer()).toMatchObject({ items: [{}, {}] })
+  beginCall(world)
+  expect(offer()).toMatchObject({ type: "action_card", items: null })
 })
 
 test("nobody is told of another seller's deals or calls, or of a CRM that is turned off", () => {

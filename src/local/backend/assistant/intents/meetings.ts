@@ -7,6 +7,7 @@ import { type Account, accountIn, accountInFocus, accountOfMeeting, guestsOf } f
 import type { Deal } from "../knowledge/deal.ts"
 import { type Dossier, readDossier } from "../knowledge/dossier.ts"
 import { hasCalendar, meetingInFocus } from "../knowledge/read-calendar.ts"
+import { liveCalls } from "../knowledge/read-calls.ts"
 import { readDealsIfAllowed } from "../knowledge/read-deals.ts"
 import type { Reply, Turn } from "../turns/turn.ts"
 import {
@@ -174,9 +175,14 @@ export const agenda: Intent = {
   },
 }
 
+const CALL_BENEFITS = [
+  { icon: "material-symbols:headphones", text: "A live transcript, and help while you talk" },
+  { icon: "material-symbols:auto-awesome", text: "A summary with follow-ups afterwards" },
+]
+
 export const joinCall: Intent = {
   cue: /\b(join|record|transcribe|add \w+ to) (my|the|this|a|our) (\w+ )?(call|meeting)\b/i,
-  answer: () => ({
+  answer: (turn) => ({
     title: "Join a call",
     text: "Add me here with the meeting's link, and I'll join it.",
     actions: [
@@ -184,10 +190,8 @@ export const joinCall: Intent = {
         icon: "material-symbols:videocam",
         title: `Add ${PRODUCT_NAME} to your call`,
         explanation: "Works with Zoom, Teams and Meet.",
-        items: [
-          { icon: "material-symbols:headphones", text: "A live transcript, and help while you talk" },
-          { icon: "material-symbols:auto-awesome", text: "A summary with follow-ups afterwards" },
-        ],
+        // Someone who is being assisted in a call already knows the benefits.
+        items: liveCalls(turn).length > 0 ? null : CALL_BENEFITS,
         ctaLabel: `Add ${PRODUCT_NAME} to call`,
         ctaAction: "open_add_orvo_modal",
         dismissLabel: null,

@@ -29,19 +29,19 @@ const fromTranscript = ({ person }: Turn, { createdAt, name, text, threadId }: A
   })),
 })
 
+export const liveCalls = ({ person, world }: Turn) =>
+  world.calls.all().filter((call) => call.ownerId === person.id && !isPractice(call) && !hasEnded(call, world.now()))
+
 /** The latest first. An ended call is read from its transcript in the library, so deleting that makes it unknown. */
 const heardCalls = (turn: Turn): ReadonlyArray<HeardCall> => {
   const { person, world } = turn
-  const live = world.calls
-    .all()
-    .filter((call) => call.ownerId === person.id && !isPractice(call) && !hasEnded(call, world.now()))
-    .map((call) => ({
-      title: call.title ?? UNTITLED_CALL,
-      at: world.now(),
-      threadId: call.threadId,
-      isLive: true,
-      lines: spokenLines(world, call),
-    }))
+  const live = liveCalls(turn).map((call) => ({
+    title: call.title ?? UNTITLED_CALL,
+    at: world.now(),
+    threadId: call.threadId,
+    isLive: true,
+    lines: spokenLines(world, call),
+  }))
   const ended = world.library.artifacts
     .filter(({ kind, ownerId }) => kind === "transcript" && ownerId === person.id)
     .map((artifact) => fromTranscript(turn, artifact))
