@@ -39,7 +39,7 @@ export const SuggestionChips = ({ chips, assistId, onSelect, disabled = false, c
           onClick={() => select(chip)}
         >
           <Icon icon="ph:arrow-bend-down-right" className="text-muted-foreground" />
-          {chip.label}
+          <bdi>{chip.label}</bdi>
         </Button>
       ))}
     </fieldset>

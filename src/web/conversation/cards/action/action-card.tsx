@@ -14,10 +14,10 @@ import type { ActionCardAction } from "#web/api/actions/action-records.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { IconTile } from "#web/library/artifacts/icon-tile.tsx"
 import { CARD_ENTRANCE } from "#web/library/cards/card-classes.ts"
-import { CARD_WIDTH, CardRegion } from "../card-parts.tsx"
+import { CARD_WIDTH, CardRegion, TEXT_BUTTON } from "../card-parts.tsx"
 import { useReportOnce } from "../use-report-once.ts"
 import { canonicalCtaLabel, ctaProgressLabel, mapActionIcon } from "./action-card-labels.ts"
-import { LinkActionList, type LinkActionListProps, TEXT_BUTTON } from "./link-action-list.tsx"
+import { LinkActionList, type LinkActionListProps } from "./link-action-list.tsx"
 
 export const CTA_CLICK_GUARD_MS = 2000
 
@@ -72,7 +72,9 @@ const PendingActionCard = ({ action, onAction, onDismiss, loading = false, ...li
   const cta = (
     <Button className="max-w-full" disabled={disabled || loading} aria-busy={isWorking} onClick={act}>
       {isWorking ? <Spinner size="sm" className="text-current" /> : <ActionIcon name={icon} />}
-      <span className="truncate leading-5">{isWorking ? ctaProgressLabel(ctaLabel) : canonicalCtaLabel(ctaLabel)}</span>
+      <span dir="auto" className="truncate leading-5">
+        {isWorking ? ctaProgressLabel(ctaLabel) : canonicalCtaLabel(ctaLabel)}
+      </span>
     </Button>
   )
 
@@ -85,15 +87,19 @@ const PendingActionCard = ({ action, onAction, onDismiss, loading = false, ...li
               <ActionIcon name={icon} />
             </IconTile>
             <div className="min-w-0">
-              <p className="type-button leading-5">{title}</p>
-              <p className="type-helper text-muted-foreground">{explanation}</p>
+              <p dir="auto" className="type-button leading-5">
+                {title}
+              </p>
+              <p dir="auto" className="type-helper text-muted-foreground">
+                {explanation}
+              </p>
             </div>
           </div>
           <ul className="mb-1 flex flex-col gap-2">
             {items.map((item) => (
               <li key={item.text} className="flex gap-3 type-helper">
                 <ActionIcon name={item.icon} className="mx-2 mt-0.5 text-muted-foreground" />
-                {item.text}
+                <bdi>{item.text}</bdi>
               </li>
             ))}
           </ul>
@@ -103,13 +109,16 @@ const PendingActionCard = ({ action, onAction, onDismiss, loading = false, ...li
       ) : (
         <>
           {cta}
-          <p className="type-helper text-muted-foreground">{explanation}</p>
+          <p dir="auto" className="type-helper text-muted-foreground">
+            {explanation}
+          </p>
           <LinkActionList {...linkProps} />
         </>
       )}
       {dismissLabel && onDismiss && (
         <button
           type="button"
+          dir="auto"
           disabled={disabled}
           className={cn(TEXT_BUTTON, "text-muted-foreground hover:text-foreground")}
           onClick={() => {
@@ -130,9 +139,9 @@ export const ActionCard = (props: ActionCardProps) => {
   if (status === "dismissed") return null
   if (status === "pending") return <PendingActionCard {...props} />
   return (
-    <p className="flex w-fit items-center gap-2 rounded-full bg-pill-plate px-3 py-1.5 type-helper wrap-anywhere text-muted-foreground">
+    <p className="flex w-fit items-center gap-2 rounded-br-24 bg-pill-plate px-3 py-1.5 type-helper wrap-anywhere text-muted-foreground">
       <Icon icon="ph:check" />
-      {title}
+      <bdi>{title}</bdi>
     </p>
   )
 }

@@ -1,12 +1,6 @@
 import { cn } from "#design-system/styles/cn.ts"
-import { FOCUS_RING } from "#design-system/styles/shared-classes.ts"
 import type { LinkAction } from "#web/api/actions/action-records.ts"
-
-export const TEXT_BUTTON = cn(
-  "rounded py-0.5 text-start type-helper underline underline-offset-2 transition-colors",
-  "disabled:pointer-events-none disabled:opacity-45",
-  FOCUS_RING,
-)
+import { TEXT_BUTTON } from "../card-parts.tsx"
 
 export interface LinkActionListProps {
   readonly links?: ReadonlyArray<LinkAction> | undefined
@@ -22,6 +16,7 @@ export const LinkActionList = ({ links, onLinkAction, disabled }: LinkActionList
         <button
           key={`${link.targetKind}:${link.targetValue}:${link.label}`}
           type="button"
+          dir="auto"
           disabled={disabled}
           className={cn(TEXT_BUTTON, "text-link hover:text-foreground")}
           onClick={() => onLinkAction?.(link)}

@@ -33,7 +33,9 @@ const ChangePreview = ({ preview }: { readonly preview: ConfirmationPreview | nu
       tabIndex={0}
       className={cn("max-h-72 space-y-2 overflow-y-auto rounded border border-border-subtle bg-muted p-3", FOCUS_RING)}
     >
-      <p className="type-button leading-5">{revealHiddenCharacters(preview.title)}</p>
+      <p dir="auto" className="type-button leading-5">
+        {revealHiddenCharacters(preview.title)}
+      </p>
       <FieldList
         fields={preview.fields.map(({ label, value }) => ({
           label: revealHiddenCharacters(label),
@@ -87,16 +89,19 @@ export const ApprovalRequestCard = (props: ApprovalRequestCardProps) => {
   }
 
   return (
-    <CardRegion label={headline} className="flex-row">
-      <IconTile>
-        {action.kind === "native" ? (
-          <Icon icon="ph:sparkle" />
-        ) : (
-          <RequestLogo connector={action.connector} provider={action.provider} />
-        )}
-      </IconTile>
-      <div className="min-w-0 flex-1">
-        <p className="mb-2 pt-1.5 type-button leading-5">{headline}</p>
+    <CardRegion label={headline} className="@container gap-2">
+      <div className="flex gap-3">
+        <IconTile>
+          {action.kind === "native" ? (
+            <Icon icon="ph:sparkle" />
+          ) : (
+            <RequestLogo connector={action.connector} provider={action.provider} />
+          )}
+        </IconTile>
+        <p className="min-w-0 pt-1.5 type-button leading-5">{headline}</p>
+      </div>
+      {/* Under the headline, or from the card's edge where the buttons need the room. */}
+      <div className="@sm:-mt-1.5 @sm:pl-11">
         {action.kind === "native" ? (
           <ChangePreview preview={action.preview} />
         ) : (
@@ -110,7 +115,7 @@ export const ApprovalRequestCard = (props: ApprovalRequestCardProps) => {
                 variant={length === 1 ? "outline" : VARIANTS[decision]}
                 disabled={waitingForTurn || !onDecide || inFlight !== null}
                 aria-busy={inFlight === decision}
-                className="max-sm:px-2.5"
+                className="@max-sm:px-3"
                 onClick={() => void decide(decision)}
               >
                 {inFlight === decision && <Spinner size="sm" className="text-current" />}

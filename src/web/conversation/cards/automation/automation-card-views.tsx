@@ -8,12 +8,11 @@ import type {
   EntityCardConnectorState,
   EntityCardResolution,
 } from "#web/api/actions/action-records.ts"
-import { connectorProviderLabel } from "#web/api/connectors/connector-provider.ts"
 import { formatOffsetDuration } from "#web/automations/labels/automation-labels.ts"
 import type { ConnectorDisplay } from "#web/connectors/vocabulary/connector-display.ts"
+import { connectorLabel } from "#web/connectors/vocabulary/connector-label.ts"
 import { IconTile } from "#web/library/artifacts/icon-tile.tsx"
-import { TEXT_BUTTON } from "../action/link-action-list.tsx"
-import { CardRegion, FieldList } from "../card-parts.tsx"
+import { CardRegion, FieldList, TEXT_BUTTON } from "../card-parts.tsx"
 import {
   type AutomationCardButton,
   automationCardButtons,
@@ -28,7 +27,7 @@ import { type RunRetryAction, runRetryStatusText } from "./run-retry-rules.ts"
 
 type DisplayOf = (provider: string) => ConnectorDisplay
 
-const withoutLogo: DisplayOf = (provider) => ({ label: connectorProviderLabel(provider), icon: "" })
+const withoutLogo: DisplayOf = (provider) => ({ label: connectorLabel(provider), icon: "" })
 
 interface FrameProps {
   readonly statusText: string
@@ -47,7 +46,7 @@ const Frame = ({ statusText, icon = "ph:robot", title, children }: FrameProps) =
         <IconTile>
           <Icon icon={icon} />
         </IconTile>
-        <TruncatedText text={title} className="type-button leading-5" />
+        <TruncatedText text={title} dir="auto" className="type-button leading-5" />
       </div>
       {children}
     </CardRegion>
@@ -161,7 +160,11 @@ export const RunRetryView = (props: RunRetryViewProps) => {
       icon={action.kind === "reconnect" ? displayOf(action.connector).icon : undefined}
       title={action.title}
     >
-      {body && <p className="type-helper whitespace-pre-wrap">{body}</p>}
+      {body && (
+        <p dir="auto" className="type-helper whitespace-pre-wrap">
+          {body}
+        </p>
+      )}
       <Button
         variant={action.status === "pending" && !retried ? "default" : "secondary"}
         size="sm"

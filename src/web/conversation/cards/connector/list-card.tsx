@@ -21,7 +21,7 @@ export const ListCard = ({ title, icon, onClose, children }: ListCardProps) => (
         style={{ height: LIST_CARD_HEADER_HEIGHT }}
       >
         {icon && <Icon icon={icon} className="mx-2 text-muted-foreground" />}
-        <TruncatedText text={title ?? ""} className="flex-1 type-button leading-5" />
+        <TruncatedText text={title ?? ""} dir="auto" className="flex-1 type-button leading-5" />
         {onClose && <CardIconButton icon="ph:x" aria-label="Close" onClick={() => onClose()} />}
       </div>
     )}
@@ -45,7 +45,7 @@ export const ListCardRow = ({ leading, title, status, supporting, trailing }: Li
         <span className="truncate type-button leading-5">{title}</span>
         {status}
       </div>
-      <TruncatedText text={supporting} className="type-helper text-muted-foreground" />
+      <TruncatedText text={supporting} dir="auto" className="type-helper text-muted-foreground" />
     </div>
     {trailing}
   </li>

@@ -3,7 +3,7 @@ import type { FeedbackRating } from "#web/api/feedback/feedback.ts"
 import { CardIconButton } from "#web/companion/guidance/card-icon-button.tsx"
 
 /** Hides a control until its message, which carries `group/message`, is hovered or holds the focus. */
-export const SHOWN_WITH_MESSAGE =
+const SHOWN_WITH_MESSAGE =
   "opacity-0 transition-opacity group-focus-within/message:opacity-100 group-hover/message:opacity-100 focus-within:opacity-100 pointer-coarse:opacity-100"
 
 const THUMBS = [

@@ -29,7 +29,9 @@ export const LiveCallSuggestionCard = ({ action, content, timestamp, ...controls
           quotedContext === null ? undefined : { text: quotedContext, speaker: quotedSpeaker, provenance: "quoted" }
         }
       >
-        <p>{content}</p>
+        <p dir="auto" className="whitespace-pre-line">
+          {content}
+        </p>
       </GuidanceCard>
     </div>
   )
