@@ -125,3 +125,10 @@ test("a flag follows the transcript as it grows and is corrected", () => {
   ].map((entries) => [...matchDetectionsToLines(detections, entries).keys()].map((key) => key.split("\0")[1]).join())
   expect(flaggedTimes).toEqual(["1", "1", "3", "1", ""])
 })
+
+test("in a long call an old open row is still continued, once, and a replay doubles nothing", () => {
+  const lines = Array.from({ length: 300 }, (_, line) => entry(`B ${line}#u${line} Line`))
+  const call = [entry("A 0 a…"), ...lines, entry("A 1 ab"), entry("A 2 c"), ...lines]
+  const { utterances } = call.reduce((model, next) => applyTranscriptEntries(model, [next]), EMPTY_TRANSCRIPT_MODEL)
+  expect([utterances.length, utterances[0]?.text, utterances.at(-1)?.text]).toEqual([302, "ab", "c"])
+})

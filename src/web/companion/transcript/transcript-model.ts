@@ -11,36 +11,45 @@ export interface Utterance extends Omit<Entry, "spokenStartRelative" | "utteranc
   readonly spokenStartRelative: number | null
 }
 
+/** The index of the row that each alias names. Undefined for one that was removed. */
+type Aliases = ReadonlyMap<string, number | undefined>
+
 export interface UtteranceModel {
   /** In the order of their first entries: an update never moves a row, and an unchanged row keeps its identity. */
   readonly utterances: ReadonlyArray<Utterance>
-  readonly indexByAlias: ReadonlyMap<string, number>
+  /** In two layers, so that an update copies only the recent ones and not two for each row of a long call. */
+  readonly recentAliases: Aliases
+  readonly olderAliases: Aliases
 }
 
-export const EMPTY_TRANSCRIPT_MODEL: UtteranceModel = { utterances: [], indexByAlias: new Map() }
+const MAX_RECENT_ALIASES = 200
+const NO_ALIASES: Aliases = new Map()
+
+export const EMPTY_TRANSCRIPT_MODEL: UtteranceModel = {
+  utterances: [],
+  recentAliases: NO_ALIASES,
+  olderAliases: NO_ALIASES,
+}
 
 /** A model while a batch of entries is applied to it. */
 interface Draft extends UtteranceModel {
   readonly utterances: Array<Utterance>
-  /** Undefined removes the alias. */
-  readonly setAlias: (alias: string, index: number | undefined) => void
+  readonly recentAliases: Map<string, number | undefined>
 }
 
-/** The aliases are copied only once one changes, which most updates of a partial row don't need. */
-const draftOf = (model: UtteranceModel): Draft => {
-  let copy: Map<string, number> | undefined
-  const draft = {
-    utterances: [...model.utterances],
-    indexByAlias: model.indexByAlias,
-    setAlias: (alias: string, index: number | undefined) => {
-      if (draft.indexByAlias.get(alias) === index) return
-      draft.indexByAlias = copy ??= new Map(model.indexByAlias)
-      if (index === undefined) copy.delete(alias)
-      else copy.set(alias, index)
-    },
-  }
-  return draft
-}
+const draftOf = (model: UtteranceModel): Draft => ({
+  ...model,
+  utterances: [...model.utterances],
+  recentAliases: new Map(model.recentAliases),
+})
+
+const finishDraft = (draft: Draft): UtteranceModel =>
+  draft.recentAliases.size <= MAX_RECENT_ALIASES
+    ? draft
+    : { ...draft, olderAliases: new Map([...draft.olderAliases, ...draft.recentAliases]), recentAliases: NO_ALIASES }
+
+const indexOfAlias = ({ olderAliases, recentAliases }: UtteranceModel, alias: string): number | undefined =>
+  (recentAliases.has(alias) ? recentAliases : olderAliases).get(alias)
 
 interface Match {
   readonly index: number
@@ -61,9 +70,9 @@ const utteranceAliases = (row: Utterance): ReadonlyArray<string> => [
 const minSpokenStart = (held: number | null, reported: number | undefined): number | null =>
   reported === undefined ? held : Math.min(held ?? reported, reported)
 
-const lookUp = ({ indexByAlias, utterances }: UtteranceModel, alias: string): Match | undefined => {
-  const index = indexByAlias.get(alias)
-  const row = index === undefined ? undefined : utterances[index]
+const lookUp = (model: UtteranceModel, alias: string): Match | undefined => {
+  const index = indexOfAlias(model, alias)
+  const row = index === undefined ? undefined : model.utterances[index]
   return row && { index: index!, row }
 }
 
@@ -81,9 +90,9 @@ const findUtteranceMatch = (model: UtteranceModel, entry: Entry): Match | undefi
 const reindexUtterance = (draft: Draft, index: number, row: Utterance): void => {
   const [old, aliases] = [draft.utterances[index], utteranceAliases(row)]
   for (const alias of old ? utteranceAliases(old) : []) {
-    if (!aliases.includes(alias) && draft.indexByAlias.get(alias) === index) draft.setAlias(alias, undefined)
+    if (!aliases.includes(alias) && indexOfAlias(draft, alias) === index) draft.recentAliases.set(alias, undefined)
   }
-  for (const alias of aliases) draft.setAlias(alias, index)
+  for (const alias of aliases) draft.recentAliases.set(alias, index)
   draft.utterances[index] = row
 }
 
@@ -100,7 +109,7 @@ const mergeIntoUtterance = (draft: Draft, { index, row }: Match, entry: Entry): 
     spokenStartRelative: minSpokenStart(row.spokenStartRelative, entry.spokenStartRelative),
   })
   // The replay after a reconnect repeats this entry, which must find the same row.
-  draft.setAlias(`key:${transcriptClientKey(entry)}`, index)
+  draft.recentAliases.set(`key:${transcriptClientKey(entry)}`, index)
 }
 
 const appendUtterance = (draft: Draft, entry: Entry): void => {
@@ -124,7 +133,7 @@ export const applyTranscriptEntries = (model: UtteranceModel, entries: ReadonlyA
     if (match) mergeIntoUtterance(draft, match, entry)
     else appendUtterance(draft, entry)
   }
-  return draft ? { utterances: draft.utterances, indexByAlias: draft.indexByAlias } : model
+  return draft ? finishDraft(draft) : model
 }
 
 export const completeUtteranceCount = (rows: ReadonlyArray<Utterance>): number =>

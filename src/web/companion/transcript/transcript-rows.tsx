@@ -1,4 +1,3 @@
-import { Array as Arrays } from "effect"
 import { memo, useLayoutEffect, useMemo, useRef, useState } from "react"
 import { SESSION_REPLAY_BLOCK_CLASS } from "#design-system/styles/shared-classes.ts"
 import { type AskContext, askStateOf, flagOf, haveSameMarks, type LineMarks } from "./ask-context.ts"
@@ -6,28 +5,33 @@ import { transcriptLineKey } from "./transcript-line.ts"
 import { isSameSpeakerAsPrevious, type Utterance } from "./transcript-model.ts"
 import { type RowSettings, TranscriptRow } from "./transcript-row.tsx"
 
-const ROWS_PER_CHUNK = 50
+/** Small, because the browser paints a chunk whole when any of it is in sight. */
+const ROWS_PER_CHUNK = 25
+/** Chunks are grouped again, so that React and the browser skip most of a long call in a few steps. */
+const ROWS_PER_SECTION = 250
 /** The browser always lays these out, so the end of the list is where it seems to be. */
-const LIVE_CHUNKS = 2
+const LIVE_ROWS = 20
 
-/** Until a chunk has been laid out once, its 50 rows count as 64 px each. */
-const CHUNK = "flow-root [contain-intrinsic-size:auto_3200px]"
-const LIVE_CHUNK = `${CHUNK} *:animate-fade-rise`
+/** Until it has been laid out once, a row counts as 64 px. */
+const CHUNK = "flow-root [contain-intrinsic-size:auto_1600px]"
+const SECTION = "flow-root [contain-intrinsic-size:auto_16000px]"
+const LIVE = "*:animate-fade-rise"
 /** The clip margin is for the first row's ask button, which reaches out of the chunk. */
-const SETTLED_CHUNK = `${CHUNK} [content-visibility:auto] [overflow-clip-margin:16px]`
+const SETTLED = "[content-visibility:auto] [overflow-clip-margin:16px]"
 
 interface ChunkProps {
   readonly rows: ReadonlyArray<Utterance>
   readonly marks: LineMarks | undefined
   readonly rowBefore: Utterance | undefined
   readonly firstIndex: number
-  readonly isLive: boolean
+  /** How many of its rows are among the last of the list. */
+  readonly liveRows: number
   readonly settings: RowSettings
 }
 
 const hasSameRows = (before: ChunkProps, after: ChunkProps): boolean =>
   before.settings === after.settings &&
-  before.isLive === after.isLive &&
+  before.liveRows === after.liveRows &&
   before.rowBefore === after.rowBefore &&
   before.rows.length === after.rows.length &&
   before.rows.every((row, index) => row === after.rows[index])
@@ -40,9 +44,9 @@ const drawsTheSame = (before: ChunkProps, after: ChunkProps): boolean =>
       flagOf(row, before.marks) === flagOf(row, after.marks),
   )
 
-const ChunkRows = memo(function ChunkRows({ firstIndex, isLive, marks, rowBefore, rows, settings }: ChunkProps) {
+const ChunkRows = memo(function ChunkRows({ firstIndex, liveRows, marks, rowBefore, rows, settings }: ChunkProps) {
   return (
-    <div className={isLive ? LIVE_CHUNK : SETTLED_CHUNK}>
+    <div className={`${CHUNK} ${liveRows > 0 ? LIVE : SETTLED}`}>
       {rows.map((row, index) => (
         <TranscriptRow
           key={row.clientKey}
@@ -58,16 +62,41 @@ const ChunkRows = memo(function ChunkRows({ firstIndex, isLive, marks, rowBefore
   )
 }, drawsTheSame)
 
+const hasSameProps = (before: ChunkProps, after: ChunkProps): boolean =>
+  before.marks === after.marks && hasSameRows(before, after)
+
 /**
  * `memo` compares with the props of the last render that it let through. Without this layer, which lets new marks
  * through, one new mark would have every row's marks compared at each later update.
  */
-const Chunk = memo(
-  function Chunk(props: ChunkProps) {
-    return <ChunkRows {...props} />
-  },
-  (before, after) => before.marks === after.marks && hasSameRows(before, after),
-)
+const Chunk = memo(function Chunk(props: ChunkProps) {
+  return <ChunkRows {...props} />
+}, hasSameProps)
+
+const split = (whole: ChunkProps, size: number): ReadonlyArray<ChunkProps> => {
+  const firstLive = whole.rows.length - whole.liveRows
+  return Array.from({ length: Math.ceil(whole.rows.length / size) }, (_, place) => {
+    const start = place * size
+    const rows = whole.rows.slice(start, start + size)
+    return {
+      ...whole,
+      rows,
+      rowBefore: whole.rows[start - 1] ?? whole.rowBefore,
+      firstIndex: whole.firstIndex + start,
+      liveRows: Math.max(0, Math.min(rows.length, start + rows.length - firstLive)),
+    }
+  })
+}
+
+const Section = memo(function Section(props: ChunkProps) {
+  return (
+    <div className={props.liveRows > 0 ? SECTION : `${SECTION} ${SETTLED}`}>
+      {split(props, ROWS_PER_CHUNK).map((chunk) => (
+        <Chunk key={chunk.firstIndex} {...chunk} />
+      ))}
+    </div>
+  )
+}, hasSameProps)
 
 interface Props extends Pick<RowSettings, "isCompanion" | "selfSpeakerName" | "sessionStartedAt"> {
   readonly rows: ReadonlyArray<Utterance>
@@ -102,19 +131,11 @@ export const TranscriptRows = ({ ask, isCompanion, rows, selfSpeakerName, sessio
     [askLabel, askedLabel, isCompanion, selfSpeakerName, sessionStartedAt],
   )
 
-  const chunks = Arrays.chunksOf(rows, ROWS_PER_CHUNK)
+  const all = { rows, marks, settings, rowBefore: undefined, firstIndex: 0, liveRows: LIVE_ROWS }
   return (
     <div className={`${SESSION_REPLAY_BLOCK_CLASS} py-3`}>
-      {chunks.map((chunk, place) => (
-        <Chunk
-          key={chunk[0].clientKey}
-          rows={chunk}
-          marks={marks}
-          rowBefore={chunks[place - 1]?.at(-1)}
-          firstIndex={place * ROWS_PER_CHUNK}
-          isLive={place >= chunks.length - LIVE_CHUNKS}
-          settings={settings}
-        />
+      {split(all, ROWS_PER_SECTION).map((section) => (
+        <Section key={section.firstIndex} {...section} />
       ))}
     </div>
   )
