@@ -1,19 +1,15 @@
 import { formatCueTime } from "#web/library/transcripts/clock-time.ts"
 import { localClockTime } from "../clock-time.ts"
+import { parseTimestampMs } from "../session/thread-call-session.ts"
 
 interface Timed {
   readonly timestamp: string
   readonly spokenStartRelative?: number | null | undefined
 }
 
-const epochMs = (time: string | null): number | null => {
-  const ms = Date.parse(time ?? "")
-  return Number.isNaN(ms) ? null : ms
-}
-
 /** How far into the call the row was spoken. */
 export const spokenStartSeconds = (row: Timed, sessionStartedAt: string | null): number | null => {
-  const [start, at] = [epochMs(sessionStartedAt), epochMs(row.timestamp)]
+  const [start, at] = [parseTimestampMs(sessionStartedAt), parseTimestampMs(row.timestamp)]
   return row.spokenStartRelative ?? (start === null || at === null ? null : (at - start) / 1000)
 }
 
@@ -22,10 +18,10 @@ export const spokenAtMs = (
   { spokenStartRelative, timestamp }: Timed,
   sessionStartedAt: string | null,
 ): number | null => {
-  const start = epochMs(sessionStartedAt)
+  const start = parseTimestampMs(sessionStartedAt)
   return start !== null && typeof spokenStartRelative === "number"
     ? start + spokenStartRelative * 1000
-    : epochMs(timestamp)
+    : parseTimestampMs(timestamp)
 }
 
 export const spokenClockTime = (row: Timed, sessionStartedAt: string | null): string =>

@@ -1,4 +1,4 @@
-import { LiveDot } from "#design-system/status/live-dot.tsx"
+import { LiveLabel } from "#web/meetings/list/live-label.tsx"
 import { JoinCallLink } from "../../details/join-call-link.tsx"
 import { PanelHeader } from "../panel-parts.tsx"
 import { callTimeLabel, type CallTimes } from "./companion-rules.ts"
@@ -12,12 +12,7 @@ interface Props extends CallTimes {
 export const CallCompanionHeader = ({ meetingLink, onClose, title, ...times }: Props) => {
   const time = callTimeLabel(times)
   const parts = Object.entries({
-    live: times.callState === "live" && (
-      <span className="flex items-center gap-2 type-compact-button text-foreground">
-        <LiveDot />
-        Live
-      </span>
-    ),
+    live: times.callState === "live" && <LiveLabel />,
     time: time !== null && <span className="tabular-nums">{time}</span>,
     link: meetingLink !== null && <JoinCallLink link={meetingLink} />,
   }).filter(([, part]) => part)
