@@ -73,13 +73,14 @@ const Chunk = memo(function Chunk(props: ChunkProps) {
   return <ChunkRows {...props} />
 }, hasSameProps)
 
-const split = (whole: ChunkProps, size: number): ReadonlyArray<ChunkProps> => {
+type RowRange = Omit<ChunkProps, "marks" | "settings">
+
+const split = (whole: RowRange, size: number): ReadonlyArray<RowRange> => {
   const firstLive = whole.rows.length - whole.liveRows
   return Array.from({ length: Math.ceil(whole.rows.length / size) }, (_, place) => {
     const start = place * size
     const rows = whole.rows.slice(start, start + size)
     return {
-      ...whole,
       rows,
       rowBefore: whole.rows[start - 1] ?? whole.rowBefore,
       firstIndex: whole.firstIndex + start,
@@ -92,7 +93,7 @@ const Section = memo(function Section(props: ChunkProps) {
   return (
     <div className={props.liveRows > 0 ? SECTION : `${SECTION} ${SETTLED}`}>
       {split(props, ROWS_PER_CHUNK).map((chunk) => (
-        <Chunk key={chunk.firstIndex} {...chunk} />
+        <Chunk key={chunk.firstIndex} {...props} {...chunk} />
       ))}
     </div>
   )
@@ -131,11 +132,11 @@ export const TranscriptRows = ({ ask, isCompanion, rows, selfSpeakerName, sessio
     [askLabel, askedLabel, isCompanion, selfSpeakerName, sessionStartedAt],
   )
 
-  const all = { rows, marks, settings, rowBefore: undefined, firstIndex: 0, liveRows: LIVE_ROWS }
+  const all = { rows, rowBefore: undefined, firstIndex: 0, liveRows: LIVE_ROWS }
   return (
     <div className={`${SESSION_REPLAY_BLOCK_CLASS} py-3`}>
       {split(all, ROWS_PER_SECTION).map((section) => (
-        <Section key={section.firstIndex} {...section} />
+        <Section key={section.firstIndex} {...section} marks={marks} settings={settings} />
       ))}
     </div>
   )
