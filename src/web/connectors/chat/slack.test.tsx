@@ -59,6 +59,15 @@ describe("the workspace card", () => {
     expect([popup.closed, popup.location.href]).toEqual([true, ""])
   })
 
+  test("passes on no install link that isn't https", async () => {
+    const { controls } = await open(card)
+    controls.addFault({ path: /share-link/, refuse: { status: 200, body: { url: "http://slack.test/install" } } })
+    await press("Install the Orvo Slackbot")
+    await press("Share install link")
+    await screen.findByText("Failed to generate share link")
+    expect(sessionStorage.getItem("chat_share_link_pending:slack")).toBeNull()
+  })
+
   test("shows an install link that couldn't be copied, and drops the wait without a request", async () => {
     installClipboard(false)
     recordConsole("warn")

@@ -8,6 +8,8 @@ import { currentReturnPath } from "../../oauth/return-path.ts"
 import { chatFlow, clearChatOAuthState } from "./chat-flow.ts"
 import { CHAT_STATUS_KEYS } from "./use-complete-chat-oauth.ts"
 
+export const SHARE_LINK_FAILED_TEXT = "Failed to generate share link"
+
 const initiate = ApiClient.mutation(ChatGroup, "initiateWorkspaceInstall")
 const makeShareLink = ApiClient.mutation(ChatGroup, "generateWorkspaceShareLink")
 const remove = ApiClient.mutation(ChatGroup, "uninstallWorkspace")
@@ -37,8 +39,11 @@ export const chatWorkspaceActions = {
     }
   },
 
-  generateShareLink: (provider: ChatProvider) =>
-    makeShareLink({ path: { provider }, payload: { returnPath: currentReturnPath() } }),
+  generateShareLink: async (provider: ChatProvider) => {
+    const link = await makeShareLink({ path: { provider }, payload: { returnPath: currentReturnPath() } })
+    if (!isHttpsUrl(link.url)) throw new Error(SHARE_LINK_FAILED_TEXT)
+    return link
+  },
 
   uninstall: (provider: ChatProvider, platformWorkspaceId: string) =>
     remove({ path: { provider, platformWorkspaceId }, reactivityKeys: CHAT_STATUS_KEYS }),

@@ -17,7 +17,7 @@ import { InviteBotDialog } from "../delivery/invite-bot-dialog.tsx"
 import { useChatConnectionStatus } from "../use-chat-connection-status.ts"
 import { chatCardState } from "./chat-card-state.ts"
 import { ChatProviderCard } from "./chat-provider-card.tsx"
-import { chatWorkspaceActions as actions } from "./chat-workspace-actions.ts"
+import { chatWorkspaceActions as actions, SHARE_LINK_FAILED_TEXT } from "./chat-workspace-actions.ts"
 
 export const shareLinkPendingKey = (provider: ChatProvider): string => `chat_share_link_pending:${provider}`
 
@@ -59,7 +59,7 @@ const useWorkspaceInstall = (provider: ChatProvider) => {
   }
 
   const shareLink = () =>
-    attempt("Failed to generate share link", async () => {
+    attempt(SHARE_LINK_FAILED_TEXT, async () => {
       const { url } = await actions.generateShareLink(provider)
       setUncopiedLink(null)
       copyToClipboard(
