@@ -143,6 +143,18 @@ describe("Outlook Calendar", () => {
     await until(() => result.current.offered.length === 2)
   })
 
+  test("a consent page that isn't https is never opened", async () => {
+    const { assign, controls, result, world } = await start(BY_EMAIL)
+    const { begin, toWire } = world.calendar.outlookAttempts
+    const attempt = toWire(begin({ userId: SUNNIVA.id, returnPath: "/", redirectUri: "" }, location.origin))
+    const body = { authUrl: "javascript:alert(1)", attempt }
+    controls.addFault({ path: /oauth\/initiate/, refuse: { status: 200, body } })
+    act(() => result.current.connect("microsoft-outlook"))
+    await until(() => result.current.error)
+    expect(result.current.error).toBe("Unable to start Outlook Calendar sign-in. Please try again.")
+    expect(assign).not.toHaveBeenCalled()
+  })
+
   test("a refused start shows the backend's words, and goes nowhere", async () => {
     const { assign, events, result, world } = await start(BY_EMAIL)
     world.calendar.providers.set(SUNNIVA.id, "google-calendar")
