@@ -1,5 +1,6 @@
 import { useMemo } from "react"
 import { CONNECTOR_DETAIL_CONTENT, DefaultConnectorDetail } from "#web/connectors/detail/detail-content.tsx"
+import { ConnectorRequestCard } from "#web/connectors/directory/connector-request-card.tsx"
 import { ConnectorsDirectoryWithDetail } from "#web/settings/connectors-directory-with-detail.tsx"
 import { SettingsSectionHostContext, useSettingsSectionHost } from "#web/settings/section-host.ts"
 import { CONNECTORS_SECTION } from "#web/settings/section-ids.ts"
@@ -17,7 +18,13 @@ export const CustomizeConnectorsTab = ({ sections }: { readonly sections: Readon
       <ConnectorsDirectoryWithDetail
         detail={detail}
         onBack={back}
-        directory={<CustomizeSectionPanel sections={sections} id={CONNECTORS_SECTION} />}
+        directory={
+          <>
+            <CustomizeSectionPanel sections={sections} id={CONNECTORS_SECTION} />
+            {/* Hidden until the directory has loaded, whose cards would push it away. */}
+            <ConnectorRequestCard className="mt-8 hidden sm:max-w-80 [[aria-busy=false]+&]:flex" />
+          </>
+        }
         detailContentByProvider={CONNECTOR_DETAIL_CONTENT}
         defaultDetailContent={DefaultConnectorDetail}
       />

@@ -46,6 +46,7 @@ const Host = () => {
       detailRequest={state.detail}
       sections={SECTIONS}
       defaultDetailContent={Detail}
+      connectorRequestCard={<p>Missing a connector?</p>}
     />
   )
 }
@@ -58,6 +59,17 @@ const showDialog = () => {
 
 const shownPane = () => screen.getByRole("heading", { level: 4 }).textContent
 const press = (name: string) => fireEvent.click(screen.getByRole("button", { name }))
+
+test("the request card is shown beside the connectors directory only", () => {
+  const { openConnectorDetail, openSettings } = showDialog()
+  const hasCard = () => screen.queryByText("Missing a connector?") !== null
+  act(() => openSettings("skills"))
+  expect(hasCard()).toBe(false)
+  act(() => openConnectorDetail("linear"))
+  expect(hasCard()).toBe(false)
+  press("Back to connectors")
+  expect(hasCard()).toBe(true)
+})
 
 test("each opening starts at the section asked for, if this user has it, and is reported once", () => {
   const events = recordAnalytics()

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useEffectEvent, useMemo, useRef } from "react"
+import { type ReactNode, useCallback, useEffect, useEffectEvent, useMemo, useRef } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { Dialog, DialogClose, DialogContent, DialogTitle } from "#design-system/dialogs/dialog.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
@@ -69,10 +69,21 @@ export interface SettingsModalProps extends ConnectorDetailPanes {
   readonly initialSection?: string | undefined
   readonly detailRequest?: ConnectorDetailRequest | undefined
   readonly navPersona?: SettingsNavPersona | undefined
+  /** Shown under the navigation while the connectors directory is open. */
+  readonly connectorRequestCard?: ReactNode
 }
 
 export const SettingsModal = (props: SettingsModalProps) => {
-  const { open, onOpenChange, sections, initialSection, detailRequest, navPersona, ...detailPanes } = props
+  const {
+    open,
+    onOpenChange,
+    sections,
+    initialSection,
+    detailRequest,
+    navPersona,
+    connectorRequestCard,
+    ...detailPanes
+  } = props
   const groups = groupSettingsSections(orderSettingsSections(sections), navPersona)
   const visible = groups.flatMap((group) => group.sections)
   const visibleOrFirst = (id: string | undefined) => visible.find((section) => section.id === id) ?? visible[0]
@@ -98,6 +109,9 @@ export const SettingsModal = (props: SettingsModalProps) => {
         <div className="flex shrink-0 flex-col border-border-subtle max-md:border-b md:w-56 md:border-r">
           <DialogTitle className="px-5 pt-5 pb-5.5 font-medium md:px-5.5">Settings</DialogTitle>
           <Navigation groups={groups} active={active} onSelect={selection.select} />
+          {active?.id === CONNECTORS_SECTION && !selection.detail && (
+            <div className="mt-auto px-5 pb-4 md:px-3 md:pb-3">{connectorRequestCard}</div>
+          )}
         </div>
         {active && <SectionPane key={active.id} section={active} selection={selection} {...detailPanes} />}
         <DialogClose>

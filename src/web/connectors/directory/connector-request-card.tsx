@@ -34,7 +34,7 @@ const RequestForm = ({ onClose }: { readonly onClose: () => void }) => {
   }
 
   return (
-    <form ref={form} tabIndex={-1} className="flex flex-col gap-2 outline-hidden" onSubmit={submit}>
+    <form ref={form} tabIndex={-1} className="flex w-full flex-col gap-2 outline-hidden" onSubmit={submit}>
       <Input
         ref={field}
         aria-label="Add your tool"

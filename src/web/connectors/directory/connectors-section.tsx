@@ -11,7 +11,6 @@ import { useSettingsSectionHost } from "#web/settings/section-host.ts"
 import type { ConnectorCardModel } from "../cards/connector-card-model.ts"
 import { ConnectorCardSkeleton } from "./connector-card-parts.tsx"
 import { ConnectorCard } from "./connector-card.tsx"
-import { ConnectorRequestCard } from "./connector-request-card.tsx"
 import { filterConnectorCards } from "./connector-search.ts"
 import { useConnectorsDirectory } from "./use-connectors-directory.ts"
 
@@ -118,12 +117,7 @@ export const ConnectorsSection = () => {
           />
         )}
       </output>
-      {!isInitialLoading && (
-        <>
-          <ConnectorGrid cards={kept} />
-          <ConnectorRequestCard className={hasNoMatch ? "mx-auto mt-2 max-w-80" : "mt-8 @xl:max-w-80"} />
-        </>
-      )}
+      {!isInitialLoading && <ConnectorGrid cards={kept} />}
     </section>
   )
 }
