@@ -25,15 +25,27 @@ const endStreamOn = (response: HttpServerResponse.HttpServerResponse, end: Effec
 
 const isBelow = (version: string, minimum: string) => version.localeCompare(minimum, "en", { numeric: true }) < 0
 
+const userIdOf = ({ testSecret, tokens }: Backend["Service"], bearer: string): string | undefined => {
+  const [kind, userId, secret] = bearer.split(":")
+  if (kind === "eval-bypass") return secret === testSecret ? userId : undefined
+  const claims = tokens.read(bearer)
+  return claims?.use === "access" ? claims.sub : undefined
+}
+
+const personOf = (backend: Backend["Service"], bearer: string) =>
+  backend.world.people.byId.get(UserId.make(userIdOf(backend, bearer) || "nobody"))
+
+/** For endpoints that are open to all. Somebody whose token doesn't count, or whose access has ended, is a visitor. */
+export const optionalCaller = (backend: Backend["Service"]) =>
+  Effect.map(HttpServerRequest.HttpServerRequest, ({ headers }) => {
+    const person = personOf(backend, headers["authorization"]?.replace(/^Bearer /i, "") ?? "")
+    return person && !backend.world.people.removedFrom.has(person.id) ? person : undefined
+  })
+
 export const AuthorizationLive = Layer.effectContext(
   Effect.gen(function* () {
-    const { appOrigin, testSecret, tokens, world } = yield* Backend
-    const userIdOf = (bearer: string): string | undefined => {
-      const [kind, userId, secret] = bearer.split(":")
-      if (kind === "eval-bypass") return secret === testSecret ? userId : undefined
-      const claims = tokens.read(bearer)
-      return claims?.use === "access" ? claims.sub : undefined
-    }
+    const backend = yield* Backend
+    const { appOrigin, world } = backend
     /** A browser names no desktop version, and is never too old. */
     const checkVersion = Effect.gen(function* () {
       const version = (yield* HttpServerRequest.HttpServerRequest).headers["x-orvo-desktop-version"]
@@ -44,8 +56,7 @@ export const AuthorizationLive = Layer.effectContext(
     })
     const identify = Effect.fnUntraced(function* (credential: Redacted.Redacted) {
       yield* checkVersion
-      const user = world.people.byId.get(UserId.make(userIdOf(Redacted.value(credential)) || "nobody"))
-      return user ?? (yield* refused)
+      return personOf(backend, Redacted.value(credential)) ?? (yield* refused)
     })
     const check = Authorization.of({
       bearer: Effect.fn(function* (handler, { credential, group }) {

@@ -1,4 +1,6 @@
+import type { UserId } from "#contract/common/identifiers.ts"
 import type { MeetingAgenda, SharedMeetingAgenda } from "#web/api/agendas/meeting-agenda.ts"
+import type { RosterMember } from "#web/api/library/entry-access.ts"
 import type { EntryLastAction, LibraryDisplayType, LibraryEntry } from "#web/api/library/library-entry.ts"
 import type { Person } from "../people/people-store.ts"
 import type { Thread } from "../threads/thread-store.ts"
@@ -7,14 +9,23 @@ import type { World } from "../world.ts"
 import type { Agenda } from "./agenda-store.ts"
 import { accessSummaryOf } from "./entry-access.ts"
 import type { Entry } from "./entry.ts"
+import type { Artifact } from "./library-store.ts"
 
 export const nameOf = (entry: Entry): string =>
   entry.type === "agenda" ? (entry.name ?? `Agenda — ${entry.title}`) : entry.name
 
-export const displayTypeOf = (entry: Entry): LibraryDisplayType => {
-  if (entry.type === "agenda") return "agenda"
-  if (entry.ref.type === "call_artifact") return entry.ref.kind
-  return entry.kind === "transcript" ? "transcript" : (entry.format ?? "document")
+export const artifactDisplayTypeOf = ({ format, kind, ref }: Artifact): Exclude<LibraryDisplayType, "agenda"> => {
+  if (ref.type === "call_artifact") return ref.kind
+  return kind === "transcript" ? "transcript" : (format ?? "document")
+}
+
+export const displayTypeOf = (entry: Entry): LibraryDisplayType =>
+  entry.type === "agenda" ? "agenda" : artifactDisplayTypeOf(entry)
+
+/** An author, an invitee or a member of the roster. */
+export const toSharingPerson = ({ people }: World, userId: UserId): RosterMember => {
+  const { email, name } = people.byId.get(userId)!
+  return { userId, name, email }
 }
 
 /** The latest of what happened to the entry, as far as it concerns this viewer. */

@@ -11,6 +11,7 @@ import type { StoreDeps } from "../events.ts"
 import { removeFrom } from "../ownership.ts"
 import type { Person } from "../people/people-store.ts"
 import { type Entry, type EntryBasics, newEntry } from "./entry.ts"
+import { makeShareLinkStore } from "./share-link-store.ts"
 
 export interface Artifact extends EntryBasics {
   readonly type: "artifact"
@@ -97,6 +98,7 @@ export const makeLibraryStore = ({ now, publish }: StoreDeps) => {
     artifacts,
     deleted: deleted as ReadonlyMap<string, DeletedArtifact>,
     attachments: attachments as ReadonlyArray<Attachment>,
+    links: makeShareLinkStore({ now }),
 
     /** A Markdown document, unless the fields say otherwise. A message names it by its `id` in `artifactIds`. */
     addArtifact: (fields: NewArtifact): Artifact => add(fields),

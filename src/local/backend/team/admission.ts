@@ -8,6 +8,7 @@ import {
   RemovedIdentityRefused,
 } from "#web/api/team/admission.ts"
 import { hasEnded } from "../calls/call.ts"
+import { moveSharing } from "../library/entry-access.ts"
 import type { Person } from "../people/people-store.ts"
 import { isoTime } from "../time.ts"
 import type { World } from "../world.ts"
@@ -29,7 +30,9 @@ const refusalToJoin = (world: World, joiner: Person) => {
 }
 
 /** Makes the person a member at once, which their open windows hear of. Also for a removed member who comes back. */
-export const addToTeam = ({ now, people, team }: World, { email, id }: Person, teamId: OrganizationId): void => {
+export const addToTeam = (world: World, joiner: Person, teamId: OrganizationId): void => {
+  const { now, people, team } = world
+  const { email, id } = joiner
   team.teamIds.add(teamId)
   team.joinedAt.set(id, isoTime(now()))
   for (const request of team.joinRequests.open()) {
@@ -37,6 +40,7 @@ export const addToTeam = ({ now, people, team }: World, { email, id }: Person, t
   }
   // Also when they came by request: a link that stayed open would let them back in after a removal.
   for (const invitation of team.invitations.openTo(teamId, email)) invitation.state = "accepted"
+  moveSharing(world, joiner, teamId)
   people.moveToOrganization(id, teamId)
 }
 
