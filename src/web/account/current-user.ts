@@ -19,6 +19,8 @@ export const userOf = (result: UserResult): SignedInUser | null => (AsyncResult.
 
 export const useCurrentUser = (): SignedInUser | null => userOf(useAtomValue(currentUserAtom))
 
+export const useCurrentUserId = (): string | null => useCurrentUser()?.id ?? null
+
 export const isAccessEndedRefusal = (result: UserResult): boolean =>
   errorTagOf(Option.getOrNull(AsyncResult.error(result))) === "AccessEndedRefusal"
 

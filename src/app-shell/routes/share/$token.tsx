@@ -1,6 +1,6 @@
 import { createFileRoute } from "@tanstack/react-router"
-import { UnavailableScreen } from "../../root/plain-screens.tsx"
+import { ShareTokenPage } from "#web/library/public-page/share-token-page.tsx"
 
-export const Route = createFileRoute("/share/$token")({
-  component: () => <UnavailableScreen title="Shared with you" />,
-})
+const ShareScreen = () => <ShareTokenPage token={Route.useParams().token} />
+
+export const Route = createFileRoute("/share/$token")({ component: ShareScreen })

@@ -1,4 +1,4 @@
 import { createFileRoute } from "@tanstack/react-router"
-import { UnavailableScreen } from "../../root/plain-screens.tsx"
+import { ShareRedeemPage } from "#web/library/public-page/share-redeem-page.tsx"
 
-export const Route = createFileRoute("/share/")({ component: () => <UnavailableScreen title="Shared with you" /> })
+export const Route = createFileRoute("/share/")({ component: ShareRedeemPage })

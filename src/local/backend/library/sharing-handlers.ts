@@ -19,13 +19,13 @@ const ROSTER_MATCHES_MAX = 20
 const toAccessPolicy = (world: World, entry: Entry, viewer: Person): AccessPolicy => {
   const { ownerId, ref, sharing } = entry
   const control = controlOf(world, entry, viewer)
-  const invitees = control === "read_only" ? [] : [...(sharing?.invitees ?? [])]
+  const invitees = control === "read_only" ? [] : (sharing?.invitees ?? [])
   return {
     entry: ref,
     mode: sharing?.mode ?? "invited",
     summary: accessSummaryOf(entry),
     author: toSharingPerson(world, ownerId),
-    invitees: invitees.map(([id, at]) => ({ ...toSharingPerson(world, id), invitedAt: new Date(at) })),
+    invitees: Array.from(invitees, ([id, at]) => ({ ...toSharingPerson(world, id), invitedAt: new Date(at) })),
     updatedAt: sharing && new Date(sharing.updatedAt),
     updatedBy: sharing?.updatedBy ?? null,
     control,

@@ -1,3 +1,4 @@
+import type { ReactNode } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { EmptyState } from "#design-system/status/empty-state.tsx"
@@ -24,9 +25,10 @@ export const ArtifactLoadError = ({ onRetry }: { readonly onRetry: () => void })
 )
 
 /** Also shown for an entry that doesn't exist, so that the page doesn't reveal which entries do. */
-export const NoAccessNotice = () => (
+export const NoAccessNotice = ({ children }: { readonly children?: ReactNode }) => (
   <div className="flex h-full flex-col items-center justify-center gap-3 p-6 text-center">
     <Icon icon="ph:lock" width={24} className="text-muted-foreground" />
     <h1 className="type-title">You don't have access</h1>
+    {children}
   </div>
 )

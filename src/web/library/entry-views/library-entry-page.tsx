@@ -8,6 +8,7 @@ import { useIsMounted } from "#web/base/use-is-mounted.ts"
 import { useEntryThreadResolution, useStartThreadFromEntry } from "../entries/use-entry-thread.ts"
 import { useOpenedEntry } from "../entries/use-opened-entry.ts"
 import { useLibraryOpenedTelemetry } from "../entries/use-view-recording.ts"
+import { EntryShareButton } from "../sharing/entry-share-button.tsx"
 import { LibraryAgendaBody, LibraryDocumentBody } from "./entry-bodies.tsx"
 import { ArtifactLoadError, CenteredSpinner, NoAccessNotice } from "./entry-states.tsx"
 import { LibraryEntryFrame } from "./library-entry-frame.tsx"
@@ -82,6 +83,7 @@ export const LibraryEntryPage = ({ entryKey, entryPoint, onClose, onOpenThread }
       entry={entry}
       onClose={onClose}
       threadAction={<ThreadAction entryRef={ref} onOpen={onOpenThread} />}
+      shareAction={<EntryShareButton entry={entry} />}
       menu={<LibraryEntryMenu entry={entry} surface="toolbar" onDeleted={() => isMounted() && onClose()} />}
     >
       {isAgenda ? (

@@ -1,4 +1,5 @@
 import { useQuery } from "#web/api/hooks/use-query.ts"
+import { ManagedEntriesSection } from "#web/library/sharing/managed-entries-section.tsx"
 import { JoinRequestReview } from "../discovery/join-request-review.tsx"
 import { InvitePeopleDialog } from "../invitations/invite-people-dialog.tsx"
 import { useInvitationRows } from "../invitations/use-invitation-rows.tsx"
@@ -11,7 +12,12 @@ export const MembersSection = () => {
     <TeamMembersPane
       invite={<InvitePeopleDialog />}
       contributedRows={useInvitationRows(data)}
-      slot={<JoinRequestReview onApproved={refresh} />}
+      slot={
+        <>
+          <JoinRequestReview onApproved={refresh} />
+          <ManagedEntriesSection roster={data} />
+        </>
+      }
     />
   )
 }

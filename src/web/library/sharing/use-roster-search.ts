@@ -1,0 +1,17 @@
+import { ApiClient } from "#web/api/client/api-client.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
+import { ArtifactLibraryGroup } from "#web/api/library/artifact-library-group.ts"
+import type { RosterMember } from "#web/api/library/entry-access.ts"
+import { useDebouncedValue } from "#web/base/use-debounced-value.ts"
+
+export const ROSTER_SEARCH_DEBOUNCE_MS = 300
+
+const rosterQuery = (prefix: string) =>
+  ApiClient.query(ArtifactLibraryGroup, "searchRoster", { urlParams: { prefix }, timeToLive: "Infinity" })
+
+/** Clearing the text empties the matches at once, without the debounce. */
+export const useRosterSearch = (text: string): ReadonlyArray<RosterMember> => {
+  const trimmed = text.trim()
+  const prefix = useDebouncedValue(trimmed, ROSTER_SEARCH_DEBOUNCE_MS)
+  return useQuery(trimmed === "" || prefix === "" ? null : rosterQuery(prefix)).data ?? []
+}
