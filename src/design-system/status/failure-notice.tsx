@@ -6,12 +6,15 @@ import { Icon } from "../icons/icon.tsx"
 export interface FailureNoticeProps extends ComponentProps<"div"> {
   readonly onRetry?: (() => void) | undefined
   readonly retryLabel?: string | undefined
+  /** The button's accessible name, where its label says too little. */
+  readonly retryName?: string | undefined
 }
 
 /** One line on what failed, beside the last good content and not in its place. */
 export const FailureNotice = ({
   onRetry,
   retryLabel = "Try again",
+  retryName,
   className,
   children,
   ...props
@@ -24,7 +27,7 @@ export const FailureNotice = ({
     <Icon icon="ph:warning-circle" className="text-destructive" />
     <p className="min-w-0 flex-1 py-1 type-helper text-foreground">{children}</p>
     {onRetry && (
-      <Button type="button" variant="outline" size="sm" onClick={() => onRetry()}>
+      <Button type="button" variant="outline" size="sm" aria-label={retryName} onClick={() => onRetry()}>
         {retryLabel}
       </Button>
     )}

@@ -5,6 +5,7 @@ import type { ArtifactChangedEvent } from "#web/api/artifacts/artifact-events.ts
 import type { SummaryStatusEvent } from "#web/api/assistance/call-summary.ts"
 import type { ParticipantEventMessage } from "#web/api/calls/live-participant.ts"
 import type { DataSourceEvent } from "#web/api/connectors/data-source-tools.ts"
+import type { ContextChangedEvent } from "#web/api/context/context-item.ts"
 import type { ThreadEventFrame, UserThreadEvent } from "#web/api/threads/thread-events.ts"
 import type { StoredAutomation } from "./automations/automation-store.ts"
 import type { Subject } from "./automations/subjects.ts"
@@ -23,6 +24,7 @@ export interface EventOf {
   readonly threads: UserThreadEvent
   readonly dataSources: DataSourceEvent
   readonly artifacts: ArtifactChangedEvent
+  readonly context: ContextChangedEvent
   /** Reaches no client: the library tells each change to those who may see the entry, on `artifacts`. */
   readonly entries: EntryChange
   /** Reaches no client: it goes to an e-mail address, and `npm start` prints it. */

@@ -1,3 +1,4 @@
 import type { SeededPeople, World } from "../world.ts"
+import { seedContext } from "./context-seed.ts"
 
-export const startContext = (_world: World, _people: SeededPeople): void => {}
+export const startContext = (world: World, people: SeededPeople): void => seedContext(world, people)

@@ -31,6 +31,7 @@ export const resetUserState = (world: World, userId: UserId): ResetSummary => {
   const artifacts = removeOwn(world.library.artifacts, world.library.remove)
   const supplementary = [
     removeOwn(world.agendas.all, (agenda) => removeFrom(world.agendas.all, agenda)),
+    removeOwn(world.context.items.all, (item) => removeFrom(world.context.items.all, item)),
     removeEndedCalls(world.calls.recordings),
     removeEndedCalls(world.calls.botSessions),
   ]

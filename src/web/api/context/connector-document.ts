@@ -27,9 +27,11 @@ export type ConnectorDocument = typeof ConnectorDocument.Type
 export const ConnectorRef = Schema.Struct({ provider: Schema.String, displayName: Schema.String })
 export type ConnectorRef = typeof ConnectorRef.Type
 
+export const CONNECTOR_SEARCH_MAX = 256
+
 export const ConnectorDocumentQuery = Schema.Struct({
   provider: connectorSource.provider,
-  search: Schema.optional(textUpTo(256)),
+  search: Schema.optional(textUpTo(CONNECTOR_SEARCH_MAX)),
   threadId: Schema.optional(UuidText),
   workspaceId: Schema.optional(UuidText),
 })

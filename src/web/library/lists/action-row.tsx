@@ -17,6 +17,11 @@ const STILL_SLOT =
 interface ActionRowProps extends Pick<ComponentProps<"button">, "children" | "disabled"> {
   /** Without it the row is no button. */
   readonly onOpen?: (() => void) | undefined
+  /** The button's accessible name, in place of its content. */
+  readonly label?: string | undefined
+  /** Before and after the button: for what its `label` would hide from assistive technology. */
+  readonly leading?: ReactNode
+  readonly trailing?: ReactNode
   readonly active?: boolean | undefined
   /** Shown on hover and focus. */
   readonly menu?: ReactNode
@@ -28,6 +33,9 @@ interface ActionRowProps extends Pick<ComponentProps<"button">, "children" | "di
 /** A row that opens something, with a menu at its end. */
 export const ActionRow = ({
   onOpen,
+  label,
+  leading,
+  trailing,
   active = false,
   disabled,
   menu,
@@ -36,10 +44,12 @@ export const ActionRow = ({
   children,
 }: ActionRowProps) => (
   <div className={cn(ROW, !isStill && "transition-colors", active ? "bg-selected" : HOVERED)}>
+    {leading && <span className="flex pl-2.5">{leading}</span>}
     {onOpen ? (
       <button
         type="button"
         disabled={disabled}
+        aria-label={label}
         aria-current={active ? "page" : undefined}
         className={cn(MAIN, mainClassName)}
         onClick={() => onOpen()}
@@ -49,6 +59,7 @@ export const ActionRow = ({
     ) : (
       <div className={cn(MAIN, mainClassName)}>{children}</div>
     )}
+    {trailing}
     {menu && <div className={isStill ? STILL_SLOT : cn(ROW_ACTION_SLOT_CLASSES, SLOT_ON_TOUCH)}>{menu}</div>}
   </div>
 )

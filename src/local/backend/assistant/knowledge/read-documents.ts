@@ -1,3 +1,5 @@
+import { contextTexts } from "../../context/held-context.ts"
+import { threadHolder } from "../../context/item-store.ts"
 import { canOpen } from "../../library/entry-access.ts"
 import type { Turn } from "../turns/turn.ts"
 import { wordsOf } from "./accounts.ts"
@@ -9,7 +11,7 @@ export interface Document {
 
 /**
  * All that the user has given the thread to read: the files of its messages, the latest first, then what was brought in
- * from the library. The assistant finds a thread's context nowhere else.
+ * from the library, then the context documents of the thread and of its workspace. The assistant finds them nowhere else.
  */
 export const threadDocuments = ({ person, thread, world }: Turn): ReadonlyArray<Document> => {
   const attached = world.assistant
@@ -23,7 +25,7 @@ export const threadDocuments = ({ person, thread, world }: Turn): ReadonlyArray<
       ? [entry]
       : [],
   )
-  return [...attached.toReversed(), ...fromLibrary]
+  return [...attached.toReversed(), ...fromLibrary, ...contextTexts(world, threadHolder(thread))]
 }
 
 export const readDocument = ({ steps }: Turn, { name }: Document): void =>
