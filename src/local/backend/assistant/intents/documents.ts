@@ -5,6 +5,7 @@ import { type Document, passagesAbout, passagesOf, readDocument, threadDocuments
 import type { Reply, Turn } from "../turns/turn.ts"
 import { bold, bullets, counted, paragraphs, toDepth } from "../wording.ts"
 import type { Intent } from "./intent.ts"
+import { WORKSPACE } from "./workspace.ts"
 
 const PASSAGE_MAX = 400
 const ASKS_FOR_SUMMARY = /^$|\b(summar\w+|overview|gist|key points|what['’]?s? (is )?(in|this))\b/i
@@ -54,6 +55,8 @@ export const documents: Intent = {
     if (justAttached.length > 0) return answerFrom(turn, justAttached)
     const named = all.filter(({ name }) => turn.text.includes(name))
     if (named.length > 0) return answerFrom(turn, named)
+    // A request to catch up on a workspace mentions its documents among much else.
+    if (WORKSPACE.some(({ cue }) => cue.test(turn.text))) return null
     return all.length > 0 && /\b(files?|documents?|attach\w+|pdf)\b/i.test(turn.text)
       ? answerFrom(turn, all.slice(0, 3))
       : null
