@@ -1,5 +1,5 @@
 import type { Rolldown } from "vite"
-import { route, SHELL } from "./first-screen-loading.ts"
+import { route, SHARE_PAGE, SHELL } from "./first-screen-loading.ts"
 
 /** Whether the module named by `root` imports this one statically, directly or through others. */
 const isImportedBy = (root: string, id: string, graph: Rolldown.ChunkingContext): boolean => {
@@ -25,6 +25,7 @@ export const CHUNK_GROUPS: Array<Rolldown.CodeSplittingGroup> = [
   { ...group("boot-shared", (isUsedBy) => isUsedBy("app-shell/boot.ts")), minShareCount: 2 },
   { ...group("app", (isUsedBy) => isUsedBy("app-shell/main.tsx")), tags: ["$initial"] },
   { ...group("login-shared", (isUsedBy) => isUsedBy(SHELL) && isUsedBy(route("login.tsx"))), test: /[\\/]src[\\/]/ },
+  { ...group("share-shared", (isUsedBy) => isUsedBy(SHELL) && isUsedBy(SHARE_PAGE)), test: /[\\/]src[\\/]/ },
   { ...group("shell-shared", (isUsedBy) => isUsedBy(SHELL)), test: /[\\/]src[\\/]/, minShareCount: 2 },
 ]
 

@@ -6,6 +6,7 @@ type Chunk = Rolldown.OutputChunk
 export const SHELL = "app-shell/root/authenticated-shell.tsx"
 export const IDENTITY_CLIENT = "@auth0/auth0-spa-js"
 export const route = (file: string) => `app-shell/routes/${file}?tsr-split=component`
+export const SHARE_PAGE = route("share/$token.tsx")
 
 /** A module that has moved must fail the build: left out silently, it would be neither preloaded nor counted. */
 export const chunksHolding = (chunks: ReadonlyArray<Chunk>, module: string): ReadonlyArray<Chunk> => {
@@ -22,6 +23,17 @@ export const withStaticImports = (chunks: ReadonlyArray<Chunk>, roots: ReadonlyA
   return [...needed]
 }
 
+/** The page's first script. Whatever stands after it waits for its download. */
+const CONFIGURATION_SCRIPT = '<script src="/env-config.js"'
+
+/** A script, because a link tag can't depend on the path: the visitor of a share link has no use for the signed-in app. */
+const preloadUnlessSharePage = (files: ReadonlyArray<Chunk>): string => `<script>
+      if (!/^\\/share\\/./.test(location.pathname))
+        for (const href of ${JSON.stringify(files.map(({ fileName }) => `/${fileName}`))})
+          document.head.append(Object.assign(document.createElement("link"), { rel: "modulepreload", crossOrigin: "", href }))
+    </script>
+    `
+
 /**
  * Adds the boot entry to the page, and names there every file that Home needs, so that the browser fetches them in one
  * round trip and doesn't discover them one import after another.
@@ -37,18 +49,24 @@ export const loadFirstScreenEarly = (bootFile: string): Plugin => ({
     handler: (html, { bundle = {} }) => {
       const chunks = Object.values(bundle).filter((file) => file.type === "chunk")
       const boot = chunks.find(({ isEntry, name }) => isEntry && name === "boot")!
-      const home = [IDENTITY_CLIENT, SHELL, route("home.tsx"), route("index.tsx")]
-      const files = withStaticImports(chunks, [boot, ...home.flatMap((module) => chunksHolding(chunks, module))])
+      const filesOf = (...modules: Array<string>) =>
+        withStaticImports(chunks, [boot, ...modules.flatMap((module) => chunksHolding(chunks, module))]).filter(
+          (chunk) => chunk !== boot && !html.includes(chunk.fileName),
+        )
+      const everywhere = filesOf(IDENTITY_CLIENT)
+      const home = filesOf(SHELL, route("home.tsx"), route("index.tsx")).filter((chunk) => !everywhere.includes(chunk))
       // Not at low priority: Chromium then fetches only six at a time.
-      const preloads = files
-        .filter((chunk) => chunk !== boot && !html.includes(chunk.fileName))
-        .map(({ fileName }): HtmlTagDescriptor => ({
-          tag: "link",
-          attrs: { rel: "modulepreload", crossorigin: true, href: `/${fileName}` },
-          injectTo: "head",
-        }))
+      const preloads = everywhere.map(({ fileName }): HtmlTagDescriptor => ({
+        tag: "link",
+        attrs: { rel: "modulepreload", crossorigin: true, href: `/${fileName}` },
+        injectTo: "head",
+      }))
       const attrs = { type: "module", async: true, crossorigin: true, fetchpriority: "high", src: `/${boot.fileName}` }
-      return [{ tag: "script", attrs, injectTo: "head" }, ...preloads]
+      if (!html.includes(CONFIGURATION_SCRIPT)) throw new Error(`The page no longer has ${CONFIGURATION_SCRIPT}.`)
+      return {
+        html: html.replace(CONFIGURATION_SCRIPT, (tag) => preloadUnlessSharePage(home) + tag),
+        tags: [{ tag: "script", attrs, injectTo: "head" }, ...preloads],
+      }
     },
   },
 })

@@ -1,5 +1,5 @@
 import type { Plugin, Rolldown } from "vite"
-import { chunksHolding, IDENTITY_CLIENT, route, SHELL, withStaticImports } from "./first-screen-loading.ts"
+import { chunksHolding, IDENTITY_CLIENT, route, SHARE_PAGE, SHELL, withStaticImports } from "./first-screen-loading.ts"
 import { BUDGETS_KB, enforceBudgets, gzipKb, type MeasuredScreen } from "./size-budget.ts"
 
 const APP = "app-shell/main.tsx"
@@ -37,10 +37,22 @@ const measure = ({ name, budgetKb, needs }: Screen, chunks: ReadonlyArray<Chunk>
   return { name, budgetKb, kb: kbOf(needed), details }
 }
 
+const SIGNED_IN_CODE = /\/src\/(?:app-shell\/(?:frame|sidebar)|web\/(?:threads|meetings|conversation))\//
+
+/** Chunks are grouped by their importers, so one careless import can bring the whole shell along. */
+const checkSharePageStandsAlone = (chunks: ReadonlyArray<Chunk>): void => {
+  const always = chunksLoadedFor(chunks, [APP])
+  const stray = chunksLoadedFor(chunks, [SHARE_PAGE])
+    .flatMap((chunk) => (always.includes(chunk) ? [] : chunk.moduleIds))
+    .find((id) => SIGNED_IN_CODE.test(id))
+  if (stray) throw new Error(`The public share page loads the signed-in app's code: ${stray}`)
+}
+
 export const checkFirstScreenSizes = (): Plugin => ({
   name: "orvo-first-screen-size",
   writeBundle: (_options, bundle) => {
     const chunks = Object.values(bundle).filter((file) => file.type === "chunk")
     enforceBudgets(FIRST_SCREENS.map((screen) => measure(screen, chunks)))
+    checkSharePageStandsAlone(chunks)
   },
 })

@@ -7,13 +7,15 @@ import { ArtifactLibraryPublicGroup } from "#web/api/library/artifact-library-pu
 import type { EntryRef } from "#web/api/library/entry-ref.ts"
 import type { PublicPage } from "#web/api/library/public-share.ts"
 import { getAuthAdapter } from "#web/base/auth/get-auth-adapter.ts"
+import { signInSettled } from "./sign-in-settled.ts"
 
 export type ShareLinkOutcome =
   | { readonly kind: "full_view"; readonly entry: EntryRef }
   | { readonly kind: "public_page"; readonly page: PublicPage; readonly signedIn: boolean }
   | { readonly kind: "no_access"; readonly signedIn: boolean; readonly invitation: boolean }
 
-const isSignedIn = Effect.suspend(() => getAuthAdapter().isAuthenticated()).pipe(
+const isSignedIn = signInSettled("5 seconds").pipe(
+  Effect.andThen(() => getAuthAdapter().isAuthenticated()),
   // A public page can be read without the identity service.
   Effect.catchDefect(() => Effect.succeed(false)),
 )
