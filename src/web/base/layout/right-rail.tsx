@@ -71,13 +71,13 @@ export const RightRail = ({ scope, visible, sectionContent, detail }: RightRailP
       aria-hidden={!visible}
       inert={!visible}
       className={cn(
-        "shrink-0 overflow-hidden",
+        "max-w-screen shrink-0 overflow-hidden",
         visible ? "relative" : "absolute inset-y-0 right-0",
         !resizable.isAdjusting && "transition-[width] duration-400 ease-out",
       )}
       style={{ width: visible ? width : 0 }}
     >
-      <div className="h-full p-2" style={{ width }}>
+      <div className="h-full max-w-screen p-2" style={{ width }}>
         <div className="h-full overflow-y-auto rounded border border-border-subtle bg-panel">
           {detail ||
             RAIL_SECTIONS[scope].map((section) => (
