@@ -84,7 +84,7 @@ test("Mara shares her call's summary with Idris and by link, and withdraws both"
   await chooseMode(mara, "Only people invited")
   await shows(mara, "Only you can open this link")
   await Promise.all([idris, visitor].map((page) => page.reload().then(() => shows(page, NO_ACCESS))))
-  await mara.keyboard.press("Escape")
+  await button(mara.getByRole("dialog"), "Close").click()
   await eventually(() => focusedOn(mara)).toBe("Share")
 })
 

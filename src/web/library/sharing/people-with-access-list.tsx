@@ -15,7 +15,7 @@ interface PersonRowProps {
 
 const PersonRow = ({ person: { email, name }, suffix = "", nameId, children }: PersonRowProps) => (
   <li className="flex items-center gap-3 py-1.5">
-    <InitialsAvatar name={name} email={email} />
+    <InitialsAvatar name={name} email={email} className="type-micro" />
     <div className="min-w-0 flex-1">
       <TruncatedText id={nameId} text={name + suffix} className="type-button" />
       <TruncatedText text={email} side="bottom" className="type-helper text-muted-foreground" />
