@@ -13,6 +13,8 @@ import { ROOT } from "../scripts/builds.ts"
 import { launchOrvo } from "../scripts/local-orvo.ts"
 import { requireChromium } from "../scripts/machine.mjs"
 
+const FAKE_MICROPHONE = ["--use-fake-device-for-media-stream", "--use-fake-ui-for-media-stream"]
+
 /** The built desktop app on a desktop of its own, with a browser driver on its pages. */
 export type RunningDesktop = LaunchedDesktop & Awaited<ReturnType<typeof driveDesktop>>
 
@@ -77,7 +79,7 @@ export const test = baseTest.extend<{ orvo: Orvo }>({
         return Object.assign(desktop, { mainWindow })
       },
       openBrowser: async (path = "/") => {
-        const browser = await chromium.launch({ executablePath })
+        const browser = await chromium.launch({ executablePath, args: FAKE_MICROPHONE })
         endings.push(() => browser.close())
         // The consent pages of connectors are served with the backend's self-signed certificate.
         const page = await (await browser.newContext({ ignoreHTTPSErrors: true })).newPage()

@@ -1,10 +1,10 @@
 import { createFileRoute } from "@tanstack/react-router"
-import { PlainPage } from "../plain/not-available.tsx"
+import { NewThreadPage } from "#web/conversation/new-thread/new-thread-page.tsx"
 import { validateNewThreadSearch } from "../root/route-searches.ts"
+
+const NewThreadScreen = () => <NewThreadPage {...Route.useSearch()} />
 
 export const Route = createFileRoute("/newthread")({
   validateSearch: validateNewThreadSearch,
-  component: () => (
-    <PlainPage title="New thread" icon="ph:chat-circle" purpose="The first message of a new conversation." />
-  ),
+  component: NewThreadScreen,
 })

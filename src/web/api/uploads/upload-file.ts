@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import { HttpClient, HttpClientRequest } from "effect/http"
+import { HttpBody, HttpClient, HttpClientRequest } from "effect/http"
 import { authenticatedHttpClient } from "../client/http-clients.ts"
 import { makeTypedClient } from "../client/typed-client.ts"
 import { DocumentUploadGroup } from "./document-upload-group.ts"
@@ -10,36 +10,31 @@ const SLICE_BYTES = 500_000
 const ZERO = 0x30
 const COMMA = 0x2c
 
-/** Writes each byte as decimal digits and a comma, and returns the position after them. */
-const writeNumbers = (bytes: Uint8Array, json: Uint8Array, start: number): number => {
-  let at = start
+/** Each byte as a comma and its decimal digits. */
+const asListItems = (bytes: Uint8Array): Uint8Array<ArrayBuffer> => {
+  const json = new Uint8Array(bytes.length * 4)
+  let at = 0
   for (let index = 0; index < bytes.length; index++) {
     const byte = bytes[index]!
+    json[at++] = COMMA
     if (byte >= 100) json[at++] = ZERO + Math.floor(byte / 100)
     if (byte >= 10) json[at++] = ZERO + (Math.floor(byte / 10) % 10)
     json[at++] = ZERO + (byte % 10)
-    json[at++] = COMMA
   }
-  return at
+  return json.subarray(0, at)
 }
 
 /**
- * The file travels as a JSON list of numbers, and `JSON.stringify` would block the page for as long as it takes over
- * ten million of them. So the body is written slice by slice, and the page is free while the next slice is read.
+ * The file travels as a JSON list of numbers: 36 MB for the largest. Writing that with `JSON.stringify`, or handing it
+ * to `fetch` as anything but a blob, blocks the page. So it is written slice by slice, with the page free in between.
  */
-const uploadBody = async (file: File, fields: object): Promise<Uint8Array> => {
-  const encoder = new TextEncoder()
-  const head = encoder.encode(`${JSON.stringify(fields).slice(0, -1)},"file":[`)
-  const tail = encoder.encode("]}")
-  const json = new Uint8Array(head.length + file.size * 4 + tail.length)
-  json.set(head)
-  let at = head.length
+const uploadBody = async (file: File, fields: object): Promise<Blob> => {
+  const slices: Array<Blob> = []
   for (let start = 0; start < file.size; start += SLICE_BYTES) {
-    at = writeNumbers(new Uint8Array(await file.slice(start, start + SLICE_BYTES).arrayBuffer()), json, at)
+    const items = asListItems(new Uint8Array(await file.slice(start, start + SLICE_BYTES).arrayBuffer()))
+    slices.push(new Blob([start === 0 ? items.subarray(1) : items]))
   }
-  if (json[at - 1] === COMMA) at -= 1
-  json.set(tail, at)
-  return json.subarray(0, at + tail.length)
+  return new Blob([`${JSON.stringify(fields).slice(0, -1)},"file":[`, ...slices, "]}"], { type: "application/json" })
 }
 
 /** Uploads a file that has passed the checks of `file-checks.ts`. Rejects when it can't be read or is refused. */
@@ -53,7 +48,7 @@ export const uploadFile = (
   const withBody = HttpClient.mapRequestInputEffect(authenticatedHttpClient, (request) =>
     Effect.map(
       Effect.promise(() => uploadBody(file, fields)),
-      (body) => HttpClientRequest.bodyUint8Array(request, body, "application/json"),
+      (body) => HttpClientRequest.setBody(request, HttpBody.raw(body, { contentType: body.type })),
     ),
   )
   const send = makeTypedClient(withBody).mutation(DocumentUploadGroup, "uploadDocument")

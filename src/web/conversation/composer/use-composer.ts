@@ -1,0 +1,143 @@
+import { type ChangeEvent, type KeyboardEvent, type RefObject, useCallback, useEffect, useState } from "react"
+import { useFocusAfterDisabled } from "#design-system/controls/use-focus-after-disabled.ts"
+import type { InvocableSkill } from "#web/api/skills/skill.ts"
+import { readyAttachments } from "./attachments/composer-attachment.ts"
+import { registerComposerFocus } from "./composer-focus.ts"
+import type { MessageComposerProps } from "./composer-props.ts"
+import { messageContent } from "./composer-rules.ts"
+import type { TrailingAction } from "./controls/trailing-button.tsx"
+import { useComposerDictation } from "./dictation/use-composer-dictation.ts"
+import { isComposingKey } from "./is-composing-key.ts"
+import { findPromptCompletion } from "./prompts/prompt-completion.ts"
+import { useLiveCallHotkeys } from "./prompts/use-live-call-hotkeys.ts"
+import { trackSkillChosen } from "./skills/skill-choice.ts"
+import { useSlashSkillPicker } from "./skills/use-slash-skill-picker.ts"
+import { useAutoGrowTextarea } from "./text/use-auto-grow-textarea.ts"
+import { useTwoRowLatch } from "./text/use-two-row-latch.ts"
+
+const useComposerFocus = (textareaRef: RefObject<HTMLTextAreaElement | null>, disabled: boolean) => {
+  const focus = useCallback(() => textareaRef.current?.focus(), [textareaRef])
+  useEffect(() => {
+    focus()
+    return registerComposerFocus(focus)
+  }, [focus])
+  useFocusAfterDisabled(disabled)
+  return focus
+}
+
+/** The draft of a composer and all that changes it. It lives here, so that a key renders nothing but the composer. */
+export const useComposer = (textareaRef: RefObject<HTMLTextAreaElement | null>, props: MessageComposerProps) => {
+  const { attachments = [], disabled = false, isGenerating, offersDictation = true, onCancel, onSend } = props
+  const { prompts = [], stackedLayout = false, stage } = props
+  const [text, setText] = useState("")
+  const [skill, setSkill] = useState<InvocableSkill | null>(null)
+  const [skills, setSkills] = useState<ReadonlyArray<InvocableSkill>>([])
+  const [filledKey, setFilledKey] = useState<string | null>(null)
+  const focus = useComposerFocus(textareaRef, disabled)
+
+  const latch = useTwoRowLatch(textareaRef, text, !stackedLayout)
+  const isTwoRow = stackedLayout || latch.held
+  useAutoGrowTextarea(textareaRef, text, stackedLayout, isTwoRow)
+
+  const dictation = useComposerDictation({
+    textareaRef,
+    value: text,
+    setValue: setText,
+    disabled,
+    offersDictation,
+    onDraftTaken: latch.remember,
+    onDraftRestored: latch.restore,
+  })
+  const { isDictating, setDraft } = dictation
+  useLiveCallHotkeys({ isLive: stage === "live", prompts, isDictating, textareaRef })
+
+  const chooseSkill = (chosen: InvocableSkill | null) => {
+    setSkill(chosen)
+    focus()
+  }
+  const replaceCommand = (chosen: InvocableSkill) => {
+    if (isDictating) return
+    setDraft("")
+    chooseSkill(chosen)
+  }
+  const picker = useSlashSkillPicker(text, skills, replaceCommand)
+  const pickFromMenu = (chosen: InvocableSkill) => {
+    trackSkillChosen(chosen, "plus_menu")
+    if (picker.typingCommand) replaceCommand(chosen)
+    else chooseSkill(chosen)
+  }
+
+  const clear = () => {
+    setDraft("")
+    setSkill(null)
+  }
+  const content = messageContent(text, skill)
+  const canSend =
+    content !== "" &&
+    !disabled &&
+    !isDictating &&
+    !isGenerating &&
+    attachments.every(({ status }) => status === "ready")
+
+  const send = async () => {
+    if (!canSend) return
+    const files = readyAttachments(attachments)
+    const outcome = files.length > 0 ? onSend(content, files) : onSend(content)
+    clear()
+    focus()
+    if ((await outcome) !== false) return
+    setDraft((typedSince) => [text, typedSince].filter(Boolean).join("\n"))
+    setSkill((chosenSince) => chosenSince ?? skill)
+  }
+
+  const completion = findPromptCompletion({ stage, isTwoRow, prompts, text, filledKey })
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (dictation.handleKeyDown(event) || isComposingKey(event.nativeEvent) || picker.handleKeyDown(event)) return
+    const { altKey, ctrlKey, key, metaKey, repeat, shiftKey } = event
+    if (key === "Backspace" && text === "") return setSkill(null)
+    if (key === "Tab" && completion && !(shiftKey || altKey || ctrlKey || metaKey)) {
+      // The key that has filled in the label may still be held down, and must not carry the focus away.
+      if (completion.key === "Tab" || repeat) event.preventDefault()
+      if (completion.key !== "Tab") return
+      setDraft(completion.prompt.label)
+      setFilledKey(completion.prompt.key)
+    } else if (key === "Enter" && !shiftKey) {
+      event.preventDefault()
+      if (completion?.key !== "Enter") void send()
+      else if (!repeat && completion.prompt.onSelect()) clear()
+    }
+  }
+
+  const onChange = ({ target }: ChangeEvent<HTMLTextAreaElement>) => {
+    setDraft(target.value)
+    setFilledKey(null)
+  }
+
+  const stop = () => {
+    // The button is about to turn into a disabled one, which can't hold the focus.
+    if (document.activeElement?.matches("button:focus-visible")) focus()
+    onCancel()
+  }
+  const trailing: TrailingAction = isGenerating
+    ? { kind: "stop", isEnabled: true, run: stop }
+    : isDictating
+      ? { kind: "finish", isEnabled: dictation.canFinish, run: dictation.finish }
+      : { kind: "send", isEnabled: canSend, run: () => void send() }
+
+  return {
+    text,
+    skill,
+    isTwoRow,
+    completion,
+    dictation,
+    picker,
+    trailing,
+    focus,
+    setSkills,
+    chooseSkill,
+    pickFromMenu,
+    onChange,
+    onKeyDown,
+  }
+}

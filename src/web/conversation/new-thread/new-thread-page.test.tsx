@@ -1,0 +1,70 @@
+// @vitest-environment happy-dom
+import { useSearch } from "@tanstack/react-router"
+import { act } from "@testing-library/react"
+import { expect, test } from "vitest"
+import { MARA, SUNNIVA } from "#local/backend/world.ts"
+import { recordAnalytics } from "#testing/analytics.ts"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { type AppOptions, renderApp, renderAppHook } from "#testing/render-app.tsx"
+import { until } from "#testing/time.ts"
+import { currentUserAtom } from "#web/account/current-user.ts"
+import { carriedSkillAtom, trySkillNavState } from "#web/skills/carried-skill.ts"
+import { click, findAll, input, press } from "../composer/composer.fixture.tsx"
+import "../composer/skills/skill-source.ts"
+import { NewThreadPage } from "./new-thread-page.tsx"
+import { useStartThread } from "./use-start-thread.ts"
+
+const Screen = () => <NewThreadPage {...(useSearch({ strict: false }) as object)} />
+const renderNewThread = (options: AppOptions = {}) =>
+  renderApp(null, { at: "/newthread", routes: { "/newthread": <Screen /> }, ...options })
+
+test("a quick prompt starts a thread in the page's workspace, and replaces the history entry", async () => {
+  const events = recordAnalytics()
+  const backend = await connectToLocalBackend()
+  const workspaceId = backend.world.workspaces.all.find(({ ownerId }) => ownerId === MARA.id)!.id
+  const { address, history, world } = await renderNewThread({ backend, at: `/newthread?workspaceId=${workspaceId}` })
+  await findAll("group", "Quick prompts")
+  await click("Use prompt: Catch me up on today")
+  await until(() => address().startsWith("/workspaces"))
+
+  const thread = world.threads.all.find(({ id }) => address() === `/workspaces/${workspaceId}/threads/${id}`)!
+  expect([thread.workspaceId, thread.messages[0]?.content]).toEqual([workspaceId, "Catch me up on today"])
+  expect(history.length).toBe(1)
+  expect(events).toEqual([["quick_prompt.selected", { key: "catch_up_today", surface: "new_thread", state: "none" }]])
+})
+
+test("a second start is refused while the first runs, and a user who has left isn't taken to the thread", async () => {
+  const { address, controls, result, unmount } = await renderAppHook(() => useStartThread())
+  const answer = controls.hold({ method: "POST", path: "/api/v1/threads" })
+  const { handleSend } = result.current
+  const [first, second] = await act(async () => [handleSend("One"), handleSend("Two")])
+  unmount()
+  answer()
+  expect([await first, await second, address()]).toEqual([true, false, "/"])
+  expect(controls.requestsTo("/api/v1/threads")).toHaveLength(1)
+})
+
+test("a linked or tried skill becomes the chip and leaves the location; one that isn't listed is dropped", async () => {
+  const events = recordAnalytics()
+  const { address, goTo, history, registry, world } = await renderNewThread({ at: "/newthread?skillId=create-skill" })
+  await findAll("button", "Remove /create-a-skill")
+  expect(address()).toBe("/newthread")
+
+  await act(async () => history.push("/newthread", trySkillNavState("prospect-research")))
+  await findAll("button", "Remove /prospect-research")
+  await until(() => !("carriedSkill" in history.location.state))
+  await goTo("/newthread?skillId=gone")
+  await until(() => address() === "/newthread" && registry.get(carriedSkillAtom) === null)
+  expect(events.map(([, properties]) => properties?.source)).toEqual(["deep_link", "try"])
+
+  expect(input().value).toBe("")
+  press("Enter")
+  await until(() => address().startsWith("/threads/"))
+  expect(world.threads.all.find(({ id }) => address().endsWith(id))?.messages[0]?.content).toBe("Prospect research")
+})
+
+test("the page is empty before onboarding is complete", async () => {
+  const { container, registry } = await renderNewThread({ userId: SUNNIVA.id })
+  await until(() => registry.get(currentUserAtom)._tag === "Success")
+  expect(container.textContent).toBe("")
+})

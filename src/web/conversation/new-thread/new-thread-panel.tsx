@@ -1,0 +1,46 @@
+import type { ReactNode } from "react"
+import { getAnalytics } from "#web/base/analytics/analytics.ts"
+import { DropOverlay } from "../composer/attachments/drop-overlay.tsx"
+import { MessageComposer } from "../composer/message-composer.tsx"
+import { type NewThreadStarter, QuickPrompts } from "./quick-prompts.tsx"
+import { useStartThread } from "./use-start-thread.ts"
+
+interface Props {
+  readonly workspaceId?: string | null
+  readonly headerAction?: ReactNode
+}
+
+export const NewThreadPanel = ({ workspaceId = null, headerAction }: Props) => {
+  const start = useStartThread(workspaceId)
+  if (!start.isOnboardingComplete) return null
+
+  const startWithPrompt = ({ key, label }: NewThreadStarter) => {
+    getAnalytics().trackEvent("quick_prompt.selected", { key, surface: "new_thread", state: "none" })
+    void start.startThread({ initialMessage: label })
+  }
+
+  return (
+    <div className="flex flex-1 flex-col">
+      <h1 className="sr-only">New thread</h1>
+      <DropOverlay isDragging={start.isDragging} />
+      <div className="flex h-14 shrink-0 items-center justify-end px-5 max-md:hidden md:px-6">{headerAction}</div>
+      <div className="flex flex-1 items-center justify-center p-5">
+        <QuickPrompts onSelect={startWithPrompt} disabled={start.isCreating} />
+      </div>
+      <div data-composer-foot className="px-4 pb-4 md:px-10 md:pb-6">
+        <MessageComposer
+          className="mx-auto max-w-document"
+          onSend={start.handleSend}
+          onCancel={() => {}}
+          isGenerating={false}
+          disabled={start.isCreating}
+          connectOffers={{ threadId: null }}
+          attachments={start.attachments}
+          onFileSelect={start.selectFile}
+          onFileRemove={start.removeFile}
+          takesCarriedSkill
+        />
+      </div>
+    </div>
+  )
+}

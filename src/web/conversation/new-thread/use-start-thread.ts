@@ -1,0 +1,78 @@
+import { useNavigate } from "@tanstack/react-router"
+import { useRef, useState } from "react"
+import { useCurrentUser } from "#web/account/current-user.ts"
+import { useOnboardingStatus } from "#web/account/use-onboarding-status.ts"
+import { userDisplayName } from "#web/account/user-display-name.ts"
+import { useUserProfile } from "#web/account/user-profile.ts"
+import { failureText } from "#web/api/client/failures.ts"
+import { useWrite } from "#web/api/hooks/use-write.ts"
+import type { MessageAttachmentInput } from "#web/api/threads/message-input.ts"
+import { useIsMounted } from "#web/base/use-is-mounted.ts"
+import { useThreadActions } from "#web/threads/actions/use-thread-actions.ts"
+import { useDocumentAttachments } from "../composer/attachments/use-document-attachments.ts"
+import { useWindowFileDrop } from "../composer/attachments/use-window-file-drop.ts"
+
+export interface StartOptions {
+  readonly title?: string
+  readonly initialMessage?: string
+  readonly attachmentsData?: ReadonlyArray<MessageAttachmentInput> | undefined
+}
+
+const START_FAILED = { title: "Couldn't start a new thread", description: "Something went wrong. Please try again." }
+
+/** A thread is created only with its first message. The backend starts the reply, and the thread's page attaches to it. */
+export const useStartThread = (workspaceId: string | null = null) => {
+  const navigate = useNavigate()
+  const isMounted = useIsMounted()
+  const user = useCurrentUser()
+  const { isLoading: isProfileLoading, profile, updateProfile } = useUserProfile()
+  const { attachments, clearAll, removeFile, selectFile } = useDocumentAttachments(workspaceId)
+  const { isDragging } = useWindowFileDrop((files) => files.forEach((file) => selectFile(file)))
+  const create = useWrite(useThreadActions().create, { failureToast: () => START_FAILED })
+  const [isCreating, setCreating] = useState(false)
+  const isStarting = useRef(false)
+
+  const openThread = (threadId: string) =>
+    (workspaceId
+      ? navigate({ to: "/workspaces/$workspaceId/threads/$threadId", params: { workspaceId, threadId }, replace: true })
+      : navigate({ to: "/threads/$threadId", params: { threadId }, replace: true })
+    ).catch((error: unknown) => console.error("useStartThread: navigation failed", { error: failureText(error) }))
+
+  /** Answers whether the thread was created. */
+  const startThread = async ({ attachmentsData, initialMessage, title }: StartOptions = {}): Promise<boolean> => {
+    if (isStarting.current) return false
+    isStarting.current = true
+    setCreating(true)
+    void updateProfile({ defaultModality: "text" })
+    const result = await create.run({
+      workspaceId,
+      ...(title !== undefined && { title }),
+      ...(initialMessage !== undefined && { content: initialMessage }),
+      ...(attachmentsData?.length ? { attachments: attachmentsData } : {}),
+    })
+    if (result.ok) {
+      clearAll()
+      if (isMounted()) await openThread(result.value.id)
+    } else {
+      console.error("useStartThread: create failed", { error: failureText(result.error) })
+    }
+    isStarting.current = false
+    setCreating(false)
+    return result.ok
+  }
+
+  return {
+    firstName: (profile?.displayName?.trim() || userDisplayName(user)).split(/\s+/)[0]!,
+    isNameSettled: !isProfileLoading,
+    isOnboardingComplete: useOnboardingStatus().isComplete,
+    startThread,
+    /** The composer's `onSend`: it puts the text back when this answers false. */
+    handleSend: (content: string, attachmentsData?: StartOptions["attachmentsData"]) =>
+      startThread({ initialMessage: content, attachmentsData }),
+    isCreating,
+    attachments,
+    selectFile,
+    removeFile,
+    isDragging,
+  }
+}
