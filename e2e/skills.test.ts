@@ -68,6 +68,8 @@ test("a skill is created, edited, renamed, shared, tried and deleted on the page
   await choose(page, "Skill options", "Try skill with Orvo")
   expect(await pushedState).toMatchObject({ carriedSkill: { skillId: skill.id, origin: "try" } })
   await eventually(() => pathOf(page)).toBe("/newthread")
+  await button(page, "Remove /call-recap").waitFor()
+  await eventually(() => page.evaluate(() => history.state)).not.toHaveProperty("carriedSkill")
 
   await page.goBack()
   await choose(page, "Skill options", "Delete")
