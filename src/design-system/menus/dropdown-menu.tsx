@@ -146,6 +146,10 @@ export const DropdownMenuSub = (props: PartProps<"Sub">) => {
   return <Primitive.Sub {...props} />
 }
 
+/** On a phone a submenu may fit on neither side of its menu. It then slides over the menu by as much as it lacks. */
+const KEEP_IN_VIEWPORT =
+  "max-w-[calc(100vw-1rem)] [--lack:max(0px,100%-var(--radix-dropdown-menu-content-available-width))] data-[side=left]:translate-x-(--lack) data-[side=right]:-translate-x-(--lack)"
+
 export const DropdownMenuSubContent = ({ className, ...props }: PartProps<"SubContent">) => {
   const Primitive = loadedFloatingPrimitives().Menu
   return (
@@ -154,7 +158,7 @@ export const DropdownMenuSubContent = ({ className, ...props }: PartProps<"SubCo
         sideOffset={4}
         alignOffset={-5}
         collisionPadding={8}
-        className={usePanelClasses(className)}
+        className={usePanelClasses(cn(KEEP_IN_VIEWPORT, className))}
         {...props}
       />
     </Primitive.Portal>

@@ -70,7 +70,7 @@ export const PlusMenuContent = ({ onAddFiles, addFilesDisabled, onPickSkill, foc
           <Icon icon="ph:lightning" />
           Skills
         </DropdownMenuSubTrigger>
-        <DropdownMenuSubContent className="max-h-[min(16rem,var(--radix-dropdown-menu-content-available-height))] max-w-[min(20rem,var(--radix-dropdown-menu-content-available-width))]">
+        <DropdownMenuSubContent className="max-h-[min(16rem,var(--radix-dropdown-menu-content-available-height))] max-w-80">
           <SkillItems onPick={(skill) => choose(() => onPickSkill(skill))} />
           <SettingsEntry section="skills" />
         </DropdownMenuSubContent>
