@@ -17,13 +17,21 @@ export const SIGNING_KEY_FILE = join(STATE, "backend/signing-key.pem")
 export const printInvitationLinks = ({ world }: LocalBackend, webOrigin: string): void =>
   world.on("mails", ({ path, to }) => console.log(`  Invitation for ${to}: ${webOrigin}${path}`))
 
+const FINISHED_FEATURES = [
+  "on_call_actions_enabled", // Only then can the pill pause a call.
+  "enable_usage_settings_page",
+  "enable_automations",
+  "enable_microsoft_connection",
+]
+
+export const turnOnFinishedFeatures = (backend: LocalBackend): void => {
+  for (const flag of FINISHED_FEATURES) backend.setFlag(flag, true)
+}
+
 /** The backend that a person runs Orvo against. It also serves the built web app. */
 export const startLocalBackend = async (port: number): Promise<LocalBackend> => {
   const backend = await startBackend({ port, webAppFolder: join(ROOT, "build/dist"), keyFile: SIGNING_KEY_FILE })
-  backend.setFlag("on_call_actions_enabled", true) // Only then can the pill pause a call.
-  backend.setFlag("enable_usage_settings_page", true)
-  backend.setFlag("enable_automations", true)
-  backend.setFlag("enable_microsoft_connection", true)
+  turnOnFinishedFeatures(backend)
   printInvitationLinks(backend, backend.origin)
   return backend
 }
