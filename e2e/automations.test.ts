@@ -152,6 +152,18 @@ test("a deletion can be undone, and holds over a closed tab and a sign-out", { t
   expect(stored(second)).toBeUndefined()
 })
 
+test("with reduced motion, closing a dialog returns the focus to the menu that opened it", async ({ orvo }) => {
+  const { setFlag, world } = orvo.backend
+  setFlag("enable_automations", true)
+  const page = await signedInPage(orvo, `/automations/${world.automations.all[0]!.id}`)
+  await page.emulateMedia({ reducedMotion: "reduce" })
+  const trigger = page.getByRole("button", { name: "Automation actions" })
+  await trigger.press("Enter")
+  await page.getByRole("menuitem", { name: "Run now" }).press("Enter")
+  await page.getByRole("button", { name: "Cancel" }).press("Enter")
+  await eventually(() => trigger.and(page.locator(":focus")).count()).toBe(1)
+})
+
 test("older runs load when the list is scrolled to its end", async ({ orvo }) => {
   const { setFlag, world } = orvo.backend
   setFlag("enable_automations", true)

@@ -3,6 +3,7 @@ import { type ComponentProps, useState } from "react"
 import { buttonVariants } from "../controls/button.tsx"
 import { cn } from "../styles/cn.ts"
 import { type DialogLayer, DialogLayerContext } from "./dialog-layer.ts"
+import { openerOf } from "./opener-of.ts"
 import { Icon } from "../icons/icon.tsx"
 import { FADE_IN_OUT, FLOATING_SURFACE } from "../styles/shared-classes.ts"
 
@@ -13,12 +14,6 @@ export const DialogTrigger = (props: ComponentProps<typeof Primitive.Trigger>) =
   <Primitive.Trigger asChild {...props} />
 )
 export const DialogClose = (props: ComponentProps<typeof Primitive.Close>) => <Primitive.Close asChild {...props} />
-
-/** A menu's item is gone by the time its dialog closes, so the menu's own button stands for it. */
-const openerOf = (focused: Element | null): Element | null => {
-  const triggerId = focused?.closest("[role=menu]")?.getAttribute("aria-labelledby")
-  return triggerId ? openerOf(document.getElementById(triggerId)) : focused
-}
 
 interface ContentProps extends Omit<ComponentProps<typeof Primitive.Content>, "onCloseAutoFocus"> {
   /** Prevent its default to send the focus somewhere else than where it came from. */

@@ -2,6 +2,7 @@ import { Slot } from "radix-ui/slot"
 import { type ComponentProps, createContext, type ReactNode, use, useId, useState } from "react"
 import { cn } from "../styles/cn.ts"
 import { DialogLayerContext } from "../dialogs/dialog-layer.ts"
+import { openerOf } from "../dialogs/opener-of.ts"
 import { hasDisplayContent } from "../content/has-display-content.ts"
 import { Icon } from "../icons/icon.tsx"
 import { useMergedRef } from "../hooks/use-merged-ref.ts"
@@ -272,4 +273,11 @@ export const DropdownMenuFieldTrigger = ({
 }
 
 /** For an item's action that moves the focus or opens a dialog, which the closing menu would otherwise undo. */
-export const runAfterMenuCloses = (action: () => void) => (): void => void setTimeout(action, 0)
+export const runAfterMenuCloses = (action: () => void) => (): void => {
+  const trigger = openerOf(document.activeElement)
+  setTimeout(() => {
+    // With reduced motion the menu is gone by now but hasn't returned the focus, and a dialog would find no opener.
+    if (document.activeElement === document.body && trigger instanceof HTMLElement) trigger.focus()
+    action()
+  }, 0)
+}

@@ -1,0 +1,5 @@
+/** A menu's item is gone by the time its dialog closes, so the menu's own button stands for it. */
+export const openerOf = (focused: Element | null): Element | null => {
+  const triggerId = focused?.closest("[role=menu]")?.getAttribute("aria-labelledby")
+  return triggerId ? openerOf(document.getElementById(triggerId)) : focused
+}
