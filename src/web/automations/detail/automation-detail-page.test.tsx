@@ -105,3 +105,34 @@ test("runs that can't be read are never shown as none, and a failed refresh keep
   await screen.findByText("Couldn't refresh.")
   expect(section("Runs")).toMatch(/Manual/)
 })
+
+test.each([
+  [
+    "a new name",
+    () => fireEvent.change(screen.getByLabelText("Name"), { target: { value: "Mine" } }),
+    { name: "Mine" },
+  ],
+  [
+    "a choice of connectors",
+    () => fireEvent.click(screen.getByLabelText("Turn on Slack")),
+    { connectors: ["slack"], requiredConnectors: [] },
+  ],
+])("saving %s keeps what another tab changed in the other fields meanwhile", async (_, edit, patch) => {
+  const { automation, controls, open, path, world } = await showShell()
+  open()
+  await chooseFromMenu("Automation actions", "Edit")
+  await screen.findByLabelText("Turn on Slack")
+  world.automations.change(automation, {
+    instructions: "Written in another tab.",
+    trigger: { ...automation.trigger, offsetMinutes: -30 },
+    connectors: ["hubspot"],
+    requiredConnectors: ["hubspot"],
+  })
+  act(() => void window.dispatchEvent(new Event("focus")))
+  await screen.findByText("Written in another tab.")
+
+  edit()
+  fireEvent.click(screen.getByText("Save"))
+  await until(() => !screen.queryByText("Save"))
+  expect(controls.requestsTo(path).map(({ body }) => JSON.parse(body) as unknown)).toEqual([patch])
+})

@@ -98,7 +98,7 @@ const useSaving = ({ onClose, submit }: AutomationFormOptions) => {
 
 export const useAutomationForm = (options: AutomationFormOptions) => {
   const { mode, submit } = options
-  const edited = mode.kind === "edit" ? mode.automation : null
+  const current = mode.kind === "edit" ? mode.automation : null
   const { existing } = useAutomationSummaries()
   const events = useEventTypes()
   const { statusByProvider, statusUnconfirmed } = useDataSourceConnections()
@@ -111,6 +111,14 @@ export const useAutomationForm = (options: AutomationFormOptions) => {
   const [hasChosen, setChosen] = useState(false)
   const isSuggesting = mode.kind === "template" && !hasChosen
   const form = isSuggesting ? { ...draft, ...templateConnectors(mode.template, isConnected) } : draft
+
+  // Compared with the automation as it was opened, so that an untouched field doesn't undo a change made elsewhere.
+  // The two connector lists must fit each other, so a choice among them is compared with the current ones.
+  const [opened] = useState(current)
+  const edited =
+    opened && current && hasChosen
+      ? { ...opened, connectors: current.connectors, requiredConnectors: current.requiredConnectors ?? [] }
+      : opened
 
   const change = (fields: Partial<AutomationFormState>) => {
     setDraft((held) => ({ ...held, ...fields }))
@@ -142,7 +150,7 @@ export const useAutomationForm = (options: AutomationFormOptions) => {
     isLocked,
     reason,
     refusedConnectors: saving.refusedConnectors,
-    heldConnectors: edited ? [...new Set([...initial.connectors, ...edited.connectors])] : [],
+    heldConnectors: current ? [...new Set([...initial.connectors, ...current.connectors])] : [],
     isNameRefused: reason === "name_taken" || isNameTaken(form.name.trim(), others),
     isTimingRefused:
       reason === "trigger_bounds" || (!isTimingInBounds(form.timing) && (!edited || hasTriggerChanged(form, edited))),
