@@ -7,7 +7,7 @@ import { MARA } from "#local/backend/world.ts"
 import { renderApp, renderPage } from "#testing/render-app.tsx"
 import { until } from "#testing/time.ts"
 import { AutomationsGate } from "../automations-gate.tsx"
-import { AUTOMATIONS_ON, backendWithAutomation } from "../automations.fixture.ts"
+import { AUTOMATIONS_ON, backendWithAutomation, chooseFromMenu } from "../automations.fixture.ts"
 import { AutomationsPage } from "./automations-page.tsx"
 
 const LIST_FAILS: Fault = { method: "GET", path: "/api/v1/automations", refuse: { status: 503 }, times: 99 }
@@ -79,6 +79,19 @@ test("a failed first read replaces the lists, and a failed refresh keeps them", 
   act(() => void window.dispatchEvent(new Event("focus")))
   await screen.findByText("Couldn't refresh.")
   expect(screen.getByText("Brief me")).toBeDefined()
+})
+
+test("the sort menu reorders the rows", async () => {
+  const { automation, backend } = await backendWithAutomation()
+  const { id: _id, ...fields } = automation
+  backend.world.automations.add(MARA, { ...fields, name: "A paused one", enabled: false })
+  await renderApp(<AutomationsPage />, { backend, flags: AUTOMATIONS_ON })
+  const names = () => screen.getAllByText(/^(A paused one|Brief me)$/).map(({ textContent }) => textContent)
+  await screen.findByText("Brief me")
+  expect(names()).toEqual(["Brief me", "A paused one"])
+  await chooseFromMenu(/^Sort automations/, "Name")
+  await screen.findByRole("button", { name: "Sort automations: Name" })
+  expect(names()).toEqual(["A paused one", "Brief me"])
 })
 
 test("without the flag the gate replaces the URL with Home's", async () => {
