@@ -56,7 +56,9 @@ const RunSubjectChoices = ({ automationId, onChoose }: ChoicesProps) => {
               >
                 <Icon icon="ph:calendar-blank" className="text-muted-foreground" />
                 <span className="flex min-w-0 whitespace-pre max-sm:flex-col">
-                  <span className="truncate">{choice.label}</span>
+                  <span dir="auto" className="truncate">
+                    {choice.label}
+                  </span>
                   <span className="text-muted-foreground">
                     <span className="max-sm:hidden"> · </span>
                     {time}

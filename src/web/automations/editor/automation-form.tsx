@@ -66,6 +66,7 @@ export const AutomationForm = ({ nameRef, ...options }: Props) => {
           label="Name"
           placeholder="Prepare before meetings"
           autoComplete="off"
+          dir="auto"
           maxLength={AUTOMATION_NAME_MAX}
           value={form.name}
           readOnly={isLocked}

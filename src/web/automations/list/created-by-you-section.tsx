@@ -27,7 +27,9 @@ const CreatedByYouList = ({ summaries }: Pick<Props, "summaries">) => {
           >
             <RowTile icon="ph:robot" />
             <span className="min-w-0 flex-1">
-              <span className="block truncate type-button leading-5">{automation.name}</span>
+              <span dir="auto" className="block w-fit max-w-full truncate type-button leading-5">
+                {automation.name}
+              </span>
               <span className={ROW_DETAIL_CLASSES}>
                 {description.triggerInWords}
                 {lastRun?.endedAt && ` · ${lastRunLabel(lastRun.endedAt, now)}`}
