@@ -53,6 +53,8 @@ test("the indicator follows this computer's capture ahead of the backend, and st
   expect(result.current).toMatchObject({ state: "paused", bridgeCapturePaused: true })
   act(result.current.onStop)
   await until(() => main.sentOn(IpcChannel.RecordingStop).length === 1)
+  await main.push(IpcChannel.CaptureStateChanged, captureState("stopping", call.id))
+  expect(result.current).toMatchObject({ state: "transcribing", captureStopping: true })
   await main.push(IpcChannel.CaptureStateChanged, captureState("stopped", call.id))
   expect(result.current).toMatchObject({ state: "neverStarted", notetakerNeverCaptured: false })
 })

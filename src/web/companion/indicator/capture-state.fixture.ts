@@ -1,5 +1,7 @@
+import type { CaptureSession } from "#contract/capture/capture-session.ts"
+
 /** What the main process says about this computer's capture. */
-export const captureState = (state: "capturing" | "paused" | "stopped", activeBackendSessionId: string | null) => ({
+export const captureState = (state: CaptureSession["state"], activeBackendSessionId: string | null) => ({
   id: "capture",
   startedAt: new Date(),
   meetingContext: null,

@@ -37,13 +37,15 @@ export interface CaptureIndicatorModel {
   readonly bridgeCapturePaused: boolean
   /** This thread's capture is running, but its session isn't known yet. */
   readonly captureStarting: boolean
+  /** The capture is being stopped. Until it has, the state is "transcribing", even if it was paused. */
+  readonly captureStopping: boolean
 }
 
 /** How Orvo attends a thread's call. `modeOverride` is the meeting's own recording mode, in place of the account's. */
 export const useCaptureIndicator = (threadId: string, modeOverride?: PerMeetingMode | null): CaptureIndicatorModel => {
   const call = useCallCompanion(threadId, { withParticipants: false })
   const { session, sessionId } = call
-  const { captureActive, captureBackendSessionId, capturePaused, captureStateKnown, isNotetaker } =
+  const { captureActive, captureBackendSessionId, capturePaused, captureStateKnown, captureStopping, isNotetaker } =
     useNotetakerAvailability()
   const { clearStartRequest, resumeRecording, startRequest, stopRecording } = useDesktopRecording()
   const { leaveCall, pendingLeaveSessionIds } = useCallBotActions()
@@ -92,5 +94,6 @@ export const useCaptureIndicator = (threadId: string, modeOverride?: PerMeetingM
     notetakerNeverCaptured: state === "neverStarted" && session === null && captureStateKnown && !captureActiveHere,
     bridgeCapturePaused: capturePaused && belongsHere,
     captureStarting: state === "neverStarted" && captureActive && belongsHere,
+    captureStopping: state === "transcribing" && captureStopping,
   }
 }

@@ -81,5 +81,5 @@ export const gapVariantFor = (facts: GapFacts): Gap | null => {
 export const isGapTransient = ({ captureStarting, settled, state }: CaptureState): boolean =>
   !settled || state === "joining" || state === "leaving" || captureStarting
 
-export const isCaptureLive = ({ state }: CaptureState): boolean =>
-  state === "transcribing" || state === "onCall" || state === "onCallNotRecording"
+export const isCaptureLive = ({ captureStopping, state }: CaptureState): boolean =>
+  (state === "transcribing" && !captureStopping) || state === "onCall" || state === "onCallNotRecording"

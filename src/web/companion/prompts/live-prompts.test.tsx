@@ -18,6 +18,7 @@ type Prompts = ReturnType<typeof useLivePrompts>
 
 const [THREAD, OTHER_THREAD] = [crypto.randomUUID(), crypto.randomUUID()]
 const PAUSED: Capture = { mode: "notetaker", state: "paused" }
+const STOPPING: Capture = { mode: "notetaker", state: "transcribing", captureStopping: true }
 const NOT_STARTED: Capture = { mode: "notetaker", state: "neverStarted", notetakerNeverCaptured: true }
 const WAITING: Capture = { state: "waitingRoom", waitingRoomRemovable: true }
 
@@ -62,6 +63,7 @@ const show = async (first: Scene) => {
         notetakerNeverCaptured: false,
         bridgeCapturePaused: false,
         captureStarting: false,
+        captureStopping: false,
         ...capture,
       },
       ...scene,
@@ -131,6 +133,7 @@ test.each<[Capture, Scene, Array<string>]>([
   [WAITING, { capture: { state: "onCall" } }, ["(Remove Orvo from call)", "(Not now)"]],
   [WAITING, { capture: WAITING, stage: "ended" }, []],
   [PAUSED, { capture: { ...PAUSED, state: "transcribing" } }, ["(Done)"]],
+  [PAUSED, { capture: STOPPING }, ["(Resume transcription)", "(Not now)"]],
   [PAUSED, { capture: { ...PAUSED, state: "neverStarted" }, stage: "ended" }, ["(Resume transcription)", "(Not now)"]],
   [PAUSED, { capture: PAUSED, threadId: OTHER_THREAD }, []],
 ])("a prompt for %j, followed by %j, leaves %j", async (capture, next, expected) => {
@@ -138,6 +141,15 @@ test.each<[Capture, Scene, Array<string>]>([
   press()
   change(next)
   expect(buttons()).toEqual(expected)
+})
+
+test("a paused prompt outside a live meeting stays active while the call loads, and is done on resume", async () => {
+  const { change, press } = await show({ capture: { ...PAUSED, settled: false }, stage: null })
+  press()
+  change({ capture: PAUSED, stage: null })
+  expect(buttons()).toEqual(["Resume transcription", "Not now"])
+  change({ capture: { ...PAUSED, state: "transcribing" }, stage: null })
+  expect(buttons()).toEqual(["(Done)"])
 })
 
 test("a start while another call is recorded says so in the thread, and leaves the prompt active", async () => {

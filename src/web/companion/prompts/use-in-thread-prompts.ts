@@ -46,12 +46,13 @@ export const useInThreadPrompts = ({
     update((held) => held.map((one) => (one.anchorPending ? { ...one, anchorMessageIds, anchorPending: false } : one)))
   }
 
-  // Prompts settle on a change only: a paused recording gets its prompt outside a live meeting too, and keeps it.
-  const situation = [gapVariant, captureLive, isMeetingLive, gapTransient].join()
+  // Posting a prompt doesn't settle it: outside a live meeting that would disable a "paused" prompt as it appears.
+  const isSettlingDeferred = gapTransient && isMeetingLive
+  const situation = [gapVariant, captureLive, isMeetingLive, isSettlingDeferred].join()
   const [lastSituation, setLastSituation] = useState(situation)
   if (situation !== lastSituation) {
     setLastSituation(situation)
-    if (!gapTransient || !isMeetingLive) {
+    if (!isSettlingDeferred) {
       update((held) => settleRepairPrompts(held, { gapVariant, captureLive, isMeetingLive }))
     }
   }

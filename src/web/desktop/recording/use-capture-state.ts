@@ -67,6 +67,7 @@ export const useCaptureState = (override?: DesktopBridgeClient) => {
 
   return {
     captureStateKnown,
+    captureStopping: session !== null && captureSessionSummary(session).stopping,
     recording: useMemo(() => recordingOf(session), [session]),
     bannerVisible: isBannerSet && !infoBannerDismissed,
     dismissBanner: dismissInfoBanner,

@@ -7,7 +7,7 @@ import { useCaptureState } from "./use-capture-state.ts"
 /** Whether this machine could start to transcribe a call now. */
 export const useNotetakerAvailability = (override?: DesktopBridgeClient) => {
   const recordingMode = useDesktopSettings().settings?.recordingMode ?? null
-  const { captureStateKnown, recording } = useCaptureState(override)
+  const { captureStateKnown, captureStopping, recording } = useCaptureState(override)
   const recordingEnabled = useDesktopRecordingEnabled()
   const isNotetaker = recordingMode === "notetaker"
   return {
@@ -15,6 +15,7 @@ export const useNotetakerAvailability = (override?: DesktopBridgeClient) => {
     captureActive: recording.active,
     captureStateKnown,
     capturePaused: recording.paused,
+    captureStopping,
     captureBackendSessionId: recording.backendSessionId,
     recordingMode,
     isNotetaker,
