@@ -60,6 +60,7 @@ test("the page number lives in the URL, and a search starts at the first page", 
 
   await page.getByRole("button", { name: "Go to previous page" }).click()
   await eventually(() => cards(page).count()).toBe(24)
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe("1")
   await page.goBack()
   await eventually(() => cards(page).count()).toBe(2)
 

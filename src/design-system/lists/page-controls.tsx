@@ -1,3 +1,4 @@
+import { useRef } from "react"
 import { paginationPageList } from "./pagination-page-list.ts"
 import {
   Pagination,
@@ -18,27 +19,45 @@ export interface PageControlsProps {
 }
 
 /** The bar of a numbered list. Nothing for a single page. */
-export const PageControls = ({ page, totalPages, onPageChange, onPrev, onNext }: PageControlsProps) =>
-  totalPages > 1 && (
+export const PageControls = ({ page, totalPages, onPageChange, onPrev, onNext }: PageControlsProps) => {
+  const firstPage = useRef<HTMLButtonElement>(null)
+  const lastPage = useRef<HTMLButtonElement>(null)
+  // The step onto the first or last page disables its own button, which would drop the focus.
+  const stepBack = () => {
+    if (page === 2) firstPage.current?.focus()
+    onPrev()
+  }
+  const stepOn = () => {
+    if (page === totalPages - 1) lastPage.current?.focus()
+    onNext()
+  }
+
+  if (totalPages <= 1) return null
+  return (
     <Pagination className="w-auto">
       <PaginationContent>
         <PaginationItem>
-          <PaginationPrevious disabled={page <= 1} onClick={() => onPrev()} />
+          <PaginationPrevious disabled={page <= 1} onClick={stepBack} />
         </PaginationItem>
         {paginationPageList(page, totalPages).map((entry, place) => (
           <PaginationItem key={entry === "ellipsis" ? `gap-${place}` : entry}>
             {entry === "ellipsis" ? (
               <PaginationEllipsis />
             ) : (
-              <PaginationLink isActive={entry === page} onClick={() => onPageChange(entry)}>
+              <PaginationLink
+                ref={entry === 1 ? firstPage : entry === totalPages ? lastPage : null}
+                isActive={entry === page}
+                onClick={() => onPageChange(entry)}
+              >
                 {entry}
               </PaginationLink>
             )}
           </PaginationItem>
         ))}
         <PaginationItem>
-          <PaginationNext disabled={page >= totalPages} onClick={() => onNext()} />
+          <PaginationNext disabled={page >= totalPages} onClick={stepOn} />
         </PaginationItem>
       </PaginationContent>
     </Pagination>
   )
+}
