@@ -50,13 +50,29 @@ test("older pages go before the latest, one request at a time, and a failed one 
   expect(result.current).toMatchObject({ loadOlderError: null, hasMoreMessages: false })
 })
 
-test("a refresh drops the older pages and brings the new messages", async () => {
-  const { contents, loadOlder, result, say } = await openThread(60)
-  await loadOlder()
-  say("61")
+test.each([
+  ["keeps the older pages", { loadsOlder: true, last: 122, first: 21 }],
+  ["keeps what new messages push off the latest page", { loadsOlder: false, last: 122, first: 71 }],
+  ["starts over rather than leave a gap", { loadsOlder: true, last: 175, first: 126 }],
+])("a refresh %s", async (_name, { first, last, loadsOlder }) => {
+  const { contents, loadOlder, result, say } = await openThread(120)
+  if (loadsOlder) await loadOlder()
+  numbers(121, last).forEach(say)
   act(result.current.refresh)
-  await until(() => contents().includes("61"))
-  expect([contents(), result.current.hasMoreMessages]).toEqual([numbers(12, 61), true])
+  await until(() => contents().includes(`${last}`))
+  expect(contents()).toEqual(numbers(first, last))
+  await loadOlder()
+  expect(contents()).toEqual(numbers(Math.max(1, first - 50), last))
+})
+
+test("a message that the backend has removed doesn't come back among the older ones", async () => {
+  const { contents, loadOlder, result, say, thread } = await openThread(60)
+  await loadOlder()
+  thread.messages.pop()
+  numbers(61, 62).forEach(say)
+  act(result.current.refresh)
+  await until(() => contents().includes("62"))
+  expect(contents()).toEqual([...numbers(1, 59), "61", "62"])
 })
 
 test("an older page that arrives after a thread change is ignored, and no thread gives the idle state", async () => {

@@ -52,7 +52,7 @@ export interface ThreadState {
   readonly loadOlderMessages: () => void
   readonly loadOlderError: string | null
   readonly isLoadingOlder: boolean
-  /** Drops the older pages, and reloads the thread and its latest page. */
+  /** Reloads the thread and its latest page. Older messages stay as they are, because the user may be reading them. */
   readonly refresh: () => void
 }
 
@@ -80,7 +80,7 @@ export const useThread = (threadId: string | null): ThreadState => {
   const isNotFound = isMissing(thread) || isMissing(pages)
   const threadError = isNotFound || hasNothingToShow(thread) ? THREAD_FAILED : null
   const { refresh: refreshThread } = thread
-  const { dropLaterPages, loadMore, refresh: refreshMessages } = pages
+  const { loadMore, refresh: refreshMessages } = pages
   return {
     thread: isNotFound ? null : (thread.data ?? null),
     messages: isNotFound ? NO_MESSAGES : pages.items,
@@ -95,9 +95,8 @@ export const useThread = (threadId: string | null): ThreadState => {
     loadOlderError: pages.loadMoreFailed ? OLDER_MESSAGES_FAILED : null,
     isLoadingOlder: pages.isLoadingMore,
     refresh: useCallback(() => {
-      dropLaterPages()
       refreshThread()
       refreshMessages()
-    }, [dropLaterPages, refreshThread, refreshMessages]),
+    }, [refreshThread, refreshMessages]),
   }
 }

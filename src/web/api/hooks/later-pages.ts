@@ -8,9 +8,10 @@ export interface Page<Item> {
 
 /**
  * What happens to the later pages when the first page is refreshed. "drop": the list starts over. "reload": as many are
- * fetched again, and replace the old ones in one step. "keep": they stay, and so does what slid off the first page; for
- * lists that only grow, such as messages. "join": they stay, also one on its way, if the new first page ends where an old
- * page did, and are dropped otherwise; for a first page that is refreshed to the length of the whole list.
+ * fetched again, and replace the old ones in one step. "keep": they stay, and so does what slid off the first page, unless
+ * that would leave a gap; for lists that grow, such as messages. "join": they stay, also one on its way, if the new first
+ * page ends where an old page did, and are dropped otherwise; for a first page that is refreshed to the length of the
+ * whole list.
  */
 export type AfterRefresh = "drop" | "reload" | "keep" | "join"
 
@@ -24,8 +25,22 @@ export type FetchPage<Item> = (cursor: string) => Promise<Page<Item>>
 
 const NO_PAGES: LaterPagesState<never> = { pages: [], isLoadingMore: false, loadMoreFailed: false }
 
+export interface ListOrder<Item> {
+  readonly keyOf: (item: Item) => string
+  /** Later pages go before the first. */
+  readonly prepend: boolean
+}
+
+/** The items that new ones have pushed off the first page. Null when its two versions have no item in common. */
+const slidOff = <Item>(previous: Page<Item>, page: Page<Item>, { keyOf, prepend }: ListOrder<Item>) => {
+  const keys = new Set(page.items.map(keyOf))
+  const stays = previous.items.map((item) => keys.has(keyOf(item)))
+  if (!stays.includes(true)) return null
+  return prepend ? previous.items.slice(0, stays.indexOf(true)) : previous.items.slice(stays.lastIndexOf(true) + 1)
+}
+
 /** The pages after the first one of one list. */
-export const makeLaterPages = <Item>() => {
+export const makeLaterPages = <Item>(order: ListOrder<Item>) => {
   const changes = makeListenerSet()
   let state: LaterPagesState<Item> = NO_PAGES
   let first: Page<Item> | undefined
@@ -88,9 +103,11 @@ export const makeLaterPages = <Item>() => {
       if (!page || afterRefresh === "drop") drop()
       else if (afterRefresh === "join") {
         if (![previous, ...state.pages].some(({ nextCursor }) => nextCursor === page.nextCursor)) drop()
-      } else if (afterRefresh === "keep")
-        set({ pages: hasLater || state.isLoadingMore ? [previous, ...state.pages] : [] })
-      else if (hasLater && page.nextCursor !== null) void fetchWanted([], fetchPage)
+      } else if (afterRefresh === "keep") {
+        const items = slidOff(previous, page, order)
+        if (!items) drop()
+        else if (items.length > 0) set({ pages: [{ ...previous, items }, ...state.pages] })
+      } else if (hasLater && page.nextCursor !== null) void fetchWanted([], fetchPage)
       else drop()
     },
   }

@@ -30,8 +30,8 @@ export const useCursorPages = <A, E, Item>(query: Query<A, E> | null, options: C
   const read = useQuery(query, options)
   const first = useMemo(() => (read.data === undefined ? undefined : toPage(read.data)), [read.data, toPage])
 
-  const [list, setList] = useState(() => ({ query, later: makeLaterPages<Item>() }))
-  if (list.query !== query) setList({ query, later: makeLaterPages<Item>() })
+  const [list, setList] = useState(() => ({ query, later: makeLaterPages({ keyOf, prepend }) }))
+  if (list.query !== query) setList({ query, later: makeLaterPages({ keyOf, prepend }) })
   const { later } = list
   const { isLoadingMore, loadMoreFailed, pages } = useSyncExternalStore(later.subscribe, later.getState)
 
