@@ -27,6 +27,7 @@ const withBothPending = () => {
 test.each([
   ["the same messages", [...BEFORE], [PENDING_USER, PENDING_REPLY]],
   ["another user message", [...BEFORE, user("u2", "no")], [PENDING_USER, PENDING_REPLY]],
+  ["an older page", [user("u0"), reply("a0"), ...BEFORE], [PENDING_USER, PENDING_REPLY]],
   ["the user's turn", [...BEFORE, user("u2")], [PENDING_REPLY]],
   ["a reply with other words", [...BEFORE, reply("a2", "Sent")], [PENDING_USER]],
   ["both turns in place of the older ones", [user("u2"), reply("a2")], []],

@@ -18,7 +18,7 @@ type StoredTest = (turn: Turn, before: Turns) => (messages: Turns) => boolean
 const userTurnStored: StoredTest = ({ content, role }, before) => {
   const baseline = countTurnsWithContent(before, role, content)
   const seenIds = turnIdsOfRole(before, role)
-  // The count alone misses a second "yes" when the reload that brings it also drops the page with the first.
+  // The count alone misses a second "yes" when the reload that brings it no longer holds the first.
   return (messages) => {
     const alike = messages.filter((message) => message.content === content)
     return hasMoreTurnsWithContent(messages, role, content, baseline) || hasUnseenTurnOfRole(alike, role, seenIds)
@@ -32,6 +32,15 @@ const assistantTurnStored: StoredTest = ({ role }, before) => {
   return (messages) => hasUnseenTurnOfRole(messages, role, seenIds) || hasMoreTurnsOfRole(messages, role, baseline)
 }
 
+/** An older page that is loaded meanwhile brings unseen turns too, but never the pending one. */
+const ignoringOlder = (storedTest: StoredTest, turn: Turn, before: Turns) => {
+  const isStored = storedTest(turn, before)
+  return (messages: Turns) => {
+    const oldestKnown = messages.findIndex(({ id }) => id === before[0]?.id)
+    return isStored(oldestKnown > 0 ? messages.slice(oldestKnown) : messages)
+  }
+}
+
 const usePendingTurn = <Pending extends DisplayMessage>(messages: Turns, storedTest: StoredTest) => {
   const [pending, setPending] = useState<{ turn: Pending; isStored: ReturnType<StoredTest> } | null>(null)
   // During the render, so that the turn and its stored message are never on screen together.
@@ -42,7 +51,8 @@ const usePendingTurn = <Pending extends DisplayMessage>(messages: Turns, storedT
     latestMessages.current = messages
   })
   const setTurn = useCallback(
-    (turn: Pending | null) => setPending(turn && { turn, isStored: storedTest(turn, latestMessages.current) }),
+    (turn: Pending | null) =>
+      setPending(turn && { turn, isStored: ignoringOlder(storedTest, turn, latestMessages.current) }),
     [storedTest],
   )
   return [pending?.turn ?? null, setTurn] as const
