@@ -9,7 +9,11 @@ const VISIBLE = 100
 
 const Log = (options: ConversationScrollOptions) => {
   const { handleScroll, scrollRef } = useConversationScroll(options)
-  return <div ref={scrollRef} onScroll={handleScroll} />
+  return (
+    <div ref={scrollRef} onScroll={handleScroll}>
+      <p />
+    </div>
+  )
 }
 
 /** The simulated page has no layout, so the test says how tall the content is. */
@@ -40,6 +44,16 @@ const showLog = () => {
     },
   })
   return {
+    /** Gives the log's paragraph a layout, and returns how to move it down, as content that arrives above it would. */
+    layOutText: (start: number) => {
+      let offset = start
+      Object.defineProperties(log.firstElementChild, {
+        offsetParent: { value: log },
+        offsetTop: { get: () => offset },
+        getBoundingClientRect: { value: () => ({ height: 40, bottom: offset + 40 - top }) },
+      })
+      return (by: number) => (offset += by)
+    },
     /** Each answers where the log stands afterwards. */
     draw: (newHeight: number, options: Partial<ConversationScrollOptions> = {}) => {
       height = newHeight
@@ -77,4 +91,18 @@ test("older messages leave the text in place; a new suggestion or another conver
   expect(draw(950, { topMessageId: "a", suggestionScrollSignature: "one" })).toBe(850)
   scrollTo(20)
   expect(draw(1000, { topMessageId: "x", resetKey: "other", suggestionScrollSignature: "one" })).toBe(900)
+})
+
+test("content that arrives above the text being read doesn't move it, also between two scroll events", () => {
+  const { draw, growUnrendered, layOutText, scrollTo } = showLog()
+  const pushText = layOutText(210)
+  draw(500)
+  scrollTo(200)
+  pushText(70)
+  expect([growUnrendered(570), growUnrendered(600, { scrollEventFirst: true })]).toEqual([270, 270])
+  pushText(30)
+  scrollTo(260)
+  expect(growUnrendered(630)).toBe(290)
+  pushText(300)
+  expect(draw(990, { topMessageId: "a" })).toBe(590)
 })

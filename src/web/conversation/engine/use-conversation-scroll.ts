@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useLayoutEffect, useRef } from "react"
+import { findScrollAnchor, keepAnchorInPlace, type ScrollAnchor } from "./scroll-anchor.ts"
 
 const NEAR_BOTTOM_PX = 50
 
@@ -16,17 +17,27 @@ export interface ConversationScrollOptions {
 const hasChanged = (before: ReadonlyArray<unknown> | undefined, now: ReadonlyArray<unknown>) =>
   before?.length !== now.length || now.some((value, index) => !Object.is(value, before[index]))
 
-/** Keeps a conversation at its end until the user scrolls up, and in place when older messages are put on top. */
+/**
+ * Keeps a conversation at its end until the user scrolls up. From then on the text stays in place, whatever arrives above
+ * it: older messages, or the cards and artifacts that follow their messages a moment later.
+ */
 export const useConversationScroll = (options: ConversationScrollOptions) => {
   const { bottomMessageId, deps, resetKey = null, suggestionScrollSignature = null, topMessageId = null } = options
   const scrollRef = useRef<HTMLDivElement | null>(null)
   const place = useRef({ isAway: false, top: 0, height: 0 })
+  const anchor = useRef<ScrollAnchor>([])
   const last = useRef<Required<ConversationScrollOptions> | null>(null)
 
   const follow = useCallback(() => {
     const element = scrollRef.current
     if (!element) return
-    if (!place.current.isAway) element.scrollTop = element.scrollHeight
+    if (place.current.isAway) {
+      anchor.current = keepAnchorInPlace(element, anchor.current)
+      if (anchor.current.length === 0) anchor.current = findScrollAnchor(element)
+    } else {
+      anchor.current = []
+      element.scrollTop = element.scrollHeight
+    }
     place.current.top = element.scrollTop
     place.current.height = element.scrollHeight
   }, [])
@@ -47,8 +58,8 @@ export const useConversationScroll = (options: ConversationScrollOptions) => {
       growth > 0 &&
       (bottomMessageId === undefined || bottomMessageId === before.bottomMessageId)
     if (hasOlderOnTop) {
-      // From the remembered position: the browser's scroll anchoring may have made the same correction already.
-      element.scrollTop = place.current.top + growth
+      // A list too short to scroll has no anchor.
+      if (anchor.current.length === 0) element.scrollTop = place.current.top + growth
       place.current.isAway = true
     } else if (!isSameConversation || (hasNewSuggestions && suggestionScrollSignature !== null)) {
       place.current.isAway = false
@@ -60,6 +71,8 @@ export const useConversationScroll = (options: ConversationScrollOptions) => {
   useEffect(() => {
     const element = scrollRef.current
     if (!element) return undefined
+    // The browser's own anchoring would correct a second time. It can't replace ours: it does nothing at the very top.
+    element.style.overflowAnchor = "none"
     const observer = new ResizeObserver(follow)
     for (const box of [element, ...element.children]) observer.observe(box)
     return () => observer.disconnect()
@@ -72,7 +85,14 @@ export const useConversationScroll = (options: ConversationScrollOptions) => {
     // The event of our own scroll can arrive after the reply has grown again, so only a move upward lets go.
     const mayLetGo = place.current.isAway || scrollTop < place.current.top
     place.current.isAway = mayLetGo && scrollHeight - scrollTop - clientHeight > NEAR_BOTTOM_PX
-    place.current.top = scrollTop
+    if (!place.current.isAway) anchor.current = []
+    // The event of our own correction keeps the anchor, or a newly loaded message at the top edge would take its place.
+    if (place.current.isAway && scrollTop !== place.current.top) {
+      // Scroll events come before the frame's resize observers, so growth may be waiting for its correction.
+      keepAnchorInPlace(element, anchor.current)
+      anchor.current = findScrollAnchor(element)
+    }
+    place.current.top = element.scrollTop
   }, [])
 
   return { scrollRef, handleScroll }

@@ -10,7 +10,8 @@ interface LoadOlderMessagesProps {
 export const LoadOlderMessages = ({ isLoading, error, onLoad }: LoadOlderMessagesProps) => {
   const errorId = useId()
   return (
-    <div className="flex flex-col items-center gap-2 pb-5">
+    // Older messages arrive below this control, so it is the text after it that must stay in place.
+    <div data-scroll-anchor="never" className="flex flex-col items-center gap-2 pb-5">
       <Button
         type="button"
         variant="outline"

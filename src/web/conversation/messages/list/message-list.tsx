@@ -1,4 +1,4 @@
-import { Fragment, memo, type ReactNode, useMemo, useRef } from "react"
+import { Fragment, memo, type ReactNode, useMemo } from "react"
 import { cn } from "#design-system/styles/cn.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
@@ -148,12 +148,11 @@ const blockPropsOf = (
   }
 }
 
-/** The stored and pending messages of one conversation. Put it in a scroller, with `StreamingReply` under it. */
+/** The stored and pending messages of one conversation. Put it in a `useConversationScroll` scroller, above `StreamingReply`. */
 export const MessageList = memo(function MessageList(props: MessageListProps) {
   const { inlineMessages, isLoadingOlder = false, onLoadOlderMessages, resolutionMap } = props
-  const listRef = useRef<HTMLDivElement>(null)
   const entries = useListEntries(props.messages, isLoadingOlder)
-  const waitingCount = useStagedMount(listRef, props.threadId, entries.length)
+  const waitingCount = useStagedMount(props.threadId, entries.length)
   const landmarks = useMemo(
     () => landmarksOf(entries, resolutionMap, inlineMessages),
     [entries, resolutionMap, inlineMessages],
@@ -199,7 +198,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
   const isLong = entries.length > LONG_LIST && waitingCount === 0
 
   return (
-    <div ref={listRef}>
+    <div>
       {props.hasOlderMessages && onLoadOlderMessages && (
         <LoadOlderMessages isLoading={isLoadingOlder} error={props.loadOlderError} onLoad={onLoadOlderMessages} />
       )}
