@@ -1,4 +1,4 @@
-import { useCallback, useLayoutEffect, useMemo, useRef, useState } from "react"
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import type { SuggestionChipAction } from "#web/api/actions/action-records.ts"
 import type { Modality } from "#web/api/common/modality.ts"
@@ -6,6 +6,7 @@ import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import { usePendingTurns } from "#web/threads/messages/use-pending-turns.ts"
 import { focusActiveComposer } from "../composer/composer-focus.ts"
+import { preloadMessageCards } from "../messages/section-on-demand.tsx"
 import type { UserTurn } from "./agent-requests.ts"
 import { newestReplyOf, pendingReplyOf, pendingUserMessageOf, storedTurnOf } from "./pending-messages.ts"
 import { errorHeadline } from "./turn-failures.ts"
@@ -32,6 +33,8 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
   const { checkActiveGeneration, messages, onRefreshMessages, threadId, workspaceId } = options
   const { showToast } = useGlobalToast()
   const { clearPending, pendingTurns, pendingUser, setPendingAssistant, setPendingUser } = usePendingTurns(messages)
+
+  useEffect(preloadMessageCards, [])
 
   const [pendingThreadId, setPendingThreadId] = useState(threadId)
   if (pendingThreadId !== threadId) {
