@@ -14,6 +14,7 @@ import { loadFirstScreenEarly } from "./first-screen-loading.ts"
 import { checkFirstScreenSizes } from "./first-screen-size.ts"
 import { inlineStyleSheet, checkOverlaySize } from "./overlay-build.ts"
 import { dropUnusedClassGroups } from "./unused-class-groups.ts"
+import { dropUnusedMarkdownCode } from "./unused-markdown-code.ts"
 import { recordingSdkManifest } from "./recording-sdk.ts"
 
 export const ROOT = join(import.meta.dirname, "..")
@@ -60,7 +61,14 @@ const fileRoutes = () =>
     quoteStyle: "double",
   })
 
-export const webAppPlugins = () => [fileRoutes(), tailwindcss(), react(), bundleIcons(), dropUnusedEffectAliases()]
+export const webAppPlugins = () => [
+  fileRoutes(),
+  tailwindcss(),
+  react(),
+  bundleIcons(),
+  dropUnusedEffectAliases(),
+  dropUnusedMarkdownCode(),
+]
 
 const webApp = (mode: BuildMode): InlineConfig => {
   const outDir = join(ROOT, "build/dist")
