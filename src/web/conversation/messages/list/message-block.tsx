@@ -9,7 +9,6 @@ import type { ApprovalDecision } from "#web/api/actions/approval.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
-import { MessageFeedback } from "../../cards/feedback/message-feedback.tsx"
 import type { MessageCardsProps } from "../../cards/message-cards.tsx"
 import { SuggestionChips } from "../../cards/suggestion-chips.tsx"
 import { MESSAGE_ENTRANCE, MESSAGE_STACK } from "../message-classes.ts"
@@ -35,6 +34,10 @@ const CreatedSourceCards = sectionOnDemand(
 )
 const PostedBy = optionalOnDemand(
   async () => (await import("../annotations/posted-by-automation.tsx")).PostedByAutomationAttribution,
+)
+// Its row has a fixed height, so nothing moves when it arrives.
+const MessageFeedback = optionalOnDemand(
+  async () => (await import("../../cards/feedback/message-feedback.tsx")).MessageFeedback,
 )
 
 // A host's render function may change with every new message. These parts of a block don't depend on it.

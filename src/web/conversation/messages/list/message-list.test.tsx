@@ -12,6 +12,7 @@ import { approvalRequest, button, liveSuggestion } from "../../cards/cards.fixtu
 import { useMessageArtifacts } from "../../thread/use-message-artifacts.ts"
 import { MessageList, type MessageListProps } from "./message-list.tsx"
 // Loaded on demand by the view, and here at once, so that no test waits for the compiler.
+import "../../cards/feedback/message-feedback.tsx"
 import "../../cards/message-cards.tsx"
 import "../references/agenda-reference.tsx"
 import "../references/artifact-references.tsx"
@@ -83,6 +84,7 @@ test("stored replies can be rated, except the last one while the assistant is bu
   const rated = () => blocks().map((block) => block.querySelector('[aria-label="Thumbs up"]') !== null)
   const messages = [reply("One"), asked("And?"), reply("Two")]
   const { rerender } = await renderApp(list(messages, { isGenerating: true }))
+  await screen.findByRole("button", { name: "Thumbs up" }, { timeout: 5000 })
   expect(rated()).toEqual([true, false, false])
   rerender(list([...messages, reply("Three", { id: "pending-assistant-1" })]))
   expect(rated()).toEqual([true, false, true, false])

@@ -1,7 +1,9 @@
 import { cn } from "#design-system/styles/cn.ts"
-import { AnimatedMark } from "./animated-mark.tsx"
+import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
 import type { MarkState } from "./mark-motion.ts"
 import type { ProcessingStage } from "./use-processing-status.ts"
+
+const AnimatedMark = optionalOnDemand(async () => (await import("./animated-mark.tsx")).AnimatedMark)
 
 export const PROCESSING_STATUS_LABELS: Readonly<Record<ProcessingStage, string>> = {
   thinking: "Thinking",
@@ -22,7 +24,7 @@ export const ProcessingStatus = ({ status }: { readonly status?: ProcessingStage
       <>
         <span className="sr-only">{PROCESSING_STATUS_LABELS[status]}</span>
         <span aria-hidden className="flex h-6 items-center gap-1.5 type-helper text-muted-foreground">
-          <span className="-mt-1 -ml-0.5">
+          <span className="-mt-1 -ml-0.5 size-7">
             <AnimatedMark state={MARK_STATES[status]} size={28} />
           </span>
           {PROCESSING_STATUS_LABELS[status]}

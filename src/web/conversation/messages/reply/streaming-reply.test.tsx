@@ -2,7 +2,7 @@
 import { fireEvent, screen } from "@testing-library/react"
 import { expect, test, vi } from "vitest"
 import { renderApp, renderPage, renderPageHook } from "#testing/render-app.tsx"
-import { stopClock } from "#testing/time.ts"
+import { stopClock, until } from "#testing/time.ts"
 import { actionCard, button } from "../../cards/cards.fixture.ts"
 import { type AgentStatus, makeAgentDisplay } from "../../engine/agent-display.ts"
 import { conversationWorld, eventually } from "../../engine/conversation.fixture.tsx"
@@ -13,6 +13,7 @@ import { useProcessingStatus } from "./use-processing-status.ts"
 // Loaded on demand by the view, and here at once, so that no test waits for the compiler.
 import "../../cards/message-cards.tsx"
 import "../references/produced-artifacts.tsx"
+import "./animated-mark.tsx"
 
 const SEARCH = { id: "1", name: "chat_search" }
 const RECALL = { id: "2", name: "recall" }
@@ -49,7 +50,7 @@ test.each<[string, Partial<AgentStatus>, Array<string>]>([
 test("a pending approval shows after the turn has ended", async () => {
   const { container } = await renderPage(replyOf({}, { isWaitingOnUser: true }))
   expect(readable(container)).toEqual(["Waiting on you"])
-  expect(container.querySelector("[data-mark-state=nudge]")).not.toBeNull()
+  await until(() => container.querySelector("[data-mark-state=nudge]") !== null)
 })
 
 test("announced cards, artifacts and chips are previewed until the turn ends", async () => {
