@@ -30,10 +30,10 @@ export const PostedByAutomationLine = ({ postedBy, surface, linked }: PostedByPr
           params={{ automationId }}
           className={cn("rounded text-link underline underline-offset-2", FOCUS_RING)}
         >
-          {name}
+          <bdi>{name}</bdi>
         </Link>
       ) : (
-        name
+        <bdi>{name}</bdi>
       )}{" "}
       automation · {time}
     </p>

@@ -46,7 +46,7 @@ export const MessageBubble = memo(function MessageBubble(props: MessageBubblePro
       {content.trim() !== "" && (
         <p
           className={cn(
-            "rounded-large bg-plate px-4 py-2.5 type-body wrap-anywhere whitespace-pre-wrap",
+            "rounded-large bg-plate px-4 py-2.5 type-body wrap-anywhere whitespace-pre-wrap [unicode-bidi:plaintext]",
             USER_WIDTH,
             isSpoken && "italic",
           )}

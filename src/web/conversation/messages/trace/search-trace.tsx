@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from "react"
 import { Icon } from "#design-system/icons/icon.tsx"
+import { cn } from "#design-system/styles/cn.ts"
 import type { MessageToolCallWire } from "#web/api/threads/message.ts"
 import { ConnectorIcon } from "#web/connectors/vocabulary/connector-icon.tsx"
 import { connectorLabel } from "#web/connectors/vocabulary/connector-label.ts"
@@ -17,7 +18,7 @@ export const workedThroughLabel = (count: number): string => `Worked through ${c
 const Trace = ({ summary, children }: { readonly summary: string; readonly children: ReactNode }) => {
   const [isExpanded, setExpanded] = useState(false)
   return (
-    <div className={REPLY_WIDTH}>
+    <div className={cn("wrap-anywhere", REPLY_WIDTH)}>
       <DisclosureToggle isExpanded={isExpanded} onToggle={() => setExpanded(!isExpanded)}>
         <Icon icon="ph:check" />
         {summary}
