@@ -57,7 +57,7 @@ const DEFAULT_JOIN_THRESHOLD_MINUTES = 2
 
 /** How long before its start a meeting counts as joinable. */
 export const joinThresholdMinutes = (): number => {
-  const text = runtimeSetting("JOIN_THRESHOLD_MINUTES").trim()
-  const minutes = Number(text)
-  return text !== "" && Number.isFinite(minutes) && minutes >= 0 ? minutes : DEFAULT_JOIN_THRESHOLD_MINUTES
+  // Not `runtimeSetting`: an absent key means the default, while an empty text parses as 0.
+  const minutes = Number(globalThis.window?._appEnv?.["JOIN_THRESHOLD_MINUTES"])
+  return Number.isFinite(minutes) && minutes >= 0 ? minutes : DEFAULT_JOIN_THRESHOLD_MINUTES
 }
