@@ -7,6 +7,7 @@ import type { OverlaySlot } from "./overlay-slot.ts"
 export interface OverlayPageSource {
   readonly factory: OverlayWindowFactory
   readonly rendererUrl: string
+  readonly overlayCaptureVisible: () => boolean
 }
 
 interface Showing {
@@ -22,7 +23,7 @@ interface Showing {
 
 /** Builds a window and gives it the slot. Yields null, with the slot untouched, when it is no longer wanted. */
 export const createAndShow = Effect.fnUntraced(function* (
-  { factory, rendererUrl }: OverlayPageSource,
+  { factory, overlayCaptureVisible, rendererUrl }: OverlayPageSource,
   showing: Showing,
 ): Effect.fn.Return<OverlayWindowHandle | null, OverlayError> {
   const window = yield* factory.create(showing.options)
@@ -35,6 +36,8 @@ export const createAndShow = Effect.fnUntraced(function* (
     window.destroy()
     return null
   }
+  // A change of the setting reaches only windows in a slot, so this one missed any that came while it loaded.
+  window.setContentProtection(!overlayCaptureVisible())
   // The page keeps the payload until its view is ready, so the window never shows empty.
   window.send(showing.channel, showing.payload)
   window.showInactive()

@@ -12,6 +12,8 @@ export interface NotificationOverlayManager extends ToastWindow, PillWindow, Pil
   readonly onAction: (listener: (action: RoutedOverlayAction) => void) => Unsubscribe
   /** Passes a click on to the listeners, if it comes from the window that has such a button. */
   readonly handleAction: (payload: unknown, senderId: SenderId) => void
+  /** Hides the open windows from screen captures, or lets them appear there, as the setting now says. */
+  readonly applyCaptureVisibility: () => void
   /** For good: nothing is shown afterwards. */
   readonly destroyAll: () => void
 }
@@ -56,6 +58,9 @@ export const makeNotificationOverlayManager = (deps: NotificationOverlayManagerD
     ...pill.panel,
     onAction: actionListeners.add,
     handleAction,
+    applyCaptureVisibility: () => {
+      for (const owner of [toast, pill]) owner.currentWindow()?.setContentProtection(!deps.overlayCaptureVisible())
+    },
     destroyAll: () => {
       toast.dispose()
       pill.dispose()

@@ -6,13 +6,12 @@ export interface OverlayCaptureVisibility extends Omit<SettingMirror, "isOn"> {
 }
 
 /** Whether overlay windows may appear in screen captures. Until the user's setting says so, they may not. */
-export const makeOverlayCaptureVisibility = ({
-  readSetting,
-}: {
+export const makeOverlayCaptureVisibility = (options: {
   readonly readSetting: Effect.Effect<boolean, unknown>
+  readonly onChange?: () => void
 }): OverlayCaptureVisibility => {
   const { isOn, ...mirror } = makeSettingMirror({
-    readSetting,
+    ...options,
     failureText: "Failed to refresh overlay capture visibility",
   })
   return { isVisible: isOn, ...mirror }

@@ -43,7 +43,6 @@ export interface PillWindow {
 export interface PillWindowDeps extends OverlayPageSource, PillPlacementDeps, CallPanelDeps {
   readonly platform: Platform
   readonly cursorPoint: () => Point
-  readonly overlayCaptureVisible: () => boolean
   readonly currentPillSpeaker: () => string | null
 }
 
@@ -132,14 +131,13 @@ export const makePillWindow = (deps: PillWindowDeps) => {
     const bounds = window.getBounds()
     const onScreen = clampBoundsToWorkArea(bounds, placement.displayOf(bounds).workArea)
     if (!sameBounds(bounds, onScreen)) moveTo(window, onScreen)
+    window.setContentProtection(!deps.overlayCaptureVisible())
     window.showInactive()
     logInfo("pill.window revealed", { reason: "owner_focus" })
   }
 
   const showInPlace = (window: OverlayWindowHandle, { encoded, layout }: Show): void => {
     if (layout !== shape.layout) flipLayoutInPlace(window, layout)
-    // The setting may have changed while the pill was hidden, or by a sign-out, through which it stays on screen.
-    window.setContentProtection(!deps.overlayCaptureVisible())
     revealIfHiddenByPillHide(window)
     window.send(IpcChannel.OverlayPillShow, encoded)
   }
@@ -281,6 +279,7 @@ export const makePillWindow = (deps: PillWindowDeps) => {
     panel: panel.operations,
     gestures,
     ownsSender: slot.ownsSender,
+    currentWindow: slot.current,
     dispose: (): void => {
       disposed = true
       placement.flush()

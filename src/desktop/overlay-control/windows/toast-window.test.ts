@@ -107,6 +107,16 @@ it("takes clicks at once under the cursor, and otherwise when its page says so",
   expect(newest().clickThrough).toBe(false)
 })
 
+it("is hidden from screen shares when the setting was switched off while its page loaded", async () => {
+  const { advance, newest, overlay, runFork, world } = setUp()
+  Object.assign(world, { captureVisible: true, loadMs: 100 })
+  runFork(overlay.show(ANSWER))
+  await advance(50)
+  world.captureVisible = false
+  await advance(50)
+  expect(newest()).toMatchObject({ visible: true, contentProtection: true })
+})
+
 it("leaves no window after the shutdown, not even one that was loading", async () => {
   const { advance, alive, overlay, run, runFork, windows, world } = setUp()
   const onEvicted = vi.fn<() => void>()

@@ -60,7 +60,6 @@ export interface ToastWindowDeps extends OverlayPageSource {
   readonly toastSize: Size
   readonly margin: number
   readonly isRecordingActive: () => boolean
-  readonly overlayCaptureVisible: () => boolean
   readonly scheduleTimeout: Schedule
   readonly runFork: RunFork
 }
@@ -166,6 +165,7 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
   return {
     operations,
     ownsSender: slot.ownsSender,
+    currentWindow: slot.current,
     dispose: (): void => {
       disposed = true
       occupancy = null

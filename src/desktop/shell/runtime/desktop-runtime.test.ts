@@ -5,6 +5,7 @@ import { ThreadId } from "#contract/common/identifiers.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { LINK_A } from "../../capture/pipeline/pipeline.fixture.ts"
 import { botEntry, meetingAt, MINUTE, ROOM } from "../../overlay-control/meetings.fixture.ts"
+import { toastPayload } from "../../overlay-control/windows/toast-payload.ts"
 import { granted, makeTestSession, TOKEN_LIFE_MS } from "../session/session.fixture.ts"
 import type { StoredAppearance } from "../storage/file-stores.ts"
 import { ALL_FLAGS_ON, makeReadyRig, makeRuntimeRig, type RuntimeRig } from "./runtime.fixture.ts"
@@ -391,6 +392,19 @@ describe("the backend client", () => {
 })
 
 describe("what the web app relays", () => {
+  test("a change of the screen-share setting reaches the pill and the toast that are on screen", async () => {
+    const rig = await makeReadyRig()
+    await rig.joinCall()
+    await rig.run(rig.overlayManager.show(toastPayload("stop_failed", { title: "Title", body: "Body" })))
+    const onScreen = [rig.overlays.pill(), rig.overlays.toast()]
+    for (const whisperScreenCaptureEnabled of [true, false]) {
+      rig.server.settings = { ...rig.server.settings, whisperScreenCaptureEnabled }
+      await rig.tell(IpcChannel.SettingsChanged, {})
+      const expected = { visible: true, contentProtection: !whisperScreenCaptureEnabled }
+      expect(onScreen).toMatchObject([expected, expected])
+    }
+  })
+
   test("the kill switch stops the recording and keeps the next call from being recorded", async () => {
     const rig = await makeReadyRig()
     await rig.joinCall()

@@ -124,7 +124,10 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
   // The windows above the call.
   const readSetting = (name: "pillAlwaysVisibleEnabled" | "whisperScreenCaptureEnabled") =>
     Effect.map(Effect.suspend(apiClient.getDesktopSettings), (settings) => settings[name] === true)
-  const captureVisibility = makeOverlayCaptureVisibility({ readSetting: readSetting("whisperScreenCaptureEnabled") })
+  const captureVisibility = makeOverlayCaptureVisibility({
+    readSetting: readSetting("whisperScreenCaptureEnabled"),
+    onChange: (): void => overlayManager.applyCaptureVisibility(),
+  })
   const overlayManager = makeNotificationOverlayManager({
     ...shared,
     factory: inputs.overlayWindowFactory,
