@@ -28,6 +28,11 @@ test.for(["darwin", "win32"] as const)(
       expect((await desktop.describe()).opensAtLogin).toBe(opensAtLogin)
     }
 
+    await desktop.perform({ do: "lock-login-item" })
+    await toggle("Launch at login")
+    await app.getByText("Failed to update setting", { exact: true }).waitFor()
+    await app.getByRole("switch", { name: "Launch at login", checked: false, disabled: false }).waitFor()
+
     // A change in the tray shows in the pane; a change by keyboard keeps the focus through its save.
     const askEveryTime = app.getByRole("radio", { name: "Ask every time", disabled: false })
     await trayOf(desktop).choose(/^Start ad-hoc calls automatically$/)
@@ -56,6 +61,10 @@ test.for(["darwin", "win32"] as const)(
     const mainWindow = (await desktop.describe()).windows.find(({ framed }) => framed)!
     await desktop.perform({ do: "focus-window", window: mainWindow.id })
     await eventually(pills).toMatchObject([{ contentProtected: true }])
+    for (const contentProtected of [false, true]) {
+      await toggle("Show Orvo's pop-ups in screen shares")
+      await eventually(pills).toMatchObject([{ contentProtected }])
+    }
     await toggle("Keep the floating pill visible during calls")
     await eventually(pills).toEqual([])
     await toggle("Show Orvo's pop-ups in screen shares")

@@ -35,6 +35,8 @@ class LocalApp extends EventEmitter implements Offered {
   #quitting = false
   #startsAgain = false
   #loginItem = { openAtLogin: false }
+  /** As under a company's policy: a change of the login item is ignored, and no error says so. */
+  isLoginItemLocked = false
   readonly linkSchemes = new Set<string>()
 
   constructor() {
@@ -172,7 +174,7 @@ class LocalApp extends EventEmitter implements Offered {
   }
 
   setLoginItemSettings({ openAtLogin = false }: Electron.Settings): void {
-    this.#loginItem = { openAtLogin }
+    if (!this.isLoginItemLocked) this.#loginItem = { openAtLogin }
   }
 
   getLoginItemSettings(): Electron.LoginItemSettings {

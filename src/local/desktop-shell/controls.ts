@@ -54,6 +54,7 @@ export type DesktopCommand =
   | { readonly do: "set-dark"; readonly dark: boolean }
   | { readonly do: "set-displays"; readonly displays: ReadonlyArray<Bounds> }
   | { readonly do: "open-settings" }
+  | { readonly do: "lock-login-item" }
   /** A switch in the system's settings, for the user whose computer this is. The app isn't told of it. */
   | { readonly do: "set-permission"; readonly permission: Permission; readonly status: PermissionStatus }
 
@@ -188,6 +189,9 @@ export const perform = async (command: DesktopCommand): Promise<void> => {
       return desktopChanged()
     case "open-settings":
       return openSystemSettings()
+    case "lock-login-item":
+      app.isLoginItemLocked = true
+      return undefined
     case "set-permission":
       return privacy.set(command.permission, command.status)
     default:
