@@ -1,11 +1,11 @@
 import type { CallPlatform } from "#contract/meetings/meeting-platform.ts"
 import { isSameLocalDay } from "../calendar/meeting-times.ts"
+import { displayMeetingTitle } from "../calendar/meeting-title.ts"
 
 export type LinkMeetingDescription =
   | { readonly kind: "calendar"; readonly title: string; readonly start: string; readonly end: string }
   | { readonly kind: "unscheduled"; readonly platform: CallPlatform; readonly meetingId: string | null }
 
-export const NO_TITLE_TEXT = "(No title)"
 export const NOT_ON_CALENDAR_SUFFIX = " · not on your calendar"
 
 export const PLATFORM_MEETING_NAMES: Readonly<Record<CallPlatform, string>> = {
@@ -18,12 +18,6 @@ export const PLATFORM_MEETING_NAMES: Readonly<Record<CallPlatform, string>> = {
 
 /** 9 digits as 3-3-3, 10 as 3-3-4, 11 as 3-4-4. */
 export const ZOOM_ID_GROUPING = [/^(\d{3})(\d{3})(\d{3,4})$/, /^(\d{3})(\d{4})(\d{4})$/]
-
-/** Not U+200D, which holds emoji together. */
-const INVISIBLE = /[\p{Cc}\u00AD\u061C\u200B\u200C\u200E\u200F\u2028-\u202E\u2060-\u2069\uFEFF]/gu
-
-/** Whoever sends an invitation writes its title, and could otherwise hide or reverse the text around it. */
-export const stripInvisibleCharacters = (text: string): string => text.replace(INVISIBLE, "")
 
 let clockFormat: Intl.DateTimeFormat | undefined
 
@@ -51,7 +45,7 @@ export const meetingCaption = (description: LinkMeetingDescription, now: Date): 
     const number = meetingId && platform === "zoom" ? groupZoomMeetingNumber(meetingId) : meetingId
     return PLATFORM_MEETING_NAMES[platform] + (number ? ` ${number}` : "") + NOT_ON_CALENDAR_SUFFIX
   }
-  const title = stripInvisibleCharacters(description.title).trim() || NO_TITLE_TEXT
+  const title = displayMeetingTitle(description.title)
   const range = formatTimeRange(description.start, description.end)
   if (range === null) return title
   const start = new Date(description.start)

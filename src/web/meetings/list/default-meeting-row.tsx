@@ -4,6 +4,7 @@ import { Icon } from "#design-system/icons/icon.tsx"
 import { Tooltip, TooltipContent, TooltipTrigger } from "#design-system/menus/tooltip.tsx"
 import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
 import type { ImminentCta } from "../actions/imminent-meeting.ts"
+import { displayMeetingTitle } from "../calendar/meeting-title.ts"
 import { type DefaultRow, rowTimeLabel } from "./calendar-list-rules.ts"
 import { LiveLabel } from "./live-label.tsx"
 import { RevealSlot } from "./reveal-slot.tsx"
@@ -34,7 +35,7 @@ const MeetingButton = ({ row: { isImminent, meeting }, onActivateMeeting, resolv
         <Button
           variant={isImminent ? "default" : "outline"}
           className="min-w-16 px-3"
-          aria-label={`${cta?.label ?? "Prep for"} ${meeting.title}`}
+          aria-label={`${cta?.label ?? "Prep for"} ${displayMeetingTitle(meeting.title)}`}
           onClick={() => onActivateMeeting(meeting, isImminent ? "open" : "prep")}
         >
           {cta?.label ?? "Prep"}
@@ -56,7 +57,7 @@ export const DefaultMeetingRow = (props: Props) => {
     <div className={ROW_CLASSES}>
       <RowBody
         title={meeting.title}
-        activateLabel={`Open call thread for ${meeting.title}`}
+        activateLabel={`Open call thread for ${displayMeetingTitle(meeting.title)}`}
         onActivate={isCaptured && onActivateCapturedMeeting ? () => onActivateCapturedMeeting(meeting) : null}
       >
         {isCaptured ? (

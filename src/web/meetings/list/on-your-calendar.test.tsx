@@ -65,6 +65,13 @@ test("a meeting's button and time follow the clock", async () => {
   ])
 })
 
+test("a meeting without a title gets a stand-in, in its row and in its button's name", async () => {
+  await startAt("04T08:00", { meetings: [{ ...meetingAt("A", "04T09:00"), title: " " }] })
+  expect(screen.getByRole("button", { name: "Prep for (No title)" }).closest("li")?.textContent).toMatch(
+    /^\(No title\)/,
+  )
+})
+
 test("the list shows the first day with meetings, then today's from midnight on, and the week on request", async () => {
   const { advance, rerender } = await startAt("03T12:00")
   expect(shownIds()).toBe("ABC")

@@ -4,6 +4,7 @@ import { cn } from "#design-system/styles/cn.ts"
 import { FOCUS_RING_INSET } from "#design-system/styles/shared-classes.ts"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"
+import { displayMeetingTitle } from "../calendar/meeting-title.ts"
 import { HOVER_REVEAL_CLASSES } from "./reveal-slot.tsx"
 
 /** Where the title would get too narrow, the controls wrap below it. */
@@ -38,14 +39,14 @@ interface RowBodyProps {
 export const RowBody = ({ title, onActivate, activateLabel, children }: RowBodyProps) => (
   <>
     <div className="flex min-w-0 grow basis-36 flex-col items-start">
-      <MeetingRowTitle title={title} />
+      <MeetingRowTitle title={displayMeetingTitle(title)} />
       {children}
     </div>
     {onActivate && (
       <button
         type="button"
         aria-label={activateLabel}
-        title={title}
+        title={displayMeetingTitle(title)}
         className={cn("absolute inset-0 rounded", FOCUS_RING_INSET)}
         onClick={() => onActivate()}
       />
