@@ -7,6 +7,7 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import { listenTo, sharedStream } from "#web/api/hooks/shared-stream.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { connectionOf } from "#web/api/streams/follow-stream.ts"
+import type { Backoff } from "#web/api/streams/retry-policy.ts"
 import { clockAtom } from "./use-clock.ts"
 
 export const UPCOMING_WINDOW_DAYS = 7
@@ -63,10 +64,11 @@ const eventIdsOf = (meetings: Meetings): ReadonlyArray<string> => [
 ]
 
 /** The meetings of the coming week. `enabled` is whether a calendar is connected. */
-export const useUpcomingMeetings = (enabled: boolean) => {
+export const useUpcomingMeetings = (enabled: boolean, retry: Backoff | null = null) => {
   const { data, error, isLoading, refresh } = useQuery(enabled ? upcomingMeetingsQuery : null, {
     // In case an event was missed.
     pollMs: UPCOMING_REFRESH_INTERVAL_MS,
+    retry,
   })
   const meetings = data ?? NO_MEETINGS
   return {

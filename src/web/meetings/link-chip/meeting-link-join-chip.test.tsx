@@ -9,7 +9,7 @@ import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { installMainProcess } from "#testing/main-process.ts"
 import { recordConsole, setOnWindow } from "#testing/page.ts"
 import { renderPage } from "#testing/render-app.tsx"
-import { until } from "#testing/time.ts"
+import { stopClock, until } from "#testing/time.ts"
 import { settingsModalAtom } from "#web/settings/settings-modal-state.ts"
 import { ZOOM } from "../meetings.fixture.ts"
 import "../shell/meetings-host.tsx"
@@ -49,7 +49,7 @@ const choose = async (menu: string, item: string) => {
 test("in a browser the chip sends one bot into its thread, and a sent message is counted once", async () => {
   const { address, replaceBy, shell, threadId, tracked, world } = await start(`Join ${ZOOM}.`)
   const add = await button("Add Orvo to call")
-  screen.getByText("Zoom meeting 955 0000 0001 · not on your calendar")
+  screen.getByTitle("Zoom meeting 955 0000 0001 · not on your calendar")
   await until(() => shell.actions?.modeReportable)
   replaceBy("stored")
   expect(add.isConnected).toBe(false)
@@ -77,6 +77,30 @@ test("a stored message reports the chip that its pending twin couldn't yet, and 
   await until(() => tracked("shown").length > 0)
   replaceBy("from-history")
   expect(tracked("shown")).toEqual([{ platform: "zoom", mode: "notetaker", surface: "web" }])
+})
+
+test.each(["/api/v1/google/oauth/status", "/api/v1/calendar/meetings"])(
+  "the chip appears by itself after a failed read of %s",
+  async (path) => {
+    const advance = stopClock()
+    const { promise, resolve } = Promise.withResolvers<void>()
+    await start(ZOOM, ({ controls }) => controls.addFault({ path, until: promise, refuse: { status: 500 } }))
+    await until(() => screen.queryByText("Checking…"))
+    resolve()
+    await until(() => !screen.queryByText("Checking…"))
+    await advance(1000)
+    await until(() => screen.queryByText("Add Orvo to call"))
+    expect(screen.getByRole<HTMLButtonElement>("button", { name: "Add Orvo to call" }).disabled).toBe(false)
+  },
+)
+
+test("a right-to-left title is isolated from the times that follow it", async () => {
+  const title = "مراجعة · الصفقة"
+  await start(ZOOM, ({ world }) => {
+    world.calendar.addMeeting(MARA, { id: "review", title, startsInMinutes: 20, meetingLink: ZOOM })
+  })
+  const isolated = await screen.findByText(title, { selector: "bdi" })
+  expect(isolated.parentElement?.textContent).toMatch(/^مراجعة · الصفقة · .+ – .+/)
 })
 
 test("a link to an unsupported service has no chip and is counted once", async () => {
