@@ -53,7 +53,7 @@ export const ConnectorStatusSubmenu = ({ targets, onManage }: Props) => {
     <DropdownMenuSub>
       <DropdownMenuSubTrigger aria-label={label && `Connectors, ${label}`}>
         <Icon icon="ph:plugs" />
-        <span className="flex-1">Connectors</span>
+        <span className="flex-1">Connectors</span>{" "}
         {label && <span className="type-compact text-muted-foreground">{label}</span>}
       </DropdownMenuSubTrigger>
       <DropdownMenuSubContent className="max-h-[min(16rem,var(--radix-dropdown-menu-content-available-height))] max-w-72">
