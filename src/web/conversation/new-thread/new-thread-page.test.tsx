@@ -5,11 +5,13 @@ import { expect, test } from "vitest"
 import { MARA, SUNNIVA } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { recordConsole } from "#testing/page.ts"
 import { type AppOptions, renderApp, renderAppHook } from "#testing/render-app.tsx"
 import { until } from "#testing/time.ts"
+import { toastText } from "#testing/toasts.ts"
 import { currentUserAtom } from "#web/account/current-user.ts"
 import { carriedSkillAtom, trySkillNavState } from "#web/skills/carried-skill.ts"
-import { click, findAll, input, press } from "../composer/composer.fixture.tsx"
+import { click, findAll, input, press, write } from "../composer/composer.fixture.tsx"
 import "../composer/skills/skill-source.ts"
 import { NewThreadPage } from "./new-thread-page.tsx"
 import { useStartThread } from "./use-start-thread.ts"
@@ -61,6 +63,16 @@ test("a linked or tried skill becomes the chip and leaves the location; one that
   press("Enter")
   await until(() => address().startsWith("/threads/"))
   expect(world.threads.all.find(({ id }) => address().endsWith(id))?.messages[0]?.content).toBe("Prospect research")
+})
+
+test("a message that is too long comes back, and the toast says why", async () => {
+  recordConsole("error")
+  await renderNewThread()
+  await findAll("textbox")
+  write("x".repeat(50_001))
+  press("Enter")
+  await until(() => toastText() && input().value.length === 50_001)
+  expect(toastText()).toContain("Message is too long")
 })
 
 test("the page is empty before onboarding is complete", async () => {

@@ -7,10 +7,12 @@ import { useUserProfile } from "#web/account/user-profile.ts"
 import { failureText } from "#web/api/client/failures.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import type { MessageAttachmentInput } from "#web/api/threads/message-input.ts"
+import { MAX_MESSAGE_LENGTH } from "#web/api/threads/message-length.ts"
 import { useIsMounted } from "#web/base/use-is-mounted.ts"
 import { useThreadActions } from "#web/threads/actions/use-thread-actions.ts"
 import { useDocumentAttachments } from "../composer/attachments/use-document-attachments.ts"
 import { useWindowFileDrop } from "../composer/attachments/use-window-file-drop.ts"
+import { tooLong } from "../engine/turn-failures.ts"
 
 export interface StartOptions {
   readonly title?: string
@@ -18,7 +20,11 @@ export interface StartOptions {
   readonly attachmentsData?: ReadonlyArray<MessageAttachmentInput> | undefined
 }
 
-const START_FAILED = { title: "Couldn't start a new thread", description: "Something went wrong. Please try again." }
+const startFailure = (_: unknown, { content = "" }: { readonly content?: string } = {}) => ({
+  title: "Couldn't start a new thread",
+  description:
+    content.length > MAX_MESSAGE_LENGTH ? tooLong(content.length).message : "Something went wrong. Please try again.",
+})
 
 /** A thread is created only with its first message. The backend starts the reply, and the thread's page attaches to it. */
 export const useStartThread = (workspaceId: string | null = null) => {
@@ -28,7 +34,7 @@ export const useStartThread = (workspaceId: string | null = null) => {
   const { isLoading: isProfileLoading, profile, updateProfile } = useUserProfile()
   const { attachments, clearAll, removeFile, selectFile } = useDocumentAttachments(workspaceId)
   const { isDragging } = useWindowFileDrop((files) => files.forEach((file) => selectFile(file)))
-  const create = useWrite(useThreadActions().create, { failureToast: () => START_FAILED })
+  const create = useWrite(useThreadActions().create, { failureToast: startFailure })
   const [isCreating, setCreating] = useState(false)
   const isStarting = useRef(false)
 
