@@ -1,4 +1,4 @@
-/* oxlint-disable jsx-a11y/prefer-tag-over-role, jsx-a11y/interactive-supports-focus -- The focus stays in the textarea, which names the active option. */
+/* oxlint-disable jsx-a11y/prefer-tag-over-role, jsx-a11y/interactive-supports-focus, jsx-a11y/click-events-have-key-events -- The focus stays in the textarea, which names the active option. */
 import { useLayoutEffect, useRef } from "react"
 import { TruncatedText } from "#design-system/content/truncated-text.tsx"
 import { MENU_PANEL_CLASSES, MENU_ROW_CLASSES } from "#design-system/menus/menu-classes.ts"
@@ -63,9 +63,12 @@ export const SkillPickerList = ({ skills, activeIndex, onSelect, onHover, listbo
             role="option"
             aria-selected={index === activeIndex}
             onPointerDown={(event) => {
+              // A finger may be about to scroll, and its click would land on whatever the closed list uncovers.
+              if (event.pointerType === "touch") return
               event.preventDefault()
               onSelect(skill)
             }}
+            onClick={() => onSelect(skill)}
             onPointerEnter={() => onHover(index)}
             className={cn(MENU_ROW_CLASSES, "h-8 gap-3 leading-5 aria-selected:bg-menu-highlight")}
           >
