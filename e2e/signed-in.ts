@@ -32,3 +32,11 @@ export const chooseAccountAction = async (page: Page, action: string): Promise<v
   await page.getByRole("button", { name: /^Account menu/ }).click()
   await page.getByRole("menuitem", { name: action }).click()
 }
+
+/** The messages of the thread that the page moves to, once the assistant has answered. */
+export const startedThread = async (orvo: Orvo, page: Page) => {
+  await eventually(() => pathOf(page)).toMatch(/^\/threads\/./)
+  const { messages } = orvo.backend.world.threads.all.find(({ id }) => pathOf(page).endsWith(id))!
+  await eventually(() => messages.length, 20_000).toBe(2)
+  return { question: messages[0]!, answer: messages[1]! }
+}
