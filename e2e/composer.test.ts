@@ -3,21 +3,13 @@ import { expect } from "vitest"
 import { MARA } from "#local/backend/world.ts"
 import { seriousFaults } from "./accessibility.ts"
 import { blockPopups, button, shows } from "./connecting.ts"
-import { type Orvo, test } from "./orvo.ts"
-import { eventually, pathOf, signedInPage } from "./signed-in.ts"
+import { test } from "./orvo.ts"
+import { eventually, signedInPage, startedThread } from "./signed-in.ts"
 
 const input = (page: Page) => page.getByRole("textbox", { name: "Message input" })
 const draftOf = (page: Page) => input(page).inputValue()
 const layoutOf = (page: Page) => page.locator("[data-layout]").getAttribute("data-layout")
 const untilFocused = (page: Page) => page.locator("textarea:focus").waitFor()
-
-/** The messages of the thread that the page moves to, once the assistant has answered. */
-const startedThread = async (orvo: Orvo, page: Page) => {
-  await eventually(() => pathOf(page)).toMatch(/^\/threads\/./)
-  const { messages } = orvo.backend.world.threads.all.find(({ id }) => pathOf(page).endsWith(id))!
-  await eventually(() => messages.length, 20_000).toBe(2)
-  return { question: messages[0]!, answer: messages[1]! }
-}
 
 const dropFile = (page: Page, name: string, text: string) =>
   page.evaluate(
@@ -102,6 +94,7 @@ test("dictation goes to the caret, is cancelled by Escape, and keeps what was sa
 
   // The ticket is held back until the recording has been stopped.
   const sendTicket = orvo.backend.controls.hold({ path: "/api/v1/dictation/session", times: Infinity })
+  await input(page).clear()
   await page.reload()
   await page.evaluate(() => {
     const { start } = MediaRecorder.prototype
@@ -146,4 +139,26 @@ test("a pasted link offers its connector, and the text survives the sign-in in t
   await button(page, "Allow").click()
   await eventually(() => draftOf(page), 20_000).toBe(text)
   expect(orvo.backend.world.connectors.connectionOf(MARA, "atlassian")).toBeDefined()
+})
+
+test("the add menu leads to the settings, and the draft survives a sign-in that begins there", async ({ orvo }) => {
+  const page = await signedInPage(orvo, "/newthread")
+  const item = (name: string) => page.getByRole("menuitem", { name })
+  await blockPopups(page)
+  await input(page).fill("for Ostrel Health")
+  await button(page, "Add files, skills, and connectors").click()
+  await item("Skills").click()
+  await item("/prospect-research").click()
+  await eventually(() => page.getByRole("menu").count()).toBe(0)
+  await untilFocused(page)
+
+  await button(page, "Add files, skills, and connectors").click()
+  await item("Connectors, 1 needs reconnection").click()
+  expect(await seriousFaults(page, "[role=menu]")).toEqual([])
+  await item("Manage connectors").click()
+  await page.getByRole("button", { name: /^Reconnect/ }).click()
+  await button(page, "Allow").click()
+  await eventually(() => draftOf(page), 20_000).toBe("for Ostrel Health")
+  await button(page, "Remove /prospect-research").waitFor()
+  await eventually(() => input(page).evaluate((field: HTMLTextAreaElement) => field.selectionStart)).toBe(17)
 })

@@ -5,6 +5,7 @@ import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { installDesktop } from "#testing/page.ts"
 import { renderPageHook } from "#testing/render-app.tsx"
+import { isSigningOutAtom } from "#web/account/auth-actions.ts"
 import type { ComposerAttachment } from "./attachments/composer-attachment.ts"
 import { focusActiveComposer } from "./composer-focus.ts"
 import { button, click, findAll, input, press, renderComposer, write } from "./composer.fixture.tsx"
@@ -64,6 +65,33 @@ test("a message that wasn't sent comes back before what was typed since", async 
   expect(input().value).toBe("First\nSecond")
 })
 
+test("a message whose send fails after the user has left is there on their return, once", async () => {
+  const outcome = Promise.withResolvers<boolean>()
+  const { change, rerender } = await renderComposer({ onSend: () => outcome.promise })
+  write("First")
+  press("Enter")
+  rerender(null)
+  await act(async () => outcome.resolve(false))
+  change({})
+  expect(input().value).toBe("First")
+  rerender(null)
+  change({})
+  expect(input().value).toBe("")
+})
+
+test.each([
+  ["is kept when the page unloads", false, "Draft"],
+  ["isn't kept when a sign-out unloads the page", true, ""],
+])("the draft %s", async (_, isSigningOut, text) => {
+  const { change, registry, rerender } = await renderComposer()
+  write("Draft")
+  act(() => registry.set(isSigningOutAtom, isSigningOut))
+  fireEvent(window, new Event("pagehide"))
+  rerender(null)
+  change({})
+  expect(input().value).toBe(text)
+})
+
 test("a press stops the reply, and its release doesn't send the draft; the keyboard stops it too", async () => {
   const { change, onCancel, onSend } = await renderComposer({ isGenerating: true })
   write("Draft")
@@ -104,6 +132,22 @@ test("the slash picker is moved through, dismissed and reopened by keys, and its
   expect(onSend.mock.calls).toEqual([["Prospect research Ostrel"]])
   expect(screen.queryByText("/prospect-research")).toBeNull()
 })
+
+test.each([
+  ["mouse", ""],
+  ["touch", "/prospect-r"],
+])(
+  "with a %s the picker leaves the text %j on the press, and has chosen after the click",
+  async (pointerType, text) => {
+    await renderComposer()
+    write("/prospect-r")
+    const option = (await findAll("option"))[0]!
+    fireEvent.pointerDown(option, { pointerType })
+    expect(input().value).toBe(text)
+    fireEvent.click(option)
+    button("Remove /prospect-research")
+  },
+)
 
 test("a skill from the add menu keeps the text, and Backspace removes it once the text is empty", async () => {
   const events = recordAnalytics()

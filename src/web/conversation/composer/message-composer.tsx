@@ -117,6 +117,7 @@ export const MessageComposer = (props: MessageComposerProps) => {
             aria-activedescendant={picker.activeOptionId}
             aria-describedby={completion ? hintId : undefined}
             rows={1}
+            dir="auto"
             placeholder={props.placeholder ?? placeholderFor(props.stage)}
             value={text}
             readOnly={isDictating}

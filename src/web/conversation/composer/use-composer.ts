@@ -14,13 +14,17 @@ import { trackSkillChosen } from "./skills/skill-choice.ts"
 import { useSlashSkillPicker } from "./skills/use-slash-skill-picker.ts"
 import { useAutoGrowTextarea } from "./text/use-auto-grow-textarea.ts"
 import { useTwoRowLatch } from "./text/use-two-row-latch.ts"
+import { useDraft } from "./use-draft.ts"
 
 const useComposerFocus = (textareaRef: RefObject<HTMLTextAreaElement | null>, disabled: boolean) => {
   const focus = useCallback(() => textareaRef.current?.focus(), [textareaRef])
   useEffect(() => {
+    // The caret of a draft that was kept would otherwise stand before it.
+    const textarea = textareaRef.current!
+    textarea.selectionStart = textarea.value.length
     focus()
     return registerComposerFocus(focus)
-  }, [focus])
+  }, [focus, textareaRef])
   useFocusAfterDisabled(disabled)
   return focus
 }
@@ -29,8 +33,7 @@ const useComposerFocus = (textareaRef: RefObject<HTMLTextAreaElement | null>, di
 export const useComposer = (textareaRef: RefObject<HTMLTextAreaElement | null>, props: MessageComposerProps) => {
   const { attachments = [], disabled = false, isGenerating, offersDictation = true, onCancel, onSend } = props
   const { prompts = [], stackedLayout = false, stage } = props
-  const [text, setText] = useState("")
-  const [skill, setSkill] = useState<InvocableSkill | null>(null)
+  const { restoreUnsent, setSkill, setText, skill, takeBack, text } = useDraft()
   const [skills, setSkills] = useState<ReadonlyArray<InvocableSkill>>([])
   const [filledKey, setFilledKey] = useState<string | null>(null)
   const focus = useComposerFocus(textareaRef, disabled)
@@ -49,6 +52,7 @@ export const useComposer = (textareaRef: RefObject<HTMLTextAreaElement | null>, 
     onDraftRestored: latch.restore,
   })
   const { isDictating, setDraft } = dictation
+  if (!isDictating) restoreUnsent()
   useLiveCallHotkeys({ isLive: stage === "live", prompts, isDictating, textareaRef })
 
   const chooseSkill = (chosen: InvocableSkill | null) => {
@@ -85,9 +89,7 @@ export const useComposer = (textareaRef: RefObject<HTMLTextAreaElement | null>, 
     const outcome = files.length > 0 ? onSend(content, files) : onSend(content)
     clear()
     focus()
-    if ((await outcome) !== false) return
-    setDraft((typedSince) => [text, typedSince].filter(Boolean).join("\n"))
-    setSkill((chosenSince) => chosenSince ?? skill)
+    if ((await outcome) === false) takeBack({ text, skill })
   }
 
   const completion = findPromptCompletion({ stage, isTwoRow, prompts, text, filledKey })

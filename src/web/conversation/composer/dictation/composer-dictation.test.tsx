@@ -12,15 +12,18 @@ import { button, click, input, press, renderComposer, write } from "../composer.
 import { installDictationDevices } from "./dictation.fixture.ts"
 import "./stream/dictation-client.ts"
 
+type Composer = Awaited<ReturnType<typeof renderComposer>>
+
 const dictateButton = () => screen.queryByRole("button", { name: "Dictate" })
 
-const renderDictating = async () => {
+const renderDictating = async (prepare: (app: Composer) => void = () => {}) => {
   recordConsole("warn")
   const devices = installDictationDevices()
   const app = await renderComposer()
   await until(() => app.registry.get(activeMeetingQuery)._tag === "Success")
   expect(dictateButton()).toBeNull()
   act(() => app.registry.set(sessionsRestoredAtom, true))
+  prepare(app)
   write("Note:")
   await click("Dictate")
   return { ...app, ...devices }
@@ -59,6 +62,18 @@ test("a call that begins finishes the dictation, and takes its button away", asy
   await untilFinishSent()
   await close(1000)
   expect([input().value, dictateButton()]).toEqual(["Note: call Ada", null])
+})
+
+test("a message whose send fails during a dictation comes back when that has ended", async () => {
+  const outcome = Promise.withResolvers<boolean>()
+  await renderDictating(({ onSend }) => {
+    onSend.mockReturnValue(outcome.promise)
+    write("First")
+    press("Enter")
+  })
+  await act(async () => outcome.resolve(false))
+  press("Escape")
+  expect(input().value).toBe("First\nNote:")
 })
 
 test("a failure keeps the words that were heard", async () => {

@@ -1,4 +1,4 @@
-import { type RefObject, type SetStateAction, useEffect, useEffectEvent, useRef, useState } from "react"
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from "react"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { scrollCaretIntoView } from "../text/textarea-size.ts"
 import type { DictateButtonProps } from "./dictate-button.tsx"
@@ -12,7 +12,7 @@ import { useDictation } from "./use-dictation.ts"
 interface Options {
   readonly textareaRef: RefObject<HTMLTextAreaElement | null>
   readonly value: string
-  readonly setValue: (value: SetStateAction<string>) => void
+  readonly setValue: (value: string) => void
   readonly disabled: boolean
   readonly offersDictation: boolean
   readonly onDraftTaken: () => void
@@ -93,7 +93,7 @@ export const useComposerDictation = (options: Options) => {
   return {
     isDictating,
     announcement: isSupported && offersDictation ? dictationAnnouncement(status, lastEnd) : null,
-    setDraft: (draft: SetStateAction<string>): void => {
+    setDraft: (draft: string): void => {
       if (!running.current) setValue(draft)
     },
     finish,
