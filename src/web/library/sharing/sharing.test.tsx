@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { act, fireEvent, screen, waitFor, within } from "@testing-library/react"
+import { useState } from "react"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { LIBRARY_PAGE_SIZE } from "#local/backend/library/library-page.ts"
 import type { Artifact } from "#local/backend/library/library-store.ts"
@@ -10,12 +11,13 @@ import { recordAnalytics } from "#testing/analytics.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp, renderAppHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import { press } from "../menus.fixture.ts"
 import { CopyShareLinkButton } from "./copy-share-link-button.tsx"
 import { ManagedEntriesSection } from "./managed-entries-section.tsx"
 import { ShareEntryDialog } from "./share-entry-dialog.tsx"
 import { useManagedEntries } from "./use-managed-entries.ts"
-import { ROSTER_SEARCH_DEBOUNCE_MS } from "./use-roster-search.ts"
+import { ROSTER_SEARCH_DEBOUNCE_MS, rosterQuery, useRosterSearch } from "./use-roster-search.ts"
 import { LINK_ACTIVITY_POLL_MS, useShareLinkActivity } from "./use-share-link.ts"
 
 type Prepare = (backend: LocalBackend, notes: Artifact) => void
@@ -105,6 +107,22 @@ test("teammates are picked by keyboard, and stay picked when the invitation fail
   await screen.findByText("Only people invited can open this link")
   expect(screen.queryByRole("list", { name: "People to invite" })).toBeNull()
   expect([...notes.sharing!.invitees.keys()]).toEqual([SUNNIVA.id])
+})
+
+test("a roster search that failed is sent again when its text is typed again", async () => {
+  const { backend } = await withNotes()
+  backend.controls.addFault({ path: /roster$/, refuse: { status: 503 } })
+  const { result } = await renderAppHook(
+    () => {
+      const [text, setText] = useState("id")
+      return { setText, matches: useRosterSearch(text), failure: useQuery(rosterQuery("id")).error }
+    },
+    { backend },
+  )
+  await until(() => result.current.failure !== null)
+  act(() => result.current.setText(""))
+  act(() => result.current.setText("id"))
+  await waitFor(() => expect(result.current.matches).toMatchObject([{ name: IDRIS.name }]))
 })
 
 test("a reader sees the author and a change made elsewhere, and can change nothing", async () => {

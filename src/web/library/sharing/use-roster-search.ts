@@ -1,3 +1,4 @@
+import { useEffect, useEffectEvent } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { ArtifactLibraryGroup } from "#web/api/library/artifact-library-group.ts"
@@ -6,12 +7,21 @@ import { useDebouncedValue } from "#web/base/use-debounced-value.ts"
 
 export const ROSTER_SEARCH_DEBOUNCE_MS = 300
 
-const rosterQuery = (prefix: string) =>
+export const rosterQuery = (prefix: string) =>
   ApiClient.query(ArtifactLibraryGroup, "searchRoster", { urlParams: { prefix }, timeToLive: "Infinity" })
 
 /** Clearing the text empties the matches at once, without the debounce. */
 export const useRosterSearch = (text: string): ReadonlyArray<RosterMember> => {
   const trimmed = text.trim()
   const prefix = useDebouncedValue(trimmed, ROSTER_SEARCH_DEBOUNCE_MS)
-  return useQuery(trimmed === "" || prefix === "" ? null : rosterQuery(prefix)).data ?? []
+  const query = trimmed === "" || prefix === "" ? null : rosterQuery(prefix)
+  const { data, error, refresh } = useQuery(query)
+
+  // A failure is cached like an answer, and would hide these teammates until the page is reloaded.
+  const retryCachedFailure = useEffectEvent(() => error !== null && refresh())
+  useEffect(() => {
+    if (query) retryCachedFailure()
+  }, [query])
+
+  return data ?? []
 }
