@@ -21,6 +21,9 @@ import type { PickerScope } from "./use-connector-documents.ts"
 /** A phone has no room beside the menu, so the picker lies over it, under its own row. */
 const OVER_MENU = { sideOffset: -202, alignOffset: 32 }
 
+/** A menu may hold only menu items, so the submenu with its search field is announced as a dialog. */
+const AS_DIALOG = { role: "dialog", "aria-orientation": undefined }
+
 /** The pointer would pull the focus back to the row of an open submenu, away from its search field. */
 const keepFocusInPicker = (event: SyntheticEvent<HTMLElement>) => {
   const field = document.getElementById(event.currentTarget.getAttribute("aria-controls") ?? "")?.querySelector("input")
@@ -60,11 +63,15 @@ export const AddContextMenu = (props: AddContextMenuProps) => {
         <DropdownMenuContent align="end" className="w-52">
           {connectors.map((connector) => (
             <DropdownMenuSub key={connector.provider}>
-              <DropdownMenuSubTrigger onPointerMove={keepFocusInPicker} onClick={keepFocusInPicker}>
+              <DropdownMenuSubTrigger
+                aria-haspopup="dialog"
+                onPointerMove={keepFocusInPicker}
+                onClick={keepFocusInPicker}
+              >
                 <ConnectorLogo provider={connector.provider} />
                 {connector.displayName}
               </DropdownMenuSubTrigger>
-              <DropdownMenuSubContent className="w-80" {...(isMobile && OVER_MENU)}>
+              <DropdownMenuSubContent className="w-80" {...AS_DIALOG} {...(isMobile && OVER_MENU)}>
                 <ConnectorDocumentPicker {...connector} scope={scope} onSelect={onAddConnectorDocument} />
               </DropdownMenuSubContent>
             </DropdownMenuSub>

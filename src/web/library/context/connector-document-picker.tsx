@@ -1,5 +1,5 @@
 import { Link } from "@tanstack/react-router"
-import { type KeyboardEvent, useEffect, useRef, useState } from "react"
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react"
 import { TruncatedText } from "#design-system/content/truncated-text.tsx"
 import { Input } from "#design-system/fields/input.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
@@ -17,6 +17,12 @@ const Note = ({ children }: { readonly children: string }) => (
   <output className="block px-2 py-1.5 type-menu text-pretty text-muted-foreground">{children}</output>
 )
 
+const Choices = ({ label, children }: { readonly label?: string; readonly children: ReactNode }) => (
+  <div role="menu" aria-label={label} className="max-h-64 overflow-y-auto">
+    {children}
+  </div>
+)
+
 interface PickerProps extends ConnectorRef {
   readonly scope: PickerScope
   readonly onSelect: (document: ConnectorDocument) => void
@@ -30,12 +36,14 @@ const Documents = (props: PickerProps & { readonly search: string; readonly onRe
     return (
       <>
         <Note>{`${displayName} needs to be reconnected.`}</Note>
-        <DropdownMenuItem asChild>
-          <Link to="/settings" search={{ tab: "connectors" }}>
-            <Icon icon="ph:plugs" />
-            Reconnect {displayName}
-          </Link>
-        </DropdownMenuItem>
+        <Choices>
+          <DropdownMenuItem asChild>
+            <Link to="/settings" search={{ tab: "connectors" }}>
+              <Icon icon="ph:plugs" />
+              Reconnect {displayName}
+            </Link>
+          </DropdownMenuItem>
+        </Choices>
       </>
     )
   }
@@ -48,20 +56,26 @@ const Documents = (props: PickerProps & { readonly search: string; readonly onRe
     return (
       <>
         <Note>{`Couldn't load documents from ${displayName}.`}</Note>
-        <DropdownMenuItem onSelect={retryInPlace}>
-          <Icon icon="ph:arrow-clockwise" />
-          Try again
-        </DropdownMenuItem>
+        <Choices>
+          <DropdownMenuItem onSelect={retryInPlace}>
+            <Icon icon="ph:arrow-clockwise" />
+            Try again
+          </DropdownMenuItem>
+        </Choices>
       </>
     )
   }
   if (documents.length === 0) return <Note>No documents</Note>
-  return documents.map((document) => (
-    <DropdownMenuItem key={`${document.provider}:${document.externalId}`} onSelect={() => onSelect(document)}>
-      <TruncatedText text={document.title} className="flex-1" />
-      {document.modifiedAt && <RowTime>{formatTimeAgo(document.modifiedAt)}</RowTime>}
-    </DropdownMenuItem>
-  ))
+  return (
+    <Choices label="Documents">
+      {documents.map((document) => (
+        <DropdownMenuItem key={`${document.provider}:${document.externalId}`} onSelect={() => onSelect(document)}>
+          <TruncatedText text={document.title} className="flex-1" />
+          {document.modifiedAt && <RowTime>{formatTimeAgo(document.modifiedAt)}</RowTime>}
+        </DropdownMenuItem>
+      ))}
+    </Choices>
+  )
 }
 
 /** The content of a submenu: a search field over a connector's documents. */
@@ -102,9 +116,7 @@ export const ConnectorDocumentPicker = (props: PickerProps) => {
         value={text}
         onChange={({ target }) => setText(target.value)}
       />
-      <div className="max-h-64 overflow-y-auto">
-        <Documents {...props} search={search} onRetry={focusField} />
-      </div>
+      <Documents {...props} search={search} onRetry={focusField} />
     </div>
   )
 }

@@ -175,7 +175,12 @@ test("the picker retries in place, searches after a pause, and adds the chosen d
   await showWorkspace()
   const field = await openPicker()
   fireEvent.click(await screen.findByRole("menuitem", { name: "Try again" }))
-  await screen.findByRole("menuitem", { name: /^Pilot checklist/ })
+  const item = await screen.findByRole("menuitem", { name: /^Pilot checklist/ })
+  // Screen readers expose nothing but the items of a menu, so the field must stand outside it.
+  expect([field.closest("[role=menu]"), item.closest("[role=menu]")?.getAttribute("aria-label")]).toEqual([
+    null,
+    "Documents",
+  ])
 
   const advance = stopClock()
   for (const value of ["pri", "price"]) fireEvent.change(field, { target: { value } })
