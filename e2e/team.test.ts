@@ -118,6 +118,8 @@ test("a join request is made and approved, and the requester's open windows lear
 test("a member can change nothing, loses access the moment she is removed, and rejoins by invitation", async ({
   orvo,
 }) => {
+  const { library } = orvo.backend.world
+  library.share(library.addArtifact({ ownerId: MARA.id, name: "Depot notes", text: "" }), MARA, { mode: "team" })
   const { mainWindow } = await orvo.startSignedIn()
   const mara = await browserOf(orvo, MARA)
   await openTeamPane(mara)
@@ -134,6 +136,7 @@ test("a member can change nothing, loses access the moment she is removed, and r
   await rowOf(idris, MARA.name).waitFor({ state: "detached" })
   await eventually(() => idris.evaluate(() => document.activeElement?.ariaLabel)).toBe("Actions for Sunniva Roth")
   for (const page of [mara, mainWindow]) await heading(page, "Your access to your organization has ended")
+  await idris.getByRole("list", { name: "Shared by former teammates" }).getByText("Depot notes").waitFor()
 
   await invite(idris, MARA.email)
   await mara.goto(orvo.backend.origin + lastLink(orvo))
