@@ -58,6 +58,14 @@ test.each([200, 10_000])("quotes nested %i deep are shown as plain text", (depth
 })
 
 test.each([
+  ["nested bullets", `${"- ".repeat(10_000)}x`, "p"],
+  ["nested numbers and quotes", `${"1. > ".repeat(5000)}x`, "p"],
+  ["a long rule", "- ".repeat(500), "h1"],
+])("only a line of marks that would stall the parser is shown as plain text: %s", (_name, line, firstTag) => {
+  expect(tagsIn(draw(`# Title\n\n${line}`))[0]).toBe(firstTag)
+})
+
+test.each([
   ["unclosed emphasis", "*a_ ".repeat(500), "p"],
   ["a long list of bold labels", "- **Owner:** Ada\n".repeat(500), "h1"],
   ["code full of underscores", `\`\`\`\n${"_id\n".repeat(500)}\`\`\``, "h1"],

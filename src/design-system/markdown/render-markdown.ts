@@ -50,6 +50,12 @@ const TO_HTML: Options["remarkRehypeOptions"] = {
 /** Far more than any real document. A few thousand ">" overflow the stack of the parser, or of React after it. */
 const MAX_DEPTH = 100
 
+const CONTAINER_MARK = String.raw`[ \t]*(?:>|(?:[-+*]|\d{1,9}[.)])[ \t]|\[\^[^\s\]]+\]:)`
+const HORIZONTAL_RULE = String.raw`(?:[- \t]*|[* \t]*)$`
+
+/** A line that by itself opens too many quotes, list items or footnotes. */
+const DEEPLY_NESTED_LINE = new RegExp(`^(?!${HORIZONTAL_RULE})(?:${CONTAINER_MARK}){${MAX_DEPTH + 1}}`, "m")
+
 const isDeeperThan = (depth: number, { children = [] }: SyntaxNode): boolean =>
   depth < 0 || children.some((child) => isDeeperThan(depth - 1, child))
 
@@ -66,6 +72,7 @@ export const renderMarkdown = (
   try {
     // The parser takes quadratic time over open marks: a few thousand would freeze the page for seconds.
     if (emphasisDepthOf(source) > MAX_DEPTH) throw new RangeError("Emphasis is nested too deeply")
+    if (DEEPLY_NESTED_LINE.test(source)) throw new RangeError("Blocks are nested too deeply")
     // A plain function without hooks. As an element it would run only later, too late to read the tree.
     const content = Markdown({
       children: source,
