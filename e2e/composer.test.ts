@@ -30,10 +30,10 @@ test("a thread is started by keyboard with a skill, and a failed start gives the
   await page.keyboard.press("Enter")
 
   await page.keyboard.type("for Ostrel Health")
-  expect(await layoutOf(page)).toBe("one-row")
+  await eventually(() => layoutOf(page)).toBe("one-row")
   await page.keyboard.press("Shift+Enter")
   await page.keyboard.type("short")
-  expect(await layoutOf(page)).toBe("two-row")
+  await eventually(() => layoutOf(page)).toBe("two-row")
   expect(await input(page).evaluate((field) => field.scrollHeight - field.clientHeight)).toBe(0)
 
   const refuse = orvo.backend.controls.hold({ method: "POST", path: "/api/v1/threads", refuse: { status: 503 } })

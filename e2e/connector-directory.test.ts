@@ -22,12 +22,13 @@ test("a tool is found, connected and disconnected from the directory", SEVERAL_S
 
   await decideInPopup(button(page, "Connect Linear"), "Allow")
   await shows(page, "Connected to Linear.")
+  await button(page, "Linear settings").waitFor()
   await page.keyboard.press("Tab")
-  expect(await focusedName(page)).toBe("Linear settings")
+  await eventually(() => focusedName(page)).toBe("Linear settings")
   await page.keyboard.press("Enter")
   await button(page, "Disconnect").waitFor()
   await page.keyboard.press("Tab")
-  expect(await focusedName(page)).toBe("Back to connectors")
+  await eventually(() => focusedName(page)).toBe("Back to connectors")
 
   await button(page, "Disconnect").click()
   await shows(page, "Disconnected from Linear.")
@@ -78,7 +79,7 @@ test(
     await button(page, "Connect Google Calendar").click()
     await button(page, "Allow").click()
     await button(page, "Google Calendar settings").waitFor()
-    expect(pathOf(page)).toBe("/customize")
+    await eventually(() => pathOf(page)).toBe("/customize")
   },
 )
 
@@ -126,5 +127,5 @@ test("the desktop app connects each calendar through the system browser", SEVERA
   await replaceCalendar("Outlook Calendar", "Google Calendar")
   await button(browser, "Allow").click()
   await button(app, "Google Calendar settings").waitFor()
-  expect(pathOf(app)).toBe("/settings")
+  await eventually(() => pathOf(app)).toBe("/settings")
 })

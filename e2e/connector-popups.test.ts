@@ -17,7 +17,7 @@ test("a tool is refused, connected, given a policy and disconnected", SEVERAL_ST
   await shows(page, "Connected to Linear.")
   await button(page, "Blocked delete_item").press("Enter")
   await eventually(() => page.getByTestId("ds-tool-effective-delete_item").textContent()).toBe("Blocked")
-  expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe("Blocked delete_item")
+  await eventually(() => page.evaluate(() => document.activeElement?.ariaLabel)).toBe("Blocked delete_item")
   expect(await seriousFaults(page, "[role=dialog]")).toEqual([])
 
   await button(page, "Disconnect").click()

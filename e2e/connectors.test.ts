@@ -28,13 +28,13 @@ test("an admin saves the organisation's keys and connects in the same tab", SEVE
   await eventually(() => page.evaluate(() => document.activeElement?.id)).toBe("ds-credential-key-highspot")
   await button(page, "Cancel").press("Enter")
   await page.keyboard.press("Tab")
-  expect(await focusedText(page)).toBe("Replace")
+  await eventually(() => focusedText(page)).toBe("Replace")
 
   await blockPopups(page)
   await button(page, "Connect").click()
   await button(page, "Allow").click()
   await shows(page, "Connected")
-  expect(pathOf(page)).toBe("/settings/connectors/highspot")
+  await eventually(() => pathOf(page)).toBe("/settings/connectors/highspot")
 
   await button(page, "Clear").click()
   await button(page, "Clear credential").click()
@@ -44,7 +44,7 @@ test("an admin saves the organisation's keys and connects in the same tab", SEVE
   // The announcement follows the write; the buttons follow the status, which is read again afterwards.
   await button(page, "Connect").waitFor()
   await page.keyboard.press("Tab")
-  expect(await focusedText(page)).toBe("Copy")
+  await eventually(() => focusedText(page)).toBe("Copy")
 })
 
 test(

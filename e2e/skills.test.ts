@@ -37,7 +37,7 @@ test("a skill is created, edited, renamed, shared, tried and deleted on the page
   await page.getByRole("heading", { name: "Recap", level: 1 }).waitFor()
 
   const editor = await startEditing(page)
-  expect(await hasFocus(editor)).toBe(true)
+  await eventually(() => hasFocus(editor)).toBe(true)
   await editor.fill((await editor.inputValue()).replace("brief", "**thorough**"))
   await button(page, "Save").click()
   await shown(page, "Skill saved")
@@ -80,7 +80,7 @@ test("a skill is created, edited, renamed, shared, tried and deleted on the page
   await button(page, "Delete").click()
   await row(page, "Follow-up email").waitFor()
   await row(page, "Call recap").waitFor({ state: "detached" })
-  expect(pathOf(page)).toBe("/customize")
+  await eventually(() => pathOf(page)).toBe("/customize")
 })
 
 test("a conflicting save keeps the draft, and leaving asks first", async ({ orvo }) => {
@@ -219,7 +219,7 @@ test("in the settings dialog a modified click on a row is the browser's, and a p
   expect(pathOf(page)).toBe("/home")
   await link.click()
   await page.getByRole("dialog").waitFor({ state: "detached" })
-  expect(pathOf(page)).toBe("/customize/skills/prospect-research")
+  await eventually(() => pathOf(page)).toBe("/customize/skills/prospect-research")
 })
 
 test("resetting from the developer pane loads the app afresh, with an empty account", async ({ orvo }) => {

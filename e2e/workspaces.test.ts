@@ -66,7 +66,7 @@ test("the page number lives in the URL, and a search starts at the first page", 
 
   await page.getByRole("searchbox").fill("account 2")
   await page.getByText("6 workspaces", { exact: true }).waitFor()
-  expect(queryOf(page)).toBe("?page=1")
+  await eventually(() => queryOf(page)).toBe("?page=1")
   await page.getByRole("searchbox").fill("nobody")
   await page.getByText("No workspaces found").waitFor()
 })
