@@ -1,11 +1,9 @@
-import { RegistryContext, useAtomSet } from "@effect/atom-react"
+import { RegistryContext } from "@effect/atom-react"
 import { useLocation, useNavigate } from "@tanstack/react-router"
 import { use, useEffect } from "react"
 import { NEW_THREAD_PATH } from "#web/base/app-paths.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
-import { useCallPanel } from "#web/meetings/bots/use-call-panel.ts"
-import { addOrvoModalOpenAtom } from "#web/meetings/bots/add-orvo-modal-state.ts"
-import { CaptureEntryButton } from "#web/meetings/capture/capture-entry-button.tsx"
+import { CallEntry } from "#web/meetings/capture/call-entry.tsx"
 import {
   CARRIED_SKILL_ORIGIN_DEEP_LINK,
   readCarriedSkillNavState,
@@ -35,18 +33,12 @@ const useSkillFromLocation = ({ workspaceId, skillId: linkedId }: Props): void =
   }, [registry, navigate, skillId, origin, workspaceId])
 }
 
-const CallEntry = ({ workspaceId }: Props) => {
-  const setAddOrvoModalOpen = useAtomSet(addOrvoModalOpenAtom)
-  return (
-    <CaptureEntryButton
-      context={workspaceId ? { kind: "workspace", workspaceId } : { kind: "threads_list" }}
-      hasActiveSession={useCallPanel().activeSessionId !== null}
-      onAddOrvoToCall={() => setAddOrvoModalOpen(true)}
-    />
-  )
-}
-
 export const NewThreadPage = ({ workspaceId, skillId }: Props) => {
   useSkillFromLocation({ workspaceId, skillId })
-  return <NewThreadPanel workspaceId={workspaceId ?? null} headerAction={<CallEntry workspaceId={workspaceId} />} />
+  return (
+    <NewThreadPanel
+      workspaceId={workspaceId ?? null}
+      headerAction={<CallEntry context={workspaceId ? { kind: "workspace", workspaceId } : { kind: "threads_list" }} />}
+    />
+  )
 }

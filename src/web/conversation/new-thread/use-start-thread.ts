@@ -10,6 +10,7 @@ import type { MessageAttachmentInput } from "#web/api/threads/message-input.ts"
 import { MAX_MESSAGE_LENGTH } from "#web/api/threads/message-length.ts"
 import { useIsMounted } from "#web/base/use-is-mounted.ts"
 import { useThreadActions } from "#web/threads/actions/use-thread-actions.ts"
+import { threadLocation } from "#web/threads/thread-location.ts"
 import { useDocumentAttachments } from "../composer/attachments/use-document-attachments.ts"
 import { useWindowFileDrop } from "../composer/attachments/use-window-file-drop.ts"
 import { tooLong } from "../engine/turn-failures.ts"
@@ -39,10 +40,9 @@ export const useStartThread = (workspaceId: string | null = null) => {
   const isStarting = useRef(false)
 
   const openThread = (threadId: string) =>
-    (workspaceId
-      ? navigate({ to: "/workspaces/$workspaceId/threads/$threadId", params: { workspaceId, threadId }, replace: true })
-      : navigate({ to: "/threads/$threadId", params: { threadId }, replace: true })
-    ).catch((error: unknown) => console.error("useStartThread: navigation failed", { error: failureText(error) }))
+    navigate({ ...threadLocation(threadId, workspaceId || null), replace: true }).catch((error: unknown) =>
+      console.error("useStartThread: navigation failed", { error: failureText(error) }),
+    )
 
   /** Answers whether the thread was created. */
   const startThread = async ({ attachmentsData, initialMessage, title }: StartOptions = {}): Promise<boolean> => {

@@ -17,7 +17,7 @@ import { useFocusAfterRowRemoval } from "#web/threads/nav/use-focus-after-row-re
 import { threadLocation } from "#web/threads/thread-location.ts"
 import { threadsPageQuery } from "#web/threads/thread-queries.ts"
 import { MoveThreadHost, type MoveThreadRequest } from "#web/threads/workspaces/move-thread-host.tsx"
-import { CallEntry } from "../call-entry.tsx"
+import { CallEntry } from "#web/meetings/capture/call-entry.tsx"
 import { SearchableListPage } from "./searchable-list-page.tsx"
 import { ThreadsPageRow } from "./threads-page-row.tsx"
 

@@ -18,7 +18,7 @@ import { DeleteWorkspaceDialog } from "#web/threads/workspaces/delete-workspace-
 import { useWorkspaceMutations } from "#web/threads/workspaces/use-workspace-mutations.ts"
 import { WorkspaceCard } from "#web/threads/workspaces/workspace-card.tsx"
 import { workspacesPageQuery } from "#web/threads/workspaces/workspaces-list.ts"
-import { CallEntry } from "../call-entry.tsx"
+import { CallEntry } from "#web/meetings/capture/call-entry.tsx"
 import { SearchableListPage } from "./searchable-list-page.tsx"
 
 export const WORKSPACES_PAGE_SIZE = 24

@@ -83,6 +83,7 @@ export const DictationLevelMeter = ({ active, readLevel }: Props) => {
     if (!isMoving) return
     let gate = FRESH_SPEECH_GATE
     let sampledAt: number | undefined
+    // Samples the microphone's level straight into the drawing, so that no tick renders the composer.
     const timer = setInterval(() => {
       const [level, now] = [boundLevel(readLevel()), performance.now()]
       gate = advanceSpeechGate(gate, level, now, now - (sampledAt ?? now), false)

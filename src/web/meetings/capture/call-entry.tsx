@@ -1,7 +1,7 @@
 import { useAtomSet } from "@effect/atom-react"
-import { useCallPanel } from "#web/meetings/bots/use-call-panel.ts"
-import { addOrvoModalOpenAtom } from "#web/meetings/bots/add-orvo-modal-state.ts"
-import { CaptureEntryButton, type CaptureEntryContext } from "#web/meetings/capture/capture-entry-button.tsx"
+import { useCallPanel } from "../bots/use-call-panel.ts"
+import { addOrvoModalOpenAtom } from "../bots/add-orvo-modal-state.ts"
+import { CaptureEntryButton, type CaptureEntryContext } from "./capture-entry-button.tsx"
 
 /** A page's button that starts transcribing, or opens the shell's dialog for adding the bot to a call. */
 export const CallEntry = ({ context }: { readonly context: CaptureEntryContext }) => {
