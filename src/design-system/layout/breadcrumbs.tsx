@@ -1,0 +1,44 @@
+import { cn } from "../styles/cn.ts"
+import { Icon } from "../icons/icon.tsx"
+import { FOCUS_RING } from "../styles/shared-classes.ts"
+
+export interface BreadcrumbItem {
+  readonly label: string
+  readonly onClick?: (() => void) | undefined
+  /** The page that is shown. */
+  readonly active?: boolean | undefined
+}
+
+const LABEL = "min-w-0 truncate text-sm leading-5"
+
+const Crumb = ({ active = false, label, onClick }: BreadcrumbItem) =>
+  onClick && !active ? (
+    <button
+      type="button"
+      className={cn(LABEL, "rounded text-muted-foreground hover:text-foreground", FOCUS_RING)}
+      onClick={onClick}
+    >
+      {label}
+    </button>
+  ) : (
+    <span
+      aria-current={active ? "page" : undefined}
+      className={cn(LABEL, active ? "type-button" : "text-muted-foreground")}
+    >
+      {label}
+    </span>
+  )
+
+/** The way from a page up to what it belongs to. Labels are cut to fit one line. */
+export const Breadcrumbs = ({ items }: { readonly items: ReadonlyArray<BreadcrumbItem> }) => (
+  <nav aria-label="Breadcrumb" className="min-w-0">
+    <ol className="flex min-w-0 items-center gap-2">
+      {items.map((item, index) => (
+        <li key={index} className={cn("flex items-center gap-2", item.active ? "min-w-0" : "min-w-0 shrink-[2]")}>
+          {index > 0 && <Icon icon="ph:caret-right" width={12} className="shrink-0 text-muted-foreground" />}
+          <Crumb {...item} />
+        </li>
+      ))}
+    </ol>
+  </nav>
+)
