@@ -34,7 +34,10 @@ export const Breadcrumbs = ({ items }: { readonly items: ReadonlyArray<Breadcrum
   <nav aria-label="Breadcrumb" className="min-w-0">
     <ol className="flex min-w-0 items-center gap-2">
       {items.map((item, index) => (
-        <li key={index} className={cn("flex items-center gap-2", item.active ? "min-w-0" : "min-w-0 shrink-[2]")}>
+        <li
+          key={item.active ? "page" : item.label}
+          className={cn("flex min-w-0 items-center gap-2", !item.active && "shrink-2")}
+        >
           {index > 0 && <Icon icon="ph:caret-right" width={12} className="shrink-0 text-muted-foreground" />}
           <Crumb {...item} />
         </li>
