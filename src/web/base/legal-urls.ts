@@ -7,3 +7,6 @@ export const LEGAL_PRIVACY_URL = runtimeSetting("LEGAL_PRIVACY_URL") || `${LEGAL
 
 /** Where "How to ask for consent" leads. */
 export const CONSENT_GUIDANCE_URL = runtimeSetting("CONSENT_GUIDANCE_URL") || `${LEGAL_PAGE}#recording-consent`
+
+/** How the maker keeps customers' data safe. */
+export const SECURITY_PAGE_URL = runtimeSetting("SECURITY_PAGE_URL") || "https://kelvra.example/security"

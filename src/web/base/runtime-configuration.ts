@@ -29,6 +29,7 @@ export type RuntimeSetting =
   | "MCP_SERVER_URL"
   | "ONBOARDING_SCHEDULER_URL"
   | "PRODUCT_NAME"
+  | "SECURITY_PAGE_URL"
   | "SITE_HOME_URL"
   | "SITE_PRIVACY_URL"
   | "SITE_TERMS_URL"
