@@ -25,6 +25,14 @@ test.each([
   expect(document.activeElement?.id).toBe(next ? `views-tab-${next}` : "")
 })
 
+test("the arrow keys pass over a disabled tab", () => {
+  let chosen: string | undefined
+  const items = ITEMS.map((item) => ({ ...item, disabled: item.value === "b" }))
+  render(<TabList label="Views" idBase="views" items={items} value="a" onValueChange={(tab) => (chosen = tab)} />)
+  fireEvent.keyDown(screen.getByRole("tab", { name: "a" }), { key: "ArrowRight" })
+  expect(chosen).toBe("c")
+})
+
 test("the selected tab and its panel name each other", () => {
   render(
     <>

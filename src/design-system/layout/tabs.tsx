@@ -13,9 +13,17 @@ const MOVES: Readonly<Record<string, (index: number, count: number) => number>> 
   End: (_, count) => count - 1,
 }
 
+interface TabItem<Value extends string> {
+  readonly value: Value
+  readonly label: ReactNode
+  /** The arrow keys pass over it. */
+  readonly disabled?: boolean | undefined
+  readonly className?: string | undefined
+}
+
 export interface TabListProps<Value extends string> extends Omit<ComponentProps<"div">, "children"> {
   readonly label: string
-  readonly items: ReadonlyArray<{ readonly value: Value; readonly label: ReactNode }>
+  readonly items: ReadonlyArray<TabItem<Value>>
   readonly value: Value
   readonly onValueChange: (value: Value) => void
   /** Shared with the `TabPanel`s, so that tabs and panels can name each other. */
@@ -36,11 +44,12 @@ export const TabList = <Value extends string>({
     0,
   )
 
-  const moveFrom = (index: number, event: KeyboardEvent) => {
+  const moveFrom = (item: TabItem<Value>, event: KeyboardEvent) => {
     const move = MOVES[event.key]
     if (!move || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return
     event.preventDefault()
-    const next = items[move(index, items.length)]!.value
+    const reachable = items.filter(({ disabled }) => !disabled)
+    const next = reachable[move(reachable.indexOf(item), reachable.length)]!.value
     onValueChange(next)
     document.getElementById(tabId(idBase, next))?.focus()
   }
@@ -55,16 +64,18 @@ export const TabList = <Value extends string>({
           id={tabId(idBase, item.value)}
           aria-selected={item.value === value}
           aria-controls={item.value === value ? panelId(idBase, value) : undefined}
+          disabled={item.disabled}
           tabIndex={index === tabStop ? 0 : -1}
           className={cn(
-            "-mb-px h-10 min-w-0 truncate rounded-t border-b-2 px-3 type-label transition-colors",
+            "-mb-px h-10 min-w-0 truncate rounded-t border-b-2 px-3 type-label transition-colors disabled:pointer-events-none disabled:opacity-45",
             item.value === value
               ? "border-primary text-foreground"
               : "border-transparent text-muted-foreground hover:bg-secondary-hover",
             FOCUS_RING_INSET,
+            item.className,
           )}
           onClick={() => onValueChange(item.value)}
-          onKeyDown={(event) => moveFrom(index, event)}
+          onKeyDown={(event) => moveFrom(item, event)}
         >
           {item.label}
         </button>
