@@ -38,7 +38,7 @@ export type BuildMode = "once" | "watch" | "test"
 
 const configurationScript =
   apiBaseUrl === APP_ORIGIN
-    ? localConfigurationScript(APP_ORIGIN)
+    ? localConfigurationScript(APP_ORIGIN, APP_ORIGIN)
     : `window._appEnv = ${JSON.stringify({ API_BASE_URL: apiBaseUrl })}\n`
 
 /** The page loads its configuration from a file of its own, so that one build serves every deployment. */

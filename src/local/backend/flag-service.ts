@@ -29,7 +29,10 @@ const toEvaluation = ([flag, value]: [string, FlagValue]) => ({
 
 /** Speaks the protocol of the feature-flag service's page client: sign in, read all evaluations, follow their changes. */
 export const makeFlagService = () => {
-  const flags = new Map<string, FlagValue>([["desktop_recording_enabled", true]])
+  const flags = new Map<string, FlagValue>([
+    ["desktop_recording_enabled", true],
+    ["enable_human_led_onboarding", false], // The one flag that pages take for on when the service doesn't know it.
+  ])
   const changes = Effect.runSync(PubSub.unbounded<string>())
   const respond = (answer: () => unknown) => Effect.sync(() => HttpServerResponse.jsonUnsafe(answer()))
 

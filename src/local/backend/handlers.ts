@@ -13,6 +13,7 @@ import { callResolutionHandlers } from "./desktop/call-resolution-handlers.ts"
 import { recordingHandlers } from "./desktop/recording-handlers.ts"
 import { reportHandlers } from "./desktop/report-handlers.ts"
 import { libraryApi } from "./library/library-api.ts"
+import { onboardingApi } from "./onboarding/onboarding-api.ts"
 import { accountHandlers } from "./people/account-handlers.ts"
 import { sessionHandlers } from "./people/session-handlers.ts"
 import { autoJoinHandlers } from "./preferences/auto-join-handlers.ts"
@@ -56,4 +57,5 @@ export const subjectHandlers: ReadonlyArray<Served> = [
   ...companionApi,
   ...automationsApi,
   ...teamApi,
+  ...onboardingApi,
 ]

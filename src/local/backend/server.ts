@@ -18,6 +18,7 @@ import { APP_ORIGIN, CONSENT_ORIGIN, IDENTITY_ORIGIN } from "./hosts.ts"
 import { IdentityLive } from "./identity-service.ts"
 import { overflowStreams } from "./network/stream-overflow.ts"
 import { startTlsFront } from "./network/tls-front.ts"
+import { SchedulerLive } from "./onboarding/scheduler-service.ts"
 import { Backend } from "./services.ts"
 import { type Served, serveApi } from "./serving.ts"
 import { InvitationGatesLive } from "./team/invitation-gates.ts"
@@ -68,13 +69,12 @@ const cors = HttpMiddleware.cors({
 })
 
 /** In an ordinary browser the web app finds the backend on its own origin. */
-const browserConfiguration = HttpRouter.add(
-  "GET",
-  "/env-config.js",
-  HttpServerResponse.text(localConfigurationScript(), {
-    contentType: "text/javascript",
-  }),
-)
+const browserConfiguration = (tlsOrigin: string) =>
+  HttpRouter.add(
+    "GET",
+    "/env-config.js",
+    HttpServerResponse.text(localConfigurationScript(tlsOrigin), { contentType: "text/javascript" }),
+  )
 
 /** The schemas bound path parameters. The router's own 100 characters would make a long calendar event id a 404. */
 const routerConfig = { maxParamLength: Infinity }
@@ -88,6 +88,7 @@ export const startBackend = async (options: BackendOptions = {}) => {
   const tokens = makeTokens(now, keyFile)
 
   const tls = await startTlsFront(() => httpPort)
+  const loopbackTlsOrigin = `https://127.0.0.1:${tls.port}`
 
   const services = Layer.succeed(Backend, {
     world,
@@ -97,7 +98,7 @@ export const startBackend = async (options: BackendOptions = {}) => {
     appOrigin: APP_ORIGIN,
     identityOrigin: IDENTITY_ORIGIN,
     consentOrigin: CONSENT_ORIGIN,
-    loopbackTlsOrigin: `https://127.0.0.1:${tls.port}`,
+    loopbackTlsOrigin,
   })
 
   const handlers = options.handlers ?? [...subjectHandlers, ...makeDictationHandlers(now)]
@@ -111,8 +112,9 @@ export const startBackend = async (options: BackendOptions = {}) => {
     CalendarConsentLive,
     ChatInstallConsentLive,
     ExportedFilesLive,
+    SchedulerLive,
     flags.routes,
-    browserConfiguration,
+    browserConfiguration(loopbackTlsOrigin),
     webApp,
     HttpRouter.middleware(cors, { global: true }),
     middleware,

@@ -1,11 +1,15 @@
 /** The web app's name at the local identity service; the desktop app has another. */
 export const WEB_CLIENT_ID = "orvo-web-local"
 
+export const SCHEDULER_PAGE_PATH = "/scheduler"
+export const SCHEDULER_SCRIPT_PATH = "/scheduler/embed.js"
+
 /**
  * The web app's `env-config.js` for the local deployment. Without an origin the backend, the identity service and the
  * flag service are wherever the page itself came from, which only the page knows: a port, a proxy, the app's host name.
+ * The onboarding scheduler is trusted by its https origin, so it needs one in any case.
  */
-export const localConfigurationScript = (backendOrigin?: string): string => `{
+export const localConfigurationScript = (schedulerOrigin: string, backendOrigin?: string): string => `{
   const origin = ${backendOrigin ? JSON.stringify(backendOrigin) : "location.origin"}
   window._appEnv = {
     ENVIRONMENT: "local",
@@ -15,6 +19,9 @@ export const localConfigurationScript = (backendOrigin?: string): string => `{
     AUTH0_AUDIENCE: origin + "/api",
     HARNESS_FF_CLIENT_SDK_KEY: "local",
     HARNESS_FF_BASE_URL: origin + "/flags",
+    ONBOARDING_SCHEDULER_URL: "${schedulerOrigin}${SCHEDULER_PAGE_PATH}",
+    ONBOARDING_SCHEDULER_SCRIPT_URL: origin + "${SCHEDULER_SCRIPT_PATH}",
+    ONBOARDING_SCHEDULER_APP_HOST: "${new URL(schedulerOrigin).hostname}",
   }
 }
 `

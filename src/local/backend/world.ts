@@ -22,6 +22,7 @@ import { makeEvents } from "./events.ts"
 import { makeAgendaStore } from "./library/agenda-store.ts"
 import { makeLibraryStore } from "./library/library-store.ts"
 import { startLibrary } from "./library/start-library.ts"
+import { makeOnboardingStore } from "./onboarding/onboarding-store.ts"
 import { makePeopleStore, type Person } from "./people/people-store.ts"
 import { makePreferenceStore } from "./preferences/preference-store.ts"
 import { makePersonalityStore } from "./settings/personality-store.ts"
@@ -98,6 +99,7 @@ export const makeWorld = (now: () => number) => {
     personality: makePersonalityStore(deps),
     usage: makeUsageStore(deps),
     team: makeTeamStore(deps),
+    onboarding: makeOnboardingStore(),
   }
 
   world.people.admins.add(IDRIS.id)

@@ -40,6 +40,7 @@ export const resetUserState = (world: World, userId: UserId): ResetSummary => {
   const uploads = removeOwn(world.context.uploads.all, world.context.uploads.remove)
   for (const { id } of threads) world.assistant.forgetThread(id)
   for (const run of world.automations.runs) if (run.ownerId === userId) delete run.runThreadId
+  world.onboarding.forget(userId)
   world.people.byId.set(userId, { ...world.people.byId.get(userId)!, onboardingCompletedAt: null })
 
   return {
