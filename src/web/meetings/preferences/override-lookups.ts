@@ -15,6 +15,11 @@ const isStillRelevant = (calendarEventId: string, at: Date, end: Date | undefine
   return start === null || start.getTime() >= at.getTime() - SERIES_OCCURRENCE_LOOKBACK_MS
 }
 
+/** When each of these meetings ends, by its id. */
+export const occurrenceEndsOf = (
+  meetings: ReadonlyArray<Pick<MeetingInfo, "endTime" | "id">>,
+): ReadonlyMap<string, Date> => new Map(meetings.map(({ endTime, id }) => [id, new Date(endTime)]))
+
 export const makeOverrideLookups = (rows: ReadonlyArray<OverrideRow>) => {
   const overrides = rows.map(overrideFromWire)
   const index = indexMeetingOverrides(overrides)

@@ -1,0 +1,87 @@
+import type { OverrideScope, PerMeetingMode } from "#contract/capture/recording-mode.ts"
+import type { ToastRequest } from "#design-system/toasts/use-global-toast.ts"
+import type { PerMeetingOverrideInput } from "#web/api/desktop/per-meeting-override.ts"
+import { meetingTitleForToast } from "../calendar/meeting-title.ts"
+import { displayedMeetingMode, MEETING_MODE_LABELS, type ModePlatform } from "./meeting-modes.ts"
+
+/** What the user has picked in the mode menu. */
+export interface ModeChoice {
+  readonly scope: OverrideScope
+  readonly selected: PerMeetingMode
+  /** "Use my default": takes the choices away instead of adding one. */
+  readonly resetToDefault: boolean
+}
+
+interface ChangeInput extends ModeChoice {
+  readonly meetingId: string
+  readonly seriesId: string | null
+  readonly occurrenceOverride: PerMeetingMode | null
+  readonly seriesOverride: PerMeetingMode | null
+  readonly defaultMode: PerMeetingMode
+  readonly hasSiblingOccurrenceOverrides: boolean
+  readonly platform: ModePlatform
+}
+
+export type MeetingModeChange =
+  | { readonly kind: "noop" }
+  | { readonly kind: "clear"; readonly overrideKey: string; readonly scope: OverrideScope }
+  | { readonly kind: "set"; readonly params: PerMeetingOverrideInput }
+
+/** A choice that says the same as what holds without it is cleared, so that the meeting follows later changes. */
+export const meetingModeChange = (input: ChangeInput): MeetingModeChange => {
+  const { defaultMode, meetingId, occurrenceOverride, selected: mode, seriesId, seriesOverride } = input
+  const clearOccurrence = { kind: "clear", overrideKey: meetingId, scope: "occurrence" } as const
+  const isUnchanged = mode === displayedMeetingMode(occurrenceOverride, seriesOverride, defaultMode)
+  // In a browser the default follows auto-join, so a choice of the same mode has to outlast a change of that.
+  const isDefault = input.platform === "desktop" && mode === defaultMode
+
+  if (seriesId !== null && (input.scope === "series" || input.resetToDefault)) {
+    const clearSeries = { kind: "clear", overrideKey: seriesId, scope: "series" } as const
+    if (input.resetToDefault) return clearSeries
+    if (isUnchanged && occurrenceOverride === null && !input.hasSiblingOccurrenceOverrides) return { kind: "noop" }
+    return isDefault ? clearSeries : { kind: "set", params: { scope: "series", seriesId, mode } }
+  }
+  if (input.resetToDefault) return clearOccurrence
+  if (isUnchanged) return { kind: "noop" }
+  const holdsAnyway = seriesOverride === null ? isDefault : mode === seriesOverride
+  if (holdsAnyway) return clearOccurrence
+  return { kind: "set", params: { scope: "occurrence", calendarEventId: meetingId, mode, seriesId } }
+}
+
+/** What a choice for the whole series would take away. */
+export const seriesSiblingNotice = (siblings: ReadonlyArray<{ readonly mode: PerMeetingMode }>): string => {
+  const isOne = siblings.length === 1
+  const unrecorded = siblings.filter(({ mode }) => mode === "do_not_record").length
+  const others = isOne
+    ? "1 other upcoming occurrence in this series has its own setting"
+    : `${siblings.length} other upcoming occurrences in this series have their own setting`
+  const including = unrecorded > 0 ? `, including ${unrecorded} set to ${MEETING_MODE_LABELS.do_not_record}` : ""
+  return `${others}${including}. Saving for the series replaces ${isOne ? "it" : "them"}.`
+}
+
+export const MODE_UPDATE_FAILED_TOAST: ToastRequest = { variant: "error", title: "Failed to update meeting mode" }
+
+interface Update {
+  readonly meetingTitle: string
+  readonly scope: OverrideScope
+  readonly mode: PerMeetingMode
+  readonly actionKind: "clear" | "set"
+  /** Choices for single occurrences went with it. */
+  readonly sweptSomething: boolean
+}
+
+export const seriesSweepSuffix = (actionKind: Update["actionKind"]): string =>
+  ` Occurrence settings in this series were ${actionKind === "clear" ? "removed" : "replaced"}.`
+
+export const modeUpdatedToast = ({ actionKind, meetingTitle, mode, scope, sweptSomething }: Update): ToastRequest => {
+  const use = `${meetingTitleForToast(meetingTitle)} will use ${MEETING_MODE_LABELS[mode]}.`
+  const sweep = sweptSomething ? seriesSweepSuffix(actionKind) : ""
+  return {
+    variant: "success",
+    title: "Meeting mode updated",
+    description: scope === "series" ? `All occurrences of ${use}${sweep}` : use,
+  }
+}
+
+export const everyWeekdayLabel = (startTime: string): string =>
+  `Every ${new Date(startTime).toLocaleDateString("en-US", { weekday: "long" })}`

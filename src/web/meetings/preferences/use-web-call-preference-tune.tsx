@@ -1,0 +1,43 @@
+import { useMemo } from "react"
+import { Badge } from "#design-system/status/badge.tsx"
+import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
+import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
+import type { DefaultRowInputs } from "../list/default-meeting-row.tsx"
+import { CallPreferenceControl } from "./call-preference-control.tsx"
+import { AUTO_JOIN_DEFAULT_MODE, MEETING_MODE_LABELS } from "./meeting-modes.ts"
+import { occurrenceEndsOf } from "./override-lookups.ts"
+import { useAutoJoinPreference } from "./use-auto-join-preference.ts"
+import { usePerMeetingOverrides } from "./use-per-meeting-overrides.ts"
+import { webTuneOf } from "./web-tune.ts"
+
+/** The call preferences in the calendar list of a browser. Whoever uses the desktop app changes them there. */
+export const useWebCallPreferenceTune = (
+  meetings: ReadonlyArray<CalendarMeeting>,
+): NonNullable<DefaultRowInputs["renderTune"]> => {
+  const { settings } = useDesktopSettings()
+  const { mode: autoJoinMode } = useAutoJoinPreference()
+  const { getMeetingOverride, overridesReady } = usePerMeetingOverrides()
+  const upcomingOccurrenceEnds = useMemo(() => occurrenceEndsOf(meetings), [meetings])
+  const autoJoinDefault = autoJoinMode && AUTO_JOIN_DEFAULT_MODE[autoJoinMode]
+
+  return (meeting, { isFirstUpcoming, now }) => {
+    if (!settings) return null
+    const tune = webTuneOf({
+      hasStarted: Date.parse(meeting.startTime) <= now.getTime(),
+      desktop: settings.onboardingAckAt === null ? null : settings,
+      autoJoinDefault,
+      override: overridesReady ? getMeetingOverride(meeting) : undefined,
+    })
+    if (tune.kind === "label") return <Badge variant="outline">{MEETING_MODE_LABELS[tune.mode]}</Badge>
+    if (tune.kind === "none") return null
+    return (
+      <CallPreferenceControl
+        meeting={meeting}
+        platform="web"
+        defaultMode={autoJoinDefault}
+        upcomingOccurrenceEnds={upcomingOccurrenceEnds}
+        outlined={isFirstUpcoming}
+      />
+    )
+  }
+}
