@@ -1,0 +1,37 @@
+import { useState } from "react"
+import { Skeleton } from "#design-system/status/skeleton.tsx"
+import { DAY_PART_GREETINGS, dayPart } from "./greeting.ts"
+import type { ThreadStart } from "./home-layout.tsx"
+
+/** One bar for each line that the greeting may take. */
+export const HeadingPlaceholder = ({ lines = 1 }: { readonly lines?: 1 | 2 }) => (
+  <div aria-hidden className="flex flex-col gap-2 py-1">
+    <Skeleton className="h-7 w-3/5" />
+    {lines === 2 && <Skeleton className="h-7 w-2/5" />}
+  </div>
+)
+
+interface Props {
+  readonly start: Pick<ThreadStart, "firstName" | "isNameSettled">
+  readonly greet: (firstName: string) => string
+}
+
+/** It waits for the user's name, which would otherwise change from that of the e-mail address. */
+export const Greeting = ({ start: { firstName, isNameSettled }, greet }: Props) =>
+  isNameSettled ? (
+    <h1 className="animate-fade-rise type-greeting text-balance wrap-anywhere [--rise:12px] [animation-duration:350ms]">
+      {greet(firstName)}
+    </h1>
+  ) : (
+    <HeadingPlaceholder />
+  )
+
+/** Another greeting at each visit. */
+export const RotatingGreeting = ({ start }: Pick<Props, "start">) => {
+  const [greet] = useState(() => {
+    const part = dayPart(new Date().getHours())
+    const template = DAY_PART_GREETINGS[Math.floor(Math.random() * DAY_PART_GREETINGS.length)]!
+    return (name: string) => template(part, name)
+  })
+  return <Greeting start={start} greet={greet} />
+}

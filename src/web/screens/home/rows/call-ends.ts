@@ -1,0 +1,64 @@
+import type { SessionEndReason } from "#web/api/calls/bot-session.ts"
+import type { CallBotSession } from "#web/api/calls/call-bot-session.ts"
+import type { MeetingInfo } from "#web/meetings/actions/meeting-info.ts"
+import type { SessionEnd } from "#web/meetings/live/in-progress-sync.ts"
+import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
+import { EARLY_START_MS, meetingForCall } from "./call-matching.ts"
+
+export interface CallEndRecord {
+  readonly meetingLink: string
+  readonly reason: SessionEndReason
+  readonly endedAt: Date
+  /** Null or an invalid date when it isn't known. */
+  readonly startedAt: Date | null
+  readonly sessionId: string | null
+}
+
+type Meetings = ReadonlyArray<MeetingInfo>
+
+const toEndRecord = ({ endedAt, startedAt, ...end }: SessionEnd): CallEndRecord => ({
+  ...end,
+  endedAt: new Date(endedAt),
+  startedAt: new Date(startedAt),
+})
+
+/** One record for each session, whether its end was told apart or by the session itself. */
+export const collectEnds = (
+  recentEnds: ReadonlyArray<SessionEnd>,
+  sessions: ReadonlyArray<CallBotSession>,
+): ReadonlyArray<CallEndRecord> => {
+  const ends = new Map(recentEnds.map((end) => [end.sessionId, toEndRecord(end)]))
+  for (const { endReason: reason, endedAt, id: sessionId, meetingLink, startedAt } of sessions) {
+    if (reason && endedAt && !ends.has(sessionId))
+      ends.set(sessionId, toEndRecord({ sessionId, meetingLink, reason, endedAt, startedAt }))
+  }
+  return [...ends.values()]
+}
+
+/** For a call whose start isn't known: the meeting that had begun when it ended, or one that was about to. */
+export const occurrenceAtOrBefore = (link: string, time: number, meetings: Meetings): MeetingInfo | null => {
+  const startsIn = ({ startTime }: MeetingInfo) => Date.parse(startTime) - time
+  const ordered = meetings
+    .filter(({ meetingLink }) => linksMatch(meetingLink, link))
+    .toSorted((one, other) => startsIn(one) - startsIn(other))
+  const next = ordered.find((meeting) => startsIn(meeting) > 0 && startsIn(meeting) <= EARLY_START_MS)
+  return ordered.findLast((meeting) => startsIn(meeting) <= 0) ?? next ?? null
+}
+
+const endBelongsToMeeting = ({ endedAt, meetingLink, startedAt }: CallEndRecord, id: string, occurrences: Meetings) => {
+  const start = startedAt?.getTime() ?? Number.NaN
+  const meeting = Number.isNaN(start)
+    ? occurrenceAtOrBefore(meetingLink, endedAt.getTime(), occurrences)
+    : meetingForCall(meetingLink, start, occurrences)
+  return meeting?.id === id
+}
+
+/** `occurrences` are all meetings that the call could belong to, this one among them. */
+export const latestEndOf = (
+  { id }: MeetingInfo,
+  ends: ReadonlyArray<CallEndRecord>,
+  occurrences: Meetings,
+): CallEndRecord | null =>
+  ends
+    .filter((end) => endBelongsToMeeting(end, id, occurrences))
+    .toSorted((one, other) => other.endedAt.getTime() - one.endedAt.getTime())[0] ?? null

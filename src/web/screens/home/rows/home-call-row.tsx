@@ -1,0 +1,109 @@
+import type { ReactNode } from "react"
+import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
+import type { MeetingActions } from "#web/meetings/actions/meeting-actions-context.tsx"
+import { formatTimeOfDay } from "#web/meetings/calendar/meeting-times.ts"
+import { displayMeetingTitle } from "#web/meetings/calendar/meeting-title.ts"
+import { recordingModeLabel } from "#web/meetings/capture/capture-control-rules.ts"
+import { CaptureIndicator } from "#web/meetings/capture/capture-indicator.tsx"
+import { MeetingRow } from "#web/meetings/list/meeting-row.tsx"
+import { CallPreferenceControl } from "#web/meetings/preferences/call-preference-control.tsx"
+import type { CallRow } from "./call-row.ts"
+
+interface Context {
+  readonly isFirstUpcoming: boolean
+  readonly defaultMode: PerMeetingMode | null
+  readonly upcomingOccurrenceEnds: ReadonlyMap<string, Date>
+  readonly actions: MeetingActions
+}
+
+interface Props {
+  readonly row: CallRow
+  readonly ctx: Context
+}
+
+const ignore = (): void => {}
+
+const RowControl = ({ row, ctx }: Props): ReactNode => {
+  const { captureRow, joiningSession, meeting, state } = row
+  switch (state.kind) {
+    case "upcoming":
+    case "off":
+      return (
+        <CallPreferenceControl
+          meeting={meeting}
+          platform="desktop"
+          defaultMode={ctx.defaultMode}
+          upcomingOccurrenceEnds={ctx.upcomingOccurrenceEnds}
+          outlined={state.kind === "upcoming" && ctx.isFirstUpcoming}
+        />
+      )
+    case "recording":
+    case "paused":
+      return captureRow && ctx.actions.renderCaptureIndicator?.(captureRow, { variant: "calendarRow" })
+    case "joining":
+      return (
+        joiningSession && (
+          <CaptureIndicator
+            mode="participant"
+            state="joining"
+            variant="calendarRow"
+            onCallActionsEnabled={false}
+            threadId={joiningSession.threadId ?? joiningSession.id}
+            onAddOrvoToCall={ignore}
+            onStop={ignore}
+          />
+        )
+      )
+    case "not_started":
+      return <span className="type-helper text-muted-foreground">{recordingModeLabel(state.mode)}</span>
+    case "unknown":
+    case "gone":
+      return null
+  }
+}
+
+/** Leads to the meeting's call, or starts it. Null: there is nowhere to go. */
+export const callRowActivation = (row: CallRow, actions: MeetingActions): (() => void) | null => {
+  const { captureRow, companionSessionId, joiningSession, meeting, state } = row
+  switch (state.kind) {
+    case "recording":
+    case "paused":
+      if (!captureRow) return null
+      return () =>
+        actions.onOpenInProgressThread({
+          meeting: captureRow.meetingInfo,
+          threadId: captureRow.liveThreadId,
+          sessionId: captureRow.liveSessionId,
+        })
+    case "joining":
+      if (!joiningSession) return null
+      return () =>
+        actions.onOpenInProgressThread({ meeting, threadId: joiningSession.threadId, sessionId: joiningSession.id })
+    case "not_started":
+      return () => actions.onStartLiveMeeting(meeting)
+    case "off":
+    case "unknown":
+      return () => actions.onOpenMeetingThreadTarget({ meeting, companionSessionId })
+    case "upcoming":
+      return () => actions.onOpenMeetingThreadTarget({ meeting, companionSessionId: null })
+    case "gone":
+      return null
+  }
+}
+
+/** A meeting in the desktop app's list, with what is happening to it at its end. */
+export const HomeCallRow = ({ row, ctx }: Props) => {
+  const { meeting, state } = row
+  const opens = state.kind === "not_started" ? "Start Orvo and open call thread for" : "Open call thread for"
+  return (
+    <MeetingRow
+      title={meeting.title}
+      timeLabel={`${formatTimeOfDay(meeting.startTime)} – ${formatTimeOfDay(meeting.endTime)}`}
+      live={state.kind !== "upcoming"}
+      control={<RowControl row={row} ctx={ctx} />}
+      revealControl={state.kind === "upcoming" && !ctx.isFirstUpcoming}
+      onActivate={callRowActivation(row, ctx.actions)}
+      activateLabel={`${opens} ${displayMeetingTitle(meeting.title)}`}
+    />
+  )
+}
