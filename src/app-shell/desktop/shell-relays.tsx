@@ -1,12 +1,10 @@
 import { SettingsInvalidatedPayload } from "#contract/shell/desktop-preferences.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
-import { useCurrentUser } from "#web/account/current-user.ts"
 import { invalidateKeys } from "#web/api/client/reactivity.ts"
 import { useBridgePush, useDesktopBridge } from "#web/desktop/bridge/bridge-hooks.ts"
 import { CallCardStartRelay } from "#web/meetings/relays/call-card-start-relay.ts"
 import { TrayStartCommandRelay } from "#web/meetings/relays/tray-start-command-relay.ts"
 import { TrayStopCommandRelay } from "#web/meetings/relays/tray-stop-command-relay.ts"
-import { DesktopOnboardingGate } from "#web/onboarding/desktop/desktop-onboarding-gate.tsx"
 import { MEETING_CALL_PREFERENCES_KEYS, useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
 import { startFromCallCard } from "#web/meetings/actions/start-modes.ts"
 import { useShellMeetingsContext } from "#web/meetings/shell/shell-meetings.tsx"
@@ -33,14 +31,8 @@ const MeetingRelays = () => {
   )
 }
 
-/** Lets call detection begin, and carries out what the user asks for in the tray and on the call cards. */
+/** Carries out what the user asks for in the tray and on the call cards. */
 export const ShellRelays = () => {
-  const user = useCurrentUser()
   useSettingsInvalidation()
-
-  return (
-    <DesktopOnboardingGate onboardingCompletedAt={user?.onboardingCompletedAt ?? null}>
-      <MeetingRelays />
-    </DesktopOnboardingGate>
-  )
+  return <MeetingRelays />
 }

@@ -1,18 +1,27 @@
+import { useAtomRefresh } from "@effect/atom-react"
+import { currentUserAtom, useCurrentUser } from "#web/account/current-user.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
+import { OnboardingGate } from "#web/onboarding/desktop/desktop-onboarding-gate.tsx"
 import { PracticeCallPortProvider } from "#web/threads/practice/practice-call-port-provider.tsx"
 import { DesktopSignedInHosts } from "./hosts-on-demand.tsx"
 import { FeatureFlagProvider } from "../flags/feature-flag-provider.tsx"
 import { AppShell } from "../frame/app-shell.tsx"
 import { TermsGate } from "../terms/terms-gate.tsx"
 
-const Shell = () => (
-  <FeatureFlagProvider>
-    <DesktopSignedInHosts />
-    <PracticeCallPortProvider>
-      <AppShell />
-    </PracticeCallPortProvider>
-  </FeatureFlagProvider>
-)
+const Shell = () => {
+  const user = useCurrentUser()
+  const reloadUser = useAtomRefresh(currentUserAtom)
+  return (
+    <FeatureFlagProvider>
+      <DesktopSignedInHosts />
+      <PracticeCallPortProvider>
+        <OnboardingGate onboardingCompletedAt={user?.onboardingCompletedAt ?? null} onOnboardingComplete={reloadUser}>
+          <AppShell />
+        </OnboardingGate>
+      </PracticeCallPortProvider>
+    </FeatureFlagProvider>
+  )
+}
 
 /** What stands around every signed-in screen but the call panel and the terms page. */
 export const AuthenticatedShell = () =>

@@ -10,6 +10,8 @@ export type CallCommand =
   | { readonly do: "start-call"; readonly script?: CallScript }
   /** Only the call's window closes, unless `endsRecording` says that the SDK ends the recording first. */
   | { readonly do: "end-call"; readonly windowId?: string; readonly endsRecording?: boolean }
+  /** Into the microphone, outside any call. */
+  | { readonly do: "say"; readonly text: string }
   | { readonly do: "end-recording-unasked"; readonly windowId?: string }
   | { readonly do: "set-sdk-fault"; readonly operation: Operation; readonly fault: Fault | null }
   | { readonly do: "confirm-starts" | "confirm-stops"; readonly by: Confirmation }
@@ -48,6 +50,8 @@ export const performCallCommand = (command: CallCommand): void => {
       return sdk.endCall(command.windowId ?? first(sdk.callsUnderWay(), "call"), {
         keepRecording: !command.endsRecording,
       })
+    case "say":
+      return sdk.say(command.text)
     case "end-recording-unasked":
       return sdk.endRecordingUnasked(command.windowId ?? first(sdk.openRecordings(), "recording"))
     case "set-sdk-fault":
@@ -80,6 +84,9 @@ const UNPLANNED_CALL: CallScript = {
   window: { id: "window-unplanned", title: "Quick question", url: "https://zoom.us/j/95599990000", platform: "zoom" },
 }
 
+/** What the practice call of the onboarding asks for. */
+const PRACTICE_LINE = "Let's talk about next steps"
+
 const refuseOnce = (operation: Operation): CallCommand => ({
   do: "set-sdk-fault",
   operation,
@@ -91,6 +98,7 @@ export const callsMenu = (): LocalMenu | null => {
   if (!sdk) return null
   const { isDetecting, openRecordings, underWay } = describeCalls()
   const canJoin = isDetecting && underWay.length === 0
+  const isListening = openRecordings.length > 0 && underWay.length === 0
   const item = (label: string, enabled: boolean, command: CallCommand) => ({
     label,
     enabled,
@@ -103,6 +111,7 @@ export const callsMenu = (): LocalMenu | null => {
     item(`Join "${PILOT_REVIEW.window.title}"`, canJoin, { do: "start-call" }),
     item("Join a call that is in no calendar", canJoin, { do: "start-call", script: UNPLANNED_CALL }),
     item("Leave the call", underWay.length > 0, { do: "end-call" }),
+    item(`Say "${PRACTICE_LINE}"`, isListening, { do: "say", text: PRACTICE_LINE }),
     { type: "separator" },
     item("Refuse the next start of a recording", true, refuseOnce("startRecording")),
     item("Refuse the next stop of a recording", true, refuseOnce("stopRecording")),

@@ -33,6 +33,9 @@ export const realTiming: Timing = {
 const NOT_RUNNING = "The Desktop SDK is not started or is no longer accepting commands"
 const NEEDED_TO_RECORD = ["microphone", "screen-capture"]
 const DESKTOP_AUDIO = "desktop-audio"
+/** The SDK knows no names outside a call. */
+const AT_THE_MICROPHONE: Speaker = { id: 0, name: "Host", email: null, isHost: true }
+const MS_PER_CHARACTER = 55
 const PARTIAL_EVERY_MS = 600
 const AUDIO_EVERY_MS = 200
 const AUDIO_SAMPLES = 3200
@@ -289,6 +292,12 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
         if (running) announce(call)
       },
       endCall,
+      /** Somebody says this into the microphone, outside any call. It is heard if the app records the room. */
+      say: (text: string): void => {
+        const recording = recordings.get(DESKTOP_AUDIO)
+        const lasts = text.length * MS_PER_CHARACTER
+        if (recording) speak(recording, { at: 0, who: AT_THE_MICROPHONE, does: "say", text, lasts }, 0)
+      },
       /** The native process reports each permission when it starts, and each change while it runs. */
       setPermission: (permission: "microphone" | "screen-capture" | "accessibility", status: string): void => {
         if (permissions.get(permission) === status) return

@@ -1,9 +1,15 @@
+import { useNavigate } from "@tanstack/react-router"
 import { Effect } from "effect"
 import { type ReactNode, useEffect, useRef } from "react"
 import { EmptyPayload } from "#contract/common/field-kinds.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import { isDesktopApp } from "#web/base/client-identity.ts"
+import { componentOnDemand } from "#web/base/code-on-demand.tsx"
 import { getDesktopBridge } from "#web/base/desktop-bridge-client.ts"
+import { logRejection } from "#web/base/log-rejection.ts"
 import { useOnboardingGate } from "./use-onboarding-gate.ts"
+
+const DesktopOnboarding = componentOnDemand(async () => (await import("./desktop-onboarding.tsx")).DesktopOnboarding)
 
 /** The main process looks for calls only after it has heard this. */
 export const notifyOnboardingCompleted = (): void => {
@@ -21,14 +27,43 @@ export const useNotifyOnboardingCompleted = (condition: boolean, notify = notify
   }, [condition, notify])
 }
 
-interface Props {
+export interface OnboardingGateProps {
   readonly onboardingCompletedAt: string | null
+  /** Reads the user again, who is past onboarding now. */
+  readonly onOnboardingComplete?: (() => void) | undefined
   readonly children?: ReactNode
 }
 
-/** Holds call detection back while onboarding is due. It has no screens to show, so its children always stay. */
-export const DesktopOnboardingGate = ({ onboardingCompletedAt, children }: Props) => {
-  const { isLoading, showOnboarding } = useOnboardingGate(onboardingCompletedAt)
+/** Shows the onboarding in the app's place while it is due, and holds call detection back until then. */
+export const DesktopOnboardingGate = ({
+  children,
+  onboardingCompletedAt,
+  onOnboardingComplete,
+}: OnboardingGateProps) => {
+  const { dismiss, isAwaited, isLoading, permissionsOnly, showOnboarding } = useOnboardingGate(onboardingCompletedAt)
   useNotifyOnboardingCompleted(!isLoading && !showOnboarding)
-  return children
+
+  const navigate = useNavigate()
+  const isOpen = useRef(false)
+  useEffect(() => {
+    isOpen.current = showOnboarding
+  }, [showOnboarding])
+
+  const complete = (threadId: string | null) => {
+    if (!isOpen.current) return
+    isOpen.current = false
+    dismiss()
+    onOnboardingComplete?.()
+    logRejection(
+      threadId === null ? navigate({ to: "/home" }) : navigate({ to: "/threads/$threadId", params: { threadId } }),
+    )
+  }
+
+  if (isAwaited) return null
+  if (!showOnboarding) return children
+  return <DesktopOnboarding initialStep="permissions" permissionsOnly={permissionsOnly} onComplete={complete} />
 }
+
+/** In a browser there is nothing to set up on the computer. */
+export const OnboardingGate = (props: OnboardingGateProps) =>
+  isDesktopApp() ? <DesktopOnboardingGate {...props} /> : props.children

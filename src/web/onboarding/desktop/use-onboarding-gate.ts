@@ -30,7 +30,7 @@ export const decideOnboardingGate = (facts: GateFacts): GateDecision => {
 
 /** Decides once, because onboarding itself changes what was read. Only a lost permission opens the matter again. */
 export const useOnboardingGate = (onboardingCompletedAt: string | null) => {
-  const { settings } = useDesktopSettings()
+  const { settings, unavailable } = useDesktopSettings()
   const { snapshot } = useOsPermissions()
 
   const isMissing = snapshot !== null && !allPermissionsGranted(snapshot)
@@ -47,6 +47,8 @@ export const useOnboardingGate = (onboardingCompletedAt: string | null) => {
       }),
     )
   }
+  const [hasFailed, setHasFailed] = useState(false)
+  if (unavailable && !hasFailed) setHasFailed(true)
   if (isMissing !== wasMissing) {
     setWasMissing(isMissing)
     if (isMissing && decision?.show === false) setDecision(PERMISSIONS_DUE)
@@ -54,6 +56,8 @@ export const useOnboardingGate = (onboardingCompletedAt: string | null) => {
 
   return {
     isLoading: decision === null,
+    /** A new user's app is empty, so it isn't drawn just to be replaced. It is if the settings can't be read. */
+    isAwaited: decision === null && onboardingCompletedAt === null && !hasFailed,
     showOnboarding: decision?.show ?? false,
     permissionsOnly: decision?.permissionsOnly ?? false,
     dismiss: useCallback(() => setDecision(NOTHING_DUE), []),

@@ -1,0 +1,155 @@
+import { type ReactNode, useEffect, useEffectEvent, useState } from "react"
+import { PRODUCT_NAME } from "#contract/common/product-name.ts"
+import { Button } from "#design-system/controls/button.tsx"
+import { Icon } from "#design-system/icons/icon.tsx"
+import { OrvoLogo } from "#design-system/icons/orvo-logo.tsx"
+import { PracticeCallPanel, type PracticePanelTab } from "./practice-call-panel.tsx"
+import { PracticeGuide } from "./practice-guide.tsx"
+import { type GuidePhase, guideLinesFor, practiceCallTitle, practiceNames } from "./practice-script.ts"
+import type { PracticeCapture } from "./use-practice-capture.ts"
+
+export const PRACTICE_CONTINUE_DELAY_MS = 8000
+export const SAMPLE_REVEAL_DELAY_MS = 7000
+/** The tab is drawn empty first, so that its colour has something to change from. */
+const TAB_FILL_DELAY_MS = 50
+
+export type PracticeOutcome = "finished" | "skipped"
+
+interface Props {
+  readonly call: PracticeCapture
+  readonly onEnded: (outcome: PracticeOutcome) => void
+  readonly onReady?: (() => void) | undefined
+  readonly userName: string
+  readonly userFirstName: string
+}
+
+/** The guide speaks from the tile of a meeting window. */
+const MeetingWindow = ({ children, title }: { readonly title: string; readonly children: ReactNode }) => (
+  <section aria-label="Practice call guide" className="flex min-h-0 flex-col bg-platform-window p-3 pt-0">
+    <div aria-hidden className="flex h-10 shrink-0 items-center gap-2 px-1">
+      <span className="size-3 rounded-full bg-platform-control-close" />
+      <span className="size-3 rounded-full bg-platform-control-minimize" />
+      <span className="size-3 rounded-full bg-platform-control-maximize" />
+      <span className="mx-auto truncate pr-14 type-micro text-muted-foreground">{title}</span>
+    </div>
+    <div className="relative flex min-h-0 flex-1 flex-col overflow-y-auto rounded-large border border-platform-tile-border bg-platform-tile px-6 py-14 sm:px-12">
+      <div className="my-auto w-full max-w-[480px] self-center">{children}</div>
+      <span
+        aria-hidden
+        className="absolute bottom-3 left-3 rounded bg-platform-label-overlay px-2 py-1 type-micro text-[#f4f0f4]"
+      >
+        {PRODUCT_NAME}
+      </span>
+    </div>
+  </section>
+)
+
+export const PracticeCallScreen = ({ call, onEnded, onReady, userFirstName, userName }: Props) => {
+  const [phase, setPhase] = useState<GuidePhase>("transcript")
+  const [tab, setTab] = useState<PracticePanelTab>("transcript")
+  const [isSampleRevealed, setSampleRevealed] = useState(false)
+  const [isTabFilled, setTabFilled] = useState(false)
+  const [isOpeningRevealed, setOpeningRevealed] = useState(false)
+  const [isContinueAllowed, setContinueAllowed] = useState(false)
+  const [isSkipped, setSkipped] = useState(false)
+
+  useEffect(() => {
+    const timer = setTimeout(() => setContinueAllowed(true), PRACTICE_CONTINUE_DELAY_MS)
+    return () => clearTimeout(timer)
+  }, [])
+
+  const awaitsReveal = phase === "whisper" && !isSampleRevealed
+  const revealSample = () => {
+    setTab("whisper")
+    setSampleRevealed(true)
+  }
+  const revealByItself = useEffectEvent(revealSample)
+  useEffect(() => {
+    if (!awaitsReveal) return
+    const fill = setTimeout(() => setTabFilled(true), TAB_FILL_DELAY_MS)
+    const reveal = setTimeout(() => revealByItself(), SAMPLE_REVEAL_DELAY_MS)
+    return () => {
+      clearTimeout(fill)
+      clearTimeout(reveal)
+      setTabFilled(false)
+    }
+  }, [awaitsReveal])
+
+  const isHeard = call.transcript.length > 0
+  const { firstName, fullName } = practiceNames(userName, userFirstName)
+  const title = practiceCallTitle(firstName)
+
+  const onLinesRevealed = () => {
+    if (phase !== "transcript") return
+    setOpeningRevealed(true)
+    onReady?.()
+  }
+  const leaveTranscript = (skipped: boolean) => {
+    if (skipped) setSkipped(true)
+    call.end()
+    setPhase("whisper")
+    setTab("transcript")
+  }
+  const goBack = () => {
+    setSkipped(false)
+    setPhase("transcript")
+    setTab("transcript")
+  }
+  const finish = () => {
+    call.end()
+    onEnded(isSkipped ? "skipped" : "finished")
+  }
+
+  const transcriptControls =
+    isHeard || isContinueAllowed ? (
+      <Button data-testid="transcript-continue" onClick={() => leaveTranscript(false)}>
+        Continue
+        <Icon icon="ph:arrow-right" />
+      </Button>
+    ) : (
+      isOpeningRevealed && (
+        <Button variant="outline" data-testid="transcript-skip" onClick={() => leaveTranscript(true)}>
+          Skip — I'd rather not say it out loud
+        </Button>
+      )
+    )
+  const whisperControls = isSampleRevealed && (
+    <>
+      <Button variant="outline" data-testid="whisper-back" onClick={goBack}>
+        Back
+      </Button>
+      <Button data-testid="whisper-continue" onClick={finish}>
+        Continue
+      </Button>
+    </>
+  )
+
+  return (
+    <main
+      aria-label="Practice call"
+      className="grid min-h-dvh lg:h-dvh lg:grid-cols-[minmax(0,1fr)_440px] lg:grid-rows-[minmax(0,1fr)]"
+    >
+      <MeetingWindow title={title}>
+        <OrvoLogo className="-ml-1 size-10" />
+        <div className="mt-6">
+          <PracticeGuide lines={guideLinesFor(phase, isHeard, isSampleRevealed)} onLinesRevealed={onLinesRevealed}>
+            <div className="mt-8 flex min-h-8 flex-wrap gap-3">
+              {phase === "transcript" ? transcriptControls : whisperControls}
+            </div>
+          </PracticeGuide>
+        </div>
+      </MeetingWindow>
+      <PracticeCallPanel
+        callTitle={title}
+        fullName={fullName}
+        transcript={call.transcript}
+        activeTab={tab}
+        onTabChange={setTab}
+        guidePhase={phase}
+        whisperTabFilled={isTabFilled}
+        whisperRevealed={isSampleRevealed}
+        onWhisperTabClick={revealSample}
+      />
+    </main>
+  )
+}

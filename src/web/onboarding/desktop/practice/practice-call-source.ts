@@ -1,0 +1,102 @@
+import { Data, Effect, Schema, Stream } from "effect"
+import { EmptyPayload } from "#contract/common/field-kinds.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import { ManualCaptureSession } from "#contract/capture/recording-control.ts"
+import { TranscriptSegmentMessage } from "#contract/capture/transcript.ts"
+import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
+import { jsonRequest } from "#web/api/client/json-request.ts"
+import { streamSseEvents } from "#web/api/streams/stream-sse-events.ts"
+import { getDesktopBridge } from "#web/base/desktop-bridge-client.ts"
+import { makeListenerSet } from "#web/base/listener-set.ts"
+import { type PracticeSegment, toPracticeSegment } from "./practice-segment.ts"
+
+export class PracticeCaptureError extends Data.TaggedError("PracticeCaptureError")<{ readonly message: string }> {}
+
+export interface PracticeCallDeps {
+  readonly ipc: {
+    /** Null when the main process records something else, or can't record. */
+    readonly startCapture: () => Promise<ManualCaptureSession | null>
+    readonly stopCapture: () => Promise<unknown>
+  }
+  readonly api: { readonly deletePracticeSession: (sessionId: string) => Promise<unknown> }
+}
+
+export interface PracticeCallSource {
+  /** Rejects with a `PracticeCaptureError`. */
+  readonly start: () => Promise<{ readonly sessionId: string }>
+  readonly onSegment: (listener: (segment: PracticeSegment) => void) => () => void
+  /** Never rejects. Without a running capture it does nothing. */
+  readonly stop: () => Promise<void>
+}
+
+const START = IpcChannel.PracticeCaptureStart
+
+const sessionPath = (group: string, sessionId: string) => `${API_V1_PREFIX}/${group}/${encodeURIComponent(sessionId)}`
+
+/** Opened once: the practice call goes on without the words of a stream that breaks. Answers with what closes it. */
+const followTranscript = (sessionId: string, onSegment: (segment: PracticeSegment) => void) => {
+  const controller = new AbortController()
+  const { signal } = controller
+  const url = `${sessionPath("transcript/sessions", sessionId)}/stream`
+  console.info("practice_sse_connecting", { sessionId })
+  streamSseEvents({ url, schema: TranscriptSegmentMessage, eventTypes: ["transcript"], signal }).pipe(
+    Stream.runForEach((message) =>
+      Effect.sync(() => {
+        console.info("practice_sse_segment", { length: message.text.length, type: message.type })
+        onSegment(toPracticeSegment(message))
+      }),
+    ),
+    Effect.catch((error) => Effect.sync(() => console.warn("practice_sse_error", { error }))),
+    (reading) => Effect.runFork(reading, { signal }),
+  )
+  return () => controller.abort()
+}
+
+/** Records the user's microphone for the practice call, and keeps nothing of it. */
+export const makePracticeCallSource = ({ api, ipc }: PracticeCallDeps): PracticeCallSource => {
+  const segments = makeListenerSet<PracticeSegment>()
+  let running: { readonly sessionId: string; readonly closeTranscript: () => void } | null = null
+
+  const ignoringFailure = (step: Promise<unknown>, failure: string) =>
+    step.catch((error: unknown) => console.warn(failure, { error }))
+
+  return {
+    start: async () => {
+      const session = await ipc.startCapture().catch((error: unknown) => {
+        throw new PracticeCaptureError({ message: `${START} failed: ${String(error)}` })
+      })
+      if (!session) throw new PracticeCaptureError({ message: `${START} did not return a session` })
+      const { sessionId } = session
+      running = { sessionId, closeTranscript: followTranscript(sessionId, segments.emit) }
+      return { sessionId }
+    },
+    onSegment: segments.add,
+    stop: async () => {
+      if (!running) return
+      const { closeTranscript, sessionId } = running
+      running = null
+      await ignoringFailure(ipc.stopCapture(), "practice stopCapture failed")
+      closeTranscript()
+      await ignoringFailure(api.deletePracticeSession(sessionId), "practice session delete failed")
+    },
+  }
+}
+
+const invoke = <S extends Schema.ConstraintDecoder<unknown>>(channel: IpcChannel, answer: S) =>
+  Effect.runPromise(getDesktopBridge().invoke(channel, {}, answer))
+
+let pageSource: PracticeCallSource | undefined
+
+/** One for the page, as there is one microphone. */
+export const practiceCallSource = (): PracticeCallSource =>
+  (pageSource ??= makePracticeCallSource({
+    ipc: {
+      startCapture: async () =>
+        getDesktopBridge().isAvailable ? invoke(START, Schema.NullOr(ManualCaptureSession)) : null,
+      stopCapture: () => invoke(IpcChannel.PracticeCaptureStop, EmptyPayload),
+    },
+    api: {
+      deletePracticeSession: (sessionId) =>
+        jsonRequest(sessionPath("desktop/sessions", sessionId), { method: "DELETE" }),
+    },
+  }))

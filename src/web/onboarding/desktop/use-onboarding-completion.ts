@@ -1,0 +1,52 @@
+import { useRef } from "react"
+import { getAnalytics } from "#web/base/analytics/analytics.ts"
+import { DESKTOP_EVENTS } from "#web/base/analytics/desktop-events.ts"
+import type { OnboardingUserType } from "./use-onboarding-reports.ts"
+import { useOnboardingSettings } from "./use-onboarding-settings.ts"
+
+/**
+ * Records that onboarding is done, once, and then opens the app. A failure doesn't hold the user back: the backend still
+ * lacks the fact then, so the next start shows the onboarding again.
+ */
+export const useOnboardingCompletion = (
+  userType: OnboardingUserType | null,
+  onComplete: (gettingStartedThreadId: string | null) => void,
+) => {
+  const { completeOnboarding, recordOnboardingAck } = useOnboardingSettings()
+  const hasStarted = useRef(false)
+  const hasReported = useRef(false)
+
+  const report = (completedAt: string | null, persisted: boolean) => {
+    if (userType === null || hasReported.current) return
+    hasReported.current = true
+    const properties = { user_type: userType, onboarding_completed_at: completedAt, persisted }
+    getAnalytics().trackEvent(DESKTOP_EVENTS.OnboardingCompleted, properties)
+  }
+
+  const persist = async () => {
+    const completion = (await recordOnboardingAck()) && (await completeOnboarding())
+    if (!completion) {
+      console.error("desktop onboarding completion did not fully persist; proceeding anyway")
+      return false
+    }
+    report(completion.onboardingCompletedAt, true)
+    onComplete(completion.gettingStartedThreadId)
+    return true
+  }
+
+  return {
+    hasStarted: () => hasStarted.current,
+    complete: async (): Promise<void> => {
+      if (hasStarted.current) return
+      hasStarted.current = true
+      getAnalytics().trackEvent(DESKTOP_EVENTS.OnboardingStepCompleted, { step: "recap" })
+      const isDone = await persist().catch((error: unknown) => {
+        console.error("desktop onboarding completion failed; proceeding to app anyway", { error })
+        return false
+      })
+      if (isDone) return
+      report(null, false)
+      onComplete(null)
+    },
+  }
+}
