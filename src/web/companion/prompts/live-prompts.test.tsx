@@ -6,6 +6,7 @@ import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { installMainProcess } from "#testing/main-process.ts"
 import { renderPage } from "#testing/render-app.tsx"
 import { until } from "#testing/time.ts"
+import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import type { NoticeHandler } from "../actions/use-on-call-actions.ts"
 import type { CaptureIndicatorModel } from "../indicator/use-capture-indicator.ts"
 import { gapPromptMessage, RECORDING_ANOTHER_CALL_TEXT } from "./gap-rules.ts"
@@ -22,16 +23,24 @@ const STOPPING: Capture = { mode: "notetaker", state: "transcribing", captureSto
 const NOT_STARTED: Capture = { mode: "notetaker", state: "neverStarted", notetakerNeverCaptured: true }
 const WAITING: Capture = { state: "waitingRoom", waitingRoomRemovable: true }
 
-const Thread = ({ options, report }: { options: LivePromptsOptions; report: (prompts: Prompts) => void }) => {
+interface ThreadProps {
+  readonly options: LivePromptsOptions
+  readonly messages: ReadonlyArray<DisplayMessage>
+  readonly report: (prompts: Prompts, visibleMessages: ReadonlyArray<DisplayMessage>) => void
+}
+
+const Thread = ({ messages, options, report }: ThreadProps) => {
   const prompts = useLivePrompts(options)
-  useLayoutEffect(() => report(prompts))
-  return prompts.visibleMessages.map(({ id }) => <div key={id}>{prompts.repairMessageNodes.get(id)}</div>)
+  const visibleMessages = prompts.toVisibleMessages(messages)
+  useLayoutEffect(() => report(prompts, visibleMessages))
+  return visibleMessages.map(({ id }) => <div key={id}>{prompts.repairMessageNodes.get(id)}</div>)
 }
 
 const show = async (first: Scene) => {
   const calls: Array<string> = []
   const noticeHandlers: Array<NoticeHandler> = []
   let prompts: Prompts
+  let visible: ReadonlyArray<DisplayMessage>
   const view = ({ capture, ids = [], presence = null, ...scene }: Scene) => {
     const messages = ids.map((id) => ({ id, role: "user", content: id }) as const)
     const options: LivePromptsOptions = {
@@ -39,7 +48,6 @@ const show = async (first: Scene) => {
       onCallActionsEnabled: true,
       stage: "live",
       stageSettled: true,
-      threadMessages: messages,
       persistedMessages: messages,
       messagesLoading: false,
       onAdd: () => calls.push("add"),
@@ -68,14 +76,14 @@ const show = async (first: Scene) => {
       },
       ...scene,
     }
-    return <Thread options={options} report={(latest) => void (prompts = latest)} />
+    return <Thread options={options} messages={messages} report={(...latest) => void ([prompts, visible] = latest)} />
   }
   const { rerender } = await renderPage(view(first))
   return {
     calls,
     noticeHandlers,
     change: (scene: Scene) => rerender(view(scene)),
-    contents: () => prompts.visibleMessages.map(({ content }) => content),
+    contents: () => visible.map(({ content }) => content),
     press: (key = "catch-up") => {
       const onOutcome = vi.fn<(outcome?: LivePromptOutcome) => void>()
       act(() => void prompts.runLivePrompt({ key }, () => calls.push("fallback") > 0, onOutcome))

@@ -1,4 +1,4 @@
-import { useMemo } from "react"
+import { useCallback, useMemo } from "react"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import type { Stage } from "../stage/call-stage-rules.ts"
 import { gapVariantFor, isCaptureLive, isGapTransient } from "./gap-rules.ts"
@@ -11,8 +11,6 @@ export interface LivePromptsOptions extends RepairOptions {
   readonly onCallActionsEnabled: boolean
   readonly stage: Stage | null
   readonly stageSettled: boolean
-  /** As the list would show them, the pending ones included. */
-  readonly threadMessages: ReadonlyArray<DisplayMessage>
   readonly persistedMessages: ReadonlyArray<{ readonly id: string }>
   readonly messagesLoading: boolean
   readonly thinContext: ThinContext
@@ -22,7 +20,7 @@ export type LivePromptOutcome = "thin" | "card"
 
 /** Runs the prompts of a live call, or posts into the thread why it can't. */
 export const useLivePrompts = (options: LivePromptsOptions) => {
-  const { captureIndicator, onCallActionsEnabled, persistedMessages, stage, stageSettled, threadMessages } = options
+  const { captureIndicator, onCallActionsEnabled, persistedMessages, stage, stageSettled } = options
   const { beginThinContextMessage, dismissRepairPrompt, inThreadMessages, runGuardingPause } = useInThreadPrompts({
     gapVariant: gapVariantFor({ ...captureIndicator, onCallActionsEnabled, stage, stageSettled }),
     gapTransient: isGapTransient(captureIndicator),
@@ -52,9 +50,10 @@ export const useLivePrompts = (options: LivePromptsOptions) => {
   return {
     runGuardingPause,
     runLivePrompt,
-    visibleMessages: useMemo(
-      () => interleaveInThreadMessages(threadMessages, inThreadMessages),
-      [threadMessages, inThreadMessages],
+    /** Puts what was posted into the thread's messages, given as the list would show them, with the pending ones. */
+    toVisibleMessages: useCallback(
+      (threadMessages: ReadonlyArray<DisplayMessage>) => interleaveInThreadMessages(threadMessages, inThreadMessages),
+      [inThreadMessages],
     ),
     repairMessageNodes: useRepairMessageNodes(inThreadMessages, dismissRepairPrompt, options),
   }

@@ -68,8 +68,8 @@ export interface MessageHandlers extends Pick<
 export interface MessageSlots {
   /** Above an assistant's message. */
   readonly renderSearchTraceForMessage?: ((message: DisplayMessage) => ReactNode) | undefined
-  /** After an assistant's copy and thumbs. */
-  readonly actionsForMessage?: ((message: DisplayMessage) => ReactNode) | undefined
+  /** After an assistant's copy and thumbs, and like them always visible under the newest reply. */
+  readonly actionsForMessage?: ((message: DisplayMessage, alwaysVisible: boolean) => ReactNode) | undefined
   readonly renderUserMessageFooter?: ((message: DisplayMessage) => ReactNode) | undefined
   readonly renderArtifactActions?: ((artifactId: string) => ReactNode) | undefined
 }
@@ -171,7 +171,7 @@ const AssistantParts = (props: MessageBlockProps) => {
           {feedback !== "reserved" && (
             <>
               <Feedback messageId={id} threadId={threadId} content={content} alwaysVisible={feedback === "always"} />
-              {props.actionsForMessage?.(message)}
+              {props.actionsForMessage?.(message, feedback === "always")}
             </>
           )}
         </div>

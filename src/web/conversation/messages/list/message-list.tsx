@@ -2,6 +2,7 @@ import { Fragment, memo, type ReactNode, useMemo } from "react"
 import { cn } from "#design-system/styles/cn.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
+import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import type { MessageCardsProps } from "../../cards/message-cards.tsx"
 import { MESSAGE_ENTRANCE, MESSAGE_STACK, REPLY_WIDTH } from "../message-classes.ts"
@@ -19,7 +20,6 @@ import {
   isPromptCard,
   latestChipsOf,
 } from "./message-rules.ts"
-import { useStableHandlers } from "./use-stable-handlers.ts"
 import { useStagedMount } from "./use-staged-mount.ts"
 
 /** A shorter list is cheap enough whole. A skipped chunk learns of a new width only when it is scrolled to. */

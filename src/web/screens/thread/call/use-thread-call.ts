@@ -1,0 +1,159 @@
+import { useCallback, useMemo } from "react"
+import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
+import { type PromptCardMeta, useOnCallActions } from "#web/companion/actions/use-on-call-actions.ts"
+import { useCaptureIndicator } from "#web/companion/indicator/use-capture-indicator.ts"
+import { minutesSince } from "#web/companion/prompts/thin-answers.ts"
+import { useLivePrompts } from "#web/companion/prompts/use-live-prompts.ts"
+import { useTranscriptPresence } from "#web/companion/prompts/use-transcript-presence.ts"
+import { callStateOf } from "#web/companion/session/thread-call-session.ts"
+import { useCallSession } from "#web/companion/session/use-call-session.ts"
+import { useThreadCallSessionId } from "#web/companion/session/use-thread-call-session.ts"
+import { useCallStage } from "#web/companion/stage/use-call-stage.ts"
+import { useLiveCallSuggestionThreadSync } from "#web/companion/suggestions/use-live-call-suggestion-thread-sync.ts"
+import type { AgendaState } from "#web/library/agenda/use-meeting-agenda.ts"
+import { useActiveMeeting } from "#web/meetings/live/use-active-meeting.ts"
+import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
+import { pendingCardMessage } from "./card-message.ts"
+import { composerStageOf, isMeetingNotRecorded, type ThreadCall } from "./thread-call.ts"
+import { useAddToCall } from "./use-add-to-call.ts"
+import { useLivePromptChips } from "./use-live-prompt-chips.ts"
+import { usePracticeActions } from "./use-practice-actions.ts"
+import { useSuggestionHandlers } from "./use-suggestion-handlers.ts"
+
+export interface ThreadCallOptions {
+  readonly threadId: string
+  /** The stored ones, oldest first. */
+  readonly messages: ReadonlyArray<DisplayMessage>
+  readonly messagesLoading: boolean
+  /** Null where agendas are off. */
+  readonly agendaState: AgendaState | null
+  readonly isGenerating: boolean
+  /** The assistant's questions stand above the composer, in place of the prompts. */
+  readonly isQuestionOpen: boolean
+  readonly surface: "chat" | "panel"
+  readonly onRefreshMessages: () => void
+  /** Answers whether the text was sent. */
+  readonly send: (text: string) => boolean
+  /** Asked to join a call whose link nobody knows. */
+  readonly onAddWithoutLink: () => void
+  /** A prompt's shortcut was pressed for a call in another thread. */
+  readonly onOtherThreadHotkey?: ((threadId: string) => void) | undefined
+}
+
+/**
+ * The call of a thread, for the thread's screen and the call panel. Every function in it keeps its identity, and what
+ * hasn't changed can be told by comparison.
+ */
+export const useThreadCall = (options: ThreadCallOptions): ThreadCall => {
+  const { agendaState, messages, onRefreshMessages, surface, threadId } = options
+  const stage = useCallStage(threadId)
+  const sessionId = useThreadCallSessionId(threadId)
+  const { isEnded, session } = useCallSession(sessionId)
+  const callState = callStateOf(session, isEnded)
+  const liveSessionId = callState === "live" ? sessionId : null
+  const capture = useCaptureIndicator(threadId, stage.mode)
+  const { activeMeeting } = useActiveMeeting()
+  const callStartedAt = session?.startedAt ?? null
+  const agenda = agendaState?.agenda ?? null
+
+  const { markHasTranscript, presence, setKnownEmpty } = useTranscriptPresence(sessionId)
+  useLiveCallSuggestionThreadSync({ botSessionId: liveSessionId, onSuggestion: onRefreshMessages })
+
+  const practice = usePracticeActions(threadId, () => {
+    onRefreshMessages()
+    agendaState?.refresh()
+  })
+  const addToCall = useAddToCall(threadId, {
+    practice,
+    meetingLink: capture.rejoinMeetingLink ?? stage.meetingLink,
+    onNoLink: options.onAddWithoutLink,
+  })
+
+  const captureCardMeta = (): PromptCardMeta | null =>
+    sessionId === null
+      ? null
+      : {
+          elapsedMinutes: minutesSince(callStartedAt) ?? 0,
+          agendaItemText: agenda?.topics.find(({ id }) => id === agenda.focusTopicId)?.text ?? null,
+        }
+  const actions = useOnCallActions({
+    threadId,
+    messages,
+    onRefreshMessages,
+    botSessionId: activeMeeting?.threadId === threadId ? activeMeeting.sourceSessionId : null,
+    companionSessionId: liveSessionId,
+    onQuickActionCard: markHasTranscript,
+    captureCardMeta,
+  })
+
+  const probedSessionId = stage.stage === "live" ? sessionId : null
+  const livePrompts = useLivePrompts({
+    threadId,
+    captureIndicator: capture,
+    onCallActionsEnabled: true,
+    stage: stage.stage,
+    stageSettled: stage.stage !== null || stage.settled,
+    persistedMessages: messages,
+    messagesLoading: options.messagesLoading,
+    onAdd: addToCall,
+    beginNotice: actions.beginNotice,
+    thinContext: {
+      presence: probedSessionId === null ? null : presence,
+      topics: agenda?.topics ?? null,
+      callStartedAt,
+      runQuickAction: actions.runQuickAction,
+    },
+  })
+
+  const isBusy = actions.isAsking || actions.runningAction !== null
+  // The panel opens only for a call, so it doesn't wait until the stage is known.
+  const composerStage = composerStageOf(stage) ?? (surface === "panel" && !stage.settled ? "live" : null)
+  const prompts = useLivePromptChips({
+    threadId,
+    surface,
+    callState,
+    isLive: composerStage === "live",
+    isQuestionOpen: options.isQuestionOpen,
+    isDisabled: isBusy || options.isGenerating,
+    runningAction: actions.runningAction,
+    runLivePrompt: livePrompts.runLivePrompt,
+    runQuickAction: actions.runQuickAction,
+    send: options.send,
+    practice,
+    onOtherThreadHotkey: options.onOtherThreadHotkey,
+  })
+
+  const { pendingTurns } = actions
+  const cardMessages = useMemo(
+    () => pendingTurns.map((turn) => pendingCardMessage(turn, surface)),
+    [pendingTurns, surface],
+  )
+  const { toVisibleMessages } = livePrompts
+  const handlers = useStableHandlers({ addToCall, recordPracticeAction: practice.record })
+  return {
+    stage,
+    composerStage,
+    isNotRecorded: isMeetingNotRecorded(stage.mode, stage.stage),
+    sessionId,
+    session,
+    callState,
+    capture,
+    isBusy,
+    prompts,
+    promptCardMetaMap: actions.promptCardMeta,
+    toVisibleMessages: useCallback(
+      (shown, drillDown) => toVisibleMessages([...shown, ...cardMessages, ...(drillDown ? [drillDown] : [])]),
+      [cardMessages, toVisibleMessages],
+    ),
+    inlineMessages: livePrompts.repairMessageNodes,
+    probe: useMemo(
+      () =>
+        probedSessionId === null
+          ? null
+          : { sessionId: probedSessionId, onHasTranscript: markHasTranscript, onKnownEmpty: setKnownEmpty },
+      [markHasTranscript, probedSessionId, setKnownEmpty],
+    ),
+    ...useSuggestionHandlers({ sessionId, isLive: callState === "live", send: options.send }),
+    ...handlers,
+  }
+}
