@@ -4,7 +4,6 @@ import { cn } from "#design-system/styles/cn.ts"
 import { ResizeHandle } from "#design-system/controls/resize-handle.tsx"
 import { SidebarWidthContext } from "./frame-state.ts"
 import { RAIL_SECTIONS, type RailScope, type RailSectionId, useRailSections } from "./use-rail-sections.ts"
-import { useExitContent } from "./use-exit-content.ts"
 import { useResizableWidth } from "./use-resizable-width.ts"
 
 export const RAIL_WIDTH_STORAGE_KEY = "app-shell:rail-width"
@@ -12,8 +11,6 @@ export const RAIL_DEFAULT_WIDTH = 380
 export const RAIL_MIN_WIDTH = 320
 export const RAIL_DETAIL_MIN_WIDTH = 480
 export const RAIL_MAX_VIEWPORT_FRACTION = 0.6
-
-const EXIT_MS = 400
 
 const SECTION_LABELS: Record<RailSectionId, string> = { context: "Context", artifacts: "Artifacts", sources: "Sources" }
 
@@ -55,8 +52,7 @@ interface RightRailProps {
 export const RightRail = ({ scope, visible, sectionContent, detail }: RightRailProps) => {
   const containerRef = useRef<HTMLElement>(null)
   const sections = useRailSections(scope)
-  const shown = useExitContent(visible, content, EXIT_MS)
-  const floorWidth = shown?.detail ? RAIL_DETAIL_MIN_WIDTH : RAIL_MIN_WIDTH
+  const floorWidth = detail ? RAIL_DETAIL_MIN_WIDTH : RAIL_MIN_WIDTH
   const resizable = useResizableWidth({
     storageKey: RAIL_WIDTH_STORAGE_KEY,
     minWidth: RAIL_MIN_WIDTH,
@@ -91,9 +87,9 @@ export const RightRail = ({ scope, visible, sectionContent, detail }: RightRailP
                 label={SECTION_LABELS[section]}
                 open={sections.isOpen(section)}
                 onToggle={() => sections.toggle(section)}
-                {...shown.sectionContent[section]}
+                {...sectionContent[section]}
               />
-            )))}
+            ))}
         </div>
       </div>
       <ResizeHandle
