@@ -1,7 +1,8 @@
-import { type CSSProperties, type ReactNode, type Ref, useEffect, useState } from "react"
+import type { CSSProperties, ReactNode, Ref } from "react"
 import { cn } from "#design-system/styles/cn.ts"
+import { useExitContent } from "./use-exit-content.ts"
 
-/** The slide's delay and duration. A timer, because no transition ends for someone who asks for less motion. */
+/** The slide's delay and duration. */
 const EXIT_MS = 400
 
 const SURFACES = { background: "border-border bg-background", card: "border-border-subtle bg-panel" }
@@ -28,14 +29,7 @@ export const CanvasPanel = ({
   containerRef,
   children,
 }: CanvasPanelProps) => {
-  const [shown, setShown] = useState(open ? { children } : null)
-  if (open && (shown === null || shown.children !== children)) setShown({ children })
-  useEffect(() => {
-    if (open) return
-    const timer = setTimeout(() => setShown(null), EXIT_MS)
-    return () => clearTimeout(timer)
-  }, [open])
-
+  const shown = useExitContent(open, { children }, EXIT_MS)
   if (shown === null) return null
   return (
     <div

@@ -4,6 +4,7 @@ import { cn } from "#design-system/styles/cn.ts"
 import { ResizeHandle } from "#design-system/controls/resize-handle.tsx"
 import { SidebarWidthContext } from "./frame-state.ts"
 import { RAIL_SECTIONS, type RailScope, type RailSectionId, useRailSections } from "./use-rail-sections.ts"
+import { useExitContent } from "./use-exit-content.ts"
 import { useResizableWidth } from "./use-resizable-width.ts"
 
 export const RAIL_WIDTH_STORAGE_KEY = "app-shell:rail-width"
@@ -11,6 +12,9 @@ export const RAIL_DEFAULT_WIDTH = 380
 export const RAIL_MIN_WIDTH = 320
 export const RAIL_DETAIL_MIN_WIDTH = 480
 export const RAIL_MAX_VIEWPORT_FRACTION = 0.6
+
+/** As long as the width's transition. */
+const EXIT_MS = 400
 
 const SECTION_LABELS: Record<RailSectionId, string> = { context: "Context", artifacts: "Artifacts", sources: "Sources" }
 
@@ -49,10 +53,11 @@ interface RightRailProps {
 }
 
 /** Stands last in a row that is positioned: while it leaves, it lies over that row's right end; on a phone, over all of it. */
-export const RightRail = ({ scope, visible, sectionContent, detail }: RightRailProps) => {
+export const RightRail = ({ scope, visible, ...content }: RightRailProps) => {
   const containerRef = useRef<HTMLElement>(null)
   const sections = useRailSections(scope)
-  const floorWidth = detail ? RAIL_DETAIL_MIN_WIDTH : RAIL_MIN_WIDTH
+  const shown = useExitContent(visible, content, EXIT_MS)
+  const floorWidth = shown?.detail ? RAIL_DETAIL_MIN_WIDTH : RAIL_MIN_WIDTH
   const resizable = useResizableWidth({
     storageKey: RAIL_WIDTH_STORAGE_KEY,
     minWidth: RAIL_MIN_WIDTH,
@@ -71,7 +76,7 @@ export const RightRail = ({ scope, visible, sectionContent, detail }: RightRailP
       aria-hidden={!visible}
       inert={!visible}
       className={cn(
-        "max-w-screen shrink-0 overflow-hidden",
+        "max-w-screen shrink-0 overflow-hidden starting:w-0!",
         visible ? "relative max-md:absolute max-md:w-full!" : "absolute",
         "inset-y-0 right-0 max-md:z-10 max-md:bg-background",
         !resizable.isAdjusting && "transition-[width] duration-400 ease-out",
@@ -80,16 +85,17 @@ export const RightRail = ({ scope, visible, sectionContent, detail }: RightRailP
     >
       <div className="h-full max-w-screen p-2 max-md:w-screen!" style={{ width }}>
         <div className="h-full overflow-y-auto rounded border border-border-subtle bg-panel">
-          {detail ||
-            RAIL_SECTIONS[scope].map((section) => (
-              <RailSection
-                key={section}
-                label={SECTION_LABELS[section]}
-                open={sections.isOpen(section)}
-                onToggle={() => sections.toggle(section)}
-                {...sectionContent[section]}
-              />
-            ))}
+          {shown &&
+            (shown.detail ||
+              RAIL_SECTIONS[scope].map((section) => (
+                <RailSection
+                  key={section}
+                  label={SECTION_LABELS[section]}
+                  open={sections.isOpen(section)}
+                  onToggle={() => sections.toggle(section)}
+                  {...shown.sectionContent[section]}
+                />
+              )))}
         </div>
       </div>
       <ResizeHandle

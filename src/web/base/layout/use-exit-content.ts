@@ -1,0 +1,19 @@
+import { useEffect, useState } from "react"
+
+type Content = Readonly<Record<string, unknown>>
+
+const hasSameValues = (one: Content, other: Content): boolean =>
+  Object.keys(one).every((key) => Object.is(one[key], other[key]))
+
+/** What a panel draws: its content while it is open, the last of it while it leaves, and then null. */
+export const useExitContent = <Shown extends Content>(open: boolean, content: Shown, exitMs: number): Shown | null => {
+  const [last, setLast] = useState<Shown | null>(null)
+  if (open && !(last && hasSameValues(last, content))) setLast(content)
+  // A timer, because no transition ends for someone who asks for less motion.
+  useEffect(() => {
+    if (open) return
+    const timer = setTimeout(() => setLast(null), exitMs)
+    return () => clearTimeout(timer)
+  }, [open, exitMs])
+  return last
+}
