@@ -3,7 +3,7 @@ import { useEffect, useState } from "react"
 type Content = Readonly<Record<string, unknown>>
 
 const hasSameValues = (one: Content, other: Content): boolean =>
-  Object.keys(one).every((key) => Object.is(one[key], other[key]))
+  Object.keys({ ...one, ...other }).every((key) => Object.is(one[key], other[key]))
 
 /** What a panel draws: its content while it is open, the last of it while it leaves, and then null. */
 export const useExitContent = <Shown extends Content>(open: boolean, content: Shown, exitMs: number): Shown | null => {

@@ -1,8 +1,9 @@
-import { useEffect, useEffectEvent, useState, useSyncExternalStore } from "react"
+import { useEffect, useEffectEvent, useMemo, useState, useSyncExternalStore } from "react"
 import type { MeetingAgenda } from "#web/api/agendas/meeting-agenda.ts"
 import { MeetingAgendasGroup } from "#web/api/agendas/meeting-agendas-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
+import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
 import { meetingAgendaPollMs } from "./agenda-polling.ts"
 import { useAgendaCoverage } from "./use-agenda-coverage.ts"
 import { makeWatchMemory } from "./watch-memory.ts"
@@ -28,7 +29,10 @@ const useWatchedOrRecent = (threadId: string | null, watched: boolean, isFinal: 
   return useSyncExternalStore(memory.subscribe, () => memory.has(threadId)) || watched
 }
 
-/** A thread's agenda, polled as its phase asks. `watched`: the thread's call is live for the user. */
+/**
+ * A thread's agenda, polled as its phase asks. `watched`: the thread's call is live for the user. The state keeps its
+ * identity while nothing in it changes, so a thread can be drawn again for each streamed word without its agenda.
+ */
 export const useMeetingAgenda = (threadId: string | null, watched = false): AgendaState => {
   const query = threadId ? ApiClient.query(MeetingAgendasGroup, "getMeetingAgenda", { path: { threadId } }) : null
   const { data = null, error, isLoading: isReading, refresh } = useQuery(query)
@@ -48,8 +52,13 @@ export const useMeetingAgenda = (threadId: string | null, watched = false): Agen
   }, [threadId, watched, watchedOrRecent])
 
   // There is no agenda to mark without a thread.
-  const coverage = useAgendaCoverage(data, refresh, (_agenda, entryId, payload) =>
+  const { agenda, coverageError, setCovered } = useAgendaCoverage(data, refresh, (_agenda, entryId, payload) =>
     sendCoverage({ path: { threadId: threadId!, entryId }, payload }),
   )
-  return { ...coverage, isLoading: isReading && !hasError, hasError, refresh }
+  const handlers = useStableHandlers({ refresh, setCovered })
+  const isLoading = isReading && !hasError
+  return useMemo(
+    () => ({ agenda, isLoading, hasError, coverageError, ...handlers }),
+    [agenda, isLoading, hasError, coverageError, handlers],
+  )
 }
