@@ -1,0 +1,26 @@
+import { useEffect, useEffectEvent, useRef } from "react"
+
+interface Options {
+  readonly artifactId: string | null
+  readonly canvasOpen: boolean
+  readonly closeCanvas: () => void
+  /** It is known which artifacts are library entries. */
+  readonly isReady: boolean
+  readonly open: (artifactId: string) => void
+}
+
+/** Opens the artifact that the URL names, once. */
+export const useArtifactFromUrl = ({ artifactId, canvasOpen, isReady, ...actions }: Options): void => {
+  const handledId = useRef<string>(null)
+  const closeCanvas = useEffectEvent(actions.closeCanvas)
+  const open = useEffectEvent(actions.open)
+  useEffect(() => {
+    if (artifactId !== null && artifactId !== handledId.current) {
+      // A canvas that opens closes the artifact, so it has to be gone first.
+      if (canvasOpen) return closeCanvas()
+      if (!isReady) return
+      open(artifactId)
+    }
+    handledId.current = artifactId
+  }, [artifactId, canvasOpen, isReady])
+}

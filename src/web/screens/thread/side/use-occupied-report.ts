@@ -1,0 +1,19 @@
+import { useAtomSet } from "@effect/atom-react"
+import { use, useEffect } from "react"
+import { SetCanvasOpenContext, threadSideSurfaceOccupiedAtom } from "#web/base/layout/frame-state.ts"
+
+/** Tells the frame what stands beside the thread. `occupied` is anything but the rail. */
+export const useOccupiedReport = (occupied: boolean, isRailOpen: boolean): void => {
+  const setCanvasOpen = use(SetCanvasOpenContext)
+  useEffect(() => {
+    setCanvasOpen?.(occupied)
+    return () => setCanvasOpen?.(false)
+  }, [occupied, setCanvasOpen])
+
+  const setCovered = useAtomSet(threadSideSurfaceOccupiedAtom)
+  const isCovered = occupied || isRailOpen
+  useEffect(() => {
+    setCovered(isCovered)
+    return () => setCovered(false)
+  }, [isCovered, setCovered])
+}
