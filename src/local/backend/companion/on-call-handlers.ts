@@ -14,6 +14,7 @@ import type { UsageOperation } from "#web/api/usage/usage.ts"
 import type { Call } from "../calls/call.ts"
 import { findOwn } from "../ownership.ts"
 import { serve } from "../serving.ts"
+import { withSseCode } from "../sse-code.ts"
 import { ownThread } from "../threads/own-threads.ts"
 import type { Thread } from "../threads/thread-store.ts"
 import type { World } from "../world.ts"
@@ -132,7 +133,7 @@ export const onCallHandlers = serve(OnCallActionsGroup, ({ world }) => {
     }),
 
     onCallActionDrillDown: Effect.fnUntraced(function* ({ payload }) {
-      const thread = yield* ownThread(world, payload.threadId)
+      const thread = yield* Effect.tapError(ownThread(world, payload.threadId), () => withSseCode("not_found"))
       const source = cards.find(({ id, threadId }) => id === payload.cardId && threadId === thread.id)
       if (!source?.line || !isDrillable(source.kind)) {
         return yield* new CardNotDrillable({ message: "There is no more to say about this card." })

@@ -1,11 +1,9 @@
 import { Effect, Stream } from "effect"
-import { HttpEffect, HttpServerResponse } from "effect/http"
-import type { SseErrorCode } from "#contract/backend/sse-stream-error.ts"
 import { AIProviderRejected, AIProviderUnavailable, ContextTooLarge } from "#web/api/agent/agent-errors.ts"
 import { AgentGroup } from "#web/api/agent/agent-group.ts"
 import { RateLimited } from "#web/api/common/shared-errors.ts"
-import { SSE_ERROR_CODE_HEADER } from "#web/api/streams/sse-error.ts"
 import { serve } from "../../serving.ts"
+import { withSseCode } from "../../sse-code.ts"
 import { ownThread } from "../../threads/own-threads.ts"
 import type { RunningTurn } from "../turns/generate-reply.ts"
 import { startTurn } from "../turns/run-turn.ts"
@@ -22,14 +20,8 @@ const REFUSALS = {
   rejected: new AIProviderRejected({ message: "The assistant rejected this request." }),
 } satisfies Record<Refusal, unknown>
 
-/** A client reads the code of a refused stream from a header. */
-const withCode = (code: SseErrorCode) =>
-  HttpEffect.appendPreResponseHandler((_request, response) =>
-    Effect.succeed(HttpServerResponse.setHeader(response, SSE_ERROR_CODE_HEADER, code)),
-  )
-
 const refuse = (refusal: Refusal) =>
-  Effect.andThen(withCode(refusal === "rejected" ? "invalid_request" : refusal), Effect.fail(REFUSALS[refusal]))
+  Effect.andThen(withSseCode(refusal === "rejected" ? "invalid_request" : refusal), Effect.fail(REFUSALS[refusal]))
 
 const DONE = Stream.succeed({ _tag: "$done" } as const)
 
@@ -52,7 +44,7 @@ export const agentHandlers = serve(AgentGroup, ({ world }) => {
 
   return {
     sendAgentMessage: Effect.fnUntraced(function* ({ payload }) {
-      const thread = yield* Effect.tapError(ownThread(world, payload.threadId), () => withCode("not_found"))
+      const thread = yield* Effect.tapError(ownThread(world, payload.threadId), () => withSseCode("not_found"))
       // Also before a refusal, or a client that re-attaches would take the previous reply for its answer.
       assistant.forgetEndedIn(thread.id)
       if (assistant.runningIn(thread.id)) return yield* refuse("contention")

@@ -1,0 +1,109 @@
+import { RegistryContext } from "@effect/atom-react"
+import { use, useCallback, useLayoutEffect, useMemo, useRef, useState } from "react"
+import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
+import type { ApprovalDecision } from "#web/api/actions/approval.ts"
+import { ApiClient } from "#web/api/client/api-client.ts"
+import { runWrite } from "#web/api/hooks/write.ts"
+import type { ApprovalDecisionResult } from "#web/api/threads/approval-decision.ts"
+import { ThreadsGroup } from "#web/api/threads/threads-group.ts"
+import { getAnalytics } from "#web/base/analytics/analytics.ts"
+import { errorTagOf } from "#web/base/error-tag.ts"
+import { useDataSourceEvents } from "#web/connectors/data-sources/use-data-source-events.ts"
+import type { ApprovalOutcome } from "#web/conversation/cards/approval/approval-rules.ts"
+import type { AgentStream } from "#web/conversation/engine/use-agent-stream.ts"
+import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
+import {
+  type ApprovalOutcomes,
+  hasPendingApproval,
+  isSkillWriteCall,
+  shownOutcomes,
+  waitsOnUser,
+} from "./approval-state.ts"
+import { useSkillWriteRefresh } from "./use-skill-write-refresh.ts"
+
+const sendDecision = ApiClient.mutation(ThreadsGroup, "approvalDecision")
+
+const NO_OUTCOMES: ApprovalOutcomes = new Map()
+
+const trackDecision = (messageId: string, { decision, gatedCall, resolution }: ApprovalDecisionResult): void => {
+  const { connector, kind, nativeName } = gatedCall
+  if (kind === "native") {
+    const saved = decision === "skip" ? "skip" : "save"
+    getAnalytics().trackEvent("skill.write.confirmation_decided", { messageId, tool: nativeName, decision: saved })
+    return
+  }
+  const about = { messageId, connector, action: nativeName, trigger: "user", decision, resolution }
+  getAnalytics().trackEvent("connector.approval.decided", about)
+}
+
+interface ApprovalsOptions {
+  readonly threadId: string
+  /** All that are shown. */
+  readonly messages: ReadonlyArray<DisplayMessage>
+  /** The assistant or an in-call action is busy. */
+  readonly isBusy: boolean
+  readonly agent: Pick<AgentStream, "attachToActiveGeneration" | "isGenerating">
+  readonly pendingUserMessageId: string | null
+}
+
+/** The tool calls of a thread that wait for the user's consent. */
+export const useApprovals = (options: ApprovalsOptions) => {
+  const { agent, isBusy, messages, pendingUserMessageId, threadId } = options
+  const { attachToActiveGeneration, isGenerating } = agent
+  const registry = use(RegistryContext)
+  const { showToast } = useGlobalToast()
+  const { noteSkillWriteClick, noteSkillWriteDecision } = useSkillWriteRefresh({
+    threadId,
+    isGenerating,
+    pendingUserMessageId,
+  })
+
+  const [decided, setDecided] = useState({ threadId, outcomes: NO_OUTCOMES })
+  if (decided.threadId !== threadId) setDecided({ threadId, outcomes: NO_OUTCOMES })
+
+  const latestThreadId = useRef(threadId)
+  useLayoutEffect(() => {
+    latestThreadId.current = threadId
+  })
+
+  const onApprovalDecision = useCallback(
+    async (messageId: string, decision: ApprovalDecision): Promise<void> => {
+      const storeOutcome = (outcome: ApprovalOutcome) =>
+        setDecided((held) =>
+          held.threadId === threadId ? { threadId, outcomes: new Map(held.outcomes).set(messageId, outcome) } : held,
+        )
+      const click = noteSkillWriteClick()
+      const send = () => sendDecision({ path: { id: threadId }, payload: { messageId, decision } })
+      const result = await runWrite(registry, send)
+      if (!result.ok) {
+        if (result.isAbandoned) return
+        const tag = errorTagOf(result.error)
+        if (tag === "ApprovalCheckpointNotFound") return storeOutcome({ kind: "stale" })
+        const title =
+          tag === "NotConnected"
+            ? "That connector is no longer connected. Reconnect it in Settings."
+            : "Couldn't apply that decision. Try again."
+        showToast({ variant: "error", title })
+        throw result.error
+      }
+
+      const { blockedReason, gatedCall, missingCapability, resolution } = result.value
+      storeOutcome({ kind: "resolved", decision, resolution, blockedReason, missingCapability })
+      noteSkillWriteDecision(click, decision !== "skip" && isSkillWriteCall(gatedCall))
+      // The approved call goes on in a turn of its own. That of a thread which was left is none of this screen's.
+      if (latestThreadId.current === threadId) attachToActiveGeneration()
+      trackDecision(messageId, result.value)
+    },
+    [threadId, registry, showToast, noteSkillWriteClick, noteSkillWriteDecision, attachToActiveGeneration],
+  )
+
+  // A connector that is connected or allowed elsewhere lets the paused call go on.
+  useDataSourceEvents(attachToActiveGeneration, hasPendingApproval(messages))
+
+  const { outcomes } = decided
+  return {
+    approvalOutcomes: useMemo(() => shownOutcomes(outcomes, messages), [outcomes, messages]),
+    onApprovalDecision,
+    isWaitingOnUser: waitsOnUser(messages, outcomes, isBusy),
+  }
+}
