@@ -1,8 +1,8 @@
 import { createFileRoute } from "@tanstack/react-router"
-import { PlainThreadPage } from "../../plain/plain-thread-page.tsx"
+import { ThreadPage } from "#web/screens/thread/thread-page.tsx"
 import { validateThreadSearch } from "../../root/route-searches.ts"
 
-const ThreadScreen = () => <PlainThreadPage threadId={Route.useParams().threadId} />
+const ThreadScreen = () => <ThreadPage threadId={Route.useParams().threadId} search={Route.useSearch()} />
 
 export const Route = createFileRoute("/threads/$threadId")({
   validateSearch: validateThreadSearch,

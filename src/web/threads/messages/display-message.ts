@@ -30,9 +30,10 @@ const STANDALONE_ACTIONS: ReadonlySet<ConversationalAction["type"]> = new Set([
   "question_sequence",
 ])
 
-const isDisplayable = (record: MessageWire): record is DisplayableRecord =>
-  record.role !== "tool" &&
-  (record.content.trim() !== "" || (record.actions ?? []).some(({ type }) => STANDALONE_ACTIONS.has(type)))
+const hasSpeaker = (record: MessageWire): record is DisplayableRecord => record.role !== "tool"
+
+const isDisplayable = (record: DisplayableRecord): boolean =>
+  record.content.trim() !== "" || (record.actions ?? []).some(({ type }) => STANDALONE_ACTIONS.has(type))
 
 const nullIfEmpty = <Item>(list: ReadonlyArray<Item> | null) => (list?.length ? list : null)
 
@@ -54,4 +55,8 @@ export const toDisplayMessage = (record: DisplayableRecord): DisplayMessage => (
 })
 
 export const toDisplayMessages = (records: ReadonlyArray<MessageWire>): ReadonlyArray<DisplayMessage> =>
-  records.filter(isDisplayable).map(toDisplayMessage)
+  records.filter(hasSpeaker).filter(isDisplayable).map(toDisplayMessage)
+
+/** With those that show nothing by themselves, such as a step of the assistant that only used tools. */
+export const toAllDisplayMessages = (records: ReadonlyArray<MessageWire>): ReadonlyArray<DisplayMessage> =>
+  records.filter(hasSpeaker).map(toDisplayMessage)

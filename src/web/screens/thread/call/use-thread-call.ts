@@ -54,6 +54,9 @@ export const useThreadCall = (options: ThreadCallOptions): ThreadCall => {
   const capture = useCaptureIndicator(threadId, stage.mode)
   const { activeMeeting } = useActiveMeeting()
   const callStartedAt = session?.startedAt ?? null
+  // The panel opens only for a running call, so it doesn't wait until the stage is known.
+  const isPanel = surface === "panel"
+  const shownStage = stage.stage ?? (isPanel ? "live" : null)
   const agenda = agendaState?.agenda ?? null
 
   const { markHasTranscript, presence, setKnownEmpty } = useTranscriptPresence(sessionId)
@@ -91,7 +94,7 @@ export const useThreadCall = (options: ThreadCallOptions): ThreadCall => {
     threadId,
     captureIndicator: capture,
     onCallActionsEnabled: true,
-    stage: stage.stage,
+    stage: shownStage,
     stageSettled: stage.stage !== null || stage.settled,
     persistedMessages: messages,
     messagesLoading: options.messagesLoading,
@@ -106,12 +109,11 @@ export const useThreadCall = (options: ThreadCallOptions): ThreadCall => {
   })
 
   const isBusy = actions.isAsking || actions.runningAction !== null
-  // The panel opens only for a call, so it doesn't wait until the stage is known.
-  const composerStage = composerStageOf(stage) ?? (surface === "panel" && !stage.settled ? "live" : null)
+  const composerStage = isPanel ? shownStage : composerStageOf(stage)
   const prompts = useLivePromptChips({
     threadId,
     surface,
-    callState,
+    callState: isPanel ? "live" : callState,
     isLive: composerStage === "live",
     isQuestionOpen: options.isQuestionOpen,
     isDisabled: isBusy || options.isGenerating,

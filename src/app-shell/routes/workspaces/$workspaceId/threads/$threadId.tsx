@@ -1,8 +1,8 @@
 import { createFileRoute } from "@tanstack/react-router"
-import { PlainThreadPage } from "../../../../plain/plain-thread-page.tsx"
+import { WorkspaceThreadPage } from "#web/screens/thread/workspace-thread-page.tsx"
 import { validateWorkspaceThreadSearch } from "../../../../root/route-searches.ts"
 
-const ThreadScreen = () => <PlainThreadPage threadId={Route.useParams().threadId} />
+const ThreadScreen = () => <WorkspaceThreadPage {...Route.useParams()} search={Route.useSearch()} />
 
 export const Route = createFileRoute("/workspaces/$workspaceId/threads/$threadId")({
   validateSearch: validateWorkspaceThreadSearch,

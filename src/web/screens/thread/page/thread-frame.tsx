@@ -1,0 +1,50 @@
+import type { ReactNode } from "react"
+import { PRODUCT_NAME } from "#contract/common/product-name.ts"
+import { Button } from "#design-system/controls/button.tsx"
+import { OrvoLogo } from "#design-system/icons/orvo-logo.tsx"
+import { type BreadcrumbItem, Breadcrumbs } from "#design-system/layout/breadcrumbs.tsx"
+import { EmptyState } from "#design-system/status/empty-state.tsx"
+import { Spinner } from "#design-system/status/spinner.tsx"
+import { SectionErrorBoundary } from "#web/base/section-error-boundary.tsx"
+
+interface FrameProps {
+  readonly error: { readonly message: string; readonly onRetry?: (() => void) | undefined } | null
+  readonly isLoading: boolean
+  readonly children: ReactNode
+}
+
+/** What a thread's page shows until it has the thread. */
+export const ThreadFrame = ({ children, error, isLoading }: FrameProps) => {
+  if (error) {
+    return (
+      <EmptyState role="alert" icon="ph:warning-circle" title={error.message} className="m-auto">
+        {error.onRetry && (
+          <Button variant="outline" onClick={error.onRetry}>
+            Try again
+          </Button>
+        )}
+      </EmptyState>
+    )
+  }
+  if (isLoading) return <Spinner label="Loading thread" className="m-auto animate-skeleton" />
+  return <SectionErrorBoundary sectionName="Chat">{children}</SectionErrorBoundary>
+}
+
+const WELCOME: ReadonlyArray<BreadcrumbItem> = [{ label: "Welcome", active: true }]
+
+/** A new user knows neither threads nor workspaces yet. */
+export const ThreadBreadcrumb = ({
+  isOnboarded,
+  items,
+}: {
+  readonly isOnboarded: boolean
+  readonly items: ReadonlyArray<BreadcrumbItem>
+}) =>
+  isOnboarded ? (
+    <Breadcrumbs items={items} />
+  ) : (
+    <span className="flex items-center gap-3">
+      <OrvoLogo label={PRODUCT_NAME} />
+      <Breadcrumbs items={WELCOME} />
+    </span>
+  )

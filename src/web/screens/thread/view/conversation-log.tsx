@@ -1,0 +1,51 @@
+import type { ComponentProps } from "react"
+import { FOCUS_RING_INSET } from "#design-system/styles/shared-classes.ts"
+import { cn } from "#design-system/styles/cn.ts"
+import { useConversationScroll } from "#web/conversation/engine/use-conversation-scroll.ts"
+import { MessageList, type MessageListProps } from "#web/conversation/messages/list/message-list.tsx"
+import { StreamingReply } from "#web/conversation/messages/reply/streaming-reply.tsx"
+import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
+
+/** Cards of a call must be seen, wherever the user is reading. */
+export const callCardSignature = (messages: ReadonlyArray<DisplayMessage>): string | null =>
+  messages
+    .filter(({ actions }) =>
+      actions?.some(({ type }) => type === "meeting_companion_card" || type === "live_call_suggestion"),
+    )
+    .map(({ content, id }) => `${id}:${content.length}`)
+    .join("|") || null
+
+interface Props {
+  readonly list: MessageListProps
+  readonly reply: ComponentProps<typeof StreamingReply>
+  readonly lastStoredMessageId: string | undefined
+}
+
+/** The messages of a thread with the reply in progress. It stays at its end until the user scrolls up. */
+export const ConversationLog = ({ lastStoredMessageId, list, reply }: Props) => {
+  const { messages, threadId } = list
+  const { handleScroll, scrollRef } = useConversationScroll({
+    deps: [messages, reply.agent],
+    topMessageId: messages[0]?.id,
+    bottomMessageId: lastStoredMessageId,
+    resetKey: threadId,
+    suggestionScrollSignature: callCardSignature(messages),
+  })
+  return (
+    <div
+      ref={scrollRef}
+      role="log"
+      aria-label="Conversation"
+      // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the keyboard must be able to scroll it
+      tabIndex={0}
+      onScroll={handleScroll}
+      // Contained, so that a keystroke in the composer doesn't lay out every message again.
+      className={cn("min-h-0 flex-1 overflow-y-auto overscroll-contain px-4 contain-strict md:px-10", FOCUS_RING_INSET)}
+    >
+      <div className="mx-auto max-w-document py-6">
+        <MessageList {...list} />
+        <StreamingReply {...reply} />
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,84 @@
+import { useMemo } from "react"
+import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
+import { useSessionsRestored } from "#web/companion/session/use-thread-call-session.ts"
+import type { AgendaState } from "#web/library/agenda/use-meeting-agenda.ts"
+import { useCallPanel } from "#web/meetings/bots/use-call-panel.ts"
+import { usePracticeCall } from "#web/threads/practice/use-practice-call.ts"
+import { agendaCtaLabel, callEntryOf } from "../call/call-entry-rules.ts"
+import type { ThreadCall } from "../call/thread-call.ts"
+import type { AgendaCta } from "../header/meeting-bar-rules.ts"
+import type { MeetingBarProps } from "../header/meeting-bar.tsx"
+import type { CallAction } from "../header/thread-header.tsx"
+
+interface Options {
+  readonly threadId: string
+  readonly call: ThreadCall
+  readonly onCallActionsEnabled: boolean
+  readonly canvasOpen: boolean
+  readonly hasCaptureIndicator: boolean
+  readonly agendaState: AgendaState | null
+  readonly isBusy: boolean
+  readonly openAgenda: () => void
+  readonly createAgenda: () => void
+}
+
+/** What the header says of the thread's meeting, and how it brings Orvo into the call. */
+export const useHeaderCall = (options: Options) => {
+  const { agendaState, call, canvasOpen, hasCaptureIndicator, isBusy, onCallActionsEnabled, threadId } = options
+  const { capture, stage } = call
+  const practice = usePracticeCall(threadId)
+  const areSessionsRestored = useSessionsRestored()
+  const hasActiveSession = useCallPanel().activeSessionId !== null
+
+  const { kind } = callEntryOf({ call, hasCaptureIndicator, areSessionsRestored, hasActiveSession, practice })
+  const callAction = useMemo(
+    (): CallAction => (onCallActionsEnabled ? ({ kind } as CallAction) : { kind: "legacy", canvasOpen }),
+    [canvasOpen, kind, onCallActionsEnabled],
+  )
+
+  const { pressAgendaButton } = useStableHandlers({
+    pressAgendaButton: (): void => {
+      if (onCallActionsEnabled && !agendaState?.agenda && !agendaState?.hasError) options.createAgenda()
+      else options.openAgenda()
+    },
+  })
+  const shownStage = stage.settled ? stage.stage : null
+  const label = agendaCtaLabel(agendaState, shownStage)
+  const isCreationBlocked = label === "Create agenda" && onCallActionsEnabled && isBusy
+  const agendaCta = useMemo(
+    (): AgendaCta | null => label && { label, onClick: pressAgendaButton, disabled: isCreationBlocked },
+    [isCreationBlocked, label, pressAgendaButton],
+  )
+
+  const isDesktopCapturing =
+    capture?.mode === "notetaker" && (capture.state === "transcribing" || capture.state === "paused")
+  const meetingBar = useMemo(
+    (): MeetingBarProps | undefined =>
+      shownStage === null
+        ? undefined
+        : {
+            stage: shownStage,
+            scheduledStart: stage.scheduledStart,
+            scheduledEnd: stage.scheduledEnd,
+            notRecording: stage.mode === "do_not_record",
+            meetingLink: stage.meetingLink,
+            agendaCta,
+            desktopCaptureActive: isDesktopCapturing,
+            practice: stage.practice,
+          },
+    [agendaCta, isDesktopCapturing, shownStage, stage],
+  )
+
+  const { recordPracticeAction } = call
+  const practiceStart = useMemo(
+    () =>
+      practice.practice
+        ? {
+            orvoBroughtOn: practice.orvoBroughtOn || practice.ended,
+            onBroughtOn: () => recordPracticeAction("brought_on"),
+          }
+        : undefined,
+    [practice, recordPracticeAction],
+  )
+  return { callAction, meetingBar, practiceStart }
+}

@@ -1,0 +1,51 @@
+import { useNavigate } from "@tanstack/react-router"
+import { useState } from "react"
+import { logRejection } from "#web/base/log-rejection.ts"
+import { useWorkspaceDetails } from "#web/threads/workspaces/workspace-details.ts"
+import { ThreadBreadcrumb, ThreadFrame } from "./page/thread-frame.tsx"
+import { type ThreadSearch, useThreadScreen } from "./page/use-thread-screen.ts"
+import { ThreadView } from "./thread-view.tsx"
+
+interface Props {
+  readonly workspaceId: string
+  readonly threadId: string
+  readonly search: Omit<ThreadSearch, "tab">
+}
+
+/** A thread under its workspace. An upload may be one of the workspace's sources, so it reads those again. */
+export const WorkspaceThreadPage = ({ search, threadId, workspaceId }: Props) => {
+  const { isOnboarded, loaded, view } = useThreadScreen(threadId, search)
+  const workspace = useWorkspaceDetails(workspaceId)
+  const navigate = useNavigate()
+
+  // A later reload of either must not take the conversation away.
+  const isReady = !(loaded.isLoading && loaded.messages.length === 0) && !(workspace.loading && !workspace.workspace)
+  const [wasReady, setWasReady] = useState(isReady)
+  if (isReady && !wasReady) setWasReady(true)
+
+  const items = [
+    {
+      label: workspace.workspace?.name || "Workspace",
+      onClick: () => logRejection(navigate({ to: "/workspaces/$workspaceId", params: { workspaceId } })),
+    },
+    { label: loaded.thread?.title || "Thread", active: true },
+  ]
+  const error = loaded.error ?? workspace.error
+  const retry = () => {
+    loaded.refresh()
+    workspace.refetch()
+  }
+  return (
+    <ThreadFrame
+      error={error && { message: error.message, onRetry: loaded.isNotFound ? undefined : retry }}
+      isLoading={!wasReady}
+    >
+      <ThreadView
+        {...view}
+        workspaceId={workspaceId}
+        breadcrumb={<ThreadBreadcrumb isOnboarded={isOnboarded} items={items} />}
+        onUploadComplete={workspace.refetch}
+      />
+    </ThreadFrame>
+  )
+}
