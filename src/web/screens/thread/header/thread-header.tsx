@@ -1,13 +1,20 @@
 import { memo, type ReactNode, useRef, useState } from "react"
 import { hasDisplayContent } from "#design-system/content/has-display-content.ts"
 import { Button } from "#design-system/controls/button.tsx"
-import { RenameDialog } from "#design-system/dialogs/rename-dialog.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { Tooltip, TooltipContent, TooltipTrigger } from "#design-system/menus/tooltip.tsx"
+import { dialogOnDemand, optionalOnDemand } from "#web/base/code-on-demand.tsx"
 import { SourcesToggle } from "#web/base/layout/sources-toggle.tsx"
 import { ThreadActionsMenu } from "#web/threads/actions/thread-actions-menu.tsx"
-import { type CallEntryProps, LegacyCallAction, StartCallAction } from "./legacy-call-action.tsx"
-import { MeetingBar, type MeetingBarProps } from "./meeting-bar.tsx"
+import type { CallEntryProps } from "./legacy-call-action.tsx"
+import type { MeetingBarProps } from "./meeting-bar.tsx"
+
+const RenameDialog = dialogOnDemand(async () => (await import("#design-system/dialogs/rename-dialog.tsx")).RenameDialog)
+
+// The facts that these draw arrive after the thread, and so may their code.
+const MeetingBar = optionalOnDemand(async () => (await import("./meeting-bar.tsx")).MeetingBar)
+const LegacyCallAction = optionalOnDemand(async () => (await import("./legacy-call-action.tsx")).LegacyCallAction)
+const StartCallAction = optionalOnDemand(async () => (await import("./legacy-call-action.tsx")).StartCallAction)
 
 interface ThreadActionsProps {
   readonly threadId: string
