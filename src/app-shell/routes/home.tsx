@@ -1,12 +1,15 @@
 import { createFileRoute } from "@tanstack/react-router"
 import { isDesktopApp } from "#web/base/client-identity.ts"
-import { HomePage } from "#web/screens/home/home-page.tsx"
+import { componentOnDemand } from "#web/base/code-on-demand.tsx"
 import { WebHomePage } from "#web/screens/home/web-home-page.tsx"
 import { validateHomeSearch } from "../root/route-searches.ts"
 
+/** The desktop app holds its code in local files, and a browser has no use for it. */
+const DesktopHomePage = componentOnDemand(async () => (await import("#web/screens/home/home-page.tsx")).HomePage)
+
 const HomeScreen = () => {
   const { welcome } = Route.useSearch()
-  return isDesktopApp() ? <HomePage /> : <WebHomePage isWelcome={welcome === "1"} />
+  return isDesktopApp() ? <DesktopHomePage /> : <WebHomePage isWelcome={welcome === "1"} />
 }
 
 export const Route = createFileRoute("/home")({

@@ -19,7 +19,6 @@ import { everyWeekdayLabel, type ModeChoice } from "./meeting-mode-change.ts"
 import {
   displayedMeetingMode,
   isModeAvailableOn,
-  MEETING_MODE_ICONS,
   MEETING_MODE_ORDER,
   meetingModeLabel,
   type ModePlatform,
@@ -27,6 +26,12 @@ import {
 import { type ModeChoiceInput, useModeChoice } from "./use-mode-choice.ts"
 
 const SeriesChangeDialog = dialogOnDemand(async () => (await import("./series-change-dialog.tsx")).SeriesChangeDialog)
+
+const MODE_ICONS: Readonly<Record<PerMeetingMode, string>> = {
+  call_participant: "ph:user-circle-plus",
+  notetaker: "ph:notepad",
+  do_not_record: "ph:prohibit",
+}
 
 interface GroupProps {
   /** Absent in the menu of a single meeting, which has one group. */
@@ -62,13 +67,13 @@ const ModeMenuGroup = ({ label, platform, marked, onSelect, reset }: GroupProps)
   )
 }
 
-interface Props extends ModeChoiceInput {
+export interface CallPreferenceControlProps extends ModeChoiceInput {
   /** For the one row that shows its control all the time. */
   readonly outlined: boolean
 }
 
 /** How a meeting will be recorded, and the menu that changes it for the meeting or its series. */
-export const CallPreferenceControl = ({ outlined, ...input }: Props) => {
+export const CallPreferenceControl = ({ outlined, ...input }: CallPreferenceControlProps) => {
   const { defaultMode, meeting, platform } = input
   const preference = useModeChoice(input)
   const { choose, held, occurrenceOverride, seriesOverride } = preference
@@ -97,7 +102,7 @@ export const CallPreferenceControl = ({ outlined, ...input }: Props) => {
       <DropdownMenu modal={false}>
         <DropdownMenuTrigger asChild aria-label={`${name}: ${label}`}>
           <Button variant={variant} className="px-3 text-muted-foreground">
-            <Icon icon={MEETING_MODE_ICONS[shown]} />
+            <Icon icon={MODE_ICONS[shown]} />
             {label}
             <Icon icon="ph:caret-down" width={12} />
           </Button>

@@ -12,12 +12,6 @@ export const MEETING_MODE_LABELS: Readonly<Record<PerMeetingMode, string>> = {
   do_not_record: "Don't record",
 }
 
-export const MEETING_MODE_ICONS: Readonly<Record<PerMeetingMode, string>> = {
-  call_participant: "ph:user-circle-plus",
-  notetaker: "ph:notepad",
-  do_not_record: "ph:prohibit",
-}
-
 export const DESKTOP_ONLY_SUFFIX = " (desktop only)"
 
 /** The notetaker records on the user's own computer, which a browser can't. */

@@ -3,7 +3,7 @@ import { Badge } from "#design-system/status/badge.tsx"
 import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
 import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
 import type { DefaultRowInputs } from "../list/default-meeting-row.tsx"
-import { CallPreferenceControl } from "./call-preference-control.tsx"
+import { CallPreferenceOnDemand } from "./call-preference-on-demand.ts"
 import { AUTO_JOIN_DEFAULT_MODE, MEETING_MODE_LABELS } from "./meeting-modes.ts"
 import { occurrenceEndsOf } from "./override-lookups.ts"
 import { useAutoJoinPreference } from "./use-auto-join-preference.ts"
@@ -31,7 +31,7 @@ export const useWebCallPreferenceTune = (
     if (tune.kind === "label") return <Badge variant="outline">{MEETING_MODE_LABELS[tune.mode]}</Badge>
     if (tune.kind === "none") return null
     return (
-      <CallPreferenceControl
+      <CallPreferenceOnDemand
         meeting={meeting}
         platform="web"
         defaultMode={autoJoinDefault}

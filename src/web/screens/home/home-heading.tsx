@@ -1,7 +1,5 @@
-import { useState } from "react"
 import { Skeleton } from "#design-system/status/skeleton.tsx"
-import { DAY_PART_GREETINGS, dayPart } from "./greeting.ts"
-import type { ThreadStart } from "./home-layout.tsx"
+import type { ThreadStart } from "./home-composer.tsx"
 
 /** One bar for each line that the greeting may take. */
 export const HeadingPlaceholder = ({ lines = 1 }: { readonly lines?: 1 | 2 }) => (
@@ -25,13 +23,3 @@ export const Greeting = ({ start: { firstName, isNameSettled }, greet }: Props) 
   ) : (
     <HeadingPlaceholder />
   )
-
-/** Another greeting at each visit. */
-export const RotatingGreeting = ({ start }: Pick<Props, "start">) => {
-  const [greet] = useState(() => {
-    const part = dayPart(new Date().getHours())
-    const template = DAY_PART_GREETINGS[Math.floor(Math.random() * DAY_PART_GREETINGS.length)]!
-    return (name: string) => template(part, name)
-  })
-  return <Greeting start={start} greet={greet} />
-}

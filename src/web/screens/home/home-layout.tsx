@@ -1,25 +1,6 @@
 import type { ReactNode } from "react"
 import { DropOverlay } from "#web/conversation/composer/attachments/drop-overlay.tsx"
-import { MessageComposer } from "#web/conversation/composer/message-composer.tsx"
-import type { useStartThread } from "#web/conversation/new-thread/use-start-thread.ts"
-
-export type ThreadStart = ReturnType<typeof useStartThread>
-
-const HomeComposer = ({ start }: { readonly start: ThreadStart }) => (
-  <div className="shrink-0 px-4 pb-4 md:px-10 md:pb-6">
-    <MessageComposer
-      className="mx-auto max-w-document"
-      onSend={start.handleSend}
-      onCancel={() => {}}
-      isGenerating={false}
-      disabled={start.isCreating}
-      connectOffers={{ threadId: null }}
-      attachments={start.attachments}
-      onFileSelect={start.selectFile}
-      onFileRemove={start.removeFile}
-    />
-  </div>
-)
+import { HomeComposer, type ThreadStart } from "./home-composer.tsx"
 
 export const HomeColumn = ({ children }: { readonly children: ReactNode }) => (
   <div className="min-h-0 flex-1 overflow-y-auto px-5 py-8 md:px-10 md:pt-14 md:pb-6">
@@ -39,6 +20,12 @@ export const HomeLayout = ({ start, hasComposer, children }: Props) => (
     {/* Without the composer, nothing would show what has become of a file. */}
     <DropOverlay isDragging={start.isDragging && hasComposer} />
     <HomeColumn>{children}</HomeColumn>
-    {hasComposer && <HomeComposer start={start} />}
+    {hasComposer && (
+      <div className="shrink-0 px-4 pb-4 md:px-10 md:pb-6">
+        <div className="mx-auto max-w-document">
+          <HomeComposer start={start} />
+        </div>
+      </div>
+    )}
   </div>
 )

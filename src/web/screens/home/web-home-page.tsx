@@ -5,12 +5,12 @@ import { CallEntry } from "#web/meetings/capture/call-entry.tsx"
 import { OnYourCalendar } from "#web/meetings/list/on-your-calendar.tsx"
 import { useCalendarFeed } from "#web/meetings/list/use-calendar-feed.ts"
 import { useWebCallPreferenceTune } from "#web/meetings/preferences/use-web-call-preference-tune.tsx"
-import { useHomeViewed } from "./activation/use-home-analytics.ts"
 import { useWelcomeParam } from "./coachmark/use-welcome-param.ts"
 import { Greeting } from "./home-heading.tsx"
 import { HomeLayout } from "./home-layout.tsx"
 import { useCapturedMeetingRows } from "./rows/use-captured-meeting-rows.ts"
 import { StarterPrompts } from "./starter-prompt-list.tsx"
+import { useHomeViewed } from "./use-home-viewed.ts"
 import { useStarterPromptText } from "./use-starter-prompt-text.ts"
 
 const NextMeetingCoachmark = optionalOnDemand(

@@ -1,13 +1,17 @@
 import type { ReactNode } from "react"
 import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
+import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
 import type { MeetingActions } from "#web/meetings/actions/meeting-actions-context.tsx"
 import { formatTimeOfDay } from "#web/meetings/calendar/meeting-times.ts"
 import { displayMeetingTitle } from "#web/meetings/calendar/meeting-title.ts"
 import { recordingModeLabel } from "#web/meetings/capture/capture-control-rules.ts"
-import { CaptureIndicator } from "#web/meetings/capture/capture-indicator.tsx"
 import { MeetingRow } from "#web/meetings/list/meeting-row.tsx"
-import { CallPreferenceControl } from "#web/meetings/preferences/call-preference-control.tsx"
+import { CallPreferenceOnDemand } from "#web/meetings/preferences/call-preference-on-demand.ts"
 import type { CallRow } from "./call-row.ts"
+
+const CaptureIndicator = optionalOnDemand(
+  async () => (await import("#web/meetings/capture/capture-indicator.tsx")).CaptureIndicator,
+)
 
 interface Context {
   readonly isFirstUpcoming: boolean
@@ -29,7 +33,7 @@ const RowControl = ({ row, ctx }: Props): ReactNode => {
     case "upcoming":
     case "off":
       return (
-        <CallPreferenceControl
+        <CallPreferenceOnDemand
           meeting={meeting}
           platform="desktop"
           defaultMode={ctx.defaultMode}

@@ -3,11 +3,6 @@ import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { activationState } from "./home-activation.ts"
 import type { useHomeActivation } from "./use-home-activation.ts"
 
-export const useHomeViewed = (isOnboardingComplete: boolean): void =>
-  useEffect(() => {
-    if (isOnboardingComplete) getAnalytics().trackEvent("app_shell.home.viewed")
-  }, [isOnboardingComplete])
-
 /** Tells how far the user has come, once per visit, and which prompts unlock while the page is open. */
 export const useActivationAnalytics = (
   { activation, isLoading, rawCompletedCallCount: count }: ReturnType<typeof useHomeActivation>,

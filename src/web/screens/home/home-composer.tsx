@@ -1,0 +1,33 @@
+import { useState } from "react"
+import { FailureNotice } from "#design-system/status/failure-notice.tsx"
+import { codeOnDemand } from "#web/base/code-on-demand.tsx"
+import type { useStartThread } from "#web/conversation/new-thread/use-start-thread.ts"
+
+export type ThreadStart = ReturnType<typeof useStartThread>
+
+const composerCode = codeOnDemand(() => import("#web/conversation/composer/message-composer.tsx"))
+
+/** Starts a thread. Its code arrives after the day's meetings, into a box of its own size. */
+export const HomeComposer = ({ start }: { readonly start: ThreadStart }) => {
+  const [hasFailed, setFailed] = useState(false)
+  const code = composerCode.useCode(!hasFailed, () => setFailed(true))
+  if (!code) {
+    return hasFailed ? (
+      <FailureNotice onRetry={() => setFailed(false)}>Couldn't load the message box.</FailureNotice>
+    ) : (
+      <div aria-hidden className="h-12.5 rounded-large border border-input bg-card" />
+    )
+  }
+  return (
+    <code.MessageComposer
+      onSend={start.handleSend}
+      onCancel={() => {}}
+      isGenerating={false}
+      disabled={start.isCreating}
+      connectOffers={{ threadId: null }}
+      attachments={start.attachments}
+      onFileSelect={start.selectFile}
+      onFileRemove={start.removeFile}
+    />
+  )
+}
