@@ -1,55 +1,31 @@
-import { type ReactNode, useState } from "react"
+import { type ReactNode, useMemo } from "react"
 import { useUserProfile } from "#web/account/user-profile.ts"
 import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
-import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
-import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"
 import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
-import { preparedWorkKinds } from "#web/companion/stage/prepared-work.ts"
-import { promptSurface } from "#web/companion/stage/prompt-surface.ts"
+import { activeQuestionSequence } from "#web/conversation/cards/question-sequence.ts"
 import { focusActiveComposer } from "#web/conversation/composer/composer-focus.ts"
 import { useVoiceModality } from "#web/conversation/composer/use-voice-modality.ts"
 import type { FirstTurnOptions } from "#web/conversation/engine/use-first-turn.ts"
 import { useThreadConversation } from "#web/conversation/engine/use-thread-conversation.ts"
 import type { MessageListProps } from "#web/conversation/messages/list/message-list.tsx"
 import { useStagePrompts } from "#web/conversation/thread/use-stage-prompts.ts"
-import { useThreadLiveCall } from "#web/conversation/thread/use-thread-live-call.ts"
-import { useOnCallActionsEnabled } from "#web/desktop/recording/recording-flags.ts"
-import { useMeetingAgenda } from "#web/library/agenda/use-meeting-agenda.ts"
-import { useActiveMeeting } from "#web/meetings/live/use-active-meeting.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
-import { shouldShowCaptureIndicator } from "./call/call-entry-rules.ts"
-import { useSilentCallGuidance } from "./call/silent-call-guidance.tsx"
-import { useHeldCall } from "./call/use-held-call.ts"
 import { ThreadHeader } from "./header/thread-header.tsx"
-import { useThreadMessages } from "./messages/use-thread-messages.ts"
-import { SideSurfaces } from "./side/side-surfaces.tsx"
-import { useSideSurfaces } from "./side/use-side-surfaces.ts"
+import { NO_TOOLS } from "./tools/thread-tools.ts"
+import { useToldValue } from "./tools/use-told-value.ts"
 import { CancelUnconfirmedNotice } from "./view/cancel-unconfirmed-notice.tsx"
 import { ConversationLog } from "./view/conversation-log.tsx"
 import { EmptyConversation } from "./view/empty-conversation.tsx"
 import { ThreadComposer } from "./view/thread-composer.tsx"
-import { useHeaderCall } from "./view/use-header-call.ts"
-import { useOpenCallThread } from "./view/use-open-call-thread.ts"
 import { useThreadMenu } from "./view/use-thread-menu.tsx"
 import { useThreadRefresh } from "./view/use-thread-refresh.ts"
-import { useAtomSet } from "@effect/atom-react"
-import { addOrvoModalOpenAtom } from "#web/meetings/bots/add-orvo-modal-state.ts"
 
-// A thread can be read and answered before what its call needs has loaded.
-const ThreadCallHost = optionalOnDemand(async () => (await import("./call/thread-call-host.tsx")).ThreadCallHost)
+/** A thread can be read and answered before these have loaded. */
+const ThreadToolsHost = optionalOnDemand(async () => (await import("./tools/thread-tools-host.tsx")).ThreadToolsHost)
 const CaptureSlot = optionalOnDemand(async () => (await import("./call/capture-slot.tsx")).CaptureSlot)
-const PracticeAnnouncer = optionalOnDemand(
-  async () => (await import("./view/practice-announcer.tsx")).PracticeAnnouncer,
+const CallGapPrompt = optionalOnDemand(
+  async () => (await import("#web/companion/prompts/call-gap-prompt.tsx")).CallGapPrompt,
 )
-const MeetingCompanionCard = optionalOnDemand(
-  async () => (await import("#web/companion/panel/card/meeting-companion-card.tsx")).MeetingCompanionCard,
-)
-const CallBotSidePanel = optionalOnDemand(
-  async () => (await import("#web/companion/panel/side/call-bot-side-panel.tsx")).CallBotSidePanel,
-)
-
-const NO_AGENDA = { agenda: null, isLoading: false, hasError: false }
-const doNothing = (): void => {}
 
 type OlderMessages = Pick<
   MessageListProps,
@@ -79,113 +55,46 @@ export interface ThreadViewProps extends FirstTurnOptions {
   readonly presentation?: "default" | "grouped" | undefined
 }
 
+const doNothing = (): void => {}
+
 /** A thread: its conversation, its call, and what stands beside them. It stays mounted when another thread is shown. */
 export const ThreadView = (props: ThreadViewProps) => {
   const { messages, messagesLoading, onRefreshMessages, showFeedback = true, threadId, workspaceId } = props
-  const onCallActionsEnabled = useOnCallActionsEnabled()
-  const isAgendaOn = useFeatureFlag(FEATURE_FLAGS.AGENDA_MODE_ENABLED)
-  const isRecordedNow = useActiveMeeting().activeMeeting?.threadId === threadId
-  const agenda = useMeetingAgenda(isAgendaOn ? threadId : null, isRecordedNow)
-  const agendaState = isAgendaOn ? agenda : null
-  const setAddDialogOpen = useAtomSet(addOrvoModalOpenAtom)
-  const liveCall = useThreadLiveCall(threadId)
-  const openThread = useOpenCallThread()
-  useVoiceModality()
-
   const { updateProfile } = useUserProfile()
   const conversation = useThreadConversation({
     ...props,
     onChatModalitySelected: () => void updateProfile({ defaultModality: "text" }),
   })
-  const { agent, handleSend } = conversation
-  const { call, holdCall } = useHeldCall(threadId)
+  const { agent, displayMessages, handleSend } = conversation
+  const { send } = useStableHandlers({ send: (text: string): boolean => handleSend(text) })
+  useThreadRefresh({ threadId, isGenerating: agent.isGenerating, onRefreshMessages })
+  useVoiceModality()
 
-  // The call's session may change under an open transcript, which then belongs to another call.
-  const transcriptKey = `${threadId} ${call.sessionId}`
-  const [openTranscriptKey, setOpenTranscriptKey] = useState<string | null>(null)
-  const side = useSideSurfaces({
-    threadId,
-    workspaceId,
-    messages,
-    onCallActionsEnabled,
-    agendaState,
-    call,
-    openArtifactId: props.openArtifactId ?? null,
-    onArtifactOpened: props.onArtifactOpened ?? doNothing,
-    onOpenTranscript: () => setOpenTranscriptKey(transcriptKey),
-  })
-  const { isBusy, list, reply, sequence, visibleMessages } = useThreadMessages({
-    threadId,
-    conversation,
-    call,
-    side,
-    onCallActionsEnabled,
-    agendaState,
-    messages,
-    allMessages: props.allMessages,
-    onRefreshMessages,
-  })
-  useThreadRefresh({ threadId, agendaState, isBusy, isGenerating: agent.isGenerating, onRefreshMessages })
+  const [tools, tellTools] = useToldValue(threadId, NO_TOOLS)
+  const { call, toVisibleMessages } = tools
+  const visibleMessages = useMemo(() => toVisibleMessages(displayMessages), [displayMessages, toVisibleMessages])
+  const sequence = useMemo(() => activeQuestionSequence(visibleMessages), [visibleMessages])
+  const isBusy = agent.isGenerating || call.isBusy
+  const isEmpty = visibleMessages.length === 0 && !agent.isGenerating && !agent.isStreaming && !agent.error
 
-  const { openAddDialog, send } = useStableHandlers({
-    openAddDialog: (): void => setAddDialogOpen(true),
-    send: (text: string): boolean => handleSend(text),
-  })
   const { stage } = call
   const stagePrompts = useStagePrompts({
     stage: stage.settled ? stage.stage : null,
     notRecorded: call.isNotRecorded,
     stageBeganAt: stage.stageBeganAt,
     messages: messagesLoading ? null : visibleMessages,
-    work: preparedWorkKinds(agendaState ?? NO_AGENDA),
+    work: tools.preparedWork,
     hasEmptyArea: true,
     questionSequenceOpen: sequence !== null,
     disabled: isBusy,
     send,
     focusComposer: focusActiveComposer,
   })
-  const surface = promptSurface({
-    callState: call.callState,
-    isUpcoming: stage.stage === "upcoming",
-    isLiveMeeting: stage.stage === "live",
-    isDontRecord: call.isNotRecorded,
-  })
-  const silentCallGuidance = useSilentCallGuidance(threadId, call)
-  const guidance = surface === "composer" ? null : silentCallGuidance
-  const isEmpty = visibleMessages.length === 0 && !agent.isGenerating && !agent.isStreaming && !agent.error
-
-  const hasCaptureIndicator = onCallActionsEnabled && shouldShowCaptureIndicator(call)
-  const headerCall = useHeaderCall({
-    threadId,
-    call,
-    onCallActionsEnabled,
-    canvasOpen: side.canvasOpen,
-    hasCaptureIndicator,
-    agendaState,
-    isBusy,
-    openAgenda: side.openAgenda,
-    createAgenda: () => void send("Create agenda"),
-  })
+  const guidance = tools.silentCall && <CallGapPrompt {...tools.silentCall} />
   const menu = useThreadMenu({ threadId, title: props.threadTitle, workspaceId })
 
   return (
     <div data-presentation={props.presentation ?? "default"} className="relative flex min-h-0 flex-1 overflow-clip">
-      {onCallActionsEnabled && (
-        <ThreadCallHost
-          threadId={threadId}
-          messages={messages}
-          messagesLoading={messagesLoading}
-          agendaState={agendaState}
-          isGenerating={agent.isGenerating}
-          isQuestionOpen={sequence !== null}
-          surface="chat"
-          onRefreshMessages={onRefreshMessages}
-          send={send}
-          onAddWithoutLink={openAddDialog}
-          onOtherThreadHotkey={openThread}
-          onChange={holdCall}
-        />
-      )}
       <div className="flex min-w-0 flex-1 flex-col">
         <ThreadHeader
           key={threadId}
@@ -193,36 +102,44 @@ export const ThreadView = (props: ThreadViewProps) => {
           threadTitle={props.threadTitle}
           breadcrumb={props.breadcrumb}
           showFeedback={showFeedback}
-          sourcesOpen={side.isRailOpen}
-          onToggleSources={side.toggleSources}
-          onAddOrvoToCall={onCallActionsEnabled ? call.addToCall : openAddDialog}
-          {...headerCall}
+          {...tools.header}
           {...menu.handlers}
         />
         {menu.moveDialog}
         {isEmpty ? (
           <EmptyConversation
-            liveCall={liveCall}
+            liveCall={tools.liveCall}
             prompts={stagePrompts.emptyArea}
             guidance={guidance}
-            onStarterSelect={onCallActionsEnabled ? undefined : send}
+            onStarterSelect={tools.list.onCallActionsEnabled ? undefined : send}
           />
         ) : (
           <ConversationLog
-            list={{ ...list, ...props.olderMessages, showFeedback, calendarEventId: props.calendarEventId }}
-            reply={reply}
+            list={{
+              onChipSelect: conversation.handleChipSelect,
+              ...tools.list,
+              ...props.olderMessages,
+              threadId,
+              calendarEventId: props.calendarEventId,
+              messages: visibleMessages,
+              resolutionMap: tools.resolutionMap,
+              isGenerating: isBusy,
+              isTurnGenerating: agent.isGenerating,
+              showFeedback,
+              attributionSurface: "destination",
+            }}
+            reply={{
+              onChipSelect: conversation.handleChipSelect,
+              ...tools.reply,
+              threadId,
+              agent,
+              artifactMap: tools.artifactMap,
+              onRetry: conversation.handleRetry,
+            }}
             lastStoredMessageId={messages.at(-1)?.id}
           />
         )}
         {agent.cancelUnconfirmed && <CancelUnconfirmedNotice />}
-        {stage.practice && (
-          <PracticeAnnouncer
-            key={`practice ${threadId}`}
-            messages={messages}
-            messagesReady={!messagesLoading}
-            agenda={agenda.agenda}
-          />
-        )}
         <ThreadComposer
           key={`composer ${threadId}`}
           threadId={threadId}
@@ -234,31 +151,25 @@ export const ThreadView = (props: ThreadViewProps) => {
           prompts={stagePrompts.shelf.length > 0 ? [...call.prompts, ...stagePrompts.shelf] : call.prompts}
           visiblePromptCount={stagePrompts.active ? 2 : 1}
           guidance={isEmpty ? null : guidance}
-          leadingSlot={
-            hasCaptureIndicator && (
-              <CaptureSlot
-                threadId={threadId}
-                call={call}
-                isTranscriptOpen={openTranscriptKey === transcriptKey}
-                onTranscriptOpenChange={(isOpen) => setOpenTranscriptKey(isOpen ? transcriptKey : null)}
-              />
-            )
-          }
+          leadingSlot={tools.hasCaptureIndicator && <CaptureSlot threadId={threadId} tools={tools} />}
           onUploadComplete={props.onUploadComplete}
         />
       </div>
-      <SideSurfaces {...side.surfaces} />
-      {!onCallActionsEnabled &&
-        (isAgendaOn ? (
-          <MeetingCompanionCard
-            threadId={threadId}
-            agendaState={agenda}
-            agendaRequest={side.agendaRequestCount}
-            onCloseAgenda={side.closeAgenda}
-          />
-        ) : (
-          <CallBotSidePanel threadId={threadId} />
-        ))}
+      <ThreadToolsHost
+        threadId={threadId}
+        workspaceId={workspaceId}
+        conversation={conversation}
+        messages={messages}
+        allMessages={props.allMessages}
+        visibleMessages={visibleMessages}
+        messagesLoading={messagesLoading}
+        isQuestionOpen={sequence !== null}
+        onRefreshMessages={onRefreshMessages}
+        send={send}
+        openArtifactId={props.openArtifactId ?? null}
+        onArtifactOpened={props.onArtifactOpened ?? doNothing}
+        onChange={tellTools}
+      />
     </div>
   )
 }

@@ -1,20 +1,17 @@
 import { useEffect, useEffectEvent } from "react"
 import { useThreadEvents } from "#web/conversation/thread/use-thread-events.ts"
-import type { AgendaState } from "#web/library/agenda/use-meeting-agenda.ts"
 
 /** What the backend posts right after a thread was opened, such as a greeting, is there by then. */
 export const OPENING_REFRESH_MS = 3000
 
 interface Options {
   readonly threadId: string
-  readonly agendaState: AgendaState | null
-  readonly isBusy: boolean
   readonly isGenerating: boolean
   readonly onRefreshMessages: () => void
 }
 
 /** Reads the thread again whenever it may have changed without a turn of the user's. */
-export const useThreadRefresh = ({ agendaState, isBusy, isGenerating, onRefreshMessages, threadId }: Options): void => {
+export const useThreadRefresh = ({ isGenerating, onRefreshMessages, threadId }: Options): void => {
   useThreadEvents(threadId, { onMessageEnd: onRefreshMessages })
 
   const refreshUnlessGenerating = useEffectEvent(() => {
@@ -25,12 +22,4 @@ export const useThreadRefresh = ({ agendaState, isBusy, isGenerating, onRefreshM
     return () => clearTimeout(timer)
     // oxlint-disable-next-line react/exhaustive-effect-dependencies -- each thread that is shown begins anew
   }, [threadId])
-
-  const refreshAgenda = useEffectEvent(() => {
-    if (agendaState && !agendaState.isLoading) agendaState.refresh()
-  })
-  useEffect(() => {
-    if (!isBusy) refreshAgenda()
-    // oxlint-disable-next-line react/exhaustive-effect-dependencies -- each thread has an agenda of its own
-  }, [threadId, isBusy])
 }

@@ -1,12 +1,16 @@
 import { useEffect, useState } from "react"
-import { CallGapPrompt } from "#web/companion/prompts/call-gap-prompt.tsx"
+import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
+import type { CallGapPromptProps } from "#web/companion/prompts/call-gap-prompt.tsx"
 import type { RepairStatus } from "#web/companion/prompts/in-thread-messages.ts"
 import type { ThreadCall } from "./thread-call.ts"
 
 export const SILENT_CALL_MS = 60_000
 
 /** Guides the user when the bot has been in the call for a minute without hearing anything. Null while there is no need. */
-export const useSilentCallGuidance = (threadId: string, { capture, sessionId }: ThreadCall) => {
+export const useSilentCallGuidance = (
+  threadId: string,
+  { capture, sessionId }: Pick<ThreadCall, "capture" | "sessionId">,
+): CallGapPromptProps | null => {
   const visit = `${threadId} ${sessionId}`
   const isSilent = capture?.mode === "participant" && capture.state === "onCallNotRecording"
   const [{ status, ...held }, setHeld] = useState({ visit, wasSilent: false, status: null as RepairStatus | null })
@@ -28,16 +32,12 @@ export const useSilentCallGuidance = (threadId: string, { capture, sessionId }: 
     return () => clearTimeout(timer)
   }, [isSilent, visit])
 
-  if (status === null || capture === null) return null
-  return (
-    <CallGapPrompt
-      variant="notRecording"
-      status={status}
-      onPrimaryAction={() => {
-        capture.onStop()
-        setStatus("actioned")
-      }}
-      onNotNow={() => setStatus("dismissed")}
-    />
-  )
+  const handlers = useStableHandlers({
+    onPrimaryAction: (): void => {
+      capture?.onStop()
+      setStatus("actioned")
+    },
+    onNotNow: (): void => setStatus("dismissed"),
+  })
+  return status === null ? null : { variant: "notRecording", status, ...handlers }
 }

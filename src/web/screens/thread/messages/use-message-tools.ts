@@ -1,6 +1,5 @@
-import { type ComponentProps, useMemo } from "react"
+import { type ComponentProps, useCallback } from "react"
 import { useExportCapableConnectors } from "#web/connectors/export/export-targets.ts"
-import { activeQuestionSequence } from "#web/conversation/cards/question-sequence.ts"
 import type { ThreadConversation } from "#web/conversation/engine/use-thread-conversation.ts"
 import type { MessageListProps } from "#web/conversation/messages/list/message-list.tsx"
 import type { StreamingReply } from "#web/conversation/messages/reply/streaming-reply.tsx"
@@ -17,6 +16,16 @@ import { useApprovals } from "./use-approvals.ts"
 import { useDrillDown } from "./use-drill-down.ts"
 import { useMessageExtras } from "./use-message-extras.tsx"
 
+type ReplyProps = ComponentProps<typeof StreamingReply>
+
+/** What the user can do in a thread's messages, beyond reading them and choosing an answer. */
+export interface MessageTools {
+  /** Adds the messages that only this screen holds, and takes out the cards that the user has closed. */
+  readonly toVisibleMessages: (messages: ReadonlyArray<DisplayMessage>) => ReadonlyArray<DisplayMessage>
+  readonly list: Omit<Partial<MessageListProps>, "messages" | "resolutionMap" | "threadId">
+  readonly reply: Omit<Partial<ReplyProps>, "agent" | "artifactMap" | "threadId">
+}
+
 interface Options {
   readonly threadId: string
   readonly conversation: ThreadConversation
@@ -25,18 +34,19 @@ interface Options {
   readonly onCallActionsEnabled: boolean
   /** Null where agendas are off. */
   readonly agendaState: AgendaState | null
+  readonly isBusy: boolean
   /** The stored ones that are shown. */
   readonly messages: ReadonlyArray<DisplayMessage>
   /** Every stored one. */
   readonly allMessages: ReadonlyArray<DisplayMessage>
+  /** What `toVisibleMessages` has made. */
+  readonly visibleMessages: ReadonlyArray<DisplayMessage>
   readonly onRefreshMessages: () => void
 }
 
-/** The messages of a thread as its screen shows them, and what the user can do in them. */
-export const useThreadMessages = (options: Options) => {
+export const useMessageTools = (options: Options): MessageTools => {
   const { agendaState, call, conversation, messages, onCallActionsEnabled, onRefreshMessages, side, threadId } = options
   const { agent, displayMessages } = conversation
-  const isBusy = agent.isGenerating || call.isBusy
 
   const { drillDownMessage, ...drillDown } = useDrillDown({
     threadId,
@@ -45,16 +55,10 @@ export const useThreadMessages = (options: Options) => {
     onCancelGeneration: agent.cancel,
   })
   const { withDismissals, ...dismissals } = useActionDismissals({ threadId, displayMessages })
-  const { toVisibleMessages } = call
-  const visibleMessages = useMemo(
-    () => withDismissals(toVisibleMessages(displayMessages, drillDownMessage)),
-    [displayMessages, drillDownMessage, toVisibleMessages, withDismissals],
-  )
-
   const { isWaitingOnUser, ...approvals } = useApprovals({
     threadId,
-    messages: visibleMessages,
-    isBusy,
+    messages: options.visibleMessages,
+    isBusy: options.isBusy,
     agent,
     pendingUserMessageId: conversation.pendingUserMessage?.id ?? null,
   })
@@ -69,8 +73,8 @@ export const useThreadMessages = (options: Options) => {
     agendaState?.refresh()
   })
 
+  const { toVisibleMessages } = call
   const shared = {
-    threadId,
     isDrillDownInProgress: drillDown.isDrillDownInProgress,
     promptCardsEnabled: onCallActionsEnabled,
     onActionCardCta: useActionCardCta(conversation.handleActionCardCta),
@@ -80,41 +84,28 @@ export const useThreadMessages = (options: Options) => {
     onPromptCardDrillDown: drillDown.onPromptCardDrillDown,
     renderArtifactActions: extras.renderArtifactActions,
   }
-  const list: MessageListProps = {
-    ...shared,
-    ...approvals,
-    ...dismissals,
-    ...drillDown,
-    ...extras,
-    messages: visibleMessages,
-    isGenerating: isBusy,
-    isTurnGenerating: agent.isGenerating,
-    resolutionMap: side.resolutionMap,
-    onCallActionsEnabled,
-    agendaEnabled: agendaState !== null,
-    agendaId: agendaState?.isLoading || agendaState?.hasError ? undefined : (agendaState?.agenda?.id ?? null),
-    agendaName: side.agendaName,
-    onAgendaClick: side.openAgenda,
-    promptCardMetaMap: call.promptCardMetaMap,
-    liveCallSuggestionFeedback: call.liveCallSuggestionFeedback,
-    onLiveCallSuggestionFeedback: call.onLiveCallSuggestionFeedback,
-    onLiveCallSuggestionTellMeMore: call.onLiveCallSuggestionTellMeMore,
-    inlineMessages: call.inlineMessages,
-    attributionSurface: "destination",
-  }
-  const reply: ComponentProps<typeof StreamingReply> = {
-    ...shared,
-    agent,
-    artifactMap: side.artifactMap,
-    isWaitingOnUser,
-    onRetry: conversation.handleRetry,
-  }
   return {
-    visibleMessages,
-    isBusy,
-    /** The assistant's open questions. */
-    sequence: useMemo(() => activeQuestionSequence(visibleMessages), [visibleMessages]),
-    list,
-    reply,
+    toVisibleMessages: useCallback(
+      (shown) => withDismissals(toVisibleMessages(shown, drillDownMessage)),
+      [drillDownMessage, toVisibleMessages, withDismissals],
+    ),
+    list: {
+      ...shared,
+      ...approvals,
+      ...dismissals,
+      ...drillDown,
+      ...extras,
+      onCallActionsEnabled,
+      agendaEnabled: agendaState !== null,
+      agendaId: agendaState?.isLoading || agendaState?.hasError ? undefined : (agendaState?.agenda?.id ?? null),
+      agendaName: side.agendaName,
+      onAgendaClick: side.openAgenda,
+      promptCardMetaMap: call.promptCardMetaMap,
+      liveCallSuggestionFeedback: call.liveCallSuggestionFeedback,
+      onLiveCallSuggestionFeedback: call.onLiveCallSuggestionFeedback,
+      onLiveCallSuggestionTellMeMore: call.onLiveCallSuggestionTellMeMore,
+      inlineMessages: call.inlineMessages,
+    },
+    reply: { ...shared, isWaitingOnUser },
   }
 }

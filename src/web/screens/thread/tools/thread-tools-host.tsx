@@ -1,0 +1,173 @@
+import { useAtomSet } from "@effect/atom-react"
+import { useEffect, useEffectEvent, useLayoutEffect, useState } from "react"
+import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
+import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"
+import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
+import { MeetingCompanionCard } from "#web/companion/panel/card/meeting-companion-card.tsx"
+import { CallBotSidePanel } from "#web/companion/panel/side/call-bot-side-panel.tsx"
+import { preparedWorkKinds } from "#web/companion/stage/prepared-work.ts"
+import { promptSurface } from "#web/companion/stage/prompt-surface.ts"
+import type { ThreadConversation } from "#web/conversation/engine/use-thread-conversation.ts"
+import { useThreadLiveCall } from "#web/conversation/thread/use-thread-live-call.ts"
+import { useOnCallActionsEnabled } from "#web/desktop/recording/recording-flags.ts"
+import { useMeetingAgenda } from "#web/library/agenda/use-meeting-agenda.ts"
+import { addOrvoModalOpenAtom } from "#web/meetings/bots/add-orvo-modal-state.ts"
+import { useActiveMeeting } from "#web/meetings/live/use-active-meeting.ts"
+import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
+import { shouldShowCaptureIndicator } from "../call/call-entry-rules.ts"
+import { useSilentCallGuidance } from "../call/silent-call-guidance.ts"
+import { ThreadCallHost } from "../call/thread-call-host.tsx"
+import { NO_CALL } from "../call/thread-call.ts"
+import { useMessageTools } from "../messages/use-message-tools.ts"
+import { SideSurfaces } from "../side/side-surfaces.tsx"
+import { useSideSurfaces } from "../side/use-side-surfaces.ts"
+import { PracticeAnnouncer } from "./practice-announcer.tsx"
+import type { ThreadTools } from "./thread-tools.ts"
+import { useHeaderCall } from "./use-header-call.ts"
+import { useOpenCallThread } from "./use-open-call-thread.ts"
+import { useToldValue } from "./use-told-value.ts"
+
+const NO_AGENDA = { agenda: null, isLoading: false, hasError: false }
+
+export interface ThreadToolsHostProps {
+  readonly threadId: string
+  readonly workspaceId: string | null
+  readonly conversation: ThreadConversation
+  /** The stored ones that are shown, oldest first. */
+  readonly messages: ReadonlyArray<DisplayMessage>
+  /** Every stored one. */
+  readonly allMessages: ReadonlyArray<DisplayMessage>
+  /** What the tools' `toVisibleMessages` has made. */
+  readonly visibleMessages: ReadonlyArray<DisplayMessage>
+  readonly messagesLoading: boolean
+  readonly isQuestionOpen: boolean
+  readonly onRefreshMessages: () => void
+  /** Answers whether the text was sent. */
+  readonly send: (text: string) => boolean
+  readonly openArtifactId: string | null
+  readonly onArtifactOpened: () => void
+  readonly onChange: (tools: ThreadTools) => void
+}
+
+/** Draws what stands beside the conversation, and tells the screen of all else. Stands last in a positioned row. */
+export const ThreadToolsHost = (props: ThreadToolsHostProps) => {
+  const { conversation, messages, messagesLoading, onChange, onRefreshMessages, send, threadId, workspaceId } = props
+  const { isGenerating } = conversation.agent
+  const onCallActionsEnabled = useOnCallActionsEnabled()
+  const isAgendaOn = useFeatureFlag(FEATURE_FLAGS.AGENDA_MODE_ENABLED)
+  const isRecordedNow = useActiveMeeting().activeMeeting?.threadId === threadId
+  const agenda = useMeetingAgenda(isAgendaOn ? threadId : null, isRecordedNow)
+  const agendaState = isAgendaOn ? agenda : null
+  const setAddDialogOpen = useAtomSet(addOrvoModalOpenAtom)
+  const [call, tellCall] = useToldValue(threadId, NO_CALL)
+  const isBusy = isGenerating || call.isBusy
+
+  const refreshAgenda = useEffectEvent(() => {
+    if (isAgendaOn && !agenda.isLoading) agenda.refresh()
+  })
+  useEffect(() => {
+    if (!isBusy) refreshAgenda()
+    // oxlint-disable-next-line react/exhaustive-effect-dependencies -- each thread has an agenda of its own
+  }, [threadId, isBusy])
+
+  // The call's session may change under an open transcript, which then belongs to another call.
+  const transcriptKey = `${threadId} ${call.sessionId}`
+  const [openTranscriptKey, setOpenTranscriptKey] = useState<string | null>(null)
+  const { openAddDialog, setTranscriptOpen } = useStableHandlers({
+    openAddDialog: (): void => setAddDialogOpen(true),
+    setTranscriptOpen: (isOpen: boolean): void => setOpenTranscriptKey(isOpen ? transcriptKey : null),
+  })
+
+  const side = useSideSurfaces({
+    threadId,
+    workspaceId,
+    messages,
+    onCallActionsEnabled,
+    agendaState,
+    call,
+    openArtifactId: props.openArtifactId,
+    onArtifactOpened: props.onArtifactOpened,
+    onOpenTranscript: () => setTranscriptOpen(true),
+  })
+  const messageTools = useMessageTools({ ...props, call, side, onCallActionsEnabled, agendaState, isBusy })
+
+  const { stage } = call
+  const hasCaptureIndicator = onCallActionsEnabled && shouldShowCaptureIndicator(call)
+  const headerCall = useHeaderCall({
+    threadId,
+    call,
+    onCallActionsEnabled,
+    canvasOpen: side.canvasOpen,
+    hasCaptureIndicator,
+    agendaState,
+    isBusy,
+    openAgenda: side.openAgenda,
+    createAgenda: () => void send("Create agenda"),
+  })
+  const silentCall = useSilentCallGuidance(threadId, call)
+  const surface = promptSurface({
+    callState: call.callState,
+    isUpcoming: stage.stage === "upcoming",
+    isLiveMeeting: stage.stage === "live",
+    isDontRecord: call.isNotRecorded,
+  })
+  const liveCall = useThreadLiveCall(threadId)
+  const openThread = useOpenCallThread()
+
+  useLayoutEffect(() =>
+    onChange({
+      ...messageTools,
+      call,
+      artifactMap: side.artifactMap,
+      resolutionMap: side.resolutionMap,
+      header: {
+        ...headerCall,
+        sourcesOpen: side.isRailOpen,
+        onToggleSources: side.toggleSources,
+        onAddOrvoToCall: onCallActionsEnabled ? call.addToCall : openAddDialog,
+      },
+      liveCall,
+      silentCall: surface === "composer" ? null : silentCall,
+      preparedWork: preparedWorkKinds(agendaState ?? NO_AGENDA),
+      hasCaptureIndicator,
+      isTranscriptOpen: openTranscriptKey === transcriptKey,
+      setTranscriptOpen,
+    }),
+  )
+
+  return (
+    <>
+      {onCallActionsEnabled && (
+        <ThreadCallHost
+          threadId={threadId}
+          messages={messages}
+          messagesLoading={messagesLoading}
+          agendaState={agendaState}
+          isGenerating={isGenerating}
+          isQuestionOpen={props.isQuestionOpen}
+          surface="chat"
+          onRefreshMessages={onRefreshMessages}
+          send={send}
+          onAddWithoutLink={openAddDialog}
+          onOtherThreadHotkey={openThread}
+          onChange={tellCall}
+        />
+      )}
+      {stage.practice && (
+        <PracticeAnnouncer key={threadId} messages={messages} messagesReady={!messagesLoading} agenda={agenda.agenda} />
+      )}
+      <SideSurfaces {...side.surfaces} />
+      {!onCallActionsEnabled &&
+        (isAgendaOn ? (
+          <MeetingCompanionCard
+            threadId={threadId}
+            agendaState={agenda}
+            agendaRequest={side.agendaRequestCount}
+            onCloseAgenda={side.closeAgenda}
+          />
+        ) : (
+          <CallBotSidePanel threadId={threadId} />
+        ))}
+    </>
+  )
+}
