@@ -1,4 +1,4 @@
-import type { ComponentProps } from "react"
+import { type ComponentProps, useState } from "react"
 import { FOCUS_RING_INSET } from "#design-system/styles/shared-classes.ts"
 import { cn } from "#design-system/styles/cn.ts"
 import { useConversationScroll } from "#web/conversation/engine/use-conversation-scroll.ts"
@@ -19,11 +19,15 @@ interface Props {
   readonly list: MessageListProps
   readonly reply: ComponentProps<typeof StreamingReply>
   readonly lastStoredMessageId: string | undefined
+  /** For a conversation that is over until the user writes. */
+  readonly startsAtTop?: boolean | undefined
 }
 
 /** The messages of a thread with the reply in progress. It stays at its end until the user scrolls up. */
-export const ConversationLog = ({ lastStoredMessageId, list, reply }: Props) => {
+export const ConversationLog = ({ lastStoredMessageId, list, reply, startsAtTop = false }: Props) => {
   const { messages, threadId } = list
+  const [isFollowed, setFollowed] = useState(!startsAtTop)
+  if (reply.agent.isGenerating && !isFollowed) setFollowed(true)
   const { handleScroll, scrollRef } = useConversationScroll({
     deps: [messages, reply.agent],
     topMessageId: messages[0]?.id,
@@ -33,7 +37,7 @@ export const ConversationLog = ({ lastStoredMessageId, list, reply }: Props) => 
   })
   return (
     <div
-      ref={scrollRef}
+      ref={isFollowed ? scrollRef : undefined}
       role="log"
       aria-label="Conversation"
       // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the keyboard must be able to scroll it
