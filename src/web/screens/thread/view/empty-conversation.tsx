@@ -24,7 +24,7 @@ export const EmptyConversation = ({ guidance, liveCall, onStarterSelect, prompts
         <>
           {hasLiveCall && !guidance && <h2 className="text-center type-greeting text-balance">{liveCall.heading}</h2>}
           {prompts.length > 0 ? (
-            <div className="flex justify-center">
+            <div className="flex w-full max-w-document *:justify-center">
               <PromptChipRow prompts={prompts} visibleCount={2} />
             </div>
           ) : (
