@@ -1,4 +1,4 @@
-import { type CallScript, PILOT_REVIEW } from "#local/recording-sdk/call-script.ts"
+import { type CallScript, PILOT_REVIEW, PRACTICE_LINE } from "#local/recording-sdk/call-script.ts"
 import { onControlAnnounced } from "#local/recording-sdk/control-channel.ts"
 import type { Confirmation, Fault, Operation, RecordingSdkControl } from "#local/recording-sdk/recording-sdk.ts"
 import { desktopChanged, desktopEvents } from "./desktop.ts"
@@ -83,9 +83,6 @@ const UNPLANNED_CALL: CallScript = {
   ...PILOT_REVIEW,
   window: { id: "window-unplanned", title: "Quick question", url: "https://zoom.us/j/95599990000", platform: "zoom" },
 }
-
-/** What the practice call of the onboarding asks for. */
-const PRACTICE_LINE = "Let's talk about next steps"
 
 const refuseOnce = (operation: Operation): CallCommand => ({
   do: "set-sdk-fault",

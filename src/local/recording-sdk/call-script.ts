@@ -76,3 +76,6 @@ export const PILOT_REVIEW: CallScript = {
   endsAt: lastLine.at + 12_000,
   keepRecording: true,
 }
+
+/** What the practice call of the onboarding asks the user to say. */
+export const PRACTICE_LINE = "Let's talk about next steps"

@@ -1,7 +1,7 @@
 import { PILOT_REVIEW } from "./call-script.ts"
 import type { RecordingSdkControl, Timing } from "./recording-sdk.ts"
 
-/** In the app's environment, it has the stand-in play one call by itself. */
+/** In the app's environment, it has the stand-in play one call by itself, and speak in the practice call. */
 export const WITH_OPENING_CALL = { LOCAL_RECORDING_SDK_OPENING_CALL: "1" } as const
 
 const DELAY_MS = 5000

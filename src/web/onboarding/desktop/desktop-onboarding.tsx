@@ -4,6 +4,7 @@ import { useEffect, useEffectEvent } from "react"
 import { profileNameAtom } from "#web/account/auth-actions.ts"
 import { useCurrentUser } from "#web/account/current-user.ts"
 import { userDisplayName } from "#web/account/user-display-name.ts"
+import { useUserProfile } from "#web/account/user-profile.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { DESKTOP_EVENTS } from "#web/base/analytics/desktop-events.ts"
 import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
@@ -26,10 +27,12 @@ const useDefaultSettings = (isWanted: boolean): void => {
   }, [isWanted])
 }
 
+/** The desktop app's sign-in tells no name, but the user's profile has one. */
 const useUserName = (): string => {
   const profileName = AsyncResult.getOrElse(useAtomValue(profileNameAtom), () => null)
+  const { profile } = useUserProfile()
   const user = useCurrentUser()
-  return profileName?.trim() || userDisplayName(user)
+  return profileName?.trim() || userDisplayName({ name: profile?.displayName, email: user?.email })
 }
 
 export interface DesktopOnboardingProps {

@@ -6,6 +6,7 @@ import { OrvoLogo } from "#design-system/icons/orvo-logo.tsx"
 import { Card, CardContent, CardHeader } from "#design-system/layout/card.tsx"
 import { Badge } from "#design-system/status/badge.tsx"
 import { EnterInTurn } from "./enter-in-turn.tsx"
+import { OnboardingPage } from "./onboarding-page.tsx"
 
 const Section = ({ children, title }: { readonly title: string; readonly children: ReactNode }) => (
   <section className="mt-4">
@@ -45,25 +46,23 @@ interface Props {
 }
 
 export const PracticeRecap = ({ onBack, onContinue }: Props) => (
-  <main aria-label="Practice call recap" className="grid min-h-dvh place-items-center p-6">
-    <div className="w-full max-w-[560px]">
-      <EnterInTurn firstAfter={0.15} every={0.45} lasts={0.6}>
-        <OrvoLogo label={PRODUCT_NAME} className="-ml-1 size-10" />
-        <h1 className="mt-6 type-greeting text-balance">
-          The second you hang up, it's all written up for us to close together.
-        </h1>
-        <SampleRecap />
-        <div className="mt-8 flex flex-wrap items-center gap-3">
-          <p className="mr-auto type-body">Now let's get to work.</p>
-          {onBack && (
-            <Button variant="ghost" onClick={onBack}>
-              <Icon icon="ph:arrow-left" />
-              Back
-            </Button>
-          )}
-          <Button onClick={onContinue}>Open Orvo</Button>
-        </div>
-      </EnterInTurn>
-    </div>
-  </main>
+  <OnboardingPage label="Practice call recap">
+    <EnterInTurn firstAfter={0.15} every={0.45} lasts={0.6}>
+      <OrvoLogo label={PRODUCT_NAME} className="-ml-1 size-10" />
+      <h1 className="mt-6 type-greeting text-balance outline-hidden">
+        The second you hang up, it's all written up for us to close together.
+      </h1>
+      <SampleRecap />
+      <div className="mt-8 flex flex-wrap items-center gap-3">
+        <p className="mr-auto type-body">Now let's get to work.</p>
+        {onBack && (
+          <Button variant="ghost" onClick={onBack}>
+            <Icon icon="ph:arrow-left" />
+            Back
+          </Button>
+        )}
+        <Button onClick={onContinue}>Open Orvo</Button>
+      </div>
+    </EnterInTurn>
+  </OnboardingPage>
 )

@@ -4,6 +4,7 @@ import { Icon } from "#design-system/icons/icon.tsx"
 import { OrvoLogo } from "#design-system/icons/orvo-logo.tsx"
 import { Badge } from "#design-system/status/badge.tsx"
 import { EnterInTurn } from "./enter-in-turn.tsx"
+import { OnboardingPage } from "./onboarding-page.tsx"
 
 const SAMPLE_MEETINGS = [
   { title: "Pellowby: renewal terms", time: "11:00 – 11:45 AM" },
@@ -52,35 +53,33 @@ const SampleMeetings = () =>
   ))
 
 export const WalkthroughLanding = ({ onContinue }: { readonly onContinue: () => void }) => (
-  <main aria-label="Walkthrough overview" className="grid min-h-dvh place-items-center p-6">
-    <div className="w-full max-w-[640px]">
-      <EnterInTurn firstAfter={0.05} every={0.12} lasts={0.35}>
-        <OrvoLogo label={PRODUCT_NAME} className="-ml-1 size-10" />
-        <h1 className="mt-6 type-greeting text-balance">Ready to see me in action?</h1>
-        <p className="mt-3 type-body text-muted-foreground">
-          Let's run one quick practice call so you can watch me work —<br />
-          then your real day is all yours.
-        </p>
-        <section aria-labelledby="onboarding-calendar" className="mt-8 rounded border border-border bg-card p-6">
-          <div className="flex items-center justify-between gap-3">
-            <h2 id="onboarding-calendar" className="type-title">
-              On your calendar
-            </h2>
-            <Badge variant="outline">Notetaker on</Badge>
-          </div>
-          <div className="mt-4 flex gap-6 max-sm:flex-col">
-            <DateBlock />
-            <ul className="grid min-w-0 flex-1 gap-2">
-              <PracticeRow onOpen={onContinue} />
-              <li className="flex items-center gap-2 px-4 py-2 type-micro text-muted-foreground">
-                <Icon icon="ph:pause" width={14} />
-                Your real meetings — back the moment we're done
-              </li>
-              <SampleMeetings />
-            </ul>
-          </div>
-        </section>
-      </EnterInTurn>
-    </div>
-  </main>
+  <OnboardingPage label="Walkthrough overview">
+    <EnterInTurn firstAfter={0.05} every={0.12} lasts={0.35}>
+      <OrvoLogo label={PRODUCT_NAME} className="-ml-1 size-10" />
+      <h1 className="mt-6 type-greeting text-balance outline-hidden">Ready to see me in action?</h1>
+      <p className="mt-3 type-body text-muted-foreground">
+        Let's run one quick practice call so you can watch me work —<br />
+        then your real day is all yours.
+      </p>
+      <section aria-labelledby="onboarding-calendar" className="mt-8 rounded border border-border bg-card p-6">
+        <div className="flex items-center justify-between gap-3">
+          <h2 id="onboarding-calendar" className="type-title">
+            On your calendar
+          </h2>
+          <Badge variant="outline">Notetaker on</Badge>
+        </div>
+        <div className="mt-4 flex gap-6 max-sm:flex-col">
+          <DateBlock />
+          <ul className="grid min-w-0 flex-1 gap-2">
+            <PracticeRow onOpen={onContinue} />
+            <li className="flex items-center gap-2 px-4 py-2 type-micro text-muted-foreground">
+              <Icon icon="ph:pause" width={14} />
+              Your real meetings — back the moment we're done
+            </li>
+            <SampleMeetings />
+          </ul>
+        </div>
+      </section>
+    </EnterInTurn>
+  </OnboardingPage>
 )

@@ -1,8 +1,8 @@
-import { type ReactNode, useEffect, useEffectEvent, useState } from "react"
-import { PRODUCT_NAME } from "#contract/common/product-name.ts"
+import { useEffect, useEffectEvent, useState } from "react"
 import { Button } from "#design-system/controls/button.tsx"
+import { useFocusRecovery } from "#design-system/hooks/use-focus-recovery.ts"
 import { Icon } from "#design-system/icons/icon.tsx"
-import { OrvoLogo } from "#design-system/icons/orvo-logo.tsx"
+import { MeetingWindow } from "./meeting-window.tsx"
 import { PracticeCallPanel, type PracticePanelTab } from "./practice-call-panel.tsx"
 import { PracticeGuide } from "./practice-guide.tsx"
 import { type GuidePhase, guideLinesFor, practiceCallTitle, practiceNames } from "./practice-script.ts"
@@ -22,27 +22,6 @@ interface Props {
   readonly userName: string
   readonly userFirstName: string
 }
-
-/** The guide speaks from the tile of a meeting window. */
-const MeetingWindow = ({ children, title }: { readonly title: string; readonly children: ReactNode }) => (
-  <section aria-label="Practice call guide" className="flex min-h-0 flex-col bg-platform-window p-3 pt-0">
-    <div aria-hidden className="flex h-10 shrink-0 items-center gap-2 px-1">
-      <span className="size-3 rounded-full bg-platform-control-close" />
-      <span className="size-3 rounded-full bg-platform-control-minimize" />
-      <span className="size-3 rounded-full bg-platform-control-maximize" />
-      <span className="mx-auto truncate pr-14 type-micro text-muted-foreground">{title}</span>
-    </div>
-    <div className="relative flex min-h-0 flex-1 flex-col overflow-y-auto rounded-large border border-platform-tile-border bg-platform-tile px-6 py-14 sm:px-12">
-      <div className="my-auto w-full max-w-[480px] self-center">{children}</div>
-      <span
-        aria-hidden
-        className="absolute bottom-3 left-3 rounded bg-platform-label-overlay px-2 py-1 type-micro text-[#f4f0f4]"
-      >
-        {PRODUCT_NAME}
-      </span>
-    </div>
-  </section>
-)
 
 export const PracticeCallScreen = ({ call, onEnded, onReady, userFirstName, userName }: Props) => {
   const [phase, setPhase] = useState<GuidePhase>("transcript")
@@ -129,15 +108,12 @@ export const PracticeCallScreen = ({ call, onEnded, onReady, userFirstName, user
       aria-label="Practice call"
       className="grid min-h-dvh lg:h-dvh lg:grid-cols-[minmax(0,1fr)_440px] lg:grid-rows-[minmax(0,1fr)]"
     >
-      <MeetingWindow title={title}>
-        <OrvoLogo className="-ml-1 size-10" />
-        <div className="mt-6">
-          <PracticeGuide lines={guideLinesFor(phase, isHeard, isSampleRevealed)} onLinesRevealed={onLinesRevealed}>
-            <div className="mt-8 flex min-h-8 flex-wrap gap-3">
-              {phase === "transcript" ? transcriptControls : whisperControls}
-            </div>
-          </PracticeGuide>
-        </div>
+      <MeetingWindow title={title} userName={fullName}>
+        <PracticeGuide lines={guideLinesFor(phase, isHeard, isSampleRevealed)} onLinesRevealed={onLinesRevealed}>
+          <div className="mt-8 flex flex-wrap gap-3 outline-hidden" {...useFocusRecovery()}>
+            {phase === "transcript" ? transcriptControls : whisperControls}
+          </div>
+        </PracticeGuide>
       </MeetingWindow>
       <PracticeCallPanel
         callTitle={title}

@@ -1,0 +1,81 @@
+// @vitest-environment happy-dom
+import { act } from "@testing-library/react"
+import { expect, test } from "vitest"
+import { MARA } from "#local/backend/world.ts"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { installMainProcess } from "#testing/main-process.ts"
+import { recordConsole } from "#testing/page.ts"
+import { renderPageHook } from "#testing/render-app.tsx"
+import { until } from "#testing/time.ts"
+import { practiceCallSource } from "./practice-call-source.ts"
+import { usePracticeCapture } from "./use-practice-capture.ts"
+
+const WORDS = { participantId: "1", participantName: null, utteranceId: "u1" }
+
+/** A main process that opens a session on the backend when it is let, as the real one does. */
+const setUp = async () => {
+  recordConsole("log")
+  const { world } = await connectToLocalBackend()
+  const mayStart = Promise.withResolvers<void>()
+  const refusals: Array<null> = []
+  const main = installMainProcess({
+    "onboarding:practice-capture-start": async () => {
+      await mayStart.promise
+      if (refusals.pop() === null) return null
+      return { sessionId: world.calls.addRecording(MARA.id, {}, "practice").id, threadId: null }
+    },
+  })
+  const page = await renderPageHook(() => usePracticeCapture(practiceCallSource()))
+  return {
+    ...page,
+    sessions: world.calls.recordings,
+    refuseOnce: () => refusals.push(null),
+    letStart: () => act(async () => mayStart.resolve()),
+    say: (text: string, isFinal: boolean) =>
+      world.calls.addUtterance(world.calls.recordings[0]!, { ...WORDS, text, isFinal }),
+    starts: () => main.sentOn("onboarding:practice-capture-start").length,
+    stops: () => main.sentOn("onboarding:practice-capture-stop").length,
+  }
+}
+
+test("the first complete utterance ends the capture and deletes its session", async () => {
+  const { letStart, result, say, sessions, starts, stops } = await setUp()
+  await letStart()
+  act(result.current.start)
+  act(result.current.start)
+  await until(() => result.current.phase === "live")
+  say("Let's", false)
+  await until(() => result.current.transcript.length > 0)
+  say("Let's talk", false)
+  say("Let's talk.", true)
+  await until(() => sessions.length === 0)
+  expect(result.current.transcript).toMatchObject([{ speaker: "You", text: "Let's talk.", isFinal: true }])
+  await act(async () => result.current.end())
+  expect([starts(), stops(), result.current.phase]).toEqual([1, 1, "ended"])
+})
+
+test.each(["end", "leave"])("a capture that starts after the user's %s is stopped at once", async (way) => {
+  const { letStart, result, sessions, stops, unmount } = await setUp()
+  act(result.current.start)
+  if (way === "end") act(() => void result.current.end())
+  else unmount()
+  expect(stops()).toBe(0)
+  await letStart()
+  await until(() => stops() === 1 && sessions.length === 0)
+})
+
+test("a refused start is tried again, and every capture has a stop of its own", async () => {
+  const warnings = recordConsole("warn")
+  const { letStart, refuseOnce, result, sessions, stops } = await setUp()
+  await letStart()
+  refuseOnce()
+  act(result.current.start)
+  await until(() => warnings.length > 0)
+  for (const count of [1, 2]) {
+    act(result.current.start)
+    await until(() => sessions.length === 1)
+    await act(async () => result.current.end())
+    await until(() => sessions.length === 0)
+    expect(stops()).toBe(count)
+  }
+})
