@@ -4,6 +4,8 @@ import { connectorProviderLabel } from "#web/api/connectors/connector-provider.t
 import { mcpToolBareName, mcpToolProvider } from "#web/connectors/vocabulary/tool-provider.ts"
 import { formatLocalDayTime } from "./day-time.ts"
 
+const SUBJECT_GONE = "subject not identified"
+
 type RunProgress = Pick<AutomationRun, "attemptStartedAt" | "failureCode" | "outcome">
 
 export const isRunInProgress = ({ attemptStartedAt, outcome }: RunProgress, now: Date): boolean =>
@@ -15,6 +17,15 @@ export const runStatusLabel = (run: RunProgress, now: Date): string => {
   if (run.outcome && run.failureCode === "needs_approval") return "Needs approval"
   return run.outcome === "succeeded" ? "Succeeded" : "Failed"
 }
+
+/** A run that was stopped, or whose meeting is gone, would only end the same way again. */
+export const canRetryRun = ({
+  endedAt,
+  failureCode,
+  outcome,
+  summary,
+}: Pick<AutomationRun, "endedAt" | "failureCode" | "outcome" | "summary">): boolean =>
+  endedAt !== undefined && outcome === "failed" && failureCode !== "stopped" && summary !== SUBJECT_GONE
 
 export const isRunUnread = (run: Pick<AutomationRun, "endedAt" | "failureCode" | "openedAt">): boolean =>
   run.failureCode !== "stopped" && (!run.openedAt || (run.endedAt !== undefined && run.endedAt > run.openedAt))

@@ -1,8 +1,9 @@
 import { createFileRoute } from "@tanstack/react-router"
-import { PlainPage } from "../../../plain/not-available.tsx"
+import { WorkspacePage } from "#web/screens/workspace/workspace-page.tsx"
 
-export const Route = createFileRoute("/workspaces/$workspaceId/")({
-  component: () => (
-    <PlainPage title="Workspace" icon="ph:folder" purpose="The threads and documents of one workspace." />
-  ),
-})
+const WorkspaceScreen = () => {
+  const { workspaceId } = Route.useParams()
+  return <WorkspacePage key={workspaceId} workspaceId={workspaceId} />
+}
+
+export const Route = createFileRoute("/workspaces/$workspaceId/")({ component: WorkspaceScreen })

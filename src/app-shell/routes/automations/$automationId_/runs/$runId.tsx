@@ -1,12 +1,13 @@
 import { createFileRoute } from "@tanstack/react-router"
+import { AutomationRunPage } from "#web/screens/run/automation-run-page.tsx"
 import { AutomationScreen } from "../../../../automations/automation-screen.tsx"
-import { PlainPage } from "../../../../plain/not-available.tsx"
+import { NotFoundScreen } from "../../../../root/plain-screens.tsx"
 
 const AutomationRunScreen = () => {
   const { automationId, runId } = Route.useParams()
   return (
     <AutomationScreen key={`${automationId}/${runId}`}>
-      <PlainPage title="Automation run" icon="ph:robot" purpose="What one run of an automation did." />
+      <AutomationRunPage automationId={automationId} runId={runId} notFound={<NotFoundScreen />} />
     </AutomationScreen>
   )
 }

@@ -1,0 +1,63 @@
+import { useEffect, useEffectEvent } from "react"
+import type { AutomationRun } from "#web/api/automations/automation-run.ts"
+import { useMarkAutomationOpened } from "#web/automations/client/use-mark-automation-opened.ts"
+import { isRunInProgress } from "#web/automations/labels/run-labels.ts"
+import { useMarkOpenedOnRunEnd } from "#web/automations/runs/use-mark-opened-on-run-end.ts"
+import { getAnalytics } from "#web/base/analytics/analytics.ts"
+import { RunDetails } from "./run-details.tsx"
+import { ClosedConversation } from "./closed-conversation.tsx"
+import { RunThread } from "./run-thread.tsx"
+
+interface Props {
+  readonly automationName: string
+  readonly run: AutomationRun
+  readonly now: Date
+}
+
+const RunConversation = ({ run, now }: Omit<Props, "automationName">) => {
+  if (isRunInProgress(run, now)) {
+    return (
+      <ClosedConversation
+        note={`${run.attemptStartedAt ? "Running…" : "Queued…"} The result shows up here when the run ends.`}
+        placeholder="Available when the run ends"
+      />
+    )
+  }
+  if (!run.runThreadId) {
+    return (
+      <ClosedConversation
+        note="This run has no conversation, so there is nothing to read or reply to."
+        placeholder="This run has no conversation to reply in"
+      />
+    )
+  }
+  return <RunThread key={run.runThreadId} threadId={run.runThreadId} />
+}
+
+/** Key it by the run. */
+export const RunPageBody = ({ automationName, run, now }: Props) => {
+  const { automationId, id: runId, interventionId, openedAt, outcome } = run
+  useMarkOpenedOnRunEnd(automationId, useMarkAutomationOpened(automationId, runId).markAgain, run)
+
+  const reportOpened = useEffectEvent(() =>
+    getAnalytics().trackEvent("automations.ui.run_opened", {
+      automationId,
+      runId,
+      wasUnopened: openedAt === undefined,
+      ...(outcome && { outcome }),
+      ...(interventionId && { interventionId }),
+    }),
+  )
+  useEffect(() => reportOpened(), [])
+
+  return (
+    <div className="@container flex min-h-0 flex-1">
+      <div className="flex min-w-0 flex-1 flex-col">
+        <RunConversation run={run} now={now} />
+      </div>
+      <div className="w-80 shrink-0 overflow-y-auto border-l border-border-subtle bg-panel @max-4xl:hidden">
+        <RunDetails automationName={automationName} run={run} now={now} />
+      </div>
+    </div>
+  )
+}

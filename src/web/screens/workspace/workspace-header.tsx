@@ -1,0 +1,105 @@
+import { useNavigate } from "@tanstack/react-router"
+import { useState } from "react"
+import { Button } from "#design-system/controls/button.tsx"
+import { RenameDialog } from "#design-system/dialogs/rename-dialog.tsx"
+import { Icon } from "#design-system/icons/icon.tsx"
+import { Breadcrumbs } from "#design-system/layout/breadcrumbs.tsx"
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+  runAfterMenuCloses,
+} from "#design-system/menus/dropdown-menu.tsx"
+import { Tooltip, TooltipContent, TooltipTrigger } from "#design-system/menus/tooltip.tsx"
+import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
+import { useWrite } from "#web/api/hooks/use-write.ts"
+import type { WorkspaceWire } from "#web/api/workspaces/workspace.ts"
+import { SourcesToggle } from "#web/base/layout/sources-toggle.tsx"
+import { logRejection } from "#web/base/log-rejection.ts"
+import { CallEntry } from "#web/meetings/capture/call-entry.tsx"
+import { DeleteWorkspaceDialog } from "#web/threads/workspaces/delete-workspace-dialog.tsx"
+import { useWorkspaceMutations } from "#web/threads/workspaces/use-workspace-mutations.ts"
+
+const SOURCES_TOOLTIP_DELAY_MS = 300
+
+type Workspace = Pick<WorkspaceWire, "id" | "name">
+
+const WorkspaceActions = ({ workspace: { id, name } }: { readonly workspace: Workspace }) => {
+  const navigate = useNavigate()
+  const { showToast } = useGlobalToast()
+  const { remove, update } = useWorkspaceMutations()
+  const [openDialog, setOpenDialog] = useState<"rename" | "delete" | null>(null)
+
+  const renaming = useWrite((newName: string) => update(id, { name: newName }), {
+    failureToast: "Rename failed",
+    onSuccess: () => showToast({ title: "Workspace renamed" }),
+  })
+  const deletion = useWrite(() => remove(id), {
+    failureToast: "Delete failed",
+    onSuccess: () => {
+      showToast({ title: "Workspace deleted" })
+      logRejection(navigate({ to: "/home" }))
+    },
+  })
+  const confirmDelete = () => {
+    setOpenDialog(null)
+    void deletion.run()
+  }
+
+  return (
+    <>
+      <DropdownMenu modal={false}>
+        <DropdownMenuTrigger asChild aria-label="Workspace actions">
+          <Button variant="ghost" size="icon" className="text-muted-foreground">
+            <Icon icon="ph:dots-three" />
+          </Button>
+        </DropdownMenuTrigger>
+        <DropdownMenuContent align="start" className="min-w-50">
+          <DropdownMenuItem onSelect={runAfterMenuCloses(() => setOpenDialog("rename"))}>
+            <Icon icon="ph:pencil-simple" />
+            Rename
+          </DropdownMenuItem>
+          <DropdownMenuItem destructive onSelect={runAfterMenuCloses(() => setOpenDialog("delete"))}>
+            <Icon icon="ph:trash" />
+            Delete workspace
+          </DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      <RenameDialog
+        open={openDialog === "rename"}
+        onOpenChange={() => setOpenDialog(null)}
+        entityLabel="Workspace"
+        currentName={name}
+        onConfirm={(newName) => void renaming.run(newName)}
+      />
+      <DeleteWorkspaceDialog
+        open={openDialog === "delete"}
+        onOpenChange={() => setOpenDialog(null)}
+        onConfirm={confirmDelete}
+      />
+    </>
+  )
+}
+
+interface Props {
+  readonly workspace: Workspace
+  readonly isRailOpen: boolean
+  readonly onToggleRail: () => void
+}
+
+export const WorkspaceHeader = ({ workspace, isRailOpen, onToggleRail }: Props) => (
+  <header className="flex h-14 shrink-0 items-center gap-1 border-b border-border-subtle px-5 md:px-6">
+    <Breadcrumbs items={[{ label: workspace.name || "Workspace", active: true }]} />
+    <WorkspaceActions workspace={workspace} />
+    <div className="ml-auto flex items-center gap-2">
+      <CallEntry context={{ kind: "workspace", workspaceId: workspace.id }} />
+      <Tooltip delayDuration={SOURCES_TOOLTIP_DELAY_MS}>
+        <TooltipTrigger asChild>
+          <SourcesToggle open={isRailOpen} onClick={onToggleRail} />
+        </TooltipTrigger>
+        <TooltipContent side="bottom">Sources</TooltipContent>
+      </Tooltip>
+    </div>
+  </header>
+)

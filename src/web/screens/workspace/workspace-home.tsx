@@ -1,0 +1,54 @@
+import { useRef } from "react"
+import { useIsMobileLayout } from "#web/base/layout/use-is-mobile-layout.ts"
+import { readyAttachments } from "#web/conversation/composer/attachments/composer-attachment.ts"
+import { DropOverlay } from "#web/conversation/composer/attachments/drop-overlay.tsx"
+import { FinePrint } from "#web/conversation/composer/fine-print.tsx"
+import { MessageComposer } from "#web/conversation/composer/message-composer.tsx"
+import { useStartThread } from "#web/conversation/new-thread/use-start-thread.ts"
+import { CatchUpCards } from "./catch-up-cards.tsx"
+import { WorkspaceThreads } from "./workspace-threads.tsx"
+
+interface Props {
+  readonly workspaceId: string
+  readonly workspaceName: string
+}
+
+/** Starts threads in a workspace, and leads back to those that it has. */
+export const WorkspaceHome = ({ workspaceId, workspaceName }: Props) => {
+  const { attachments, handleSend, isCreating, isDragging, removeFile, selectFile } = useStartThread(workspaceId)
+  const composer = useRef<HTMLDivElement>(null)
+  const isMobile = useIsMobileLayout()
+
+  const cards = (
+    <CatchUpCards
+      key="cards"
+      workspaceName={workspaceName}
+      disabled={isCreating || attachments.some(({ status }) => status === "uploading")}
+      onSelect={(prompt) => void handleSend(prompt, readyAttachments(attachments))}
+    />
+  )
+  const input = (
+    <div key="composer" ref={composer} tabIndex={-1} className="outline-hidden">
+      <MessageComposer
+        onSend={handleSend}
+        onCancel={() => {}}
+        isGenerating={false}
+        disabled={isCreating}
+        connectOffers={{ threadId: null }}
+        attachments={attachments}
+        onFileSelect={selectFile}
+        onFileRemove={removeFile}
+      />
+    </div>
+  )
+  return (
+    <div className="@container mx-auto flex min-h-full max-w-document flex-col gap-8">
+      <DropOverlay isDragging={isDragging} />
+      <h1 className="type-greeting text-balance">Pick up where you left off</h1>
+      {/* Keyed, so that a draft survives the change of order. */}
+      {isMobile ? [input, cards] : [cards, input]}
+      <WorkspaceThreads workspaceId={workspaceId} focusFallback={composer} />
+      <FinePrint className="mt-auto" />
+    </div>
+  )
+}

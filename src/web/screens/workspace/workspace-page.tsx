@@ -1,0 +1,57 @@
+import { useEffect, useState } from "react"
+import { EmptyState } from "#design-system/status/empty-state.tsx"
+import { Spinner } from "#design-system/status/spinner.tsx"
+import type { WorkspaceWire } from "#web/api/workspaces/workspace.ts"
+import { getAnalytics } from "#web/base/analytics/analytics.ts"
+import { trackPanelToggled } from "#web/base/layout/frame-state.ts"
+import { useIsMobileLayout } from "#web/base/layout/use-is-mobile-layout.ts"
+import { useArtifactPanel } from "#web/library/artifacts/use-artifact-panel.ts"
+import { useWorkspaceDetails } from "#web/threads/workspaces/workspace-details.ts"
+import { WorkspaceHeader } from "./workspace-header.tsx"
+import { WorkspaceHome } from "./workspace-home.tsx"
+import { WorkspaceRail } from "./workspace-rail.tsx"
+
+const OpenWorkspace = ({ workspace }: { readonly workspace: WorkspaceWire }) => {
+  const { id: workspaceId, name } = workspace
+  const [isRailOpen, setRailOpen] = useState(false)
+  const panel = useArtifactPanel()
+  const isMobile = useIsMobileLayout()
+  useEffect(() => getAnalytics().trackEvent("workspace.viewed", { workspaceId }), [workspaceId])
+
+  const toggleRail = () => {
+    panel.close()
+    setRailOpen(!isRailOpen)
+    trackPanelToggled(!isRailOpen)
+  }
+  return (
+    <div className="flex min-h-0 flex-1 flex-col">
+      <WorkspaceHeader workspace={workspace} isRailOpen={isRailOpen} onToggleRail={toggleRail} />
+      <div className="relative flex min-h-0 flex-1">
+        {/* The rail lies over it on a phone. */}
+        <div
+          inert={isMobile && (isRailOpen || panel.isOpen)}
+          className="min-w-0 flex-1 overflow-y-auto px-5 pt-8 pb-4 md:px-10 md:pt-14 md:pb-6"
+        >
+          <WorkspaceHome workspaceId={workspaceId} workspaceName={name} />
+        </div>
+        <WorkspaceRail workspaceId={workspaceId} isOpen={isRailOpen} panel={panel} />
+      </div>
+    </div>
+  )
+}
+
+/** Mount it anew for another workspace. */
+export const WorkspacePage = ({ workspaceId }: { readonly workspaceId: string }) => {
+  const { error, sources, workspace } = useWorkspaceDetails(workspaceId)
+  if (workspace && sources) return <OpenWorkspace workspace={workspace} />
+  return error ? (
+    <EmptyState
+      role="alert"
+      icon="ph:warning-circle"
+      title="Unable to load workspace. Please try again."
+      className="m-auto"
+    />
+  ) : (
+    <Spinner label="Loading the workspace" className="m-auto" />
+  )
+}
