@@ -1,12 +1,13 @@
 import type { Locator, Page } from "playwright-core"
 import { expect } from "vitest"
+import { MARA } from "#local/backend/world.ts"
 import type { Orvo } from "./orvo.ts"
 
-/** Mara's browser on a signed-in page, once its sidebar is live. */
-export const signedInPage = async (orvo: Orvo, path = "/home"): Promise<Page> => {
+/** A browser on a signed-in page, Mara's unless another person is named, once its sidebar is live. */
+export const signedInPage = async (orvo: Orvo, path = "/home", { name } = MARA): Promise<Page> => {
   const page = await orvo.openBrowser(`/login?returnTo=${encodeURIComponent(path)}`)
   await page.getByRole("button", { name: "Sign in with Google" }).click()
-  await Promise.all([page.waitForResponse(/user-events/), page.getByRole("button", { name: /Mara Whitlock/ }).click()])
+  await Promise.all([page.waitForResponse(/user-events/), page.getByRole("button", { name }).click()])
   await page.getByRole("region", { name: "Recents" }).waitFor()
   return page
 }

@@ -1,5 +1,5 @@
 export const COACHMARK_GAP_PX = 12
-export const COACHMARK_WIDTH_PX = 320
+export const COACHMARK_WIDTH_PX = 344
 const WINDOW_MARGIN_PX = 16
 
 type Anchor = Pick<DOMRect, "bottom" | "right" | "top">

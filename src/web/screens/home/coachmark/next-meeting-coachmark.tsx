@@ -88,14 +88,14 @@ const Card = ({ rect, onDismiss }: CardProps) => {
       </p>
       <p className="type-helper text-muted-foreground">
         You can manage auto-joining from{" "}
-        <Link asChild>
+        <Link asChild className="whitespace-nowrap">
           <RouterLink to="/settings" search={{ tab: "meetings" }}>
             Settings
           </RouterLink>
         </Link>
         .
       </p>
-      <Button className="self-end" onClick={dismiss}>
+      <Button variant="outline" className="self-end" onClick={dismiss}>
         Got it
       </Button>
     </dialog>
