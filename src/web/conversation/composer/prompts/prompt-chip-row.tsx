@@ -7,12 +7,22 @@ import {
   DropdownMenuTrigger,
 } from "#design-system/menus/dropdown-menu.tsx"
 import { Tooltip, TooltipContent, TooltipTrigger } from "#design-system/menus/tooltip.tsx"
+import { cn } from "#design-system/styles/cn.ts"
 import type { ComposerPrompt } from "./composer-prompt.ts"
 
 const PILL = "rounded-full bg-pill-plate type-menu leading-5 focus-visible:ring-offset-card"
 
+/** A Mac's shortcut is written in three signs, and fits where "Ctrl+Shift+R" would cut off the prompt's own label. */
+const isShort = (hotkeyLabel: string) => hotkeyLabel.length <= 3
+
 export const PromptHotkeyHint = ({ label }: { readonly label: string | undefined }) =>
-  label && <kbd className="ml-auto type-badge text-muted-foreground @max-lg:hidden">{label}</kbd>
+  label && (
+    <kbd
+      className={cn("ml-auto type-badge text-muted-foreground", isShort(label) ? "@max-[14rem]:hidden" : "@max-lg:hidden")}
+    >
+      {label}
+    </kbd>
+  )
 
 interface TooltipProps {
   readonly text: string | undefined
