@@ -1,13 +1,18 @@
 import { createFileRoute } from "@tanstack/react-router"
+import { ComposerSettingsEntryContext } from "#web/base/composer-settings-entry.ts"
+import { PanelThreadPage } from "#web/screens/panel/panel-thread-page.tsx"
 import { PracticeCallPortProvider } from "#web/threads/practice/practice-call-port-provider.tsx"
-import { NotAvailable } from "../../plain/not-available.tsx"
+import { PanelSettingsSectionSubmenu } from "../../settings/section-submenus-on-demand.ts"
 
-export const Route = createFileRoute("/panel/$threadId")({
-  component: () => (
+const CallPanel = () => {
+  const { threadId } = Route.useParams()
+  return (
     <PracticeCallPortProvider>
-      <main className="flex h-dvh rounded-large border border-border-strong bg-background">
-        <NotAvailable icon="ph:chat-circle" purpose="The conversation and the transcript of this call." />
-      </main>
+      <ComposerSettingsEntryContext value={PanelSettingsSectionSubmenu}>
+        <PanelThreadPage threadId={threadId} />
+      </ComposerSettingsEntryContext>
     </PracticeCallPortProvider>
-  ),
-})
+  )
+}
+
+export const Route = createFileRoute("/panel/$threadId")({ component: CallPanel })

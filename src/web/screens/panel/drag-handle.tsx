@@ -1,0 +1,66 @@
+import { type KeyboardEvent, type PointerEvent, useRef } from "react"
+import { cn } from "#design-system/styles/cn.ts"
+import { FOCUS_RING_INSET } from "#design-system/styles/shared-classes.ts"
+
+const KEY_STEP_PX = 40
+const KEY_DIRECTION: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 }
+
+interface Props {
+  readonly label: string
+  /** How far the handle has been dragged down since it was pressed. */
+  readonly onDrag: (offsetPx: number) => void
+  readonly onStart?: (() => void) | undefined
+  readonly className?: string | undefined
+}
+
+/** A grip that is dragged up and down, or moved with the arrow keys. */
+export const DragHandle = ({ className, label, onDrag, onStart }: Props) => {
+  const startY = useRef<number | null>(null)
+
+  const begin = ({ currentTarget, pointerId, screenY }: PointerEvent<HTMLElement>) => {
+    currentTarget.setPointerCapture(pointerId)
+    startY.current = screenY
+    onStart?.()
+  }
+  const end = ({ currentTarget, pointerId }: PointerEvent<HTMLElement>) => {
+    startY.current = null
+    if (currentTarget.hasPointerCapture(pointerId)) currentTarget.releasePointerCapture(pointerId)
+  }
+  const move = (event: PointerEvent<HTMLElement>) => {
+    if (startY.current === null) return
+    // The release is missed when it happens over a window that takes the pointer away.
+    if (event.buttons === 0) end(event)
+    else onDrag(event.screenY - startY.current)
+  }
+  const moveByKey = (event: KeyboardEvent) => {
+    const direction = KEY_DIRECTION[event.key]
+    if (direction === undefined) return
+    event.preventDefault()
+    onStart?.()
+    onDrag(direction * KEY_STEP_PX)
+  }
+
+  return (
+    <div
+      // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- a rule can't be moved; this separator is a control
+      role="separator"
+      aria-orientation="horizontal"
+      aria-label={label}
+      title={label}
+      // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the arrow keys move it
+      tabIndex={0}
+      className={cn(
+        "group/grip flex h-3 shrink-0 cursor-row-resize touch-none items-center justify-center select-none",
+        FOCUS_RING_INSET,
+        className,
+      )}
+      onPointerDown={begin}
+      onPointerMove={move}
+      onPointerUp={end}
+      onPointerCancel={end}
+      onKeyDown={moveByKey}
+    >
+      <span className="h-1 w-8 rounded-full bg-border-strong transition-colors group-hover/grip:bg-muted-foreground" />
+    </div>
+  )
+}

@@ -1,0 +1,169 @@
+import { useCallback, useEffect, useEffectEvent, useMemo } from "react"
+import { PRODUCT_NAME } from "#contract/common/product-name.ts"
+import { Spinner } from "#design-system/status/spinner.tsx"
+import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
+import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"
+import { TranscriptProbe } from "#web/companion/prompts/transcript-probe.ts"
+import { preparedWorkKinds } from "#web/companion/stage/prepared-work.ts"
+import { useCallStage } from "#web/companion/stage/use-call-stage.ts"
+import { activeQuestionSequence } from "#web/conversation/cards/question-sequence.ts"
+import { focusActiveComposer } from "#web/conversation/composer/composer-focus.ts"
+import { useVoiceModality } from "#web/conversation/composer/use-voice-modality.ts"
+import { useThreadConversation } from "#web/conversation/engine/use-thread-conversation.ts"
+import { useStagePrompts } from "#web/conversation/thread/use-stage-prompts.ts"
+import { useThreadEvents } from "#web/conversation/thread/use-thread-events.ts"
+import { type AgendaState, useMeetingAgenda } from "#web/library/agenda/use-meeting-agenda.ts"
+import { type DisplayMessage, toDisplayMessages } from "#web/threads/messages/display-message.ts"
+import { usePracticeCall } from "#web/threads/practice/use-practice-call.ts"
+import { usePracticeEndRouting } from "#web/threads/practice/use-practice-end-routing.ts"
+import { useThread } from "#web/threads/use-thread.ts"
+import { useThreadCall } from "../thread/call/use-thread-call.ts"
+import { ConversationLog } from "../thread/view/conversation-log.tsx"
+import { PanelAgenda } from "./panel-agenda.tsx"
+import { PanelComposer } from "./panel-composer.tsx"
+import { PanelResizeHandle } from "./panel-resize-handle.tsx"
+import { PanelTranscript } from "./panel-transcript.tsx"
+import { RoundedPanel } from "./rounded-panel.tsx"
+
+export const PANEL_OPEN_IN_APP_TO_ADD_TEXT = `Open this thread in ${PRODUCT_NAME} to add me to the call.`
+
+/** The panel has no room for an artifact, so its messages show none. */
+const NO_ARTIFACTS = new Map<string, never>()
+
+/** A new agenda is announced by a message before the next poll would find it. */
+const useAgendaRefresh = ({ refresh }: AgendaState, messages: ReadonlyArray<DisplayMessage>): void => {
+  const announcedId = messages.findLast(({ agendaRef }) => agendaRef)?.agendaRef?.id
+  const refreshAgenda = useEffectEvent(refresh)
+  useEffect(() => {
+    if (announcedId !== undefined) refreshAgenda()
+  }, [announcedId])
+}
+
+/** The chat of the running call beside its floating pill. Key it by the thread. */
+export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => {
+  const { isLoading, isMessagesLoading, messages: records, refresh: refreshMessages, thread } = useThread(threadId)
+  const messages = useMemo(() => toDisplayMessages(records), [records])
+  const workspaceId = thread?.workspaceId ?? null
+  useVoiceModality()
+
+  const stage = useCallStage(threadId)
+  const isAgendaOn = useFeatureFlag(FEATURE_FLAGS.AGENDA_MODE_ENABLED)
+  const agendaState = useMeetingAgenda(isAgendaOn ? threadId : null, stage.stage === "live")
+  const { agenda } = agendaState
+  useAgendaRefresh(agendaState, messages)
+  const refresh = () => {
+    refreshMessages()
+    agendaState.refresh()
+  }
+
+  const conversation = useThreadConversation({
+    threadId,
+    workspaceId,
+    messages,
+    messagesLoading: isMessagesLoading,
+    hasPersistedHistory: records.length > 0,
+    onRefreshMessages: refresh,
+  })
+  const { agent, displayMessages, handleSend, showToast } = conversation
+  const send = useCallback((text: string) => handleSend(text), [handleSend])
+  useThreadEvents(threadId, { onMessageEnd: refresh })
+
+  const sequence = useMemo(() => activeQuestionSequence(displayMessages), [displayMessages])
+  const call = useThreadCall({
+    threadId,
+    messages,
+    messagesLoading: isMessagesLoading,
+    agendaState: isAgendaOn ? agendaState : null,
+    isGenerating: agent.isGenerating,
+    isQuestionOpen: sequence !== null,
+    surface: "panel",
+    onRefreshMessages: refresh,
+    send,
+    onAddWithoutLink: () => showToast({ variant: "error", title: PANEL_OPEN_IN_APP_TO_ADD_TEXT }),
+  })
+  const { toVisibleMessages } = call
+  const visibleMessages = useMemo(() => toVisibleMessages(displayMessages), [displayMessages, toVisibleMessages])
+  const isBusy = agent.isGenerating || call.isBusy
+
+  const stagePrompts = useStagePrompts({
+    stage: stage.settled ? stage.stage : null,
+    notRecorded: call.isNotRecorded,
+    stageBeganAt: stage.stageBeganAt,
+    messages: isMessagesLoading ? null : visibleMessages,
+    work: preparedWorkKinds(agendaState),
+    hasEmptyArea: false,
+    questionSequenceOpen: sequence !== null,
+    disabled: isBusy,
+    send,
+    focusComposer: focusActiveComposer,
+  })
+  const onChipSelect = usePracticeEndRouting(
+    threadId,
+    usePracticeCall(threadId),
+    conversation.handleChipSelect,
+    refresh,
+  )
+
+  if (isLoading) {
+    return (
+      <RoundedPanel className="mb-2 flex h-[calc(100dvh-0.5rem)] items-center justify-center">
+        <Spinner size="lg" label="Loading the call" />
+      </RoundedPanel>
+    )
+  }
+  const handlers = { threadId, onActionCardCta: conversation.handleActionCardCta, onChipSelect }
+  const isEmpty = visibleMessages.length === 0 && !agent.isGenerating && agent.error === null
+  return (
+    <main className="flex h-dvh flex-col gap-2 pb-2">
+      {call.probe && <TranscriptProbe {...call.probe} />}
+      {(agendaState.isLoading || (agenda?.topics.length ?? 0) > 0) && (
+        <RoundedPanel className="shrink-0">
+          <PanelAgenda agenda={agenda} isLoading={agendaState.isLoading} />
+        </RoundedPanel>
+      )}
+      <RoundedPanel className="flex min-h-0 flex-1 flex-col">
+        {isEmpty ? (
+          <p className="m-auto px-8 text-center type-helper text-balance text-muted-foreground">
+            Suggestions and anything you ask will appear here.
+          </p>
+        ) : (
+          <ConversationLog
+            lastStoredMessageId={messages.at(-1)?.id}
+            list={{
+              ...handlers,
+              messages: visibleMessages,
+              isGenerating: isBusy,
+              isTurnGenerating: agent.isGenerating,
+              resolutionMap: NO_ARTIFACTS,
+              inlineMessages: call.inlineMessages,
+              onCallActionsEnabled: true,
+              agendaEnabled: isAgendaOn,
+              agendaId: agendaState.isLoading || agendaState.hasError ? undefined : (agenda?.id ?? null),
+              agendaName: agenda?.name ?? agenda?.title,
+              promptCardMetaMap: call.promptCardMetaMap,
+              liveCallSuggestionFeedback: call.liveCallSuggestionFeedback,
+              onLiveCallSuggestionFeedback: call.onLiveCallSuggestionFeedback,
+              onLiveCallSuggestionTellMeMore: call.onLiveCallSuggestionTellMeMore,
+              hideSourceRefs: true,
+              attributionSurface: "destination",
+            }}
+            reply={{ ...handlers, agent, artifactMap: NO_ARTIFACTS, onRetry: conversation.handleRetry }}
+          />
+        )}
+        <PanelTranscript session={call.session} sessionId={call.sessionId}>
+          <PanelComposer
+            workspaceId={workspaceId}
+            conversation={conversation}
+            call={call}
+            isBusy={isBusy}
+            sequence={sequence}
+            prompts={stagePrompts.shelf.length > 0 ? [...call.prompts, ...stagePrompts.shelf] : call.prompts}
+            visiblePromptCount={stagePrompts.active ? 2 : 1}
+            stage={call.composerStage ?? undefined}
+          />
+        </PanelTranscript>
+        <PanelResizeHandle />
+      </RoundedPanel>
+    </main>
+  )
+}
