@@ -7,7 +7,7 @@ import { MicrosoftConnectionFailed } from "#web/api/calendar/microsoft-oauth-err
 import { MicrosoftOAuthGroup } from "#web/api/calendar/microsoft-oauth-group.ts"
 import { serve } from "../serving.ts"
 import type { World } from "../world.ts"
-import { callerFreeFor } from "./own-calendar.ts"
+import { callerFreeFor, connectCalendar } from "./own-calendar.ts"
 
 /** How the identity service's subject begins for those whose sign-in can have granted this calendar. */
 const SUBJECT_PREFIX = { "google-calendar": "google-oauth2|", "microsoft-outlook": "waad|" } as const
@@ -17,7 +17,7 @@ const NO_GRANT = { message: "The sign-in left no grant for this calendar.", gran
 const importGrant = Effect.fnUntraced(function* <E>(world: World, provider: CalendarProvider, noGrant: E) {
   const { id, providerUserId } = yield* callerFreeFor(world, provider)
   if (!providerUserId.startsWith(SUBJECT_PREFIX[provider])) return yield* Effect.fail(noGrant)
-  world.calendar.providers.set(id, provider)
+  connectCalendar(world, id, provider)
 })
 
 /** The web app calls these after a sign-in, for a person who has no calendar yet. */

@@ -5,7 +5,7 @@ import { GoogleOAuthGroup } from "#web/api/calendar/google-oauth-group.ts"
 import { CurrentUser } from "#web/api/common/authorization.ts"
 import { serve } from "../serving.ts"
 import { calendarRoundTrip } from "./calendar-round-trip.ts"
-import { callerFreeFor, disconnectCaller } from "./own-calendar.ts"
+import { callerFreeFor, connectCalendar, disconnectCaller } from "./own-calendar.ts"
 
 const GOOGLE = "google-calendar"
 const SCOPES = GOOGLE_INTEGRATION_SCOPES[GOOGLE]
@@ -38,7 +38,7 @@ export const googleHandlers = serve(GoogleOAuthGroup, (backend) => {
           grantRejected: true,
         })
       }
-      providers.set(id, GOOGLE)
+      connectCalendar(world, id, GOOGLE)
       return { grantedScopes: SCOPES }
     }),
 

@@ -16,7 +16,7 @@ import { isoTime } from "../time.ts"
 import type { World } from "../world.ts"
 import { calendarRoundTrip } from "./calendar-round-trip.ts"
 import type { Attempt } from "./outlook-attempt-store.ts"
-import { callerFreeFor, disconnectCaller } from "./own-calendar.ts"
+import { callerFreeFor, connectCalendar, disconnectCaller } from "./own-calendar.ts"
 
 const OUTLOOK = "microsoft-outlook"
 const SCOPES = MICROSOFT_INTEGRATION_SCOPES["microsoft-calendar"]
@@ -27,7 +27,8 @@ const WATCH_SETUP_TAKES_MS = 300
 const NO_SUCH_ATTEMPT = { message: "There is no such connect attempt." }
 
 /** Goes on after the request was answered: the page observes the attempt until it has settled. */
-const exchangeCode = ({ after, calendar, now }: World, attempt: Attempt, code: string): void => {
+const exchangeCode = (world: World, attempt: Attempt, code: string): void => {
+  const { after, calendar, now } = world
   const { outlookAttempts: attempts, providers } = calendar
   const fail = (failure: ConnectAttemptFailure) =>
     attempts.change(attempt, { phase: "failed", failure, settlesBy: null })
@@ -47,7 +48,7 @@ const exchangeCode = ({ after, calendar, now }: World, attempt: Attempt, code: s
         message: "Google Calendar is already connected. Disconnect it first.",
       })
     }
-    providers.set(attempt.userId, OUTLOOK)
+    connectCalendar(world, attempt.userId, OUTLOOK)
     attempts.confirmApproval(attempt.userId)
     attempts.change(attempt, { phase: "connected" })
     after(WATCH_SETUP_TAKES_MS, () => attempts.change(attempt, { watch: "active", settlesBy: null }))

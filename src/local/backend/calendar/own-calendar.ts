@@ -1,7 +1,10 @@
 import { Effect } from "effect"
+import type { UserId } from "#contract/common/identifiers.ts"
+import type { ConversationalAction } from "#web/api/actions/conversational-action.ts"
 import { CalendarAlreadyConnected, CalendarNotConnected } from "#web/api/calendar/calendar-errors.ts"
 import type { TimeRangeParams } from "#web/api/calendar/calendar-meeting.ts"
 import type { CalendarProvider } from "#web/api/calendar/calendar-provider.ts"
+import { isConnectGoogleCalendarAction } from "#web/api/calendar/connect-calendar-action.ts"
 import type { World } from "../world.ts"
 
 export const ownCalendar = Effect.fnUntraced(function* (world: World) {
@@ -25,6 +28,21 @@ export const callerFreeFor = Effect.fnUntraced(function* (world: World, provider
   const message = "Another calendar is already connected. Disconnect it first."
   return yield* new CalendarAlreadyConnected({ message, connectedProvider })
 })
+
+const isOpenOffer = (action: ConversationalAction): boolean =>
+  action.type === "action_card" && action.status === "pending" && isConnectGoogleCalendarAction(action.ctaAction)
+
+/** Also completes the cards on which the assistant has offered it. */
+export const connectCalendar = (world: World, userId: UserId, provider: CalendarProvider): void => {
+  world.calendar.providers.set(userId, provider)
+  for (const thread of world.threads.all.filter(({ ownerId }) => ownerId === userId)) {
+    for (const { id } of thread.messages.filter(({ actions }) => actions?.some(isOpenOffer))) {
+      world.threads.changeActions(thread, id, (action) =>
+        isOpenOffer(action) ? ({ ...action, status: "completed" } as typeof action) : action,
+      )
+    }
+  }
+}
 
 export const disconnectCaller = Effect.fnUntraced(function* <E>(world: World, provider: CalendarProvider, missing: E) {
   const { id } = yield* world.people.caller
