@@ -45,7 +45,7 @@ export const ChatSendAction = ({ provider, category, alwaysVisible = false, titl
             data-testid="chat-send-action"
             className={cn(
               !alwaysVisible &&
-                "opacity-0 group-hover/message:opacity-100 focus-visible:opacity-100 pointer-coarse:opacity-100",
+                "opacity-0 group-focus-within/message:opacity-100 group-hover/message:opacity-100 pointer-coarse:opacity-100",
             )}
             onClick={() => setCaptured({ title, body, appUrl })}
           >
