@@ -60,7 +60,7 @@ test("dismissed cards close at once, and are stored one after another", async ()
   const { family, kind, suggestionId } = suggestion
   expect([tracked, focus.mock.calls.length]).toEqual([
     [["connector.suggestion.closed", { suggestionId, family, kind }]],
-    1,
+    2,
   ])
 })
 

@@ -42,6 +42,7 @@ export const useActionDismissals = ({ displayMessages, threadId }: ActionDismiss
     if (actionIndex < 0) return false
     const key = actionKey(messageId, actionIndex)
     setDismissedKeys((held) => new Set(held).add(key))
+    focusActiveComposer() // The button that had the focus is gone.
 
     const updates = [{ actionIndex, status: "dismissed" as const, ...(expectedType && { expectedType }) }]
     const send = () => patchMessageActions({ path: { id: threadId, messageId }, payload: { updates } })
@@ -71,9 +72,7 @@ export const useActionDismissals = ({ displayMessages, threadId }: ActionDismiss
     ): Promise<void> => {
       const type = "connector_suggestion"
       const isWanted = (action: ConversationalAction) => action.type === type && action.suggestionId === suggestionId
-      const storing = dismiss("connector suggestion", messageId, isWanted, type)
-      focusActiveComposer()
-      if (!(await storing)) return
+      if (!(await dismiss("connector suggestion", messageId, isWanted, type))) return
       getAnalytics().trackEvent("connector.suggestion.closed", { suggestionId, family, kind })
       void recordOutcome(suggestionId, { outcome: "closed" })
     },

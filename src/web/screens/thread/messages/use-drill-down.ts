@@ -9,6 +9,7 @@ import {
   QUICK_ACTION_RETRY_TEXT,
 } from "#web/companion/actions/quick-actions.ts"
 import { useOnKeyChange } from "#web/companion/actions/use-on-key-change.ts"
+import { focusActiveComposer } from "#web/conversation/composer/composer-focus.ts"
 import { type DisplayMessage, PENDING_MESSAGE_PREFIX } from "#web/threads/messages/display-message.ts"
 import { usePendingTurns } from "#web/threads/messages/use-pending-turns.ts"
 import { cardMessage } from "../call/card-message.ts"
@@ -101,6 +102,7 @@ export const useDrillDown = (options: DrillDownOptions) => {
     /** The conversation reads its messages again on a cancel, in case the answer was stored in the same moment. */
     onCancelDrillDownStream: (): void => {
       end()
+      focusActiveComposer() // The button that had the focus is gone.
       onCancelGeneration()
     },
   })

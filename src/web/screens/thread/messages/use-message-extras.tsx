@@ -27,7 +27,7 @@ const resumedTracesOf = (messages: ReadonlyArray<DisplayMessage>): Traces => {
   return new Map([...groupResumedMessages(messages)].filter(([id, trace]) => trace === null || resumed.has(id)))
 }
 
-/** Keeps its identity until a trace changes, and with it the whole message list. */
+/** Keeps its identity until a trace changes: a new one renders every reply again. */
 const useResumedTraces = (messages: ReadonlyArray<DisplayMessage>): Traces => {
   const traces = useMemo(() => resumedTracesOf(messages), [messages])
   const [held, setHeld] = useState(traces)
