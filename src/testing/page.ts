@@ -17,7 +17,7 @@ export const configurePage = (settings: Partial<Record<RuntimeSetting, string>>)
   setOnWindow("_appEnv", settings)
 
 /** Takes what is written to the console at this level until the running test ends. */
-export const recordConsole = (level: "warn" | "error" | "log") => {
+export const recordConsole = (level: "warn" | "error" | "info" | "log") => {
   const spy = vi.spyOn(console, level).mockImplementation(() => {})
   onTestFinished(() => spy.mockRestore())
   return spy.mock.calls
