@@ -2,6 +2,7 @@ import { detectMeetingPlatform } from "#contract/meeting-link/platforms.ts"
 import { Button } from "#design-system/controls/button.tsx"
 import { Badge } from "#design-system/status/badge.tsx"
 import { LiveBadge } from "#design-system/status/live-badge.tsx"
+import { cn } from "#design-system/styles/cn.ts"
 import { MeetingPlatformGlyph } from "#web/companion/details/meeting-platform-glyph.tsx"
 import type { Stage } from "#web/companion/stage/call-stage-rules.ts"
 import {
@@ -20,8 +21,10 @@ export const StageBadge = ({ stage }: { readonly stage: Stage }) => {
 }
 
 const JoinLink = ({ link }: { readonly link: string }) => (
-  <span className="flex items-center text-muted-foreground">
-    <span aria-hidden>·</span>
+  <span className="flex shrink-0 items-center text-muted-foreground">
+    <span aria-hidden className="@max-4xl/header:hidden">
+      ·
+    </span>
     <Button asChild variant="ghost" size="sm" className="text-foreground">
       <a href={link} target="_blank" rel="noopener noreferrer">
         <MeetingPlatformGlyph platform={detectMeetingPlatform(link)} />
@@ -36,6 +39,7 @@ const AgendaButton = ({ cta }: { readonly cta: AgendaCta }) => {
   return (
     <Button
       size="sm"
+      className="shrink-0"
       variant={cta.label === "Create agenda" ? "default" : "outline"}
       disabled={isBusy}
       aria-busy={isBusy}
@@ -59,26 +63,46 @@ export interface MeetingBarProps {
   readonly practice: boolean
 }
 
+/** A line of its own under the title where the header is narrow, else more items of the title's line. */
+const BAR =
+  "contents @max-4xl/header:order-last @max-4xl/header:flex @max-4xl/header:min-w-0 @max-4xl/header:basis-full @max-4xl/header:items-center @max-4xl/header:gap-2 @max-4xl/header:pb-3"
+
 /** What a thread's header says of its meeting. */
 export const MeetingBar = (props: MeetingBarProps) => {
   const { agendaCta, desktopCaptureActive, meetingLink, notRecording, practice, stage } = props
-  const divider = <span aria-hidden className="h-4 w-px shrink-0 bg-border @max-3xl/header:hidden" />
+  const divider = <span aria-hidden className="h-4 w-px shrink-0 bg-border @max-4xl/header:hidden" />
   if (practice) {
     return (
       <>
         {divider}
-        <Badge variant="secondary">{PRACTICE_CALL_LABEL}</Badge>
+        <Badge variant="secondary" className="shrink-0">
+          {PRACTICE_CALL_LABEL}
+        </Badge>
       </>
     )
   }
   const schedule = meetingScheduleLabel(stage, props.scheduledStart, props.scheduledEnd)
+  // A phone has room for one of the two, and a date says by itself that the meeting is still to come.
+  const isDateEnough = stage === "upcoming" && schedule !== null
   return (
-    <>
+    <div className={BAR}>
       {divider}
-      <StageBadge stage={stage} />
-      {notRecording && <Badge variant="destructive">Not recording</Badge>}
+      <span className={cn("flex shrink-0", isDateEnough && "@max-md/header:hidden")}>
+        <StageBadge stage={stage} />
+      </span>
+      {notRecording && (
+        <Badge variant="destructive" className="shrink-0">
+          Not recording
+        </Badge>
+      )}
       {schedule !== null && (
-        <span title={schedule} className="truncate type-helper text-muted-foreground tabular-nums">
+        <span
+          title={schedule}
+          className={cn(
+            "min-w-0 truncate type-helper text-muted-foreground tabular-nums",
+            !isDateEnough && "@max-md/header:hidden",
+          )}
+        >
           {schedule}
         </span>
       )}
@@ -86,6 +110,6 @@ export const MeetingBar = (props: MeetingBarProps) => {
         <JoinLink link={meetingLink} />
       )}
       {agendaCta && <AgendaButton cta={agendaCta} />}
-    </>
+    </div>
   )
 }

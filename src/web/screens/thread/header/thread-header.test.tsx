@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { fireEvent, screen } from "@testing-library/react"
+import { fireEvent, screen, waitFor } from "@testing-library/react"
 import { expect, test, vi } from "vitest"
 import { beginCall } from "#local/backend/companion/companion.fixture.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
@@ -80,7 +80,7 @@ test.each([
   ],
 ])("a header with %j reads %s", async (props, text) => {
   const { container } = await renderPage(<ThreadHeader {...HEADER} {...props} />)
-  expect(container.textContent).toBe(text)
+  await waitFor(() => expect(container.textContent).toBe(text))
 })
 
 test("the menu's button has the focus again after a renaming and after a move", async () => {

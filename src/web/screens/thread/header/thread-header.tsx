@@ -2,6 +2,7 @@ import { memo, type ReactNode, useRef, useState } from "react"
 import { hasDisplayContent } from "#design-system/content/has-display-content.ts"
 import { Button } from "#design-system/controls/button.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
+import { cn } from "#design-system/styles/cn.ts"
 import { Tooltip, TooltipContent, TooltipTrigger } from "#design-system/menus/tooltip.tsx"
 import { dialogOnDemand, optionalOnDemand } from "#web/base/code-on-demand.tsx"
 import { SourcesToggle } from "#web/base/layout/sources-toggle.tsx"
@@ -62,40 +63,39 @@ export type CallAction =
   | { readonly kind: "start" }
   | { readonly kind: "none" }
 
-interface HeaderActionsProps extends CallEntryProps {
+interface HeaderActionsProps {
   /** Undefined for a thread that is no meeting's. */
   readonly meetingBar?: MeetingBarProps | undefined
   /** False until the user has finished onboarding. */
   readonly showFeedback: boolean
   readonly sourcesOpen: boolean
   readonly onToggleSources: () => void
-  readonly callAction: CallAction
 }
 
 const SOURCES_TOOLTIP_DELAY_MS = 300
 
-export const ThreadHeaderActions = (props: HeaderActionsProps) => {
-  const { callAction, meetingBar, onToggleSources, showFeedback, sourcesOpen, ...callEntry } = props
-  return (
-    <div className="ml-auto flex min-w-0 items-center gap-3">
-      {meetingBar && <MeetingBar {...meetingBar} />}
-      {showFeedback && (
-        <>
-          <Tooltip delayDuration={SOURCES_TOOLTIP_DELAY_MS}>
-            <TooltipTrigger asChild>
-              <SourcesToggle open={sourcesOpen} onClick={() => onToggleSources()} />
-            </TooltipTrigger>
-            <TooltipContent side="bottom">Sources</TooltipContent>
-          </Tooltip>
-          {callAction.kind === "legacy" && <LegacyCallAction {...callEntry} canvasOpen={callAction.canvasOpen} />}
-          {callAction.kind === "start" && <StartCallAction {...callEntry} />}
-        </>
-      )}
-    </div>
-  )
+export const ThreadHeaderActions = ({ meetingBar, onToggleSources, showFeedback, sourcesOpen }: HeaderActionsProps) => (
+  <>
+    {meetingBar && <MeetingBar {...meetingBar} />}
+    {showFeedback && (
+      <Tooltip delayDuration={SOURCES_TOOLTIP_DELAY_MS}>
+        <TooltipTrigger asChild>
+          <SourcesToggle open={sourcesOpen} onClick={() => onToggleSources()} />
+        </TooltipTrigger>
+        <TooltipContent side="bottom">Sources</TooltipContent>
+      </Tooltip>
+    )}
+  </>
+)
+
+const CallEntry = ({ callAction, ...entry }: CallEntryProps & { readonly callAction: CallAction }) => {
+  if (callAction.kind === "none") return null
+  if (callAction.kind === "start") return <StartCallAction {...entry} />
+  return <LegacyCallAction {...entry} canvasOpen={callAction.canvasOpen} />
 }
 
-export interface ThreadHeaderProps extends HeaderActionsProps, ThreadActionsProps {
+export interface ThreadHeaderProps extends HeaderActionsProps, CallEntryProps, ThreadActionsProps {
+  readonly callAction: CallAction
   readonly breadcrumb?: ReactNode
   /** An empty title shows nothing, but the thread can still be renamed. */
   readonly threadTitle?: string | null | undefined
@@ -103,20 +103,25 @@ export interface ThreadHeaderProps extends HeaderActionsProps, ThreadActionsProp
 
 /** Key it by the thread. */
 export const ThreadHeader = memo(function ThreadHeader(props: ThreadHeaderProps) {
-  const { breadcrumb, onDeleteThread, onMoveThread, onRenameThread, threadTitle, ...actions } = props
-  const { meetingBar, showFeedback, threadId } = actions
+  const { breadcrumb, meetingBar, showFeedback, threadTitle } = props
   const hasBreadcrumb = hasDisplayContent(breadcrumb)
   if (!hasBreadcrumb && !threadTitle && !meetingBar) return null
+  const hasCallEntry = showFeedback && props.callAction.kind !== "none"
   return (
-    <header className="@container/header shrink-0 border-b border-border-subtle">
-      <div className="flex min-h-14 items-center gap-3 px-5 md:px-6">
-        <div className="flex min-w-0 items-center gap-1">
+    // The padding takes the call button's room out of the width by which the meeting bar chooses its place.
+    <header
+      className={cn(
+        "@container/header shrink-0 border-b border-border-subtle px-5 md:px-6",
+        hasCallEntry && "md:pr-50",
+      )}
+    >
+      <div className={cn("flex flex-wrap items-center gap-x-3 @4xl/header:flex-nowrap", hasCallEntry && "md:-mr-44")}>
+        <div className="mr-auto flex h-14 min-w-24 flex-1 items-center gap-1 @4xl/header:flex-initial">
           {hasBreadcrumb ? breadcrumb : <h1 className="truncate type-button leading-5">{threadTitle}</h1>}
-          {typeof threadTitle === "string" && (
-            <ThreadActions title={threadTitle} {...{ threadId, onDeleteThread, onMoveThread, onRenameThread }} />
-          )}
+          {typeof threadTitle === "string" && <ThreadActions {...props} title={threadTitle} />}
         </div>
-        {(showFeedback || meetingBar) && <ThreadHeaderActions {...actions} />}
+        <ThreadHeaderActions {...props} />
+        {hasCallEntry && <CallEntry {...props} />}
       </div>
     </header>
   )
