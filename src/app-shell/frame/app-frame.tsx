@@ -44,22 +44,20 @@ export const FullNavLayout = (props: FullNavProps & { readonly layout: Layout })
   )
 }
 
-/** With no screens that lead through onboarding, and no account menu, this is a newcomer's only way out. */
-const OnboardingNotice = ({ onLogout }: { readonly onLogout: () => void }) => (
-  <header className="flex items-center justify-between gap-4 border-b border-border-subtle bg-panel px-5 py-2">
-    <p className="type-helper text-muted-foreground">Setting up a new account isn't available in this version.</p>
-    <Button variant="outline" onClick={onLogout}>
-      Log out
-    </Button>
-  </header>
-)
-
+/** A newcomer has no account menu yet, so the frame itself offers the way out. */
 const NoNavLayout = ({ actions, children }: Pick<FullNavProps, "actions" | "children">) => (
-  <div className="flex h-dvh flex-col overflow-clip">
-    <OnboardingNotice onLogout={actions.onLogout} />
+  <div className="relative flex h-dvh flex-col overflow-clip">
     <main className="entrance flex min-h-0 flex-1 flex-col overflow-y-auto [--entrance-curve:ease-out] [--entrance-delay:0.2s] [--entrance-offset:20px] [--entrance-time:0.5s]">
       {children}
     </main>
+    <Button
+      variant="ghost"
+      size="sm"
+      className="absolute top-4.5 right-3 text-muted-foreground"
+      onClick={actions.onLogout}
+    >
+      Log out
+    </Button>
   </div>
 )
 

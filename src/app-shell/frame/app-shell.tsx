@@ -10,6 +10,7 @@ import { DeleteThreadProvider } from "#web/threads/actions/delete-thread-provide
 import { useEngagementNavigation } from "../analytics/use-engagement-navigation.ts"
 import { AutomationsHost, usePinnedAutomationRows } from "../automations/automations-on-demand.tsx"
 import type { ShellLibrary } from "../library/shell-library.tsx"
+import { OnboardingTakeoverMount } from "../onboarding/onboarding-takeover-mount.tsx"
 import {
   CalendarImportRelays,
   DesktopShellRelays,
@@ -76,13 +77,15 @@ export const AppShell = () => {
         onboardingCompletedAt={user?.onboardingCompletedAt}
         isUserLoading={user === null}
       >
-        <DeleteThreadProvider deleteThread={deleteThread}>
-          <AgendaLifecycleProvider reporter={library?.agendaReporter ?? null}>
-            <ComposerSettingsEntryContext value={SettingsSectionSubmenu}>
-              <Outlet />
-            </ComposerSettingsEntryContext>
-          </AgendaLifecycleProvider>
-        </DeleteThreadProvider>
+        <OnboardingTakeoverMount>
+          <DeleteThreadProvider deleteThread={deleteThread}>
+            <AgendaLifecycleProvider reporter={library?.agendaReporter ?? null}>
+              <ComposerSettingsEntryContext value={SettingsSectionSubmenu}>
+                <Outlet />
+              </ComposerSettingsEntryContext>
+            </AgendaLifecycleProvider>
+          </DeleteThreadProvider>
+        </OnboardingTakeoverMount>
       </AppLayoutWithNav>
       {moveRequest && <MoveThreadHost request={moveRequest} onClose={() => setMoveRequest(null)} />}
       <SettingsHost />

@@ -9,7 +9,7 @@ import { SCHEDULER_PAGE_PATH, SCHEDULER_SCRIPT_PATH } from "../web-settings.ts"
 import type { Appointment } from "./onboarding-store.ts"
 
 const CANCEL_PATH = "/meetings/cancel"
-const DAYS_OFFERED = 3
+const DAYS_OFFERED = 2
 const HOURS_OFFERED = [15, 16.5, 18]
 
 export const cancelUrlOf = (origin: string, { cancelId }: Appointment): string =>
@@ -18,7 +18,7 @@ export const cancelUrlOf = (origin: string, { cancelId }: Appointment): string =
 /** As the scheduling service publishes it: it fills each container with a frame of the page that the container names. */
 const EMBED_SCRIPT = `for (const container of document.querySelectorAll(".meetings-iframe-container")) {
   const frame = document.createElement("iframe")
-  frame.src = container.dataset.src
+  frame.src = container.dataset.src + "&theme=" + getComputedStyle(container).colorScheme
   frame.title = "Scheduler"
   frame.style.cssText = "display: block; width: 100%; height: 100%; min-height: inherit; border: 0"
   container.replaceChildren(frame)
@@ -28,7 +28,7 @@ const EMBED_SCRIPT = `for (const container of document.querySelectorAll(".meetin
 /** The page writes each time in its own time zone. */
 const LOCAL_TIMES = `<script>
   for (const slot of document.querySelectorAll("button[name=start]"))
-    slot.textContent = new Date(Number(slot.value)).toLocaleString([], { weekday: "long", month: "long", day: "numeric", hour: "numeric", minute: "2-digit" })
+    slot.textContent = new Date(Number(slot.value)).toLocaleString([], { weekday: "short", month: "short", day: "numeric", hour: "numeric", minute: "2-digit" })
 </script>`
 
 const offeredStarts = (now: number): ReadonlyArray<number> => {
@@ -38,8 +38,11 @@ const offeredStarts = (now: number): ReadonlyArray<number> => {
   ).flat()
 }
 
-const slotsPage = (now: number): string =>
+const DARK = "<style>:root { color-scheme: dark }</style>"
+
+const slotsPage = (now: number, isDark: boolean): string =>
   formPage("Onboarding with an expert", [
+    isDark ? DARK : "",
     paragraph("A local stand-in for the scheduling service. Choose a time."),
     ...offeredStarts(now).map((start) => `<button name="start" value="${start}" class="choice"></button>`),
     LOCAL_TIMES,
@@ -73,7 +76,7 @@ export const SchedulerLive = Layer.unwrap(
   Effect.map(Backend, ({ world: { now, onboarding } }) => {
     const schedule = Effect.map(visit, ({ form, query }) => {
       const start = Number(form?.["start"])
-      if (!start) return html(slotsPage(now()))
+      if (!start) return html(slotsPage(now(), query.get("theme") === "dark"))
       onboarding.makeAppointment(query.get("email") ?? "", start)
       return html(bookedPage(start))
     })

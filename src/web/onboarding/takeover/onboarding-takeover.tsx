@@ -1,0 +1,44 @@
+import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
+import { hasFlagClientKey, useFeatureFlag, useFlagsSettled } from "#web/base/flags/use-feature-flag.ts"
+import { componentOnDemand } from "#web/base/code-on-demand.tsx"
+import { onboardingTakeoverMode, type TakeoverFacts } from "./onboarding-takeover-mode.ts"
+import { OnboardingFailure } from "./onboarding-failure.tsx"
+import { OnboardingSpinner } from "./onboarding-spinner.tsx"
+import { useSetupPath } from "./use-setup-path.ts"
+
+const OnboardingWizard = componentOnDemand(
+  async () => (await import("../wizard/onboarding-wizard.tsx")).OnboardingWizard,
+  <OnboardingSpinner />,
+)
+
+const HumanLedOnboardingPage = componentOnDemand(
+  async () => (await import("../human-led/human-led-onboarding-page.tsx")).HumanLedOnboardingPage,
+  <OnboardingSpinner />,
+)
+
+export const useHumanLedOnboardingFlag = (): boolean =>
+  useFeatureFlag(FEATURE_FLAGS.ENABLE_HUMAN_LED_ONBOARDING, hasFlagClientKey())
+
+/** What a newcomer sees in the place of the app. */
+export const OnboardingTakeover = (facts: TakeoverFacts) => {
+  const humanLedOnboardingEnabled = useHumanLedOnboardingFlag()
+  const flagsReady = useFlagsSettled()
+  const { retry, setupPath } = useSetupPath(flagsReady && humanLedOnboardingEnabled)
+
+  switch (onboardingTakeoverMode({ ...facts, humanLedOnboardingEnabled, flagsReady, setupPath })) {
+    case "human-led":
+      return <HumanLedOnboardingPage />
+    case "ftux-wizard":
+      return <OnboardingWizard />
+    case "read-failed":
+      return (
+        <OnboardingFailure onRetry={retry}>
+          We couldn’t load your onboarding. Your booking is safe if you have one.
+        </OnboardingFailure>
+      )
+    case "pending":
+      return <OnboardingSpinner />
+    case "routed-app":
+      return null
+  }
+}

@@ -1,0 +1,40 @@
+import {
+  type ApprovalGuidance,
+  blockingOutlookGuidance,
+  type OutlookGuidance,
+} from "#web/connectors/calendar/outlook/outlook-guidance.ts"
+
+export type CalendarOAuthOutcome = "success" | "blocked" | "provider_error" | "user_cancel"
+
+export interface CalendarFacts {
+  readonly isConnected: boolean
+  readonly isInitialLoading: boolean
+  readonly outlookGuidance: OutlookGuidance
+  readonly error: string | null
+}
+
+/** How the visit to the consent page ended that this page comes back from. Null without such a visit. */
+export const calendarOAuthOutcome = (
+  isOAuthReturn: boolean,
+  hasFinishedRoundTrip: boolean,
+  { error, isConnected, isInitialLoading, outlookGuidance }: CalendarFacts,
+): CalendarOAuthOutcome | null => {
+  if (!isOAuthReturn || isInitialLoading) return null
+  if (hasFinishedRoundTrip && isConnected) return "success"
+  if (blockingOutlookGuidance(outlookGuidance, isConnected)) return "blocked"
+  return outlookGuidance.kind === "failed" || error !== null ? "provider_error" : "user_cancel"
+}
+
+export type ConnectCardView =
+  | { readonly kind: "connected" | "bare" | "provider_error" }
+  | { readonly kind: "guidance"; readonly guidance: ApprovalGuidance }
+
+export const connectCardView = (
+  outcome: CalendarOAuthOutcome | null,
+  { isConnected, outlookGuidance }: Pick<CalendarFacts, "isConnected" | "outlookGuidance">,
+): ConnectCardView => {
+  if (isConnected || outcome === "success") return { kind: "connected" }
+  if (outcome === "provider_error") return { kind: "provider_error" }
+  const guidance = blockingOutlookGuidance(outlookGuidance, isConnected)
+  return guidance ? { kind: "guidance", guidance } : { kind: "bare" }
+}

@@ -1,0 +1,73 @@
+// @vitest-environment happy-dom
+import { act, fireEvent, screen } from "@testing-library/react"
+import { expect, test } from "vitest"
+import { PRIYA } from "#local/backend/team/individuals.ts"
+import { recordAnalytics } from "#testing/analytics.ts"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { renderApp } from "#testing/render-app.tsx"
+import { until } from "#testing/time.ts"
+import { OnboardingWizard } from "./onboarding-wizard.tsx"
+import { wizardStateStore } from "./wizard-state-store.ts"
+
+const KEY = "onboarding.wizard.state"
+const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole("button", { name })))
+
+const showWizard = async (stored?: object) => {
+  const backend = await connectToLocalBackend({ userId: PRIYA.id })
+  if (stored) sessionStorage.setItem(KEY, JSON.stringify(stored))
+  return renderApp(<OnboardingWizard />, { backend })
+}
+
+test.each([
+  ["{", null],
+  [{ step: "finale", painPoints: [], websiteSavedHost: null }, null],
+  [
+    { step: "setup", painPoints: ["miss_key_details", "no_coffee"], websiteSavedHost: null },
+    { step: "setup", painPoints: ["miss_key_details"], websiteSavedHost: null, setupUrlInput: null },
+  ],
+])("the stored progress %j reads as %j", (stored, state) => {
+  sessionStorage.setItem(KEY, typeof stored === "string" ? stored : JSON.stringify(stored))
+  expect(wizardStateStore.read()).toEqual(state)
+  sessionStorage.clear()
+})
+
+test("what is chosen is saved before the next step, and chosen anew after going back", async () => {
+  const { controls, world } = await showWizard()
+  controls.addFault({ path: "/api/v1/onboarding/pain-points", refuse: { status: 500 } })
+  await press("I miss key details and action items during calls")
+  await press("Continue")
+  await until(() => screen.queryByText("We couldn't save your selection. Try again."))
+  await press("Continue")
+  await until(() => screen.queryByText("Here’s what it looks like to work together."))
+  expect(world.onboarding.of(PRIYA.id).painPoints).toEqual(["miss_key_details"])
+  await press("Back")
+  expect(screen.queryAllByRole("button", { pressed: true })).toEqual([])
+})
+
+test("a completion that fails can be tried again, and tells what the user has done", async () => {
+  const events = recordAnalytics()
+  const { address, controls, world } = await showWizard({
+    step: "setup",
+    painPoints: ["miss_key_details"],
+    websiteSavedHost: null,
+    setupUrlInput: "http://halvorn.example/about",
+  })
+  expect(sessionStorage.getItem(KEY)).toBeNull()
+  controls.addFault({ path: "/api/v1/onboarding/complete", refuse: { status: 500 } })
+  await press("Continue")
+  await until(() => screen.queryByText("We couldn't complete your onboarding. Try again."))
+  await press("Skip")
+  await until(() => address().startsWith("/onboarding/discover"))
+
+  const research = controls.requestsTo("/api/v1/web-research/kickoff").map(({ body }) => JSON.parse(body))
+  expect(research).toEqual([{ url: "https://halvorn.example/about", sourceLabel: "onboarding:" }])
+  const thread = world.threads.all.find(({ ownerId }) => ownerId === PRIYA.id)
+  expect(address()).toBe(`/onboarding/discover?welcome=1&thread=${thread!.id}`)
+  const setup = { calendarConnected: false, calendarBlocked: false, urlSaved: true }
+  expect(events.filter(([name]) => name.startsWith("onboarding."))).toEqual([
+    ["onboarding.step.viewed", { step: "setup" }],
+    ["onboarding.website.saved", { urlHost: "halvorn.example" }],
+    ["onboarding.setup.skipped", setup],
+    ["onboarding.completed", { painPointCount: 1, ...setup, skippedWorkflowStages: true, skippedSetup: true }],
+  ])
+})
