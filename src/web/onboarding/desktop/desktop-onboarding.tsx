@@ -10,6 +10,7 @@ import { DESKTOP_EVENTS } from "#web/base/analytics/desktop-events.ts"
 import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
 import { OnboardingPermissionsStep } from "./permissions/onboarding-permissions-step.tsx"
 import { OnboardingPracticeCallStep } from "./practice/onboarding-practice-call-step.tsx"
+import { practiceCallSource } from "./practice/practice-call-source.ts"
 import { PracticeRecap } from "./practice-recap.tsx"
 import { useOnboardingCompletion } from "./use-onboarding-completion.ts"
 import { useOnboardingReports } from "./use-onboarding-reports.ts"
@@ -47,6 +48,8 @@ export const DesktopOnboarding = ({ initialStep, onComplete, permissionsOnly = f
   const completion = useOnboardingCompletion(useOnboardingReports(step, permissionsOnly), onComplete)
   const userName = useUserName()
   useDefaultSettings(!permissionsOnly)
+  // After a reload in the middle of the practice call, the microphone is still open.
+  useEffect(() => void practiceCallSource().stop(), [])
 
   const finishStep = () => {
     getAnalytics().trackEvent(DESKTOP_EVENTS.OnboardingStepCompleted, { step })

@@ -45,7 +45,7 @@ export const MeetingWindow = ({ children, title, userName }: Props) => (
       <NameLabel>{PRODUCT_NAME}</NameLabel>
       <div
         aria-hidden
-        className="absolute right-3 bottom-3 hidden h-28 w-44 place-items-center rounded border border-platform-tile-border bg-platform-window lg:grid"
+        className="absolute right-3 bottom-3 hidden h-28 w-44 place-items-center pb-5 rounded border border-platform-tile-border bg-platform-window lg:grid"
       >
         <InitialsAvatar name={userName} className="size-12 type-title" />
         <NameLabel>{userName}</NameLabel>

@@ -7,6 +7,7 @@ import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
 import { jsonRequest } from "#web/api/client/json-request.ts"
 import { streamSseEvents } from "#web/api/streams/stream-sse-events.ts"
 import { getDesktopBridge } from "#web/base/desktop-bridge-client.ts"
+import { storedValue } from "#web/base/storage/persisted-atom.ts"
 import { makeListenerSet } from "#web/base/listener-set.ts"
 import { type PracticeSegment, toPracticeSegment } from "./practice-segment.ts"
 
@@ -25,7 +26,7 @@ export interface PracticeCallSource {
   /** Rejects with a `PracticeCaptureError`. */
   readonly start: () => Promise<{ readonly sessionId: string }>
   readonly onSegment: (listener: (segment: PracticeSegment) => void) => () => void
-  /** Never rejects. Without a running capture it does nothing. */
+  /** Never rejects. Without a running capture it does nothing; one that a reload of the page left behind counts too. */
   readonly stop: () => Promise<void>
 }
 
@@ -52,10 +53,14 @@ const followTranscript = (sessionId: string, onSegment: (segment: PracticeSegmen
   return () => controller.abort()
 }
 
+/** Outlives the page: a reload gives it no time to stop the capture. */
+const runningSession = storedValue({ key: "orvo.onboarding.practice-session", schema: Schema.String, perUser: true })
+
 /** Records the user's microphone for the practice call, and keeps nothing of it. */
 export const makePracticeCallSource = ({ api, ipc }: PracticeCallDeps): PracticeCallSource => {
   const segments = makeListenerSet<PracticeSegment>()
-  let running: { readonly sessionId: string; readonly closeTranscript: () => void } | null = null
+  const left = runningSession.read()
+  let running = left === null ? null : { sessionId: left, closeTranscript: () => {} }
 
   const ignoringFailure = (step: Promise<unknown>, failure: string) =>
     step.catch((error: unknown) => console.warn(failure, { error }))
@@ -67,6 +72,7 @@ export const makePracticeCallSource = ({ api, ipc }: PracticeCallDeps): Practice
       })
       if (!session) throw new PracticeCaptureError({ message: `${START} did not return a session` })
       const { sessionId } = session
+      runningSession.write(sessionId)
       running = { sessionId, closeTranscript: followTranscript(sessionId, segments.emit) }
       return { sessionId }
     },
@@ -75,6 +81,7 @@ export const makePracticeCallSource = ({ api, ipc }: PracticeCallDeps): Practice
       if (!running) return
       const { closeTranscript, sessionId } = running
       running = null
+      runningSession.write(null)
       await ignoringFailure(ipc.stopCapture(), "practice stopCapture failed")
       closeTranscript()
       await ignoringFailure(api.deletePracticeSession(sessionId), "practice session delete failed")

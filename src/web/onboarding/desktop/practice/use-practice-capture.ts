@@ -72,15 +72,7 @@ export const usePracticeCapture = (source: PracticeCallSource | null): PracticeC
     if (current.current === null) setPhase("ended")
   }, [source, release])
 
-  useEffect(() => {
-    // A page that is reloaded is gone before React could clean up.
-    const onPageHide = () => void release()
-    window.addEventListener("pagehide", onPageHide)
-    return () => {
-      window.removeEventListener("pagehide", onPageHide)
-      void release()
-    }
-  }, [release])
+  useEffect(() => () => void release(), [release])
 
   return { phase, transcript, start, end }
 }
