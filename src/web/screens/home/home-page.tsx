@@ -7,7 +7,6 @@ import { useStartThread } from "#web/conversation/new-thread/use-start-thread.ts
 import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
 import { activateMeeting, useMeetingActions } from "#web/meetings/actions/meeting-actions-context.tsx"
 import { useClock } from "#web/meetings/calendar/use-clock.ts"
-import { CallEntry } from "#web/meetings/capture/call-entry.tsx"
 import { OnYourCalendar } from "#web/meetings/list/on-your-calendar.tsx"
 import { useCalendarFeed } from "#web/meetings/list/use-calendar-feed.ts"
 import { occurrenceEndsOf } from "#web/meetings/preferences/override-lookups.ts"
@@ -15,6 +14,7 @@ import type { HomeActivation } from "./activation/home-activation.ts"
 import { useHomeActivation } from "./activation/use-home-activation.ts"
 import { useActivationAnalytics } from "./activation/use-activation-analytics.ts"
 import { activationGreeting } from "./greeting.ts"
+import { HomeCallEntry } from "./home-call-entry.ts"
 import { Greeting, HeadingPlaceholder } from "./home-heading.tsx"
 import { HomeLayout } from "./home-layout.tsx"
 import { HomeFlagsSkeleton, PromptsPlaceholder } from "./home-placeholders.tsx"
@@ -50,7 +50,7 @@ const DesktopCalendar = ({ isRefreshed }: { readonly isRefreshed: boolean }) => 
       }}
       scrollToMeetingId={isRefreshed ? firstUpcoming?.meeting.id : null}
       titleAccessory={recordingMode === "notetaker" && <Badge variant="outline">Notetaker on</Badge>}
-      actions={<CallEntry context={{ kind: "home" }} />}
+      actions={<HomeCallEntry context={{ kind: "home" }} />}
     />
   )
 }

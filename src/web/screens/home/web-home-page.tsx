@@ -1,11 +1,11 @@
 import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
 import { useStartThread } from "#web/conversation/new-thread/use-start-thread.ts"
 import { activateMeeting, useMeetingActions } from "#web/meetings/actions/meeting-actions-context.tsx"
-import { CallEntry } from "#web/meetings/capture/call-entry.tsx"
 import { OnYourCalendar } from "#web/meetings/list/on-your-calendar.tsx"
 import { useCalendarFeed } from "#web/meetings/list/use-calendar-feed.ts"
 import { useWebCallPreferenceTune } from "#web/meetings/preferences/use-web-call-preference-tune.tsx"
 import { useWelcomeParam } from "./coachmark/use-welcome-param.ts"
+import { HomeCallEntry } from "./home-call-entry.ts"
 import { Greeting } from "./home-heading.tsx"
 import { HomeLayout } from "./home-layout.tsx"
 import { useCapturedMeetingRows } from "./rows/use-captured-meeting-rows.ts"
@@ -30,7 +30,7 @@ const WebCalendar = ({ isWelcome }: { readonly isWelcome: boolean }) => {
         resolveImminentCta={actions.resolveImminentCta}
         onActivateMeeting={(meeting, kind) => activateMeeting(actions, meeting, kind)}
         renderTune={renderTune}
-        actions={<CallEntry context={{ kind: "home" }} />}
+        actions={<HomeCallEntry context={{ kind: "home" }} />}
       />
       {isWelcome && <NextMeetingCoachmark show={!feed.isLoading} />}
     </>
