@@ -10,9 +10,11 @@ import { reportUnexpectedApiFailure } from "#web/api/client/unexpected-failure.t
 import type { Modality } from "#web/api/common/modality.ts"
 import { brokenStream } from "#web/api/streams/sse-body.ts"
 import type { MessageAttachmentInput } from "#web/api/threads/message-input.ts"
+import type { MessageWire } from "#web/api/threads/message.ts"
 import { ThreadsGroup } from "#web/api/threads/threads-group.ts"
 import { runInSession } from "#web/base/auth/user-session.ts"
 import { resolveUserLocale, resolveUserTimezone } from "#web/threads/user-locale.ts"
+import { hasArrived, type SentMessage } from "./stored-turn.ts"
 
 export const SEND_PATH = "/agent/messages"
 
@@ -57,19 +59,12 @@ export const sendAgentMessage = (threadId: string, workspaceId: string | null, t
 export const subscribeThreadGeneration = (id: string): GenerationStream =>
   ApiClient.stream(AgentGroup, "subscribeThreadGeneration", { path: { id } })
 
-/** A message whose send has had no answer yet. */
-export interface UnconfirmedSend {
-  readonly content: string
-  /** The newest stored reply when it was sent. */
-  readonly afterReplyId: string | undefined
-}
+const listMessages = (id: string) =>
+  ApiClient.call(ThreadsGroup, "listMessages", { path: { id }, urlParams: { direction: "backward" } })
 
-const hasArrived = (id: string, { afterReplyId, content }: UnconfirmedSend) =>
-  ApiClient.call(ThreadsGroup, "listMessages", { path: { id }, urlParams: { direction: "backward" } }).pipe(
-    Effect.map(({ items }) => {
-      const since = items.slice(items.findIndex((message) => message.id === afterReplyId) + 1)
-      return since.findLast(({ role }) => role === "user")?.content === content
-    }),
+const isStored = (id: string, sent: SentMessage) =>
+  listMessages(id).pipe(
+    Effect.map(({ items }) => hasArrived(items, sent)),
     Effect.mapError(brokenStream),
   )
 
@@ -77,10 +72,13 @@ const hasArrived = (id: string, { afterReplyId, content }: UnconfirmedSend) =>
  * The replay, or nothing when the message never arrived and the replay is that of an earlier turn. The backend stores a
  * message before it begins the reply, so asking at the first event is never too early.
  */
-export const subscribeToReplyOf = (id: string, send: UnconfirmedSend): GenerationStream =>
+export const subscribeToReplyOf = (id: string, sent: SentMessage): GenerationStream =>
   subscribeThreadGeneration(id).pipe(
-    Stream.takeWhileEffect((_event, index) => (index === 0 ? hasArrived(id, send) : Effect.succeed(true))),
+    Stream.takeWhileEffect((_event, index) => (index === 0 ? isStored(id, sent) : Effect.succeed(true))),
   )
+
+export const readStoredMessages = (id: string, limitMs: number): Promise<ReadonlyArray<MessageWire>> =>
+  runInSession(timeLimit(limitMs)(listMessages(id))).then(({ items }) => items)
 
 export const isGenerationActive = (id: string, limitMs = Infinity): Promise<boolean> =>
   runInSession(timeLimit(limitMs)(ApiClient.call(AgentGroup, "activeThreadGeneration", { path: { id } }))).then(

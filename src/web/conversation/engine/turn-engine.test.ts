@@ -104,6 +104,19 @@ test("a reply that a reload brings while its stream is lost isn't shown twice", 
   expect(screen.shown()).toEqual(["Count", REPLY])
 })
 
+test("a reply that can't be replayed any more is found among the stored messages", async () => {
+  const { advance, controls, open, plan, thread, world } = await conversationWorld()
+  const screen = await open()
+  controls.addFault({ path: REPLAY, delayMs: 1000 })
+  plan({ dropAt: "text" })
+  screen.say("Count")
+  await eventually(() => thread.messages.length === 2 && controls.requestsTo(REPLAY).length === 1)
+  world.assistant.forgetEndedIn(thread.id)
+  await advance(1000)
+  await screen.settlesOn("Count", REPLY)
+  expect([screen.agent.error, toastText(), controls.requestsTo(CANCEL)]).toEqual([null, null, []])
+})
+
 test("a turn that the backend has lost is given up, with its error", async () => {
   const { bodiesOf, open, plan, thread, tracked } = await conversationWorld()
   const screen = await open()
@@ -144,8 +157,20 @@ test("a silent stream turns slow, is re-attached, is handed back, and ends well 
   await advance(60_000) // The backend can't stop while it delays a request.
 })
 
-test("while the backend can't be reached, the reply waits, and the fourth failed poll shows the error", async () => {
-  const { advance, backend, controls, screen } = await halfway()
+test("a reload that brings the reply of a lost stream ends the turn", async () => {
+  const { backend, controls, screen, switches, thread } = await halfway()
+  controls.addFault({ path: /generation$/, refuse: { status: 502 }, times: 100 })
+  backend.cutConnections()
+  await eventually(() => screen.agent.isSlow)
+  switches.resume()
+  await eventually(() => thread.messages.length === 2)
+  act(screen.refresh)
+  await screen.settlesOn("Count", REPLY)
+  expect(screen.agent).toMatchObject({ isStreaming: false, error: null })
+})
+
+test("while the backend can't be reached, the reply waits; the fourth failed poll shows the error until the reply comes", async () => {
+  const { advance, backend, controls, screen, switches, thread } = await halfway()
   const warnings = vi.spyOn(console, "warn")
   onTestFinished(() => warnings.mockRestore())
   controls.addFault({ path: /generation$/, refuse: { status: 502 }, times: 100 })
@@ -159,6 +184,12 @@ test("while the backend can't be reached, the reply waits, and the fourth failed
     await failedReads(reads)
   }
   expect(screen.agent).toMatchObject({ isGenerating: false, error: UNREACHABLE })
+
+  switches.resume()
+  await eventually(() => thread.messages.length === 2)
+  act(screen.refresh)
+  await screen.settlesOn("Count", REPLY)
+  expect(screen.agent.error).toBeNull()
 })
 
 test("a message that is sent offline fails at once, stays on screen, and can be sent again", async () => {
@@ -251,11 +282,11 @@ test("a message of the greatest length is sent; a longer one fails at once, with
   plan()
   screen.say(longest)
   await screen.settlesOn(longest, REPLY)
-  screen.say(`${longest}x`)
+  expect(screen.say(`${longest}x`)).toBe(false)
   expect(screen.agent.error).toBe(
     "Message is too long (50,001 characters). Please shorten it to 50,000 characters or less.",
   )
-  await screen.settlesOn(longest, REPLY, `*${longest}x`)
+  await screen.settlesOn(longest, REPLY)
   expect(controls.requestsTo(/agent|generation/)).toHaveLength(1)
 })
 

@@ -3,6 +3,7 @@ import type { AgentStreamEvent, MetadataEvent } from "#web/api/agent/agent-strea
 import { reportUnexpectedApiFailure } from "#web/api/client/unexpected-failure.ts"
 import type { Modality } from "#web/api/common/modality.ts"
 import { MAX_MESSAGE_LENGTH } from "#web/api/threads/message-length.ts"
+import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import {
   type AgentDisplayState,
@@ -17,13 +18,15 @@ import {
   EXPECTED_REFUSALS,
   type GenerationStream,
   isGenerationActive,
+  readStoredMessages,
   SEND_PATH,
   sendAgentMessage,
   subscribeThreadGeneration,
   subscribeToReplyOf,
-  type UnconfirmedSend,
   type UserTurn,
 } from "./agent-requests.ts"
+import { newestReplyOf } from "./pending-messages.ts"
+import { newReplyIn, type SentMessage } from "./stored-turn.ts"
 import { startStreamRun, type StreamRun } from "./stream-run.ts"
 import {
   CUT_OFF,
@@ -46,8 +49,8 @@ export const RECHECK_DELAYS_MS: ReadonlyArray<number> = [1500]
 
 export interface TurnOwnerOptions {
   readonly workspaceId?: string | null | undefined
-  /** The newest stored reply. It tells a message that is sent now from an earlier one with the same text. */
-  readonly newestReplyId?: string | undefined
+  /** The stored messages. They tell a message that is sent now from an earlier one with the same text. */
+  readonly messages?: ReadonlyArray<DisplayMessage>
   readonly onMessageComplete?: (
     content: string,
     metadata: MetadataEvent | undefined,
@@ -73,8 +76,10 @@ interface RecoveryRecord {
   progressMark: number
   handback: Handback | null
   readonly userSend: boolean
-  /** Set until the send's first event: so long, a replay may be the answer to an earlier message. */
-  unconfirmed: UnconfirmedSend | null
+  /** Null for a turn that the user hasn't begun here, or that has no text. */
+  sent: SentMessage | null
+  /** Until the send's first event, a replay may be the answer to an earlier message. */
+  isUnconfirmed: boolean
   /** Set when the backend has refused the send. Whatever is replayed then belongs to another turn. */
   showRefusal: (() => void) | null
 }
@@ -84,7 +89,8 @@ const freshRecord = (userSend = false): RecoveryRecord => ({
   progressMark: 0,
   handback: null,
   userSend,
-  unconfirmed: null,
+  sent: null,
+  isUnconfirmed: false,
   showRefusal: null,
 })
 
@@ -110,6 +116,8 @@ export const makeTurnEngine = (threadId: string) => {
   /** Moves whenever what was begun earlier stops counting. */
   let runCounter = 0
   let latestRun: StreamRun | undefined
+  /** Set while the error of a lost turn is shown, whose reply may be stored all the same. */
+  let missing: Pick<RecoveryRecord, "sent"> | null = null
   let recheckTimer: ReturnType<typeof setTimeout> | undefined
   /** Settles when every cancel request so far has been answered, or has taken too long. */
   let cancelsAnswered: Promise<unknown> = Promise.resolve()
@@ -122,6 +130,7 @@ export const makeTurnEngine = (threadId: string) => {
 
   const supersede = () => {
     runCounter++
+    missing = null
     latestRun?.stop()
   }
 
@@ -144,7 +153,9 @@ export const makeTurnEngine = (threadId: string) => {
   }
 
   const replay = (): GenerationStream =>
-    recovery.unconfirmed ? subscribeToReplyOf(threadId, recovery.unconfirmed) : subscribeThreadGeneration(threadId)
+    recovery.sent && recovery.isUnconfirmed
+      ? subscribeToReplyOf(threadId, recovery.sent)
+      : subscribeThreadGeneration(threadId)
 
   // Ending a turn
 
@@ -160,13 +171,14 @@ export const makeTurnEngine = (threadId: string) => {
     options.onMessageError?.(message, { retryable })
   }
 
-  const complete = (run: StreamRun) => {
+  const completeWith = (text: string, metadata?: MetadataEvent) => {
     if (recovery.showRefusal) return recovery.showRefusal()
     const owner = ownerOf(ownership)
-    endWith({ streamedContent: run.text() })
+    endWith({ streamedContent: text })
     recovery = freshRecord()
-    options.onMessageComplete?.(run.text(), run.metadata(), owner, status.get())
+    options.onMessageComplete?.(text, metadata, owner, status.get())
   }
+  const complete = (run: StreamRun) => completeWith(run.text(), run.metadata())
 
   const endCanceled = () => {
     if (recovery.showRefusal) return recovery.showRefusal()
@@ -174,11 +186,38 @@ export const makeTurnEngine = (threadId: string) => {
     recovery = freshRecord()
   }
 
+  // Stored replies
+
+  const newestReplyId = () => newestReplyOf(options.messages ?? [])?.id
+
+  /** A reload may bring the reply before its stream has ended, or after the stream was lost. */
+  const takeStoredReply = (knownId: string | undefined) => {
+    const reply = newReplyIn(options.messages ?? [], knownId, (missing ?? recovery).sent)
+    const text = streamedContent.get().trim()
+    const isAwaited = missing !== null || recovery.handback !== null || (!isIdle() && text !== "")
+    if (reply === null || !isAwaited || !reply.trim().startsWith(text)) return
+    supersede()
+    completeWith(reply)
+  }
+
+  /** When nothing is left to replay, as after a computer's sleep, the reply may still be stored. */
+  const unlessStored = async (onMissing: () => void) => {
+    const isCurrent = watchCounter()
+    const [knownId, { sent }] = [newestReplyId(), recovery]
+    const reply = await readStoredMessages(threadId, LIVENESS_TIMEOUT_MS).then(
+      (messages) => newReplyIn(messages, knownId, sent),
+      () => null, // The turn's own error says that the backend can't be reached.
+    )
+    if (!isCurrent()) return
+    if (reply === null) onMissing()
+    else completeWith(reply)
+  }
+
   // Following a stream
 
   const applyEvent = (run: StreamRun, event: AgentStreamEvent) => {
     recovery.handback = null
-    recovery.unconfirmed = null
+    recovery.isUnconfirmed = false
     if (run.eventCount() > recovery.progressMark) {
       recovery.progressMark = run.eventCount()
       recovery.suppressed = 0
@@ -243,14 +282,16 @@ export const makeTurnEngine = (threadId: string) => {
     const isUsers = ownerOf(ownership) === "user" || recovery.userSend
     const showError = () => {
       if (loss === STALLED) reportUnexpectedApiFailure({ status: 0 }, { method: "POST", url: SEND_PATH })
+      const { sent, showRefusal } = recovery
       fail(loss)
+      missing = showRefusal ? null : { sent }
     }
     const giveUp = () => {
       void requestCancel("give-up")
       showError()
     }
     if (run.eventCount() === 0 && wasRefused(loss, plan)) {
-      recovery.unconfirmed = null
+      recovery.isUnconfirmed = false
       recovery.showRefusal = showError
     }
 
@@ -282,7 +323,7 @@ export const makeTurnEngine = (threadId: string) => {
       return true
     })
     if (!isCurrent() || recovery.handback !== handback) return
-    if (!mayBeAlive) onDead()
+    if (!mayBeAlive) void unlessStored(onDead)
     else if (++recovery.suppressed > MAX_HANDBACKS) showError()
     else dispatch("RESET")
   }
@@ -307,8 +348,9 @@ export const makeTurnEngine = (threadId: string) => {
     try {
       const isActive = await isGenerationActive(threadId, LIVENESS_TIMEOUT_MS)
       if (!isCurrent() || !isIdle()) return
-      // A turn that was handed back may have ended meanwhile, and its replay still holds the reply.
-      if (isActive || recovery.handback) attach()
+      if (isActive) attach()
+      // A turn that was handed back may have ended meanwhile, and then its reply is stored or can still be replayed.
+      else if (recovery.handback) void unlessStored(attach)
       else recovery = freshRecord()
     } catch (error) {
       warn("active-generation poll failed", { error })
@@ -345,10 +387,11 @@ export const makeTurnEngine = (threadId: string) => {
       // Nothing is sent, so there is nothing to recover: a re-attach would replay the previous reply.
       supersede()
       fail(tooLong(turn.content.length))
-      return true
+      return false
     }
     // An empty turn stores no message that could be looked for.
-    if (turn.content !== "") recovery.unconfirmed = { content: turn.content, afterReplyId: options.newestReplyId }
+    if (turn.content !== "") recovery.sent = { content: turn.content, afterReplyId: newestReplyId() }
+    recovery.isUnconfirmed = true
     const reply = sendAgentMessage(threadId, options.workspaceId ?? null, turn)
     // A cancel names only the thread. A send that overtook it would be refused, or be the turn that is cancelled.
     runAgentStream(Stream.unwrap(Effect.promise(() => cancelsAnswered.then(() => reply))), {
@@ -383,7 +426,11 @@ export const makeTurnEngine = (threadId: string) => {
   return {
     status,
     streamedContent,
-    setOptions: (next: TurnOwnerOptions): void => void (options = next),
+    setOptions: (next: TurnOwnerOptions): void => {
+      const [before, knownId] = [options.messages, newestReplyId()]
+      options = next
+      if (next.messages !== before) takeStoredReply(knownId)
+    },
 
     /** Begins the idle poll. The function that it returns ends everything; the backend's generation runs on. */
     start: (checksAtOnce: boolean): (() => void) => {
@@ -397,7 +444,7 @@ export const makeTurnEngine = (threadId: string) => {
     },
 
     operations: {
-      /** False, and nothing is sent, while the user's previous turn is generating. */
+      /** False, and nothing is sent, when the message is too long or the user's previous turn is generating. */
       send: turnStarter("send"),
       retry: turnStarter("retry"),
       cancel,

@@ -45,9 +45,10 @@ export const lossOf = (error: SSEStreamError): StreamLoss => ({
   error,
 })
 
+/** Without "Try again": the message goes back to the composer, to be shortened there. */
 export const tooLong = (length: number): TurnFailure => ({
   message: `Message is too long (${length.toLocaleString()} characters). Please shorten it to ${MAX_MESSAGE_LENGTH.toLocaleString()} characters or less.`,
-  retryable: true,
+  retryable: false,
 })
 
 /** The first line of an error, for a toast or a banner. */

@@ -53,7 +53,7 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
     threadId,
     workspaceId,
     checkActiveGeneration,
-    newestReplyId: newestReplyOf(messages)?.id,
+    messages,
     onMessageComplete: (content, metadata, owner, work) => {
       const finished = { content, metadata, owner, work, replyIdAtSend: lastSent.current?.replyIdAtSend }
       const reply = pendingReplyOf(finished, messages, Date.now())
@@ -83,7 +83,7 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
     lastSent.current = { threadId, turn, replyIdAtSend: newestReplyOf(messages)?.id }
   }, [])
 
-  /** Answers whether the turn was taken: it isn't while the user's previous one is generating. */
+  /** Answers whether the turn was taken. If not, its text and files still belong to the composer. */
   const handleSend = useCallback(
     (content: string, modality: Modality = "text", attachments: UserTurn["attachments"] = []): boolean => {
       if (!send(content, modality, attachments)) return false

@@ -1,0 +1,30 @@
+import type { MessageRole } from "#web/api/threads/message.ts"
+import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
+
+/** Tells a message of the user's from an earlier one with the same text. */
+export interface SentMessage {
+  readonly content: string
+  /** The newest stored reply when it was sent. */
+  readonly afterReplyId: string | undefined
+}
+
+type StoredMessages = ReadonlyArray<
+  Pick<DisplayMessage, "content" | "id" | "postedBy"> & { readonly role: MessageRole }
+>
+
+export const hasArrived = (messages: StoredMessages, { afterReplyId, content }: SentMessage): boolean => {
+  const since = messages.slice(messages.findIndex(({ id }) => id === afterReplyId) + 1)
+  return since.findLast(({ role }) => role === "user")?.content === content
+}
+
+/** The text of the assistant's answer to the last question, if it is newer than `knownId` and answers the given message. */
+export const newReplyIn = (
+  messages: StoredMessages,
+  knownId: string | undefined,
+  sent: SentMessage | null,
+): string | null => {
+  const answers = messages.slice(messages.findLastIndex(({ role }) => role === "user") + 1)
+  const reply = answers.findLast(({ postedBy, role }) => role === "assistant" && !postedBy)
+  if (!reply || reply.id === knownId || (sent && !hasArrived(messages, sent))) return null
+  return reply.content
+}
