@@ -40,8 +40,8 @@ const Backdrop = ({ rect }: { readonly rect: DOMRect | null }) => (
 
 interface CardProps {
   readonly rect: DOMRect | null
-  /** Whether the focus was in the card. */
-  readonly onDismiss: (hadFocus: boolean) => void
+  /** Whether the focus has lost its place with the card. */
+  readonly onDismiss: (losesFocus: boolean) => void
 }
 
 const Card = ({ rect, onDismiss }: CardProps) => {
@@ -55,7 +55,7 @@ const Card = ({ rect, onDismiss }: CardProps) => {
     if (isLeaving || event.key === "Escape") dismiss()
   })
   const onPress = useEffectEvent(({ target }: MouseEvent) => {
-    if (!holds(target)) dismiss()
+    if (!holds(target)) onDismiss(false)
   })
 
   useEffect(() => {
@@ -114,10 +114,10 @@ export const NextMeetingCoachmark = ({ show, findAnchor = findNextMeeting }: Pro
   const rect = useAnchorRect(anchor)
   const isVisible = show && anchor !== null && !isDismissed
 
-  const dismiss = (hadFocus: boolean) => {
+  const dismiss = (losesFocus: boolean) => {
     setDismissed(true)
     // The keyboard goes on at the meeting that the card has pointed at.
-    if (hadFocus) anchor?.querySelector("button")?.focus()
+    if (losesFocus) anchor?.querySelector("button")?.focus()
   }
   return createPortal(
     <>
