@@ -13,9 +13,11 @@ import {
   showChatRequestAtom,
   threadSideSurfaceOccupiedAtom,
 } from "#web/base/layout/frame-state.ts"
+import { MeetingCompanionCard } from "#web/companion/panel/card/meeting-companion-card.tsx"
 import { useCallStage } from "#web/companion/stage/use-call-stage.ts"
 import { useMeetingAgenda } from "#web/library/agenda/use-meeting-agenda.ts"
 import { callPanelAtom } from "#web/meetings/bots/call-panel-state.ts"
+import { sessionsRestoredAtom } from "#web/meetings/bots/use-global-session-restore.ts"
 import { SideSurfaces } from "./side-surfaces.tsx"
 import { type SideSurfacesOptions, useSideSurfaces } from "./use-side-surfaces.ts"
 // Loaded ahead, so that no test waits for them.
@@ -144,4 +146,23 @@ test("without on-call actions the agenda opens beside its call, and closes the r
   ])
   await press("Sources")
   expect([isRailOpen(), registry.get(callPanelAtom)]).toEqual([true, null])
+})
+
+test("without on-call actions the transcript of a call opens beside the thread, on its own tab", async () => {
+  const backend = await connectToLocalBackend()
+  const { call, thread } = beginCall(backend.world)
+  backend.world.calls.end(call)
+  backend.world.library.addCallArtifact(call, "transcript", "[Ada] [00:01:02]: Hello")
+  const { address, registry } = await renderApp(
+    <>
+      <Screen threadId={thread.id} onCallActionsEnabled={false} />
+      <MeetingCompanionCard threadId={thread.id} />
+    </>,
+    { backend },
+  )
+  act(() => registry.set(sessionsRestoredAtom, true))
+  await press("Sources")
+  await press(/^Transcript artifact/)
+  await screen.findByRole("tab", { name: "Transcript", selected: true })
+  expect([address(), isRailOpen()]).toEqual([`/?sessionId=${call.id}`, false])
 })
