@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core"
 import { expect } from "vitest"
 import { INSTANT } from "#local/backend/assistant/turns/switches.ts"
-import { retryRun, startRun } from "#local/backend/automations/runs/run-attempt.ts"
+import { startRun } from "#local/backend/automations/runs/run-attempt.ts"
 import { openSubjectsOf } from "#local/backend/automations/subjects.ts"
 import { seriousFaults } from "./accessibility.ts"
 import { test } from "./orvo.ts"
@@ -46,7 +46,7 @@ test("a pinned automation's row follows its run live, and opens the automation",
 })
 
 test(
-  "a person turns on a template, makes an automation, runs it and edits it",
+  "a person turns on a template, makes an automation, runs it, retries and answers the run, and edits it",
   { timeout: 60_000 },
   async ({ orvo }) => {
     const { controls, setFlag, world } = orvo.backend
@@ -95,8 +95,26 @@ test(
     switches.resume()
     await runRows(page).getByText("Failed").waitFor()
 
+    // The run is retried on its own page, which then shows its conversation, and is answered there.
+    await runRows(page).click()
     const run = world.automations.runsOf(automation)[0]!
-    retryRun(world, automation, run)
+    await eventually(() => pathOf(page)).toBe(`/automations/${automation.id}/runs/${run.id}`)
+    await page.getByRole("button", { name: "Retry" }).click()
+    const details = page.getByRole("complementary", { name: "Run details" })
+    await details.getByText("Attempt 2").waitFor()
+    await details.getByText("Posted in Brief me").waitFor()
+    const conversation = page.getByRole("log", { name: "Conversation" })
+    await conversation.getByText("Prepare me for this meeting.").last().waitFor()
+    expect(await conversation.evaluate((log) => log.scrollTop)).toBe(0)
+    expect(await seriousFaults(page)).toEqual([])
+    await page.getByRole("textbox", { name: "Message input" }).fill("What's on my calendar today?")
+    await page.keyboard.press("Enter")
+    const thread = world.threads.all.find(({ id }) => id === run.runThreadId)!
+    await eventually(() => thread.messages.at(-1)!.role).toBe("assistant")
+    await conversation.getByText("What's on my calendar today?").waitFor()
+    await eventually(() => conversation.locator("[data-message-id]").count()).toBe(thread.messages.length)
+
+    await page.getByRole("navigation", { name: "Breadcrumb" }).getByRole("button", { name: "Brief me" }).click()
     await runRows(page).getByText("Succeeded").waitFor()
     await page.getByRole("region", { name: "Connectors used" }).getByRole("button", { name: "HubSpot" }).waitFor()
     await eventually(() => automation.isUnread).toBe(false)
@@ -112,8 +130,6 @@ test(
 
     await chooseAction(page, "Pin")
     await page.getByRole("region", { name: "Pinned" }).getByRole("button", { name: "Brief me" }).waitFor()
-    await runRows(page).click()
-    await eventually(() => pathOf(page)).toBe(`/automations/${automation.id}/runs/${run.id}`)
   },
 )
 

@@ -1,5 +1,13 @@
 import { expect, test } from "vitest"
-import { formatRunSummary, isRunUnread, lastRunLabel, parseNeedsApproval, runStatusLabel } from "./run-labels.ts"
+import type { AutomationRun } from "#web/api/automations/automation-run.ts"
+import {
+  canRetryRun,
+  formatRunSummary,
+  isRunUnread,
+  lastRunLabel,
+  parseNeedsApproval,
+  runStatusLabel,
+} from "./run-labels.ts"
 
 const NOW = new Date("2026-03-04T12:00:00Z")
 const ago = (minutes: number) => new Date(NOW.getTime() - minutes * 60_000)
@@ -13,6 +21,16 @@ test.each([
   [{ attemptStartedAt: ago(8) }, "Running"],
   [{ attemptStartedAt: ago(8.001) }, "Failed"],
 ] as const)("the status of %j is %s", (run, label) => expect(runStatusLabel(run, NOW)).toBe(label))
+
+test.each([
+  [{}, true],
+  [{ failureCode: "stopped" }, false],
+  [{ summary: "subject not identified" }, false],
+  [{ outcome: "succeeded" }, false],
+  [{ endedAt: undefined }, false],
+] as const)("a failed run with %j can be retried: %s", (run, canRetry) =>
+  expect(canRetryRun({ endedAt: NOW, outcome: "failed", ...run } as AutomationRun)).toBe(canRetry),
+)
 
 test.each([
   [{}, true],
