@@ -1,5 +1,6 @@
-import { useAtomRefresh } from "@effect/atom-react"
-import { currentUserAtom, useCurrentUser } from "#web/account/current-user.ts"
+import { RegistryContext } from "@effect/atom-react"
+import { use } from "react"
+import { reloadCurrentUser, useCurrentUser } from "#web/account/current-user.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { OnboardingGate } from "#web/onboarding/desktop/desktop-onboarding-gate.tsx"
 import { PracticeCallPortProvider } from "#web/threads/practice/practice-call-port-provider.tsx"
@@ -10,12 +11,15 @@ import { TermsGate } from "../terms/terms-gate.tsx"
 
 const Shell = () => {
   const user = useCurrentUser()
-  const reloadUser = useAtomRefresh(currentUserAtom)
+  const registry = use(RegistryContext)
   return (
     <FeatureFlagProvider>
       <DesktopSignedInHosts />
       <PracticeCallPortProvider>
-        <OnboardingGate onboardingCompletedAt={user?.onboardingCompletedAt ?? null} onOnboardingComplete={reloadUser}>
+        <OnboardingGate
+          onboardingCompletedAt={user?.onboardingCompletedAt ?? null}
+          onOnboardingComplete={() => reloadCurrentUser(registry)}
+        >
           <AppShell />
         </OnboardingGate>
       </PracticeCallPortProvider>

@@ -29,8 +29,8 @@ export const useNotifyOnboardingCompleted = (condition: boolean, notify = notify
 
 export interface OnboardingGateProps {
   readonly onboardingCompletedAt: string | null
-  /** Reads the user again, who is past onboarding now. */
-  readonly onOnboardingComplete?: (() => void) | undefined
+  /** Reads the user again, who is past onboarding now. It never rejects. */
+  readonly onOnboardingComplete?: (() => Promise<unknown>) | undefined
   readonly children?: ReactNode
 }
 
@@ -49,11 +49,12 @@ export const DesktopOnboardingGate = ({
     isOpen.current = showOnboarding
   }, [showOnboarding])
 
-  const complete = (threadId: string | null) => {
+  const complete = async (threadId: string | null) => {
     if (!isOpen.current) return
     isOpen.current = false
+    // Awaited, or the app would first be seen as it is before onboarding.
+    await onOnboardingComplete?.()
     dismiss()
-    onOnboardingComplete?.()
     logRejection(
       threadId === null ? navigate({ to: "/home" }) : navigate({ to: "/threads/$threadId", params: { threadId } }),
     )

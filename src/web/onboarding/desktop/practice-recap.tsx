@@ -1,10 +1,11 @@
-import type { ReactNode } from "react"
+import { type ReactNode, useState } from "react"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { Button } from "#design-system/controls/button.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { OrvoLogo } from "#design-system/icons/orvo-logo.tsx"
 import { Card, CardContent, CardHeader } from "#design-system/layout/card.tsx"
 import { Badge } from "#design-system/status/badge.tsx"
+import { Spinner } from "#design-system/status/spinner.tsx"
 import { EnterInTurn } from "./enter-in-turn.tsx"
 import { OnboardingPage } from "./onboarding-page.tsx"
 
@@ -45,24 +46,34 @@ interface Props {
   readonly onBack?: (() => void) | undefined
 }
 
-export const PracticeRecap = ({ onBack, onContinue }: Props) => (
-  <OnboardingPage label="Practice call recap">
-    <EnterInTurn firstAfter={0.15} every={0.45} lasts={0.6}>
-      <OrvoLogo label={PRODUCT_NAME} className="-ml-1 size-10" />
-      <h1 className="mt-6 type-greeting text-balance outline-hidden">
-        The second you hang up, it's all written up for us to close together.
-      </h1>
-      <SampleRecap />
-      <div className="mt-8 flex flex-wrap items-center gap-3">
-        <p className="mr-auto type-body">Now let's get to work.</p>
-        {onBack && (
-          <Button variant="ghost" onClick={onBack}>
-            <Icon icon="ph:arrow-left" />
-            Back
+export const PracticeRecap = ({ onBack, onContinue }: Props) => {
+  const [isOpening, setOpening] = useState(false)
+  const open = () => {
+    setOpening(true)
+    onContinue()
+  }
+  return (
+    <OnboardingPage label="Practice call recap">
+      <EnterInTurn firstAfter={0.15} every={0.45} lasts={0.6}>
+        <OrvoLogo label={PRODUCT_NAME} className="-ml-1 size-10" />
+        <h1 className="mt-6 type-greeting text-balance outline-hidden">
+          The second you hang up, it's all written up for us to close together.
+        </h1>
+        <SampleRecap />
+        <div className="mt-8 flex flex-wrap items-center gap-3">
+          <p className="mr-auto type-body">Now let's get to work.</p>
+          {onBack && (
+            <Button variant="ghost" disabled={isOpening} onClick={onBack}>
+              <Icon icon="ph:arrow-left" />
+              Back
+            </Button>
+          )}
+          <Button onClick={open}>
+            Open Orvo
+            {isOpening && <Spinner size="sm" className="text-current" />}
           </Button>
-        )}
-        <Button onClick={onContinue}>Open Orvo</Button>
-      </div>
-    </EnterInTurn>
-  </OnboardingPage>
-)
+        </div>
+      </EnterInTurn>
+    </OnboardingPage>
+  )
+}

@@ -15,10 +15,3 @@ export const NotFoundScreen = () => (
     </StatusPage>
   </div>
 )
-
-/** Stands at a route whose screen this version doesn't have. */
-export const UnavailableScreen = ({ title }: { readonly title: string }) => (
-  <div className={PLACE}>
-    <StatusPage heading={title} body="This page isn't available in this version." quietBody />
-  </div>
-)
