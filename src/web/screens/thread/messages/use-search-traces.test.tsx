@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { screen } from "@testing-library/react"
 import { expect, test } from "vitest"
-import { renderAppHook, renderPage } from "#testing/render-app.tsx"
+import { renderPage, renderPageHook } from "#testing/render-app.tsx"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
-import { useMessageExtras } from "./use-message-extras.tsx"
+import { useSearchTraces } from "./use-search-traces.tsx"
 
 const used = (id: string, provider: string, resumesMessageId?: string): DisplayMessage => ({
   id,
@@ -15,16 +15,10 @@ const used = (id: string, provider: string, resumesMessageId?: string): DisplayM
 
 test("a turn that waited for an approval shows its work once, above its first message", async () => {
   const messages = [used("asks", "hubspot"), used("resumes", "notion", "asks"), used("later", "linear")]
-  const artifactExport = { exportArtifact: async () => {}, isExporting: () => false }
-  const options = { threadId: "thread", exportConnectors: [], artifactExport }
-  const { rerender, result } = await renderAppHook(
-    (shown: ReadonlyArray<DisplayMessage>) => useMessageExtras({ ...options, messages: shown }),
-    { props: messages },
-  )
-  const { renderSearchTraceForMessage: render } = result.current
-  await renderPage(
-    [...messages, used("pending-1", "slack")].map((message) => <p key={message.id}>{render(message)}</p>),
-  )
+  const { rerender, result } = await renderPageHook(useSearchTraces, { props: messages })
+  const render = result.current
+  const shown = [...messages, used("pending-1", "slack")]
+  await renderPage(shown.map((message) => <p key={message.id}>{render(message)}</p>))
   expect(screen.getAllByRole("button").map(({ textContent }) => textContent)).toEqual([
     "Checked HubSpot and Notion",
     "Checked Linear",
@@ -33,5 +27,5 @@ test("a turn that waited for an approval shows its work once, above its first me
 
   // Otherwise each new message would render all the others.
   rerender([...messages, used("new", "slack")])
-  expect(result.current.renderSearchTraceForMessage).toBe(render)
+  expect(result.current).toBe(render)
 })
