@@ -2,7 +2,7 @@ import type { Stage } from "#web/companion/stage/call-stage-rules.ts"
 import type { AgendaState } from "#web/library/agenda/use-meeting-agenda.ts"
 import type { CaptureControlState } from "#web/meetings/capture/capture-control-rules.ts"
 import type { AgendaCta } from "../header/meeting-bar-rules.ts"
-import type { CallAction } from "../header/thread-header.tsx"
+import type { CallAction } from "../header/thread-call-entry.tsx"
 import type { ThreadCall } from "./thread-call.ts"
 
 const OFF_CALL: ReadonlySet<CaptureControlState> = new Set(["notOnCall", "neverAdded", "joinFailed"])

@@ -7,15 +7,14 @@ import { Tooltip, TooltipContent, TooltipTrigger } from "#design-system/menus/to
 import { dialogOnDemand, optionalOnDemand } from "#web/base/code-on-demand.tsx"
 import { SourcesToggle } from "#web/base/layout/sources-toggle.tsx"
 import { ThreadActionsMenu } from "#web/threads/actions/thread-actions-menu.tsx"
-import type { CallEntryProps } from "./legacy-call-action.tsx"
 import type { MeetingBarProps } from "./meeting-bar.tsx"
+import type { ThreadCallEntryProps } from "./thread-call-entry.tsx"
 
 const RenameDialog = dialogOnDemand(async () => (await import("#design-system/dialogs/rename-dialog.tsx")).RenameDialog)
 
 // The facts that these draw arrive after the thread, and so may their code.
 const MeetingBar = optionalOnDemand(async () => (await import("./meeting-bar.tsx")).MeetingBar)
-const LegacyCallAction = optionalOnDemand(async () => (await import("./legacy-call-action.tsx")).LegacyCallAction)
-const StartCallAction = optionalOnDemand(async () => (await import("./legacy-call-action.tsx")).StartCallAction)
+const ThreadCallEntry = optionalOnDemand(async () => (await import("./thread-call-entry.tsx")).ThreadCallEntry)
 
 interface ThreadActionsProps {
   readonly threadId: string
@@ -58,11 +57,6 @@ const ThreadActions = ({ title, ...thread }: ThreadActionsProps & { readonly tit
   )
 }
 
-export type CallAction =
-  | { readonly kind: "legacy"; readonly canvasOpen: boolean }
-  | { readonly kind: "start" }
-  | { readonly kind: "none" }
-
 interface HeaderActionsProps {
   /** Undefined for a thread that is no meeting's. */
   readonly meetingBar?: MeetingBarProps | undefined
@@ -88,14 +82,7 @@ export const ThreadHeaderActions = ({ meetingBar, onToggleSources, showFeedback,
   </>
 )
 
-const CallEntry = ({ callAction, ...entry }: CallEntryProps & { readonly callAction: CallAction }) => {
-  if (callAction.kind === "none") return null
-  if (callAction.kind === "start") return <StartCallAction {...entry} />
-  return <LegacyCallAction {...entry} canvasOpen={callAction.canvasOpen} />
-}
-
-export interface ThreadHeaderProps extends HeaderActionsProps, CallEntryProps, ThreadActionsProps {
-  readonly callAction: CallAction
+export interface ThreadHeaderProps extends HeaderActionsProps, ThreadActionsProps, ThreadCallEntryProps {
   readonly breadcrumb?: ReactNode
   /** An empty title shows nothing, but the thread can still be renamed. */
   readonly threadTitle?: string | null | undefined
@@ -121,7 +108,7 @@ export const ThreadHeader = memo(function ThreadHeader(props: ThreadHeaderProps)
           {typeof threadTitle === "string" && <ThreadActions {...props} title={threadTitle} />}
         </div>
         <ThreadHeaderActions {...props} />
-        {hasCallEntry && <CallEntry {...props} />}
+        {hasCallEntry && <ThreadCallEntry {...props} />}
       </div>
     </header>
   )

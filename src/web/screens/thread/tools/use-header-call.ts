@@ -8,7 +8,7 @@ import { agendaCtaLabel, callEntryOf } from "../call/call-entry-rules.ts"
 import type { ThreadCall } from "../call/thread-call.ts"
 import type { AgendaCta } from "../header/meeting-bar-rules.ts"
 import type { MeetingBarProps } from "../header/meeting-bar.tsx"
-import type { CallAction } from "../header/thread-header.tsx"
+import type { CallAction } from "../header/thread-call-entry.tsx"
 
 interface Options {
   readonly threadId: string

@@ -4,13 +4,13 @@ import { Icon } from "#design-system/icons/icon.tsx"
 import { CaptureEntryButton } from "#web/meetings/capture/capture-entry-button.tsx"
 import { useOpenCallAction } from "./use-open-call-action.ts"
 
-export interface CallEntryProps {
+interface StartProps {
   readonly threadId: string
   readonly onAddOrvoToCall: () => void
   readonly practiceStart?: ComponentProps<typeof CaptureEntryButton>["practice"]
 }
 
-export const StartCallAction = ({ threadId, onAddOrvoToCall, practiceStart }: CallEntryProps) => (
+const StartCallAction = ({ threadId, onAddOrvoToCall, practiceStart }: StartProps) => (
   <CaptureEntryButton
     context={{ kind: "thread", threadId }}
     onAddOrvoToCall={onAddOrvoToCall}
@@ -18,7 +18,8 @@ export const StartCallAction = ({ threadId, onAddOrvoToCall, practiceStart }: Ca
   />
 )
 
-const CallPanelEntry = (props: CallEntryProps) => {
+/** For the layouts that show a call in a panel beside the thread. */
+const LegacyCallAction = (props: StartProps) => {
   const action = useOpenCallAction(props.threadId)
   if (action.kind === "multiple") return null
   if (action.kind === "none") return <StartCallAction {...props} />
@@ -30,6 +31,17 @@ const CallPanelEntry = (props: CallEntryProps) => {
   )
 }
 
-/** The call entry of a layout that shows calls in a panel beside the thread. There is none while the panel is open. */
-export const LegacyCallAction = ({ canvasOpen, ...props }: CallEntryProps & { readonly canvasOpen: boolean }) =>
-  !canvasOpen && <CallPanelEntry {...props} />
+export type CallAction =
+  | { readonly kind: "legacy"; readonly canvasOpen: boolean }
+  | { readonly kind: "start" }
+  | { readonly kind: "none" }
+
+export interface ThreadCallEntryProps extends StartProps {
+  readonly callAction: CallAction
+}
+
+/** The header's way into a call. There is none beside the call's open panel. */
+export const ThreadCallEntry = ({ callAction, ...props }: ThreadCallEntryProps) => {
+  if (callAction.kind === "start") return <StartCallAction {...props} />
+  return callAction.kind === "legacy" && !callAction.canvasOpen && <LegacyCallAction {...props} />
+}
