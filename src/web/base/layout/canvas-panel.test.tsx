@@ -31,3 +31,21 @@ test("a closed panel leaves inert with its last content, unless it is opened aga
   await advance(400)
   expect(container.innerHTML).toBe("")
 })
+
+test("a panel that closes with the focus in it gives the focus back", () => {
+  const host = (content: string | null) => (
+    <>
+      <button>Open call</button>
+      <CanvasPanel ariaLabel="Meeting details" open={content !== null}>
+        <button>{content}</button>
+      </CanvasPanel>
+    </>
+  )
+  const { rerender } = render(host(null))
+  const opener = screen.getByText("Open call")
+  opener.focus()
+  rerender(host("Close"))
+  screen.getByText("Close").focus()
+  rerender(host(null))
+  expect(document.activeElement).toBe(opener)
+})

@@ -1,4 +1,5 @@
 import type { CSSProperties, ReactNode, Ref } from "react"
+import { useFocusReturn } from "#design-system/hooks/use-focus-return.ts"
 import { cn } from "#design-system/styles/cn.ts"
 import { useExitContent } from "./use-exit-content.ts"
 
@@ -30,6 +31,7 @@ export const CanvasPanel = ({
   children,
 }: CanvasPanelProps) => {
   const shown = useExitContent(open, { children }, EXIT_MS)
+  const contentRef = useFocusReturn<HTMLDivElement>(open)
   if (shown === null) return null
   return (
     <div
@@ -48,6 +50,7 @@ export const CanvasPanel = ({
     >
       {resizeHandle}
       <div
+        ref={contentRef}
         className={cn(
           "flex h-full flex-col transition-[translate,opacity] delay-100 duration-300 ease-out md:border-l starting:translate-x-full starting:opacity-0",
           SURFACES[surface],

@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, use, useRef } from "react"
+import { useFocusRecovery } from "#design-system/hooks/use-focus-recovery.ts"
 import { AccordionContent, AccordionItem, AccordionTrigger } from "#design-system/layout/accordion.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { ResizeHandle } from "#design-system/controls/resize-handle.tsx"
@@ -84,7 +85,10 @@ export const RightRail = ({ scope, visible, ...content }: RightRailProps) => {
       style={{ width: visible ? width : 0 }}
     >
       <div className="h-full max-w-screen p-2 max-md:w-screen!" style={{ width }}>
-        <div className="h-full overflow-y-auto rounded border border-border-subtle bg-panel">
+        <div
+          className="h-full overflow-y-auto rounded border border-border-subtle bg-panel outline-hidden"
+          {...useFocusRecovery()}
+        >
           {shown &&
             (shown.detail ||
               RAIL_SECTIONS[scope].map((section) => (
