@@ -1,0 +1,69 @@
+import { expect, vi } from "vitest"
+import type { CallScript } from "#local/recording-sdk/call-script.ts"
+import {
+  button,
+  conversationIn,
+  overlaysOf,
+  switchOnCallActions,
+  troubleIn,
+  until,
+  untilTranscribed,
+} from "./on-a-call.ts"
+import { test } from "./orvo.ts"
+import { eventually } from "./signed-in.ts"
+
+vi.setConfig({ testTimeout: 90_000 })
+
+const CONTROL_AND_SHIFT = 10
+const WORRY = "My worry is the drivers. If they have to open a second app, they won't."
+
+const callWithAnObjection = (): CallScript => {
+  const call = conversationIn()
+  const buyer = call.steps.find(({ who }) => !who.isHost)!.who
+  return { ...call, steps: [...call.steps, { at: 800, who: buyer, does: "say", text: WORRY, lasts: 300 }] }
+}
+
+test("the call panel helps beside the pill, by click and by global shortcut", async ({ orvo }) => {
+  orvo.backend.setFlag("agenda_mode_enabled", true)
+  // On macOS the row gets a new window, whose panel opens by itself.
+  const desktop = await orvo.startSignedIn({ platform: "win32" })
+  const overlays = overlaysOf(desktop)
+  await desktop.perform({ do: "start-call", script: callWithAnObjection() })
+  const { threadId } = await untilTranscribed(orvo)
+  const { messages } = orvo.backend.world.threads.all.find(({ id }) => id === threadId)!
+  await switchOnCallActions(orvo, desktop)
+
+  await overlays.click(button("Expand the panel"))
+  const panel = await until(() => desktop.pagesAt(`orvo://desktop/panel/${threadId}`)[0])
+  await panel.getByRole("region", { name: "Meeting agenda" }).getByText("Next").waitFor()
+  await panel.getByText(WORRY).waitFor()
+
+  await panel.getByRole("button", { name: /^Help me respond/ }).click()
+  const answer = await until(() =>
+    messages.find(({ actions }) => actions?.some((action) => action.type === "meeting_companion_card")),
+  )
+  await panel.locator(`[data-message-id="${answer.id}"]`).waitFor()
+  await until(() => panel.getByRole("button", { name: /^Help me respond/ }).isEnabled())
+
+  const mainWindow = (await desktop.describe()).windows.find(({ framed }) => framed)!
+  await desktop.perform({ do: "close-window", window: mainWindow.id })
+  const key = { do: "key", key: "S", code: "KeyS", keyCode: 83, modifiers: CONTROL_AND_SHIFT } as const
+  await desktop.perform({ ...key, type: "keyDown" })
+  await panel.getByText(/^Tell me exactly what to say next/).waitFor()
+  await until(() => messages.at(-1)?.role === "assistant" && messages.some(({ role }) => role === "user"))
+
+  await overlays.click(button("See the live transcript"))
+  await panel.getByRole("dialog", { name: "Transcript" }).getByText("Ada Vessim").first().waitFor()
+  await panel.keyboard.press("Escape")
+
+  const heightOfPill = async () => (await overlays.see(button("Pause"))).height
+  const before = await heightOfPill()
+  const edge = (await panel.getByRole("separator", { name: "Resize call panel" }).boundingBox())!
+  const [x, y] = [edge.x + edge.width / 2, edge.y + edge.height / 2]
+  await panel.mouse.move(x, y)
+  await panel.mouse.down()
+  await panel.mouse.move(x, y - 100, { steps: 4 })
+  await panel.mouse.up()
+  await eventually(heightOfPill).toBe(before - 100)
+  expect(troubleIn(orvo.log())).toEqual([])
+})
