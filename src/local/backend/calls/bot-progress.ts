@@ -1,13 +1,14 @@
 import { isoTime } from "../time.ts"
-import type { BotSession } from "./call.ts"
+import { type BotSession, type Call, isPractice } from "./call.ts"
 
 /** From the join request to the door of the call. */
 export const ARRIVAL_TAKES_MS = 3000
 export const RECORDING_STARTS_AFTER_MS = 2000
 export const REMOVAL_TAKES_MS = 2000
 
-export const isInWaitingRoom = ({ admittedAfterMs, startedAt }: BotSession, now: number): boolean =>
-  admittedAfterMs > Math.max(now - startedAt, ARRIVAL_TAKES_MS)
+/** Orvo has been in the call: it is no practice, and the bot was let in. */
+export const wasAttended = (call: Call, now: number): boolean =>
+  call.source === "bot" ? (call.endedAt ?? now) - call.startedAt >= call.admittedAfterMs : !isPractice(call)
 
 const ENDINGS = {
   call_over: { status: "ended", providerRemoval: null, endReason: "call_over" },

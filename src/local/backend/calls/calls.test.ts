@@ -103,7 +103,7 @@ test("a bot joins once, comes to record, and takes a moment to leave", async () 
   expect(await run(api.callBots.getTranscript({ params }))).toMatchObject({ sessionId: joined.id, duration: 8 })
 })
 
-test("a bot in the waiting room is listed with its meeting's title, but is not the active meeting", async () => {
+test("a bot that waits to be let in is listed with its meeting's title, but is not the active meeting", async () => {
   const { advance, api, world } = await connectWeb()
   const meetingLink = "https://zoom.us/j/95500000009"
   world.calendar.addMeeting(MARA, { title: "Kick-off", startsInMinutes: 7, meetingLink })

@@ -10,8 +10,8 @@ import { callersOwn, findOwn } from "../ownership.ts"
 import { serve } from "../serving.ts"
 import { isoTime } from "../time.ts"
 import type { World } from "../world.ts"
-import { isInWaitingRoom } from "./bot-progress.ts"
-import { type Call, hasEnded, isPractice } from "./call.ts"
+import { wasAttended } from "./bot-progress.ts"
+import { type Call, hasEnded } from "./call.ts"
 
 const NO_SUCH_CALL = { _tag: "SessionNotFound", message: "There is no such session." }
 
@@ -36,11 +36,11 @@ const liveMeetings = serve(LiveMeetingsGroup, ({ world }) => {
       updatedAt: endedAt ?? startedAt,
     }
   }
-  const isMeeting = (call: Call) =>
-    call.source === "bot" ? !isInWaitingRoom(call, call.endedAt ?? world.now()) : !isPractice(call)
   const ownMeetings = () =>
     Effect.map(callersOwn(world.calls.all()), (own) =>
-      own.flatMap((call) => (call.threadId === null || !isMeeting(call) ? [] : [toMeeting(call, call.threadId)])),
+      own.flatMap((call) =>
+        call.threadId === null || !wasAttended(call, world.now()) ? [] : [toMeeting(call, call.threadId)],
+      ),
     )
   return {
     getActiveMeeting: () =>

@@ -6,6 +6,7 @@ import { CurrentUser } from "#web/api/common/authorization.ts"
 import { DesktopShellGroup } from "#web/api/desktop/desktop-shell-group.ts"
 import type { RecordingSessionView } from "#web/api/desktop/recording-session-view.ts"
 import type { DesktopSessionCreateRequest } from "#web/api/desktop/recording-session-wire.ts"
+import { wasAttended } from "../calls/bot-progress.ts"
 import { hasEnded, isPractice, type Recording, UNTITLED_CALL } from "../calls/call.ts"
 import { callersOwn, findOwn, removeFrom } from "../ownership.ts"
 import { serve } from "../serving.ts"
@@ -117,7 +118,8 @@ export const recordingHandlers = serve(DesktopShellGroup, ({ world }) => {
     }),
     getActivation: () =>
       Effect.map(callersOwn(world.calls.all()), (calls) => ({
-        completedCallCount: calls.filter((call) => hasEnded(call, world.now()) && !isPractice(call)).length,
+        completedCallCount: calls.filter((call) => hasEnded(call, world.now()) && wasAttended(call, world.now()))
+          .length,
       })),
   }
 })
