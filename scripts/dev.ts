@@ -6,7 +6,7 @@ import { builds, ROOT, webAppPlugins, webAppRoot } from "./builds.ts"
 import { lockCheckout } from "./checkout-lock.ts"
 import { printFailure, runOrExplain } from "./explained-failure.ts"
 import { serveGallery } from "./gallery.ts"
-import { launchOrvo, printInvitationLinks, SIGNING_KEY_FILE, untilQuit, turnOnFinishedFeatures } from "./local-orvo.ts"
+import { launchOrvo, printInvitationLinks, SIGNING_KEY_FILE, untilQuit, setFeatureFlags } from "./local-orvo.ts"
 import { requireChromium } from "./machine.mjs"
 import { freeDesktopPort, freeWebPort } from "./ports.ts"
 
@@ -45,7 +45,7 @@ await runOrExplain(async () => {
   console.log("Building Orvo …")
   await prepareBuild()
   const backend = await startBackend({ keyFile: SIGNING_KEY_FILE })
-  turnOnFinishedFeatures(backend)
+  setFeatureFlags(backend)
   printInvitationLinks(backend, `http://127.0.0.1:${webPort}`)
   const proxy = Object.fromEntries(BACKEND_PATHS.map((path) => [path, { target: backend.origin, ws: true }]))
   const web = await createServer({

@@ -4,6 +4,7 @@ import { join } from "node:path"
 import { LOCAL_HOST_SUFFIX } from "../src/local/backend/hosts.ts"
 import { type LocalBackend, startBackend } from "../src/local/backend/server.ts"
 import { type LaunchedDesktop, launchDesktop, type LaunchOptions } from "../src/local/desktop-shell/launch.ts"
+import { FEATURE_FLAGS } from "../src/web/base/flags/feature-flags.ts"
 import { ROOT } from "./builds.ts"
 import { ExplainedFailure } from "./explained-failure.ts"
 import { packaging } from "./packaging.ts"
@@ -19,19 +20,32 @@ export const printInvitationLinks = ({ world }: LocalBackend, webOrigin: string)
 
 const FINISHED_FEATURES = [
   "on_call_actions_enabled", // Only then can the pill pause a call.
+  "agenda_mode_enabled",
   "enable_usage_settings_page",
   "enable_automations",
   "enable_microsoft_connection",
 ]
 
-export const turnOnFinishedFeatures = (backend: LocalBackend): void => {
+const KNOWN_FLAGS: ReadonlyArray<string> = Object.values(FEATURE_FLAGS)
+
+/** Arguments such as `on_call_actions_enabled=off` show the app without a feature, or with one that isn't finished. */
+export const setFeatureFlags = (backend: LocalBackend, args: ReadonlyArray<string> = process.argv.slice(2)): void => {
   for (const flag of FINISHED_FEATURES) backend.setFlag(flag, true)
+  for (const arg of args) {
+    const [flag = "", state = ""] = arg.split("=")
+    if (!KNOWN_FLAGS.includes(flag) || !["on", "off"].includes(state)) {
+      throw new ExplainedFailure(
+        `"${arg}" is no feature flag with "=on" or "=off". The flags: ${KNOWN_FLAGS.join(", ")}`,
+      )
+    }
+    backend.setFlag(flag, state === "on")
+  }
 }
 
 /** The backend that a person runs Orvo against. It also serves the built web app. */
 export const startLocalBackend = async (port: number): Promise<LocalBackend> => {
   const backend = await startBackend({ port, webAppFolder: join(ROOT, "build/dist"), keyFile: SIGNING_KEY_FILE })
-  turnOnFinishedFeatures(backend)
+  setFeatureFlags(backend)
   printInvitationLinks(backend, backend.origin)
   return backend
 }

@@ -1,6 +1,6 @@
 import { createRootRoute, redirect } from "@tanstack/react-router"
 import { takeHeldCallback } from "../root/held-callback.ts"
-import { NotFoundScreen } from "../root/plain-screens.tsx"
+import { NotFoundScreen } from "../root/not-found-screen.tsx"
 import { RootLayout } from "../root/root-layout.tsx"
 
 export const Route = createRootRoute({

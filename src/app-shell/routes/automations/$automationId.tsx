@@ -1,7 +1,7 @@
 import { createFileRoute } from "@tanstack/react-router"
 import { AutomationDetailPage } from "#web/automations/detail/automation-detail-page.tsx"
 import { AutomationScreen } from "../../automations/automation-screen.tsx"
-import { NotFoundScreen } from "../../root/plain-screens.tsx"
+import { NotFoundScreen } from "../../root/not-found-screen.tsx"
 
 const AutomationDetailScreen = () => {
   const { automationId } = Route.useParams()

@@ -1,7 +1,7 @@
 import { createFileRoute } from "@tanstack/react-router"
 import { AutomationRunPage } from "#web/screens/run/automation-run-page.tsx"
 import { AutomationScreen } from "../../../../automations/automation-screen.tsx"
-import { NotFoundScreen } from "../../../../root/plain-screens.tsx"
+import { NotFoundScreen } from "../../../../root/not-found-screen.tsx"
 
 const AutomationRunScreen = () => {
   const { automationId, runId } = Route.useParams()
