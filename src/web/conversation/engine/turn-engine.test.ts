@@ -350,6 +350,18 @@ test("a remount in mid-reply, a second screen that opens, and one that was idle 
   expect(thread.messages).toHaveLength(2)
 })
 
+test("a screen that opens once the reply is stored, but before its stream ends, shows it once", async () => {
+  const { open, plan, thread } = await conversationWorld()
+  const sender = await open()
+  plan({ stallAt: "after-metadata" })
+  sender.say("Count")
+  await eventually(() => thread.messages.length === 2)
+  const watcher = await open({ checkActiveGeneration: true })
+  await eventually(() => watcher.texts.includes(REPLY))
+  await watcher.settlesOn("Count", REPLY)
+  expect(watcher.agent.isStreaming).toBe(false)
+})
+
 test("a cancel in one screen ends the reply quietly in another", async () => {
   const { open, screen } = await halfway()
   const watcher = await open({ checkActiveGeneration: true })

@@ -232,6 +232,9 @@ export const makeTurnEngine = (threadId: string) => {
       ...listChanges(status.get(), event),
       ...(event._tag === "token" && { isStreaming: true, streamedContent: run.text() }),
     })
+    // A page that opens between a reply's storage and the end of its stream has the reply already.
+    const stored = event._tag === "metadata" && newReplyIn(options.messages ?? [], undefined, recovery.sent)
+    if (stored === run.text()) complete(run)
   }
 
   const runAgentStream = (stream: GenerationStream, plan: RunPlan) => {
