@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react"
+import { type CSSProperties, type ReactNode, useState } from "react"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { InitialsAvatar } from "#design-system/content/initials-avatar.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
@@ -16,6 +16,7 @@ export const SUGGESTIONS_TAB_FILL_MS = 5000
 export type PracticePanelTab = "details" | "whisper" | "transcript"
 
 const TABS = "practice-call"
+const FILL_TIME = { "--fill": `${SUGGESTIONS_TAB_FILL_MS}ms` } as CSSProperties
 
 const MicActiveIndicator = () => (
   <output aria-label="Mic level" className="flex items-center gap-2 type-compact-button">
@@ -85,10 +86,13 @@ const Transcript = ({ fullName, transcript }: Pick<PracticeCallPanelProps, "full
     </ol>
   )
 
-/** The tab waits to be clicked: it takes on the colour of the next action, slowly. */
+/**
+ * The tab waits to be clicked: it takes on the colour of the next action, slowly. Its text changes in the middle, as it
+ * would be unreadable halfway between its two colours.
+ */
 const suggestionsTabClasses = (isHighlighted: boolean, isFilled: boolean, isActive: boolean): string | undefined => {
   if (!isHighlighted || isActive) return undefined
-  const fill = "transition-[background-color,color] duration-[5s] ease-linear"
+  const fill = "[transition:background-color_var(--fill)_linear,color_300ms_linear_calc(var(--fill)/2)]"
   return isFilled
     ? `${fill} bg-primary text-primary-foreground hover:bg-primary-hover`
     : `${fill} bg-plate text-foreground`
@@ -133,6 +137,7 @@ export const PracticeCallPanel = (props: PracticeCallPanelProps) => {
         label="Practice call panels"
         idBase={TABS}
         className="px-3"
+        style={FILL_TIME}
         value={activeTab}
         onValueChange={(tab) => (tab === "whisper" ? onWhisperTabClick() : onTabChange(tab))}
         items={[
