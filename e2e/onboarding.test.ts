@@ -56,7 +56,7 @@ test("a newcomer goes through the wizard, by keyboard in its demonstration, to h
   await shows(page, "Enter your company's website, like yourcompany.com.")
   expect(await seriousFaults(page)).toEqual([])
   await page.getByLabel("Company website URL").fill("halvorn.example")
-  await goOn(page)
+  await page.keyboard.press("Enter")
   await landsInFirstThread(orvo, page, SUNNIVA)
 })
 

@@ -46,18 +46,18 @@ export const FullNavLayout = (props: FullNavProps & { readonly layout: Layout })
 
 /** A newcomer has no account menu yet, so the frame itself offers the way out. */
 const NoNavLayout = ({ actions, children }: Pick<FullNavProps, "actions" | "children">) => (
-  <div className="relative flex h-dvh flex-col overflow-clip">
-    <main className="entrance flex min-h-0 flex-1 flex-col overflow-y-auto [--entrance-curve:ease-out] [--entrance-delay:0.2s] [--entrance-offset:20px] [--entrance-time:0.5s]">
+  <div className="flex h-dvh flex-col overflow-clip">
+    <main className="entrance relative flex min-h-0 flex-1 flex-col overflow-y-auto [--entrance-curve:ease-out] [--entrance-delay:0.2s] [--entrance-offset:20px] [--entrance-time:0.5s]">
       {children}
+      <Button
+        variant="ghost"
+        size="sm"
+        className="absolute top-4.5 right-3 text-muted-foreground"
+        onClick={actions.onLogout}
+      >
+        Log out
+      </Button>
     </main>
-    <Button
-      variant="ghost"
-      size="sm"
-      className="absolute top-4.5 right-3 text-muted-foreground"
-      onClick={actions.onLogout}
-    >
-      Log out
-    </Button>
   </div>
 )
 

@@ -5,9 +5,11 @@ import { isAuthCallbackPath } from "#web/base/app-paths.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { componentOnDemand } from "#web/base/code-on-demand.tsx"
 import { reachesRoutedApp } from "#web/onboarding/takeover/onboarding-takeover-mode.ts"
+import { WaitingScreen } from "../root/waiting-screen.tsx"
 
 const OnboardingTakeover = componentOnDemand(
   async () => (await import("#web/onboarding/takeover/onboarding-takeover.tsx")).OnboardingTakeover,
+  <WaitingScreen label="Loading your onboarding" />,
 )
 
 /** Holds the routed app back from a newcomer in a browser. Nobody else loads the code of the onboarding. */

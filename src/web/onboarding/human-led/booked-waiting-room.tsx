@@ -42,7 +42,7 @@ const Celebration = () => {
         )}
         style={{ animationTimingFunction: SPRING }}
       />
-      <h1 className={cn("mt-4 type-greeting", rising)} style={{ animationDelay: "0.1s" }}>
+      <h1 className={cn("mt-4 type-greeting outline-none", rising)} style={{ animationDelay: "0.1s" }}>
         You’re booked
       </h1>
       <p className={cn("mt-2 type-body text-muted-foreground", rising)} style={{ animationDelay: "0.2s" }}>
@@ -104,7 +104,7 @@ export const BookedWaitingRoom = ({ booking, email, now, onAbandon, onUseWeb, ph
       <Celebration />
       <div className="flex flex-col gap-2 border-y border-border-subtle py-6 text-center">
         <p className="type-title font-medium text-balance">
-          {bookingDayLabel(start, new Date(now))} at {bookingTimeLabel(start)} · 30 minutes on Zoom
+          {bookingDayLabel(start, new Date(now))} at {bookingTimeLabel(start)}&nbsp;· 30 minutes on Zoom
         </p>
         <p className="type-helper text-muted-foreground">{timeZoneName(start)}</p>
         <p className="mt-2 type-helper text-balance wrap-anywhere text-muted-foreground">

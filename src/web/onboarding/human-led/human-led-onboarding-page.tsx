@@ -2,6 +2,7 @@ import { useEffect, useState } from "react"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { OrvoLogo } from "#design-system/icons/orvo-logo.tsx"
 import { FailureNotice } from "#design-system/status/failure-notice.tsx"
+import { FocusHeadingOnMount } from "#web/account/status-page.tsx"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import type { OnboardingBookingWire } from "#web/api/onboarding/booking.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
@@ -66,7 +67,7 @@ export const HumanLedOnboardingPage = () => {
   return (
     <div className="m-auto flex w-full flex-col items-center gap-4 px-4 pt-16 pb-8 md:px-6">
       {isBooked ? (
-        <>
+        <FocusHeadingOnMount key="booked">
           {webChoice.state === "failed" && (
             <FailureNotice
               className="w-full max-w-[560px]"
@@ -85,9 +86,9 @@ export const HumanLedOnboardingPage = () => {
             onAbandon={() => abandon(booking.cancelUrl)}
             onUseWeb={() => void webChoice.choose()}
           />
-        </>
+        </FocusHeadingOnMount>
       ) : (
-        <>
+        <FocusHeadingOnMount key="unbooked">
           {bookingSave.state === "failed" && (
             <FailureNotice className="w-full max-w-[1040px]" retryLabel="Try saving again" onRetry={bookingSave.retry}>
               Your appointment is safe — the calendar invite is on its way — but this page couldn’t save it.
@@ -100,7 +101,7 @@ export const HumanLedOnboardingPage = () => {
             unreleasedCancelUrl={unreleasedCancelUrl}
             onBooked={(newBooking) => void bookingSave.save(newBooking)}
           />
-        </>
+        </FocusHeadingOnMount>
       )}
     </div>
   )

@@ -61,6 +61,7 @@ export const OnboardingWizard = () => {
             onBeforeConnect={wizard.beforeConnect}
             urlValue={wizard.website}
             onUrlChange={wizard.changeWebsite}
+            onSubmitUrl={wizard.goOn}
             urlValidationError={wizard.isUrlInvalid ? "Enter your company's website, like yourcompany.com." : null}
             urlSaveError={failed === "website" ? "We couldn't save that URL. Try again." : null}
           />

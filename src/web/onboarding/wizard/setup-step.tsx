@@ -42,6 +42,7 @@ interface Props {
   readonly onBeforeConnect: () => void
   readonly urlValue: string
   readonly onUrlChange: (value: string) => void
+  readonly onSubmitUrl: () => void
   readonly urlValidationError: string | null
   readonly urlSaveError: string | null
 }
@@ -50,6 +51,7 @@ export const SetupStep = ({
   calendar,
   oauthState,
   onBeforeConnect,
+  onSubmitUrl,
   onUrlChange,
   urlSaveError,
   urlValidationError,
@@ -86,23 +88,32 @@ export const SetupStep = ({
           title="Share your company website"
           text="We’ll use this to kick off research and start building Orvo’s knowledge of your product."
         >
-          <TextField
-            id="setup-website-url"
-            label="Company website URL"
-            hideLabel
-            type="url"
-            inputMode="url"
-            placeholder="yourcompany.com"
-            value={urlValue}
-            error={urlValidationError}
-            aria-describedby={urlSaveError === null ? undefined : saveErrorId}
-            onChange={(event) => onUrlChange(event.target.value)}
-          />
-          {urlSaveError !== null && (
-            <FieldNote isError id={saveErrorId}>
-              {urlSaveError}
-            </FieldNote>
-          )}
+          <form
+            noValidate
+            className="flex flex-col gap-3"
+            onSubmit={(event) => {
+              event.preventDefault()
+              onSubmitUrl()
+            }}
+          >
+            <TextField
+              id="setup-website-url"
+              label="Company website URL"
+              hideLabel
+              type="url"
+              inputMode="url"
+              placeholder="yourcompany.com"
+              value={urlValue}
+              error={urlValidationError}
+              aria-describedby={urlSaveError === null ? undefined : saveErrorId}
+              onChange={(event) => onUrlChange(event.target.value)}
+            />
+            {urlSaveError !== null && (
+              <FieldNote isError id={saveErrorId}>
+                {urlSaveError}
+              </FieldNote>
+            )}
+          </form>
         </SetupCard>
         <SetupCard
           icon="ph:lock-simple"
