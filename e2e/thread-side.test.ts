@@ -1,0 +1,65 @@
+import { expect } from "vitest"
+import { beginCall } from "#local/backend/companion/companion.fixture.ts"
+import { seriousFaults } from "./accessibility.ts"
+import { test } from "./orvo.ts"
+import { eventually, signedInPage } from "./signed-in.ts"
+
+test("an artifact stands in the rail's place, and gives a phone's screen back to the chat", async ({ orvo }) => {
+  const { library, threads } = orvo.backend.world
+  const thread = threads.all.find(({ title }) => title === "Vessim Freight: pilot")!
+  const [plan] = library.inThread(thread.id)
+  threads.addMessage(thread, { role: "assistant", content: "Here is the plan.", artifactIds: [plan!.id] })
+  const page = await signedInPage(orvo, `/threads/${thread.id}`)
+  const rail = page.getByRole("complementary", { name: "Right rail" })
+  const panel = page.getByRole("dialog", { name: "Artifact details" })
+
+  await page.getByRole("button", { name: "Sources", exact: true }).click()
+  await rail.getByRole("button", { name: /^Document artifact/ }).waitFor()
+  expect(await seriousFaults(page, "main")).toEqual([])
+
+  const card = page
+    .getByRole("log")
+    .getByRole("button", { name: new RegExp(plan!.name) })
+    .first()
+  await card.press("Enter")
+  await panel.getByRole("table").waitFor()
+  await rail.waitFor({ state: "hidden" })
+  expect(await seriousFaults(page, "main")).toEqual([])
+  await panel.getByRole("button", { name: "Close", exact: true }).press("Enter")
+  await rail.waitFor()
+  await eventually(() => card.evaluate((element) => element === document.activeElement)).toBe(true)
+
+  await page.setViewportSize({ width: 390, height: 844 })
+  await rail.getByRole("button", { name: /^Document artifact/ }).click()
+  await eventually(async () => (await panel.boundingBox())?.width).toBe(390)
+  await page.getByRole("button", { name: "Show chat" }).click()
+  await panel.waitFor({ state: "detached" })
+  expect(await rail.isVisible()).toBe(false)
+})
+
+test.for([
+  { onCallActions: false, agendas: false, live: "Stop transcribing", after: "tab", name: "Transcription" },
+  { onCallActions: false, agendas: true, live: "Close call companion", after: "tab", name: "Transcript" },
+  { onCallActions: true, agendas: true, live: "Close agenda", after: "region", name: "Artifact panel" },
+] as const)(
+  "with on-call actions $onCallActions and agendas $agendas, a live call shows $live, and its transcript the $after $name",
+  async ({ after, agendas, live, name, onCallActions }, { orvo }) => {
+    const { backend } = orvo
+    backend.setFlag("on_call_actions_enabled", onCallActions)
+    backend.setFlag("agenda_mode_enabled", agendas)
+    const { call, playSimulatedCall, thread } = beginCall(backend.world, { isPilotReview: true })
+    playSimulatedCall(0, 40_000)
+    const page = await signedInPage(orvo, `/threads/${thread.id}`)
+    await page.getByRole("button", { name: live }).waitFor()
+
+    backend.world.calls.end(call)
+    // Until the page has heard of the end, the transcript is the live one.
+    if (onCallActions) await page.getByText("Meeting ended").waitFor()
+    await page
+      .getByRole("log")
+      .getByRole("button", { name: /^Open Transcript/ })
+      .click()
+    await page.getByRole(after, { name, ...(after === "tab" && { selected: true }) }).waitFor()
+    await page.getByText("Where is the data kept, and who can read it?").last().waitFor()
+  },
+)
