@@ -40,3 +40,10 @@ test("system follows the OS at once, and only a real change is reported", () => 
   expect(theme.current.resolvedTheme).toBe("light")
   expect(events).toEqual([["app_shell.theme.changed", { theme: "system", resolvedTheme: "dark" }]])
 })
+
+test("a choice in another window holds here too", () => {
+  const theme = load()
+  localStorage.setItem(THEME_STORAGE_KEY, "light")
+  act(() => void window.dispatchEvent(new StorageEvent("storage", { key: THEME_STORAGE_KEY })))
+  expect([theme.current.theme, root().className]).toEqual(["light", ""])
+})

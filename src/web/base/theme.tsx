@@ -2,6 +2,7 @@ import {
   createContext,
   type ReactNode,
   useContext,
+  useEffect,
   useLayoutEffect,
   useMemo,
   useState,
@@ -74,6 +75,14 @@ export const ThemeProvider = ({ children }: { readonly children: ReactNode }) =>
   const [theme, setChoice] = useState(readStoredTheme)
   const resolvedTheme = resolveTheme(theme, useSyncExternalStore(followSystemScheme, readSystemScheme))
   useLayoutEffect(() => applyTheme(resolvedTheme), [resolvedTheme])
+  useEffect(() => {
+    // The desktop app's call panel has no settings of its own, and must not stay dark beside a light pill.
+    const followOtherWindows = ({ key }: StorageEvent) => {
+      if (key === THEME_STORAGE_KEY) setChoice(readStoredTheme())
+    }
+    window.addEventListener("storage", followOtherWindows)
+    return () => window.removeEventListener("storage", followOtherWindows)
+  }, [])
 
   const state = useMemo(() => {
     const setTheme = (next: Theme) => {
