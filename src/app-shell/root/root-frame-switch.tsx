@@ -22,7 +22,9 @@ const TermsStatusPrefetch = () => {
 
 /** The panel's window is see-through: whatever it shows brings its own ground. */
 const inPanelChrome = (content: ReactNode) => (
-  <div className="h-dvh overflow-hidden rounded-large border border-border-strong bg-background">{content}</div>
+  <div className="h-full overflow-hidden rounded-large border border-border-strong bg-background *:h-full">
+    {content}
+  </div>
 )
 
 export const RootFrameSwitch = ({ isPublic, isPanel, isTerms, isDesktopApp, authenticatedShell }: Props) => {
@@ -30,11 +32,14 @@ export const RootFrameSwitch = ({ isPublic, isPanel, isTerms, isDesktopApp, auth
   if (isPublic) return <Outlet />
   if (isPanel) {
     return (
-      <RequireAuth fallbackWrapper={inPanelChrome}>
-        <FeatureFlagProvider>
-          <Outlet />
-        </FeatureFlagProvider>
-      </RequireAuth>
+      // The window may reach down to the screen's edge, and the panel stays clear of that.
+      <div className="h-dvh pb-2">
+        <RequireAuth fallbackWrapper={inPanelChrome}>
+          <FeatureFlagProvider>
+            <Outlet />
+          </FeatureFlagProvider>
+        </RequireAuth>
+      </div>
     )
   }
   if (isDesktopApp && !isTerms) return <RequireAuth>{authenticatedShell}</RequireAuth>

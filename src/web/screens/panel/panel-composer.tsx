@@ -24,6 +24,8 @@ export const PanelComposer = (props: Props) => {
           sequence={sequence}
           onSubmit={conversation.handleSequenceSubmit}
           disabled={isBusy}
+          // In a low panel it scrolls, so that the composer and the handle below it stay in view.
+          className="min-h-0 overflow-y-auto"
         />
       )}
       <ModalityComposer

@@ -65,6 +65,7 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
     onRefreshMessages: refresh,
   })
   const { agent, displayMessages, handleSend, showToast } = conversation
+  const reply = useMemo(() => ({ ...agent, artifacts: [] }), [agent])
   const send = useCallback((text: string) => handleSend(text), [handleSend])
   useThreadEvents(threadId, { onMessageEnd: refresh })
 
@@ -106,7 +107,7 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
 
   if (isLoading) {
     return (
-      <RoundedPanel className="mb-2 flex h-[calc(100dvh-0.5rem)] items-center justify-center">
+      <RoundedPanel className="flex h-full items-center justify-center">
         <Spinner size="lg" label="Loading the call" />
       </RoundedPanel>
     )
@@ -114,7 +115,7 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
   const handlers = { threadId, onActionCardCta: conversation.handleActionCardCta, onChipSelect }
   const isEmpty = visibleMessages.length === 0 && !agent.isGenerating && agent.error === null
   return (
-    <main className="flex h-dvh flex-col gap-2 pb-2">
+    <main className="flex h-full flex-col gap-2">
       {call.probe && <TranscriptProbe {...call.probe} />}
       {(agendaState.isLoading || (agenda?.topics.length ?? 0) > 0) && (
         <RoundedPanel className="shrink-0">
@@ -147,7 +148,7 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
               hideSourceRefs: true,
               attributionSurface: "destination",
             }}
-            reply={{ ...handlers, agent, artifactMap: NO_ARTIFACTS, onRetry: conversation.handleRetry }}
+            reply={{ ...handlers, agent: reply, artifactMap: NO_ARTIFACTS, onRetry: conversation.handleRetry }}
           />
         )}
         <PanelTranscript session={call.session} sessionId={call.sessionId}>
