@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useEffectEvent, useRef } from "react"
+import { type ReactNode, useEffect, useEffectEvent, useState } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { EmptyState } from "#design-system/status/empty-state.tsx"
 import { SectionErrorBoundary } from "#web/base/section-error-boundary.tsx"
@@ -46,20 +46,21 @@ interface ThreadArtifactPanelProps extends Omit<ArtifactPanelProps, "artifact"> 
 /** Key it by the artifact. */
 export const ThreadArtifactPanel = ({ artifactId, ...panel }: ThreadArtifactPanelProps) => {
   const { data, loading, notFound } = useArtifact(artifactId)
+  const [artifact, setArtifact] = useState(data)
+  if (data && data !== artifact) setArtifact(data)
   useArtifactViewRecorder(data && artifactLinkParam(data), data && `${sourceDisplayLabel(data)}\n${data.text}`)
 
-  const wasShown = useRef(false)
+  // Here or elsewhere. The panel leaves with what it showed.
+  const wasDeleted = notFound && artifact !== null
   const close = useEffectEvent(panel.onClose)
   useEffect(() => {
-    if (data) wasShown.current = true
-    // It was deleted, here or elsewhere.
-    else if (notFound && wasShown.current) close()
-  }, [data, notFound])
+    if (wasDeleted) close()
+  }, [wasDeleted])
 
-  if (data) {
+  if (artifact) {
     return (
       <PanelGuard name="Artifact panel" onClose={panel.onClose}>
-        <ArtifactPanel artifact={data} {...panel} />
+        <ArtifactPanel artifact={artifact} {...panel} />
       </PanelGuard>
     )
   }
