@@ -28,3 +28,5 @@ export const DisclosureToggle = ({ isExpanded, onToggle, children }: DisclosureT
 /** The list under a toggle, behind a line that hangs from the middle of the toggle's first icon. */
 export const DISCLOSED_LIST =
   "mt-1 ml-2 animate-fade-in border-l border-border pl-3.5 type-helper text-muted-foreground"
+
+export const DISCLOSED_STEP = "flex min-h-7 flex-wrap items-center gap-x-2 gap-y-1 py-0.5"

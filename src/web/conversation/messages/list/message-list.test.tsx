@@ -152,7 +152,8 @@ test("sources are listed once each, twenty at most, and only known hosts are lin
   expect(screen.getAllByRole("link").map(({ textContent }) => textContent)).toEqual(["Note"])
 
   fireEvent.click(button(/^Sources\s?Slack\s?20$/))
-  const rows = screen.getAllByRole("listitem").map((row) => [row.textContent, row.querySelector("a") !== null])
+  const items = await screen.findAllByRole("listitem", {}, { timeout: 5000 })
+  const rows = items.map((row) => [row.textContent, row.querySelector("a") !== null])
   expect([rows.length, rows[0], rows[1]]).toEqual([20, ["Slack · Note", true], ["Slack · Phish", false]])
 })
 

@@ -7,7 +7,8 @@ import { connectorLabel } from "#web/connectors/vocabulary/connector-label.ts"
 import { IconTile } from "#web/library/artifacts/icon-tile.tsx"
 import { CARD_HEADER, CARD_SURFACE } from "#web/library/cards/card-classes.ts"
 import { REPLY_WIDTH } from "../message-classes.ts"
-import { permalinkOf, sourceKey } from "./source-items.ts"
+import { sourceKey } from "./source-items.ts"
+import { permalinkOf } from "./source-permalink.ts"
 
 /** The link is named by the title alone, and reaches over the whole card. */
 const LINK_OVER_CARD =

@@ -1,4 +1,3 @@
-import { isKnownSourceUrl } from "#web/api/connectors/known-hosts.ts"
 import type { ConnectorSourceRef } from "#web/api/threads/message.ts"
 
 export const SOURCE_ITEMS_LIMIT = 20
@@ -13,6 +12,3 @@ export const sourceItems = (refs: ReadonlyArray<ConnectorSourceRef>): ReadonlyAr
 
 export const createdSourceItems = (refs: ReadonlyArray<ConnectorSourceRef>): ReadonlyArray<ConnectorSourceRef> =>
   sourceItems(refs.filter(({ changeKind, wasCreated }) => wasCreated || changeKind === "edited"))
-
-/** A source's URL comes from outside, so only those of known work apps become links. */
-export const permalinkOf = ({ url }: ConnectorSourceRef): string | null => (isKnownSourceUrl(url) ? url : null)

@@ -2,12 +2,12 @@ import { type ReactNode, useState } from "react"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import type { MessageToolCallWire } from "#web/api/threads/message.ts"
-import { ConnectorIcon } from "#web/connectors/vocabulary/connector-icon.tsx"
 import { connectorLabel } from "#web/connectors/vocabulary/connector-label.ts"
-import { RequestPreview } from "../../cards/approval/request-preview.tsx"
-import { DISCLOSED_LIST, DisclosureToggle } from "../disclosure-toggle.tsx"
+import { DISCLOSED_LIST, DISCLOSED_STEP, DisclosureToggle } from "../disclosure-toggle.tsx"
 import { REPLY_WIDTH } from "../message-classes.ts"
-import { toolCallDisplay } from "./tool-call-display.ts"
+import { sectionOnDemand } from "../section-on-demand.tsx"
+
+const ToolCallSteps = sectionOnDemand("This list", async () => (await import("./tool-call-steps.tsx")).ToolCallSteps)
 
 const AND = new Intl.ListFormat("en-US")
 
@@ -23,27 +23,8 @@ const Trace = ({ summary, children }: { readonly summary: string; readonly child
         <Icon icon="ph:check" />
         {summary}
       </DisclosureToggle>
-      {isExpanded && <ol className={DISCLOSED_LIST}>{children}</ol>}
+      {isExpanded && children}
     </div>
-  )
-}
-
-const STEP = "flex min-h-7 flex-wrap items-center gap-x-2 gap-y-1 py-0.5"
-
-const ToolCallStep = ({
-  call,
-  providers,
-}: {
-  readonly call: MessageToolCallWire
-  readonly providers: ReadonlyArray<string>
-}) => {
-  const { label, provider } = toolCallDisplay(call.toolName, providers)
-  return (
-    <li className={STEP}>
-      {provider ? <ConnectorIcon provider={provider} width={14} /> : <Icon icon="ph:magnifying-glass" width={14} />}
-      {label}
-      {call.args !== null && <RequestPreview args={call.args} />}
-    </li>
   )
 }
 
@@ -59,22 +40,22 @@ export const SearchTrace = ({ toolCalls, connectorProviders, steps }: SearchTrac
   if (toolCalls?.length && connectorProviders.length > 0) {
     return (
       <Trace summary={`Checked ${joinWithAnd(connectorProviders.map(connectorLabel))}`}>
-        {toolCalls.map((call) => (
-          <ToolCallStep key={call.id} call={call} providers={connectorProviders} />
-        ))}
+        <ToolCallSteps toolCalls={toolCalls} providers={connectorProviders} />
       </Trace>
     )
   }
   if (!steps?.length) return null
   return (
     <Trace summary={workedThroughLabel(steps.length)}>
-      {steps.map(({ label }, index) => (
-        // oxlint-disable-next-line react/no-array-index-key -- labels may repeat, and steps are only appended
-        <li key={index} className={STEP}>
-          <Icon icon="ph:check" width={14} />
-          {label}
-        </li>
-      ))}
+      <ol className={DISCLOSED_LIST}>
+        {steps.map(({ label }, index) => (
+          // oxlint-disable-next-line react/no-array-index-key -- labels may repeat, and steps are only appended
+          <li key={index} className={DISCLOSED_STEP}>
+            <Icon icon="ph:check" width={14} />
+            {label}
+          </li>
+        ))}
+      </ol>
     </Trace>
   )
 }
