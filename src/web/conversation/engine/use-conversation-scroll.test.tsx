@@ -12,6 +12,9 @@ const Log = (options: ConversationScrollOptions) => {
   return (
     <div ref={scrollRef} onScroll={handleScroll}>
       <p />
+      <button type="button" aria-expanded={false}>
+        Sources
+      </button>
     </div>
   )
 }
@@ -66,6 +69,7 @@ const showLog = () => {
       for (const report of observers) report()
       return top
     },
+    openSomething: () => fireEvent.click(log.lastElementChild!),
     scrollTo: (wanted: number) => {
       top = wanted
       fireEvent.scroll(log)
@@ -105,4 +109,13 @@ test("content that arrives above the text being read doesn't move it, also betwe
   expect(growUnrendered(630)).toBe(290)
   pushText(300)
   expect(draw(990, { topMessageId: "a" })).toBe(590)
+})
+
+test("what the user opens at the end unfolds downward, and the next content is followed again", () => {
+  const { draw, growUnrendered, openSomething } = showLog()
+  draw(500)
+  openSomething()
+  expect([growUnrendered(500), growUnrendered(560), growUnrendered(600)]).toEqual([400, 400, 500])
+  openSomething()
+  expect(draw(700)).toBe(600)
 })

@@ -14,6 +14,10 @@ export interface ConversationScrollOptions {
   readonly suggestionScrollSignature?: string | null | undefined
 }
 
+/** Opens what it belongs to in place, unlike a menu's trigger. */
+const isDisclosure = (target: EventTarget | null): boolean =>
+  target instanceof Element && target.closest("[aria-expanded]:not([aria-haspopup])") !== null
+
 const hasChanged = (before: ReadonlyArray<unknown> | undefined, now: ReadonlyArray<unknown>) =>
   before?.length !== now.length || now.some((value, index) => !Object.is(value, before[index]))
 
@@ -27,6 +31,8 @@ export const useConversationScroll = (options: ConversationScrollOptions) => {
   const place = useRef({ isAway: false, top: 0, height: 0 })
   const anchor = useRef<ScrollAnchor>([])
   const last = useRef<Required<ConversationScrollOptions> | null>(null)
+  /** The user has just opened something, which unfolds downward and must not push itself up. */
+  const isUnfolding = useRef(false)
 
   const follow = useCallback(() => {
     const element = scrollRef.current
@@ -48,6 +54,7 @@ export const useConversationScroll = (options: ConversationScrollOptions) => {
     last.current = { deps, topMessageId, bottomMessageId, resetKey, suggestionScrollSignature }
     const element = scrollRef.current
     if (!element || !(hasNewSuggestions || hasChanged(before?.deps, deps))) return
+    isUnfolding.current = false
 
     const isSameConversation = before !== null && before.resetKey === resetKey
     const growth = element.scrollHeight - place.current.height
@@ -73,9 +80,21 @@ export const useConversationScroll = (options: ConversationScrollOptions) => {
     if (!element) return undefined
     // The browser's own anchoring would correct a second time. It can't replace ours: it does nothing at the very top.
     element.style.overflowAnchor = "none"
-    const observer = new ResizeObserver(follow)
+    const observer = new ResizeObserver(() => {
+      const hasUnfolded = isUnfolding.current && element.scrollHeight !== place.current.height
+      if (hasUnfolded) isUnfolding.current = false
+      if (hasUnfolded && !place.current.isAway) place.current.height = element.scrollHeight
+      else follow()
+    })
     for (const box of [element, ...element.children]) observer.observe(box)
-    return () => observer.disconnect()
+    const handleClick = ({ target }: Event) => {
+      if (isDisclosure(target)) isUnfolding.current = true
+    }
+    element.addEventListener("click", handleClick)
+    return () => {
+      observer.disconnect()
+      element.removeEventListener("click", handleClick)
+    }
   })
 
   const handleScroll = useCallback(() => {
