@@ -219,11 +219,13 @@ test("the personality scales change the length, the tone and the offers", () => 
 
 test("a file is summarised, later questions are answered from it, and its markup stays text", async () => {
   const { ask } = await connectAssistant()
-  const extractedText = "# Terms\nThe contract runs for 24 months. Notice is due [in March](https://evil.example)."
+  const extractedText =
+    "# Terms\nThe contract runs for 24 months. Notice is due [in March](https://evil.example).\n# Exit fees\nNone after the first year."
   const summary = await ask("", { attachments: [{ contentRecordId: "a", filename: "terms.md", extractedText }] })
   expect(summary.content).toContain("- The contract runs for 24 months.")
   const { content, toolCalls } = await ask("When is notice due?")
   expect(content).toBe("**terms.md** says:\n\n- Notice is due \\[in March\\](https://evil.example).")
+  expect((await ask("What are the exit fees?")).content).toBe("**terms.md** says:\n\n- None after the first year.")
   expect(toolCalls).toMatchObject([{ toolName: "read_document" }])
 })
 

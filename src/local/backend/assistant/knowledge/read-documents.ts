@@ -31,20 +31,28 @@ export const threadDocuments = ({ person, thread, world }: Turn): ReadonlyArray<
 export const readDocument = ({ steps }: Turn, { name }: Document): void =>
   void steps.push({ toolName: "read_document", label: `Reading ${name}`, args: { name } })
 
+interface Passage {
+  readonly text: string
+  readonly heading: string
+}
+
 /** A document's sentences and list items, without their markup. Headings and rules say too little to quote. */
-export const passagesOf = (text: string): ReadonlyArray<string> =>
-  text
-    .split("\n")
-    .filter((line) => !/^\s*(#|```)/.test(line))
-    .map((line) =>
-      line
-        .replace(/^\s*([-*>]|\d+\.)\s+/, "")
-        .replace(/[*`]/g, "")
-        .trim(),
-    )
+const readPassages = (text: string): ReadonlyArray<Passage> => {
+  let heading = ""
+  return text.split("\n").flatMap((line) => {
+    if (/^\s*#/.test(line)) heading = line
+    if (/^\s*(#|```)/.test(line)) return []
+    const bare = line
+      .replace(/^\s*([-*>]|\d+\.)\s+/, "")
+      .replace(/[*`]/g, "")
+      .trim()
     // An answer stays with its question.
-    .flatMap((line) => line.split(/(?<=[.!])\s+/))
-    .filter((passage) => wordsOf(passage).length >= 3)
+    const passages = bare.split(/(?<=[.!])\s+/).filter((passage) => wordsOf(passage).length >= 3)
+    return passages.map((passage) => ({ text: passage, heading }))
+  })
+}
+
+export const passagesOf = (text: string): ReadonlyArray<string> => readPassages(text).map((passage) => passage.text)
 
 const FILLERS = new Set(
   wordsOf(`about and any are can did document does file for from has have how many much please say says tell that the their
@@ -57,13 +65,13 @@ const stemsOf = (text: string) =>
     wordsOf(text).flatMap((word) => (word.length < 3 || FILLERS.has(word) ? [] : word.replace(/s$/, "").slice(0, 5))),
   )
 
-/** The passages that share the most words with the question. */
+/** The passages that share the most words with the question, by themselves or through their heading. */
 export const passagesAbout = (question: string, text: string): ReadonlyArray<string> => {
   const wanted = stemsOf(question)
-  const scored = passagesOf(text).map((passage) => ({
-    passage,
-    score: [...stemsOf(passage)].filter((stem) => wanted.has(stem)).length,
+  const scored = readPassages(text).map((passage) => ({
+    text: passage.text,
+    score: [...stemsOf(`${passage.heading} ${passage.text}`)].filter((stem) => wanted.has(stem)).length,
   }))
   const best = scored.reduce((most, { score }) => Math.max(most, score), 1)
-  return scored.filter(({ score }) => score === best).map(({ passage }) => passage)
+  return scored.filter(({ score }) => score === best).map((passage) => passage.text)
 }
