@@ -1,6 +1,4 @@
 import { type KeyboardEvent, type PointerEvent, useRef } from "react"
-import { cn } from "#design-system/styles/cn.ts"
-import { FOCUS_RING_INSET } from "#design-system/styles/shared-classes.ts"
 
 const KEY_STEP_PX = 40
 const KEY_DIRECTION: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 }
@@ -10,11 +8,10 @@ interface Props {
   /** How far the handle has been dragged down since it was pressed. */
   readonly onDrag: (offsetPx: number) => void
   readonly onStart?: (() => void) | undefined
-  readonly className?: string | undefined
 }
 
 /** A grip that is dragged up and down, or moved with the arrow keys. */
-export const DragHandle = ({ className, label, onDrag, onStart }: Props) => {
+export const DragHandle = ({ label, onDrag, onStart }: Props) => {
   const startY = useRef<number | null>(null)
 
   const begin = ({ currentTarget, pointerId, screenY }: PointerEvent<HTMLElement>) => {
@@ -49,18 +46,14 @@ export const DragHandle = ({ className, label, onDrag, onStart }: Props) => {
       title={label}
       // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the arrow keys move it
       tabIndex={0}
-      className={cn(
-        "group/grip flex h-3 shrink-0 cursor-row-resize touch-none items-center justify-center select-none",
-        FOCUS_RING_INSET,
-        className,
-      )}
+      className="group/grip flex h-3 shrink-0 cursor-row-resize touch-none items-center justify-center outline-hidden select-none"
       onPointerDown={begin}
       onPointerMove={move}
       onPointerUp={end}
       onPointerCancel={end}
       onKeyDown={moveByKey}
     >
-      <span className="h-1 w-8 rounded-full bg-border-strong transition-colors group-hover/grip:bg-muted-foreground" />
+      <span className="h-1 w-8 rounded-full bg-border-strong ring-ring transition-colors group-hover/grip:bg-muted-foreground group-focus-visible/grip:ring-2" />
     </div>
   )
 }
