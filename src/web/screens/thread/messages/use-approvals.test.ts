@@ -102,6 +102,19 @@ test.each([
   expect([outcome(), attach.mock.calls]).toEqual([undefined, []])
 })
 
+test("a decision that is answered after the screen has gone starts nothing there", async () => {
+  const { attach, controls, messageId, result, thread, unmount } = await askedFor(LOG_NOTE)
+  const release = controls.hold({ path: DECISION })
+  const deciding = result.current.onApprovalDecision(messageId, "allow_once")
+  unmount()
+  release()
+  await deciding
+  expect([attach.mock.calls, thread.messages.find(({ id }) => id === messageId)!.actions]).toMatchObject([
+    [],
+    [{ status: "completed" }],
+  ])
+})
+
 test("a tool that is allowed in the settings lets the waiting turn go on", async () => {
   const { attach, world } = await askedFor(LOG_NOTE)
   const hubspot = world.connectors.connectionOf(MARA, "hubspot")!

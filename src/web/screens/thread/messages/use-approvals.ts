@@ -61,10 +61,12 @@ export const useApprovals = (options: ApprovalsOptions) => {
   const [decided, setDecided] = useState({ threadId, outcomes: NO_OUTCOMES })
   if (decided.threadId !== threadId) setDecided({ threadId, outcomes: NO_OUTCOMES })
 
-  const latestThreadId = useRef(threadId)
+  /** Null once the screen has gone: its turn engine has stopped for good. */
+  const shownThreadId = useRef<string>(null)
   useLayoutEffect(() => {
-    latestThreadId.current = threadId
-  })
+    shownThreadId.current = threadId
+    return () => void (shownThreadId.current = null)
+  }, [threadId])
 
   const onApprovalDecision = useCallback(
     async (messageId: string, decision: ApprovalDecision): Promise<void> => {
@@ -90,8 +92,8 @@ export const useApprovals = (options: ApprovalsOptions) => {
       const { blockedReason, gatedCall, missingCapability, resolution } = result.value
       storeOutcome({ kind: "resolved", decision, resolution, blockedReason, missingCapability })
       noteSkillWriteDecision(click, decision !== "skip" && isSkillWriteCall(gatedCall))
-      // The approved call goes on in a turn of its own. That of a thread which was left is none of this screen's.
-      if (latestThreadId.current === threadId) attachToActiveGeneration()
+      // The call goes on in a turn of its own.
+      if (shownThreadId.current === threadId) attachToActiveGeneration()
       trackDecision(messageId, result.value)
     },
     [threadId, registry, showToast, noteSkillWriteClick, noteSkillWriteDecision, attachToActiveGeneration],

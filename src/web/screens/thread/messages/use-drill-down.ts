@@ -2,8 +2,8 @@ import { Stream } from "effect"
 import { useCallback, useLayoutEffect, useRef, useState } from "react"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import type { MeetingCompanionCardAction } from "#web/api/actions/action-records.ts"
-import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
 import { connectionOf, followStream } from "#web/api/streams/follow-stream.ts"
+import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
 import {
   CONVERSATION_UNAVAILABLE_TEXT,
   onCallActionDrillDown,

@@ -33,12 +33,16 @@ interface SkillWriteRefreshOptions {
 /** Reads the composer's skills again once an approved change of a skill has run. */
 export const useSkillWriteRefresh = ({ isGenerating, pendingUserMessageId, threadId }: SkillWriteRefreshOptions) => {
   const { current, dispatch } = useAtomValue(trackingAtom)
-  const latestThreadId = useRef(threadId)
+  /** Null once the screen has gone. */
+  const shownThreadId = useRef<string>(null)
 
   // In this order: a turn that ends because its thread is left says nothing about a write, and a send precedes its turn.
   useLayoutEffect(() => {
-    latestThreadId.current = threadId
-    return () => dispatch({ type: "left" })
+    shownThreadId.current = threadId
+    return () => {
+      shownThreadId.current = null
+      dispatch({ type: "left" })
+    }
   }, [threadId, dispatch])
   useLayoutEffect(() => {
     if (pendingUserMessageId !== null) dispatch({ type: "sent" })
@@ -47,12 +51,17 @@ export const useSkillWriteRefresh = ({ isGenerating, pendingUserMessageId, threa
 
   const noteSkillWriteClick = useCallback((): SkillWriteClick => {
     const { isGenerating, sends, turns } = current()
-    return { threadId: latestThreadId.current, sends, turns, isGenerating }
-  }, [current])
+    return { threadId, sends, turns, isGenerating }
+  }, [threadId, current])
 
   const noteSkillWriteDecision = useCallback(
     (click: SkillWriteClick, isSkillWrite: boolean): void =>
-      dispatch({ type: "decided", click, isSkillWrite, isThisThread: click.threadId === latestThreadId.current }),
+      dispatch({
+        type: "decided",
+        click,
+        isSkillWrite,
+        isThisThread: click.threadId === shownThreadId.current,
+      }),
     [dispatch],
   )
   return { noteSkillWriteClick, noteSkillWriteDecision }
