@@ -4,6 +4,7 @@ import { IDENTITY_ORIGIN } from "#local/backend/hosts.ts"
 import { SUNNIVA } from "#local/backend/world.ts"
 import type { Permission } from "#local/desktop-shell/privacy.ts"
 import { PRACTICE_LINE } from "#local/recording-sdk/call-script.ts"
+import { seriousFaults } from "./accessibility.ts"
 import { button, conversationIn, overlaysOf, until, untilTranscribed } from "./on-a-call.ts"
 import { type Orvo, type RunningDesktop, test, untilDetecting } from "./orvo.ts"
 import { pathOf } from "./signed-in.ts"
@@ -82,6 +83,7 @@ test.for([
     await press(app, "Continue")
     await app.getByRole("tab", { name: "Live call suggestions" }).click()
     await app.getByTestId("sample-whisper-card").waitFor()
+    expect(await seriousFaults(app)).toEqual([])
     await press(app, "Continue")
     expect((await desktop.describe()).calls.isDetecting).toBe(false)
     await press(app, "Open Orvo")

@@ -1,6 +1,5 @@
-import { RegistryContext } from "@effect/atom-react"
-import { use } from "react"
-import { reloadCurrentUser, useCurrentUser } from "#web/account/current-user.ts"
+import { useAtomRefresh } from "@effect/atom-react"
+import { currentUserAtom, useCurrentUser } from "#web/account/current-user.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { OnboardingGate } from "#web/onboarding/desktop/desktop-onboarding-gate.tsx"
 import { PracticeCallPortProvider } from "#web/threads/practice/practice-call-port-provider.tsx"
@@ -11,15 +10,12 @@ import { TermsGate } from "../terms/terms-gate.tsx"
 
 const Shell = () => {
   const user = useCurrentUser()
-  const registry = use(RegistryContext)
+  const reloadUser = useAtomRefresh(currentUserAtom)
   return (
     <FeatureFlagProvider>
       <DesktopSignedInHosts />
       <PracticeCallPortProvider>
-        <OnboardingGate
-          onboardingCompletedAt={user?.onboardingCompletedAt ?? null}
-          onOnboardingComplete={() => reloadCurrentUser(registry)}
-        >
+        <OnboardingGate onboardingCompletedAt={user?.onboardingCompletedAt ?? null} onOnboardingComplete={reloadUser}>
           <AppShell />
         </OnboardingGate>
       </PracticeCallPortProvider>

@@ -29,8 +29,8 @@ export const useNotifyOnboardingCompleted = (condition: boolean, notify = notify
 
 export interface OnboardingGateProps {
   readonly onboardingCompletedAt: string | null
-  /** Reads the user again, who is past onboarding now. It never rejects. */
-  readonly onOnboardingComplete?: (() => Promise<unknown>) | undefined
+  /** Reads the user again, who is past onboarding now. */
+  readonly onOnboardingComplete?: (() => void) | undefined
   readonly children?: ReactNode
 }
 
@@ -47,14 +47,14 @@ export const DesktopOnboardingGate = ({
   const isOpen = useRef(false)
   useEffect(() => {
     isOpen.current = showOnboarding
+    return () => void (isOpen.current = false)
   }, [showOnboarding])
 
-  const complete = async (threadId: string | null) => {
+  const complete = (threadId: string | null) => {
     if (!isOpen.current) return
     isOpen.current = false
-    // Awaited, or the app would first be seen as it is before onboarding.
-    await onOnboardingComplete?.()
     dismiss()
+    onOnboardingComplete?.()
     logRejection(
       threadId === null ? navigate({ to: "/home" }) : navigate({ to: "/threads/$threadId", params: { threadId } }),
     )

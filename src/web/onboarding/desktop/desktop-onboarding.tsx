@@ -21,7 +21,7 @@ const NEW_USER_SETTINGS = { recordingMode: "notetaker", adHocBehavior: "ask_ever
 
 const useDefaultSettings = (isWanted: boolean): void => {
   const { updateSettings } = useDesktopSettings()
-  // Without them the user is asked about the first call, so a failure holds nothing up.
+  // A failure holds nothing up: the settings dialog offers the same choices.
   const write = useEffectEvent(() => void updateSettings(NEW_USER_SETTINGS))
   useEffect(() => {
     if (isWanted) write()
