@@ -24,14 +24,27 @@ const openThread = async (messageCount: number, fault?: Fault) => {
   numbers(1, messageCount).forEach(say)
   if (fault) backend.controls.addFault(fault)
 
-  const app = await renderAppHook<ReturnType<typeof useThread>, string | null>(useThread, { backend, props: thread.id })
+  const firstShown: Array<string | undefined> = []
+  const useWatchedThread = (id: string | null) => {
+    const state = useThread(id)
+    firstShown.push(state.messages[0]?.content)
+    return state
+  }
+  const app = await renderAppHook(useWatchedThread, { backend, props: thread.id as string | null })
   const { result } = app
   await until(() => !result.current.isLoading)
   const loadOlder = async () => {
     act(result.current.loadOlderMessages)
     await until(() => !result.current.isLoadingOlder)
   }
-  return { ...app, thread, say, loadOlder, contents: () => result.current.messages.map(({ content }) => content) }
+  return {
+    ...app,
+    thread,
+    say,
+    loadOlder,
+    firstShown,
+    contents: () => result.current.messages.map(({ content }) => content),
+  }
 }
 
 test("older pages go before the latest, one request at a time, and a failed one can be tried again", async () => {
@@ -63,6 +76,15 @@ test.each([
   expect(contents()).toEqual(numbers(first, last))
   await loadOlder()
   expect(contents()).toEqual(numbers(Math.max(1, first - 50), last))
+})
+
+test("no render of a refresh lacks what new messages push off the latest page", async () => {
+  const { contents, firstShown, result, say } = await openThread(60)
+  firstShown.length = 0
+  say("61")
+  act(result.current.refresh)
+  await until(() => contents().includes("61"))
+  expect([...new Set(firstShown)]).toEqual(["11"])
 })
 
 test("a message that the backend has removed doesn't come back among the older ones", async () => {

@@ -85,9 +85,17 @@ export const makeLaterPages = <Item>(order: ListOrder<Item>) => {
     set({ pages, isLoadingMore: false, loadMoreFailed })
   }
 
+  /** In "keep" mode: the pages that stay behind a new first page. Null when they would leave a gap. */
+  const pagesBehind = (page: Page<Item>): LaterPagesState<Item>["pages"] | null => {
+    if (!first || page === first) return state.pages
+    const items = slidOff(first, page, order)
+    return items?.length ? [{ ...first, items }, ...state.pages] : items && state.pages
+  }
+
   return {
     subscribe: changes.add,
     getState: () => state,
+    pagesBehind,
     drop,
 
     loadMore: (fetchPage: FetchPage<Item>): void => {
@@ -97,6 +105,7 @@ export const makeLaterPages = <Item>(order: ListOrder<Item>) => {
 
     setFirst: (page: Page<Item> | undefined, afterRefresh: AfterRefresh, fetchPage: FetchPage<Item>): void => {
       const previous = first
+      const kept = page && afterRefresh === "keep" ? pagesBehind(page) : null
       first = page
       if (!previous || previous === page) return
       const hasLater = state.pages.length > 0
@@ -104,9 +113,8 @@ export const makeLaterPages = <Item>(order: ListOrder<Item>) => {
       else if (afterRefresh === "join") {
         if (![previous, ...state.pages].some(({ nextCursor }) => nextCursor === page.nextCursor)) drop()
       } else if (afterRefresh === "keep") {
-        const items = slidOff(previous, page, order)
-        if (!items) drop()
-        else if (items.length > 0) set({ pages: [{ ...previous, items }, ...state.pages] })
+        if (!kept) drop()
+        else if (kept !== state.pages) set({ pages: kept })
       } else if (hasLater && page.nextCursor !== null) void fetchWanted([], fetchPage)
       else drop()
     },

@@ -42,9 +42,16 @@ export const useCursorPages = <A, E, Item>(query: Query<A, E> | null, options: C
   const onFirstPage = useEffectEvent((page: Page<Item> | undefined) => later.setFirst(page, afterRefresh, fetchLater))
   useLayoutEffect(() => onFirstPage(ownFirst), [ownFirst])
 
+  const items = useMemo(() => {
+    if (!first) return []
+    // Not only once the effect has run: a list that lost its items for one render would lose its place on screen.
+    const kept = afterRefresh === "keep" && ownFirst ? later.pagesBehind(ownFirst) : pages
+    return joinPages([first, ...(kept ?? [])], keyOf, prepend)
+  }, [first, ownFirst, later, pages, afterRefresh, keyOf, prepend])
+
   return {
     ...read,
-    items: useMemo(() => (first ? joinPages([first, ...pages], keyOf, prepend) : []), [first, pages, keyOf, prepend]),
+    items,
     hasMore: ((pages.at(-1) ?? ownFirst)?.nextCursor ?? null) !== null,
     isLoadingMore,
     loadMoreFailed,
