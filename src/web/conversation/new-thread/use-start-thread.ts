@@ -1,10 +1,12 @@
 import { useNavigate } from "@tanstack/react-router"
 import { useRef, useState } from "react"
+import { profileNameAtom } from "#web/account/auth-actions.ts"
 import { useCurrentUser } from "#web/account/current-user.ts"
 import { useOnboardingStatus } from "#web/account/use-onboarding-status.ts"
 import { userDisplayName } from "#web/account/user-display-name.ts"
 import { useUserProfile } from "#web/account/user-profile.ts"
 import { failureText } from "#web/api/client/failures.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import type { MessageAttachmentInput } from "#web/api/threads/message-input.ts"
 import { MAX_MESSAGE_LENGTH } from "#web/api/threads/message-length.ts"
@@ -32,6 +34,7 @@ export const useStartThread = (workspaceId: string | null = null) => {
   const navigate = useNavigate()
   const isMounted = useIsMounted()
   const user = useCurrentUser()
+  const signInName = useQuery(profileNameAtom).data
   const { isLoading: isProfileLoading, profile, updateProfile } = useUserProfile()
   const { attachments, clearAll, removeFile, selectFile } = useDocumentAttachments(workspaceId)
   const { isDragging } = useWindowFileDrop((files) => files.forEach((file) => selectFile(file)))
@@ -68,8 +71,11 @@ export const useStartThread = (workspaceId: string | null = null) => {
   }
 
   return {
-    firstName: (profile?.displayName?.trim() || userDisplayName(user)).split(/\s+/)[0]!,
-    isNameSettled: !isProfileLoading,
+    firstName: (profile?.displayName?.trim() || userDisplayName({ name: signInName, email: user?.email })).split(
+      /\s+/,
+    )[0]!,
+    // The name from the sign-in takes no request, and is nearly always that of the profile.
+    isNameSettled: Boolean(signInName) || !isProfileLoading,
     isOnboardingComplete: useOnboardingStatus().isComplete,
     startThread,
     /** The composer's `onSend`: it puts the text back when this answers false. */

@@ -14,7 +14,7 @@ interface Props {
   readonly greet: (firstName: string) => string
 }
 
-/** It waits for the user's name, which would otherwise change from that of the e-mail address. */
+/** It waits for the user's name, or would begin with the one in the e-mail address. */
 export const Greeting = ({ start: { firstName, isNameSettled }, greet }: Props) =>
   isNameSettled ? (
     <h1 className="animate-fade-rise type-greeting text-balance wrap-anywhere [--rise:12px] [animation-duration:350ms]">

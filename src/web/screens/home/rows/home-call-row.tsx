@@ -67,7 +67,7 @@ const RowControl = ({ row, ctx }: Props): ReactNode => {
 }
 
 /** Leads to the meeting's call, or starts it. Null: there is nowhere to go. */
-export const callRowActivation = (row: CallRow, actions: MeetingActions): (() => void) | null => {
+const callRowActivation = (row: CallRow, actions: MeetingActions): (() => void) | null => {
   const { captureRow, companionSessionId, joiningSession, meeting, state } = row
   switch (state.kind) {
     case "recording":
