@@ -1,5 +1,4 @@
 import { expect, vi } from "vitest"
-import type { CallScript } from "#local/recording-sdk/call-script.ts"
 import {
   button,
   conversationIn,
@@ -17,21 +16,18 @@ vi.setConfig({ testTimeout: 90_000 })
 const CONTROL_AND_SHIFT = 10
 const WORRY = "My worry is the drivers. If they have to open a second app, they won't."
 
-const callWithAnObjection = (): CallScript => {
-  const call = conversationIn()
-  const buyer = call.steps.find(({ who }) => !who.isHost)!.who
-  return { ...call, steps: [...call.steps, { at: 800, who: buyer, does: "say", text: WORRY, lasts: 300 }] }
-}
-
 test("the call panel helps beside the pill, by click and by global shortcut", async ({ orvo }) => {
   orvo.backend.setFlag("agenda_mode_enabled", true)
   // On macOS the row gets a new window, whose panel opens by itself.
   const desktop = await orvo.startSignedIn({ platform: "win32" })
   const overlays = overlaysOf(desktop)
-  await desktop.perform({ do: "start-call", script: callWithAnObjection() })
-  const { threadId } = await untilTranscribed(orvo)
+  await desktop.perform({ do: "start-call", script: conversationIn() })
+  const call = await untilTranscribed(orvo)
+  const { threadId } = call
   const { messages } = orvo.backend.world.threads.all.find(({ id }) => id === threadId)!
   await switchOnCallActions(orvo, desktop)
+  const buyer = { participantId: "2", participantName: "Ada Vessim" }
+  orvo.backend.world.calls.addUtterance(call, { ...buyer, text: WORRY, isFinal: true })
 
   await overlays.click(button("Expand the panel"))
   const panel = await until(() => desktop.pagesAt(`orvo://desktop/panel/${threadId}`)[0])

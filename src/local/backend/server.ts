@@ -81,8 +81,8 @@ const routerConfig = { maxParamLength: Infinity }
 
 export const startBackend = async (options: BackendOptions = {}) => {
   const { keyFile, now = Date.now, port = 0, webAppFolder } = options
-  const world = makeWorld(now)
   const flags = makeFlagService()
+  const world = makeWorld(now, flags.isFlagOn)
   const testSecret = `${randomUUID()}${randomUUID()}`
   const { controls, middleware } = makeTrafficControls()
   const tokens = makeTokens(now, keyFile)
@@ -92,7 +92,6 @@ export const startBackend = async (options: BackendOptions = {}) => {
 
   const services = Layer.succeed(Backend, {
     world,
-    isFlagOn: flags.isFlagOn,
     testSecret,
     tokens,
     appOrigin: APP_ORIGIN,

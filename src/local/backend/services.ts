@@ -7,8 +7,6 @@ export class Backend extends Context.Service<
   Backend,
   {
     readonly world: World
-    /** As the pages read it from the flag service. */
-    readonly isFlagOn: (flag: string) => boolean
     readonly tokens: Tokens
     /** Where the identity service sends people back to, and the audience of its tokens. */
     readonly appOrigin: string

@@ -62,7 +62,7 @@ const seeded = { mara: MARA, idris: IDRIS, sunniva: SUNNIVA }
 export type SeededPeople = typeof seeded
 
 /** All that the backend knows. It lives as long as the process; a write shows in the next read and in the streams. */
-export const makeWorld = (now: () => number) => {
+export const makeWorld = (now: () => number, isFlagOn: (flag: string) => boolean = () => false) => {
   const { eventsTo, on, publish } = makeEvents()
   const { after, stop } = makeTimers()
   const deps = { now, publish, after }
@@ -70,6 +70,8 @@ export const makeWorld = (now: () => number) => {
   const threads = makeThreadStore(deps)
   const world = {
     now,
+    /** As the pages read it from the flag service. */
+    isFlagOn,
     after,
     stop,
     on,

@@ -37,7 +37,8 @@ test.each([
 
 describe("suggestions", () => {
   test("a buyer's question gives a detection, then a thread message and a suggestion, which a late reader gets too", async () => {
-    const { api, params, say, thread } = await onCall()
+    const { api, params, say, setFlag, thread } = await onCall()
+    setFlag("on_call_actions_enabled", true)
     const read = await listen(api.whisper.subscribeWhisperEvents({ params }))
     say(ADA, QUESTION)
 
@@ -48,6 +49,14 @@ describe("suggestions", () => {
     ])
     expect(thread.messages[0]!.actions).toMatchObject([{ type: "live_call_suggestion", quotedContext: QUESTION }])
     expect(await (await listen(api.whisper.subscribeWhisperEvents({ params })))(2)).toEqual(frames)
+  })
+
+  test("without on-call actions a suggestion leaves no message in the thread", async () => {
+    const { api, params, say, thread } = await onCall()
+    const read = await listen(api.whisper.subscribeWhisperEvents({ params }))
+    say(ADA, QUESTION)
+    expect(await read(2)).toMatchObject([{ type: "detection" }, { type: "suggestion" }])
+    expect(thread.messages).toEqual([])
   })
 
   test("the seller, a partial line, a correction and a repetition give none", async () => {

@@ -18,8 +18,9 @@ const suggest = (world: World, call: Call, detection: DetectionEvent, moment: Mo
     reply: content,
   })
 
-  // The message comes first: a thread reloads when it hears of the suggestion.
-  const thread = world.threads.all.find((each) => each.id === call.threadId)
+  // The message comes first: a thread reloads when it hears of the suggestion. Without on-call actions a thread has no
+  // card for it.
+  const thread = world.isFlagOn("on_call_actions_enabled") && world.threads.all.find(({ id }) => id === call.threadId)
   const card = { suggestionId: id, category, quotedContext: quote, quotedSpeaker: speaker, botSessionId: call.id }
   if (thread) {
     world.threads.addMessage(thread, {

@@ -5,9 +5,9 @@ import { CurrentUser } from "#web/api/common/authorization.ts"
 import { serve } from "../serving.ts"
 import { resetUserState } from "./reset-user-state.ts"
 
-export const resetHandlers = serve(UserStateResetGroup, ({ isFlagOn, world }) => ({
+export const resetHandlers = serve(UserStateResetGroup, ({ world }) => ({
   resetState: Effect.fnUntraced(function* () {
-    if (!isFlagOn("enable_user_state_reset")) {
+    if (!world.isFlagOn("enable_user_state_reset")) {
       return yield* new ResetForbidden({ message: "Resetting isn't enabled for this account." })
     }
     return resetUserState(world, (yield* CurrentUser).id)
