@@ -18,7 +18,10 @@ const isShort = (hotkeyLabel: string) => hotkeyLabel.length <= 3
 export const PromptHotkeyHint = ({ label }: { readonly label: string | undefined }) =>
   label && (
     <kbd
-      className={cn("ml-auto type-badge text-muted-foreground", isShort(label) ? "@max-[14rem]:hidden" : "@max-lg:hidden")}
+      className={cn(
+        "ml-auto type-badge text-muted-foreground",
+        isShort(label) ? "@max-[14rem]:hidden" : "@max-lg:hidden",
+      )}
     >
       {label}
     </kbd>
