@@ -11,6 +11,7 @@ import type { MessageListProps } from "#web/conversation/messages/list/message-l
 import { useStagePrompts } from "#web/conversation/thread/use-stage-prompts.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import { ThreadHeader } from "./header/thread-header.tsx"
+import { useSearchTraces } from "./messages/use-search-traces.tsx"
 import { NO_TOOLS } from "./tools/thread-tools.ts"
 import { useToldValue } from "./tools/use-told-value.ts"
 import { CancelUnconfirmedNotice } from "./view/cancel-unconfirmed-notice.tsx"
@@ -90,6 +91,8 @@ export const ThreadView = (props: ThreadViewProps) => {
     send,
     focusComposer: focusActiveComposer,
   })
+  // With the messages, which would otherwise move when their traces arrive.
+  const renderSearchTraceForMessage = useSearchTraces(props.allMessages)
   const guidance = tools.silentCall && <CallGapPrompt {...tools.silentCall} />
   const menu = useThreadMenu({ threadId, title: props.threadTitle, workspaceId })
 
@@ -117,6 +120,7 @@ export const ThreadView = (props: ThreadViewProps) => {
           <ConversationLog
             list={{
               onChipSelect: conversation.handleChipSelect,
+              renderSearchTraceForMessage,
               ...tools.list,
               ...props.olderMessages,
               threadId,
@@ -160,7 +164,6 @@ export const ThreadView = (props: ThreadViewProps) => {
         workspaceId={workspaceId}
         conversation={conversation}
         messages={messages}
-        allMessages={props.allMessages}
         visibleMessages={visibleMessages}
         messagesLoading={messagesLoading}
         isQuestionOpen={sequence !== null}

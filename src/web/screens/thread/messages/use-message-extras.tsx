@@ -5,7 +5,6 @@ import { useArtifactExportActions } from "#web/conversation/thread/use-artifact-
 import type { useArtifactExport } from "#web/library/artifacts/use-artifact-export.tsx"
 import { MeetingLinkJoinChip } from "#web/meetings/link-chip/meeting-link-join-chip.tsx"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
-import { useSearchTraces } from "./use-search-traces.tsx"
 
 const ChatSendAction = optionalOnDemand(
   async () => (await import("#web/connectors/chat/send/chat-send-action.tsx")).ChatSendAction,
@@ -13,8 +12,6 @@ const ChatSendAction = optionalOnDemand(
 
 interface MessageExtrasOptions {
   readonly threadId: string
-  /** Every stored message, also those that aren't shown. */
-  readonly messages: ReadonlyArray<DisplayMessage>
   /** From `useExportCapableConnectors`. */
   readonly exportConnectors: ReadonlyArray<ArtifactExportProvider>
   readonly artifactExport: ReturnType<typeof useArtifactExport>
@@ -22,7 +19,7 @@ interface MessageExtrasOptions {
 
 /** What a thread's screen adds to its messages. Each function changes only when what it draws does. */
 export const useMessageExtras = (options: MessageExtrasOptions) => {
-  const { artifactExport, exportConnectors, messages, threadId } = options
+  const { artifactExport, exportConnectors, threadId } = options
   const renderUserMessageFooter = useCallback(
     ({ content, id }: DisplayMessage): ReactNode => (
       <MeetingLinkJoinChip messageId={id} content={content} threadId={threadId} />
@@ -31,7 +28,6 @@ export const useMessageExtras = (options: MessageExtrasOptions) => {
   )
 
   return {
-    renderSearchTraceForMessage: useSearchTraces(messages),
     renderUserMessageFooter,
     actionsForMessage: renderChatSendAction,
     renderArtifactActions: useArtifactExportActions(exportConnectors, artifactExport),

@@ -37,8 +37,6 @@ interface Options {
   readonly isBusy: boolean
   /** The stored ones that are shown. */
   readonly messages: ReadonlyArray<DisplayMessage>
-  /** Every stored one. */
-  readonly allMessages: ReadonlyArray<DisplayMessage>
   /** What `toVisibleMessages` has made. */
   readonly visibleMessages: ReadonlyArray<DisplayMessage>
   readonly onRefreshMessages: () => void
@@ -64,7 +62,6 @@ export const useMessageTools = (options: Options): MessageTools => {
   })
   const extras = useMessageExtras({
     threadId,
-    messages: options.allMessages,
     exportConnectors: useExportCapableConnectors(),
     artifactExport: side.artifactExport,
   })

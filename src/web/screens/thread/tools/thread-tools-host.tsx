@@ -35,8 +35,6 @@ export interface ThreadToolsHostProps {
   readonly conversation: ThreadConversation
   /** The stored ones that are shown, oldest first. */
   readonly messages: ReadonlyArray<DisplayMessage>
-  /** Every stored one. */
-  readonly allMessages: ReadonlyArray<DisplayMessage>
   /** What the tools' `toVisibleMessages` has made. */
   readonly visibleMessages: ReadonlyArray<DisplayMessage>
   readonly messagesLoading: boolean

@@ -6,13 +6,13 @@ import { MessageList, type MessageListProps } from "#web/conversation/messages/l
 import { StreamingReply } from "#web/conversation/messages/reply/streaming-reply.tsx"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 
-/** Cards of a call must be seen, wherever the user is reading. */
+/** Cards of a call must be seen, wherever the user is reading. One that is still being written moves them only once. */
 export const callCardSignature = (messages: ReadonlyArray<DisplayMessage>): string | null =>
   messages
     .filter(({ actions }) =>
       actions?.some(({ type }) => type === "meeting_companion_card" || type === "live_call_suggestion"),
     )
-    .map(({ content, id }) => `${id}:${content.length}`)
+    .map(({ content, id }) => `${id}:${content !== ""}`)
     .join("|") || null
 
 interface Props {
