@@ -51,7 +51,7 @@ test("a failed run is retried once for two clicks, and a refused retry can be re
   controls.addFault({ path, refuse: { status: 503 } })
   await open()
   await screen.findByText("This run has no conversation, so there is nothing to read or reply to.")
-  await screen.findByText("Connector settings")
+  await screen.findByText("create_note")
   await screen.findByText("Nothing posted")
 
   const retry = screen.getByRole("button", { name: "Retry" })

@@ -40,7 +40,8 @@ const NeededApproval = ({ summary }: { readonly summary: string }) => {
   const { provider, tool } = needed
   return (
     <DetailRow label="Needs approval for">
-      {tool.replaceAll("_", " ")}
+      {/* As the connector's settings list it. */}
+      {tool}
       {provider && <LinkButton onClick={() => openConnectorDetail(provider)}>Connector settings</LinkButton>}
     </DetailRow>
   )
