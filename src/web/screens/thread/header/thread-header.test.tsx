@@ -8,6 +8,7 @@ import { until } from "#testing/time.ts"
 import { chooseFromMenu } from "#web/library/menus.fixture.ts"
 import { callPanelAtom } from "#web/meetings/bots/call-panel-state.ts"
 import { ZOOM } from "#web/meetings/meetings.fixture.ts"
+import { railOpenAtom } from "../side/rail-open.ts"
 import { type AgendaCta, canJoinFromBar, isAgendaCtaBusy, meetingScheduleLabel } from "./meeting-bar-rules.ts"
 import type { MeetingBarProps } from "./meeting-bar.tsx"
 import { ThreadHeader, type ThreadHeaderProps } from "./thread-header.tsx"
@@ -98,6 +99,13 @@ test("the menu's button has the focus again after a renaming and after a move", 
   menuButton.blur()
   await chooseFromMenu("Thread actions", "Move to workspace")
   await until(() => onMoveThread.mock.calls.length > 0 && document.activeElement === menuButton)
+})
+
+test("a click on Sources isn't lost while the rail's code still loads", async () => {
+  const { registry } = await renderPage(<ThreadHeader {...HEADER} onToggleSources={undefined} />)
+  fireEvent.click(screen.getByRole("button", { name: "Sources", pressed: false }))
+  screen.getByRole("button", { name: "Sources", pressed: true })
+  expect(registry.get(railOpenAtom)).toBe(true)
 })
 
 test("the call of another thread opens there", async () => {

@@ -1,3 +1,4 @@
+import { useAtom } from "@effect/atom-react"
 import { memo, type ReactNode, useRef, useState } from "react"
 import { hasDisplayContent } from "#design-system/content/has-display-content.ts"
 import { Button } from "#design-system/controls/button.tsx"
@@ -7,6 +8,7 @@ import { Tooltip, TooltipContent, TooltipTrigger } from "#design-system/menus/to
 import { dialogOnDemand, optionalOnDemand } from "#web/base/code-on-demand.tsx"
 import { SourcesToggle } from "#web/base/layout/sources-toggle.tsx"
 import { ThreadActionsMenu } from "#web/threads/actions/thread-actions-menu.tsx"
+import { railOpenAtom } from "../side/rail-open.ts"
 import type { MeetingBarProps } from "./meeting-bar.tsx"
 import type { ThreadCallEntryProps } from "./thread-call-entry.tsx"
 
@@ -63,24 +65,33 @@ interface HeaderActionsProps {
   /** False until the user has finished onboarding. */
   readonly showFeedback: boolean
   readonly sourcesOpen: boolean
-  readonly onToggleSources: () => void
+  /** Undefined until the rail's code has loaded. */
+  readonly onToggleSources?: (() => void) | undefined
 }
 
 const SOURCES_TOOLTIP_DELAY_MS = 300
 
-export const ThreadHeaderActions = ({ meetingBar, onToggleSources, showFeedback, sourcesOpen }: HeaderActionsProps) => (
-  <>
-    {meetingBar && <MeetingBar {...meetingBar} />}
-    {showFeedback && (
-      <Tooltip delayDuration={SOURCES_TOOLTIP_DELAY_MS}>
-        <TooltipTrigger asChild>
-          <SourcesToggle open={sourcesOpen} onClick={() => onToggleSources()} />
-        </TooltipTrigger>
-        <TooltipContent side="bottom">Sources</TooltipContent>
-      </Tooltip>
-    )}
-  </>
-)
+export const ThreadHeaderActions = (props: HeaderActionsProps) => {
+  const { meetingBar, onToggleSources, showFeedback, sourcesOpen } = props
+  // An early click isn't lost: the rail opens as soon as it can.
+  const [isWanted, setWanted] = useAtom(railOpenAtom)
+  return (
+    <>
+      {meetingBar && <MeetingBar {...meetingBar} />}
+      {showFeedback && (
+        <Tooltip delayDuration={SOURCES_TOOLTIP_DELAY_MS}>
+          <TooltipTrigger asChild>
+            <SourcesToggle
+              open={onToggleSources ? sourcesOpen : isWanted}
+              onClick={() => (onToggleSources ? onToggleSources() : setWanted(!isWanted))}
+            />
+          </TooltipTrigger>
+          <TooltipContent side="bottom">Sources</TooltipContent>
+        </Tooltip>
+      )}
+    </>
+  )
+}
 
 export interface ThreadHeaderProps extends HeaderActionsProps, ThreadActionsProps, ThreadCallEntryProps {
   readonly breadcrumb?: ReactNode
