@@ -27,6 +27,13 @@ export const CHUNK_GROUPS: Array<Rolldown.CodeSplittingGroup> = [
   { ...group("login-shared", (isUsedBy) => isUsedBy(SHELL) && isUsedBy(route("login.tsx"))), test: /[\\/]src[\\/]/ },
   { ...group("share-shared", (isUsedBy) => isUsedBy(SHELL) && isUsedBy(SHARE_PAGE)), test: /[\\/]src[\\/]/ },
   { ...group("shell-shared", (isUsedBy) => isUsedBy(SHELL)), test: /[\\/]src[\\/]/, minShareCount: 2 },
+  {
+    ...group(
+      "screens-shared",
+      (isUsedBy) => [route("home.tsx"), route("threads/$threadId.tsx")].every(isUsedBy) && !isUsedBy(SHARE_PAGE),
+    ),
+    test: /[\\/]src[\\/]/,
+  },
 ]
 
 /** The entry lists every file that it may load. A shared file's name says little, and would cost bytes there. */
