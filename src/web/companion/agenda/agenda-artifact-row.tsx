@@ -11,12 +11,10 @@ interface Props {
 
 /** The agenda's row in a thread's list of artifacts. */
 export const AgendaArtifactRow = ({ name, onSelect, menu }: Props) => (
-  <li>
-    <ActionRow onOpen={onSelect} menu={menu}>
-      <Icon icon="ph:list-bullets" aria-label="Agenda artifact" className="text-muted-foreground" />
-      <span className="min-w-0 flex-1 py-1.5">
-        <TruncatedText text={name} className="type-nav leading-5" />
-      </span>
-    </ActionRow>
-  </li>
+  <ActionRow onOpen={onSelect} menu={menu}>
+    <Icon icon="ph:list-bullets" aria-label="Agenda artifact" className="text-muted-foreground" />
+    <span className="min-w-0 flex-1 py-1.5">
+      <TruncatedText text={name} className="type-nav leading-5" />
+    </span>
+  </ActionRow>
 )
