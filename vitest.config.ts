@@ -24,7 +24,11 @@ export default defineConfig({
           name: "unit",
           include: ["src/**/*.test.{ts,tsx}", "scripts/**/*.test.ts"],
           exclude: ["src/**/*.browser.test.ts"],
-          setupFiles: ["scripts/quiet-simulated-network.ts", "src/testing/preload-floating-primitives.ts"],
+          setupFiles: [
+            "scripts/quiet-simulated-network.ts",
+            "src/testing/preload-floating-primitives.ts",
+            "src/testing/patient-queries.ts",
+          ],
           // Files share a process: a test leaves no global changed.
           isolate: false,
           ...patience(30_000),
