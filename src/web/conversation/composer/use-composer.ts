@@ -12,7 +12,6 @@ import { findPromptCompletion } from "./prompts/prompt-completion.ts"
 import { useLiveCallHotkeys } from "./prompts/use-live-call-hotkeys.ts"
 import { trackSkillChosen } from "./skills/skill-choice.ts"
 import { useSlashSkillPicker } from "./skills/use-slash-skill-picker.ts"
-import { useAutoGrowTextarea } from "./text/use-auto-grow-textarea.ts"
 import { useTwoRowLatch } from "./text/use-two-row-latch.ts"
 import { useDraft } from "./use-draft.ts"
 
@@ -40,7 +39,6 @@ export const useComposer = (textareaRef: RefObject<HTMLTextAreaElement | null>, 
 
   const latch = useTwoRowLatch(textareaRef, text, !stackedLayout)
   const isTwoRow = stackedLayout || latch.held
-  useAutoGrowTextarea(textareaRef, text, stackedLayout, isTwoRow)
 
   const dictation = useComposerDictation({
     textareaRef,

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from "react"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
-import { scrollCaretIntoView } from "../text/textarea-size.ts"
+import { scrollCaretIntoView } from "../text/scroll-caret-into-view.ts"
 import type { DictateButtonProps } from "./dictate-button.tsx"
 import { dictationAnnouncement, dictationFailureToast } from "./dictation-texts.tsx"
 import type { DictationEnd } from "./stream/dictation-stream-session.ts"

@@ -1,12 +1,11 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react"
-import { measureScrollHeight } from "./textarea-size.ts"
 
 const TWO_ROW_THRESHOLD_LINES = 1.5
 
 const hasWrapped = (textarea: HTMLTextAreaElement): boolean => {
   const { lineHeight, paddingBottom, paddingTop } = getComputedStyle(textarea)
   const padding = (Number.parseFloat(paddingTop) || 0) + (Number.parseFloat(paddingBottom) || 0)
-  return measureScrollHeight(textarea) - padding > TWO_ROW_THRESHOLD_LINES * Number.parseFloat(lineHeight)
+  return textarea.scrollHeight - padding > TWO_ROW_THRESHOLD_LINES * Number.parseFloat(lineHeight)
 }
 
 /**
