@@ -1,3 +1,4 @@
+import { benchConversation } from "./benches/conversation.ts"
 import { benchFirstScreen } from "./benches/first-screen.ts"
 import { benchFirstWindow } from "./benches/first-window.ts"
 import { benchLibrary } from "./benches/library.ts"
@@ -16,6 +17,7 @@ const benches = new Map<string, () => unknown>([
   ["overlay-idle", benchOverlayIdle],
   ["thread-list", benchThreadList],
   ["library", benchLibrary],
+  ["conversation", benchConversation],
 ])
 
 const names = process.argv.slice(2)
