@@ -1,0 +1,48 @@
+import type { Page } from "playwright-core"
+import { expect } from "vitest"
+import { MARA } from "#local/backend/world.ts"
+import { button } from "./connecting.ts"
+import { test } from "./orvo.ts"
+import { eventually, signedInPage } from "./signed-in.ts"
+
+const PARAGRAPH = "Ada wants the price of last year, and a date for the second depot. ".repeat(4)
+
+/** How far the conversation's end is below what is shown. */
+const distanceToEnd = (page: Page) =>
+  page
+    .getByRole("log", { name: "Conversation" })
+    .evaluate((log) => Math.round(log.scrollHeight - log.scrollTop - log.clientHeight))
+
+test("a conversation follows its reply, and holds its place for a user who reads further up", async ({ orvo }) => {
+  const { assistant, threads } = orvo.backend.world
+  const thread = threads.add({ ownerId: MARA.id, title: "Long" })
+  for (let index = 0; index < 60; index++) {
+    threads.addMessage(thread, { role: "user", content: `Question ${index}` })
+    threads.addMessage(thread, { role: "assistant", content: PARAGRAPH })
+  }
+  const page = await signedInPage(orvo, `/threads/${thread.id}`)
+  const topOf = async (text: string) => (await page.getByText(text, { exact: true }).boundingBox())?.y
+
+  assistant.switches.pace = { thinkMs: 0, stepMs: 0, tokenMs: 5 }
+  assistant.switches.planNextTurn({ reply: { text: `${`${PARAGRAPH}\n\n`.repeat(8)}Halfway` }, stallAt: "text" })
+  await page.getByRole("textbox", { name: "Message input" }).fill("Tell me more")
+  await page.keyboard.press("Enter")
+  await eventually(assistant.switches.isStalled).toBe(true)
+  // The question is stored by now, and has pushed the oldest message off the page that is read again.
+  await eventually(() => distanceToEnd(page)).toBe(0)
+
+  await page.getByText("Question 58", { exact: true }).scrollIntoViewIfNeeded()
+  await page.waitForTimeout(100) // The scroll event.
+  const place = await topOf("Question 58")
+  assistant.switches.resume()
+  await eventually(() => thread.messages.length).toBe(122)
+  await page.getByText("Halfway").waitFor()
+  expect(await topOf("Question 58")).toBe(place)
+
+  await button(page, "Load older messages").scrollIntoViewIfNeeded()
+  await page.waitForTimeout(100)
+  const oldest = await topOf("Question 35")
+  await button(page, "Load older messages").click()
+  await page.getByText("Question 20", { exact: true }).waitFor()
+  await eventually(() => topOf("Question 35")).toBe(oldest)
+})
