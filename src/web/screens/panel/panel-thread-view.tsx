@@ -10,6 +10,7 @@ import { activeQuestionSequence } from "#web/conversation/cards/question-sequenc
 import { focusActiveComposer } from "#web/conversation/composer/composer-focus.ts"
 import { useVoiceModality } from "#web/conversation/composer/use-voice-modality.ts"
 import { useThreadConversation } from "#web/conversation/engine/use-thread-conversation.ts"
+import { useMissedMessages } from "#web/conversation/thread/use-missed-messages.ts"
 import { useStagePrompts } from "#web/conversation/thread/use-stage-prompts.ts"
 import { useThreadEvents } from "#web/conversation/thread/use-thread-events.ts"
 import { type AgendaState, useMeetingAgenda } from "#web/library/agenda/use-meeting-agenda.ts"
@@ -68,6 +69,7 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
   const reply = useMemo(() => ({ ...agent, artifacts: [] }), [agent])
   const send = useCallback((text: string) => handleSend(text), [handleSend])
   useThreadEvents(threadId, { onMessageEnd: refresh })
+  useMissedMessages({ threadId, messages, isGenerating: agent.isGenerating, onRefreshMessages: refresh })
 
   const sequence = useMemo(() => activeQuestionSequence(displayMessages), [displayMessages])
   const call = useThreadCall({

@@ -8,6 +8,7 @@ import { CallBotSidePanel } from "#web/companion/panel/side/call-bot-side-panel.
 import { preparedWorkKinds } from "#web/companion/stage/prepared-work.ts"
 import { promptSurface } from "#web/companion/stage/prompt-surface.ts"
 import type { ThreadConversation } from "#web/conversation/engine/use-thread-conversation.ts"
+import { useMissedMessages } from "#web/conversation/thread/use-missed-messages.ts"
 import { useThreadLiveCall } from "#web/conversation/thread/use-thread-live-call.ts"
 import { useOnCallActionsEnabled } from "#web/desktop/recording/recording-flags.ts"
 import { useMeetingAgenda } from "#web/library/agenda/use-meeting-agenda.ts"
@@ -51,6 +52,7 @@ export interface ThreadToolsHostProps {
 export const ThreadToolsHost = (props: ThreadToolsHostProps) => {
   const { conversation, messages, messagesLoading, onChange, onRefreshMessages, send, threadId, workspaceId } = props
   const { isGenerating } = conversation.agent
+  useMissedMessages({ threadId, messages, isGenerating, onRefreshMessages })
   const onCallActionsEnabled = useOnCallActionsEnabled()
   const isAgendaOn = useFeatureFlag(FEATURE_FLAGS.AGENDA_MODE_ENABLED)
   const isRecordedNow = useActiveMeeting().activeMeeting?.threadId === threadId
