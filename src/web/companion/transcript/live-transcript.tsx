@@ -54,7 +54,7 @@ export interface LiveTranscriptProps {
   readonly scrollContainerRef?: RefObject<HTMLElement | null> | undefined
   /** The view is the visible tab. */
   readonly isActive?: boolean | undefined
-  /** Selects the companion's layout: no avatars, and a time on every row. */
+  /** Selects the companion's layout, with a time on every row. */
   readonly rowPresentation?: { readonly sessionStartedAt: string | null } | undefined
   readonly sessionStartedAt?: string | null | undefined
   /** Shown in place of a desktop capture's "host". */

@@ -76,8 +76,7 @@ export const TranscriptRow = memo(function TranscriptRow(props: RowProps) {
       className={`group/line relative flex gap-3 rounded px-3 py-1.5 ${ask ? "hover:bg-secondary-hover" : ""} ${continuesSpeaker || index === 0 ? "" : "mt-1"}`}
       style={{ animationDelay: `${Math.min(index * ENTER_STAGGER_MS, ENTER_MAX_DELAY_MS)}ms` }}
     >
-      {!isCompanion &&
-        (continuesSpeaker ? <span className="w-6 shrink-0" /> : <InitialsAvatar size="sm" name={speakerName} />)}
+      {continuesSpeaker ? <span className="w-6 shrink-0" /> : <InitialsAvatar size="sm" name={speakerName} />}
       <div className="min-w-0 flex-1">
         <Header row={row} name={continuesSpeaker ? null : speakerName} sessionStartedAt={sessionStartedAt} />
         <div className={flag ? FLAGGED_LINE : undefined}>
@@ -85,7 +84,7 @@ export const TranscriptRow = memo(function TranscriptRow(props: RowProps) {
             dir="auto"
             className={`type-helper wrap-break-word ${isPartial ? "text-muted-foreground italic" : "text-foreground"}`}
           >
-            {isPartial ? `${row.text}…` : row.text}
+            {isPartial ? `${row.text.replace(/\.+$/, "")}…` : row.text}
           </p>
           {ask && flag && <LineFlagPrompt {...ask} category={flag} />}
         </div>
