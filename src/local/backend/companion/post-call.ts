@@ -1,7 +1,7 @@
 import type { Call } from "../calls/call.ts"
 import { MINUTE_MS } from "../time.ts"
 import type { World } from "../world.ts"
-import { summaryText, transcriptText } from "./reading/call-texts.ts"
+import { callEndedText, summaryText, transcriptText } from "./reading/call-texts.ts"
 import { spokenLines } from "./reading/spoken-lines.ts"
 
 const tellThread = (world: World, call: Call, content: string, artifactIds: ReadonlyArray<string>): void => {
@@ -27,7 +27,7 @@ const writeSummary = (world: World, call: Call): void => {
 
   const artifacts = [library.ofCall(call.id, "transcript"), library.addCallArtifact(call, "summary", content)]
   const artifactIds = artifacts.flatMap((artifact) => artifact?.id ?? [])
-  tellThread(world, call, "The call has ended. Here are its transcript and summary.", artifactIds)
+  tellThread(world, call, callEndedText(lines), artifactIds)
   companion.setSummary(call.id, { status: "ready", content })
 }
 

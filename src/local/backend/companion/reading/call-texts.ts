@@ -95,6 +95,13 @@ export const drillDownText = (line: SpokenLine, lines: Lines): string => {
   )
 }
 
+const actionItems = (lines: Lines) =>
+  promisesIn(lines).map((line) => `**${nameOf(line)}:** ${asPlainMarkdown(line.text)}`)
+
+/** Stands above the transcript and the summary, which show only their titles or first lines in a thread. */
+export const callEndedText = (lines: Lines): string =>
+  paragraphs("The call has ended. Here are its transcript and summary.", headed("Next steps:", actionItems(lines)))
+
 export const summaryText = (lines: Lines, agenda: Agenda | undefined, minutes: number): string => {
   const speakers = LIST.format(new Set(lines.map(({ speaker }) => asPlainMarkdown(speaker))))
   const length = minutes < 1 ? "less than a minute" : minutes === 1 ? "a minute" : `${minutes} minutes`
@@ -110,10 +117,7 @@ export const summaryText = (lines: Lines, agenda: Agenda | undefined, minutes: n
     `${speakers} spoke for ${length}.${topics.size > 0 ? ` Questions and objections were about ${LIST.format(topics)}.` : ""}`,
     headed("## Key points", points.map(said)),
     headed("## Questions and objections", moments.map(exchangeOf)),
-    headed(
-      "## Action items",
-      promisesIn(lines).map((line) => `**${nameOf(line)}:** ${asPlainMarkdown(line.text)}`),
-    ),
+    headed("## Action items", actionItems(lines)),
     headed(
       "## Agenda",
       (agenda?.topics ?? []).map(
