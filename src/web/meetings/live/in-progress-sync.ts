@@ -6,6 +6,7 @@ import {
   justEndedSessionIds,
   liveSessionsByPriority,
   mergeServerSessions,
+  upsertRead,
 } from "../bots/call-bot-sessions.ts"
 
 export const END_REASON_MAX_ATTEMPTS = 4
@@ -48,6 +49,16 @@ export const makeInProgressSync = (registry: AtomRegistry.AtomRegistry, client: 
     }
   }
 
+  /** A bot that was turned away leaves the listing too, and would otherwise show as joining for good. */
+  const readJoining = async (sessionId: string): Promise<void> => {
+    try {
+      const session = await client.getSession(sessionId)
+      if (!isStopped) registry.update(callBotSessionsAtom, (sessions) => upsertRead(sessions, session))
+    } catch (error) {
+      console.warn("[useInProgressMeetings] joining session read failed", { sessionId, error })
+    }
+  }
+
   const sync = async (): Promise<void> => {
     const askedAt = Date.now()
     const listed = await client.listActiveSessions().catch((error: unknown) => {
@@ -61,7 +72,11 @@ export const makeInProgressSync = (registry: AtomRegistry.AtomRegistry, client: 
     const due = new Map([...justEndedSessionIds(known, merged).map((id) => [id, 0] as const), ...unexplained])
     // Taken out while it is read, so that a sync that overlaps this one doesn't read it too.
     unexplained.clear()
-    await Promise.all([...due].map(([sessionId, reads]) => readEndReason(sessionId, reads)))
+    const unlisted = merged.filter(({ id, status }) => status === "joining" && !listed.some((one) => one.id === id))
+    await Promise.all([
+      ...[...due].map(([sessionId, reads]) => readEndReason(sessionId, reads)),
+      ...unlisted.map(({ id }) => readJoining(id)),
+    ])
   }
 
   return {

@@ -63,3 +63,17 @@ test("the reason of an end is asked for at four syncs at most", async () => {
     { sessionId: "late", reason: "call_over", endedAt: at(60) },
   ])
 })
+
+test("a bot that was turned away no longer counts as joining", async () => {
+  const registry = AtomRegistry.make()
+  registry.set(
+    callBotSessionsAtom,
+    ["waiting", "refused"].map((id) => botSession(id, { status: "joining" })),
+  )
+  const { sync } = makeInProgressSync(registry, {
+    listActiveSessions: async () => [botSession("waiting", { status: "joining" })],
+    getSession: async (id) => botSession(id, { status: "failed" }),
+  })
+  await sync()
+  expect(registry.get(callBotSessionsAtom).map(({ status }) => status)).toEqual(["joining", "failed"])
+})
