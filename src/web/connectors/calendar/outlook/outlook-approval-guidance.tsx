@@ -17,8 +17,19 @@ const OUTCOME_TEXTS: Readonly<Record<ApprovalRequestOutcome, string | null>> = {
 }
 
 const LAYOUTS = {
-  page: { role: "alert", block: "max-w-md items-center gap-3 text-center", heading: "type-section", size: "default" },
-  card: { role: "status", block: "items-start gap-2", heading: "type-button", size: "sm" },
+  page: {
+    role: "alert",
+    block: "max-w-md items-center gap-3 text-center",
+    heading: "type-section",
+    button: { variant: "default", size: "default" },
+  },
+  // The page around a card has a main action of its own.
+  card: {
+    role: "status",
+    block: "items-start gap-2",
+    heading: "type-button",
+    button: { variant: "outline", size: "sm" },
+  },
 } as const
 
 interface Props {
@@ -29,7 +40,7 @@ interface Props {
 
 const Guidance = ({ guidance, layout, dismiss }: Props) => {
   const { approvalRequestOutcome: outcome, markApprovalRequested } = useMicrosoftApproval()
-  const { block, heading, role, size } = LAYOUTS[layout]
+  const { block, button, heading, role } = LAYOUTS[layout]
   const isWaiting = guidance.kind === "waiting"
   const body = isWaiting ? OUTLOOK_APPROVAL_REQUESTED_TEXT : outcome && OUTCOME_TEXTS[outcome]
   const date = isWaiting && formatRequestDate(guidance.requestedAt)
@@ -46,7 +57,7 @@ const Guidance = ({ guidance, layout, dismiss }: Props) => {
         <div className="mt-1 flex flex-wrap justify-center gap-2">
           {canReport && (
             <Button
-              size={size}
+              {...button}
               disabled={outcome === "sending"}
               onClick={() => void markApprovalRequested(guidance.attemptState)}
             >
@@ -54,7 +65,7 @@ const Guidance = ({ guidance, layout, dismiss }: Props) => {
             </Button>
           )}
           {dismiss && (
-            <Button size={size} variant="secondary" onClick={() => dismiss.onSelect()}>
+            <Button size={button.size} variant="secondary" onClick={() => dismiss.onSelect()}>
               {dismiss.label}
             </Button>
           )}
