@@ -3,8 +3,9 @@ import { expect } from "vitest"
 import type { Person } from "#local/backend/people/people-store.ts"
 import { OSKAR, PRIYA } from "#local/backend/team/individuals.ts"
 import { SUNNIVA } from "#local/backend/world.ts"
+import { bookingEndsAt } from "#web/api/onboarding/booking-clock.ts"
 import { seriousFaults } from "./accessibility.ts"
-import { blockPopups, button, shows } from "./connecting.ts"
+import { blockPopups, button, decideInPopup, popupOf, shows } from "./connecting.ts"
 import { type Orvo, test } from "./orvo.ts"
 import { eventually, pathOf, signedInPage } from "./signed-in.ts"
 
@@ -60,11 +61,17 @@ test("a newcomer goes through the wizard, by keyboard in its demonstration, to h
   await landsInFirstThread(orvo, page, SUNNIVA)
 })
 
-test("the wizard comes back from the calendar's consent page to the step that it was left at", async ({ orvo }) => {
+/** Oskar's: who signs in by email has no calendar connected yet. */
+const firstSignInByEmail = async (orvo: Orvo) => {
   orvo.backend.world.people.byId.set(OSKAR.id, { ...OSKAR, onboardingCompletedAt: null })
   const page = await orvo.openBrowser("/login")
-  const [popup] = await Promise.all([page.waitForEvent("popup"), button(page, "Sign in with email").click()])
+  const popup = await popupOf(button(page, "Sign in with email"))
   await popup.getByRole("button", { name: OSKAR.name }).click()
+  return page
+}
+
+test("the wizard comes back from the calendar's consent page to the step that it was left at", async ({ orvo }) => {
+  const page = await firstSignInByEmail(orvo)
   await goOn(page)
   await goOn(page)
   await page.getByLabel("Company website URL").fill("fenn.example")
@@ -77,6 +84,28 @@ test("the wizard comes back from the calendar's consent page to the step that it
   await eventually(() => page.getByText("Let’s connect to your calendar").count()).toBe(0)
   await button(page, "Skip").click()
   await page.getByRole("region", { name: "Recents" }).getByText("Getting started with Orvo").waitFor()
+})
+
+test("a newcomer whose IT team has to approve Outlook tells Orvo so, and connects Google in a popup instead", async ({
+  orvo,
+}) => {
+  orvo.backend.setFlag("enable_microsoft_connection", true)
+  const page = await firstSignInByEmail(orvo)
+  await goOn(page)
+  await goOn(page)
+  await button(page, "Connect Outlook Calendar").click()
+  await button(page, "Require an admin's approval").click()
+  await goOn(page)
+  await shows(page, "A couple of last things")
+  const focused = page.locator(":focus")
+  await button(page, "I sent a request to IT").press("Enter")
+  await shows(page, /^Requested /)
+  await eventually(() => focused.textContent()).toBe("Connect Google Calendar")
+
+  await decideInPopup(button(page, "Connect Google Calendar"), "Allow")
+  await eventually(() => page.getByText("Let’s connect to your calendar").count()).toBe(0)
+  await page.keyboard.press("Tab")
+  expect(await focused.getAttribute("placeholder")).toBe("yourcompany.com")
 })
 
 test("a newcomer's progress ends with her session, and the next one is shown the team that may be hers", async ({
@@ -136,6 +165,30 @@ test("a newcomer books a call with an expert, and goes on by herself on the web 
   await goOn(page)
   await goOn(page)
   await landsInFirstThread(orvo, page, SUNNIVA)
+})
+
+test("in a small window a failure is scrolled into view, and each step begins at its top", async ({ orvo }) => {
+  const { backend } = orvo
+  const startsAt = new Date(Date.now() + 3_600_000).toISOString()
+  const booking = { startsAt, endsAt: bookingEndsAt(startsAt), joinUrl: "", cancelUrl: "", source: "manual" } as const
+  backend.world.onboarding.change(SUNNIVA.id, { booking })
+  backend.setFlag("enable_human_led_onboarding", true)
+  const page = await firstSignIn(orvo, SUNNIVA)
+  await page.setViewportSize({ width: 390, height: 560 })
+  const isInView = (text: string | RegExp) =>
+    eventually(async () => {
+      const { height = 0, y = -1 } = (await page.getByText(text).boundingBox()) ?? {}
+      return y >= 0 && y + height <= 560
+    }).toBe(true)
+
+  backend.controls.addFault({ path: "/api/v1/human-led-onboarding/setup-path", refuse: { status: 500 } })
+  await button(page, "Use Orvo on the web").click()
+  await isInView(/^Your booking is safe/)
+  await button(page, "Try saving again").click()
+
+  await button(page, "I struggle to keep deal context straight across accounts").click()
+  await goOn(page)
+  await isInView("Here’s what it looks like to work together.")
 })
 
 test("no code of the onboarding is loaded for somebody who is past it", async ({ orvo }) => {

@@ -20,6 +20,9 @@ export const useFocusRecovery = () => {
     observer.current.observe(container, { childList: true, subtree: true })
   }
 
-  // React reports no blur for an element that it removes, so a blur means that the user has moved on.
-  return { tabIndex: -1, onFocus, onBlur: stop }
+  // React reports no blur for an element that it removes, and a control may be disabled while it works before it leaves.
+  // Any other blur means that the user has moved on.
+  const onBlur = ({ target }: FocusEvent<HTMLElement>) => !target.matches(":disabled") && stop()
+
+  return { tabIndex: -1, onFocus, onBlur }
 }

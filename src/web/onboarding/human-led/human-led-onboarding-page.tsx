@@ -1,7 +1,9 @@
-import { useEffect, useState } from "react"
+import { type ReactNode, useEffect, useState } from "react"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { OrvoLogo } from "#design-system/icons/orvo-logo.tsx"
-import { FailureNotice } from "#design-system/status/failure-notice.tsx"
+import { FailureNotice, type FailureNoticeProps } from "#design-system/status/failure-notice.tsx"
+import { cn } from "#design-system/styles/cn.ts"
+import { useCurrentUser } from "#web/account/current-user.ts"
 import { FocusHeadingOnMount } from "#web/account/status-page.tsx"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import type { OnboardingBookingWire } from "#web/api/onboarding/booking.ts"
@@ -26,12 +28,31 @@ const releaseAppointment = (cancelUrl: string): ReleaseOutcome => {
   return openDetachedTab(cancelUrl) ? "handed-off" : "handoff-blocked"
 }
 
+const bringIntoView = (notice: HTMLElement | null): void => notice?.scrollIntoView({ block: "nearest" })
+
+/** It stands above a page that is often longer than the window, and answers a button at its end. */
+const SaveFailure = ({ className, ...props }: FailureNoticeProps) => (
+  <FailureNotice
+    ref={bringIntoView}
+    className={cn("w-full scroll-mt-4", className)}
+    retryLabel="Try saving again"
+    {...props}
+  />
+)
+
+const Column = ({ children }: { readonly children: ReactNode }) => (
+  <div className="m-auto flex w-full flex-col items-center gap-4 px-4 pt-16 pb-8 md:px-6">
+    <FocusHeadingOnMount>{children}</FocusHeadingOnMount>
+  </div>
+)
+
 /** The newcomer books a call with an expert, and waits for it. */
 export const HumanLedOnboardingPage = () => {
   const { data, isLoading } = useQuery(bookingQuery)
   const [recorded, setRecorded] = useState<OnboardingBookingWire | null>(null)
   const booking = recorded ?? data?.booking ?? null
   const { hasEnded, now, phase } = useBookingPhase(booking)
+  const email = useCurrentUser()?.email ?? ""
   const identity = useBookingIdentity()
   const [isRebooking, setRebooking] = useState(false)
   const [unreleasedCancelUrl, setUnreleasedCancelUrl] = useState("")
@@ -56,53 +77,48 @@ export const HumanLedOnboardingPage = () => {
     setRebooking(true)
   }
 
-  if (isLoading || !identity) {
+  if (!isLoading && isBooked) {
     return (
-      <>
-        <OrvoLogo label={PRODUCT_NAME} className="absolute top-4 left-6 size-8" />
-        <OnboardingSpinner />
-      </>
+      <Column key="booked">
+        {webChoice.state === "failed" && (
+          <SaveFailure className="max-w-[560px]" onRetry={() => void webChoice.choose()}>
+            Your booking is safe, but we couldn’t save your choice to use {PRODUCT_NAME} on the web.
+          </SaveFailure>
+        )}
+        <BookedWaitingRoom
+          booking={booking}
+          now={now}
+          phase={phase}
+          email={email}
+          savingWeb={webChoice.state === "saving"}
+          onAbandon={() => abandon(booking.cancelUrl)}
+          onUseWeb={() => void webChoice.choose()}
+        />
+      </Column>
+    )
+  }
+  if (!isLoading && identity) {
+    return (
+      <Column key="unbooked">
+        {bookingSave.state === "failed" && (
+          <SaveFailure className="max-w-[1040px]" onRetry={bookingSave.retry}>
+            Your appointment is safe — the calendar invite is on its way — but this page couldn’t save it.
+          </SaveFailure>
+        )}
+        <SchedulerEmbed
+          identity={identity}
+          recording={bookingSave.state === "recording"}
+          missedPreviousSession={hasEnded}
+          unreleasedCancelUrl={unreleasedCancelUrl}
+          onBooked={(newBooking) => void bookingSave.save(newBooking)}
+        />
+      </Column>
     )
   }
   return (
-    <div className="m-auto flex w-full flex-col items-center gap-4 px-4 pt-16 pb-8 md:px-6">
-      {isBooked ? (
-        <FocusHeadingOnMount key="booked">
-          {webChoice.state === "failed" && (
-            <FailureNotice
-              className="w-full max-w-[560px]"
-              retryLabel="Try saving again"
-              onRetry={() => void webChoice.choose()}
-            >
-              Your booking is safe, but we couldn’t save your choice to use {PRODUCT_NAME} on the web.
-            </FailureNotice>
-          )}
-          <BookedWaitingRoom
-            booking={booking}
-            now={now}
-            phase={phase}
-            email={identity.email}
-            savingWeb={webChoice.state === "saving"}
-            onAbandon={() => abandon(booking.cancelUrl)}
-            onUseWeb={() => void webChoice.choose()}
-          />
-        </FocusHeadingOnMount>
-      ) : (
-        <FocusHeadingOnMount key="unbooked">
-          {bookingSave.state === "failed" && (
-            <FailureNotice className="w-full max-w-[1040px]" retryLabel="Try saving again" onRetry={bookingSave.retry}>
-              Your appointment is safe — the calendar invite is on its way — but this page couldn’t save it.
-            </FailureNotice>
-          )}
-          <SchedulerEmbed
-            identity={identity}
-            recording={bookingSave.state === "recording"}
-            missedPreviousSession={hasEnded}
-            unreleasedCancelUrl={unreleasedCancelUrl}
-            onBooked={(newBooking) => void bookingSave.save(newBooking)}
-          />
-        </FocusHeadingOnMount>
-      )}
-    </div>
+    <>
+      <OrvoLogo label={PRODUCT_NAME} className="absolute top-4 left-6 size-8" />
+      <OnboardingSpinner />
+    </>
   )
 }

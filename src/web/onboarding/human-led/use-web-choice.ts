@@ -19,7 +19,7 @@ export const useWebChoice = () => {
     await saveInTime(async () => {
       const result = await runWrite(registry, () => setSetupPathMutation({ payload: { setupPath: "web" } }))
       isSaved = result.ok
-      if (isSaved) await reloadQuery(registry, bookingQuery)
+      if (isSaved) isSaved = (await reloadQuery(registry, bookingQuery)).error === null
     })
     setState(isSaved ? "idle" : "failed")
   }

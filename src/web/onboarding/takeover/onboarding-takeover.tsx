@@ -2,8 +2,8 @@ import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { hasFlagClientKey, useFeatureFlag, useFlagsSettled } from "#web/base/flags/use-feature-flag.ts"
 import { componentOnDemand } from "#web/base/code-on-demand.tsx"
 import { onboardingTakeoverMode, type TakeoverFacts } from "./onboarding-takeover-mode.ts"
-import { OnboardingFailure } from "./onboarding-failure.tsx"
 import { OnboardingSpinner } from "./onboarding-spinner.tsx"
+import { SetupPathReadFailed } from "./setup-path-read-failed.tsx"
 import { useSetupPath } from "./use-setup-path.ts"
 
 const OnboardingWizard = componentOnDemand(
@@ -31,11 +31,7 @@ export const OnboardingTakeover = (facts: TakeoverFacts) => {
     case "ftux-wizard":
       return <OnboardingWizard />
     case "read-failed":
-      return (
-        <OnboardingFailure onRetry={retry}>
-          We couldn’t load your onboarding. Your booking is safe if you have one.
-        </OnboardingFailure>
-      )
+      return <SetupPathReadFailed onRetry={retry} />
     case "pending":
       return <OnboardingSpinner />
     case "routed-app":

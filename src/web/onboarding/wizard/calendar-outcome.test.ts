@@ -20,6 +20,7 @@ test.each([
     "provider_error",
   ],
   ["an error", true, false, { ...IDLE, error: "Refused" }, "provider_error", "provider_error"],
+  ["an attempt that couldn't begin", false, false, { ...IDLE, error: "Refused" }, null, "provider_error"],
   ["a user who came back", true, false, IDLE, "user_cancel", "bare"],
 ] as const)("after %s", (_, isReturn, hasFinished, calendar, outcome, view) => {
   expect(calendarOAuthOutcome(isReturn, hasFinished, calendar)).toBe(outcome)

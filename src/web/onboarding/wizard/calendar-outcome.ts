@@ -31,10 +31,11 @@ export type ConnectCardView =
 
 export const connectCardView = (
   outcome: CalendarOAuthOutcome | null,
-  { isConnected, outlookGuidance }: Pick<CalendarFacts, "isConnected" | "outlookGuidance">,
+  { error, isConnected, outlookGuidance }: Omit<CalendarFacts, "isInitialLoading">,
 ): ConnectCardView => {
   if (isConnected || outcome === "success") return { kind: "connected" }
-  if (outcome === "provider_error") return { kind: "provider_error" }
+  // An attempt can also fail before it leaves this page.
+  if (outcome === "provider_error" || error !== null) return { kind: "provider_error" }
   const guidance = blockingOutlookGuidance(outlookGuidance, isConnected)
   return guidance ? { kind: "guidance", guidance } : { kind: "bare" }
 }

@@ -44,6 +44,16 @@ test("what is chosen is saved before the next step, and chosen anew after going 
   expect(screen.queryAllByRole("button", { pressed: true })).toEqual([])
 })
 
+test("a failure to save what was chosen is forgotten with the choice", async () => {
+  const { controls } = await showWizard()
+  controls.addFault({ path: "/api/v1/onboarding/pain-points", refuse: { status: 500 } })
+  await press("I miss key details and action items during calls")
+  await press("Continue")
+  await until(() => screen.queryByRole("alert"))
+  for (const name of ["I miss key details and action items during calls", "Continue", "Back"]) await press(name)
+  expect(screen.queryByRole("alert")).toBeNull()
+})
+
 test("a completion that fails can be tried again, and tells what the user has done", async () => {
   const events = recordAnalytics()
   const { address, controls, world } = await showWizard({

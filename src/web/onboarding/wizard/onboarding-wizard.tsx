@@ -45,7 +45,13 @@ export const OnboardingWizard = () => {
         </p>
       </header>
 
-      <div ref={content} tabIndex={-1} className="flex min-h-0 flex-1 flex-col overflow-y-auto px-6 py-6 outline-none">
+      {/* The key lets each step begin at its top, wherever the last one was scrolled to. */}
+      <div
+        key={step}
+        ref={content}
+        tabIndex={-1}
+        className="flex min-h-0 flex-1 flex-col overflow-y-auto px-6 py-6 outline-none"
+      >
         {step === "pain-points" && (
           <PainPointsStep
             error={failed === "pain-points" ? "We couldn't save your selection. Try again." : null}

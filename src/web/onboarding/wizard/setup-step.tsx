@@ -3,6 +3,7 @@ import { Link } from "#design-system/controls/link.tsx"
 import { FieldNote } from "#design-system/fields/field-note.tsx"
 import { TextField } from "#design-system/fields/text-field.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
+import { useFocusRecovery } from "#design-system/hooks/use-focus-recovery.ts"
 import { Card } from "#design-system/layout/card.tsx"
 import { SECURITY_PAGE_URL } from "#web/base/legal-urls.ts"
 import type { useCalendarIntegration } from "#web/connectors/calendar/use-calendar-integration.ts"
@@ -62,7 +63,7 @@ export const SetupStep = ({
   return (
     <div className="m-auto w-full max-w-[640px]">
       <StepHeading title="A couple of last things">This is how Orvo shows up prepared for every moment.</StepHeading>
-      <div className="mt-8 flex flex-col gap-3">
+      <div className="mt-8 flex flex-col gap-3 outline-none" {...useFocusRecovery()}>
         {view.kind !== "connected" && (
           <SetupCard
             icon="ph:calendar-blank"

@@ -95,11 +95,12 @@ export const useOnboardingWizard = () => {
     isBusy.current = true
     await run()
     isBusy.current = false
-    setRunning(null)
+    if (!hasFinished.current) setRunning(null)
   }
 
   const moveTo = (index: number, changes: Partial<WizardState> = {}) => {
     if (index === 0) setSelection([])
+    setFailed(null)
     save({ ...changes, step: WIZARD_STEPS[index]! })
   }
 
