@@ -26,6 +26,7 @@ const defaultCollaborators = (): OptionalCollaborators => ({
   isRecordingEnabled: () => true,
   isCaptureStartRecoveryEnabled: () => false,
   isVoiceModeActive: () => false,
+  isMainWindowShown: () => true,
   onActiveCallTargetReady: () => {},
   now: Date.now,
 })

@@ -91,6 +91,7 @@ export interface OptionalCollaborators {
   readonly isRecordingEnabled: () => boolean
   readonly isCaptureStartRecoveryEnabled: () => boolean
   readonly isVoiceModeActive: () => boolean
+  readonly isMainWindowShown: () => boolean
   readonly onActiveCallTargetReady: () => void
   readonly now: () => number
 }

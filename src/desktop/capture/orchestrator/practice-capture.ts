@@ -74,7 +74,8 @@ export const makePracticeCapture = (
       meetingContext: MeetingContext | null,
     ): Effect.fn.Return<DesktopSessionResponse | null> {
       yield* slot.previousStopSettled
-      if (state.recording) return null
+      // The page runs on in a window that the user has closed, and nobody would see that it listens.
+      if (state.recording || !deps.isMainWindowShown()) return null
       const generation = (practiceClaim = slot.claim())
       const session = yield* sendingAs(state.activeCaptureUserId, startUnderClaim(meetingContext, generation)).pipe(
         Effect.ensuring(Effect.sync(() => slot.giveBackIfUnused(generation))),

@@ -26,7 +26,10 @@ type PassedToOrchestrator = Pick<
   | "tray"
 > &
   Partial<
-    Pick<OptionalCollaborators, "isCaptureStartRecoveryEnabled" | "isRecordingEnabled" | "onActiveCallTargetReady">
+    Pick<
+      OptionalCollaborators,
+      "isCaptureStartRecoveryEnabled" | "isMainWindowShown" | "isRecordingEnabled" | "onActiveCallTargetReady"
+    >
   >
 
 export interface CallPipelineDeps

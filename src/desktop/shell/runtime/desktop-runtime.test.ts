@@ -500,3 +500,31 @@ test.each([
     { calendarEventId: "a", intent: "start", ...more },
   ])
 })
+
+describe("the practice call", () => {
+  const makePracticeRig = async () => {
+    const rig = await makeReadyRig()
+    rig.server.intercept = (path) =>
+      path === "/desktop/practice-sessions" ? Response.json({ sessionId: "session-1", threadId: null }) : undefined
+    rig.mainWindow.shown.emit(true)
+    return { ...rig, startPractice: () => rig.settled(rig.tell(IpcChannel.PracticeCaptureStart), 10) }
+  }
+
+  test.each(["hidden", "gone"])("closes its microphone when the main window is %s", async (how) => {
+    const rig = await makePracticeRig()
+    await rig.startPractice()
+    expect(rig.sdk.openRecordings()).toHaveLength(1)
+    if (how === "hidden") rig.mainWindow.shown.emit(false)
+    else rig.mainWindow.gone.emit()
+    expect(rig.mainWindow.closeCheck?.isRecordingActive()).toBe(false)
+    await rig.advance(10)
+    expect(rig.sdk.openRecordings()).toEqual([])
+  })
+
+  test("opens no microphone behind a closed window", async () => {
+    const rig = await makePracticeRig()
+    rig.mainWindow.shown.emit(false)
+    expect(await rig.startPractice()).toBeNull()
+    expect(rig.sdk.openRecordings()).toEqual([])
+  })
+})

@@ -179,6 +179,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     subscribeToToken: sessionManager.subscribe,
     navigateTo: windowManager.navigateTo,
     reveal: windowManager.reveal,
+    isMainWindowShown: windowManager.isMainWindowShown,
     isTrayStartDispatchPending: trayHook.isStartDispatchPending,
     isRecordingEnabled: recordingConfig.isRecordingEnabled,
     isCaptureStartRecoveryEnabled: flags.isCaptureStartRecoveryEnabled,

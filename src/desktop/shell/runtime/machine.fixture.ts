@@ -24,12 +24,14 @@ export const makeFakeMainWindow = () => {
   const mainWindow = {
     ...events,
     isFocused: false,
+    isShown: false,
     backgroundColor: "",
     closeCheck: undefined as CloseRecordingCheck | undefined,
     reveals: [] as Array<string | undefined>,
     pushes: [] as Array<readonly [IpcChannel, unknown]>,
     pushed: (channel: IpcChannel) => mainWindow.pushes.filter(([name]) => name === channel).map(([, sent]) => sent),
   }
+  events.shown.add((isShown) => void (mainWindow.isShown = isShown))
   const windowManager: WindowManager = {
     createMainWindow: Effect.void,
     reveal: (path) => void mainWindow.reveals.push(path),
@@ -42,7 +44,7 @@ export const makeFakeMainWindow = () => {
     isMainWindowOpen: () => true,
     isMainWindowVisible: () => false,
     isMainWindowFocused: () => mainWindow.isFocused,
-    isMainWindowShown: () => false,
+    isMainWindowShown: () => mainWindow.isShown,
     isMainWindowPage: (pageId) => pageId === MAIN_PAGE_ID,
     onMainWindowFocusChange: events.focus.add,
     onMainWindowShownChange: events.shown.add,

@@ -3,6 +3,7 @@ import { makeLogger } from "../../common/logger.ts"
 import type { PillLifecycleController } from "../../overlay-control/pill/pill-lifecycle-controller.ts"
 import type { NotificationManager } from "../../overlay-control/windows/notification-manager.ts"
 import type { PillWindow } from "../../overlay-control/windows/pill-window.ts"
+import type { PipelineReference } from "./pipeline-reference.ts"
 import type { RuntimeInputs } from "./runtime-inputs.ts"
 
 interface MainWindowRouteDeps extends Pick<RuntimeInputs, "runFork" | "subscribeAppBecameActive" | "windowManager"> {
@@ -10,17 +11,21 @@ interface MainWindowRouteDeps extends Pick<RuntimeInputs, "runFork" | "subscribe
   readonly overlayManager: Pick<PillWindow, "logPillActivationContext">
   readonly notifications: NotificationManager
   readonly isRecordingActive: () => boolean
+  readonly calls: Pick<PipelineReference, "stopPracticeCall">
 }
 
-/** A recording is never out of sight: when the main window goes, the pill comes, and closing it says so. */
+/**
+ * A recording is never out of sight: when the main window goes, the pill comes, and closing it says so. The practice
+ * call takes place in the window, and ends with it.
+ */
 export const followMainWindow = (deps: MainWindowRouteDeps): ReadonlyArray<Unsubscribe> => {
-  const { pill, windowManager } = deps
+  const { calls, pill, runFork, windowManager } = deps
 
   const logActivation = (trigger: string): void => {
     try {
       deps.overlayManager.logPillActivationContext(trigger)
     } catch (error) {
-      makeLogger(deps.runFork).warn("pill.activation.observed failed", { trigger, error: String(error) })
+      makeLogger(runFork).warn("pill.activation.observed failed", { trigger, error: String(error) })
     }
   }
 
@@ -38,7 +43,11 @@ export const followMainWindow = (deps: MainWindowRouteDeps): ReadonlyArray<Unsub
     windowManager.onMainWindowFocusChange((focused) => {
       if (focused) logActivation("main_window_focus")
     }),
-    windowManager.onMainWindowShownChange(pill.notifyMainWindowShownChanged),
+    windowManager.onMainWindowShownChange((isShown) => {
+      if (!isShown) runFork(calls.stopPracticeCall())
+      pill.notifyMainWindowShownChanged(isShown)
+    }),
+    windowManager.onMainWindowGone(() => runFork(calls.stopPracticeCall())),
     deps.subscribeAppBecameActive(() => logActivation("app_became_active")),
   ]
 }

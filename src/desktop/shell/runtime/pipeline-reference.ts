@@ -19,6 +19,7 @@ export const makePipelineReference = () => {
     rearmRecordingRuntime: (): void => pipeline?.rearmRecordingRuntime(),
     ensureRecordingRuntime: (): Effect.Effect<void> => pipeline?.ensureRecordingRuntime ?? Effect.void,
     stopActiveRecording: (): Effect.Effect<void> => pipeline?.orchestrator.stopActiveRecording ?? Effect.void,
+    stopPracticeCall: (): Effect.Effect<void> => pipeline?.orchestrator.stopManualCapture ?? Effect.void,
     endActiveRecordingForSuspend: (): Effect.Effect<void> =>
       Effect.catchCause(pipeline?.orchestrator.endActiveRecordingForSuspend ?? Effect.void, (cause) =>
         Effect.logError("suspend: end active recording failed", cause),

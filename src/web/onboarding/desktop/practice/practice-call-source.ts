@@ -23,7 +23,7 @@ export interface PracticeCallDeps {
 }
 
 export interface PracticeCallSource {
-  /** Rejects with a `PracticeCaptureError`. */
+  /** Rejects with a `PracticeCaptureError`, also while the last capture still runs; else takes that one's place. */
   readonly start: () => Promise<{ readonly sessionId: string }>
   readonly onSegment: (listener: (segment: PracticeSegment) => void) => () => void
   /** Never rejects. Without a running capture it does nothing; one that a reload of the page left behind counts too. */
@@ -53,6 +53,11 @@ const followTranscript = (sessionId: string, onSegment: (segment: PracticeSegmen
   return () => controller.abort()
 }
 
+interface RunningCapture {
+  readonly sessionId: string
+  readonly closeTranscript: () => void
+}
+
 /** Outlives the page: a reload gives it no time to stop the capture. */
 const runningSession = storedValue({ key: "orvo.onboarding.practice-session", schema: Schema.String, perUser: true })
 
@@ -60,10 +65,15 @@ const runningSession = storedValue({ key: "orvo.onboarding.practice-session", sc
 export const makePracticeCallSource = ({ api, ipc }: PracticeCallDeps): PracticeCallSource => {
   const segments = makeListenerSet<PracticeSegment>()
   const left = runningSession.read()
-  let running = left === null ? null : { sessionId: left, closeTranscript: () => {} }
+  let running: RunningCapture | null = left === null ? null : { sessionId: left, closeTranscript: () => {} }
 
   const ignoringFailure = (step: Promise<unknown>, failure: string) =>
     step.catch((error: unknown) => console.warn(failure, { error }))
+
+  const discard = ({ closeTranscript, sessionId }: RunningCapture) => {
+    closeTranscript()
+    return ignoringFailure(api.deletePracticeSession(sessionId), "practice session delete failed")
+  }
 
   return {
     start: async () => {
@@ -71,6 +81,7 @@ export const makePracticeCallSource = ({ api, ipc }: PracticeCallDeps): Practice
         throw new PracticeCaptureError({ message: `${START} failed: ${String(error)}` })
       })
       if (!session) throw new PracticeCaptureError({ message: `${START} did not return a session` })
+      if (running) void discard(running)
       const { sessionId } = session
       runningSession.write(sessionId)
       running = { sessionId, closeTranscript: followTranscript(sessionId, segments.emit) }
@@ -79,12 +90,11 @@ export const makePracticeCallSource = ({ api, ipc }: PracticeCallDeps): Practice
     onSegment: segments.add,
     stop: async () => {
       if (!running) return
-      const { closeTranscript, sessionId } = running
+      const stopped = running
       running = null
       runningSession.write(null)
       await ignoringFailure(ipc.stopCapture(), "practice stopCapture failed")
-      closeTranscript()
-      await ignoringFailure(api.deletePracticeSession(sessionId), "practice session delete failed")
+      await discard(stopped)
     },
   }
 }

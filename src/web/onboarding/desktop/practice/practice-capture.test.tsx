@@ -18,17 +18,26 @@ const setUp = async () => {
   const { world } = await connectToLocalBackend()
   const mayStart = Promise.withResolvers<void>()
   const refusals: Array<null> = []
+  let isRecording = false
   const main = installMainProcess({
     "onboarding:practice-capture-start": async () => {
       await mayStart.promise
-      if (refusals.pop() === null) return null
+      if (refusals.pop() === null || isRecording) return null
+      isRecording = true
       return { sessionId: world.calls.addRecording(MARA.id, {}, "practice").id, threadId: null }
     },
+    "onboarding:practice-capture-stop": () => endCapture(),
   })
+  const endCapture = () => {
+    isRecording = false
+    return {}
+  }
   const page = await renderPageHook(() => usePracticeCapture(practiceCallSource()))
   return {
     ...page,
     sessions: world.calls.recordings,
+    closeWindow: endCapture,
+    returnToWindow: () => main.push("app:focused"),
     refuseOnce: () => refusals.push(null),
     letStart: () => act(async () => mayStart.resolve()),
     say: (text: string, isFinal: boolean) =>
@@ -78,4 +87,29 @@ test("a refused start is tried again, and every capture has a stop of its own", 
     await until(() => sessions.length === 0)
     expect(stops()).toBe(count)
   }
+})
+
+test("a user who has closed the window in the middle is heard again on their return", async () => {
+  const warnings = recordConsole("warn")
+  const { closeWindow, letStart, refuseOnce, result, returnToWindow, say, sessions, starts } = await setUp()
+  await letStart()
+  await returnToWindow()
+  expect(starts()).toBe(0)
+  refuseOnce()
+  act(result.current.start)
+  await until(() => warnings.length > 0)
+  await returnToWindow()
+  await until(() => result.current.phase === "live")
+  const [first] = sessions
+  await returnToWindow()
+  expect(sessions).toEqual([first])
+
+  closeWindow()
+  await returnToWindow()
+  await until(() => sessions.length === 1 && sessions[0] !== first)
+  say("Let's talk.", true)
+  await until(() => sessions.length === 0)
+  expect(result.current.transcript).toMatchObject([{ text: "Let's talk." }])
+  await returnToWindow()
+  expect(starts()).toBe(4)
 })

@@ -1,4 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from "react"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import { EmptyPayload } from "#contract/common/field-kinds.ts"
+import { useBridgePush, useDesktopBridge } from "#web/desktop/bridge/bridge-hooks.ts"
 import type { PracticeCallSource } from "./practice-call-source.ts"
 import { mergePracticeSegment, type PracticeSegment } from "./practice-segment.ts"
 
@@ -13,24 +16,32 @@ interface Listeners {
 /** One capture, from its start to its only stop. It ends by itself with the first complete utterance. */
 const beginCapture = (source: PracticeCallSource, { onFailure, onLive, onSegment }: Listeners) => {
   let ending: Promise<void> | null = null
+  let isLive = false
   const stopListening = source.onSegment((segment) => {
     onSegment(segment)
     if (segment.isFinal) void end()
   })
-  const starting = source.start()
+  let starting = source.start()
   const end = (): Promise<void> => {
     stopListening()
     // The microphone may open only after this call, so what a late start brings is stopped too.
     return (ending ??= starting.then(source.stop, () => {}))
   }
   starting.then(
-    () => ending === null && onLive(),
+    () => {
+      isLive = true
+      if (ending === null) onLive()
+    },
     (error: unknown) => {
       stopListening()
       onFailure(error)
     },
   )
-  return { end }
+  /** The main process refuses while the microphone is still open. */
+  const reopen = () => {
+    if (isLive && ending === null) starting = starting.then((session) => source.start().catch(() => session))
+  }
+  return { end, reopen }
 }
 
 export interface PracticeCapture {
@@ -46,6 +57,7 @@ export const usePracticeCapture = (source: PracticeCallSource | null): PracticeC
   const [phase, setPhase] = useState<Phase>("idle")
   const [transcript, setTranscript] = useState<ReadonlyArray<PracticeSegment>>([])
   const current = useRef<ReturnType<typeof beginCapture>>(null)
+  const wasRefused = useRef(false)
 
   const start = useCallback(() => {
     if (!source || current.current) return
@@ -53,16 +65,21 @@ export const usePracticeCapture = (source: PracticeCallSource | null): PracticeC
       onSegment: (segment) => setTranscript((held) => mergePracticeSegment(held, segment)),
       onLive: () => setPhase("live"),
       onFailure: (error) => {
-        if (current.current === capture) current.current = null
+        if (current.current === capture) {
+          current.current = null
+          wasRefused.current = true
+        }
         console.warn("practice capture start failed", { error })
       },
     })
     current.current = capture
+    wasRefused.current = false
   }, [source])
 
   const release = useCallback(async () => {
     const capture = current.current
     current.current = null
+    wasRefused.current = false
     await capture?.end()
   }, [])
 
@@ -73,6 +90,11 @@ export const usePracticeCapture = (source: PracticeCallSource | null): PracticeC
   }, [source, release])
 
   useEffect(() => () => void release(), [release])
+  // The main process closes the microphone with the window, and opens none behind it. Now the user is back.
+  useBridgePush(useDesktopBridge(), IpcChannel.AppFocused, EmptyPayload, () => {
+    if (wasRefused.current) start()
+    else current.current?.reopen()
+  })
 
   return { phase, transcript, start, end }
 }
