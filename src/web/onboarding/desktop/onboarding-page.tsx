@@ -8,7 +8,7 @@ interface Props {
 
 /** It hangs from the top, so that the mark and the title stay where they are while rows and hints come and go. */
 export const OnboardingPage = ({ children, label }: Props) => (
-  <main aria-label={label} className="flex min-h-dvh justify-center px-6 pt-[max(2rem,14dvh)] pb-8">
+  <main aria-label={label} className="flex min-h-dvh justify-center px-6 pt-[clamp(2rem,(100dvh-540px)/2,14dvh)] pb-8">
     <div className="w-full max-w-[600px]">
       <FocusHeadingOnMount>{children}</FocusHeadingOnMount>
     </div>

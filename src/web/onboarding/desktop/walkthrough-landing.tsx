@@ -43,12 +43,20 @@ const PracticeRow = ({ onOpen }: { readonly onOpen: () => void }) => (
 /** What the user's real day looks like next to the practice call. Nothing in it is theirs, and nothing can be clicked. */
 const SampleMeetings = () =>
   SAMPLE_MEETINGS.map(({ time, title }, index) => (
-    <li key={title} aria-hidden className="flex items-center gap-4 px-4 py-2 opacity-45 blur-[2px] select-none">
+    <li
+      key={title}
+      aria-hidden
+      className="flex items-center gap-4 px-4 py-2 text-muted-foreground blur-[3px] select-none"
+    >
       <div className="min-w-0 flex-1">
         <p className="truncate type-button">{title}</p>
-        <p className="mt-1 type-helper text-muted-foreground tabular-nums">{time}</p>
+        <p className="mt-1 type-helper tabular-nums">{time}</p>
       </div>
-      {index === 0 && <Badge variant="outline">Open</Badge>}
+      {index === 0 && (
+        <Badge variant="outline" className="text-inherit">
+          Open
+        </Badge>
+      )}
     </li>
   ))
 

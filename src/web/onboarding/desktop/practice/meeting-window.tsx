@@ -35,7 +35,7 @@ export const MeetingWindow = ({ children, title, userName }: Props) => (
       </FocusHeadingOnMount>
     </div>
     <div className="relative flex min-h-0 flex-1 flex-col rounded-large border border-platform-tile-border bg-platform-tile">
-      <div className="flex min-h-0 flex-1 flex-col overflow-y-auto px-6 pt-8 pb-16 sm:px-12 lg:pb-36">
+      <div className="flex min-h-0 flex-1 flex-col overflow-y-auto px-6 pt-8 pb-16 lg:px-12 lg:pb-36">
         {/* As tall as its longest text, so that the lines don't move when the next one comes. */}
         <div className="my-auto min-h-72 w-full max-w-[480px] self-center">
           <OrvoLogo className="mb-6 -ml-1 size-10" />
