@@ -59,7 +59,9 @@ test("a reply marks its thread until it is opened, and a thread moves to a works
   await eventually(() => thread.unread).toBe(false)
   world.threads.addMessage(thread, { role: "assistant", content: "And another." })
   await eventually(() => thread.unread).toBe(false)
-  expect(await page.locator("[aria-current=page]").allTextContents()).toEqual([PRICING])
+  expect(await page.getByRole("region", { name: "Recents" }).locator("[aria-current=page]").allTextContents()).toEqual([
+    PRICING,
+  ])
 
   controls.addFault({ path: /\/move$/, refuse: { status: 500 } })
   await chooseThreadAction(page, PRICING, "Move to workspace")
@@ -113,10 +115,11 @@ test("a long list loads page by page and draws only the rows in view", async ({ 
     orvo.backend.world.threads.add({ ownerId: MARA.id, title: `Deal ${index}`, createdAt: createdAt(index) })
   }
   const page = await signedInPage(orvo)
+  const showMore = page.getByRole("region", { name: "Recents" }).getByRole("button", { name: "Show more" })
   for (const known of [20, 50, 80, 110]) {
-    await page.getByRole("button", { name: "Show more" }).scrollIntoViewIfNeeded()
+    await showMore.scrollIntoViewIfNeeded()
     await threadRow(page, `Deal ${known}`).first().waitFor()
-    await press(page, "Show more")
+    await showMore.click()
     await eventually(() =>
       page.getByRole("region", { name: "Recents" }).evaluate((list) => list.clientHeight / 34),
     ).toBeGreaterThan(known + 30)

@@ -1,7 +1,9 @@
 import type { Locator, Page } from "playwright-core"
 import { expect } from "vitest"
+import { IDENTITY_ORIGIN } from "#local/backend/hosts.ts"
+import type { Person } from "#local/backend/people/people-store.ts"
 import { MARA } from "#local/backend/world.ts"
-import type { Orvo } from "./orvo.ts"
+import type { Orvo, RunningDesktop } from "./orvo.ts"
 
 /** A browser on a signed-in page, Mara's unless another person is named, once its sidebar is live. */
 export const signedInPage = async (orvo: Orvo, path = "/home", { name } = MARA): Promise<Page> => {
@@ -18,10 +20,23 @@ export const pathOf = (page: Page): string => new URL(page.url()).pathname
 export const eventually = <A>(read: () => A | Promise<A>, timeout = 10_000): ReturnType<typeof expect.poll<A>> =>
   expect.poll(read, { timeout })
 
+/** Signs in to the desktop app, through the system browser. Gives the main window's page. */
+export const signInAs = async ({ name }: Person, desktop: RunningDesktop): Promise<Page> => {
+  const mainWindow = await desktop.pageAt("orvo://desktop/")
+  await mainWindow.getByRole("button", { name: "Sign in with Google" }).click()
+  const browser = await desktop.pageAt(IDENTITY_ORIGIN)
+  await browser.getByRole("button", { name }).click()
+  await eventually(() => pathOf(mainWindow), 15_000).toBe("/home")
+  await browser.getByRole("heading", { name: "Connection received" }).waitFor()
+  return mainWindow
+}
+
 export const titlesIn = (page: Page, section: "Pinned" | "Recents"): Promise<Array<string>> =>
   page.getByRole("region", { name: section }).getByRole("listitem").allTextContents()
 
-export const threadRow = (page: Page, title: string): Locator => page.getByRole("listitem").filter({ hasText: title })
+/** Not the breadcrumb of an open thread, which is a list as well. */
+export const threadRow = (page: Page, title: string): Locator =>
+  page.locator("li:not([aria-label=Breadcrumb] li)").filter({ hasText: title })
 
 export const chooseThreadAction = async (page: Page, title: string, action: string): Promise<void> => {
   await threadRow(page, title).hover()

@@ -115,7 +115,11 @@ export const ThreadHeader = memo(function ThreadHeader(props: ThreadHeaderProps)
     >
       <div className={cn("flex flex-wrap items-center gap-x-3 @4xl/header:flex-nowrap", hasCallEntry && "md:-mr-44")}>
         <div className="mr-auto flex h-14 min-w-24 flex-1 items-center gap-1 @4xl/header:flex-initial">
-          {hasBreadcrumb ? breadcrumb : <h1 className="truncate type-button leading-5">{threadTitle}</h1>}
+          {breadcrumb}
+          {/* Next to a breadcrumb, only those who find their way by headings need it. */}
+          {threadTitle && (
+            <h1 className={hasBreadcrumb ? "sr-only" : "truncate type-button leading-5"}>{threadTitle}</h1>
+          )}
           {typeof threadTitle === "string" && <ThreadActions {...props} title={threadTitle} />}
         </div>
         <ThreadHeaderActions {...props} />
