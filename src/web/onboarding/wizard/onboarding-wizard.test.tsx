@@ -54,6 +54,13 @@ test("a failure to save what was chosen is forgotten with the choice", async () 
   expect(screen.queryByRole("alert")).toBeNull()
 })
 
+test("a double click on Continue goes on by one step", async () => {
+  await showWizard()
+  const next = screen.getByRole("button", { name: "Continue" })
+  for (const detail of [1, 2]) await act(async () => void fireEvent.click(next, { detail }))
+  expect(screen.getByRole("heading", { level: 1 }).textContent).toBe("Here’s what it looks like to work together.")
+})
+
 test("a completion that fails can be tried again, and tells what the user has done", async () => {
   const events = recordAnalytics()
   const { address, controls, world } = await showWizard({

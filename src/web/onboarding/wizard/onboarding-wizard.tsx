@@ -93,7 +93,8 @@ export const OnboardingWizard = () => {
             </Button>
           </>
         )}
-        <Button disabled={running !== null} onClick={wizard.goOn}>
+        {/* The button stays in its place, so a double click would pass over the next step, or even end the wizard. */}
+        <Button disabled={running !== null} onClick={({ detail }) => detail !== 2 && void wizard.goOn()}>
           Continue
           <Icon icon="ph:arrow-right" />
         </Button>
