@@ -9,6 +9,7 @@ import { signInWith } from "#testing/auth-adapter.ts"
 import { renderPage, renderPageHook } from "#testing/render-app.tsx"
 import { logoutAtom } from "#web/account/auth-actions.ts"
 import { useBeforeSignOut } from "#web/account/before-sign-out.ts"
+import { threadSideSurfaceOccupiedAtom } from "#web/base/layout/frame-state.ts"
 import { DetailsPanel } from "./details-panel.tsx"
 import { type MobilePrimaryAction, MobileTopBar } from "./mobile-top-bar.tsx"
 import { useLayoutMode } from "./use-layout-mode.ts"
@@ -29,6 +30,19 @@ test("the end of onboarding is reported once, and brings the navigation in after
   rerender(false)
   expect(result.current).toMatchObject({ mode: "no-nav", isTransitioning: false })
   expect(events.map(([, properties]) => properties)).toEqual([{ mode: "full-nav" }, { mode: "no-nav" }])
+})
+
+test("in a narrow window the sidebar gives way to what stands beside a thread, unless the user wants it", async () => {
+  const { registry, result } = await renderPageHook(() => useLayoutMode(true).sidebar)
+  const setCovered = (isCovered: boolean) => act(() => registry.set(threadSideSurfaceOccupiedAtom, isCovered))
+  const seen = [result.current.isCollapsed]
+  for (const change of [() => setCovered(true), () => act(result.current.toggle), () => act(result.current.toggle)]) {
+    change()
+    seen.push(result.current.isCollapsed)
+  }
+  expect(seen).toEqual([false, true, false, true])
+  setCovered(false)
+  expect([result.current.isCollapsed, localStorage.getItem("app-shell:sidebar-collapsed")]).toEqual([false, null])
 })
 
 test("a backend that doesn't answer delays signing out by three seconds", async () => {

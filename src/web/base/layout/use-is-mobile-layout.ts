@@ -1,12 +1,16 @@
-import { useSyncExternalStore } from "react"
+import { useCallback, useSyncExternalStore } from "react"
 
-/** The styles' medium breakpoint, so that what is drawn and how it is styled change together. */
-const wideQuery = () => matchMedia("(min-width: 48rem)")
-
-const subscribe = (onChange: () => void): (() => void) => {
-  const query = wideQuery()
-  query.addEventListener("change", onChange)
-  return () => query.removeEventListener("change", onChange)
+export const useMediaQuery = (query: string): boolean => {
+  const subscribe = useCallback(
+    (onChange: () => void) => {
+      const list = matchMedia(query)
+      list.addEventListener("change", onChange)
+      return () => list.removeEventListener("change", onChange)
+    },
+    [query],
+  )
+  return useSyncExternalStore(subscribe, () => matchMedia(query).matches)
 }
 
-export const useIsMobileLayout = (): boolean => useSyncExternalStore(subscribe, () => !wideQuery().matches)
+/** The styles' medium breakpoint, so that what is drawn and how it is styled change together. */
+export const useIsMobileLayout = (): boolean => !useMediaQuery("(min-width: 48rem)")
