@@ -8,6 +8,7 @@ import { stopClock, until } from "#testing/time.ts"
 import { makeOverrideLookups } from "./override-lookups.ts"
 import { callPreferencesWindow, HOUR_MS, useMeetingCallPreferences } from "./use-meeting-call-preferences.ts"
 import { usePerMeetingOverrides } from "./use-per-meeting-overrides.ts"
+import { usePreferencesReread } from "./use-preferences-reread.ts"
 
 const REVIEW = { id: "event-vessim-freight-pilot-review", seriesId: null }
 const PREFERENCES = "/api/v1/call-bots/meeting-call-preferences"
@@ -36,6 +37,20 @@ test("an override is written and cleared, and the meeting's preference follows i
     "failed",
     "Failed to set per-meeting override",
   ])
+})
+
+test("a choice made in another window shows when the user returns to this one", async () => {
+  const { world } = await connectToLocalBackend()
+  const { result } = await renderPageHook(() => {
+    usePreferencesReread()
+    return usePerMeetingOverrides()
+  })
+  await until(() => result.current.overridesReady)
+  const override = { scope: "occurrence", calendarEventId: REVIEW.id, seriesId: null, mode: "do_not_record" } as const
+  world.preferences.of(MARA.id).overrides = [override]
+  act(() => void window.dispatchEvent(new Event("focus")))
+  await until(() => result.current.getMeetingOverride(REVIEW))
+  expect(result.current.getMeetingOverride(REVIEW)).toBe("do_not_record")
 })
 
 test("preferences are read once an hour, and the last answer stands in for every view while the next fails", async () => {

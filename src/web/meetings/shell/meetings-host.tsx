@@ -9,6 +9,7 @@ import type { MeetingActions } from "../actions/meeting-actions-context.tsx"
 import { addOrvoModalOpenAtom } from "../bots/add-orvo-modal-state.ts"
 import type { ChatChipActions } from "../link-chip/use-chat-chip-actions.ts"
 import { useAutoJoinSync } from "../preferences/use-auto-join-sync.ts"
+import { usePreferencesReread } from "../preferences/use-preferences-reread.ts"
 import { useShellChipActions } from "./use-shell-chip-actions.ts"
 import { type ShellMeetingsValue, useShellMeetings } from "./use-shell-meetings.ts"
 
@@ -60,8 +61,9 @@ export interface HostedMeetings {
   readonly chipActions: ChatChipActions
 }
 
-const AutoJoinSync = () => {
+const PreferencesSync = () => {
   useAutoJoinSync()
+  usePreferencesReread()
   return null
 }
 
@@ -83,7 +85,7 @@ export const MeetingsHost = memo(function MeetingsHost({
   return (
     <>
       <AddToCall meetings={meetings} />
-      <AutoJoinSync />
+      <PreferencesSync />
     </>
   )
 })

@@ -1,0 +1,12 @@
+import { useEffect } from "react"
+import { invalidateKeys } from "#web/api/client/reactivity.ts"
+import { MEETING_CALL_PREFERENCES_KEYS } from "#web/desktop/settings/use-desktop-settings.ts"
+
+const reread = (): void => invalidateKeys(MEETING_CALL_PREFERENCES_KEYS)
+
+/** No event tells of a choice made in another window, so they are read again when the user returns. For the shell, once. */
+export const usePreferencesReread = (): void =>
+  useEffect(() => {
+    window.addEventListener("focus", reread)
+    return () => window.removeEventListener("focus", reread)
+  }, [])
