@@ -144,6 +144,10 @@ test("a newcomer books a call with an expert, and goes on by herself on the web 
   await page.evaluate(() =>
     window.postMessage({ meetingBookSucceeded: true, meetingsPayload: { bookingResponse: { startTime: 1 } } }, "*"),
   )
+  await firstTime.evaluate(() => parent.postMessage({ meetingBookSucceeded: true }, "*"))
+  await eventually(() =>
+    page.getByLabel(/^Your onboarding start time/).evaluate((field) => field.matches(":focus")),
+  ).toBe(true)
   backend.controls.addFault({ method: "PUT", path, refuse: { status: 500 } })
   await firstTime.click()
   await button(page, "Try saving again").click()

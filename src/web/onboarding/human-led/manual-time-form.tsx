@@ -1,4 +1,4 @@
-import { type SubmitEvent, useState } from "react"
+import { type SubmitEvent, useEffect, useRef, useState } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { TextField } from "#design-system/fields/text-field.tsx"
 import { ONBOARDING_CALL_MINUTES } from "#web/api/onboarding/booking-clock.ts"
@@ -16,15 +16,22 @@ export const startError = (startsAt: Date, now: number): keyof typeof ERRORS | n
 }
 
 interface Props {
+  /** The form has just opened where the user may not be looking. */
+  readonly takesFocus: boolean
   readonly recording: boolean
   readonly onConfirm: (startsAt: Date) => void
 }
 
 /** For a booking that the scheduler's page didn't report. */
-export const ManualTimeForm = ({ onConfirm, recording }: Props) => {
+export const ManualTimeForm = ({ onConfirm, recording, takesFocus }: Props) => {
   const serverNow = useServerNow()
   const [text, setText] = useState("")
   const [error, setError] = useState<keyof typeof ERRORS | null>(null)
+
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    if (takesFocus) field.current?.focus()
+  }, [takesFocus])
 
   const submit = (event: SubmitEvent) => {
     event.preventDefault()
@@ -37,6 +44,7 @@ export const ManualTimeForm = ({ onConfirm, recording }: Props) => {
   return (
     <form noValidate className="flex flex-col items-start gap-3" onSubmit={submit}>
       <TextField
+        ref={field}
         label="Your onboarding start time, from your calendar invite"
         type="datetime-local"
         required

@@ -71,9 +71,9 @@ interface Props extends AboutProps {
 
 /** The scheduling service's calendar, and a way to enter by hand what it has booked. */
 export const SchedulerEmbed = ({ onBooked, recording, ...about }: Props) => {
-  const [isManualOpen, setManualOpen] = useState(false)
+  const [manualForm, setManualForm] = useState<{ readonly takesFocus: boolean } | null>(null)
   const [hasLoadError, setLoadError] = useState(false)
-  const openManualForm = () => setManualOpen(true)
+  const openManualForm = () => setManualForm({ takesFocus: true })
 
   // After a failed save the old page still says that all is booked, so it begins anew.
   const [load, setLoad] = useState({ count: 0, recording })
@@ -109,12 +109,13 @@ export const SchedulerEmbed = ({ onBooked, recording, ...about }: Props) => {
           onUnreadable={openManualForm}
           onLoadError={() => {
             setLoadError(true)
-            openManualForm()
+            setManualForm({ takesFocus: false }) // The notice above it is to be read first.
           }}
         />
         <div className="border-t border-border-subtle px-6 py-4">
-          {isManualOpen ? (
+          {manualForm ? (
             <ManualTimeForm
+              takesFocus={manualForm.takesFocus}
               recording={recording}
               onConfirm={(startsAt) => onBooked({ startsAt, joinUrl: "", source: "manual" })}
             />
