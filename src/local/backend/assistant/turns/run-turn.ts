@@ -1,3 +1,4 @@
+import type { ApprovalRequestAction } from "#web/api/actions/action-records.ts"
 import type { Modality } from "#web/api/common/modality.ts"
 import type { MessageAttachmentInput } from "#web/api/threads/message-input.ts"
 import type { UsageOperation } from "#web/api/usage/usage.ts"
@@ -27,11 +28,15 @@ export const newTurn = (world: World, thread: Thread, text: string, timeZone: st
   steps: [],
 })
 
-/** The user has moved on, so a call that waited for their decision will never run. */
-export const dismissApprovals = (world: World, thread: Thread): void => {
+/** Calls that still wait for the user's decision will never run. Their cards show the outcome. */
+export const closeApprovals = (
+  world: World,
+  thread: Thread,
+  outcome: Pick<ApprovalRequestAction, "status"> & Partial<Pick<ApprovalRequestAction, "resolution">>,
+): void => {
   for (const message of thread.messages.filter(({ id }) => world.assistant.checkpoints.delete(id))) {
     world.threads.changeActions(thread, message.id, (action) =>
-      action.type === "approval_request" ? { ...action, status: "dismissed" } : action,
+      action.type === "approval_request" ? { ...action, ...outcome } : action,
     )
   }
 }
@@ -42,7 +47,7 @@ const storeQuestion = (world: World, thread: Thread, request: TurnRequest): void
   if (content.trim() === "" && files.length === 0) return
   const attachments = files.map(({ contentRecordId, filename }) => ({ contentRecordId, filename }))
   world.assistant.keepAttachments(thread.id, files)
-  dismissApprovals(world, thread)
+  closeApprovals(world, thread, { status: "dismissed" })
   // "Try again" sends an unanswered question once more; the thread shows it once.
   const last = thread.messages.at(-1)
   const isRepeated = last?.role === "user" && last.content === content

@@ -81,6 +81,9 @@ test("a tool that needs approval stops the run; once it is allowed, a retry uses
   const before = notes.length
   expect(ended.summary).toBe("needs approval: mcp__hubspot__create_note")
   expect(posted.actions).toMatchObject([{ kind: "retry", tool: "mcp__hubspot__create_note" }])
+  const request = world.threads.all.find(({ id }) => id === ended.runThreadId)!.messages.at(-1)!
+  // "dismissed" would say that the user sent a new message.
+  expect(request.actions).toMatchObject([{ type: "approval_request", status: "completed", resolution: "blocked" }])
   expect((await run(automations.getAutomation({ params: { id: ended.automationId } }))).badge).toBe("needs_approval")
 
   const hubspot = world.connectors.connectionOf(MARA, "hubspot")!

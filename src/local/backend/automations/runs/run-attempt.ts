@@ -2,7 +2,7 @@ import { clipped } from "#contract/common/text.ts"
 import { AUTOMATION_RUN_STALE_MS } from "#web/api/automations/automation-run.ts"
 import { isConnectorProvider } from "#web/api/connectors/connector-provider.ts"
 import type { TurnEnding } from "../../assistant/turns/generate-reply.ts"
-import { dismissApprovals, runTurn } from "../../assistant/turns/run-turn.ts"
+import { closeApprovals, runTurn } from "../../assistant/turns/run-turn.ts"
 import { invocableSkills } from "../../skills/invocable-skills.ts"
 import type { Thread } from "../../threads/thread-store.ts"
 import type { World } from "../../world.ts"
@@ -77,7 +77,7 @@ const attempt = async (world: World, automation: StoredAutomation, run: StoredRu
   if (ending === null) return fail(TIMED_OUT)
   const failure = failureOfTurn(world, ending)
   // Allowing the tool would carry out a held call, and the retry would then do it a second time.
-  dismissApprovals(world, thread)
+  closeApprovals(world, thread, { status: "completed", resolution: "blocked" })
   if (ending.outcome === "completed") noteWork(world, run, ending)
   if (failure || ending.outcome !== "completed") return fail(failure ?? STOPPED)
   postResult(world, automation, run, ending.message)
