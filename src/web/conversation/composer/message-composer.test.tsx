@@ -65,23 +65,25 @@ test("a message that wasn't sent comes back before what was typed since", async 
   expect(input().value).toBe("First\nSecond")
 })
 
-test("a message whose send fails after the user has left is there on their return, once", async () => {
+test("a message whose send fails after the user has left is there on their return, before what was typed since", async () => {
   const outcome = Promise.withResolvers<boolean>()
   const { change, rerender } = await renderComposer({ onSend: () => outcome.promise })
   write("First")
   press("Enter")
+  write("Second")
   rerender(null)
   await act(async () => outcome.resolve(false))
   change({})
-  expect(input().value).toBe("First")
+  expect(input().value).toBe("First\nSecond")
+  write("")
   rerender(null)
   change({})
   expect(input().value).toBe("")
 })
 
 test.each([
-  ["is kept when the page unloads", false, "Draft"],
-  ["isn't kept when a sign-out unloads the page", true, ""],
+  ["is there when the user returns to its page", false, "Draft"],
+  ["isn't kept over a sign-out", true, ""],
 ])("the draft %s", async (_, isSigningOut, text) => {
   const { change, registry, rerender } = await renderComposer()
   write("Draft")

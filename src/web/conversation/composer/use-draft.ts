@@ -22,15 +22,17 @@ const KeptDraft = Schema.fromJsonString(
 const keptDraft = (path: string) =>
   storedValue({ key: `composer:draft:${path}`, schema: KeptDraft, area: "session", perUser: true })
 
+const joinTexts = (...texts: ReadonlyArray<string>): string => texts.filter(Boolean).join("\n")
+
 const draftKeptFor = (path: string): Draft => {
   const kept = keptDraft(path).read()
   return kept && Date.now() - kept.savedAt <= KEPT_DRAFT_TTL_MS ? kept : { text: "", skill: null }
 }
 
 /**
- * The text and the skill of a composer. They end with it, except when the page unloads under it: a connector's sign-in
- * can take the tab away, and the app reloads itself when its code is out of date. The tab keeps them for the next
- * composer at the same path then.
+ * The text and the skill of a composer. The tab keeps them for the next composer at the same path: the user may look
+ * something up in another thread, a connector's sign-in can take the tab away, and the app reloads itself when its code
+ * is out of date.
  */
 export const useDraft = () => {
   const path = useLocation({ select: ({ pathname }) => pathname })
@@ -41,13 +43,15 @@ export const useDraft = () => {
 
   const [session] = useState(currentUserSession)
   const isSigningOut = useAtomValue(isSigningOutAtom)
-  const keep = (draft: Draft): void => {
+  const keep = (draft: Draft, at = path): void => {
     // A sign-out unloads the page too, after it has removed what the user had stored.
     if (isSigningOut || session.hasEnded()) return
-    if (draft.text !== "" || draft.skill) keptDraft(path).write({ ...draft, savedAt: Date.now() })
+    if (draft.text !== "" || draft.skill) keptDraft(at).write({ ...draft, savedAt: Date.now() })
   }
 
   const keepCurrent = useEffectEvent(() => keep({ text, skill }))
+  // By then the URL is that of the next page.
+  const keepForReturn = useEffectEvent(() => keep({ text, skill }, initial.path))
   const forgetCurrent = useEffectEvent(() => keptDraft(path).write(null))
   useEffect(() => {
     keptDraft(initial.path).write(null)
@@ -55,7 +59,10 @@ export const useDraft = () => {
     window.addEventListener("pagehide", () => keepCurrent(), { signal: listening.signal })
     // A page that returns from the back-forward cache still has its draft.
     window.addEventListener("pageshow", () => forgetCurrent(), { signal: listening.signal })
-    return () => listening.abort()
+    return () => {
+      listening.abort()
+      keepForReturn()
+    }
   }, [initial])
 
   const [unsent, setUnsent] = useState<ReadonlyArray<Draft>>([])
@@ -65,12 +72,16 @@ export const useDraft = () => {
     skill,
     setSkill,
     /** For a message that wasn't sent. It waits for `restoreUnsent`, or in the tab when this composer is gone. */
-    takeBack: (draft: Draft): void => (isMounted() ? setUnsent((others) => [...others, draft]) : keep(draft)),
+    takeBack: (draft: Draft): void => {
+      if (isMounted()) return setUnsent((others) => [...others, draft])
+      const since = draftKeptFor(path)
+      keep({ text: joinTexts(draft.text, since.text), skill: since.skill ?? draft.skill })
+    },
     /** Call it during a render in which the text may be written. */
     restoreUnsent: (): void => {
       if (unsent.length === 0) return
       setUnsent([])
-      setText([...unsent.map((draft) => draft.text), text].filter(Boolean).join("\n"))
+      setText(joinTexts(...unsent.map((draft) => draft.text), text))
       setSkill(skill ?? unsent[0]!.skill)
     },
   }
