@@ -9,12 +9,17 @@ import {
 
 type Meetings = ReadonlyArray<CalendarMeeting>
 
-/** Collapsed: today, or else the first day that has meetings. */
+/** Collapsed: today, after a call that has run past midnight, or else the first day that has meetings. */
 export const shownDays = (meetings: Meetings, now: Date, expanded: boolean): ReadonlyArray<MeetingDayGroup> => {
   const days = groupMeetingsByDay(meetings)
-  const today = days.find(({ dayKey }) => dayKey === localDayKey(now))
   if (expanded) return days
-  return today ? [today] : days.slice(0, 1)
+  const today = localDayKey(now)
+  if (!days.some(({ dayKey }) => dayKey === today)) return days.slice(0, 1)
+  const isShown = ({ endTime, isAllDay, startTime }: CalendarMeeting) => {
+    const startDay = localDayKey(new Date(startTime))
+    return startDay === today || (startDay < today && !isAllDay && Date.parse(endTime) > now.getTime())
+  }
+  return groupMeetingsByDay(meetings.filter(isShown))
 }
 
 export interface DefaultRow {

@@ -85,6 +85,15 @@ test("the list shows the first day with meetings, then today's from midnight on,
   expect(screen.queryByRole("button", { name: /events$/ })).toBeNull()
 })
 
+test("a call that runs past midnight stays above the new day's meetings until its end", async () => {
+  const holiday = { ...meetingAt("H", "04T00:00"), endTime: new Date("2026-03-06T00:00").toISOString(), isAllDay: true }
+  const { advance } = await startAt("05T00:10", { meetings: [holiday, meetingAt("L", "04T23:45"), ...WEEK] })
+  expect(rowTexts()[0]).toBe("LNow – 12:15 AMJoin")
+  expect(shownIds()).toBe("LD")
+  await advance(330_000)
+  expect(shownIds()).toBe("D")
+})
+
 test("a meeting that becomes captured is live, opens its thread, and hands its tune's focus to the capture control", async () => {
   const onActivateCapturedMeeting = vi.fn<(meeting: CalendarMeeting) => void>()
   const props: Partial<OnYourCalendarProps> = {
