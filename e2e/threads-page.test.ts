@@ -52,3 +52,17 @@ test("deleting a page's last thread leads to the page before, and undo counts it
   await page.getByRole("button", { name: "Undo" }).click()
   await page.getByText("25 threads", { exact: true }).waitFor()
 })
+
+test("in the desktop app, the heading keeps its place from one page of the sidebar to the next", async ({ orvo }) => {
+  orvo.backend.setFlag("enable_automations", true)
+  const { mainWindow: app } = await orvo.startSignedIn()
+  const topOf = (name: string) =>
+    app.getByRole("heading", { level: 1, name }).evaluate((heading) => heading.getBoundingClientRect().top)
+  const open = (name: string) => app.getByRole("button", { name, exact: true }).click()
+  await open("Threads")
+  const top = await topOf("Threads")
+  for (const name of ["Workspaces", "Artifacts", "Automations", "Customize"]) {
+    await open(name)
+    await eventually(() => topOf(name)).toBe(top)
+  }
+})

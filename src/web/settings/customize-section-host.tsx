@@ -1,7 +1,5 @@
 import { type ReactNode, useMemo, useRef } from "react"
-import { PageColumn } from "#design-system/layout/page-column.tsx"
-import { cn } from "#design-system/styles/cn.ts"
-import { isDesktopApp } from "#web/base/client-identity.ts"
+import { PageColumn } from "#web/base/layout/page-column.tsx"
 import { type SettingsSectionHost, SettingsSectionHostContext, unhostedOpenConnectorDetail } from "./section-host.ts"
 
 /** The scrolling frame of the customize and skill pages, which show settings panes outside the dialog. */
@@ -16,7 +14,7 @@ export const CustomizeSectionHost = ({ children }: { readonly children: ReactNod
   )
   return (
     <div ref={scrollArea} className="relative h-full min-h-0 overflow-y-auto">
-      <PageColumn className={cn(isDesktopApp() && "pt-14 md:pt-16")}>
+      <PageColumn>
         <SettingsSectionHostContext value={host}>{children}</SettingsSectionHostContext>
       </PageColumn>
     </div>

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react"
-import { PageColumn } from "#design-system/layout/page-column.tsx"
+import { PageColumn } from "#web/base/layout/page-column.tsx"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { LoadErrorState, LoadingBlock } from "../load-states.tsx"
 import { useDeleteAutomation, useLeaveDeletedAutomation } from "../removal/use-delete-automation.ts"

@@ -1,5 +1,5 @@
 import { useState } from "react"
-import { PageColumn } from "#design-system/layout/page-column.tsx"
+import { PageColumn } from "#web/base/layout/page-column.tsx"
 import { useDataSourceConnections } from "#web/connectors/data-sources/use-data-source-connections.ts"
 import type { readStatus } from "../client/automation-queries.ts"
 import { useAutomationTemplates } from "../client/use-automation-templates.ts"

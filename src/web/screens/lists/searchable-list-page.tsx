@@ -1,11 +1,9 @@
 import type { ReactNode, Ref } from "react"
 import { TextField } from "#design-system/fields/text-field.tsx"
-import { PageColumn } from "#design-system/layout/page-column.tsx"
 import { PageControls } from "#design-system/lists/page-controls.tsx"
-import { cn } from "#design-system/styles/cn.ts"
 import { THREAD_SEARCH_MAX } from "#web/api/common/pages.ts"
 import type { usePagedSearch } from "#web/api/hooks/use-paged-search.ts"
-import { isDesktopApp } from "#web/base/client-identity.ts"
+import { PageColumn } from "#web/base/layout/page-column.tsx"
 
 interface Props {
   readonly title: string
@@ -33,7 +31,7 @@ export const SearchableListPage = ({
   pagination,
   children,
 }: Props) => (
-  <PageColumn className={cn(isDesktopApp() && "pt-14 md:pt-16")}>
+  <PageColumn>
     <div className="flex flex-wrap items-center gap-x-2 gap-y-3">
       <h1 ref={headingRef} tabIndex={-1} className="mr-auto type-greeting outline-none">
         {title}
