@@ -32,6 +32,8 @@ test("a workspace is renamed, deleted without its threads, and created with its 
   await page.getByRole("menuitem", { name: "Rename" }).click()
   await page.getByLabel("Workspace name").fill("Renewals 2027")
   await page.keyboard.press("Enter")
+  const { id } = orvo.backend.world.workspaces.all.find(({ name }) => name === "Renewals 2027")!
+  const thread = orvo.backend.world.threads.all.find(({ workspaceId }) => workspaceId === id)!
   await openOptions(page, "Renewals 2027")
   await page.getByRole("menuitem", { name: "Delete" }).click()
   await page.getByRole("button", { name: "Delete workspace" }).click()
@@ -48,6 +50,11 @@ test("a workspace is renamed, deleted without its threads, and created with its 
   await page.goBack()
   const created = page.getByRole("listitem").filter({ has: card(page, "Ostrel Health") })
   expect(await created.textContent()).toContain("1 thread · Last active just now")
+
+  // A URL from before the deletion still leads to the thread.
+  await page.goto(`${orvo.backend.origin}/workspaces/${id}/threads/${thread.id}`)
+  await eventually(() => pathOf(page)).toBe(`/threads/${thread.id}`)
+  await page.getByRole("log", { name: "Conversation" }).waitFor()
 })
 
 test("the page number lives in the URL, and a search starts at the first page", async ({ orvo }) => {

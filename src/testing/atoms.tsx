@@ -8,8 +8,9 @@ import { resetForceUpgrade } from "#web/api/client/force-upgrade.ts"
 /** An atom registry for the running test. When the test ends, the page and its storage are cleared. */
 export const testRegistry = (): AtomRegistry.AtomRegistry => {
   const registry = AtomRegistry.make({ scheduleTask })
-  onTestFinished(() => {
+  onTestFinished(async () => {
     cleanup()
+    await Promise.resolve() // What an unmounted view leaves to a microtask still reads the registry.
     registry.dispose()
     resetForceUpgrade()
     localStorage.clear()

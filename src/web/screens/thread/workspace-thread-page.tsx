@@ -1,6 +1,7 @@
 import { useNavigate } from "@tanstack/react-router"
-import { useState } from "react"
+import { useEffect, useEffectEvent, useState } from "react"
 import { logRejection } from "#web/base/log-rejection.ts"
+import { threadLocation } from "#web/threads/thread-location.ts"
 import { useWorkspaceDetails } from "#web/threads/workspaces/workspace-details.ts"
 import { ThreadBreadcrumb, ThreadFrame } from "./page/thread-frame.tsx"
 import { type ThreadSearch, useThreadScreen } from "./page/use-thread-screen.ts"
@@ -23,14 +24,25 @@ export const WorkspaceThreadPage = ({ search, threadId, workspaceId }: Props) =>
   const [wasReady, setWasReady] = useState(isReady)
   if (isReady && !wasReady) setWasReady(true)
 
+  // A deleted workspace leaves its threads behind, so an old URL of one still has to lead to it.
+  const { thread } = loaded
+  const hasWorkspaceFailed = workspace.error !== null && workspace.workspace === null
+  const isElsewhere = hasWorkspaceFailed && thread !== null && thread.workspaceId !== workspaceId
+  const openWhereItIs = useEffectEvent(() =>
+    logRejection(navigate({ ...threadLocation(threadId, thread?.workspaceId ?? null), replace: true })),
+  )
+  useEffect(() => {
+    if (isElsewhere) openWhereItIs()
+  }, [isElsewhere])
+
   const items = [
     {
       label: workspace.workspace?.name || "Workspace",
       onClick: () => logRejection(navigate({ to: "/workspaces/$workspaceId", params: { workspaceId } })),
     },
-    { label: loaded.thread?.title || "Thread", active: true },
+    { label: thread?.title || "Thread", active: true },
   ]
-  const error = loaded.error ?? workspace.error
+  const error = loaded.error ?? (hasWorkspaceFailed && !isElsewhere ? workspace.error : null)
   const retry = () => {
     loaded.refresh()
     workspace.refetch()
@@ -38,7 +50,7 @@ export const WorkspaceThreadPage = ({ search, threadId, workspaceId }: Props) =>
   return (
     <ThreadFrame
       error={error && { message: error.message, onRetry: loaded.isNotFound ? undefined : retry }}
-      isLoading={!wasReady}
+      isLoading={!wasReady || isElsewhere}
     >
       <ThreadView
         {...view}
