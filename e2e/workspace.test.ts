@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core"
 import { expect } from "vitest"
+import { MARA } from "#local/backend/world.ts"
 import { seriousFaults } from "./accessibility.ts"
 import { button, shows } from "./connecting.ts"
 import { test } from "./orvo.ts"
@@ -80,4 +81,18 @@ test("on a phone the composer comes first, and the documents lie over the page",
   expect(await seriousFaults(page, "main")).toEqual([])
   await button(page, "Sources").click()
   await input(page).click()
+})
+
+test("when a thread is moved out, the focus goes to the row in its place", async ({ orvo }) => {
+  const { threads, workspaces } = orvo.backend.world
+  const workspaceId = workspaces.all.find(({ name }) => name === "Renewals")!.id
+  threads.add({ ownerId: MARA.id, title: "Ostrel renewal", workspaceId })
+  const page = await signedInPage(orvo, `/workspaces/${workspaceId}`)
+  const rows = page.locator("main [data-thread-row-id]")
+  await rows.filter({ hasText: "Ostrel renewal" }).getByRole("button", { name: "Thread actions" }).press("Enter")
+  await page.getByRole("menuitem", { name: "Move to workspace" }).press("Enter")
+  await page.getByRole("dialog").getByText("No Workspace").click()
+  await button(page, "Save changes").press("Enter")
+  await eventually(() => rows.count()).toBe(1)
+  await rows.locator("button:focus").waitFor()
 })

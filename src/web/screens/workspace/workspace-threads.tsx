@@ -77,7 +77,13 @@ export const WorkspaceThreads = ({ workspaceId, focusFallback }: Props) => {
         currentName={renaming?.title ?? ""}
         onConfirm={(title) => renaming && void renameThread(renaming.id, title)}
       />
-      {moving && <MoveThreadHost request={moving} onClose={() => setMoving(null)} />}
+      {moving && (
+        <MoveThreadHost
+          request={moving}
+          onClose={() => setMoving(null)}
+          onMoved={() => focusAfterRemoval(rows.current, moving.threadId)}
+        />
+      )}
     </>
   )
 }
