@@ -64,7 +64,7 @@ export const useCallPanelHost = (threadId: string, logName: string, isShown: boo
     return () => setVisible(false)
   }, [isShown, setVisible])
 
-  // The side panel has read it in its first render; the companion keeps a tab of its own.
+  // The panel has read it by now: the side panel in its first render, the companion in an effect.
   const { clearInitialTab, initialTab } = useCallPanel()
   useEffect(() => {
     if (isShown && initialTab !== null) clearInitialTab()

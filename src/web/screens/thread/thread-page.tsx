@@ -32,7 +32,7 @@ export const ThreadPage = ({ search, threadId }: Props) => {
     { label: thread?.title || "Thread", active: true },
   ]
 
-  const { artifactId } = search
+  const artifactId = search.artifactId?.toLowerCase()
   return (
     <ThreadFrame
       error={error && { message: error.message, onRetry: isNotFound ? undefined : refresh }}

@@ -5,6 +5,7 @@ import type { CompanionCallStatus, CompanionTab } from "#web/api/assistance/comp
 import type { CallBotSession } from "#web/api/calls/call-bot-session.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import type { AgendaState } from "#web/library/agenda/use-meeting-agenda.ts"
+import { useCallPanel } from "#web/meetings/bots/use-call-panel.ts"
 import { useSettledPracticeEventProps } from "#web/threads/practice/use-practice-call.ts"
 import { AgendaPrepPanel } from "../../agenda/agenda-prep-panel.tsx"
 import type { CallCompanion } from "../../session/use-call-companion.ts"
@@ -32,6 +33,11 @@ interface CallProps extends Props {
 /** The tab that is shown. It moves by itself when the agenda is asked for, and to the summary when the call ends. */
 const useActiveTab = ({ agendaRequest, agendaState, callState, session }: CallProps) => {
   const { selectedTab, selectTab } = useCompanionTab(session.threadId)
+
+  const { initialTab } = useCallPanel()
+  useEffect(() => {
+    if (initialTab === "details" || initialTab === "transcript") selectTab(initialTab)
+  }, [initialTab, selectTab])
 
   const request = agendaState ? agendaRequest : 0
   useEffect(() => {

@@ -1,5 +1,5 @@
 import { useAtomSet } from "@effect/atom-react"
-import { useEffect, useEffectEvent, useLayoutEffect, useState } from "react"
+import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useState } from "react"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"
 import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
@@ -15,10 +15,12 @@ import { useMeetingAgenda } from "#web/library/agenda/use-meeting-agenda.ts"
 import { addOrvoModalOpenAtom } from "#web/meetings/bots/add-orvo-modal-state.ts"
 import { useActiveMeeting } from "#web/meetings/live/use-active-meeting.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
+import { usePracticeCall } from "#web/threads/practice/use-practice-call.ts"
 import { shouldShowCaptureIndicator } from "../call/call-entry-rules.ts"
 import { useSilentCallGuidance } from "../call/silent-call-guidance.ts"
 import { ThreadCallHost } from "../call/thread-call-host.tsx"
 import { NO_CALL } from "../call/thread-call.ts"
+import { useCallWithoutActions } from "../call/use-call-without-actions.ts"
 import { useMessageTools } from "../messages/use-message-tools.ts"
 import { SideSurfaces } from "../side/side-surfaces.tsx"
 import { useSideSurfaces } from "../side/use-side-surfaces.ts"
@@ -59,7 +61,17 @@ export const ThreadToolsHost = (props: ThreadToolsHostProps) => {
   const agenda = useMeetingAgenda(isAgendaOn ? threadId : null, isRecordedNow)
   const agendaState = isAgendaOn ? agenda : null
   const setAddDialogOpen = useAtomSet(addOrvoModalOpenAtom)
-  const [call, tellCall] = useToldValue(threadId, NO_CALL)
+  const [toldCall, tellCall] = useToldValue(threadId, NO_CALL)
+  const openAddDialog = useCallback(() => setAddDialogOpen(true), [setAddDialogOpen])
+  const callWithoutActions = useCallWithoutActions(threadId, {
+    onPracticeStep: () => {
+      onRefreshMessages()
+      agendaState?.refresh()
+    },
+    onAddWithoutLink: openAddDialog,
+  })
+  const call = onCallActionsEnabled ? toldCall : callWithoutActions
+  const isPractice = usePracticeCall(threadId).practice
   const isBusy = isGenerating || call.isBusy
 
   const refreshAgenda = useEffectEvent(() => {
@@ -73,8 +85,7 @@ export const ThreadToolsHost = (props: ThreadToolsHostProps) => {
   // The call's session may change under an open transcript, which then belongs to another call.
   const transcriptKey = `${threadId} ${call.sessionId}`
   const [openTranscriptKey, setOpenTranscriptKey] = useState<string | null>(null)
-  const { openAddDialog, setTranscriptOpen } = useStableHandlers({
-    openAddDialog: (): void => setAddDialogOpen(true),
+  const { setTranscriptOpen } = useStableHandlers({
     setTranscriptOpen: (isOpen: boolean): void => setOpenTranscriptKey(isOpen ? transcriptKey : null),
   })
 
@@ -124,7 +135,7 @@ export const ThreadToolsHost = (props: ThreadToolsHostProps) => {
         ...headerCall,
         sourcesOpen: side.isRailOpen,
         onToggleSources: side.toggleSources,
-        onAddOrvoToCall: onCallActionsEnabled ? call.addToCall : openAddDialog,
+        onAddOrvoToCall: call.addToCall,
       },
       liveCall,
       silentCall: surface === "composer" ? null : silentCall,
@@ -153,7 +164,7 @@ export const ThreadToolsHost = (props: ThreadToolsHostProps) => {
           onChange={tellCall}
         />
       )}
-      {stage.practice && (
+      {isPractice && (
         <PracticeAnnouncer key={threadId} messages={messages} messagesReady={!messagesLoading} agenda={agenda.agenda} />
       )}
       <SideSurfaces {...side.surfaces} />
