@@ -171,7 +171,9 @@ test("a newcomer books a call with an expert, and goes on by herself on the web 
   await landsInFirstThread(orvo, page, SUNNIVA)
 })
 
-test("in a small window a failure is scrolled into view, and each step begins at its top", async ({ orvo }) => {
+test("in a small window a failure scrolls into view, steps begin at their top, and the demonstration fits", async ({
+  orvo,
+}) => {
   const { backend } = orvo
   const startsAt = new Date(Date.now() + 3_600_000).toISOString()
   const booking = { startsAt, endsAt: bookingEndsAt(startsAt), joinUrl: "", cancelUrl: "", source: "manual" } as const
@@ -193,6 +195,8 @@ test("in a small window a failure is scrolled into view, and each step begins at
   await button(page, "I struggle to keep deal context straight across accounts").click()
   await goOn(page)
   await isInView("Here’s what it looks like to work together.")
+  await page.setViewportSize({ width: 1280, height: 640 })
+  await isInView("Orvo - Recording")
 })
 
 test("no code of the onboarding is loaded for somebody who is past it", async ({ orvo }) => {

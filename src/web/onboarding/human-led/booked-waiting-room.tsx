@@ -100,9 +100,9 @@ export const BookedWaitingRoom = ({ booking, email, now, onAbandon, onUseWeb, ph
   }, [isStarting])
 
   return (
-    <Card className="flex w-full max-w-[560px] flex-col gap-6 p-6 md:p-8">
+    <Card className="flex w-full max-w-[560px] flex-col gap-5 p-6">
       <Celebration />
-      <div className="flex flex-col gap-2 border-y border-border-subtle py-6 text-center">
+      <div className="flex flex-col gap-2 border-y border-border-subtle py-5 text-center">
         <p className="type-title font-medium text-balance">
           {bookingDayLabel(start, new Date(now))} at {bookingTimeLabel(start)}&nbsp;· 30 minutes on Zoom
         </p>
@@ -124,7 +124,7 @@ export const BookedWaitingRoom = ({ booking, email, now, onAbandon, onUseWeb, ph
         <span className="sr-only"> (opens the scheduler in a new tab)</span>
       </Button>
       {os && (
-        <div className="border-t border-border-subtle pt-6">
+        <div className="border-t border-border-subtle pt-5">
           <InstallerOffer os={os} savingWeb={savingWeb} onUseWeb={onUseWeb} />
         </div>
       )}

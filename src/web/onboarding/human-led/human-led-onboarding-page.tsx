@@ -41,7 +41,7 @@ const SaveFailure = ({ className, ...props }: FailureNoticeProps) => (
 )
 
 const Column = ({ children }: { readonly children: ReactNode }) => (
-  <div className="m-auto flex w-full flex-col items-center gap-4 px-4 pt-16 pb-8 md:px-6">
+  <div className="m-auto flex w-full flex-col items-center gap-4 px-4 pt-16 pb-8 md:px-6 xl:pt-8">
     <FocusHeadingOnMount>{children}</FocusHeadingOnMount>
   </div>
 )

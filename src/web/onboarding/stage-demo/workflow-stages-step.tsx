@@ -38,7 +38,8 @@ export const WorkflowStagesStep = ({ onStageChange, reducedMotionOverride }: Pro
   }
 
   return (
-    <div className="m-auto w-full max-w-[1040px]">
+    // Beside the text, the stage is as high as the wizard's window lets it be without scrolling.
+    <div className="m-auto w-full max-w-[1040px] lg:max-w-[clamp(760px,(100dvh-17rem)*16/11+340px,1040px)]">
       <StepHeading title="Here’s what it looks like to work together.">
         Orvo supports you in all the moments that matter.
       </StepHeading>
