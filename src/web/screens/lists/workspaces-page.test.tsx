@@ -43,10 +43,14 @@ test("the delete dialog stays open, with its buttons disabled, until a failed re
   expect(screen.getByText("2 workspaces")).toBeDefined()
 })
 
-test("a failed read replaces the count and the cards", async () => {
+test("a failed read replaces the count and the cards, until a retry brings them", async () => {
   const backend = await connectToLocalBackend()
   backend.controls.addFault({ path: PATH, drop: true })
   await renderApp(<WorkspacesPage page={1} />, { backend })
   await screen.findByText("Unable to load workspaces")
   expect(screen.queryByText(/\d workspaces|No workspaces/)).toBeNull()
+
+  backend.controls.clearFaults()
+  fireEvent.click(screen.getByRole("button", { name: "Try again" }))
+  await screen.findByText("2 workspaces")
 })

@@ -105,7 +105,11 @@ export const WorkspacesPage = ({ page }: { readonly page: number }) => {
           title="Unable to load workspaces"
           description="Please try again later."
           className="mt-8"
-        />
+        >
+          <Button variant="outline" onClick={refetch}>
+            Try again
+          </Button>
+        </EmptyState>
       )
     }
     if (isLoading) return <Spinner label="Loading workspaces" className="mx-auto mt-14" />
