@@ -9,7 +9,7 @@ export const DateColumn = ({ date }: { readonly date: Date }) => {
       <time
         dateTime={localDayKey(date)}
         className={cn(
-          "sticky top-0 flex flex-col items-center gap-0.5 py-3 text-muted-foreground",
+          "sticky top-0 flex flex-col items-center gap-1 py-3 text-muted-foreground",
           useRefreshedTypeScale() ? "type-label" : "type-compact",
         )}
       >

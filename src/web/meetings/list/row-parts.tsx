@@ -9,7 +9,7 @@ import { HOVER_REVEAL_CLASSES } from "./reveal-slot.tsx"
 
 /** Where the title would get too narrow, the controls wrap below it. */
 export const ROW_CLASSES =
-  "group/row relative flex min-h-14 flex-wrap items-center gap-x-3 gap-y-1 py-2 ps-4 pe-3 transition-colors has-[>button:hover]:bg-secondary-hover"
+  "group/row relative flex min-h-14 flex-wrap items-center gap-x-3 gap-y-1 py-2 ps-4 pe-3 transition-colors has-[>button:hover]:bg-secondary-hover md:py-1.5"
 
 export const ROW_TIME_CLASSES =
   "flex items-center gap-1.5 type-helper whitespace-nowrap text-muted-foreground tabular-nums"
@@ -38,7 +38,7 @@ interface RowBodyProps {
 /** Its button covers the whole row. The controls lie above that, not in it, so their events never reach it. */
 export const RowBody = ({ title, onActivate, activateLabel, children }: RowBodyProps) => (
   <>
-    <div className="flex min-w-0 grow basis-36 flex-col items-start">
+    <div className="flex min-w-0 grow basis-36 flex-col items-start gap-0.5">
       <MeetingRowTitle title={displayMeetingTitle(title)} />
       {children}
     </div>
