@@ -176,7 +176,10 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
     const { createdAt, id } = entry.message
     if (inlineMessages?.has(id)) {
       return (
-        <div key={entry.key} className={cn(MESSAGE_STACK, "empty:hidden", entry.isNew && MESSAGE_ENTRANCE)}>
+        <div
+          key={entry.key}
+          className={cn(MESSAGE_STACK, REPLY_WIDTH, "empty:hidden", entry.isNew && MESSAGE_ENTRANCE)}
+        >
           {inlineMessages.get(id)}
         </div>
       )
