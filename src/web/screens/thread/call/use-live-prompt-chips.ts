@@ -8,6 +8,7 @@ import { hotkeyLabel, hotkeyPlatform } from "#web/companion/prompts/hotkey-label
 import type { LivePromptOutcome, useLivePrompts } from "#web/companion/prompts/use-live-prompts.ts"
 import { usePromptHotkeys } from "#web/companion/prompts/use-prompt-hotkeys.ts"
 import type { ComposerPrompt } from "#web/conversation/composer/prompts/composer-prompt.ts"
+import { usePracticeEventProps } from "#web/threads/practice/use-practice-call.ts"
 import { useQueuedUntilReady } from "#web/threads/practice/use-queued-until-ready.ts"
 import type { PracticeActions } from "./use-practice-actions.ts"
 
@@ -32,6 +33,7 @@ const NO_PROMPTS: ReadonlyArray<ComposerPrompt> = []
 export const useLivePromptChips = (options: Options): ReadonlyArray<ComposerPrompt> => {
   const { isDisabled, isLive, isQuestionOpen, practice, runningAction, threadId } = options
 
+  const practiceProps = usePracticeEventProps(threadId)
   const report = useQueuedUntilReady(
     threadId,
     practice.settled,
@@ -41,7 +43,7 @@ export const useLivePromptChips = (options: Options): ReadonlyArray<ComposerProm
         callState,
         surface: options.surface,
         ...(answer && { answer }),
-        ...(practice.practice && { practice: true }),
+        ...practiceProps,
       }),
   )
   const { select } = useStableHandlers({

@@ -1,6 +1,7 @@
 import { useCallback, useMemo } from "react"
 import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
 import { type PromptCardMeta, useOnCallActions } from "#web/companion/actions/use-on-call-actions.ts"
+import { pickRejoinMeetingLink } from "#web/companion/indicator/capture-indicator-rules.ts"
 import { useCaptureIndicator } from "#web/companion/indicator/use-capture-indicator.ts"
 import { minutesSince } from "#web/companion/prompts/thin-answers.ts"
 import { useLivePrompts } from "#web/companion/prompts/use-live-prompts.ts"
@@ -68,7 +69,7 @@ export const useThreadCall = (options: ThreadCallOptions): ThreadCall => {
   })
   const addToCall = useAddToCall(threadId, {
     practice,
-    meetingLink: capture.rejoinMeetingLink ?? stage.meetingLink,
+    meetingLink: pickRejoinMeetingLink(true, capture.rejoinMeetingLink, stage.meetingLink),
     onNoLink: options.onAddWithoutLink,
   })
 
