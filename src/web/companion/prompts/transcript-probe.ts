@@ -1,11 +1,7 @@
 import { useEffect, useEffectEvent } from "react"
 import { followStream } from "#web/api/streams/follow-stream.ts"
 import { transcriptSource } from "../transcript/live-transcript-atom.ts"
-import {
-  applyTranscriptEntries,
-  completeUtteranceCount,
-  EMPTY_TRANSCRIPT_MODEL,
-} from "../transcript/transcript-model.ts"
+import { applyTranscriptEntries, EMPTY_TRANSCRIPT_MODEL } from "../transcript/transcript-model.ts"
 
 /** The stream replays the call without saying when it has finished, so only silence shows that there is nothing. */
 export const TRANSCRIPT_EMPTY_GRACE_MS = 3000
@@ -34,7 +30,7 @@ export const TranscriptProbe = ({ sessionId, onHasTranscript, onKnownEmpty }: Pr
       },
       onEvent: (entry) => {
         model = applyTranscriptEntries(model, [entry])
-        if (completeUtteranceCount(model.utterances) === 0) return reportUnknown()
+        if (model.completeUtteranceCount === 0) return reportUnknown()
         clearTimeout(graceTimer)
         stop()
         reportTranscript()

@@ -7,8 +7,7 @@ import { TabNotice } from "../tab-notice.tsx"
 import type { AskContext } from "./ask-context.ts"
 import { aliasHostSpeaker } from "./host-speaker.ts"
 import { liveTranscriptAtom, type TranscriptStreamStatus } from "./live-transcript-atom.ts"
-import { memoizeByIdentity } from "./memoize-by-identity.ts"
-import { completeUtteranceCount, type Utterance, utteranceToEntry } from "./transcript-model.ts"
+import { type Utterance, utteranceToEntry } from "./transcript-model.ts"
 import { TranscriptRows } from "./transcript-rows.tsx"
 import { useFollowLatest } from "./use-follow-latest.ts"
 
@@ -61,6 +60,18 @@ export interface LiveTranscriptProps {
   readonly selfSpeakerName?: string | null | undefined
 }
 
+/** Converts only the rows that have changed since it was last called. */
+const entryConverter = (selfSpeakerName: string | null) => {
+  let [lastRows, lastEntries]: [ReadonlyArray<Utterance>, ReadonlyArray<TranscriptStreamEntry>] = [[], []]
+  const convert = (row: Utterance) =>
+    utteranceToEntry({ ...row, participantName: aliasHostSpeaker(row.participantName, selfSpeakerName) })
+  return (rows: ReadonlyArray<Utterance>): ReadonlyArray<TranscriptStreamEntry> => {
+    lastEntries = rows.map((row, index) => (row === lastRows[index] ? lastEntries[index]! : convert(row)))
+    lastRows = rows
+    return lastEntries
+  }
+}
+
 const SessionLiveTranscript = ({
   sessionId,
   onEntriesChange,
@@ -72,24 +83,17 @@ const SessionLiveTranscript = ({
   selfSpeakerName = null,
 }: LiveTranscriptProps) => {
   const { model, status } = useAtomValue(liveTranscriptAtom(sessionId))
-  const rows = model.utterances
+  const { completeUtteranceCount, utterances: rows } = model
   const ownScrollerRef = useRef<HTMLDivElement>(null)
   const contentRef = useRef<HTMLDivElement>(null)
   const scrollerRef = scrollContainerRef ?? ownScrollerRef
   const { isFollowing, jumpToLatest } = useFollowLatest({ scrollerRef, contentRef, isActive })
 
-  const toEntry = useMemo(
-    () =>
-      memoizeByIdentity((row: Utterance) =>
-        utteranceToEntry({ ...row, participantName: aliasHostSpeaker(row.participantName, selfSpeakerName) }),
-      ),
-    [selfSpeakerName],
+  const toEntries = useMemo(() => entryConverter(selfSpeakerName), [selfSpeakerName])
+  const reportEntries = useEffectEvent((convert: typeof toEntries, _completeCount: number) =>
+    onEntriesChange?.(convert(rows)),
   )
-  const completeCount = completeUtteranceCount(rows)
-  const reportEntries = useEffectEvent((convert: typeof toEntry, _completeCount: number) =>
-    onEntriesChange?.(rows.map(convert)),
-  )
-  useEffect(() => reportEntries(toEntry, completeCount), [completeCount, toEntry])
+  useEffect(() => reportEntries(toEntries, completeUtteranceCount), [completeUtteranceCount, toEntries])
 
   return (
     <div ref={ownScrollerRef} className={scrollContainerRef ? undefined : "h-full overflow-y-auto"}>

@@ -17,6 +17,8 @@ type Aliases = ReadonlyMap<string, number | undefined>
 export interface UtteranceModel {
   /** In the order of their first entries: an update never moves a row, and an unchanged row keeps its identity. */
   readonly utterances: ReadonlyArray<Utterance>
+  /** Counted as the rows change: reading thousands of them for each update would take longer than the update. */
+  readonly completeUtteranceCount: number
   /** In two layers, so that an update copies only the recent ones and not two for each row of a long call. */
   readonly recentAliases: Aliases
   readonly olderAliases: Aliases
@@ -27,6 +29,7 @@ const NO_ALIASES: Aliases = new Map()
 
 export const EMPTY_TRANSCRIPT_MODEL: UtteranceModel = {
   utterances: [],
+  completeUtteranceCount: 0,
   recentAliases: NO_ALIASES,
   olderAliases: NO_ALIASES,
 }
@@ -34,6 +37,7 @@ export const EMPTY_TRANSCRIPT_MODEL: UtteranceModel = {
 /** A model while a batch of entries is applied to it. */
 interface Draft extends UtteranceModel {
   readonly utterances: Array<Utterance>
+  completeUtteranceCount: number
   readonly recentAliases: Map<string, number | undefined>
 }
 
@@ -93,6 +97,7 @@ const reindexUtterance = (draft: Draft, index: number, row: Utterance): void => 
     if (!aliases.includes(alias) && indexOfAlias(draft, alias) === index) draft.recentAliases.set(alias, undefined)
   }
   for (const alias of aliases) draft.recentAliases.set(alias, index)
+  draft.completeUtteranceCount += Number(row.type === "complete") - Number(old?.type === "complete")
   draft.utterances[index] = row
 }
 
@@ -135,9 +140,6 @@ export const applyTranscriptEntries = (model: UtteranceModel, entries: ReadonlyA
   }
   return draft ? finishDraft(draft) : model
 }
-
-export const completeUtteranceCount = (rows: ReadonlyArray<Utterance>): number =>
-  rows.reduce((count, { type }) => count + Number(type === "complete"), 0)
 
 export const isSameSpeakerAsPrevious = (previous: Utterance | undefined, row: Utterance): boolean =>
   previous?.participantId === row.participantId

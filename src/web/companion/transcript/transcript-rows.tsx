@@ -93,7 +93,8 @@ const Section = memo(function Section(props: ChunkProps) {
   return (
     <div className={props.liveRows > 0 ? SECTION : `${SECTION} ${SETTLED}`}>
       {split(props, ROWS_PER_CHUNK).map((chunk) => (
-        <Chunk key={chunk.firstIndex} {...props} {...chunk} />
+        // Whether it has any is all that it draws, and their number changes with every new row.
+        <Chunk key={chunk.firstIndex} {...props} {...chunk} liveRows={Math.min(1, chunk.liveRows)} />
       ))}
     </div>
   )
