@@ -21,6 +21,8 @@ export type ImminentAction = "join" | "notetaker" | "open"
 
 /** What the main button of a meeting that is about to begin does. In doubt it records nothing. */
 export const imminentActionOf = (meeting: MeetingInfo, facts: ImminentFacts): ImminentAction => {
+  // Such as lunch: there is no call that Orvo could get into.
+  if (!meeting.meetingLink) return "open"
   // With auto-join on, the bot comes by itself.
   if (!facts.onDesktop) return facts.autoJoinMode === "off" ? "join" : "open"
   if (facts.desktopSettings === null || !facts.overridesReady) return "open"

@@ -39,13 +39,15 @@ const stepsOf = async (given: Given, action: (controller: Controller) => unknown
 const overridden = (mode: PerMeetingMode): Given => ({ getMeetingOverride: () => mode })
 const BUSY: Given = { activeMeeting: activeMeeting() }
 
-test.each<[string, Given, string, Array<string>, string?]>([
+test.each<[string, Given, string, Array<string>, (string | null)?]>([
   ["a browser without auto-join", { onDesktop: false }, "Join", ["join"]],
+  ["a browser, without a link that could be joined", { onDesktop: false }, "Open", ["go own"], null],
   ["a browser with auto-join", { onDesktop: false, autoJoinMode: "all_meetings" }, "Open", ["go own"]],
   ["a notetaker", {}, "Open", ["go own", "start thread"]],
   ["a notetaker on a platform that isn't captured", {}, "Open", ["go own"], WEBEX],
   ["overrides still unread", { overridesReady: false }, "Open", ["go own"]],
   ["a meeting set to the bot", overridden("call_participant"), "Join", ["join"]],
+  ["a meeting set to the bot, without a link", overridden("call_participant"), "Open", ["go own"], null],
   ["a meeting not to be recorded", overridden("do_not_record"), "Open", ["go own"]],
   ["a computer that records another call", BUSY, "Open", ["go live recording"]],
 ])("an imminent meeting, for %s", async (_, given, label, steps, meetingLink = ZOOM) => {
