@@ -87,7 +87,7 @@ export const MessageComposer = (props: MessageComposerProps) => {
       <div
         data-layout={isTwoRow ? "two-row" : "one-row"}
         className={cn(
-          "relative grid items-end gap-1 rounded-large border border-input bg-card p-2 transition-colors has-[textarea:focus]:border-muted-foreground",
+          "relative grid items-end gap-x-1 gap-y-2 rounded-large border border-input bg-card p-2 pr-3 transition-colors has-[textarea:focus]:border-muted-foreground",
           isTwoRow ? "grid-cols-[minmax(0,1fr)_auto]" : "grid-cols-[auto_minmax(0,1fr)_auto]",
           disabled && "border-border",
         )}

@@ -20,7 +20,7 @@ export const PanelTranscript = ({ children, session, sessionId }: Props) => {
       selfSpeakerName={session && isDesktopSession(session) ? profile?.displayName : undefined}
       open={isTranscriptOpen}
       onOpenChange={setTranscriptOpen}
-      anchor={<div className="flex min-h-0 flex-col gap-3 px-3">{children}</div>}
+      anchor={<div className="flex min-h-0 flex-col gap-3 px-4">{children}</div>}
     />
   )
 }

@@ -37,7 +37,7 @@ export const TrailingButton = ({ kind, isEnabled, run }: TrailingAction) => {
       disabled={!isEnabled}
       onPointerDown={onPointerDown}
       onClick={onClick}
-      className="focus-visible:ring-offset-card"
+      className="rounded-full focus-visible:ring-offset-card"
     >
       <Icon icon={FACES[kind].icon} width={kind === "stop" ? 14 : 16} />
     </Button>

@@ -25,10 +25,10 @@ const JoinLink = ({ link }: { readonly link: string }) => (
     <span aria-hidden className="@max-4xl/header:hidden">
       ·
     </span>
-    <Button asChild variant="ghost" size="sm" className="text-foreground">
+    <Button asChild variant="ghost" size="sm" className="text-foreground @max-md/header:border-border">
       <a href={link} target="_blank" rel="noopener noreferrer">
         <MeetingPlatformGlyph platform={detectMeetingPlatform(link)} />
-        Join call
+        <span className="@max-md/header:sr-only">Join call</span>
       </a>
     </Button>
   </span>

@@ -113,7 +113,12 @@ export const ThreadHeader = memo(function ThreadHeader(props: ThreadHeaderProps)
         hasCallEntry && "md:pr-50",
       )}
     >
-      <div className={cn("flex flex-wrap items-center gap-x-3 @4xl/header:flex-nowrap", hasCallEntry && "md:-mr-44")}>
+      <div
+        className={cn(
+          "-mb-px flex flex-wrap items-center gap-x-3 @4xl/header:flex-nowrap",
+          hasCallEntry && "md:-mr-44",
+        )}
+      >
         <div className="mr-auto flex h-14 min-w-24 flex-1 items-center gap-1 @4xl/header:flex-initial">
           {breadcrumb}
           {/* Next to a breadcrumb, only those who find their way by headings need it. */}

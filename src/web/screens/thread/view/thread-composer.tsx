@@ -60,7 +60,7 @@ export const ThreadComposer = (props: Props) => {
           stage={call.composerStage ?? undefined}
           leadingSlot={props.leadingSlot}
         />
-        <FinePrint />
+        <FinePrint className="-mt-1" />
       </div>
     </div>
   )
