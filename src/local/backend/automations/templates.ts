@@ -57,12 +57,13 @@ export const CRM_NOTE = {
   instructions: "Log a note about this meeting in HubSpot.",
 } satisfies AutomationTemplate
 
-/** Which meetings are pipeline reviews differs from team to team, so the user gives it its trigger. */
 const PIPELINE_REVIEW = {
   id: "pipeline-review",
   name: "Review the pipeline",
-  description: "Where each open deal stands, ready for the meetings you choose.",
-  triggerInWords: "You choose when it runs",
+  description: "Where each open deal stands, ready before each recurring meeting of your team.",
+  ...firedBy(
+    withLeadTime({ kind: "event", eventType: MEETING_STARTS, filter: { audience: "internal", recurring: true } }, 30),
+  ),
   adjustments: [],
   postTarget: "new",
   suggestedConnectors: ["hubspot", "salesforce"],

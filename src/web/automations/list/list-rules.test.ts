@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { MEETING_PREP } from "#local/backend/automations/templates.ts"
+import { MEETING_PREP, TEMPLATES } from "#local/backend/automations/templates.ts"
 import { EventSubscriptionId } from "#web/api/automations/automation-trigger.ts"
 import { anAutomation, aSummary } from "../automations.fixture.ts"
 import { sortAutomations } from "./sort-automations.ts"
@@ -41,4 +41,8 @@ test("a template's switch sends its lead time, a free name and the connectors th
   })
   expect(payload?.trigger).toEqual({ ...MEETING_PREP.defaultTrigger, offsetMinutes: -45, lateToleranceMinutes: 40 })
   expect(templateSwitchPayload({ ...template, postTarget: "origin" }, [], () => true)).toBeNull()
+})
+
+test.each(TEMPLATES)("the switch of $name can turn it on", (template) => {
+  expect(templateSwitchPayload(template, [], () => true)).toMatchObject({ templateId: template.id })
 })
