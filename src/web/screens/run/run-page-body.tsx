@@ -55,7 +55,7 @@ export const RunPageBody = ({ automationName, run, now }: Props) => {
       <div className="flex min-w-0 flex-1 flex-col">
         <RunConversation run={run} now={now} />
       </div>
-      <div className="w-80 shrink-0 overflow-y-auto border-l border-border-subtle bg-panel @max-4xl:hidden">
+      <div className="w-92 shrink-0 overflow-y-auto border-l border-border-subtle bg-panel @max-4xl:hidden">
         <RunDetails automationName={automationName} run={run} now={now} />
       </div>
     </div>
