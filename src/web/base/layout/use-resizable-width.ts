@@ -33,7 +33,7 @@ interface Drag {
   readonly startWidth: number
 }
 
-const subscribeToResize = (onResize: () => void): (() => void) => {
+export const subscribeToResize = (onResize: () => void): (() => void) => {
   window.addEventListener("resize", onResize)
   return () => window.removeEventListener("resize", onResize)
 }

@@ -5,13 +5,16 @@ const KEY_DIRECTION: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown
 
 interface Props {
   readonly label: string
+  /** How far it stands open, of at most `max`. */
+  readonly value: number
+  readonly max: number
   /** How far the handle has been dragged down since it was pressed. */
   readonly onDrag: (offsetPx: number) => void
   readonly onStart?: (() => void) | undefined
 }
 
 /** A grip that is dragged up and down, or moved with the arrow keys. */
-export const DragHandle = ({ label, onDrag, onStart }: Props) => {
+export const DragHandle = ({ label, max, onDrag, onStart, value }: Props) => {
   const startY = useRef<number | null>(null)
 
   const begin = ({ currentTarget, pointerId, screenY }: PointerEvent<HTMLElement>) => {
@@ -43,6 +46,9 @@ export const DragHandle = ({ label, onDrag, onStart }: Props) => {
       role="separator"
       aria-orientation="horizontal"
       aria-label={label}
+      aria-valuenow={value}
+      aria-valuemin={0}
+      aria-valuemax={max}
       title={label}
       // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the arrow keys move it
       tabIndex={0}

@@ -15,6 +15,7 @@ const moveTo = (screenY: number, buttons = 1) => fireEvent.pointerMove(handle(),
 test("each move of the panel's edge sends how far it went, until the button is released", () => {
   const main = installMainProcess()
   render(<PanelResizeHandle />)
+  expect(handle().getAttribute("aria-valuenow")).toBe(String(window.innerHeight))
   moveTo(10)
   press(100)
   for (const y of [130, 130, 110]) moveTo(y)
@@ -36,6 +37,7 @@ test("the agenda opens by one topic for each row of the drag, and never hides th
   expect(rows()).toEqual([...head, "a, Added by Orvo"])
   moveTo(500)
   expect(rows()).toEqual([...head, "a, Added by Orvo", "Covered: d"])
+  expect([handle().getAttribute("aria-valuenow"), handle().getAttribute("aria-valuemax")]).toEqual(["2", "2"])
   moveTo(-500)
   expect(rows()).toEqual(head)
 })

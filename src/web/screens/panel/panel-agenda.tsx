@@ -83,6 +83,8 @@ export const PanelAgenda = ({ agenda, isLoading }: Props) => {
       {tail.length > 0 && (
         <DragHandle
           label="Drag to show more agenda topics"
+          value={revealedRows}
+          max={tail.length}
           onStart={() => (revealedAtStart.current = revealedRows)}
           onDrag={revealBy}
         />
