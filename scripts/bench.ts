@@ -2,9 +2,11 @@ import { benchConversation } from "./benches/conversation.ts"
 import { benchFirstScreen } from "./benches/first-screen.ts"
 import { benchFirstWindow } from "./benches/first-window.ts"
 import { benchLibrary } from "./benches/library.ts"
+import { benchLiveTranscript } from "./benches/live-transcript.ts"
 import { benchMeetingLinks } from "./benches/meeting-links.ts"
 import { benchOverlayIdle } from "./benches/overlay-idle.ts"
 import { benchThreadList } from "./benches/thread-list.ts"
+import { benchTranscriptLatency } from "./benches/transcript-latency.ts"
 import { benchTranscript } from "./benches/transcript.ts"
 import { buildAll } from "./build.ts"
 
@@ -14,6 +16,8 @@ const benches = new Map<string, () => unknown>([
   ["first-screen", benchFirstScreen],
   ["meeting-links", benchMeetingLinks],
   ["transcript", benchTranscript],
+  ["live-transcript", benchLiveTranscript],
+  ["transcript-latency", benchTranscriptLatency],
   ["overlay-idle", benchOverlayIdle],
   ["thread-list", benchThreadList],
   ["library", benchLibrary],
