@@ -36,6 +36,9 @@ export const formatTimeOfDay = (isoTime: string): string => {
     : time.toLocaleTimeString("en-US", { hour: "numeric", minute: "2-digit" })
 }
 
+export const meetingTimeLabel = ({ endTime, isAllDay, startTime }: Times & Pick<CalendarMeeting, "isAllDay">): string =>
+  isAllDay ? "All day" : `${formatTimeOfDay(startTime)} – ${formatTimeOfDay(endTime)}`
+
 export const dateColumnParts = (date: Date) => ({
   weekday: date.toLocaleDateString("en-US", { weekday: "short" }),
   day: String(date.getDate()),

@@ -4,6 +4,7 @@ import {
   groupMeetingsByDay,
   isJoinableNow,
   localDayKey,
+  meetingTimeLabel,
   type MeetingDayGroup,
 } from "../calendar/meeting-times.ts"
 
@@ -50,7 +51,7 @@ export const defaultRowOf = (meeting: CalendarMeeting, shown: Meetings, facts: R
 }
 
 export const rowTimeLabel = ({ isFirst, isImminent, meeting }: DefaultRow): string =>
-  `${isFirst && isImminent ? "Now" : formatTimeOfDay(meeting.startTime)} – ${formatTimeOfDay(meeting.endTime)}`
+  isFirst && isImminent && !meeting.isAllDay ? `Now – ${formatTimeOfDay(meeting.endTime)}` : meetingTimeLabel(meeting)
 
 /** The row that the next-meeting coachmark points at. */
 export const isNextMeeting = ({ isCaptured, isFirst, isImminent }: DefaultRow): boolean =>

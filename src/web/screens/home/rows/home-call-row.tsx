@@ -2,7 +2,7 @@ import type { ReactNode } from "react"
 import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
 import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
 import type { MeetingActions } from "#web/meetings/actions/meeting-actions-context.tsx"
-import { formatTimeOfDay } from "#web/meetings/calendar/meeting-times.ts"
+import { meetingTimeLabel } from "#web/meetings/calendar/meeting-times.ts"
 import { displayMeetingTitle } from "#web/meetings/calendar/meeting-title.ts"
 import { recordingModeLabel } from "#web/meetings/capture/capture-control-rules.ts"
 import { MeetingRow } from "#web/meetings/list/meeting-row.tsx"
@@ -102,7 +102,7 @@ export const HomeCallRow = ({ row, ctx }: Props) => {
   return (
     <MeetingRow
       title={meeting.title}
-      timeLabel={`${formatTimeOfDay(meeting.startTime)} – ${formatTimeOfDay(meeting.endTime)}`}
+      timeLabel={meetingTimeLabel(meeting)}
       live={state.kind !== "upcoming"}
       control={<RowControl row={row} ctx={ctx} />}
       revealControl={state.kind === "upcoming" && !ctx.isFirstUpcoming}
