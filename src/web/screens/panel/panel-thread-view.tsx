@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useEffectEvent, useMemo } from "react"
+import { useCallback, useMemo } from "react"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { Spinner } from "#design-system/status/spinner.tsx"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
@@ -13,11 +13,12 @@ import { useThreadConversation } from "#web/conversation/engine/use-thread-conve
 import { useMissedMessages } from "#web/conversation/thread/use-missed-messages.ts"
 import { useStagePrompts } from "#web/conversation/thread/use-stage-prompts.ts"
 import { useThreadEvents } from "#web/conversation/thread/use-thread-events.ts"
-import { type AgendaState, useMeetingAgenda } from "#web/library/agenda/use-meeting-agenda.ts"
-import { type DisplayMessage, toDisplayMessages } from "#web/threads/messages/display-message.ts"
+import { useMeetingAgenda } from "#web/library/agenda/use-meeting-agenda.ts"
+import { toDisplayMessages } from "#web/threads/messages/display-message.ts"
 import { usePracticeCall } from "#web/threads/practice/use-practice-call.ts"
 import { usePracticeEndRouting } from "#web/threads/practice/use-practice-end-routing.ts"
 import { useThread } from "#web/threads/use-thread.ts"
+import { useAnnouncedAgenda } from "../thread/call/use-announced-agenda.ts"
 import { useThreadCall } from "../thread/call/use-thread-call.ts"
 import { ConversationLog } from "../thread/view/conversation-log.tsx"
 import { PanelAgenda } from "./panel-agenda.tsx"
@@ -31,15 +32,6 @@ export const PANEL_OPEN_IN_APP_TO_ADD_TEXT = `Open this thread in ${PRODUCT_NAME
 /** The panel has no room for an artifact, so its messages show none. */
 const NO_ARTIFACTS = new Map<string, never>()
 
-/** A new agenda is announced by a message before the next poll would find it. */
-const useAgendaRefresh = ({ refresh }: AgendaState, messages: ReadonlyArray<DisplayMessage>): void => {
-  const announcedId = messages.findLast(({ agendaRef }) => agendaRef)?.agendaRef?.id
-  const refreshAgenda = useEffectEvent(refresh)
-  useEffect(() => {
-    if (announcedId !== undefined) refreshAgenda()
-  }, [announcedId])
-}
-
 /** The chat of the running call beside its floating pill. Key it by the thread. */
 export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => {
   const { isLoading, isMessagesLoading, messages: records, refresh: refreshMessages, thread } = useThread(threadId)
@@ -51,7 +43,7 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
   const isAgendaOn = useFeatureFlag(FEATURE_FLAGS.AGENDA_MODE_ENABLED)
   const agendaState = useMeetingAgenda(isAgendaOn ? threadId : null, stage.stage === "live")
   const { agenda } = agendaState
-  useAgendaRefresh(agendaState, messages)
+  useAnnouncedAgenda(agendaState, messages)
   const refresh = () => {
     refreshMessages()
     agendaState.refresh()

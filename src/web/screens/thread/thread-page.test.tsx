@@ -63,3 +63,17 @@ test("the call companion opens on the tab that the URL names", async () => {
   await openThread({ threadId: thread.id, search }, { backend, flags })
   expect(await screen.findByRole("tab", { name: "Transcript", selected: true })).toBeTruthy()
 })
+
+test("an agenda that was made in another window takes the place of the offer to make one", async () => {
+  const backend = await connectToLocalBackend()
+  const { agendas, threads } = backend.world
+  const fields = { ownerId: MARA.id, title: "Pipeline", workspaceId: null }
+  const { thread } = threads.forMeeting("event-weekly-pipeline-review", fields)
+  const flags = { agenda_mode_enabled: true, on_call_actions_enabled: true }
+  await openThread({ threadId: thread.id, search: {} }, { backend, flags })
+  await screen.findByRole("button", { name: "Create agenda" })
+
+  const { id, title } = agendas.save({ ownerId: MARA.id, threadId: thread.id, title: "Pipeline", topics: [] })
+  threads.addMessage(thread, { role: "assistant", content: "Here it is.", agendaRef: { id, title } })
+  expect(await screen.findByRole("button", { name: "View agenda" })).toBeTruthy()
+})

@@ -20,6 +20,7 @@ import { shouldShowCaptureIndicator } from "../call/call-entry-rules.ts"
 import { useSilentCallGuidance } from "../call/silent-call-guidance.ts"
 import { ThreadCallHost } from "../call/thread-call-host.tsx"
 import { NO_CALL } from "../call/thread-call.ts"
+import { useAnnouncedAgenda } from "../call/use-announced-agenda.ts"
 import { useCallWithoutActions } from "../call/use-call-without-actions.ts"
 import { useMessageTools } from "../messages/use-message-tools.ts"
 import { SideSurfaces } from "../side/side-surfaces.tsx"
@@ -60,6 +61,7 @@ export const ThreadToolsHost = (props: ThreadToolsHostProps) => {
   const isRecordedNow = useActiveMeeting().activeMeeting?.threadId === threadId
   const agenda = useMeetingAgenda(isAgendaOn ? threadId : null, isRecordedNow)
   const agendaState = isAgendaOn ? agenda : null
+  useAnnouncedAgenda(agenda, messages)
   const setAddDialogOpen = useAtomSet(addOrvoModalOpenAtom)
   const [toldCall, tellCall] = useToldValue(threadId, NO_CALL)
   const openAddDialog = useCallback(() => setAddDialogOpen(true), [setAddDialogOpen])
