@@ -70,6 +70,7 @@ test.for([
     await (await desktop.pageAt(IDENTITY_ORIGIN)).getByRole("button", { name: SUNNIVA.name }).click()
     const app = await grantPermissions(desktop, login)
     await press(app, "Continue")
+    expect(await seriousFaults(app)).toEqual([])
     await press(app, "Open Orvo")
 
     await until(() => practiceSessionsOf(orvo).length > 0)
@@ -96,25 +97,54 @@ test.for([
   },
 )
 
-test("the microphone closes when the practice call is skipped, and when its page is reloaded", async ({ orvo }) => {
-  const desktop = await orvo.startSignedIn({ person: SUNNIVA, platform: "linux" })
+test("the microphone closes with the practice call, its page and its window", async ({ orvo }) => {
+  const desktop = await orvo.startSignedIn({ person: SUNNIVA, platform: "win32" })
   const app = desktop.mainWindow
+  const untilOpen = () => until(async () => (await openRecordingsOf(desktop)).length > 0)
+  const untilClosed = () => until(async () => (await openRecordingsOf(desktop)).length === 0)
+  const untilDeleted = () => until(() => practiceSessionsOf(orvo).length === 0)
   const beginPractice = async () => {
     await press(app, "Continue")
     await press(app, "Open Orvo")
-    await until(async () => (await openRecordingsOf(desktop)).length > 0)
+    await untilOpen()
   }
-  const untilClosed = () =>
-    until(async () => (await openRecordingsOf(desktop)).length + practiceSessionsOf(orvo).length === 0)
 
+  await grantOnWindows(desktop, app)
   await beginPractice()
   await app.getByTestId("transcript-skip").click()
   await untilClosed()
+  await untilDeleted()
 
   await app.reload()
   await beginPractice()
   await app.reload()
   await untilClosed()
+  await untilDeleted()
+
+  await beginPractice()
+  const { windows } = await desktop.describe()
+  await desktop.perform({ do: "close-window", window: windows.find(({ framed }) => framed)!.id })
+  await untilClosed()
+  await desktop.perform({ do: "activate" })
+  await untilOpen()
+  await desktop.perform({ do: "say", text: PRACTICE_LINE })
+  await app.getByRole("tabpanel").getByText(PRACTICE_LINE, { exact: true }).waitFor()
+  await untilDeleted()
+})
+
+test("a newcomer whose onboarding can't be recorded still gets the app", async ({ orvo }) => {
+  const desktop = await orvo.startSignedIn({ person: SUNNIVA, platform: "linux" })
+  const app = desktop.mainWindow
+  await press(app, "Continue")
+  await press(app, "Open Orvo")
+  await app.getByTestId("transcript-skip").click()
+  await app.getByRole("tab", { name: "Live call suggestions" }).click()
+  await press(app, "Continue")
+  orvo.backend.controls.addFault({ path: "/api/v1/desktop/settings/onboarding-ack", refuse: { status: 503 } })
+  await press(app, "Open Orvo")
+  await app.getByRole("heading", { name: /Sunniva/ }).waitFor()
+  await app.getByRole("button", { name: "Threads" }).waitFor()
+  await untilDetecting(desktop)
 })
 
 test("a permission that is revoked later brings its screen back, until it is granted again", async ({ orvo }) => {

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { cn } from "#design-system/styles/cn.ts"
+import { isDesktopApp } from "#web/base/client-identity.ts"
 import { SetCanvasOpenContext, SidebarWidthContext } from "#web/base/layout/frame-state.ts"
 import { useIsMobileLayout } from "#web/base/layout/use-is-mobile-layout.ts"
 import { WaitingScreen } from "../root/waiting-screen.tsx"
@@ -76,12 +77,15 @@ export interface AppFrameProps extends FullNavProps {
   readonly isUserLoading: boolean
 }
 
-/** What stands around a signed-in screen. The navigation comes only with the end of onboarding. */
+/**
+ * What stands around a signed-in screen. The navigation comes only with the end of onboarding, which in the desktop app
+ * takes the place of the whole frame.
+ */
 export const AppFrame = ({ onboardingCompletedAt, isUserLoading, ...props }: AppFrameProps) => {
   const { isComplete, isLoading } = useOnboardingState(onboardingCompletedAt, isUserLoading)
   return isLoading ? (
     <WaitingScreen label="Loading application" />
   ) : (
-    <KnownUserFrame {...props} isOnboarded={isComplete} />
+    <KnownUserFrame {...props} isOnboarded={isComplete || isDesktopApp()} />
   )
 }

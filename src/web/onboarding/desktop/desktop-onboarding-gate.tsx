@@ -7,9 +7,19 @@ import { isDesktopApp } from "#web/base/client-identity.ts"
 import { componentOnDemand } from "#web/base/code-on-demand.tsx"
 import { getDesktopBridge } from "#web/base/desktop-bridge-client.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
+import { OnboardingSpinner } from "../takeover/onboarding-spinner.tsx"
 import { useOnboardingGate } from "./use-onboarding-gate.ts"
 
-const DesktopOnboarding = componentOnDemand(async () => (await import("./desktop-onboarding.tsx")).DesktopOnboarding)
+const WAITING = (
+  <div className="flex h-dvh">
+    <OnboardingSpinner />
+  </div>
+)
+
+const DesktopOnboarding = componentOnDemand(
+  async () => (await import("./desktop-onboarding.tsx")).DesktopOnboarding,
+  WAITING,
+)
 
 /** The main process looks for calls only after it has heard this. */
 export const notifyOnboardingCompleted = (): void => {
@@ -60,7 +70,7 @@ export const DesktopOnboardingGate = ({
     )
   }
 
-  if (isAwaited) return null
+  if (isAwaited) return WAITING
   if (!showOnboarding) return children
   return <DesktopOnboarding initialStep="permissions" permissionsOnly={permissionsOnly} onComplete={complete} />
 }

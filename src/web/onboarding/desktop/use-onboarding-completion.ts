@@ -1,6 +1,4 @@
-import { RegistryContext } from "@effect/atom-react"
-import { use, useRef } from "react"
-import { reloadCurrentUser } from "#web/account/current-user.ts"
+import { useRef } from "react"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { DESKTOP_EVENTS } from "#web/base/analytics/desktop-events.ts"
 import type { OnboardingUserType } from "./use-onboarding-reports.ts"
@@ -15,7 +13,6 @@ export const useOnboardingCompletion = (
   onComplete: (gettingStartedThreadId: string | null) => void,
 ) => {
   const { completeOnboarding, recordOnboardingAck } = useOnboardingSettings()
-  const registry = use(RegistryContext)
   const hasStarted = useRef(false)
   const hasReported = useRef(false)
 
@@ -33,8 +30,6 @@ export const useOnboardingCompletion = (
       return false
     }
     report(completion.onboardingCompletedAt, true)
-    // The app has no sidebar for a user who isn't known to be past onboarding.
-    await reloadCurrentUser(registry)
     onComplete(completion.gettingStartedThreadId)
     return true
   }

@@ -1,6 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from "react"
-import { EmptyPayload } from "#contract/common/field-kinds.ts"
-import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import { useEffect, useRef, useState } from "react"
 import {
   descriptorFor,
   launchGatePermissionsFor,
@@ -10,27 +8,9 @@ import {
 import type { PermissionKind } from "#contract/capture/permissions.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { DESKTOP_EVENTS } from "#web/base/analytics/desktop-events.ts"
-import { useBridgePush, useDesktopBridge } from "#web/desktop/bridge/bridge-hooks.ts"
 import { useOsPermissions } from "#web/desktop/permissions/use-os-permissions.ts"
+import { useAppReturn } from "../use-app-return.ts"
 import { takeNewGrants } from "./pending-grants.ts"
-
-/** The user comes back from the system's settings, or from a call. */
-const useAppReturn = (listener: () => void): void => {
-  const onReturn = useEffectEvent(listener)
-  useBridgePush(useDesktopBridge(), IpcChannel.AppFocused, EmptyPayload, listener)
-  useEffect(() => {
-    const onFocus = () => onReturn()
-    const onVisibilityChange = () => {
-      if (document.visibilityState === "visible") onReturn()
-    }
-    window.addEventListener("focus", onFocus)
-    document.addEventListener("visibilitychange", onVisibilityChange)
-    return () => {
-      window.removeEventListener("focus", onFocus)
-      document.removeEventListener("visibilitychange", onVisibilityChange)
-    }
-  }, [])
-}
 
 const useGrantReports = ({ platform, snapshot }: ReturnType<typeof useOsPermissions>): void => {
   const reported = useRef(new Set<PermissionKind>())

@@ -1,7 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from "react"
-import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
-import { EmptyPayload } from "#contract/common/field-kinds.ts"
-import { useBridgePush, useDesktopBridge } from "#web/desktop/bridge/bridge-hooks.ts"
+import { useAppReturn } from "../use-app-return.ts"
 import type { PracticeCallSource } from "./practice-call-source.ts"
 import { mergePracticeSegment, type PracticeSegment } from "./practice-segment.ts"
 
@@ -91,7 +89,7 @@ export const usePracticeCapture = (source: PracticeCallSource | null): PracticeC
 
   useEffect(() => () => void release(), [release])
   // The main process closes the microphone with the window, and opens none behind it. Now the user is back.
-  useBridgePush(useDesktopBridge(), IpcChannel.AppFocused, EmptyPayload, () => {
+  useAppReturn(() => {
     if (wasRefused.current) start()
     else current.current?.reopen()
   })
