@@ -31,10 +31,12 @@ export const callEntryOf = (facts: EntryFacts): CallAction => {
   const { ended, orvoBroughtOn, practice } = facts.practice
   if (!stage.settled) return { kind: "none" }
   if (practice) return { kind: orvoBroughtOn || ended ? "none" : "start" }
+  // A notetaker that hasn't started has an empty indicator, from which nobody could start it.
+  const isIndicatorSeen = facts.hasCaptureIndicator && capture?.state !== "neverStarted"
   const canStart =
     capture?.settled &&
     facts.areSessionsRestored &&
-    !facts.hasCaptureIndicator &&
+    !isIndicatorSeen &&
     !facts.hasActiveSession &&
     stage.mode !== "do_not_record"
   return { kind: canStart ? "start" : "none" }
