@@ -22,13 +22,17 @@ interface ContentProps extends Omit<ComponentProps<typeof Primitive.Content>, "o
 
 /** The primitive gives focus back to a `DialogTrigger` only, and most dialogs are opened without one. */
 const FocusReturningContent = ({ onCloseAutoFocus, ...props }: ContentProps) => {
-  const [opener] = useState(() => openerOf(document.activeElement))
+  const [returnsTo] = useState(() => {
+    const opener = openerOf(document.activeElement)
+    // The opener may be gone by then. Outside the dialog around it, the keyboard would be behind that dialog.
+    return [opener, opener?.closest("[role=dialog]")]
+  })
   const returnFocus = (event: Event) => {
     onCloseAutoFocus?.(event)
-    if (event.defaultPrevented || !(opener instanceof HTMLElement) || !opener.isConnected || opener === document.body)
-      return
+    const target = returnsTo.find((element) => element?.isConnected && element !== document.body)
+    if (event.defaultPrevented || !(target instanceof HTMLElement)) return
     event.preventDefault()
-    opener.focus()
+    target.focus()
   }
   return <Primitive.Content onCloseAutoFocus={returnFocus} {...props} />
 }

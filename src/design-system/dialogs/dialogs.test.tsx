@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, render, screen } from "@testing-library/react"
+import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react"
 import { afterEach, expect, test } from "vitest"
 import { ConfirmDialog } from "./confirm-dialog.tsx"
+import { Dialog, DialogContent, DialogTitle } from "./dialog.tsx"
 import { RenameDialog, type RenameDialogProps } from "./rename-dialog.tsx"
 
 afterEach(cleanup)
@@ -79,4 +80,25 @@ test("confirming leaves the closing to the owner", () => {
   expect(calls).toEqual(["confirm"])
   fireEvent.click(screen.getByRole("button", { name: "Cancel" }))
   expect(calls).toEqual(["confirm", false])
+})
+
+test("when its opener has gone, a closed dialog leaves the focus to the dialog around it", async () => {
+  const Nested = ({ isOpen, hasOpener }: { readonly isOpen: boolean; readonly hasOpener: boolean }) => (
+    <Dialog open>
+      <DialogContent aria-describedby={undefined}>
+        <DialogTitle>Outer</DialogTitle>
+        {hasOpener && <button type="button">Open</button>}
+        <Dialog open={isOpen}>
+          <DialogContent aria-describedby={undefined}>
+            <DialogTitle>Inner</DialogTitle>
+          </DialogContent>
+        </Dialog>
+      </DialogContent>
+    </Dialog>
+  )
+  const { rerender } = render(<Nested isOpen={false} hasOpener />)
+  screen.getByRole("button", { name: "Open" }).focus()
+  rerender(<Nested isOpen hasOpener />)
+  rerender(<Nested isOpen={false} hasOpener={false} />)
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("dialog", { name: "Outer" })))
 })
