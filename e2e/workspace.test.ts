@@ -61,6 +61,11 @@ test("a person makes a workspace, adds a document and gets an answer that quotes
   await page.getByRole("dialog").getByRole("button", { name: "Delete workspace" }).click()
   await eventually(() => pathOf(page)).toBe("/home")
   expect(world.workspaces.all.map(({ name }) => name)).not.toContain("Ostrel")
+
+  // The page of the deleted workspace has left the history, and the thread before it is still there.
+  await page.goBack()
+  await eventually(() => pathOf(page)).toMatch(/^\/threads\/[^/]+$/)
+  await page.getByRole("log", { name: "Conversation" }).getByText("last Friday of May").waitFor()
 })
 
 test("on a phone the composer comes first, and the documents lie over the page", async ({ orvo }) => {

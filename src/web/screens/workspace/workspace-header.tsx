@@ -39,7 +39,7 @@ const WorkspaceActions = ({ workspace: { id, name } }: { readonly workspace: Wor
     failureToast: "Delete failed",
     onSuccess: () => {
       showToast({ title: "Workspace deleted" })
-      logRejection(navigate({ to: "/home" }))
+      logRejection(navigate({ to: "/home", replace: true }))
     },
   })
   const confirmDelete = () => {
