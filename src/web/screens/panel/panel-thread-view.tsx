@@ -1,5 +1,6 @@
 import { useCallback, useMemo } from "react"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
+import { FailureNotice } from "#design-system/status/failure-notice.tsx"
 import { Spinner } from "#design-system/status/spinner.tsx"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"
@@ -17,7 +18,7 @@ import { useMeetingAgenda } from "#web/library/agenda/use-meeting-agenda.ts"
 import { toDisplayMessages } from "#web/threads/messages/display-message.ts"
 import { usePracticeCall } from "#web/threads/practice/use-practice-call.ts"
 import { usePracticeEndRouting } from "#web/threads/practice/use-practice-end-routing.ts"
-import { useThread } from "#web/threads/use-thread.ts"
+import { type ThreadState, useThread } from "#web/threads/use-thread.ts"
 import { useAnnouncedAgenda } from "../thread/call/use-announced-agenda.ts"
 import { useThreadCall } from "../thread/call/use-thread-call.ts"
 import { ConversationLog } from "../thread/view/conversation-log.tsx"
@@ -32,9 +33,21 @@ export const PANEL_OPEN_IN_APP_TO_ADD_TEXT = `Open this thread in ${PRODUCT_NAME
 /** The panel has no room for an artifact, so its messages show none. */
 const NO_ARTIFACTS = new Map<string, never>()
 
+const EmptyConversation = ({ error, isNotFound, refresh }: ThreadState) =>
+  error ? (
+    <FailureNotice className="m-auto" onRetry={isNotFound ? undefined : refresh}>
+      {error.message}
+    </FailureNotice>
+  ) : (
+    <p className="m-auto px-8 text-center type-helper text-balance text-muted-foreground">
+      Suggestions and anything you ask will appear here.
+    </p>
+  )
+
 /** The chat of the running call beside its floating pill. Key it by the thread. */
 export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => {
-  const { isLoading, isMessagesLoading, messages: records, refresh: refreshMessages, thread } = useThread(threadId)
+  const loaded = useThread(threadId)
+  const { isLoading, isMessagesLoading, messages: records, refresh: refreshMessages, thread } = loaded
   const messages = useMemo(() => toDisplayMessages(records), [records])
   const workspaceId = thread?.workspaceId ?? null
   useVoiceModality()
@@ -118,9 +131,7 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
       )}
       <RoundedPanel className="flex min-h-0 flex-1 flex-col">
         {isEmpty ? (
-          <p className="m-auto px-8 text-center type-helper text-balance text-muted-foreground">
-            Suggestions and anything you ask will appear here.
-          </p>
+          <EmptyConversation {...loaded} />
         ) : (
           <ConversationLog
             lastStoredMessageId={messages.at(-1)?.id}

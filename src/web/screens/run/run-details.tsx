@@ -90,7 +90,9 @@ export const RunDetails = ({ automationName, run, now }: Props) => {
   return (
     <aside aria-label="Run details" className="flex flex-col gap-6 p-6">
       <LinkButton className="self-start type-title text-foreground" onClick={openAutomation}>
-        {automationName}
+        <span dir="auto" title={automationName} className="line-clamp-2 wrap-anywhere">
+          {automationName}
+        </span>
       </LinkButton>
       <dl className="flex flex-col gap-4">
         {subjectLabel && <DetailRow label="Subject">{subjectLabel}</DetailRow>}

@@ -16,7 +16,7 @@ export const SkillHeader = ({ skill, children }: { readonly skill: ManagedSkill;
         <SkillIcon size="header" />
         <div className="min-w-0">
           <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
-            <h1 dir="auto" className="mr-1 type-section wrap-anywhere">
+            <h1 dir="auto" title={skill.name} className="mr-1 line-clamp-2 type-section wrap-anywhere">
               {skill.name}
             </h1>
             <SkillTags skill={skill} now={now} />

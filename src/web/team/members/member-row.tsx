@@ -95,7 +95,13 @@ export const MemberRow = (props: Props) => {
           COLUMN_CLASSES.invitation,
         )}
       >
-        {row.invitation ?? EMPTY_CELL_MARK}
+        {row.invitation ? (
+          <p title={row.invitation} className="line-clamp-3">
+            {row.invitation}
+          </p>
+        ) : (
+          EMPTY_CELL_MARK
+        )}
       </TableCell>
       <TableCell className={cn("text-muted-foreground", COLUMN_CLASSES.lastLogin)}>{EMPTY_CELL_MARK}</TableCell>
       <TableCell align="end" className="col-start-3 row-span-2 row-start-1">
