@@ -3,7 +3,7 @@ import { cn } from "../styles/cn.ts"
 import { initialsFor } from "./initials.ts"
 
 /** Wide initials such as "MW" would touch the edge of the small one. */
-const SIZES = { sm: "size-6 type-micro tracking-tighter", md: "size-8 type-helper" }
+const SIZES = { sm: "size-6 type-micro tracking-tight", md: "size-8 type-helper" }
 
 export interface InitialsAvatarProps extends Omit<ComponentProps<"span">, "children"> {
   readonly name?: string | null | undefined
