@@ -92,10 +92,9 @@ const Transcript = ({ fullName, transcript }: Pick<PracticeCallPanelProps, "full
  */
 const suggestionsTabClasses = (isHighlighted: boolean, isFilled: boolean, isActive: boolean): string | undefined => {
   if (!isHighlighted || isActive) return undefined
+  if (!isFilled) return "bg-plate text-foreground"
   const fill = "[transition:background-color_var(--fill)_linear,color_300ms_linear_calc(var(--fill)/2)]"
-  return isFilled
-    ? `${fill} bg-primary text-primary-foreground hover:bg-primary-hover`
-    : `${fill} bg-plate text-foreground`
+  return `${fill} bg-primary text-primary-foreground hover:bg-primary-hover`
 }
 
 export interface PracticeCallPanelProps {

@@ -106,7 +106,7 @@ export const PracticeCallScreen = ({ call, onEnded, onReady, userFirstName, user
   return (
     <main
       aria-label="Practice call"
-      className="grid min-h-dvh md:h-dvh md:grid-cols-[minmax(0,1fr)_400px] md:grid-rows-[minmax(0,1fr)] lg:grid-cols-[minmax(0,1fr)_440px]"
+      className="grid min-h-dvh md:h-dvh md:grid-cols-[minmax(0,1fr)_416px] md:grid-rows-[minmax(0,1fr)] lg:grid-cols-[minmax(0,1fr)_440px]"
     >
       <MeetingWindow title={title} userName={fullName}>
         <PracticeGuide lines={guideLinesFor(phase, isHeard, isSampleRevealed)} onLinesRevealed={onLinesRevealed}>
