@@ -126,7 +126,11 @@ test("closing hides the window, with a notice during a recording, until the app 
   const { beginQuit, closeWindow, manager, open, steps } = setUp()
   await open()
   expect(closeWindow()).toBe(true)
-  manager.setCloseRecordingCheck({ isRecordingActive: () => true, notify: () => steps.push("notice") })
+  // The practice call has ended by then, as its window is no longer shown.
+  manager.setCloseRecordingCheck({
+    isRecordingActive: () => !manager.isMainWindowShown(),
+    notify: () => steps.push("notice"),
+  })
   closeWindow()
   beginQuit()
   expect(closeWindow()).toBe(false)

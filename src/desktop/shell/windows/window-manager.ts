@@ -103,6 +103,7 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
       if (deps.isQuitting()) return
       event.preventDefault()
       window.hide()
+      shown.apply("hide") // macOS reports it only later.
       if (closeRecordingCheck?.isRecordingActive()) closeRecordingCheck.notify()
     })
     window.onClosed(() => {
