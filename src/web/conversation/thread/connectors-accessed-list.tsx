@@ -16,7 +16,9 @@ interface Props {
 /** The connectors that the assistant has used in a thread, the latest first. */
 export const ConnectorsAccessedList = ({ connectorSources }: Props) => {
   const now = useClock().getTime()
-  if (connectorSources.length === 0) return <p className="type-helper text-muted-foreground">No connectors accessed</p>
+  if (connectorSources.length === 0) {
+    return <p className="px-2.5 py-1.5 type-helper text-muted-foreground">No connectors accessed</p>
+  }
 
   const latestFirst = connectorSources.toSorted((one, other) => Order.String(other.lastAccessedAt, one.lastAccessedAt))
   return (
