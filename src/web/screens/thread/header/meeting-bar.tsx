@@ -22,7 +22,7 @@ export const StageBadge = ({ stage }: { readonly stage: Stage }) => {
 
 const JoinLink = ({ link }: { readonly link: string }) => (
   <span className="flex shrink-0 items-center text-muted-foreground">
-    <span aria-hidden className="@max-4xl/header:hidden">
+    <span aria-hidden className="@max-[59rem]/header:hidden">
       ·
     </span>
     <Button asChild variant="ghost" size="sm" className="text-foreground @max-md/header:border-border">
@@ -65,12 +65,12 @@ export interface MeetingBarProps {
 
 /** A line of its own under the title where the header is narrow, else more items of the title's line. */
 const BAR =
-  "contents @max-4xl/header:order-last @max-4xl/header:flex @max-4xl/header:min-w-0 @max-4xl/header:basis-full @max-4xl/header:items-center @max-4xl/header:gap-2 @max-4xl/header:pb-3"
+  "contents @max-[59rem]/header:order-last @max-[59rem]/header:flex @max-[59rem]/header:min-w-0 @max-[59rem]/header:basis-full @max-[59rem]/header:items-center @max-[59rem]/header:gap-2 @max-[59rem]/header:pb-3"
 
 /** What a thread's header says of its meeting. */
 export const MeetingBar = (props: MeetingBarProps) => {
   const { agendaCta, desktopCaptureActive, meetingLink, notRecording, practice, stage } = props
-  const divider = <span aria-hidden className="h-4 w-px shrink-0 bg-border @max-4xl/header:hidden" />
+  const divider = <span aria-hidden className="h-4 w-px shrink-0 bg-border @max-[59rem]/header:hidden" />
   if (practice) {
     return (
       <>

@@ -115,11 +115,11 @@ export const ThreadHeader = memo(function ThreadHeader(props: ThreadHeaderProps)
     >
       <div
         className={cn(
-          "-mb-px flex flex-wrap items-center gap-x-3 @4xl/header:flex-nowrap",
+          "-mb-px flex flex-wrap items-center gap-x-3 @min-[59rem]/header:flex-nowrap",
           hasCallEntry && "md:-mr-44",
         )}
       >
-        <div className="mr-auto flex h-14 min-w-24 flex-1 items-center gap-1 @4xl/header:flex-initial">
+        <div className="mr-auto flex h-14 min-w-24 flex-1 items-center gap-1 @min-[59rem]/header:flex-initial">
           {breadcrumb}
           {/* Next to a breadcrumb, only those who find their way by headings need it. */}
           {threadTitle && (
