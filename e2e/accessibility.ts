@@ -22,7 +22,7 @@ const motionsEnded = () =>
  */
 export const seriousFaults = async (page: Page, within = "html"): Promise<ReadonlyArray<string>> => {
   // Evaluated, not added as a script: the desktop app's content-security policy would refuse that.
-  await page.evaluate(AXE_SOURCE)
+  if (!(await page.evaluate(() => "axe" in globalThis))) await page.evaluate(AXE_SOURCE)
   await page.evaluate(motionsEnded)
   const { violations } = await page.evaluate(
     (selector) => axe.run(selector, { resultTypes: ["violations"], iframes: false }),
