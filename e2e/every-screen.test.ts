@@ -161,7 +161,7 @@ const setTheme = (page: Page, theme: string) =>
     window.dispatchEvent(new StorageEvent("storage", { key: "app-shell:theme" }))
   }, theme)
 
-/** What is wider than its place. Only an element that takes the keyboard's focus, such as a code block, may scroll sideways. */
+/** What is wider than its place. A code block may be: it scrolls in no other direction, and by keyboard too. */
 const tooWide = () =>
   [...document.querySelectorAll<HTMLElement>("*")]
     .filter((element) => {
@@ -171,7 +171,7 @@ const tooWide = () =>
         element.scrollWidth > element.clientWidth + 1 &&
         (element === document.documentElement || overflowX !== "visible") &&
         textOverflow !== "ellipsis" &&
-        element.tabIndex < 0 &&
+        (element.tabIndex < 0 || element.scrollHeight > element.clientHeight + 1) &&
         !element.closest("[aria-hidden=true], svg")
       )
     })
