@@ -87,6 +87,9 @@ const screensOf = ({ automations, library, skills, threads, workspaces }: World)
     { at: "/customize?tab=personality", shows: "Communication style", unread: personalityFailure },
     { at: `/customize/skills/${skill.id}`, shows: "Applies to", unread: skillsFailure },
     { at: "/customize/skills/create-skill", shows: "Create a skill" },
+    { at: "/nowhere", shows: "Page not found" },
+    { at: `/panel/${thread.id}`, shows: thread.messages[0]!.content, unread: threadFailure },
+    // Last, because the settings dialog stays open over whatever page is shown next.
     { at: "/settings?tab=general", shows: "Appearance" },
     {
       at: "/settings?tab=meetings",
@@ -118,8 +121,6 @@ const screensOf = ({ automations, library, skills, threads, workspaces }: World)
     { at: "/settings?tab=members", press: ["Invite"], shows: "Email address" },
     { at: "/settings?tab=llm-usage", shows: "By Model", unread: "Failed to load usage data. Please try again." },
     { at: "/settings?tab=developer", shows: "Reset My State" },
-    { at: "/nowhere", shows: "Page not found" },
-    { at: `/panel/${thread.id}`, shows: thread.messages[0]!.content, unread: threadFailure },
   ]
 }
 
