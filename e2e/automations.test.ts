@@ -110,9 +110,9 @@ test(
     await page.getByRole("textbox", { name: "Message input" }).fill("What's on my calendar today?")
     await page.keyboard.press("Enter")
     const thread = world.threads.all.find(({ id }) => id === run.runThreadId)!
-    await eventually(() => thread.messages.at(-1)!.role).toBe("assistant")
+    await eventually(() => thread.messages.length).toBe(4)
     await conversation.getByText("What's on my calendar today?").waitFor()
-    await eventually(() => conversation.locator("[data-message-id]").count()).toBe(thread.messages.length)
+    await eventually(() => conversation.locator("[data-message-id]").count()).toBe(4)
 
     await page.getByRole("navigation", { name: "Breadcrumb" }).getByRole("button", { name: "Brief me" }).click()
     await runRows(page).getByText("Succeeded").waitFor()

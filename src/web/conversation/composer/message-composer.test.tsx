@@ -55,6 +55,16 @@ test.each([
   expect(input().value).toBe(text)
 })
 
+test("a composer that arrives late leaves the focus in an open menu", async () => {
+  const menu = document.body.appendChild(document.createElement("div"))
+  menu.role = "menu"
+  menu.tabIndex = -1
+  menu.focus()
+  await renderComposer({})
+  expect(document.activeElement).toBe(menu)
+  menu.remove()
+})
+
 test("a message that wasn't sent comes back before what was typed since", async () => {
   const outcome = Promise.withResolvers<boolean>()
   await renderComposer({ onSend: () => outcome.promise })

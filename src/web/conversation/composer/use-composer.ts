@@ -15,13 +15,16 @@ import { useSlashSkillPicker } from "./skills/use-slash-skill-picker.ts"
 import { useTwoRowLatch } from "./text/use-two-row-latch.ts"
 import { useDraft } from "./use-draft.ts"
 
+const OCCUPIED = '[role="menu"], [role="dialog"], input, textarea'
+
 const useComposerFocus = (textareaRef: RefObject<HTMLTextAreaElement | null>, disabled: boolean) => {
   const focus = useCallback(() => textareaRef.current?.focus(), [textareaRef])
   useEffect(() => {
     // The caret of a draft that was kept would otherwise stand before it.
     const textarea = textareaRef.current!
     textarea.selectionStart = textarea.value.length
-    focus()
+    // Its code may arrive when the user has already opened a menu, which would close, or is writing elsewhere.
+    if (!document.activeElement?.closest(OCCUPIED)) focus()
     return registerComposerFocus(focus)
   }, [focus, textareaRef])
   useFocusAfterDisabled(disabled)

@@ -13,18 +13,16 @@ const deleteWorkspaceMutation = ApiClient.mutation(WorkspacesGroup, "deleteWorks
 /** Each write rejects with the backend's failure, and refreshes the shared reads when it has succeeded. */
 export const useWorkspaceMutations = ({ onChanged }: { readonly onChanged?: () => void } = {}) => {
   const registry = use(RegistryContext)
-  const changed = <A>(answer: A): A => {
+  const changed = <A>(answer: A, id?: string): A => {
     registry.refresh(workspacesListQuery)
+    if (id !== undefined) registry.refresh(workspaceQuery(id))
     onChanged?.()
     return answer
   }
   return {
-    create: (payload: CreateWorkspaceRequest) => createWorkspaceMutation({ payload }).then(changed),
-    update: async (id: string, payload: UpdateWorkspaceRequest) => {
-      const workspace = await updateWorkspaceMutation({ path: { id }, payload })
-      registry.refresh(workspaceQuery(id))
-      return changed(workspace)
-    },
-    remove: (id: string) => deleteWorkspaceMutation({ path: { id } }).then(changed),
+    create: async (payload: CreateWorkspaceRequest) => changed(await createWorkspaceMutation({ payload })),
+    update: async (id: string, payload: UpdateWorkspaceRequest) =>
+      changed(await updateWorkspaceMutation({ path: { id }, payload }), id),
+    remove: async (id: string) => changed(await deleteWorkspaceMutation({ path: { id } }), id),
   }
 }

@@ -14,7 +14,7 @@ test("the query cache evicts the least recently used of more than 100 workspaces
   expect(workspaceQuery("w1")).not.toBe(first[1])
 })
 
-test("a rename reaches every reader of the workspace, and a failed refresh keeps the name", async () => {
+test("a rename and a deletion reach every reader of the workspace, and a failed refresh keeps the name", async () => {
   const backend = await connectToLocalBackend()
   const { id } = backend.world.workspaces.all[0]!
   const { result } = await renderAppHook(
@@ -29,4 +29,8 @@ test("a rename reaches every reader of the workspace, and a failed refresh keeps
   act(() => result.current.details.refetch())
   await waitFor(() => expect(result.current.details.error?.message).toBe("Failed to load workspace"))
   expect(result.current.label).toEqual({ name: "Freight", failed: false })
+
+  backend.controls.clearFaults()
+  await act(() => result.current.remove(id))
+  await waitFor(() => expect(result.current.label).toEqual({ name: null, failed: true }))
 })

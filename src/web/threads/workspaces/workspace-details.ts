@@ -4,6 +4,7 @@ import type { Query } from "#web/api/hooks/read.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import type { WorkspaceWire } from "#web/api/workspaces/workspace.ts"
 import { WorkspacesGroup } from "#web/api/workspaces/workspaces-group.ts"
+import { errorTagOf } from "#web/base/error-tag.ts"
 
 export const WORKSPACE_QUERY_CACHE_SIZE = 100
 
@@ -24,8 +25,14 @@ const sourcesQuery = (id: string) => ApiClient.query(WorkspacesGroup, "listSourc
 const WORKSPACE_ERROR = new Error("Failed to load workspace")
 const SOURCES_ERROR = new Error("Failed to load sources")
 
+/** A failed refresh keeps the workspace, unless the backend says that there is none any more. */
+const useWorkspace = (id: string | null) => {
+  const read = useQuery(id === null ? null : workspaceQuery(id))
+  return errorTagOf(read.error) === "WorkspaceNotFound" ? { ...read, data: undefined } : read
+}
+
 export const useWorkspaceDetails = (id: string | null) => {
-  const workspace = useQuery(id === null ? null : workspaceQuery(id))
+  const workspace = useWorkspace(id)
   const sources = useQuery(id === null ? null : sourcesQuery(id))
   return {
     workspace: workspace.data ?? null,
@@ -41,6 +48,6 @@ export const useWorkspaceDetails = (id: string | null) => {
 
 /** A failed refresh keeps the name, and doesn't count as `failed`. */
 export const useWorkspaceName = (id: string | null) => {
-  const { data, error } = useQuery(id === null ? null : workspaceQuery(id))
+  const { data, error } = useWorkspace(id)
   return { name: data?.name ?? null, failed: data === undefined && error !== null }
 }
