@@ -15,7 +15,7 @@ import { useSlashSkillPicker } from "./skills/use-slash-skill-picker.ts"
 import { useTwoRowLatch } from "./text/use-two-row-latch.ts"
 import { useDraft } from "./use-draft.ts"
 
-const OCCUPIED = '[role="menu"], [role="dialog"], input, textarea'
+const OCCUPIED = '[aria-expanded="true"], [role="menu"], [role="dialog"], input, textarea'
 
 const useComposerFocus = (textareaRef: RefObject<HTMLTextAreaElement | null>, disabled: boolean) => {
   const focus = useCallback(() => textareaRef.current?.focus(), [textareaRef])
