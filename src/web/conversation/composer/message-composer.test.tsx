@@ -55,14 +55,16 @@ test.each([
   expect(input().value).toBe(text)
 })
 
-test("a composer that arrives late leaves the focus in an open menu", async () => {
-  const menu = document.body.appendChild(document.createElement("div"))
-  menu.role = "menu"
-  menu.tabIndex = -1
-  menu.focus()
-  await renderComposer({})
-  expect(document.activeElement).toBe(menu)
-  menu.remove()
+test("a composer that arrives late doesn't take the focus from a menu that is opening", async () => {
+  const trigger = document.body.appendChild(document.createElement("button"))
+  trigger.setAttribute("aria-haspopup", "menu")
+  for (const isOpen of [true, false]) {
+    trigger.setAttribute("aria-expanded", String(isOpen))
+    const { unmount } = await renderComposer({})
+    expect(document.activeElement === input()).toBe(!isOpen)
+    unmount()
+  }
+  trigger.remove()
 })
 
 test("a message that wasn't sent comes back before what was typed since", async () => {

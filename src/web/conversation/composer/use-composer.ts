@@ -15,7 +15,11 @@ import { useSlashSkillPicker } from "./skills/use-slash-skill-picker.ts"
 import { useTwoRowLatch } from "./text/use-two-row-latch.ts"
 import { useDraft } from "./use-draft.ts"
 
-const OCCUPIED = '[aria-expanded="true"], [role="menu"], [role="dialog"], input, textarea'
+/** The user has opened a menu, which would close if it lost the focus, or is writing elsewhere. */
+const isUserBusyElsewhere = (): boolean =>
+  // While a menu opens, the focus isn't in it yet.
+  document.querySelector('[aria-haspopup][aria-expanded="true"]') !== null ||
+  Boolean(document.activeElement?.closest('[role="menu"], [role="dialog"], input, textarea'))
 
 const useComposerFocus = (textareaRef: RefObject<HTMLTextAreaElement | null>, disabled: boolean) => {
   const focus = useCallback(() => textareaRef.current?.focus(), [textareaRef])
@@ -23,8 +27,8 @@ const useComposerFocus = (textareaRef: RefObject<HTMLTextAreaElement | null>, di
     // The caret of a draft that was kept would otherwise stand before it.
     const textarea = textareaRef.current!
     textarea.selectionStart = textarea.value.length
-    // Its code may arrive when the user has already opened a menu, which would close, or is writing elsewhere.
-    if (!document.activeElement?.closest(OCCUPIED)) focus()
+    // A composer's code can arrive long after its page.
+    if (!isUserBusyElsewhere()) focus()
     return registerComposerFocus(focus)
   }, [focus, textareaRef])
   useFocusAfterDisabled(disabled)
