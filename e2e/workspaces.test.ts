@@ -32,6 +32,7 @@ test("a workspace is renamed, deleted without its threads, and created with its 
   await page.getByRole("menuitem", { name: "Rename" }).click()
   await page.getByLabel("Workspace name").fill("Renewals 2027")
   await page.keyboard.press("Enter")
+  await card(page, "Renewals 2027").waitFor()
   const { id } = orvo.backend.world.workspaces.all.find(({ name }) => name === "Renewals 2027")!
   const thread = orvo.backend.world.threads.all.find(({ workspaceId }) => workspaceId === id)!
   await openOptions(page, "Renewals 2027")
