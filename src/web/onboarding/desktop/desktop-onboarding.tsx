@@ -1,10 +1,9 @@
-import { useAtomValue } from "@effect/atom-react"
-import { AsyncResult } from "effect/reactivity"
 import { useEffect, useEffectEvent } from "react"
 import { profileNameAtom } from "#web/account/auth-actions.ts"
 import { useCurrentUser } from "#web/account/current-user.ts"
 import { userDisplayName } from "#web/account/user-display-name.ts"
 import { useUserProfile } from "#web/account/user-profile.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { DESKTOP_EVENTS } from "#web/base/analytics/desktop-events.ts"
 import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
@@ -30,7 +29,7 @@ const useDefaultSettings = (isWanted: boolean): void => {
 
 /** The desktop app's sign-in tells no name, but the user's profile has one. */
 const useUserName = (): string => {
-  const profileName = AsyncResult.getOrElse(useAtomValue(profileNameAtom), () => null)
+  const { data: profileName } = useQuery(profileNameAtom)
   const { profile } = useUserProfile()
   const user = useCurrentUser()
   return profileName?.trim() || userDisplayName({ name: profile?.displayName, email: user?.email })

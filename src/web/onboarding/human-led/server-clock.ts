@@ -1,11 +1,11 @@
 import { useAtomValue } from "@effect/atom-react"
-import { Option } from "effect"
-import { AsyncResult, Atom } from "effect/reactivity"
+import { Atom } from "effect/reactivity"
 import { useCallback } from "react"
+import { toRead } from "#web/api/hooks/read.ts"
 import { serverClockOffset } from "#web/api/onboarding/booking-clock.ts"
 import { bookingQuery } from "../takeover/use-setup-path.ts"
 
-const serverNowAtom = Atom.map(bookingQuery, (result) => Option.getOrNull(AsyncResult.value(result))?.serverNow ?? null)
+const serverNowAtom = Atom.map(bookingQuery, (result) => toRead(result).data?.serverNow ?? null)
 
 /** Learned once from each answer, at its arrival: kept alive, so that a later view doesn't learn it too late. */
 const offsetAtom = Atom.keepAlive(

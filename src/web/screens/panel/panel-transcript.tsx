@@ -1,7 +1,5 @@
 import type { ReactNode } from "react"
-import { useUserProfile } from "#web/account/user-profile.ts"
-import { isDesktopSession } from "#web/companion/session/thread-call-session.ts"
-import { TranscriptDialog } from "#web/companion/transcript/transcript-dialog.tsx"
+import { CallTranscript } from "../thread/call/call-transcript.tsx"
 import type { ThreadCall } from "../thread/call/thread-call.ts"
 import { usePanelTranscript } from "./use-panel-transcript.ts"
 
@@ -11,13 +9,11 @@ interface Props extends Pick<ThreadCall, "session" | "sessionId"> {
 
 /** The panel's foot, above which the pill can open the transcript. The panel says that it is ready once this is drawn. */
 export const PanelTranscript = ({ children, session, sessionId }: Props) => {
-  const { profile } = useUserProfile()
   const { isTranscriptOpen, setTranscriptOpen } = usePanelTranscript(sessionId)
   return (
-    <TranscriptDialog
+    <CallTranscript
+      session={session}
       sessionId={sessionId}
-      sessionStartedAt={session?.startedAt ?? null}
-      selfSpeakerName={session && isDesktopSession(session) ? profile?.displayName : undefined}
       open={isTranscriptOpen}
       onOpenChange={setTranscriptOpen}
       anchor={<div className="flex min-h-0 flex-col gap-3 px-4">{children}</div>}

@@ -1,19 +1,16 @@
-import { Option } from "effect"
-import { AsyncResult, Atom } from "effect/reactivity"
+import { Atom } from "effect/reactivity"
 import { useEffect } from "react"
 import { useCurrentUserId } from "#web/account/current-user.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { cachedAtom } from "#web/api/client/reactivity.ts"
 import { DesktopShellGroup } from "#web/api/desktop/desktop-shell-group.ts"
+import { toRead } from "#web/api/hooks/read.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { activeMeetingQuery } from "#web/meetings/live/use-active-meeting.ts"
 import { raiseActivationLatch, readActivationLatch } from "./activation-latch.ts"
 import { ACTIVATION_FLOOR_COUNTS, homeActivation } from "./home-activation.ts"
 
-const activeMeetingIdAtom = Atom.map(
-  activeMeetingQuery,
-  (result) => Option.getOrNull(AsyncResult.value(result))?.id ?? null,
-)
+const activeMeetingIdAtom = Atom.map(activeMeetingQuery, (result) => toRead(result).data?.id ?? null)
 
 /** The user's recorded calls, counted again when a call ends while the page is open. */
 const activationQuery = cachedAtom((get) => {

@@ -1,8 +1,6 @@
-import { useUserProfile } from "#web/account/user-profile.ts"
-import { isDesktopSession } from "#web/companion/session/thread-call-session.ts"
-import { TranscriptDialog } from "#web/companion/transcript/transcript-dialog.tsx"
 import { CaptureIndicator } from "#web/meetings/capture/capture-indicator.tsx"
 import type { ThreadTools } from "../tools/thread-tools.ts"
+import { CallTranscript } from "./call-transcript.tsx"
 
 interface Props {
   readonly threadId: string
@@ -13,13 +11,11 @@ interface Props {
 export const CaptureSlot = ({ threadId, tools }: Props) => {
   const { call, isTranscriptOpen, setTranscriptOpen } = tools
   const { capture, session, sessionId } = call
-  const { profile } = useUserProfile()
   if (capture === null) return null
   return (
-    <TranscriptDialog
+    <CallTranscript
+      session={session}
       sessionId={sessionId}
-      sessionStartedAt={session?.startedAt ?? null}
-      selfSpeakerName={session && isDesktopSession(session) ? profile?.displayName : undefined}
       open={isTranscriptOpen}
       onOpenChange={setTranscriptOpen}
       anchor={
