@@ -96,8 +96,10 @@ const makeComputer = async () => {
       reportRecordingStopped: ({ sessionId }) => {
         if (latest?.capture.isOver !== false) return
         latest.capture.isOver = true
+        // A session that is created while its call's stop is under way is never published.
+        if (sessionId !== null) latest.capture.sessionId = sessionId
         // A call that ends before it has a session has no record at the backend; the user is told so instead.
-        if (sessionId === null) latest.capture.lines.length = 0
+        else latest.capture.lines.length = 0
       },
     })
     rig.onTranscript(
