@@ -27,13 +27,19 @@ export const codeOnDemand = <Code,>(load: () => Promise<Code>) => {
 
   const fetchCode = () => loading ?? (canFetchCode() ? preload() : Promise.reject(new Error("The network is down")))
 
-  /** Undefined until the code has arrived. After a failure it is fetched again when it is next needed. */
+  /**
+   * Undefined until the code has arrived. After a failure it is fetched again when it is next needed. A component that
+   * is gone by then, or no longer needs the code, doesn't hear of the failure.
+   */
   const useCode = (isNeeded: boolean, onFailure: (error: unknown) => void): Code | undefined => {
     const [held, hold] = useState(fetched)
     const fail = useEffectEvent(onFailure)
     const isMissing = isNeeded && held === null
     useEffect(() => {
-      if (isMissing) fetchCode().then(hold, (error: unknown) => fail(error))
+      if (!isMissing) return
+      let isAwaited = true
+      fetchCode().then(hold, (error: unknown) => isAwaited && fail(error))
+      return () => void (isAwaited = false)
     }, [isMissing])
     return held?.code
   }
