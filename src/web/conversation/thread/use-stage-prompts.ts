@@ -1,4 +1,5 @@
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
+import type { ComposerPrompt } from "../composer/prompts/composer-prompt.ts"
 import { type StageFacts, stagePromptsOf } from "./stage-prompts.ts"
 
 export interface StagePromptsInput extends StageFacts {
@@ -28,3 +29,12 @@ export const useStagePrompts = ({ disabled, focusComposer, send, ...facts }: Sta
     shelf: surface === "shelf" ? buttons : [],
   }
 }
+
+/** What the composer shows of the call's live prompts and the stage's shelf. */
+export const composerPrompts = (
+  livePrompts: ReadonlyArray<ComposerPrompt>,
+  { active, shelf }: Pick<ReturnType<typeof useStagePrompts>, "active" | "shelf">,
+) => ({
+  prompts: shelf.length > 0 ? [...livePrompts, ...shelf] : livePrompts,
+  visiblePromptCount: active ? 2 : 1,
+})

@@ -31,14 +31,11 @@ export const useBookingSave = (onSaved: (booking: OnboardingBookingWire) => void
   const queued = useRef<NewBooking>(null)
   const isRunning = useRef(false)
 
-  const attempt = async (booking: NewBooking): Promise<OnboardingBookingWire | null> => {
-    let saved: OnboardingBookingWire | null = null
-    await saveInTime(async () => {
+  const attempt = (booking: NewBooking): Promise<OnboardingBookingWire | null> =>
+    saveInTime(async () => {
       const result = await runWrite(registry, () => recordBookingMutation({ payload: payloadOf(booking) }))
-      if (result.ok) saved = result.value
+      return result.ok ? result.value : null
     })
-    return saved
-  }
 
   const save = async (booking: NewBooking): Promise<void> => {
     queued.current = booking

@@ -15,11 +15,9 @@ export const useWebChoice = () => {
   const [state, setState] = useState<"idle" | "saving" | "failed">("idle")
   const choose = async (): Promise<void> => {
     setState("saving")
-    let isSaved = false
-    await saveInTime(async () => {
+    const isSaved = await saveInTime(async () => {
       const result = await runWrite(registry, () => setSetupPathMutation({ payload: { setupPath: "web" } }))
-      isSaved = result.ok
-      if (isSaved) isSaved = (await reloadQuery(registry, bookingQuery)).error === null
+      return result.ok && (await reloadQuery(registry, bookingQuery)).error === null
     })
     setState(isSaved ? "idle" : "failed")
   }

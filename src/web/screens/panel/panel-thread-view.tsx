@@ -12,7 +12,7 @@ import { focusActiveComposer } from "#web/conversation/composer/composer-focus.t
 import { useVoiceModality } from "#web/conversation/composer/use-voice-modality.ts"
 import { useThreadConversation } from "#web/conversation/engine/use-thread-conversation.ts"
 import { useMissedMessages } from "#web/conversation/thread/use-missed-messages.ts"
-import { useStagePrompts } from "#web/conversation/thread/use-stage-prompts.ts"
+import { composerPrompts, useStagePrompts } from "#web/conversation/thread/use-stage-prompts.ts"
 import { useThreadEvents } from "#web/conversation/thread/use-thread-events.ts"
 import { useMeetingAgenda } from "#web/library/agenda/use-meeting-agenda.ts"
 import { toDisplayMessages } from "#web/threads/messages/display-message.ts"
@@ -163,8 +163,7 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
             call={call}
             isBusy={isBusy}
             sequence={sequence}
-            prompts={stagePrompts.shelf.length > 0 ? [...call.prompts, ...stagePrompts.shelf] : call.prompts}
-            visiblePromptCount={stagePrompts.active ? 2 : 1}
+            {...composerPrompts(call.prompts, stagePrompts)}
             stage={call.composerStage ?? undefined}
           />
         </PanelTranscript>

@@ -8,7 +8,7 @@ import { useVoiceModality } from "#web/conversation/composer/use-voice-modality.
 import type { FirstTurnOptions } from "#web/conversation/engine/use-first-turn.ts"
 import { useThreadConversation } from "#web/conversation/engine/use-thread-conversation.ts"
 import type { MessageListProps } from "#web/conversation/messages/list/message-list.tsx"
-import { useStagePrompts } from "#web/conversation/thread/use-stage-prompts.ts"
+import { composerPrompts, useStagePrompts } from "#web/conversation/thread/use-stage-prompts.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import { ThreadHeader } from "./header/thread-header.tsx"
 import { useSearchTraces } from "./messages/use-search-traces.tsx"
@@ -152,8 +152,7 @@ export const ThreadView = (props: ThreadViewProps) => {
           call={call}
           isBusy={isBusy}
           sequence={sequence}
-          prompts={stagePrompts.shelf.length > 0 ? [...call.prompts, ...stagePrompts.shelf] : call.prompts}
-          visiblePromptCount={stagePrompts.active ? 2 : 1}
+          {...composerPrompts(call.prompts, stagePrompts)}
           guidance={isEmpty ? null : guidance}
           leadingSlot={tools.hasCaptureIndicator && <CaptureSlot threadId={threadId} tools={tools} />}
           onUploadComplete={props.onUploadComplete}
