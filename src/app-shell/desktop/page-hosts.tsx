@@ -9,10 +9,11 @@ import { useDesktopLaunchTelemetry } from "#web/desktop/session/use-desktop-laun
 import { useSessionStateRelay } from "#web/desktop/session/use-session-state-relay.ts"
 import { ForceUpgradeHost } from "#web/desktop/updates/force-upgrade-host.tsx"
 import { UpdateNoticesHost } from "#web/desktop/updates/update-notices-host.tsx"
+import { useLeaveSettingsAfter } from "#web/settings/settings-modal-state.ts"
 
 /** What every page of the desktop app runs, signed in or not. */
 export const PageHosts = ({ isPanel }: { readonly isPanel: boolean }) => {
-  useDeepLinkNavigation()
+  useDeepLinkNavigation(useLeaveSettingsAfter())
   useAuthDiagnosticsRelay()
   useAppAuthenticatedTelemetry()
   // After those two: its question makes the main process send the diagnostics that it has held back.

@@ -57,8 +57,8 @@ export const useSettingsModalActions = () => {
 export const useSettingsModal = () => ({ state: useAtomValue(settingsModalAtom), ...useSettingsModalActions() })
 
 /**
- * For a pane that leads to another screen: runs the step, then closes the dialog, unless the user has meanwhile opened
- * it anew or gone elsewhere.
+ * For what leads to another screen while the dialog is open: runs the step, then closes the dialog, unless the user has
+ * meanwhile opened it anew or gone elsewhere.
  */
 export const useLeaveSettingsAfter = () => {
   const registry = use(RegistryContext)

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { act, fireEvent, screen } from "@testing-library/react"
-import { describe, expect, onTestFinished, test } from "vitest"
+import { describe, expect, onTestFinished, test, vi } from "vitest"
 import { installMainProcess } from "#testing/main-process.ts"
 import { recordConsole } from "#testing/page.ts"
 import { renderPage, renderPageHook } from "#testing/render-app.tsx"
@@ -25,6 +25,17 @@ test.each([
   await main.push("deep-link:navigate", { path })
   const { history } = await renderPageHook(useDeepLinkNavigation, { at: from })
   expect([history.location.href, history.length]).toEqual([address, entries])
+})
+
+test("the caller starts the navigations that lead away from the settings", async () => {
+  const main = installMainProcess()
+  onTestFinished(listenForDeepLinks()!)
+  const leave = vi.fn<(navigate: () => Promise<void>, pathname: string) => void>()
+  const { history } = await renderPageHook(() => useDeepLinkNavigation(leave), { at: "/home" })
+  await main.push("deep-link:navigate", { path: "/threads/a?tab=notes" })
+  expect([history.location.href, leave.mock.lastCall?.[1]]).toEqual(["/home", "/threads/a"])
+  await main.push("deep-link:navigate", { path: "/settings" })
+  expect([history.location.href, leave.mock.calls.length]).toEqual(["/settings", 1])
 })
 
 test.each([

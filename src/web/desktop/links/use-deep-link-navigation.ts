@@ -1,6 +1,6 @@
 import { type AnyRouter, useRouter } from "@tanstack/react-router"
 import { Predicate } from "effect"
-import { useEffect } from "react"
+import { useEffect, useEffectEvent } from "react"
 import { isSettingsPath } from "#web/api/account/settings-path.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { acceptedReturnPath } from "#web/base/same-origin-path.ts"
@@ -20,14 +20,18 @@ const deepLinkNavigation = (path: string, currentPathname: string) => {
   return { ...route, replace: isSettingsPath(to) && isSettingsPath(currentPathname) }
 }
 
-export const useDeepLinkNavigation = (): void => {
+/** `leave` starts a navigation away from the settings, so that whoever owns their dialog can close it. */
+export const useDeepLinkNavigation = (
+  leave: (navigate: () => Promise<void>, pathname: string) => void = (navigate) => logRejection(navigate()),
+): void => {
   const router: AnyRouter = useRouter()
-  useEffect(
-    () =>
-      receiveDeepLinks((payload) => {
-        const path = Predicate.hasProperty(payload, "path") ? acceptedReturnPath(payload.path) : undefined
-        if (path) logRejection(router.navigate(deepLinkNavigation(path, router.state.location.pathname)))
-      }),
-    [router],
-  )
+  const receive = useEffectEvent((payload: unknown) => {
+    const path = Predicate.hasProperty(payload, "path") ? acceptedReturnPath(payload.path) : undefined
+    if (!path) return
+    const navigation = deepLinkNavigation(path, router.state.location.pathname)
+    const navigate = () => router.navigate(navigation)
+    if (isSettingsPath(navigation.to)) logRejection(navigate())
+    else leave(navigate, navigation.to)
+  })
+  useEffect(() => receiveDeepLinks((payload) => receive(payload)), [])
 }
