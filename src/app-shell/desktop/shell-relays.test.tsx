@@ -11,7 +11,6 @@ import { renderPage } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { TrayFeedRelay } from "#web/meetings/relays/tray-feed-relay.ts"
 import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
-import { callBotSessionsAtom } from "#web/meetings/bots/call-bot-sessions.ts"
 import { usePerMeetingOverrides } from "#web/meetings/preferences/use-per-meeting-overrides.ts"
 import "#web/meetings/shell/meetings-host.tsx"
 import { ShellMeetings } from "#web/meetings/shell/shell-meetings.tsx"
@@ -107,12 +106,10 @@ test("after the tray has switched to the bot, a row sends it in silence, and the
   await until(() => trayRows().length === 0)
 })
 
-test("a bot that was in its call before the page came is shown at once, and forgotten at the sign-out", async () => {
-  const { page, trayRows } = await start((world) => {
+test("a bot that was in its call before the page came is shown at once", async () => {
+  const { trayRows } = await start((world) => {
     const about = { ownerId: MARA.id, threadId: null, title: "Earlier", link: TRAY_ROW.meetingLink }
     Object.assign(world.calls.addBotSession({ ...about, platform: "zoom" }), { startedAt: Date.now() - 60_000 })
   })
   await until(() => trayRows().length)
-  page.unmount()
-  expect(page.registry.get(callBotSessionsAtom)).toEqual([])
 })

@@ -34,13 +34,4 @@ export const useGlobalSessionRestore = (): void => {
       clearTimeout(timer)
     }
   }, [registry])
-
-  // The desktop app's page outlives a sign-out, and the next user must not find these calls in the tray.
-  useEffect(
-    () => () => {
-      registry.set(callBotSessionsAtom, [])
-      registry.set(sessionsRestoredAtom, false)
-    },
-    [registry],
-  )
 }
