@@ -71,6 +71,11 @@ const fromRow =
       botAutoJoins: false,
     }))(MEETING)
 const prepare = (controller: Controller) => controller.handlePrepMeeting(MEETING)
+const openTomorrows = (controller: Controller) =>
+  controller.handleOpenMeetingThreadTarget({
+    meeting: { ...MEETING, startTime: new Date(Date.now() + 86_400_000).toISOString() },
+    companionSessionId: null,
+  })
 const threadIs = (thread: () => Promise<{ id: string; created: boolean }>): Given => ({
   threadActions: { getOrCreateForMeeting: thread },
 })
@@ -82,6 +87,12 @@ test.each<[string, Given, (controller: Controller) => unknown, Array<string>]>([
     { activeMeeting: activeMeeting({ meetingLink: ZOOM }) },
     fromCard,
     ["go live recording"],
+  ],
+  [
+    "tomorrow's meeting opens during today's call on the same link",
+    { activeMeeting: activeMeeting({ meetingLink: ZOOM }) },
+    openTomorrows,
+    ["go own"],
   ],
   [
     "a double click starts once",

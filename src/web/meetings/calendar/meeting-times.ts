@@ -45,6 +45,9 @@ export const dateColumnParts = (date: Date) => ({
   month: date.toLocaleDateString("en-US", { month: "short" }),
 })
 
+/** A call that begins this long before the meeting belongs to it. */
+export const EARLY_START_MS = 15 * 60_000
+
 /** The meeting is running, or starts within the threshold. */
 export const isJoinableNow = ({ endTime, startTime }: Times, now: Date, thresholdMinutes: number): boolean => {
   const minutesUntilStart = (Date.parse(startTime) - now.getTime()) / 60_000

@@ -1,9 +1,10 @@
+import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
 import type { SessionEndReason } from "#web/api/calls/bot-session.ts"
 import type { CallBotSession } from "#web/api/calls/call-bot-session.ts"
 import type { MeetingInfo } from "#web/meetings/actions/meeting-info.ts"
+import { EARLY_START_MS } from "#web/meetings/calendar/meeting-times.ts"
 import type { SessionEnd } from "#web/meetings/live/in-progress-sync.ts"
-import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
-import { EARLY_START_MS, meetingForCall } from "./call-matching.ts"
+import { meetingForCall } from "./call-matching.ts"
 
 export interface CallEndRecord {
   readonly meetingLink: string
