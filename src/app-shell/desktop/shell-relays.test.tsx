@@ -112,4 +112,5 @@ test("a bot that was in its call before the page came is shown at once", async (
     Object.assign(world.calls.addBotSession({ ...about, platform: "zoom" }), { startedAt: Date.now() - 60_000 })
   })
   await until(() => trayRows().length)
+  expect(trayRows()).toMatchObject([{ displayTitle: "Earlier" }])
 })
