@@ -6,6 +6,7 @@ import { recordAnalytics } from "#testing/analytics.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
+import { PersonalityStep } from "#web/api/personality/personality.ts"
 import { PersonalityPane } from "./personality-pane.tsx"
 
 const PATH = "/api/v1/personality/settings"
@@ -73,8 +74,8 @@ test("a failed save reverts only its own scale: earlier saves stay, and waiting 
   expect(Object.values(world.personality.of(MARA.id))).toEqual([1, 2, 2, 3])
 })
 
-test("the scales stay when only the read after a successful save fails", async () => {
-  const { controls, pass, untilSaved } = await showPane()
+test("the scales stay when the read after a save fails, and are read again after a failed save", async () => {
+  const { controls, pass, untilSaved, world } = await showPane()
   controls.addFault({ method: "GET", path: PATH, refuse: { status: 500 }, times: Infinity })
   choose("Analytical")
   await pass(300)
@@ -85,6 +86,17 @@ test("the scales stay when only the read after a successful save fails", async (
   await untilSaved(2)
   expect(screen.queryByRole("alert")).toBeNull()
   expect(chosen()).toEqual(["Analytical", "Balanced (default)", "Balanced (default)", "Concise"])
+
+  controls.addFault({ method: "PUT", path: PATH, refuse: { status: 500 } })
+  choose("Proactive")
+  await pass(300)
+  await untilSaved(3)
+  await until(() => screen.queryByRole("alert"))
+  expect(chosen()).toEqual(["Analytical", "Balanced (default)", "Balanced (default)", "Concise"])
+  controls.clearFaults()
+  world.personality.change(MARA.id, { assertiveness: PersonalityStep.make(3) })
+  await pass(10_000)
+  await until(() => chosen()[2] === "Challenging")
 })
 
 test("a change that still waits for the debounce when the pane closes is not sent", async () => {

@@ -11,17 +11,20 @@ import { clampScaleValue, type ScaleKey, type ScaleValue } from "./personality-s
 
 export const PERSONALITY_SAVE_DEBOUNCE_MS = 300
 
+/** After a failed save only a fresh read tells which values are stored. */
+const REREAD = { firstMs: 3000, maxMs: 30_000 }
+
 const personalityQuery = ApiClient.query(PersonalityGroup, "getPersonalitySettings", {})
 const updatePersonality = ApiClient.mutation(PersonalityGroup, "updatePersonalitySettings")
 
 /** The scales show the stored values, under the save that is on its way, under the changes that still wait. */
 export const usePersonalitySettings = () => {
-  const read = useQuery(personalityQuery)
+  const [saveError, setSaveError] = useState<unknown>(null)
+  const read = useQuery(personalityQuery, { retry: saveError === null ? null : REREAD })
   const save = useWrite((payload: PersonalityDimensionsUpdate) => updatePersonality({ payload }), {
     optimistic: (updates) => optimisticChange(personalityQuery, (stored) => ({ ...stored, ...updates })),
   })
   const [shownPending, showPending] = useState<PersonalityDimensionsUpdate>({})
-  const [saveError, setSaveError] = useState<unknown>(null)
   const pending = useRef(shownPending)
   const isInFlight = useRef(false)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -59,8 +62,8 @@ export const usePersonalitySettings = () => {
     settings: read.data ? Record.map({ ...read.data, ...shownPending }, clampScaleValue) : null,
     isLoading: read.isLoading,
     isSaving: save.isPending,
-    // After a successful save the values are known, whatever becomes of the refresh.
-    error: read.data && saveError === null ? null : read.error,
+    // A failed refresh keeps the scales: without a connection, the failed save has one right behind it.
+    error: read.data ? null : read.error,
     saveError,
     updateScale,
   }
