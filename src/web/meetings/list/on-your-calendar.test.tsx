@@ -154,7 +154,7 @@ test("the list scrolls once to the named meeting, as soon as that is listed", as
 const FromBackend = () => <Calendar {...useCalendarFeed()} />
 
 test.each(["/api/v1/calendar/meetings", "/api/v1/google/oauth/status"])(
-  "a failed read of %s is shown as that, and can be repeated",
+  "a failed read of %s is shown as that, and can be repeated by keyboard without losing the focus",
   async (path) => {
     const backend = await connectToLocalBackend()
     backend.controls.addFault({ path, refuse: { status: 500 } })
@@ -163,8 +163,9 @@ test.each(["/api/v1/calendar/meetings", "/api/v1/google/oauth/status"])(
     expect(container.querySelector("section")?.textContent).toBe(
       "On your calendarCouldn't load your calendar.Try again",
     )
+    screen.getByRole("button", { name: "Try again" }).focus()
     click("Try again")
-    await until(() => rows().length > 0)
+    await until(() => rows().some((row) => row.contains(document.activeElement)))
   },
 )
 

@@ -1,5 +1,6 @@
 import { type ReactNode, useId, useState } from "react"
 import { Button } from "#design-system/controls/button.tsx"
+import { useFocusRecovery } from "#design-system/hooks/use-focus-recovery.ts"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { groupMeetingsByDay } from "../calendar/meeting-times.ts"
@@ -42,7 +43,10 @@ export const OnYourCalendar = ({ titleAccessory, actions, ...list }: OnYourCalen
           )}
         </div>
       </div>
-      <CalendarEventsList {...list} expanded={expanded} scrollRegionId={ON_YOUR_CALENDAR_SCROLL_ID} />
+      {/* "Try again" and the rows replace one another. */}
+      <div className="outline-hidden" {...useFocusRecovery()}>
+        <CalendarEventsList {...list} expanded={expanded} scrollRegionId={ON_YOUR_CALENDAR_SCROLL_ID} />
+      </div>
     </section>
   )
 }
