@@ -5,7 +5,7 @@ import { FOCUS_RING, FOCUS_RING_INSET, LINK_UNDERLINE, SECONDARY_OUTLINE_SURFACE
 import { useFocusAfterDisabled } from "./use-focus-after-disabled.ts"
 
 const BASE = [
-  "inline-flex items-center justify-center gap-2 border border-transparent type-button whitespace-nowrap transition-colors",
+  "inline-flex items-center justify-center gap-2 border border-transparent type-button whitespace-nowrap transition-colors select-none",
   "disabled:pointer-events-none disabled:opacity-45",
   "[&_svg]:pointer-events-none [&_svg]:shrink-0 [&_svg:not([width],[class*=size-])]:size-4",
   FOCUS_RING,
