@@ -13,7 +13,9 @@ const distanceToEnd = (page: Page) =>
     .getByRole("log", { name: "Conversation" })
     .evaluate((log) => Math.round(log.scrollHeight - log.scrollTop - log.clientHeight))
 
-test("a conversation follows its reply, and holds its place for a user who reads further up", async ({ orvo }) => {
+test("a conversation follows its reply, and holds its place for a user who reads further up until they write", async ({
+  orvo,
+}) => {
   const { assistant, threads } = orvo.backend.world
   const thread = threads.add({ ownerId: MARA.id, title: "Long" })
   for (let index = 0; index < 60; index++) {
@@ -45,4 +47,8 @@ test("a conversation follows its reply, and holds its place for a user who reads
   await button(page, "Load older messages").click()
   await page.getByText("Question 20", { exact: true }).waitFor()
   await eventually(() => topOf("Question 35")).toBe(oldest)
+
+  await page.getByRole("textbox", { name: "Message input" }).fill("And the depot?")
+  await page.keyboard.press("Enter")
+  await eventually(() => distanceToEnd(page)).toBe(0)
 })

@@ -3,6 +3,7 @@ import { FOCUS_RING_INSET } from "#design-system/styles/shared-classes.ts"
 import { cn } from "#design-system/styles/cn.ts"
 import { useConversationScroll } from "#web/conversation/engine/use-conversation-scroll.ts"
 import { MessageList, type MessageListProps } from "#web/conversation/messages/list/message-list.tsx"
+import { isPendingMessage } from "#web/conversation/messages/list/message-rules.ts"
 import { StreamingReply } from "#web/conversation/messages/reply/streaming-reply.tsx"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 
@@ -14,6 +15,14 @@ export const callCardSignature = (messages: ReadonlyArray<DisplayMessage>): stri
     )
     .map(({ content, id }) => `${id}:${content !== ""}`)
     .join("|") || null
+
+/** Whoever sends a message wants to see it and its reply. Its id stays when the stored message has taken its place. */
+const useLastSentId = (messages: ReadonlyArray<DisplayMessage>): string | undefined => {
+  const pendingId = messages.findLast((message) => message.role === "user" && isPendingMessage(message))?.id
+  const [lastId, setLastId] = useState(pendingId)
+  if (pendingId !== undefined && pendingId !== lastId) setLastId(pendingId)
+  return pendingId ?? lastId
+}
 
 interface Props {
   readonly list: MessageListProps
@@ -28,12 +37,13 @@ export const ConversationLog = ({ lastStoredMessageId, list, reply, startsAtTop 
   const { messages, threadId } = list
   const [isFollowed, setFollowed] = useState(!startsAtTop)
   if (reply.agent.isGenerating && !isFollowed) setFollowed(true)
+  const mustBeSeen = [callCardSignature(messages), useLastSentId(messages)].filter(Boolean)
   const { handleScroll, scrollRef } = useConversationScroll({
     deps: [messages, reply.agent],
     topMessageId: messages[0]?.id,
     bottomMessageId: lastStoredMessageId,
     resetKey: threadId,
-    suggestionScrollSignature: callCardSignature(messages),
+    suggestionScrollSignature: mustBeSeen.join(" ") || null,
   })
   return (
     <div
