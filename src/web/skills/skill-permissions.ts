@@ -11,7 +11,8 @@ export const canManageSkill = ({ canManage, kind }: ManagedSkill): boolean => ki
 export const canChangeSkillScope = ({ canChangeScope, kind }: ManagedSkill): boolean => kind === "org" && canChangeScope
 
 /** Just made private for its author, who is not the caller: the caller won't see it again. */
-export const isGivenAway = ({ canChangeScope, scope }: ManagedSkill): boolean => scope === "owner" && !canChangeScope
+export const isGivenAway = ({ author, canChangeScope, scope }: ManagedSkill): boolean =>
+  scope === "owner" && !canChangeScope && !author?.isCaller
 
 export const skillOnOff = ({ enabled, kind, onForMe }: ManagedSkill): SkillOnOff | null => {
   if (kind === "system") return null

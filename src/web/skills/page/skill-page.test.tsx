@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act, fireEvent, screen, waitFor } from "@testing-library/react"
 import { expect, test, vi } from "vitest"
+import { toManagedSkill } from "#local/backend/skills/managed-skill.ts"
 import { IDRIS, MARA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp } from "#testing/render-app.tsx"
@@ -63,6 +64,16 @@ test("an admin who makes a member's skill private is told who keeps it, and leav
   await click("button", "Make private")
   await waitFor(() => expect(toastText()).toContain("It now applies to Mara Whitlock alone."))
   expect(onBack).toHaveBeenCalledOnce()
+})
+
+test("somebody who has no team to share with can switch their skill, and stays on its page", async () => {
+  const { controls, onBack, skill, world } = await renderSkill("Follow-up email")
+  const body = { ...toManagedSkill(world, MARA, skill), enabled: false, canChangeScope: false }
+  controls.addFault({ method: "PATCH", path: `/api/v1/skills/${skill.id}`, refuse: { status: 200, body } })
+  await click("switch", "On for you")
+  await waitFor(() => expect(controls.requestsTo(`/api/v1/skills/${skill.id}`)).toHaveLength(1))
+  await waitFor(() => expect(screen.getByRole("switch", { name: "On for you" })).toHaveProperty("disabled", false))
+  expect(onBack).not.toHaveBeenCalled()
 })
 
 test("a teammate's save is noticed on the return to the window, and leaves the draft alone", async () => {
