@@ -7,24 +7,30 @@ import { type LibraryAgendaState, useLibraryAgendaCoverage } from "../entries/us
 import { ArtifactContent } from "../viewers/artifact-content.tsx"
 import { ArtifactLoadError, CenteredSpinner } from "./entry-states.tsx"
 
-export const EntryBodyViewer = ({ body: { kind, mimeType, sourceType, text } }: { readonly body: EntryBody }) => (
+interface EntryBodyProps {
+  /** The entry's name, which stands above its body. */
+  readonly name: string
+  readonly body: EntryBody
+}
+
+export const EntryBodyViewer = ({ name, body: { kind, mimeType, sourceType, text } }: EntryBodyProps) => (
   <ArtifactContent
     text={text}
     kind={kind}
     mimeType={mimeType}
-    sourceRef={{ type: normalizeSourceType(sourceType), ref: "", label: null }}
+    sourceRef={{ type: normalizeSourceType(sourceType), ref: "", label: name }}
     headerShowsTitle
   />
 )
 
-interface DocumentBodyProps {
+interface DocumentBodyProps extends Pick<EntryBodyProps, "name"> {
   readonly body: EntryBody | null
   readonly failed: boolean
   readonly onRetry: () => void
 }
 
-export const LibraryDocumentBody = ({ body, failed, onRetry }: DocumentBodyProps) => {
-  if (body) return <EntryBodyViewer body={body} />
+export const LibraryDocumentBody = ({ name, body, failed, onRetry }: DocumentBodyProps) => {
+  if (body) return <EntryBodyViewer name={name} body={body} />
   return failed ? <ArtifactLoadError onRetry={onRetry} /> : <CenteredSpinner />
 }
 

@@ -46,6 +46,12 @@ test.for([
   expect(await openMenu(MENU)).toEqual(items)
 })
 
+test("a document that begins with its own name shows it once", async () => {
+  await openPage(PLAN)
+  await screen.findByRole("heading", { name: "Proposed steps" })
+  expect(screen.getAllByRole("heading", { name: PLAN })).toHaveLength(1)
+})
+
 test("a rename needs a name, and its failure is told", async () => {
   const { controls } = await openPage(PLAN)
   await chooseFromMenu(MENU, "Rename")

@@ -89,7 +89,7 @@ export const LibraryEntryPage = ({ entryKey, entryPoint, onClose, onOpenThread }
       {isAgenda ? (
         <LibraryAgendaBody agenda={agenda} />
       ) : (
-        <LibraryDocumentBody body={body} failed={bodyFailed} onRetry={retry} />
+        <LibraryDocumentBody name={entry.name} body={body} failed={bodyFailed} onRetry={retry} />
       )}
     </LibraryEntryFrame>
   )

@@ -7,8 +7,6 @@ import { PublicShareChrome, shareVisitor } from "./public-share-chrome.tsx"
 import { SharePromoSection } from "./share-promo-section.tsx"
 import { useReadingHeartbeat } from "./use-reading-heartbeat.ts"
 
-const NO_SOURCE = { type: "thread", ref: "", label: null }
-
 /** Whatever its type, also "html", the text is drawn as a transcript or as sanitised Markdown. */
 export const PublicShareBody = ({ page }: { readonly page: Extract<PublicPage, { body: string }> }) => {
   const isTranscript = page.displayType === "transcript"
@@ -18,7 +16,7 @@ export const PublicShareBody = ({ page }: { readonly page: Extract<PublicPage, {
       text={page.body}
       kind={isTranscript ? "transcript" : "document"}
       mimeType={isWebVtt ? "text/vtt" : "text/markdown"}
-      sourceRef={NO_SOURCE}
+      sourceRef={{ type: "thread", ref: "", label: page.name }}
       headerShowsTitle
     />
   )
