@@ -49,7 +49,9 @@ test("the first tooltip waits for the delay, the next one doesn't, and after a p
 test.each<[string, (trigger: HTMLElement) => unknown]>([
   ["a pointer that passes by", (trigger) => [fireEvent.pointerMove(trigger), fireEvent.pointerLeave(trigger)]],
   ["a finger", (trigger) => fireEvent.pointerMove(trigger, { pointerType: "touch" })],
-  ["focus from a press", (trigger) => [fireEvent.pointerDown(trigger), fireEvent.focus(trigger)]],
+  ["focus from a press", (trigger) => [fireEvent.pointerDown(trigger), act(() => trigger.focus())]],
+  // Only the event, so `:focus-visible` doesn't match.
+  ["focus that the browser draws no ring for", (trigger) => fireEvent.focus(trigger)],
 ])("%s opens no tooltip", async (_name, interact) => {
   interact(button("Pin"))
   await pass(1000)
@@ -57,7 +59,7 @@ test.each<[string, (trigger: HTMLElement) => unknown]>([
 })
 
 test("keyboard focus opens a tooltip at once, and the next one that opens closes it", () => {
-  fireEvent.focus(button("Pin"))
+  act(() => button("Pin").focus())
   expect(shown()).toEqual(["Pin"])
   hover("Copy")
   expect(shown()).toEqual(["Copy"])

@@ -2,6 +2,7 @@ import { Slot } from "radix-ui/slot"
 import {
   type ComponentProps,
   createContext,
+  type FocusEvent,
   type PointerEvent,
   use,
   useEffect,
@@ -75,8 +76,9 @@ const useTooltip = ({ delayDuration, ...props }: TooltipProps) => {
     isPressed.current = true
     document.addEventListener("pointerup", () => (isPressed.current = false), { once: true })
   }
-  const onFocus = () => {
-    if (!isPressed.current) show()
+  // A dialog that was closed by mouse gives the focus back to its trigger, where a tooltip would stay until the next click.
+  const onFocus = ({ currentTarget }: FocusEvent<HTMLElement>) => {
+    if (!isPressed.current && currentTarget.matches(":focus-visible")) show()
   }
 
   const showAfterDelay = useEffectEvent(() => show(true))
