@@ -1,3 +1,4 @@
+import { useRef } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { Spinner } from "#design-system/status/spinner.tsx"
@@ -16,8 +17,15 @@ export interface CallGapPromptProps {
 export const CallGapPrompt = ({ variant, status, onPrimaryAction, onNotNow, pending = false }: CallGapPromptProps) => {
   const { message, pendingLabel, primaryLabel } = GAP_PROMPT_COPY[variant]
   const isDismissed = status === "dismissed"
+
+  // Its buttons are disabled or replaced by what they do, which would send the focus to the top of the page.
+  const element = useRef<HTMLOutputElement>(null)
+  const answerWith = (action: () => void) => () => {
+    element.current?.focus({ preventScroll: true })
+    action()
+  }
   return (
-    <output className="flex animate-fade-rise flex-col gap-3">
+    <output ref={element} tabIndex={-1} className="flex animate-fade-rise flex-col gap-3 outline-hidden">
       <span className="type-body">{message}</span>
       <span className="flex flex-wrap gap-2">
         {status === "actioned" ? (
@@ -31,12 +39,12 @@ export const CallGapPrompt = ({ variant, status, onPrimaryAction, onNotNow, pend
               variant={isDismissed ? "secondary" : "default"}
               disabled={pending || isDismissed}
               aria-busy={pending}
-              onClick={() => onPrimaryAction()}
+              onClick={answerWith(onPrimaryAction)}
             >
               {pending && <Spinner size="sm" className="text-current" />}
               {pending ? pendingLabel : primaryLabel}
             </Button>
-            <Button variant="secondary" disabled={isDismissed} onClick={() => onNotNow()}>
+            <Button variant="secondary" disabled={isDismissed} onClick={answerWith(onNotNow)}>
               Not now
             </Button>
           </>

@@ -127,6 +127,7 @@ test("prompts wait while the bot joins, and are done once it is in; a declined o
   const { change, press } = await show({ capture: { state: "notOnCall" } })
   press()
   fireEvent.click(screen.getByRole("button", { name: "Not now" }))
+  expect(document.activeElement, "the disabled button would lose it").toBe(screen.getByRole("status"))
   press()
   change({ capture: { state: "joining" } })
   expect(buttons()).toEqual(["(Add Orvo to call)", "(Not now)", "(Adding…)", "Not now"])

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from "react"
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react"
 import { cn } from "#design-system/styles/cn.ts"
 
 const LEAVE_MS = 200
@@ -22,6 +22,17 @@ const withLeaving = (cards: Cards, drawn: Cards): Cards =>
 
 const idsOf = (cards: Cards) => cards.map(({ id }) => id).join()
 
+/** To the card that takes the place of the one that leaves with the focus, else to the empty list. */
+const passFocusOn = (list: HTMLElement): void => {
+  const leaving = list.contains(document.activeElement) && document.activeElement?.closest("li[inert]")
+  if (!leaving) return
+  const items = [...list.children]
+  const isStaying = (item: Element) => !item.matches("[inert]")
+  const place = items.indexOf(leaving)
+  const heir = items.slice(place).find(isStaying) ?? items.slice(0, place).findLast(isStaying) ?? list
+  if (heir instanceof HTMLElement) heir.focus({ preventScroll: true })
+}
+
 /** A list whose removed cards fade and collapse, so that those below don't jump under the pointer. */
 export const CardStack = ({ cards, label }: { readonly cards: Cards; readonly label: string }) => {
   const [drawn, setDrawn] = useState(cards)
@@ -30,6 +41,10 @@ export const CardStack = ({ cards, label }: { readonly cards: Cards; readonly la
 
   const isLeaving = (card: StackedCard) => !cards.includes(card)
   const leavingIds = idsOf(shown.filter(isLeaving))
+  const list = useRef<HTMLUListElement>(null)
+  useLayoutEffect(() => {
+    if (leavingIds !== "" && list.current) passFocusOn(list.current)
+  }, [leavingIds])
   useEffect(() => {
     if (leavingIds === "") return
     const drop = () => setDrawn((held) => held.filter(({ id }) => !leavingIds.split(",").includes(id)))
@@ -38,19 +53,20 @@ export const CardStack = ({ cards, label }: { readonly cards: Cards; readonly la
   }, [leavingIds])
 
   return (
-    <ul aria-label={label}>
+    <ul ref={list} aria-label={label} tabIndex={-1} className="outline-hidden">
       {shown.map((card) => (
         <li
           key={card.id}
+          tabIndex={-1}
           aria-label={card.name}
           aria-hidden={isLeaving(card) || undefined}
           inert={isLeaving(card)}
           className={cn(
-            "grid grid-cols-1 grid-rows-[1fr] pb-3 transition-[grid-template-rows,opacity,padding] duration-200",
+            "group/card grid grid-cols-1 grid-rows-[1fr] pb-3 transition-[grid-template-rows,opacity,padding] duration-200 outline-hidden",
             isLeaving(card) && "grid-rows-[0fr] overflow-hidden pb-0 opacity-0",
           )}
         >
-          <div className="min-h-0">{card.card}</div>
+          <div className="min-h-0 rounded ring-ring group-focus-visible/card:ring-2">{card.card}</div>
         </li>
       ))}
     </ul>

@@ -112,20 +112,25 @@ test("thumbs show at once in every view, are saved in click order, and roll back
 test.each([
   ["saved", false],
   ["refused", true],
-])("in the older list a thumb can't be taken back, and a %s dismissal moves the card", async (_, isRefused) => {
-  const { controls, onError, stored, suggest } = await openTabs(["panel"], { asCards: false })
-  const [card] = await suggest()
-  click(card!, "Good suggestion")
-  click(card!, "Good suggestion")
-  expect(pressed()).toEqual(["Good suggestion"])
+])(
+  "in the older list a thumb can't be taken back, and a %s dismissal moves the card and keeps the focus in the list",
+  async (_, isRefused) => {
+    const { controls, onError, stored, suggest } = await openTabs(["panel"], { asCards: false })
+    const [card] = await suggest()
+    click(card!, "Good suggestion")
+    click(card!, "Good suggestion")
+    expect(pressed()).toEqual(["Good suggestion"])
 
-  if (isRefused) controls.addFault({ path: /dismiss$/, drop: true })
-  click(card!, "Dismiss suggestion")
-  await until(() => (isRefused ? onError.mock.calls.length > 0 : [...stored.suggestions.values()][0]!.dismissed))
-  expect(screen.queryByRole("listitem")).toBeNull()
-  fireEvent.click(screen.getByRole("button", { name: "View Dismissed" }))
-  within(screen.getByRole("listitem")).getByText("Resolved")
-})
+    if (isRefused) controls.addFault({ path: /dismiss$/, drop: true })
+    within(card!).getByRole("button", { name: "Dismiss suggestion" }).focus()
+    click(card!, "Dismiss suggestion")
+    expect(document.activeElement).toBe(screen.getByRole("list", { name: "Whisper suggestions" }))
+    await until(() => (isRefused ? onError.mock.calls.length > 0 : [...stored.suggestions.values()][0]!.dismissed))
+    expect(screen.queryByRole("listitem")).toBeNull()
+    fireEvent.click(screen.getByRole("button", { name: "View Dismissed" }))
+    within(screen.getByRole("listitem")).getByText("Resolved")
+  },
+)
 
 test("a suggestion is presented once however many views list it, and surfaced when its tab is opened", async () => {
   const events = recordAnalytics()

@@ -10,14 +10,14 @@ import type { PracticeEventProps } from "#web/threads/practice/use-practice-call
 
 const MARKDOWN = "text/markdown"
 
-interface Props {
+export interface SummaryContentProps {
   readonly sessionId: string
   readonly content: string
   readonly meetingTitle: string
   readonly practiceTag: PracticeEventProps
 }
 
-export const SummaryContent = ({ content, meetingTitle, practiceTag, sessionId }: Props) => {
+export const SummaryContent = ({ content, meetingTitle, practiceTag, sessionId }: SummaryContentProps) => {
   const { showToast } = useGlobalToast()
   const track = (name: string) => getAnalytics().trackEvent(name, { sessionId, ...practiceTag })
 

@@ -1,18 +1,19 @@
 import { useEffect } from "react"
 import { Button } from "#design-system/controls/button.tsx"
+import { useFocusRecovery } from "#design-system/hooks/use-focus-recovery.ts"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { Spinner } from "#design-system/status/spinner.tsx"
 import { type CompanionCallStatus, isCallEnded } from "#web/api/assistance/companion.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { useSettledPracticeEventProps } from "#web/threads/practice/use-practice-call.ts"
 import { TabNotice } from "../tab-notice.tsx"
-import { SummaryContent } from "./summary-content.tsx"
+import { SummaryContent, type SummaryContentProps } from "./summary-content.tsx"
 import { useSummaryState } from "./use-summary-state.ts"
 
 export const NO_SUMMARY_TEXT = "No summary is available for this call."
 
 export interface SummaryTabProps {
-  readonly sessionId: string | null
+  readonly sessionId: string
   readonly threadId?: string | null | undefined
   readonly callState: CompanionCallStatus
   readonly meetingTitle: string
@@ -20,22 +21,9 @@ export interface SummaryTabProps {
   readonly isActive?: boolean | undefined
 }
 
-export const SummaryTab = ({
-  sessionId,
-  threadId = null,
-  callState,
-  meetingTitle,
-  isActive = true,
-}: SummaryTabProps) => {
-  const { content, retry, state } = useSummaryState(sessionId, callState)
-  const practiceTag = useSettledPracticeEventProps(threadId)
+type SummaryViewProps = ReturnType<typeof useSummaryState> & Omit<SummaryContentProps, "content">
 
-  const isViewed = isActive && isCallEnded(callState)
-  useEffect(() => {
-    if (!isViewed || sessionId === null || practiceTag === null) return
-    getAnalytics().trackEvent("post_call.summary.viewed", { sessionId, summaryContentId: null, ...practiceTag })
-  }, [isViewed, practiceTag, sessionId])
-
+const SummaryView = ({ content, retry, state, ...about }: SummaryViewProps) => {
   if (state === "unavailable") return <TabNotice>The summary becomes available after the call.</TabNotice>
   if (state === "generating") {
     return (
@@ -56,13 +44,28 @@ export const SummaryTab = ({
       </TabNotice>
     )
   }
-  if (sessionId === null || !content) return <TabNotice>{NO_SUMMARY_TEXT}</TabNotice>
+  return content ? <SummaryContent content={content} {...about} /> : <TabNotice>{NO_SUMMARY_TEXT}</TabNotice>
+}
+
+export const SummaryTab = ({
+  sessionId,
+  threadId = null,
+  callState,
+  meetingTitle,
+  isActive = true,
+}: SummaryTabProps) => {
+  const summary = useSummaryState(sessionId, callState)
+  const practiceTag = useSettledPracticeEventProps(threadId)
+
+  const isViewed = isActive && isCallEnded(callState)
+  useEffect(() => {
+    if (!isViewed || practiceTag === null) return
+    getAnalytics().trackEvent("post_call.summary.viewed", { sessionId, summaryContentId: null, ...practiceTag })
+  }, [isViewed, practiceTag, sessionId])
+
   return (
-    <SummaryContent
-      sessionId={sessionId}
-      content={content}
-      meetingTitle={meetingTitle}
-      practiceTag={practiceTag ?? {}}
-    />
+    <div className="outline-hidden" {...useFocusRecovery()}>
+      <SummaryView {...summary} sessionId={sessionId} meetingTitle={meetingTitle} practiceTag={practiceTag ?? {}} />
+    </div>
   )
 }
