@@ -65,6 +65,8 @@ test(
     const screen = page.getByRole("alertdialog", { name: "Update required" })
     await screen.getByText(body.message).waitFor()
     expect(await seriousFaults(page, "[role=alertdialog]")).toEqual([])
+    const wholeWindow = await page.evaluate(() => ({ x: 0, y: 0, width: innerWidth, height: innerHeight }))
+    expect(await screen.boundingBox()).toEqual(wholeWindow)
     for (const key of ["Escape", "Tab", "Tab", "Shift+Tab"]) {
       await page.keyboard.press(key)
       expect(await focusedText(page)).toBe("Download the latest version")

@@ -58,7 +58,7 @@ export const ForceUpgradeLayer = ({ title, message, icon, cta, children }: Props
       layer="force-upgrade"
       showCloseButton={false}
       onOpenAutoFocus={focusFirst}
-      className="flex h-dvh max-h-none max-w-none rounded-none border-0 bg-background shadow-none"
+      className="flex h-dvh max-h-none w-full max-w-none rounded-none border-0 bg-background shadow-none"
     >
       <div className="m-auto flex w-full max-w-md flex-col items-center text-center">
         {icon}
