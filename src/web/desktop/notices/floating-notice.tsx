@@ -41,8 +41,10 @@ export const FloatingNotice = ({
       className={cn(
         "fixed z-dropdown flex max-w-[min(24rem,100%-2rem)] animate-fade-in gap-3 shadow-menu outline-hidden",
         FLOATING_SURFACE,
-        // What stays must cover as little of the screen as it can.
-        persistent ? "inset-x-0 top-1.5 mx-auto w-fit items-center py-1.5 pr-4 pl-2.5" : "right-4 bottom-4 w-96 p-4",
+        // What stays must cover as little of the screen as it can, and let clicks through to the controls beneath.
+        persistent
+          ? "pointer-events-none inset-x-0 top-1.5 mx-auto w-fit items-center py-1.5 pr-4 pl-2.5"
+          : "right-4 bottom-4 w-96 p-4",
       )}
     >
       <IconBadge {...badge} />
@@ -51,7 +53,7 @@ export const FloatingNotice = ({
         <p id={descriptionId} className={cn("type-helper text-pretty text-muted-foreground", !persistent && "mt-1")}>
           {description}
         </p>
-        {children && <div className="mt-3 flex justify-end gap-2">{children}</div>}
+        {children && <div className="pointer-events-auto mt-3 flex justify-end gap-2">{children}</div>}
       </div>
     </div>
   )
