@@ -60,18 +60,20 @@ export const PracticeRecap = ({ onBack, onContinue }: Props) => {
           The second you hang up, it's all written up for us to close together.
         </h1>
         <SampleRecap />
-        <div className="mt-8 flex flex-wrap items-center gap-3">
-          <p className="mr-auto type-body">Now let's get to work.</p>
-          {onBack && (
-            <Button variant="ghost" disabled={isOpening} onClick={onBack}>
-              <Icon icon="ph:arrow-left" />
-              Back
+        <div className="mt-8 flex flex-wrap items-center justify-between gap-3">
+          <p className="type-body">Now let's get to work.</p>
+          <div className="flex gap-3">
+            {onBack && (
+              <Button variant="ghost" disabled={isOpening} onClick={onBack}>
+                <Icon icon="ph:arrow-left" />
+                Back
+              </Button>
+            )}
+            <Button onClick={open}>
+              Open Orvo
+              {isOpening && <Spinner size="sm" className="text-current" />}
             </Button>
-          )}
-          <Button onClick={open}>
-            Open Orvo
-            {isOpening && <Spinner size="sm" className="text-current" />}
-          </Button>
+          </div>
         </div>
       </EnterInTurn>
     </OnboardingPage>

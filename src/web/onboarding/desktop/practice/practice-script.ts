@@ -2,7 +2,7 @@ import { BotSessionId } from "#contract/common/identifiers.ts"
 import type { DetectionEvent, SuggestionEvent } from "#web/api/assistance/whisper-events.ts"
 
 /** What the user is asked to say. */
-export const PRACTICE_PHRASE = "Let's talk about next steps"
+const PRACTICE_PHRASE = "Let's talk about next steps"
 
 export const PRACTICE_SCRIPT = {
   opening: [
