@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react"
+import { type ReactNode, useRef, useState } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
@@ -9,6 +9,7 @@ import { NavigationSidebar, type SidebarContentProps } from "../sidebar/navigati
 import { DetailsPanel } from "./details-panel.tsx"
 import { type MobilePrimaryAction, MobileTopBar } from "./mobile-top-bar.tsx"
 import { type Layout, useLayoutMode, useOnboardingState } from "./use-layout-mode.ts"
+import { usePageScroll } from "./use-page-scroll.ts"
 
 interface FullNavProps extends SidebarContentProps {
   readonly detailsPanel?: ReactNode
@@ -21,6 +22,8 @@ export const FullNavLayout = (props: FullNavProps & { readonly layout: Layout })
   const { layout, detailsPanel, mobilePrimaryAction, mobileRightSlot, children, ...sidebarContent } = props
   const isMobile = useIsMobileLayout()
   const [sidebarWidth, setSidebarWidth] = useState(0)
+  const scroller = useRef<HTMLElement>(null)
+  usePageScroll(scroller)
   return (
     <div className="flex h-dvh flex-col overflow-clip md:flex-row">
       {isMobile && <MobileTopBar primaryAction={mobilePrimaryAction} rightSlot={mobileRightSlot} />}
@@ -34,7 +37,7 @@ export const FullNavLayout = (props: FullNavProps & { readonly layout: Layout })
         >
           <NavigationSidebar {...sidebarContent} sidebar={layout.sidebar} onDisplayedWidthChange={setSidebarWidth} />
         </div>
-        <main className="relative flex min-w-0 flex-1 flex-col overflow-y-auto">
+        <main ref={scroller} className="relative flex min-w-0 flex-1 flex-col overflow-y-auto">
           <SidebarWidthContext value={sidebarWidth}>
             <SetCanvasOpenContext value={layout.canvas.setCanvasOpen}>{children}</SetCanvasOpenContext>
           </SidebarWidthContext>

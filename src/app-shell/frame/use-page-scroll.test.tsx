@@ -1,0 +1,24 @@
+// @vitest-environment happy-dom
+import { act } from "@testing-library/react"
+import { useRef } from "react"
+import { expect, test } from "vitest"
+import { renderPage } from "#testing/render-app.tsx"
+import { usePageScroll } from "./use-page-scroll.ts"
+
+const Frame = () => {
+  const scroller = useRef<HTMLElement>(null)
+  usePageScroll(scroller)
+  return <main ref={scroller} />
+}
+
+test("a new page starts at its top, and Back finds a page where it was left", async () => {
+  const { container, goTo, history } = await renderPage(<Frame />, { at: "/threads" })
+  const scroller = container.querySelector("main")!
+  scroller.scrollTop = 400
+  await goTo("/threads?search=renewal")
+  expect(scroller.scrollTop).toBe(400)
+  await goTo("/threads/a")
+  expect(scroller.scrollTop).toBe(0)
+  await act(async () => history.back())
+  expect(scroller.scrollTop).toBe(400)
+})
