@@ -3,7 +3,7 @@ import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { DropOverlay } from "../composer/attachments/drop-overlay.tsx"
 import { MessageComposer } from "../composer/message-composer.tsx"
 import { type NewThreadStarter, QuickPrompts } from "./quick-prompts.tsx"
-import { useStartThread } from "./use-start-thread.ts"
+import { startComposerProps, useStartThread } from "./use-start-thread.ts"
 
 interface Props {
   readonly workspaceId?: string | null
@@ -28,18 +28,7 @@ export const NewThreadPanel = ({ workspaceId = null, headerAction }: Props) => {
         <QuickPrompts onSelect={startWithPrompt} disabled={start.isCreating} />
       </div>
       <div data-composer-foot className="px-4 pb-4 md:px-10 md:pb-6">
-        <MessageComposer
-          className="mx-auto max-w-document"
-          onSend={start.handleSend}
-          onCancel={() => {}}
-          isGenerating={false}
-          disabled={start.isCreating}
-          connectOffers={{ threadId: null }}
-          attachments={start.attachments}
-          onFileSelect={start.selectFile}
-          onFileRemove={start.removeFile}
-          takesCarriedSkill
-        />
+        <MessageComposer {...startComposerProps(start)} className="mx-auto max-w-document" takesCarriedSkill />
       </div>
     </div>
   )

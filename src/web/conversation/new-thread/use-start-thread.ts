@@ -88,3 +88,17 @@ export const useStartThread = (workspaceId: string | null = null) => {
     isDragging,
   }
 }
+
+export type ThreadStart = ReturnType<typeof useStartThread>
+
+/** The props of a `MessageComposer` that starts a thread. */
+export const startComposerProps = (start: ThreadStart) => ({
+  onSend: start.handleSend,
+  onCancel: () => {},
+  isGenerating: false,
+  disabled: start.isCreating,
+  connectOffers: { threadId: null },
+  attachments: start.attachments,
+  onFileSelect: start.selectFile,
+  onFileRemove: start.removeFile,
+})

@@ -19,11 +19,11 @@ export interface ImminentFacts extends RecordingChoices {
 
 export type ImminentAction = "join" | "notetaker" | "open"
 
-/** What the main button of a meeting that is about to begin does. In doubt it records nothing. */
+/** What the main button of a meeting that is about to begin does. It records nothing while the settings are unknown. */
 export const imminentActionOf = (meeting: MeetingInfo, facts: ImminentFacts): ImminentAction => {
-  // Such as lunch: there is no call that Orvo could get into.
+  // An event without a call, such as lunch.
   if (!meeting.meetingLink) return "open"
-  // With auto-join on, the bot comes by itself.
+  // With auto-join on, the bot joins without a click.
   if (!facts.onDesktop) return facts.autoJoinMode === "off" ? "join" : "open"
   if (facts.desktopSettings === null || !facts.overridesReady) return "open"
   const mode = resolveEffectiveMode(facts.desktopSettings.recordingMode, facts.getMeetingOverride(meeting))

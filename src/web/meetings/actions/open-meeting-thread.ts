@@ -30,21 +30,21 @@ export interface OpenThreadDeps {
   readonly navigate: NavigateToThread
   readonly showToast: GlobalToast["showToast"]
   readonly setMobileDrawerOpen: (isOpen: boolean) => void
-  /** Of the screen that is shown; a new thread is made in it. */
+  /** The workspace of the current route, in which a new thread is created. */
   readonly workspaceId: string | undefined
 }
 
 interface OpenOptions {
-  /** False makes sure of the thread and leaves the user where they are. */
+  /** False creates or finds the thread without navigating to it. */
   readonly reveal?: boolean
-  /** This computer records one call at a time, so the user is shown that call, whichever it is. */
+  /** Goes to the call that this computer is recording, whichever it is: it records one call at a time. */
   readonly yieldToBusyCapture?: boolean
   readonly seedPrep?: boolean
   readonly sessionId?: string | undefined
   readonly onReady?: (threadId: ThreadId) => void
 }
 
-/** The occurrences of a series share one link, so a call on it isn't that of one which is still to come. */
+/** The occurrences of a series share one link, so a running call doesn't belong to a later occurrence. */
 const isCallOf = ({ meetingLink }: MeetingSessionResponse, meeting: MeetingInfo): boolean =>
   linksMatch(meetingLink, meeting.meetingLink) && Date.parse(meeting.startTime) - Date.now() <= EARLY_START_MS
 
@@ -60,7 +60,7 @@ export const makeOpenMeetingThread = (deps: OpenThreadDeps, opening: OneAtATime)
 
   const open = async (meeting: MeetingInfo, { reveal, seedPrep, sessionId, onReady }: OpenOptions) => {
     const thread = await deps.threadActions.getOrCreateForMeeting(meetingThreadRequest(meeting, deps.workspaceId))
-    // A thread that was there before has been asked already.
+    // An existing thread was sent the request when it was created.
     const seed = seedPrep === true && thread.created
     if (reveal) navigate(toThread(thread.id, prepThreadSearch(meeting.title, { seed, sessionId })))
     onReady?.(ThreadId.make(thread.id))

@@ -73,7 +73,7 @@ export const useMeetingActionsController = (input: MeetingActionsInput) => {
     else if (mode === "local") {
       openThread(meeting, {
         reveal,
-        // A card's click is passed on even so, and the card then says why nothing starts.
+        // A start from a call card always reaches the main process, and the card shows why it was refused.
         yieldToBusyCapture: surface !== "call_card",
         onReady: (threadId) => transcribeWhenCallBegins(meeting, threadId, options),
       })

@@ -15,5 +15,5 @@ const makeOneAtATime = () => {
 
 export type OneAtATime = ReturnType<typeof makeOneAtATime>
 
-/** Against double clicks: work is skipped while earlier work under the same key still runs. */
+/** Skips work while earlier work with the same key is still running, so that a double click acts once. */
 export const useOneAtATime = (): OneAtATime => useState(makeOneAtATime)[0]

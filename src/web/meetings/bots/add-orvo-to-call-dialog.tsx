@@ -25,7 +25,7 @@ interface Props {
 
 const isWrongLink = (link: string): boolean => link !== "" && !isAcceptableMeetingUrl(link)
 
-/** Mounted anew at each opening, which empties it. */
+/** Mounted at each opening of the dialog, so its fields start empty. */
 const AddToCallForm = ({ open, onConfirm, isJoining = false, error }: Props) => {
   const [linkText, setLinkText] = useState("")
   const [name, setName] = useState("")
@@ -52,7 +52,7 @@ const AddToCallForm = ({ open, onConfirm, isJoining = false, error }: Props) => 
   }
 
   return (
-    // The browser's own check of a URL field would come before ours.
+    // The browser's own validation of a URL field would hide our error message.
     <form
       noValidate
       className="flex flex-col gap-4 [&_input]:placeholder:type-helper [&_input]:placeholder:tracking-tight"

@@ -11,7 +11,7 @@ export const IN_CALL_STATUSES: Statuses = new Set(["active", "recording"])
 export const ENDED_SESSION_STATUSES: Statuses = new Set(["ended"])
 export const TERMINAL_SESSION_STATUSES: Statuses = new Set(["ended", "failed", "cancelled"])
 
-/** A session that has just changed may be missing from a listing that was already on its way. */
+/** How long a live session may be missing from the backend's list before it counts as ended: the list can lag behind. */
 export const SERVER_LAG_GRACE_MS = 30_000
 
 /** Every session that this page has heard of since the sign-in. None leaves the list; an ended one stays with its last status. */
@@ -31,7 +31,7 @@ export const upsertRead = (sessions: Sessions, read: CallBotSession): Sessions =
 export const liveStatusRank = (status: CallBotSession["status"]): number =>
   status === "recording" ? 2 : status === "active" ? 1 : 0
 
-/** Recording before active before joining, and of equals the newest first. */
+/** Sorts recording before active before joining, then the newest first. */
 export const byLivePriority = (
   a: Pick<CallBotSession, "status" | "startedAt">,
   b: Pick<CallBotSession, "status" | "startedAt">,

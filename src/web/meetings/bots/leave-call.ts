@@ -12,7 +12,7 @@ export type LeaveOrigin = "surface" | "row"
 
 export interface LeaveFailure {
   readonly sessionId: string
-  /** The request was refused, or it was accepted and the bot has stayed. */
+  /** "http": the leave request failed. "providerRemoval": it was accepted, but the bot is still in the call. */
   readonly reason: "http" | "providerRemoval"
   readonly origin: LeaveOrigin
 }
@@ -20,7 +20,7 @@ export interface LeaveFailure {
 export const pendingLeaveSessionIdsAtom = Atom.keepAlive(Atom.make<ReadonlySet<string>>(new Set<string>()))
 export const leaveFailuresAtom = Atom.keepAlive(Atom.make<ReadonlyArray<LeaveFailure>>([]))
 
-/** "unconfirmed": the backend no longer works on the removal, but the session hasn't ended either. */
+/** "unconfirmed": no removal is pending any more, but the session is still live. */
 type LeaveOutcome = "left" | "failed" | "unconfirmed"
 
 /** The backend accepts a leave before the vendor has taken its bot out, so the session is read until it has. */

@@ -9,7 +9,7 @@ export const threadExists: ThreadExists = (threadId) =>
     (error: unknown) => (error instanceof JsonRequestError && error.status === 404 ? false : "error"),
   )
 
-/** A session can outlive its thread: that is a phantom. Where the check can't tell, the user proceeds to the thread. */
+/** "phantom": the session's thread has been deleted. "proceed": the check failed, so the thread is assumed to exist. */
 export const threadExistence = async (threadId: string | null, check: ThreadExists) => {
   if (threadId === null) return "null"
   const answer = await check(threadId)

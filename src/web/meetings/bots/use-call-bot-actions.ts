@@ -22,7 +22,7 @@ const request = (send: () => Promise<CallBotSession>, reason: CallBotsFetchError
     },
   })
 
-/** How the latest join stands. The request runs outside the atom, where a second join can't abort it. */
+/** The state of the most recent join. The request runs outside the atom, or a second join would abort it. */
 export const joinCallAtom = Atom.make<AsyncResult.AsyncResult<CallBotSession, CallBotsFetchError>>(
   AsyncResult.initial(),
 )

@@ -9,7 +9,7 @@ export const RESTORE_WAIT_MS = 5000
 /** Until then a view must not claim that there is no call. */
 export const sessionsRestoredAtom = Atom.keepAlive(Atom.make(false))
 
-/** Finds the bots that were in their calls before this page was loaded. For the shell, once. */
+/** Finds the bots that were in their calls before this page was loaded. Mounted once, by the shell. */
 export const useGlobalSessionRestore = (): void => {
   const registry = use(RegistryContext)
   useEffect(() => {

@@ -23,7 +23,7 @@ export interface JoinMeetingDeps {
   readonly showToast: GlobalToast["showToast"]
   readonly setMobileDrawerOpen: (isOpen: boolean) => void
   readonly setAddOrvoModalOpen: (isOpen: boolean) => void
-  /** Of the screen that is shown. */
+  /** The thread and the workspace of the current route. */
   readonly threadId: string | undefined
   readonly workspaceId: string | undefined
 }
@@ -44,7 +44,7 @@ const logFailure = (text: string) => (error: unknown) => {
   return null
 }
 
-/** `earlier` is a session of this meeting that has no thread to show it in. */
+/** `earlier` is an active session of this meeting whose thread is missing. The user is shown it if the new join fails. */
 const joinIntoMeetingThread = async (
   { callBotActions, threadActions, navigate, showToast, workspaceId }: JoinMeetingDeps,
   meeting: LinkedMeeting,
@@ -88,7 +88,7 @@ const joinOrReuse = async (deps: JoinMeetingDeps, meeting: LinkedMeeting): Promi
   deps.navigate(toThread(threadId, { sessionId }))
 }
 
-/** The backend makes the thread. The dialog stays open when the join fails, so that the link can be mended. */
+/** The backend makes the thread. The dialog stays open when the join fails, so that the link can be corrected. */
 const joinIntoNewThread = async (deps: JoinMeetingDeps, meetingLink: string, title: string): Promise<void> => {
   const { workspaceId } = deps
   try {

@@ -41,7 +41,7 @@ const factsOf = (input: ChatChipActionsInput): ChipFacts => ({
   describeMeeting: (link) => describeLinkMeeting(input, link),
 })
 
-/** What every meeting-link chip shows and does. For the shell, once; chips take `useChatChipActionsContext`. */
+/** What every meeting-link chip shows and does. Mounted once, by the shell; chips take `useChatChipActionsContext`. */
 export const useChatChipActions = (input: ChatChipActionsInput): ChatChipActions => {
   const registry = use(RegistryContext)
   const inFlightKeys = useAtomValue(inFlightKeysAtom)

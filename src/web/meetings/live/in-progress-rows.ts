@@ -55,10 +55,10 @@ const rowOfMeeting = (meeting: MeetingSessionResponse): InProgressMeetingRow => 
       : { kind: "bot", captureKey: meeting.id, sessionId: meeting.sourceSessionId },
 })
 
-/** The bots in their calls, and the active meeting unless one of them stands for it. */
+/** A row for each bot in a call, and one for the active meeting unless a bot's row already represents it. */
 export const inProgressRows = (sessions: Sessions, active: MeetingSessionResponse | null): InProgressRows => {
   const rows = sessions.filter(({ status }) => IN_CALL_STATUSES.has(status)).map(rowOfSession)
-  // The active meeting is polled apart, and may not know yet that its bot has left.
+  // The active meeting has a poll of its own, which may still report a bot that has left.
   const hasLeft = sessions.some(
     ({ id, status }) => id === active?.sourceSessionId && TERMINAL_SESSION_STATUSES.has(status),
   )

@@ -20,7 +20,7 @@ export interface SessionEnd {
   readonly startedAt: string
 }
 
-/** Why the bots left that were seen leaving. Kept for as long as a view follows the meetings in progress. */
+/** Why recent bot sessions ended. Kept while any view follows the meetings in progress. */
 export const recentEndReasonsAtom = Atom.make<ReadonlyArray<SessionEnd>>([])
 
 export const appendEndReason = (ends: ReadonlyArray<SessionEnd>, end: SessionEnd): ReadonlyArray<SessionEnd> =>
@@ -30,7 +30,7 @@ type Client = Pick<typeof legacyCallBotsClient, "listActiveSessions" | "getSessi
 
 /** Brings the page's sessions in step with the backend's. After `stop` the answers still on their way are dropped. */
 export const makeInProgressSync = (registry: AtomRegistry.AtomRegistry, client: Client) => {
-  /** The backend learns the reason a little after the end. Here wait the sessions without one, with their reads so far. */
+  /** Ended sessions without an end reason yet, with the number of reads so far: the backend learns the reason later. */
   const unexplained = new Map<string, number>()
   let isStopped = false
 

@@ -16,7 +16,7 @@ const leaveFailureText = ({ reason }: LeaveFailure, title: string | null | undef
   return `Unable to leave ${title ? `"${meetingTitleForToast(title)}"` : "the call"}. Please try again.`
 }
 
-/** Takes Orvo out of a row's call, and tells the user of every leave and join that fails. For the shell, once. */
+/** Takes Orvo out of a row's call, and tells the user of every leave and join that fails. Mounted once, by the shell. */
 export const useRowLeave = (callBotActions: CallBotActions, stopRecording: () => unknown) => {
   const { leaveCall, leaveFailures, acknowledgeLeaveFailure, joinError } = callBotActions
   const registry = use(RegistryContext)
@@ -34,7 +34,7 @@ export const useRowLeave = (callBotActions: CallBotActions, stopRecording: () =>
     for (const failure of leaveFailures) {
       const { sessionId, origin, reason } = failure
       acknowledgeLeaveFailure(sessionId)
-      // The row's call has ended some other way meanwhile.
+      // The call has ended in the meantime, so there is nothing to report.
       if (origin === "row" && !leaving.has(sessionId)) continue
       if (reason === "http") {
         registry.update(leavingRowsAtom, (ids) => ids.filter((id) => id !== sessionId))

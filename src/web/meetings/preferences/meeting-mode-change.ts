@@ -8,7 +8,7 @@ import { displayedMeetingMode, MEETING_MODE_LABELS, type ModePlatform } from "./
 export interface ModeChoice {
   readonly scope: OverrideScope
   readonly selected: PerMeetingMode
-  /** "Use my default": takes the choices away instead of adding one. */
+  /** "Use my default": removes the overrides instead of adding one. */
   readonly resetToDefault: boolean
 }
 
@@ -27,12 +27,12 @@ export type MeetingModeChange =
   | { readonly kind: "clear"; readonly overrideKey: string; readonly scope: OverrideScope }
   | { readonly kind: "set"; readonly params: PerMeetingOverrideInput }
 
-/** A choice that says the same as what holds without it is cleared, so that the meeting follows later changes. */
+/** An override that equals the inherited mode is cleared instead of stored, so that the meeting follows later changes. */
 export const meetingModeChange = (input: ChangeInput): MeetingModeChange => {
   const { defaultMode, meetingId, occurrenceOverride, selected: mode, seriesId, seriesOverride } = input
   const clearOccurrence = { kind: "clear", overrideKey: meetingId, scope: "occurrence" } as const
   const isUnchanged = mode === displayedMeetingMode(occurrenceOverride, seriesOverride, defaultMode)
-  // In a browser the default follows auto-join, so a choice of the same mode has to outlast a change of that.
+  // In a browser the default follows auto-join, so an explicit choice of the same mode is stored to outlast a change.
   const isDefault = input.platform === "desktop" && mode === defaultMode
 
   if (seriesId !== null && (input.scope === "series" || input.resetToDefault)) {
@@ -48,7 +48,7 @@ export const meetingModeChange = (input: ChangeInput): MeetingModeChange => {
   return { kind: "set", params: { scope: "occurrence", calendarEventId: meetingId, mode, seriesId } }
 }
 
-/** What a choice for the whole series would take away. */
+/** Names the overrides of single occurrences that an override for the whole series would replace. */
 export const seriesSiblingNotice = (siblings: ReadonlyArray<{ readonly mode: PerMeetingMode }>): string => {
   const isOne = siblings.length === 1
   const unrecorded = siblings.filter(({ mode }) => mode === "do_not_record").length
@@ -66,7 +66,7 @@ interface Update {
   readonly scope: OverrideScope
   readonly mode: PerMeetingMode
   readonly actionKind: "clear" | "set"
-  /** Choices for single occurrences went with it. */
+  /** The change also removed overrides of single occurrences. */
   readonly sweptSomething: boolean
 }
 

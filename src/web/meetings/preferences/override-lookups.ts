@@ -8,7 +8,7 @@ import {
 } from "#contract/capture/recording-mode.ts"
 import type { MeetingInfo } from "../actions/meeting-info.ts"
 
-/** An occurrence of which nothing says that it is over counts as still to come. */
+/** An occurrence whose end and date are both unknown counts as upcoming. */
 const isStillRelevant = (calendarEventId: string, at: Date, end: Date | undefined): boolean => {
   if (end) return end.getTime() + DESKTOP_CALENDAR_MATCH_GRACE_MS >= at.getTime()
   const start = occurrenceStartFromEventId(calendarEventId)
@@ -29,7 +29,7 @@ export const makeOverrideLookups = (rows: ReadonlyArray<OverrideRow>) => {
 
     getMeetingOverride: (meeting: Pick<MeetingInfo, "id" | "seriesId">) => resolveMeetingOverride(index, meeting),
 
-    /** The choices for other occurrences, which a choice for the whole series would take away. */
+    /** Overrides of other upcoming occurrences, which an override for the whole series would replace. */
     getSiblingOccurrenceOverrides: (
       seriesId: string,
       excludedEventId: string,

@@ -17,7 +17,7 @@ const syncAutoJoinMeetingsMutation = ApiClient.mutation(CallBotsGroup, "syncAuto
 
 /** Whether any of these calendar events is set to "Call participant". */
 export const useCpOverrideEvents = (eventIds: ReadonlyArray<string> = []) => {
-  // A refresh doesn't count as loading: each sync causes one, which would then ask for the next sync.
+  // A refresh doesn't count as loading: each sync causes one, which would trigger the next sync.
   const { data, error, isLoading, refresh } = useQuery(cpOverrideEventsQuery)
   const hasActiveCpOverride = data?.callParticipantEventIds.some((id) => eventIds.includes(id)) ?? false
   return { hasActiveCpOverride, isUnavailable: error !== null, isLoading, refresh }
@@ -42,7 +42,7 @@ export const useAutoJoinSyncTimer = (isConnected: boolean, isEnabled: boolean, o
   }, [isWanted])
 }
 
-/** Keeps the backend's bookings of bots in step with the calendar. In doubt it syncs. For the shell, once. */
+/** Keeps the scheduled bots in step with the calendar, also while overrides are unknown. Mounted once, by the shell. */
 export const useAutoJoinSync = (): void => {
   const { isConnected } = useCalendarIntegration()
   const meetings = useUpcomingMeetings(isConnected)

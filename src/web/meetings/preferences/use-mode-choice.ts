@@ -25,7 +25,7 @@ interface HeldChoice extends ModeChoice {
   readonly notice: string
 }
 
-/** Saves what the mode menu picks. A choice that would take others of its series away waits for a confirmation. */
+/** Saves the mode picked in the menu. If that would replace overrides of other occurrences, it asks first. */
 export const useModeChoice = ({ defaultMode, meeting, platform, upcomingOccurrenceEnds }: ModeChoiceInput) => {
   const overrides = usePerMeetingOverrides()
   const { showToast } = useGlobalToast()

@@ -4,7 +4,7 @@ import { MEETING_CALL_PREFERENCES_KEYS } from "#web/desktop/settings/use-desktop
 
 const reread = (): void => invalidateKeys(MEETING_CALL_PREFERENCES_KEYS)
 
-/** No event tells of a choice made in another window, so they are read again when the user returns. For the shell, once. */
+/** No event announces an override made in another window, so they are read again on focus. Mounted once, by the shell. */
 export const usePreferencesReread = (): void =>
   useEffect(() => {
     window.addEventListener("focus", reread)

@@ -1,9 +1,7 @@
 import { useState } from "react"
 import { FailureNotice } from "#design-system/status/failure-notice.tsx"
 import { codeOnDemand } from "#web/base/code-on-demand.tsx"
-import type { useStartThread } from "#web/conversation/new-thread/use-start-thread.ts"
-
-export type ThreadStart = ReturnType<typeof useStartThread>
+import { startComposerProps, type ThreadStart } from "#web/conversation/new-thread/use-start-thread.ts"
 
 const composerCode = codeOnDemand(() => import("#web/conversation/composer/message-composer.tsx"))
 
@@ -18,16 +16,5 @@ export const HomeComposer = ({ start }: { readonly start: ThreadStart }) => {
       <div aria-hidden className="h-12.5 rounded-large border border-input bg-card" />
     )
   }
-  return (
-    <code.MessageComposer
-      onSend={start.handleSend}
-      onCancel={() => {}}
-      isGenerating={false}
-      disabled={start.isCreating}
-      connectOffers={{ threadId: null }}
-      attachments={start.attachments}
-      onFileSelect={start.selectFile}
-      onFileRemove={start.removeFile}
-    />
-  )
+  return <code.MessageComposer {...startComposerProps(start)} />
 }

@@ -1,5 +1,5 @@
 import { Skeleton } from "#design-system/status/skeleton.tsx"
-import type { ThreadStart } from "./home-composer.tsx"
+import type { ThreadStart } from "#web/conversation/new-thread/use-start-thread.ts"
 
 /** One bar for each line that the greeting may take. */
 export const HeadingPlaceholder = ({ lines = 1 }: { readonly lines?: 1 | 2 }) => (

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react"
 import { DropOverlay } from "#web/conversation/composer/attachments/drop-overlay.tsx"
-import { HomeComposer, type ThreadStart } from "./home-composer.tsx"
+import type { ThreadStart } from "#web/conversation/new-thread/use-start-thread.ts"
+import { HomeComposer } from "./home-composer.tsx"
 
 export const HomeColumn = ({ children }: { readonly children: ReactNode }) => (
   <div className="min-h-0 flex-1 overflow-y-auto px-5 py-8 md:px-10 md:pt-14 md:pb-6">

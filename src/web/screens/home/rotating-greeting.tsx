@@ -1,6 +1,6 @@
 import { useState } from "react"
 import { DAY_PART_GREETINGS, dayPart } from "./greeting.ts"
-import type { ThreadStart } from "./home-composer.tsx"
+import type { ThreadStart } from "#web/conversation/new-thread/use-start-thread.ts"
 import { Greeting } from "./home-heading.tsx"
 
 /** Another greeting at each visit. */
