@@ -1,4 +1,5 @@
-import { useMemo } from "react"
+import { type ComponentType, useMemo } from "react"
+import { CenteredSpinner } from "#design-system/status/centered-spinner.tsx"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { componentOnDemand } from "#web/base/code-on-demand.tsx"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
@@ -6,37 +7,37 @@ import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"
 import { GeneralSection } from "#web/settings/general-section.tsx"
 import type { SettingsSection } from "#web/settings/section-registry.ts"
 
-const MeetingsSection = componentOnDemand(
+const paneOnDemand = (load: () => Promise<ComponentType>) => componentOnDemand(load, <CenteredSpinner />)
+
+const MeetingsSection = paneOnDemand(
   async () => (await import("#web/meetings/settings/meetings-section.tsx")).MeetingsSection,
 )
-const DesktopMeetingsSection = componentOnDemand(
+const DesktopMeetingsSection = paneOnDemand(
   async () => (await import("#web/meetings/settings/desktop-meetings-section.tsx")).DesktopMeetingsSection,
 )
-const LiveCallSuggestionsSection = componentOnDemand(
+const LiveCallSuggestionsSection = paneOnDemand(
   async () => (await import("#web/meetings/settings/live-call-suggestions-section.tsx")).LiveCallSuggestionsSection,
 )
-const ConnectorsSection = componentOnDemand(
+const ConnectorsSection = paneOnDemand(
   async () => (await import("#web/connectors/directory/connectors-section.tsx")).ConnectorsSection,
 )
-const AssistantsPane = componentOnDemand(
+const AssistantsPane = paneOnDemand(
   async () => (await import("#web/connectors/assistants/assistants-pane.tsx")).AssistantsPane,
 )
-const SkillsSettingsSection = componentOnDemand(
+const SkillsSettingsSection = paneOnDemand(
   async () => (await import("#web/skills/skills-settings-section.tsx")).SkillsSettingsSection,
 )
-const PersonalityPane = componentOnDemand(
+const PersonalityPane = paneOnDemand(
   async () => (await import("#web/settings/personality/personality-pane.tsx")).PersonalityPane,
 )
-const OrganizationNameSection = componentOnDemand(
+const OrganizationNameSection = paneOnDemand(
   async () => (await import("#web/team/organization/organization-name-section.tsx")).OrganizationNameSection,
 )
-const MembersSection = componentOnDemand(
-  async () => (await import("#web/team/members/members-section.tsx")).MembersSection,
-)
-const UsageSettingsSection = componentOnDemand(
+const MembersSection = paneOnDemand(async () => (await import("#web/team/members/members-section.tsx")).MembersSection)
+const UsageSettingsSection = paneOnDemand(
   async () => (await import("#web/settings/usage/usage-settings-section.tsx")).UsageSettingsSection,
 )
-const DeveloperPane = componentOnDemand(
+const DeveloperPane = paneOnDemand(
   async () => (await import("#web/settings/developer/developer-pane.tsx")).DeveloperPane,
 )
 

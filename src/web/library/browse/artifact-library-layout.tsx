@@ -6,10 +6,10 @@ import { FailureNotice } from "#design-system/status/failure-notice.tsx"
 import { Spinner } from "#design-system/status/spinner.tsx"
 import { LIBRARY_SEARCH_MAX } from "#web/api/library/library-pages.ts"
 import { PageColumn } from "#web/base/layout/page-column.tsx"
-import { CenteredSpinner } from "../entry-views/entry-states.tsx"
 import { LibraryListBody, type LibraryListProps } from "./library-list-body.tsx"
 import { LibraryTypeFilter } from "./library-type-filter.tsx"
 import { useInfiniteScroll } from "#design-system/hooks/use-infinite-scroll.ts"
+import { CenteredSpinner } from "#design-system/status/centered-spinner.tsx"
 
 export const LIBRARY_TABS = [
   { value: "all", label: "All" },

@@ -1,7 +1,7 @@
 import { EmptyState } from "#design-system/status/empty-state.tsx"
+import { CenteredSpinner } from "#design-system/status/centered-spinner.tsx"
 import type { EntryRef } from "#web/api/library/entry-ref.ts"
 import type { LibraryTab } from "#web/api/library/library-pages.ts"
-import { CenteredSpinner } from "../entry-views/entry-states.tsx"
 import { LibraryDayGroups } from "./library-day-groups.tsx"
 import type { LibraryBrowse } from "./use-library-browse.ts"
 

@@ -1,7 +1,7 @@
+import { CenteredSpinner } from "#design-system/status/centered-spinner.tsx"
 import type { ConnectorDocument } from "#web/api/context/connector-document.ts"
 import type { ContextItem } from "#web/api/context/context-item.ts"
 import { componentOnDemand } from "#web/base/code-on-demand.tsx"
-import { CenteredSpinner } from "../entry-views/entry-states.tsx"
 import { AddContextMenu } from "./add-context-menu.tsx"
 import { type PickerScope, useDocumentConnectors } from "./use-connector-documents.ts"
 import { useContextFailureToast } from "./use-context-failure-toast.ts"

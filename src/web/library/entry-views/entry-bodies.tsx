@@ -1,3 +1,4 @@
+import { CenteredSpinner } from "#design-system/status/centered-spinner.tsx"
 import type { MeetingAgenda } from "#web/api/agendas/meeting-agenda.ts"
 import type { EntryBody } from "#web/api/library/library-entry.ts"
 import { normalizeSourceType } from "#web/base/source-types.ts"
@@ -5,7 +6,7 @@ import { AgendaView } from "../agenda/agenda-view.tsx"
 import { LiveAgenda } from "../agenda/live-agenda.tsx"
 import { type LibraryAgendaState, useLibraryAgendaCoverage } from "../entries/use-library-agenda.ts"
 import { ArtifactContent } from "../viewers/artifact-content.tsx"
-import { ArtifactLoadError, CenteredSpinner } from "./entry-states.tsx"
+import { ArtifactLoadError } from "./entry-states.tsx"
 
 interface EntryBodyProps {
   /** The entry's name, which stands above its body. */

@@ -2,14 +2,6 @@ import type { ReactNode } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { EmptyState } from "#design-system/status/empty-state.tsx"
-import { Spinner } from "#design-system/status/spinner.tsx"
-
-/** Unseen at first: what loads quickly shows no spinner at all. */
-export const CenteredSpinner = () => (
-  <div className="flex h-full min-h-40 animate-skeleton items-center justify-center">
-    <Spinner label="Loading" />
-  </div>
-)
 
 export const ArtifactLoadError = ({ onRetry }: { readonly onRetry: () => void }) => (
   <EmptyState

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent } from "react"
+import { CenteredSpinner } from "#design-system/status/centered-spinner.tsx"
 import type { EntryRef } from "#web/api/library/entry-ref.ts"
-import { ArtifactLoadError, CenteredSpinner } from "../entry-views/entry-states.tsx"
+import { ArtifactLoadError } from "../entry-views/entry-states.tsx"
 import { shareVisitor } from "./public-share-chrome.tsx"
 import { PublicSharePageView } from "./public-share-page-view.tsx"
 import { ShareNoAccessView } from "./share-no-access-view.tsx"

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useState } from "react"
 import { Button } from "#design-system/controls/button.tsx"
+import { CenteredSpinner } from "#design-system/status/centered-spinner.tsx"
 import { EmptyState } from "#design-system/status/empty-state.tsx"
 import { SectionErrorBoundary } from "#web/base/section-error-boundary.tsx"
 import { sourceDisplayLabel } from "#web/base/source-labels.ts"
@@ -7,7 +8,6 @@ import { ArtifactPanel, type ArtifactPanelProps } from "#web/library/artifacts/a
 import { useArtifact } from "#web/library/artifacts/use-artifact.ts"
 import { artifactLinkParam } from "#web/library/entries/entry-artifact.ts"
 import { useArtifactViewRecorder } from "#web/library/entries/use-view-recording.ts"
-import { CenteredSpinner } from "#web/library/entry-views/entry-states.tsx"
 import { LibraryEntryPanel, type LibraryEntryPanelProps } from "#web/library/entry-views/library-entry-panel.tsx"
 
 interface PanelErrorProps {
