@@ -32,7 +32,7 @@ export interface Pace {
 }
 
 /** About forty words a second: faster than anybody reads, slow enough to watch and to stop. */
-export const READING_PACE: Pace = { thinkMs: 350, stepMs: 450, tokenMs: 24 }
+const READING_PACE: Pace = { thinkMs: 350, stepMs: 450, tokenMs: 24 }
 export const INSTANT: Pace = { thinkMs: 0, stepMs: 0, tokenMs: 0 }
 
 /** How tests steer the assistant. */

@@ -6,7 +6,7 @@ import { useCalendarConnection } from "#web/connectors/calendar/use-calendar-con
 import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
 import { addOrvoModalOpenAtom } from "#web/meetings/bots/add-orvo-modal-state.ts"
 
-export const OPEN_ADD_ORVO_ACTION = "open_add_orvo_modal"
+const OPEN_ADD_ORVO_ACTION = "open_add_orvo_modal"
 
 /** Carries out the button of an action card. What the screen can't do itself goes to `fallback`, the conversation's handler. */
 export const useActionCardCta = (fallback: (ctaAction: string) => void): ((ctaAction: string) => void) => {

@@ -13,7 +13,7 @@ interface Heard {
 const itemsOf = (agenda: MeetingAgenda) => agenda.topics.flatMap((topic) => [topic, ...topic.items])
 
 /** What has come since `heard`. The first look only takes note. */
-export const announcementsSince = (
+const announcementsSince = (
   heard: Heard | null,
   messages: ReadonlyArray<DisplayMessage>,
   agenda: MeetingAgenda | null,

@@ -8,7 +8,7 @@ import { StreamingReply } from "#web/conversation/messages/reply/streaming-reply
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 
 /** Cards of a call must be seen, wherever the user is reading. One that is still being written moves them only once. */
-export const callCardSignature = (messages: ReadonlyArray<DisplayMessage>): string | null =>
+const callCardSignature = (messages: ReadonlyArray<DisplayMessage>): string | null =>
   messages
     .filter(({ actions }) =>
       actions?.some(({ type }) => type === "meeting_companion_card" || type === "live_call_suggestion"),

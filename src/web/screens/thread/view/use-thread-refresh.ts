@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent } from "react"
 import { useThreadEvents } from "#web/conversation/thread/use-thread-events.ts"
 
 /** What the backend posts right after a thread was opened, such as a greeting, is there by then. */
-export const OPENING_REFRESH_MS = 3000
+const OPENING_REFRESH_MS = 3000
 
 interface Options {
   readonly threadId: string
