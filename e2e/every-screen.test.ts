@@ -286,7 +286,7 @@ test.concurrent("every screen holds up in a browser, whatever people call their 
 })
 
 test.concurrent("every screen that a person meets before their first thread holds up", async ({ orvo }) => {
-  setFeatureFlags(orvo.backend, [])
+  setFeatureFlags(orvo.backend, ["enable_human_led_onboarding=on"])
   const visitor = await orvo.openBrowser("/login")
   const screens = Object.entries(VISITORS_SCREENS).map(([at, shows]) => ({ at, shows }))
   const visit = await inspect(visitor)
@@ -297,10 +297,18 @@ test.concurrent("every screen that a person meets before their first thread hold
   await seen(newcomer, "Before you get started")
   await first.look("the terms")
   await newcomer.getByRole("checkbox").check()
+  await press(newcomer, "Continue")
+  const times = newcomer.frameLocator("iframe[title=Scheduler]").getByRole("button")
+  await times.first().waitFor()
+  await first.look("the scheduler")
+  await times.first().click()
+  await seen(newcomer, "You’re booked")
+  await first.look("the waiting room")
+  await press(newcomer, "Use Orvo on the web")
   for (const step of WIZARD) {
-    await press(newcomer, "Continue")
     await seen(newcomer, step)
     await first.look(step)
+    await press(newcomer, "Continue")
   }
 
   const colleague = await signIn(orvo, TEODOR, "/onboarding/discover")
@@ -308,6 +316,28 @@ test.concurrent("every screen that a person meets before their first thread hold
   await seen(colleague, "Halvorn")
   await discovery.look("the discovered teams")
   expect([...visit.faults, ...first.faults, ...discovery.faults]).toEqual([])
+})
+
+test.concurrent("every screen of the desktop app's onboarding holds up", async ({ orvo }) => {
+  const desktop = await orvo.startSignedIn({ person: SUNNIVA, platform: "win32" })
+  const page = desktop.mainWindow
+  const { faults, look } = await inspect(page)
+  await seen(page, "Microphone")
+  await look("the permissions")
+  await desktop.perform({ do: "set-permission", permission: "microphone", status: "granted" })
+  await press(page, "Continue")
+  await seen(page, "On your calendar")
+  await look("the walkthrough")
+  await press(page, "Open Orvo")
+  await page.getByTestId("transcript-skip").waitFor()
+  await look("the practice call")
+  await page.getByTestId("transcript-skip").or(page.getByTestId("transcript-continue")).click()
+  await page.getByRole("tab", { name: "Live call suggestions" }).click()
+  await look("the sample suggestion")
+  await press(page, "Continue")
+  await seen(page, "Sample recap")
+  await look("the recap")
+  expect(faults).toEqual([])
 })
 
 /** All but those without which nobody gets as far as a screen, or to see what belongs to a team. */
