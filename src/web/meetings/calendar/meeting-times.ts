@@ -39,6 +39,10 @@ export const formatTimeOfDay = (isoTime: string): string => {
 export const meetingTimeLabel = ({ endTime, isAllDay, startTime }: Times & Pick<CalendarMeeting, "isAllDay">): string =>
   isAllDay ? "All day" : `${formatTimeOfDay(startTime)} – ${formatTimeOfDay(endTime)}`
 
+/** An all-day event without a call, such as a holiday. Nobody joins it, so it never counts as the next meeting. */
+export const isDayNote = ({ isAllDay, meetingLink }: Pick<CalendarMeeting, "isAllDay" | "meetingLink">): boolean =>
+  isAllDay && meetingLink === null
+
 export const dateColumnParts = (date: Date) => ({
   weekday: date.toLocaleDateString("en-US", { weekday: "short" }),
   day: String(date.getDate()),

@@ -2,6 +2,7 @@ import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
 import {
   formatTimeOfDay,
   groupMeetingsByDay,
+  isDayNote,
   isJoinableNow,
   localDayKey,
   meetingTimeLabel,
@@ -40,12 +41,13 @@ interface RowFacts {
 /** `shown` is every listed meeting, in display order. */
 export const defaultRowOf = (meeting: CalendarMeeting, shown: Meetings, facts: RowFacts): DefaultRow => {
   const { isCaptured, joinThresholdMinutes, now } = facts
-  const firstUpcoming = shown.find((other) => Date.parse(other.startTime) > now.getTime() && !isCaptured(other))
+  const meetings = shown.filter((other) => !isDayNote(other))
+  const firstUpcoming = meetings.find((other) => Date.parse(other.startTime) > now.getTime() && !isCaptured(other))
   return {
     meeting,
-    isFirst: meeting === shown[0],
+    isFirst: meeting === (meetings[0] ?? shown[0]),
     isFirstUpcoming: meeting === firstUpcoming,
-    isImminent: isJoinableNow(meeting, now, joinThresholdMinutes),
+    isImminent: !isDayNote(meeting) && isJoinableNow(meeting, now, joinThresholdMinutes),
     isCaptured: isCaptured(meeting),
   }
 }

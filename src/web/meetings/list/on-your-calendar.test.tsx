@@ -65,6 +65,14 @@ test("a meeting's button and time follow the clock", async () => {
   ])
 })
 
+test("a holiday is listed above the day's meetings, and the first of them stays the next one", async () => {
+  const times = { startTime: new Date("2026-03-04T00:00").toISOString(), endTime: WEEK[3]!.startTime }
+  const holiday = { ...WEEK[0]!, ...times, id: "H", title: "H", isAllDay: true, meetingLink: null }
+  await startAt("04T09:05", { meetings: [holiday, WEEK[0]!] })
+  expect(rowTexts()).toEqual(["HAll dayPrep", "ANow – 9:30 AMJoin"])
+  expect(rows().map(({ dataset }) => dataset.nextMeeting)).toEqual([undefined, "true"])
+})
+
 test("a meeting without a title gets a stand-in, in its row and in its button's name", async () => {
   await startAt("04T08:00", { meetings: [{ ...meetingAt("A", "04T09:00"), title: " " }] })
   expect(screen.getByRole("button", { name: "Prep for (No title)" }).closest("li")?.textContent).toMatch(

@@ -6,6 +6,7 @@ import { useFeatureFlag, useFlagsSettled } from "#web/base/flags/use-feature-fla
 import { useStartThread } from "#web/conversation/new-thread/use-start-thread.ts"
 import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
 import { activateMeeting, useMeetingActions } from "#web/meetings/actions/meeting-actions-context.tsx"
+import { isDayNote } from "#web/meetings/calendar/meeting-times.ts"
 import { useClock } from "#web/meetings/calendar/use-clock.ts"
 import { OnYourCalendar } from "#web/meetings/list/on-your-calendar.tsx"
 import { useCalendarFeed } from "#web/meetings/list/use-calendar-feed.ts"
@@ -35,7 +36,7 @@ const DesktopCalendar = ({ isRefreshed }: { readonly isRefreshed: boolean }) => 
   const upcomingOccurrenceEnds = useMemo(() => occurrenceEndsOf(feed.meetings), [feed.meetings])
 
   const visible = [...rows.values()].filter(({ state }) => state.kind !== "gone")
-  const firstUpcoming = visible.find(({ state }) => state.kind === "upcoming")
+  const firstUpcoming = visible.find(({ meeting, state }) => state.kind === "upcoming" && !isDayNote(meeting))
   return (
     <OnYourCalendar
       {...feed}

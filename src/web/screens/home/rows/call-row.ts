@@ -13,7 +13,7 @@ export type CallRowState =
   | { readonly kind: "not_started"; readonly mode: CaptureMode }
   /** It has begun, and isn't to be recorded. */
   | { readonly kind: "off" }
-  /** It has begun, and how it is to be recorded couldn't be read. */
+  /** It has begun, but it has no call, or how to record that couldn't be read. */
   | { readonly kind: "unknown" }
 
 export interface CallRow {
@@ -47,8 +47,8 @@ const callRowState = (facts: CallRowFacts, latestEnd: CallEndRecord | null): Cal
   if (latestEnd?.reason === "call_over") return { kind: "gone" }
   if (now < Date.parse(meeting.startTime)) return { kind: "upcoming" }
   if (now >= Date.parse(meeting.endTime) + ROW_GONE_AFTER_END_MS) return { kind: "gone" }
-  if (effectiveMode === null) return { kind: "unknown" }
   if (effectiveMode === "do_not_record") return { kind: "off" }
+  if (effectiveMode === null || meeting.meetingLink === null) return { kind: "unknown" }
   return { kind: "not_started", mode: effectiveMode === "notetaker" ? "notetaker" : "participant" }
 }
 

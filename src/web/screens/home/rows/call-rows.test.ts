@@ -57,6 +57,7 @@ const CASES: ReadonlyArray<[name: string, time: string, facts: Partial<CallRowsI
   ["after the first's end", "10:44", {}, ["first not_started notetaker", "second not_started notetaker"]],
   ["a quarter of an hour after it", "10:45", {}, ["first gone", "second not_started notetaker"]],
   ["without a preference", "10:00", { preferenceOf: () => null }, ["first unknown", "second upcoming"]],
+  ["without a call", "10:00", { meetings: [{ ...FIRST, meetingLink: null }] }, ["first unknown"]],
   [
     "not to be recorded",
     "10:00",

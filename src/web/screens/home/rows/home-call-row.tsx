@@ -2,7 +2,7 @@ import type { ReactNode } from "react"
 import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
 import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
 import type { MeetingActions } from "#web/meetings/actions/meeting-actions-context.tsx"
-import { meetingTimeLabel } from "#web/meetings/calendar/meeting-times.ts"
+import { isDayNote, meetingTimeLabel } from "#web/meetings/calendar/meeting-times.ts"
 import { displayMeetingTitle } from "#web/meetings/calendar/meeting-title.ts"
 import { recordingModeLabel } from "#web/meetings/capture/capture-control-rules.ts"
 import { MeetingRow } from "#web/meetings/list/meeting-row.tsx"
@@ -103,7 +103,7 @@ export const HomeCallRow = ({ row, ctx }: Props) => {
     <MeetingRow
       title={meeting.title}
       timeLabel={meetingTimeLabel(meeting)}
-      live={state.kind !== "upcoming"}
+      live={state.kind !== "upcoming" && !isDayNote(meeting)}
       control={<RowControl row={row} ctx={ctx} />}
       revealControl={state.kind === "upcoming" && !ctx.isFirstUpcoming}
       onActivate={callRowActivation(row, ctx.actions)}
