@@ -59,7 +59,7 @@ test("of three files the second fails; the others are added under clean names, a
   await screen.findByText("No context yet. Add files or connector documents to ground this thread.")
   chooseFiles(textFile("one.txt"), textFile("two.MD", "Text", ""), textFile("\u0001\u0002"))
   await waitFor(() => expect(rows()).toEqual(["one.txt", "untitled"]))
-  screen.getByText('Couldn\'t add "two.MD"')
+  await screen.findByText('Couldn\'t add "two.MD"')
   screen.getByText("Invalid file type.")
   expect(controls.requestsTo(/context\/thread/).map(({ method }) => method)).toEqual(["GET", "POST", "POST", "GET"])
   // Without a workspace there is nowhere to move it to.
