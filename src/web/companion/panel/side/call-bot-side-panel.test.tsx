@@ -67,6 +67,20 @@ test("a recording opens its panel, whose hidden tabs keep up; after the call the
   expect(events).toContainEqual(["callbot.transcript.copied", { sessionId: call.id, isPastMeeting: true }])
 })
 
+test("refused suggestions don't claim to be listening, and can be asked for again", async () => {
+  const backend = await connectToLocalBackend()
+  const { say, thread } = beginCall(backend.world)
+  backend.controls.addFault({ path: /whisper\/sessions\/.*\/events$/, refuse: { status: 403 } })
+  await renderApp(<CallBotSidePanel threadId={thread.id} />, { backend })
+  await screen.findByText("Connection error")
+  expect(screen.queryByText(/^Listening for/)).toBeNull()
+
+  say("Ada", "Where is the data kept?")
+  fireEvent.click(screen.getByText("Try again"))
+  await screen.findByText("Suggested follow up")
+  expect(screen.queryByText("Connection error")).toBeNull()
+})
+
 test("a recording that this computer isn't making can't be stopped", async () => {
   const { main } = await onRecordedCall()
   await main.push(IpcChannel.CaptureStateChanged, captureState("capturing", crypto.randomUUID()))
