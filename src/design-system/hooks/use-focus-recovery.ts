@@ -11,11 +11,13 @@ export const useFocusRecovery = () => {
 
   const onFocus = ({ currentTarget: container, target }: FocusEvent<HTMLElement>) => {
     stop()
+    // Otherwise the heir gets a ring that the control didn't have, because it was clicked.
+    const focusVisible = target.matches(":focus-visible")
     observer.current = new MutationObserver(() => {
       const isLost = !target.isConnected && document.activeElement === document.body
       if (!isLost && document.activeElement !== container) return
       const heir = container.querySelector<HTMLElement>("button:not(:disabled)") ?? container
-      heir.focus({ preventScroll: true })
+      heir.focus({ preventScroll: true, focusVisible })
     })
     observer.current.observe(container, { childList: true, subtree: true })
   }

@@ -1,5 +1,5 @@
 import { Slot } from "radix-ui/slot"
-import { type ComponentProps, createContext, type ReactNode, use, useId, useState } from "react"
+import { type ComponentProps, createContext, type ReactNode, use, useId, useRef, useState } from "react"
 import { cn } from "../styles/cn.ts"
 import { DialogLayerContext } from "../dialogs/dialog-layer.ts"
 import { openerOf } from "../dialogs/opener-of.ts"
@@ -105,6 +105,7 @@ export const DropdownMenuTrigger = ({ asChild, ref, ...props }: TriggerProps) =>
 export const DropdownMenuContent = ({ className, ...props }: PartProps<"Content">) => {
   const menu = useEnclosing(MenuContext, "DropdownMenu")
   const panelClasses = usePanelClasses(className)
+  const isUsedByKey = useRef(false)
   const Primitive = useFocusLayerPrimitives(menu)?.Menu
   if (!Primitive) return null
   return (
@@ -126,6 +127,15 @@ export const DropdownMenuContent = ({ className, ...props }: PartProps<"Content"
             menu.setOpeningByKey(false)
             if (target === currentTarget) focusFirstItem(currentTarget)
           })}
+          onKeyDownCapture={() => void (isUsedByKey.current = true)}
+          onPointerDownCapture={() => void (isUsedByKey.current = false)}
+          onCloseAutoFocus={(event) => {
+            props.onCloseAutoFocus?.(event)
+            // The primitive's own focus would leave a ring around the trigger, for a mouse too.
+            const isFocusFree = !event.defaultPrevented && document.activeElement === document.body
+            if (isFocusFree && !isUsedByKey.current) menu.trigger?.focus({ focusVisible: false, preventScroll: true })
+            isUsedByKey.current = false
+          }}
         />
       </Primitive.Portal>
     </Primitive.Root>
@@ -170,11 +180,20 @@ export interface DropdownMenuItemProps extends PartProps<"Item">, Inset {
   readonly destructive?: boolean | undefined
 }
 
-export const DropdownMenuItem = ({ inset, destructive = false, className, ...props }: DropdownMenuItemProps) => {
+export const DropdownMenuItem = ({
+  inset,
+  destructive = false,
+  className,
+  onSelect,
+  ...props
+}: DropdownMenuItemProps) => {
+  const { isOpen } = useEnclosing(MenuContext, "DropdownMenu")
   const Primitive = loadedFloatingPrimitives().Menu
   return (
     <Primitive.Item
       className={cn(destructive ? [MENU_ROW_CLASSES, "text-destructive"] : ORDINARY_ROW, inset && "pl-8", className)}
+      // The second click of a double click still hits the item, while the menu fades out.
+      onSelect={isOpen ? onSelect : undefined}
       {...props}
     />
   )
