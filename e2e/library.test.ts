@@ -77,7 +77,9 @@ test("scrolling loads every page, and a refresh keeps each entry once", async ({
   await eventually(listed).toEqual(names.toSorted())
 })
 
-test("a pinned entry shows in the sidebar, opens from there, and leaves it when it is unpinned", async ({ orvo }) => {
+test("a pinned entry opens from the sidebar and leaves it when unpinned, and a double click duplicates it once", async ({
+  orvo,
+}) => {
   const page = await signedInPage(orvo, "/artifacts")
   await chooseAction(page, PLAN, "Pin")
   await eventually(() => titlesIn(page, "Pinned")).toContain(PLAN)
@@ -91,4 +93,9 @@ test("a pinned entry shows in the sidebar, opens from there, and leaves it when 
   await pinned.getByRole("button", { name: `More actions for ${PLAN}` }).click()
   await page.getByRole("menuitem", { name: "Unpin" }).click()
   await eventually(() => titlesIn(page, "Pinned")).not.toContain(PLAN)
+
+  await press(page, `More actions for ${PLAN}`)
+  await page.getByRole("menuitem", { name: "Duplicate" }).dblclick()
+  await page.getByText("Artifact duplicated", { exact: true }).waitFor()
+  expect(orvo.backend.controls.requestsTo(/duplicate$/)).toHaveLength(1)
 })
