@@ -312,6 +312,14 @@ test.each([true, false])("a cancel ends the turn at once (confirmed: %s)", async
   await eventually(() => (isConfirmed ? !world.assistant.runningIn(thread.id) : screen.agent.cancelUnconfirmed))
   expect(screen.agent.cancelUnconfirmed).toBe(!isConfirmed)
   expect(bodiesOf(CANCEL)).toEqual([{ threadId: thread.id, initiator: "user" }])
+  if (isConfirmed) return
+
+  // The reply that might still come has come.
+  switches.resume()
+  await eventually(() => thread.messages.length === 2)
+  act(screen.refresh)
+  await screen.settlesOn("Count", REPLY)
+  expect(screen.agent.cancelUnconfirmed).toBe(false)
 })
 
 test.each([
