@@ -19,6 +19,8 @@ export interface Spent {
 /** Each `lap` gives what the page has spent since the one before, so no work falls between two measurements. */
 export const startStopwatch = async (page: Page) => {
   const devtools = await page.context().newCDPSession(page)
+  // The engine collects what an opened page has left behind some seconds later, in one long task.
+  await devtools.send("HeapProfiler.collectGarbage")
   // Processor time, so that a busy machine doesn't count against the page.
   await devtools.send("Performance.enable", { timeDomain: "threadTicks" })
   const read = async () => {

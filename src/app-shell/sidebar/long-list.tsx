@@ -36,11 +36,13 @@ export const LongList = <Row,>({ listRef, rows, rowStep, className, children, ..
         const next = rowsInWindow(listRef.current?.getBoundingClientRect().top ?? 0, rowStep)
         setView((last) => (last.start === next.start && last.size === next.size ? last : next))
       })
+    // Measuring would make each scroll of the page's other parts lay out the sidebar as well.
+    const onScroll = ({ target }: Event) => void ((target as Node).contains(listRef.current) && follow())
     follow()
-    window.addEventListener("scroll", follow, { capture: true, passive: true })
+    window.addEventListener("scroll", onScroll, { capture: true, passive: true })
     window.addEventListener("resize", follow)
     return () => {
-      window.removeEventListener("scroll", follow, { capture: true })
+      window.removeEventListener("scroll", onScroll, { capture: true })
       window.removeEventListener("resize", follow)
     }
   }, [frame, listRef, rowStep])

@@ -1,5 +1,5 @@
 import type { DetectionCategory } from "#web/api/actions/action-records.ts"
-import type { LineFlag } from "./line-flags.ts"
+import { haveSameFlags, type LineFlags } from "./line-flags.ts"
 import { memoizeByIdentity } from "./memoize-by-identity.ts"
 import { transcriptAskTarget, type TranscriptLine, transcriptLineKey } from "./transcript-line.ts"
 import type { Utterance } from "./transcript-model.ts"
@@ -11,7 +11,7 @@ export interface AskPresentation {
 
 /** What lets the user ask about a line. Its maps and sets are keyed by `transcriptLineKey`. */
 export interface AskContext {
-  readonly flags: ReadonlyMap<string, LineFlag>
+  readonly flags: LineFlags
   readonly messagedLineKeys: ReadonlySet<string>
   readonly isAsking: boolean
   readonly askingLineKey: string | null
@@ -28,8 +28,7 @@ export const haveSameMarks = (one: LineMarks | undefined, other: LineMarks | und
   return (
     one.askingLineKey === other.askingLineKey &&
     one.messagedLineKeys === other.messagedLineKeys &&
-    one.flags.size === other.flags.size &&
-    [...one.flags].every(([key, { category }]) => other.flags.get(key)?.category === category)
+    haveSameFlags(one.flags, other.flags)
   )
 }
 

@@ -10,6 +10,13 @@ export interface LineFlag {
   readonly category: DetectionCategory
 }
 
+/** By line key. */
+export type LineFlags = ReadonlyMap<string, LineFlag>
+
+export const haveSameFlags = (one: LineFlags, other: LineFlags): boolean =>
+  one === other ||
+  (one.size === other.size && [...one].every(([key, { category }]) => other.get(key)?.category === category))
+
 interface Detection extends LineFlag {
   readonly quote: string
   readonly speaker: string
@@ -68,11 +75,8 @@ const quotedIndex = (detection: Detection, entries: Entries, unchangedSince: (be
   return -1
 }
 
-/** Flags the newest finished line that each detection quotes, by line key. The first detection to claim a line keeps it. */
-export const matchDetectionsToLines = (
-  detections: ReadonlyArray<Detection>,
-  entries: Entries,
-): ReadonlyMap<string, LineFlag> => {
+/** Flags the newest finished line that each detection quotes. The first detection to claim a line keeps it. */
+export const matchDetectionsToLines = (detections: ReadonlyArray<Detection>, entries: Entries): LineFlags => {
   const flags = new Map<string, LineFlag>()
   const unchangedSince = memoizeByIdentity((before: Entries) => sharedStartLength(before, entries))
   for (const detection of detections) {
