@@ -24,7 +24,7 @@ export const useBridgePush = <S extends Schema.ConstraintDecoder<unknown>>(
   useEffect(() => bridge.on(channel, payload, (pushed) => onPush(pushed)), [bridge, channel, payload])
 }
 
-/** Tells the main process something and waits for nothing. A browser has nobody to tell. */
+/** Fire and forget. Does nothing in a browser. */
 export const tellDesktop = <Channel extends InvokeChannel>(
   bridge: DesktopBridgeClient,
   channel: Channel,
@@ -33,7 +33,7 @@ export const tellDesktop = <Channel extends InvokeChannel>(
   if (bridge.isAvailable) runBridgeInvoke(bridge.invoke(channel, payload, EmptyPayload))
 }
 
-/** Sends at mount and whenever the payload differs by value. Null sends nothing, and forgets what was sent before. */
+/** Sends at mount and whenever the payload changes by value. Null sends nothing and resets the comparison. */
 export const useTellOnChange = <Channel extends InvokeChannel>(
   bridge: DesktopBridgeClient,
   channel: Channel,

@@ -27,7 +27,7 @@ export const useDesktopCaptureLevel = (override?: DesktopBridgeClient): number |
   return level
 }
 
-/** It varies with the text, because the meter takes a level that never changes for silence. */
+/** Varies with the text, because the meter treats an unchanging level as silence. */
 export const activityLevelOf = ({ text }: Pick<TranscriptStreamEntry, "text">): number =>
   ACTIVITY_BASE_LEVEL + ((text.length % ACTIVITY_LEVEL_STEPS) / ACTIVITY_LEVEL_STEPS) * (1 - ACTIVITY_BASE_LEVEL)
 

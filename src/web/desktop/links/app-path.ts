@@ -9,7 +9,7 @@ const splitAtFirst = (text: string, separator: string): readonly [before: string
   return at < 0 ? [text, ""] : [text.slice(0, at), text.slice(at + 1)]
 }
 
-/** The router takes a path, its query and its hash apart. */
+/** Splits an app path into the separate path, query and hash that the router takes. */
 export const parseAppPath = (path: string): AppRoute => {
   const [address, hash] = splitAtFirst(path, "#")
   const [to, query] = splitAtFirst(address, "?")

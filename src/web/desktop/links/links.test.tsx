@@ -92,7 +92,7 @@ describe("confirming external links", () => {
     expect(main.sentOn("external-link:cancel")).toEqual([{ token: "a" }, { token: "b" }])
   })
 
-  test("a full queue drops the newcomer", async () => {
+  test("a full queue drops the new request", async () => {
     const warnings = recordConsole("warn")
     await start(null, ...Array.from({ length: 65 }, (_, index) => `t${index}`))
     expect(await shownUrl()).toBe(request("t0").url)

@@ -7,9 +7,9 @@ export interface FloatingNoticeProps extends Omit<IconBadgeProps, "large"> {
   readonly ariaLabel: string
   readonly heading: string
   readonly description: string
-  /** It asks for a decision, and takes the focus. */
+  /** Asks for a decision, and takes the focus. */
   readonly actionable?: boolean | undefined
-  /** It states a condition that lasts, at the top of the window. */
+  /** For a condition that lasts. Shown at the top of the window. */
   readonly persistent?: boolean | undefined
   /** Its buttons. */
   readonly children?: ReactNode

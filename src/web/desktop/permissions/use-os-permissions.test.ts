@@ -7,12 +7,12 @@ import { installMainProcess } from "#testing/main-process.ts"
 import { renderPageHook } from "#testing/render-app.tsx"
 import { useOsPermissions } from "./use-os-permissions.ts"
 
-test("in a browser everything is granted", async () => {
+test("in a browser every permission counts as granted", async () => {
   const { result } = await renderPageHook(useOsPermissions)
   expect([result.current.isGranted("microphone"), result.current.platform]).toEqual([true, null])
 })
 
-test("on the desktop nothing is granted until it is told, and a push holds over a late answer", async () => {
+test("in the desktop app no permission counts as granted before the first snapshot, and a push wins over a late answer", async () => {
   const seed = Promise.withResolvers()
   const main = installMainProcess({ "permission:get-snapshot": seed.promise })
   const { result } = await renderPageHook(useOsPermissions)
@@ -24,7 +24,7 @@ test("on the desktop nothing is granted until it is told, and a push holds over 
   expect(result.current).toMatchObject({ snapshot: pushed, platform: "win32" })
 })
 
-test("a relaunch that a recording blocks is shown and counted, until the next attempt", async () => {
+test("a relaunch refused because of a recording is reported and tracked, and the next attempt resets it", async () => {
   const events = recordAnalytics()
   const statuses = ["recording-active", "relaunching"]
   installMainProcess({ "app:relaunch": () => ({ status: statuses.shift() }) })

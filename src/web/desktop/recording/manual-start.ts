@@ -40,7 +40,7 @@ export interface StartCallbacks {
 
 export type StartTranscribing = (context: ManualStartContext, callbacks?: StartCallbacks) => unknown
 
-/** A start waits for its answer. A page sends one at a time. */
+/** A start request is in flight. Each page sends one at a time. */
 export const captureStartingAtom = Atom.keepAlive(Atom.make(false))
 
 /** Outlives the answer, so that a view can show a start as under way until the capture is bound to its thread. */
@@ -58,7 +58,7 @@ const askToStart = (context: ManualStartContext) =>
     .invoke(IpcChannel.CaptureStart, { startContext: toStartContextPayload(context) }, CaptureStartResult)
     .pipe(Effect.timeout(MANUAL_START_APP_TIMEOUT_MS), Effect.result, Effect.runPromise)
 
-/** The main process counts the starts from its tray and its cards itself. */
+/** The main process tracks starts from the tray and from call cards itself. */
 const track = (context: ManualStartContext, name: string, properties: EventProperties): void => {
   const surface = manualStartSurface(context)
   if (surface !== "tray") getAnalytics().trackEvent(name, { ...properties, surface })
@@ -75,13 +75,13 @@ const reportRefusal = (
   const { reason, permission } = refusal
   track(context, "desktop.manual.start.blocked", { reason })
   callbacks.onBlocked?.(reason)
-  // The card that was clicked says it.
+  // The call card shows this refusal itself.
   if (isCallCardStart(context) && !inAppShowsCallCardRefusal(reason, permission)) return
   if (reason === "already_recording") callbacks.onAlreadyRecording?.()
   showRefusal(refusal)
 }
 
-/** `showRefusal` belongs to the view that asks; null takes its last refusal back. */
+/** `showRefusal` sets the refusal that the calling view shows; null clears it. */
 export const makeManualStart =
   (registry: AtomRegistry.AtomRegistry, showRefusal: ShowRefusal) =>
   async (context: ManualStartContext, callbacks: StartCallbacks = {}): Promise<void> => {

@@ -1,7 +1,7 @@
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag, useFlagText } from "#web/base/flags/use-feature-flag.ts"
 
-/** The switch that stops all recording from afar. Without a flag service recording is on. */
+/** The remote kill switch for all recording. Without a flag service, recording is on. */
 export const useDesktopRecordingEnabled = (): boolean => useFeatureFlag(FEATURE_FLAGS.DESKTOP_RECORDING_ENABLED, true)
 
 export const useKillSwitchMessage = (): string | null => useFlagText(FEATURE_FLAGS.DESKTOP_KILL_SWITCH_MESSAGE, null)

@@ -49,7 +49,7 @@ const showControls = async (answers: Record<string, unknown>) => {
 }
 
 describe("a start", () => {
-  test("that succeeds is counted, and its request stays for the view that shows it", async () => {
+  test("that succeeds is tracked, and its request stays set for the view that shows it", async () => {
     const events = recordAnalytics()
     const answer = { outcome: "started", session: session("capturing") }
     const { main, result, heard, start } = await showControls({ "capture:start": answer })
@@ -88,7 +88,7 @@ describe("a start", () => {
     expect(events).toEqual(context === CARD ? [] : counted)
   })
 
-  test("that lacks a permission offers the way to it for as long as it takes, also from a card", async () => {
+  test("that lacks a permission shows a lasting toast that opens the system settings, also from a call card", async () => {
     const advance = stopClock()
     const { main, start } = await showControls({
       "capture:start": blocked("permission_missing", { permission: "microphone" }),
@@ -101,7 +101,7 @@ describe("a start", () => {
     expect(main.sentOn("permission:open-settings")).toEqual([{ permission: "microphone" }])
   })
 
-  test("keeps out a second one until it is given up after 30 s", async () => {
+  test("blocks a second one until it times out after 30 s", async () => {
     const [advance, warnings] = [stopClock(), recordConsole("warn")]
     const { main, result, heard, start } = await showControls({ "capture:start": new Promise(() => {}) })
     await start(CARD)
@@ -130,7 +130,7 @@ test.each([
 })
 
 describe("the capture state", () => {
-  test("keeps a pushed session when the first answer comes late and knows none", async () => {
+  test("keeps a pushed session when the initial answer arrives later and is null", async () => {
     const first = Promise.withResolvers()
     const main = installMainProcess({ "capture:state-get": first.promise })
     const { result } = await renderPageHook(useCaptureState)

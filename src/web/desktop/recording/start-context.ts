@@ -2,7 +2,7 @@ import type { ManualStartSurface } from "#contract/shell/desktop-event.ts"
 import type { ThreadId } from "#contract/common/identifiers.ts"
 import type { ManualStartContext } from "#contract/capture/manual-start.ts"
 
-/** What the caller left out travels as null. */
+/** Fields that the caller left out are sent as null. */
 export const toStartContextPayload = (context: ManualStartContext): ManualStartContext => {
   if (context.kind === "tray_meeting") return { threadId: null, ...context }
   if (context.kind === "thread") return { calendarEventId: null, seriesId: null, meetingLink: null, ...context }

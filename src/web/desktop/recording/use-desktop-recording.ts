@@ -25,7 +25,7 @@ type Transition = "pause" | "resume"
 
 export const pauseResumeInFlightAtom = Atom.keepAlive(Atom.make<Transition | null>(null))
 
-/** Gives null when the request has failed. */
+/** Resolves to null when the request fails. */
 const ask = <A>(channel: IpcChannel, answer: Schema.Decoder<A>, name: string = channel): Promise<A | null> => {
   const bridge = getDesktopBridge()
   return Effect.runPromise(bridge.invoke(channel, {}, answer)).catch((error: unknown) => {
@@ -61,7 +61,7 @@ const errorTextOf = (refusal: StartRefusal | null): string | null =>
     ? null
     : (manualStartBlockedContent(refusal.reason, refusal.permission, refusal)?.body ?? null)
 
-/** The main process owns every recording; a page only asks. What is in flight is the page's, a refusal the view's. */
+/** The main process owns every recording; pages only send requests. A refusal belongs to the view that asked. */
 export const useDesktopRecording = () => {
   const registry = use(RegistryContext)
   const { showToast } = useGlobalToast()

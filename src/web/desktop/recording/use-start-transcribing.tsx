@@ -4,7 +4,7 @@ import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { OpenPermissionSettingsButton } from "../permissions/open-permission-settings-button.tsx"
 import { type DesktopRecording, useDesktopRecording } from "./use-desktop-recording.ts"
 
-/** Tells the user why a start of these controls was refused. */
+/** Shows a toast for each start that was refused. */
 export const useStartRefusalToasts = (recording: DesktopRecording): void => {
   const { permissionBlocked, clearPermissionBlocked, startError, clearStartError } = recording
   const { showToast } = useGlobalToast()

@@ -18,7 +18,7 @@ const REMEMBERED_CALLS = 50
 /** Oldest first. */
 export const endedDesktopCallsAtom = Atom.keepAlive(Atom.make<ReadonlyArray<EndedDesktopCall>>([]))
 
-/** In the words that the end of a bot's session is told in. */
+/** The same reasons as for the end of a bot's session, so that views handle both alike. */
 export const CALL_END_REASON_VIEW: Readonly<Record<StopReason, SessionEndReason>> = {
   meeting_ended: "call_over",
   session_not_active: "call_over",

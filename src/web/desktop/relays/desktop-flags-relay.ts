@@ -7,7 +7,7 @@ import {
   useRawMediaTeamsMeetSetupFlag,
 } from "../recording/recording-flags.ts"
 
-/** While flags load they read as their defaults, which the main process must not take for the user's. */
+/** Nothing is sent while flags load: they read as defaults then, not as the user's values. */
 export const DesktopFlagsRelay = () => {
   const flags = {
     onCallActionsEnabled: useOnCallActionsEnabled(),

@@ -19,7 +19,7 @@ import { DesktopThemeRelay } from "./desktop-theme-relay.ts"
 import { PermissionTelemetryRelay } from "./permission-telemetry-relay.ts"
 import { RecordingConfigRelay } from "./recording-config-relay.ts"
 
-test("the recording switch is sent at each change and every 30 s, failures or not, and its notice is shown", async () => {
+test("the remote recording switch is sent at each change and every 30 s, also after a failure, and its notice shows", async () => {
   const [advance, events] = [stopClock(), recordAnalytics()]
   recordConsole("warn")
   const main = installMainProcess({ "recording-config:set": () => Promise.reject(new Error("busy")) })
@@ -63,7 +63,7 @@ test("flags are sent once they have loaded, and again after each reload", async 
   expect(main.sentOn("desktop:flags-changed")).toEqual([sent, sent])
 })
 
-test("the theme is sent with the choice behind it", async () => {
+test("the resolved theme is sent together with the user's choice", async () => {
   const main = installMainProcess()
   const FollowSystem = (): ReactNode => {
     const { setTheme } = useTheme()
@@ -82,7 +82,7 @@ test("the theme is sent with the choice behind it", async () => {
   ])
 })
 
-test("the last 50 ended calls that have a link are kept, until the sign-out", async () => {
+test("the last 50 ended calls with a meeting link are kept until sign-out", async () => {
   const main = installMainProcess()
   const { registry, unmount } = await renderPage(<CallEndedRelay />)
   const times = { startedAt: null, endedAt: new Date(0) }
@@ -95,7 +95,7 @@ test("the last 50 ended calls that have a link are kept, until the sign-out", as
   expect(registry.get(endedDesktopCallsAtom)).toEqual([])
 })
 
-test("the main process's events and the changes of permissions are counted", async () => {
+test("events from the main process and permission changes are tracked", async () => {
   const events = recordAnalytics()
   const unasked = { ...ALL_GRANTED_SNAPSHOT, microphone: "not_determined", accessibility: "not_determined" }
   const main = installMainProcess({ "permission:get-snapshot": { snapshot: unasked, platform: "darwin" } })

@@ -80,7 +80,7 @@ describe("the session relay", () => {
   })
 })
 
-test("sign-in diagnostics are counted, and put up and take down the error text", async () => {
+test("sign-in diagnostics are tracked, and set and clear the error text", async () => {
   const [events, warnings, main] = [recordAnalytics(), recordConsole("warn"), installMainProcess()]
   const { registry } = await renderPageHook(useAuthDiagnosticsRelay)
   const errorAfter = async (diagnostic: object) => {

@@ -13,7 +13,7 @@ const isDiagnostic = Schema.is(AuthDiagnosticPayload)
 
 const isArmedAtom = pageAtom(() => false)
 
-/** Counts a fresh sign-in once its user is known. A session that was only restored is none. */
+/** Tracks a sign-in once its user has loaded. A restored session doesn't count. */
 export const useAppAuthenticatedTelemetry = (): void => {
   const result = useAtomValue(currentUserAtom)
   const registry = use(RegistryContext)

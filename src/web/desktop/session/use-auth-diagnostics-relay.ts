@@ -42,14 +42,14 @@ const track = (diagnostic: AuthDiagnosticPayload): void => {
   const { stage } = diagnostic
   const [name, properties] = STAGE_EVENTS[stage]
   getAnalytics().trackEvent(name, properties && Record.map(properties, (field) => diagnostic[field] ?? null))
-  // Whoever can't sign in may quit before the next batch would leave.
+  // A user who can't sign in may quit before the next batch is sent.
   if (stage !== "exchange_succeeded" && stage !== "callback_received") getAnalytics().flush()
 }
 
 /** Null clears the error that is shown; undefined leaves it. */
 const errorAfter = ({ stage, reason }: AuthDiagnosticPayload): string | null | undefined => {
   if (stage === "exchange_succeeded") return null
-  // The browser's tab has sent its link once more to a user who is in already.
+  // The browser tab has replayed its callback link after the sign-in had succeeded.
   if (stage === "callback_rejected" && reason === "replay_after_authenticated") return undefined
   return AUTH_DIAGNOSTIC_ERROR_COPY[stage]
 }

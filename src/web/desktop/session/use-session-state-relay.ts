@@ -57,7 +57,7 @@ const makeSessionRelay = (registry: AtomRegistry.AtomRegistry, router: AnyRouter
 
 const hasAskedAtom = pageAtom(() => false)
 
-/** Sign-in happens in the system browser; this is how the page learns what came of it. */
+/** Sign-in happens in the system browser; the main process reports its outcome to the page. */
 export const useSessionStateRelay = (): void => {
   const registry = use(RegistryContext)
   const router = useRouter()

@@ -5,7 +5,7 @@ import { useBridgePush, useDesktopBridge } from "../bridge/bridge-hooks.ts"
 import { UpdateRequiredScreen } from "./update-required-screen.tsx"
 import { useForceUpgradeDetails } from "./use-force-upgrade-details.ts"
 
-/** The main process tells of the refusals that its own requests meet. */
+/** The main process reports the 426 answers that its own requests get. */
 export const useForceUpgradePush = (): void =>
   useBridgePush(useDesktopBridge(), IpcChannel.ForceUpgrade, ForceUpgradePayload, (payload) =>
     raiseForceUpgrade(toForceUpgradeDetails(payload.appVersion, payload)),

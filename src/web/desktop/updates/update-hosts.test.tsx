@@ -27,7 +27,7 @@ const click = (name: string) => act(async () => button(name).click())
 const shownText = () => screen.getByRole("alertdialog").textContent
 
 describe("the update notices", () => {
-  test("offer a version staged before the page came, and say when a recording keeps it back", async () => {
+  test("offer a version that was staged before the page loaded, and say when a recording blocks its install", async () => {
     const [events, answer] = [recordAnalytics(), Promise.withResolvers()]
     const main = await start(AUTO, { "update:install": answer.promise })
     expect(shownText()).toContain("Version 2.0.0 installs on next restart.")
@@ -64,7 +64,7 @@ describe("the update notices", () => {
     ])
   })
 
-  test("count a machine that blocks updates once", async () => {
+  test("track a machine that blocks updates only once", async () => {
     const events = recordAnalytics()
     const main = await start(AUTO, { "update:permission-blocked": { blocked: true } })
     await main.push("update:permission-blocked-changed")

@@ -19,7 +19,7 @@ export type UpdateEvent =
   | { readonly _tag: "available" | "ready" | "installFailed"; readonly version: string }
   | { readonly _tag: Dismissal }
 
-/** What a check covers up while it runs, and what is shown again when it ends. */
+/** A check replaces the shown phase while it runs. These versions restore it afterwards. */
 export interface RememberedVersions {
   readonly ready: string | null
   readonly failed: string | null
@@ -70,7 +70,7 @@ const dismiss = (phase: UpdatePhase, dismissal: Dismissal): UpdatePhase =>
 
 export interface PhaseContext {
   readonly remembered: RememberedVersions
-  /** The "Update required" screen must say that a check failed, where a notice would go back to its offer. */
+  /** The "Update required" screen shows that a check failed; the notices go back to the available version instead. */
   readonly isForceUpgradeRaised: boolean
 }
 
@@ -80,7 +80,7 @@ const afterFailedCheck = ({ remembered, isForceUpgradeRaised }: PhaseContext): U
     ? { _tag: "CheckFailed" }
     : shown("Available", remembered.available))
 
-/** Gives back the very phase when the event changes nothing. */
+/** Returns the same object when the event changes nothing. */
 export const reduceUpdatePhase = (phase: UpdatePhase, event: UpdateEvent, context: PhaseContext): UpdatePhase => {
   // No update can succeed on such a machine, so nothing else is worth a notice.
   if (phase._tag === "PermissionBlocked" && event._tag !== "dismissPermissionBlocked") return phase

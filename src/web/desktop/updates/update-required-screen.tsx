@@ -12,7 +12,7 @@ import { type UpdateRequiredStatus, updateRequiredStatus, updateRequiredStatusTe
 import { useForceUpgradeDetails } from "./use-force-upgrade-details.ts"
 import { useUpdateState } from "./use-update-state.ts"
 
-/** The refusal may have reached only this page, and the updater acts differently once it knows. */
+/** The 426 may have reached only this page, and the updater behaves differently during a forced upgrade. */
 export const useForceUpgradeMainSync = (bridge: DesktopBridgeClient): void => {
   const hasSynced = useRef(false)
   useEffect(() => {

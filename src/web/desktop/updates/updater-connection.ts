@@ -34,11 +34,11 @@ const VERSION_PUSHES = [
 
 const appVersion = (): string => orvoDesktop()?.appVersion ?? "unknown"
 
-/** Follows the main process's updater into the state, and carries the user's requests to it. */
+/** Feeds the updater's pushes into the state, and sends the user's requests to the updater. */
 export const connectToUpdater = (bridge: DesktopBridgeClient, { current, dispatch, patch }: UpdateState) => {
   const running = new Set<string>()
 
-  /** Gives null when the request has failed. */
+  /** Resolves to null when the request fails. */
   const ask = <A>(channel: IpcChannel, answer: Schema.Decoder<A>, annotations = {}): Promise<A | null> =>
     Effect.runPromise(bridge.invoke(channel, {}, answer)).catch((error: unknown) => {
       console.warn(`${channel} invoke failed`, { ...annotations, error })

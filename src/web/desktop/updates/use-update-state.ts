@@ -47,7 +47,7 @@ const makeUpdateStore = () => {
 
 const updateStoreAtom = pageAtom(makeUpdateStore)
 
-/** The page's one picture of the app's self-update. In a browser it stays idle. */
+/** The state of the app's self-update, one store for the whole page. In a browser it stays idle. */
 export const useUpdateState = (override?: DesktopBridgeClient) => {
   const bridge = useDesktopBridge(override)
   const store = useAtomValue(updateStoreAtom)

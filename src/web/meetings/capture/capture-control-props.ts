@@ -18,7 +18,7 @@ export interface CaptureFacts {
   readonly waitingRoomRemovable?: boolean | undefined
 }
 
-/** What both looks of the capture control take. */
+/** The props of both versions of the capture control. */
 export interface CaptureControlProps extends CaptureFacts {
   readonly variant: CaptureVariant
   readonly pending: CaptureTransition | null

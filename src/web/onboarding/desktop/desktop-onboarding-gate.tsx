@@ -21,7 +21,7 @@ const DesktopOnboarding = componentOnDemand(
   WAITING,
 )
 
-/** The main process looks for calls only after it has heard this. */
+/** The main process starts call detection only after this message. */
 export const notifyOnboardingCompleted = (): void => {
   Effect.runPromise(getDesktopBridge().invoke(IpcChannel.OnboardingCompleted, {}, EmptyPayload)).catch(
     (error: unknown) => console.warn("OnboardingCompleted IPC notify failed", { error }),
@@ -39,12 +39,12 @@ export const useNotifyOnboardingCompleted = (condition: boolean, notify = notify
 
 export interface OnboardingGateProps {
   readonly onboardingCompletedAt: string | null
-  /** Reads the user again, who is past onboarding now. */
+  /** Refreshes the user record, which now has a completion time. */
   readonly onOnboardingComplete?: (() => void) | undefined
   readonly children?: ReactNode
 }
 
-/** Shows the onboarding in the app's place while it is due, and holds call detection back until then. */
+/** Shows the onboarding instead of the app while it is due, and holds back call detection until it is done. */
 export const DesktopOnboardingGate = ({
   children,
   onboardingCompletedAt,

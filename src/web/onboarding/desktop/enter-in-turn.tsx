@@ -3,12 +3,12 @@ import { Children, type ReactNode } from "react"
 interface Props {
   readonly firstAfter: number
   readonly every: number
-  /** How long each takes. All are in seconds. */
+  /** The duration of each fade. All times are in seconds. */
   readonly lasts: number
   readonly children: ReactNode
 }
 
-/** The elements of a page come in one after the other. */
+/** Fades the elements of a page in, one after the other. */
 export const EnterInTurn = ({ children, every, firstAfter, lasts }: Props) =>
   Children.map(children, (child, index) => (
     <div

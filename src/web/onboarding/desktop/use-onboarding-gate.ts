@@ -28,7 +28,7 @@ export const decideOnboardingGate = (facts: GateFacts): GateDecision => {
   return facts.requiredPermissionsMissing ? PERMISSIONS_DUE : NOTHING_DUE
 }
 
-/** Decides once, because onboarding itself changes what was read. Only a lost permission opens the matter again. */
+/** Decides once, because onboarding itself changes the inputs. Only a permission lost later reopens the gate. */
 export const useOnboardingGate = (onboardingCompletedAt: string | null) => {
   const { settings, unavailable } = useDesktopSettings()
   const { snapshot } = useOsPermissions()
@@ -56,7 +56,7 @@ export const useOnboardingGate = (onboardingCompletedAt: string | null) => {
 
   return {
     isLoading: decision === null,
-    /** A new user's app is empty, so it isn't drawn just to be replaced. It is if the settings can't be read. */
+    /** Wait for the decision instead of flashing an empty app at a new user, unless the settings can't be read. */
     isAwaited: decision === null && onboardingCompletedAt === null && !hasFailed,
     showOnboarding: decision?.show ?? false,
     permissionsOnly: decision?.permissionsOnly ?? false,

@@ -6,7 +6,7 @@ import type { OnboardingStep } from "./use-onboarding-steps.ts"
 
 export type OnboardingUserType = "new" | "existing"
 
-/** Reports the start and each step. Answers with the user's type, which the completion itself mustn't change. */
+/** Tracks the start and each step. Returns the user type at the start, which completing onboarding must not change. */
 export const useOnboardingReports = (step: OnboardingStep, permissionsOnly: boolean): OnboardingUserType | null => {
   const user = useCurrentUser()
   const [userType, setUserType] = useState<OnboardingUserType | null>(null)

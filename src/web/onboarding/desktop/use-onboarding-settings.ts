@@ -11,7 +11,7 @@ const COMPLETION_ERROR = new Error("Failed to complete onboarding")
 const sendAck = () => ApiClient.mutation(DesktopShellGroup, "recordOnboardingAck")({})
 const sendCompletion = () => ApiClient.mutation(OnboardingGroup, "completeOnboarding")({})
 
-/** The desktop settings as onboarding changes them, and the two facts that say that it is done. */
+/** The desktop settings that onboarding writes, and the two requests that record its completion. */
 export const useOnboardingSettings = () => {
   const { isLoading, refresh, settings, updateSettings, ...saves } = useDesktopSettings()
   const acknowledgement = useWrite(sendAck, { onSuccess: refresh })

@@ -40,7 +40,7 @@ const PracticeRow = ({ onOpen }: { readonly onOpen: () => void }) => (
   </li>
 )
 
-/** What the user's real day looks like next to the practice call. Nothing in it is theirs, and nothing can be clicked. */
+/** Fixed sample meetings that stand for the user's own calendar. They can't be clicked. */
 const SampleMeetings = () =>
   SAMPLE_MEETINGS.map(({ time, title }, index) => (
     <li

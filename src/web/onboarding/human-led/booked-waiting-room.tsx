@@ -15,7 +15,7 @@ import { useInstallerPlatform } from "./installer-platform.ts"
 
 const hasCelebratedAtom = Atom.keepAlive(Atom.make(false))
 
-/** True for the first waiting room only: coming back to it is no news. */
+/** True only the first time that the waiting room is shown. */
 const useCelebration = (): boolean => {
   const registry = use(RegistryContext)
   useAtomMount(hasCelebratedAtom)

@@ -34,7 +34,7 @@ test("a booking that is made during a save is saved next, and only its outcome s
   expect(onSaved.mock.calls).toEqual([[expect.objectContaining({ startsAt: last.toISOString() })]])
 })
 
-test("a save without an answer has failed after 15 seconds, and its late answer changes nothing", async () => {
+test("a save times out after 15 seconds, and its late answer changes nothing", async () => {
   const onSaved = vi.fn<(booking: OnboardingBookingWire) => void>()
   const { controls, result } = await renderAppHook(() => useBookingSave(onSaved), { userId: SUNNIVA.id })
   const path = "/api/v1/human-led-onboarding/booking"

@@ -22,7 +22,7 @@ test("a booked user waits for the call, and not for the profile, which only the 
   release()
 })
 
-test("the choice of the web has failed when the page can't learn that it was saved", async () => {
+test("choosing the web fails when the saved choice can't be read back", async () => {
   const { controls, release } = await showBooked()
   release()
   const choice = await screen.findByRole("button", { name: "Use Orvo on the web" })

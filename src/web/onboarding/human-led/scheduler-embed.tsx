@@ -75,7 +75,7 @@ export const SchedulerEmbed = ({ onBooked, recording, ...about }: Props) => {
   const [hasLoadError, setLoadError] = useState(false)
   const openManualForm = () => setManualForm({ takesFocus: true })
 
-  // After a failed save the old page still says that all is booked, so it begins anew.
+  // After a failed save the embedded page still says that the call is booked, so it is loaded again.
   const [load, setLoad] = useState({ count: 0, recording })
   if (load.recording !== recording) {
     setLoad({ count: recording ? load.count : load.count + 1, recording })

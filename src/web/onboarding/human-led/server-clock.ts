@@ -7,7 +7,7 @@ import { bookingQuery } from "../takeover/use-setup-path.ts"
 
 const serverNowAtom = Atom.map(bookingQuery, (result) => toRead(result).data?.serverNow ?? null)
 
-/** Learned once from each answer, at its arrival: kept alive, so that a later view doesn't learn it too late. */
+/** Computed when an answer arrives, and kept alive: computed again later, it would be off by the time since then. */
 const offsetAtom = Atom.keepAlive(
   Atom.map(serverNowAtom, (serverNow) => (serverNow === null ? 0 : serverClockOffset(serverNow, Date.now()))),
 )

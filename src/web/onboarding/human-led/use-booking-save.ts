@@ -23,7 +23,7 @@ const payloadOf = ({ startsAt: start, ...booking }: NewBooking) => {
 
 export type BookingSaveState = "idle" | "recording" | "failed"
 
-/** Keeps what the scheduler has booked. A booking made during a save is the one that counts, and is saved next. */
+/** Saves the scheduler's bookings one at a time. Of those made during a save, only the latest is saved next. */
 export const useBookingSave = (onSaved: (booking: OnboardingBookingWire) => void) => {
   const registry = use(RegistryContext)
   const [state, setState] = useState<BookingSaveState>("idle")

@@ -5,7 +5,7 @@ export type OnboardingTakeoverMode = "routed-app" | "pending" | "ftux-wizard" | 
 /** What is known without a request. */
 export interface TakeoverFacts {
   readonly isOnboardingComplete: boolean
-  /** The page is an authorization server's return, which has to run before onboarding too. */
+  /** The page is an OAuth callback, which has to run before onboarding is complete, too. */
   readonly bypassOnboardingTakeover: boolean
   /** The desktop app has an onboarding of its own. */
   readonly isDesktop: boolean
@@ -14,7 +14,7 @@ export interface TakeoverFacts {
 interface TakeoverInput extends TakeoverFacts {
   readonly humanLedOnboardingEnabled: boolean
   readonly flagsReady: boolean
-  /** How the user chose to set Orvo up: "pending" and "failed" tell of the read. */
+  /** How the user chose to set Orvo up. "pending" and "failed" are states of its read. */
   readonly setupPath: SetupPath | "pending" | "failed" | null
 }
 

@@ -13,7 +13,7 @@ export interface CalendarFacts {
   readonly error: string | null
 }
 
-/** How the visit to the consent page ended that this page comes back from. Null without such a visit. */
+/** The outcome of the calendar's OAuth flow that this page returns from; null when it doesn't return from one. */
 export const calendarOAuthOutcome = (
   isOAuthReturn: boolean,
   hasFinishedRoundTrip: boolean,

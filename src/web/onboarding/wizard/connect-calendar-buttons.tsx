@@ -8,7 +8,7 @@ import { connectorLabel } from "#web/connectors/vocabulary/connector-label.ts"
 
 const CALENDAR_CHECK_WAIT_MS = 10_000
 
-/** The sign-in may have brought the calendar along. Its import gets this long before the user is asked to connect. */
+/** A calendar granted at sign-in is still being imported. After the wait, the user is asked to connect one anyway. */
 const useImportAwaited = (): boolean => {
   const isOwed = useCalendarImportOwed()
   const [isWaitOver, setWaitOver] = useState(false)

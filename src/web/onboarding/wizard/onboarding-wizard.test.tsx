@@ -31,7 +31,7 @@ test.each([
   sessionStorage.clear()
 })
 
-test("what is chosen is saved before the next step, and chosen anew after going back", async () => {
+test("the selection is saved before the next step, and is empty after going back", async () => {
   const { controls, world } = await showWizard()
   controls.addFault({ path: "/api/v1/onboarding/pain-points", refuse: { status: 500 } })
   await press("I miss key details and action items during calls")
@@ -44,7 +44,7 @@ test("what is chosen is saved before the next step, and chosen anew after going 
   expect(screen.queryAllByRole("button", { pressed: true })).toEqual([])
 })
 
-test("a failure to save what was chosen is forgotten with the choice", async () => {
+test("an error from saving the selection is gone after going back", async () => {
   const { controls } = await showWizard()
   controls.addFault({ path: "/api/v1/onboarding/pain-points", refuse: { status: 500 } })
   await press("I miss key details and action items during calls")
@@ -61,7 +61,7 @@ test("a double click on Continue goes on by one step", async () => {
   expect(screen.getByRole("heading", { level: 1 }).textContent).toBe("Here’s what it looks like to work together.")
 })
 
-test("a completion that fails can be tried again, and tells what the user has done", async () => {
+test("a failed completion can be retried, and is tracked with the user's progress", async () => {
   const events = recordAnalytics()
   const { address, controls, world } = await showWizard({
     step: "setup",

@@ -21,11 +21,11 @@ type Task = "pain-points" | "website" | "completion"
 
 const FRESH: WizardState = { step: "pain-points", painPoints: [], websiteSavedHost: null, setupUrlInput: null }
 
-/** The wizard's progress, which session storage takes up at each step. */
+/** The wizard's progress, saved to session storage at each step. */
 const useWizardProgress = () => {
   const [stored] = useState(wizardStateStore.read)
   const [progress, setProgress] = useState(stored ?? FRESH)
-  // Requests end after renders that they know nothing of: the user may have gone back, or typed on.
+  // A request's callback holds the values of an old render: the user may have gone back or typed since.
   const latest = useRef(progress)
   const isOAuthReturn = stored?.step === "setup"
   useEffect(() => {
@@ -81,7 +81,7 @@ export const useOnboardingWizard = () => {
 
   const [running, setRunning] = useState<Task | null>(null)
   const isBusy = useRef(false)
-  /** Gives the answer, or null after a failure. */
+  /** Resolves to the answer, or to null after a failure. */
   const attempt = async <A>(task: Task, send: () => Promise<A>): Promise<{ readonly value: A } | null> => {
     setRunning(task)
     setFailed(null)
@@ -139,7 +139,7 @@ export const useOnboardingWizard = () => {
     }
   }
 
-  /** False when the website needs the user's attention. None at all is fine. */
+  /** Resolves to false when the website is invalid or couldn't be saved. An empty field is fine. */
   const saveWebsite = async (): Promise<boolean> => {
     const text = latest.current.setupUrlInput?.trim() ?? ""
     if (text === "") return true

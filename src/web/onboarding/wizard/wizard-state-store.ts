@@ -15,7 +15,7 @@ const WizardState = Schema.Struct({
 
 export type WizardState = typeof WizardState.Type & { readonly painPoints: ReadonlyArray<PainPoint> }
 
-/** Carries the wizard over a reload and over the visit to a calendar's consent page. */
+/** Keeps the wizard's progress across a reload and across the redirect to a calendar's consent page. */
 const stored = storedValue({
   key: "onboarding.wizard.state",
   schema: Schema.fromJsonString(WizardState),

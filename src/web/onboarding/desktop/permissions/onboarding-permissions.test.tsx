@@ -30,7 +30,7 @@ const show = async (
   return { ...page, buttons, press, main, events, continued: () => continued }
 }
 
-test("a new Mac is asked in order, restarted once, and let through", async () => {
+test("macOS permissions are requested in order, and a restart completes them", async () => {
   const { buttons, continued, events, main, press } = await show("darwin", NEW_MAC, {
     "app:relaunch": { status: "recording-active" },
   })
@@ -69,7 +69,7 @@ test("a new Mac is asked in order, restarted once, and let through", async () =>
   ])
 })
 
-test("Windows has one switch, in its settings", async () => {
+test("on Windows only the microphone is requested, in the system settings", async () => {
   const { buttons, main, press } = await show("win32", { ...ALL_GRANTED_SNAPSHOT, microphone: "not_determined" })
   screen.getByText(/Open Settings for each one and choose Allow\.$/)
   screen.getByText("We couldn't determine this setting. Open Settings to check it.")
@@ -78,7 +78,7 @@ test("Windows has one switch, in its settings", async () => {
   expect(main.sentOn("permission:open-settings")).toEqual([{ permission: "microphone" }])
 })
 
-test("a grant that took a restart is reported after it", async () => {
+test("a permission granted across a restart is tracked after it", async () => {
   const before = await show("darwin", { ...ALL_GRANTED_SNAPSHOT, screen_recording: "denied" })
   before.unmount()
   const events = recordAnalytics()

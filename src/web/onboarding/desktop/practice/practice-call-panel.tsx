@@ -87,8 +87,8 @@ const Transcript = ({ fullName, transcript }: Pick<PracticeCallPanelProps, "full
   )
 
 /**
- * The tab waits to be clicked: it takes on the colour of the next action, slowly. Its text changes in the middle, as it
- * would be unreadable halfway between its two colours.
+ * Draws attention to the tab: its background slowly fills with the primary colour. The text changes colour quickly,
+ * halfway through, because it would be unreadable between its two colours.
  */
 const suggestionsTabClasses = (isHighlighted: boolean, isFilled: boolean, isActive: boolean): string | undefined => {
   if (!isHighlighted || isActive) return undefined

@@ -44,7 +44,7 @@ test("a user who says nothing can go on after 8 s, and sees the sample after 7 m
   expect(told).toEqual(["ready", "end", "end", "finished"])
 })
 
-test("a skip counts unless the user goes back on it", async () => {
+test("a skip is reported unless the user goes back and continues", async () => {
   const { advance, press, tab, told } = await setUp()
   await advance(1100)
   await advance(1000)

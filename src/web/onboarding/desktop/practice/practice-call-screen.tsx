@@ -10,7 +10,7 @@ import type { PracticeCapture } from "./use-practice-capture.ts"
 
 export const PRACTICE_CONTINUE_DELAY_MS = 8000
 export const SAMPLE_REVEAL_DELAY_MS = 7000
-/** The tab is drawn empty first, so that its colour has something to change from. */
+/** The tab must be rendered unfilled first, or its colour transition has no start value. */
 const TAB_FILL_DELAY_MS = 50
 
 export type PracticeOutcome = "finished" | "skipped"

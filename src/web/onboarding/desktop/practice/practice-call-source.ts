@@ -23,10 +23,10 @@ export interface PracticeCallDeps {
 }
 
 export interface PracticeCallSource {
-  /** Rejects with a `PracticeCaptureError`, also while the last capture still runs; else takes that one's place. */
+  /** Rejects with a `PracticeCaptureError`, also while a capture is still recording. Replaces one that has ended. */
   readonly start: () => Promise<{ readonly sessionId: string }>
   readonly onSegment: (listener: (segment: PracticeSegment) => void) => () => void
-  /** Never rejects. Without a running capture it does nothing; one that a reload of the page left behind counts too. */
+  /** Never rejects. Stops the running capture, also one that was left behind by a reload of the page. */
   readonly stop: () => Promise<void>
 }
 
@@ -34,7 +34,7 @@ const START = IpcChannel.PracticeCaptureStart
 
 const sessionPath = (group: string, sessionId: string) => `${API_V1_PREFIX}/${group}/${encodeURIComponent(sessionId)}`
 
-/** Opened once: the practice call goes on without the words of a stream that breaks. Answers with what closes it. */
+/** Never reconnects, because the practice call works without a transcript too. Returns the function that closes it. */
 const followTranscript = (sessionId: string, onSegment: (segment: PracticeSegment) => void) => {
   const controller = new AbortController()
   const { signal } = controller
@@ -58,7 +58,7 @@ interface RunningCapture {
   readonly closeTranscript: () => void
 }
 
-/** Outlives the page: a reload gives it no time to stop the capture. */
+/** Stored, because a reload of the page leaves no time to stop the capture. */
 const runningSession = storedValue({ key: "orvo.onboarding.practice-session", schema: Schema.String, perUser: true })
 
 /** Records the user's microphone for the practice call, and keeps nothing of it. */
@@ -104,7 +104,7 @@ const invoke = <S extends Schema.ConstraintDecoder<unknown>>(channel: IpcChannel
 
 let pageSource: PracticeCallSource | undefined
 
-/** One for the page, as there is one microphone. */
+/** One source per page, as there is one microphone. */
 export const practiceCallSource = (): PracticeCallSource =>
   (pageSource ??= makePracticeCallSource({
     ipc: {

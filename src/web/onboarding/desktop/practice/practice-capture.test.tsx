@@ -12,7 +12,7 @@ import { usePracticeCapture } from "./use-practice-capture.ts"
 
 const WORDS = { participantId: "1", participantName: null, utteranceId: "u1" }
 
-/** A main process that opens a session on the backend when it is let, as the real one does. */
+/** A main process that opens a backend session for each capture, as the real one does, once `letStart` is called. */
 const setUp = async () => {
   recordConsole("log")
   const { world } = await connectToLocalBackend()
@@ -73,7 +73,7 @@ test.each(["end", "leave"])("a capture that starts after the user's %s is stoppe
   await until(() => stops() === 1 && sessions.length === 0)
 })
 
-test("a refused start is tried again, and every capture has a stop of its own", async () => {
+test("a refused start is retried, and every capture is stopped", async () => {
   const warnings = recordConsole("warn")
   const { letStart, refuseOnce, result, sessions, stops } = await setUp()
   await letStart()
@@ -89,7 +89,7 @@ test("a refused start is tried again, and every capture has a stop of its own", 
   }
 })
 
-test("a user who has closed the window in the middle is heard again on their return", async () => {
+test("a capture that ended with the window starts again when the user returns", async () => {
   const warnings = recordConsole("warn")
   const { closeWindow, letStart, refuseOnce, result, returnToWindow, say, sessions, starts } = await setUp()
   await letStart()

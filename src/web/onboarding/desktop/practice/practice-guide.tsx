@@ -4,7 +4,7 @@ export const GUIDE_LINE_INTERVAL_MS = 1000
 
 type Lines = ReadonlyArray<string>
 
-/** How many lines to show. The callback runs once for each length of the list, a moment after its last line. */
+/** Returns how many lines to show. The callback runs once per length of the list, one interval after its last line. */
 export const useLineReveal = (lines: Lines, onAllRevealed?: () => void): number => {
   const [first] = lines
   const [reveal, setReveal] = useState({ first, count: 1 })

@@ -7,7 +7,7 @@ interface Props {
   readonly onDismiss: () => void
 }
 
-/** The sample, as a suggestion that has just come. */
+/** The sample suggestion, stamped with the current time so that it reads as new. */
 export const SampleSuggestionCard = ({ isDismissed, onDismiss }: Props) => {
   const [now] = useState(() => new Date().toISOString())
   return (

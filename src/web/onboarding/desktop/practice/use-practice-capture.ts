@@ -11,7 +11,7 @@ interface Listeners {
   readonly onFailure: (error: unknown) => void
 }
 
-/** One capture, from its start to its only stop. It ends by itself with the first complete utterance. */
+/** One capture, stopped exactly once: by its first complete utterance or by `end`. */
 const beginCapture = (source: PracticeCallSource, { onFailure, onLive, onSegment }: Listeners) => {
   let ending: Promise<void> | null = null
   let isLive = false
@@ -22,7 +22,7 @@ const beginCapture = (source: PracticeCallSource, { onFailure, onLive, onSegment
   let starting = source.start()
   const end = (): Promise<void> => {
     stopListening()
-    // The microphone may open only after this call, so what a late start brings is stopped too.
+    // The start may still be waiting for its answer, so the stop follows it.
     return (ending ??= starting.then(source.stop, () => {}))
   }
   starting.then(
@@ -88,7 +88,7 @@ export const usePracticeCapture = (source: PracticeCallSource | null): PracticeC
   }, [source, release])
 
   useEffect(() => () => void release(), [release])
-  // The main process closes the microphone with the window, and opens none behind it. Now the user is back.
+  // The main process stops the capture when the window closes, and starts none without a window.
   useAppReturn(() => {
     if (wasRefused.current) start()
     else current.current?.reopen()
