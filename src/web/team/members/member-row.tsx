@@ -13,16 +13,16 @@ import {
   type MemberTableRow,
 } from "./member-rows.ts"
 
-/** On a phone the two columns of details are left out, so that each row's actions stay in view. */
+/** Two columns of details are left out where they would push each row's actions out of view. */
 export const COLUMN_CLASSES: Partial<Record<MemberColumn, string>> = {
-  invitation: "max-sm:hidden",
-  lastLogin: "max-sm:hidden",
+  invitation: "@max-[40rem]:hidden",
+  lastLogin: "@max-[40rem]:hidden",
 }
 
 const ROW = [
-  "relative sm:h-14 sm:has-[[role=alert]]:*:pb-8",
+  "relative @md:h-14 @md:has-[[role=alert]]:*:pb-8",
   // On a phone the badges go under the name.
-  "grid-cols-[auto_1fr_auto] items-center gap-y-1.5 py-3 max-sm:grid max-sm:*:py-0 max-sm:has-[[role=alert]]:pb-10",
+  "grid-cols-[auto_1fr_auto] items-center gap-y-1.5 py-3 @max-md:grid @max-md:*:py-0 @max-md:has-[[role=alert]]:pb-10",
 ]
 
 export interface Viewer {
@@ -39,13 +39,13 @@ interface Props extends Viewer {
 const Avatar = ({ row: { avatarUrl, displayName, email } }: Pick<Props, "row">) => {
   const [failedUrl, setFailedUrl] = useState<string | null>(null)
   if (!avatarUrl || avatarUrl === failedUrl) {
-    return <InitialsAvatar name={displayName} email={email} size="sm" className="max-sm:hidden" />
+    return <InitialsAvatar name={displayName} email={email} size="sm" className="@max-md:hidden" />
   }
   return (
     <img
       src={avatarUrl}
       alt=""
-      className="size-6 shrink-0 rounded-full object-cover max-sm:hidden"
+      className="size-6 shrink-0 rounded-full object-cover @max-md:hidden"
       onError={() => setFailedUrl(avatarUrl)}
     />
   )
@@ -65,7 +65,7 @@ export const MemberRow = (props: Props) => {
   return (
     <TableRow className={cn(ROW)}>
       {/* With a maximum of nothing the cell takes the room that the others leave, and its text is cut to fit. */}
-      <TableCell className="col-span-2 min-w-0 sm:w-full sm:max-w-0 sm:min-w-48">
+      <TableCell className="col-span-2 min-w-0 @md:w-full @md:max-w-0 @md:min-w-48">
         <div className="flex items-center gap-2">
           <Avatar row={row} />
           <div className="min-w-0">
@@ -80,7 +80,7 @@ export const MemberRow = (props: Props) => {
           </div>
         </div>
       </TableCell>
-      <TableCell className={cn("text-muted-foreground", !row.role && "max-sm:hidden")}>
+      <TableCell className={cn("text-muted-foreground", !row.role && "@max-md:hidden")}>
         {row.role ? <Badge variant="outline">{MEMBER_ROLE_LABELS[row.role]}</Badge> : EMPTY_CELL_MARK}
       </TableCell>
       <TableCell>

@@ -35,7 +35,7 @@ interface HeadProps {
 
 const MembersTableHead = ({ sort, onSort }: HeadProps) => (
   <TableHeader>
-    <TableRow className="max-sm:flex max-sm:gap-3">
+    <TableRow className="@max-md:flex @max-md:gap-3">
       {MEMBER_TABLE_COLUMNS.map(({ id, label }) => (
         <SortableHeaderCell
           key={id}
@@ -94,7 +94,7 @@ export const MembersTable = ({ rows, ...viewer }: Viewer & { readonly rows: Read
           setRequestedPage(1)
         }}
       />
-      <DataTable aria-label="Team members" className={cn("max-sm:block max-sm:*:block", FOCUS_RING)}>
+      <DataTable aria-label="Team members" className={cn("@max-md:block @max-md:*:block", FOCUS_RING)}>
         <MembersTableHead sort={sort} onSort={(column) => setSort(nextSort(sort, column))} />
         <TableBody>
           {shown.map((row) => (

@@ -20,7 +20,7 @@ export const TeamMembersPane = ({ slot, invite, contributedRows = NO_ROWS }: Pro
   const { data, error, isLoading, refresh } = useQuery(membersQuery)
   const { viewerId, viewerIsAdmin } = useTeamViewer()
   return (
-    <div className="flex flex-col gap-5">
+    <div className="@container flex flex-col gap-5">
       <div>
         {/* The right padding leaves room for the dialog's close button. */}
         <div className="flex items-center justify-between gap-4 md:pr-6">
