@@ -32,6 +32,8 @@ export const WAITING_ROOM_REMOVE_TEXT = "Orvo is in the waiting room — let it 
 export const SEE_TRANSCRIPT_TEXT = "See the live transcript"
 export const TRANSCRIPT_PENDING_TEXT = "Transcript will appear once Orvo is listening"
 
+const RECORDED_ELSEWHERE_TEXT = "Only the desktop app that transcribes this call can pause it"
+
 const RECONNECTING: CaptureAction = {
   label: "Reconnecting…",
   tooltip: "Orvo can't reach the server — retrying",
@@ -78,14 +80,19 @@ interface ActionFacts {
   readonly pending: CaptureTransition | null
   readonly serverUnreachable?: boolean | undefined
   readonly waitingRoomRemovable?: boolean | undefined
+  /** False in a browser, which shows a recording but can't reach it. */
+  readonly isInDesktopApp?: boolean | undefined
 }
 
 export const shownCaptureAction = (
   state: ShownCaptureState,
-  { pending, serverUnreachable = false, waitingRoomRemovable = false }: ActionFacts,
+  { isInDesktopApp = true, pending, serverUnreachable = false, waitingRoomRemovable = false }: ActionFacts,
 ): CaptureAction & { readonly isBusy: boolean } => {
   if (serverUnreachable) return { ...RECONNECTING, isBusy: true }
   const action = captureControlLabel(state, waitingRoomRemovable)
+  if (!isInDesktopApp && (action.command === "pause" || action.command === "resume")) {
+    return { ...action, tooltip: RECORDED_ELSEWHERE_TEXT, command: null, isBusy: false }
+  }
   if (pending === null || pending !== action.command) return { ...action, isBusy: false }
   return { ...action, label: pending === "pause" ? "Pausing…" : "Resuming…", command: null, isBusy: true }
 }

@@ -45,6 +45,11 @@ test("a pause is sent once, and shows while it is in flight", async () => {
   expect(main.sentOn("recording:pause")).toHaveLength(1)
 })
 
+test("a browser shows the recording of a desktop app, but can't pause it", async () => {
+  await show({ mode: "notetaker", state: "transcribing" })
+  expect(screen.getByRole("button", { name: "Pause" }).getAttribute("aria-disabled")).toBe("true")
+})
+
 test.each([
   [true, "See the live transcript", 1],
   [false, "Transcript will appear once Orvo is listening", 0],
