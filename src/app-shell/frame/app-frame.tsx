@@ -4,12 +4,12 @@ import { cn } from "#design-system/styles/cn.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { SetCanvasOpenContext, SidebarWidthContext } from "#web/base/layout/frame-state.ts"
 import { useIsMobileLayout } from "#web/base/layout/use-is-mobile-layout.ts"
+import { PageScroll } from "../root/hosts-on-demand.tsx"
 import { WaitingScreen } from "../root/waiting-screen.tsx"
 import { NavigationSidebar, type SidebarContentProps } from "../sidebar/navigation-sidebar.tsx"
 import { DetailsPanel } from "./details-panel.tsx"
 import { type MobilePrimaryAction, MobileTopBar } from "./mobile-top-bar.tsx"
 import { type Layout, useLayoutMode, useOnboardingState } from "./use-layout-mode.ts"
-import { usePageScroll } from "./use-page-scroll.ts"
 
 interface FullNavProps extends SidebarContentProps {
   readonly detailsPanel?: ReactNode
@@ -23,7 +23,6 @@ export const FullNavLayout = (props: FullNavProps & { readonly layout: Layout })
   const isMobile = useIsMobileLayout()
   const [sidebarWidth, setSidebarWidth] = useState(0)
   const scroller = useRef<HTMLElement>(null)
-  usePageScroll(scroller)
   return (
     <div className="flex h-dvh flex-col overflow-clip md:flex-row">
       {isMobile && <MobileTopBar primaryAction={mobilePrimaryAction} rightSlot={mobileRightSlot} />}
@@ -38,6 +37,7 @@ export const FullNavLayout = (props: FullNavProps & { readonly layout: Layout })
           <NavigationSidebar {...sidebarContent} sidebar={layout.sidebar} onDisplayedWidthChange={setSidebarWidth} />
         </div>
         <main ref={scroller} className="relative flex min-w-0 flex-1 flex-col overflow-y-auto">
+          <PageScroll scroller={scroller} />
           <SidebarWidthContext value={sidebarWidth}>
             <SetCanvasOpenContext value={layout.canvas.setCanvasOpen}>{children}</SetCanvasOpenContext>
           </SidebarWidthContext>

@@ -3,12 +3,15 @@ import { act } from "@testing-library/react"
 import { useRef } from "react"
 import { expect, test } from "vitest"
 import { renderPage } from "#testing/render-app.tsx"
-import { usePageScroll } from "./use-page-scroll.ts"
+import { PageScroll } from "./page-scroll.ts"
 
 const Frame = () => {
   const scroller = useRef<HTMLElement>(null)
-  usePageScroll(scroller)
-  return <main ref={scroller} />
+  return (
+    <main ref={scroller}>
+      <PageScroll scroller={scroller} />
+    </main>
+  )
 }
 
 test("a new page starts at its top, and Back finds a page where it was left", async () => {

@@ -25,7 +25,7 @@ const restoreScroll = (scroller: HTMLElement, top: number): (() => void) => {
 }
 
 /** The frame's scroller outlives its pages: a new page starts at its top, and Back finds a page where it was left. */
-export const usePageScroll = (scroller: RefObject<HTMLElement | null>): void => {
+export const PageScroll = ({ scroller }: { readonly scroller: RefObject<HTMLElement | null> }): null => {
   const router = useRouter()
   useEffect(() => {
     const left = new Map<string | undefined, number>()
@@ -42,4 +42,5 @@ export const usePageScroll = (scroller: RefObject<HTMLElement | null>): void => 
     ]
     return () => [...unsubscribes, stopRestoring].forEach((end) => end())
   }, [router, scroller])
+  return null
 }
