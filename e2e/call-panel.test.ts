@@ -1,4 +1,6 @@
 import { expect, vi } from "vitest"
+import { CONSENT_ORIGIN } from "#local/backend/hosts.ts"
+import { MARA } from "#local/backend/world.ts"
 import {
   button,
   conversationIn,
@@ -62,4 +64,18 @@ test("the call panel helps beside the pill, by click and by global shortcut", as
   await panel.mouse.up()
   await eventually(heightOfPill).toBe(before - 100)
   expect(troubleIn(orvo.log())).toEqual([])
+
+  // Consent pages return to the main window, which doesn't hold what the panel has begun.
+  await panel.getByRole("textbox", { name: "Message input" }).fill("Connect Linear")
+  await panel.keyboard.press("Enter")
+  await panel.getByRole("button", { name: "Connect Linear" }).click()
+  const browser = await desktop.pageAt(CONSENT_ORIGIN)
+  const [callback] = await Promise.all([
+    browser.waitForRequest(/linear\/callback/),
+    browser.getByRole("button", { name: "Allow" }).click(),
+  ])
+  const { pathname, search } = new URL(callback.url())
+  await desktop.perform({ do: "open-link", url: `orvo:/${pathname}${search}` })
+  await panel.getByText("Linear connected").waitFor()
+  expect(orvo.backend.world.connectors.connectionOf(MARA, "linear")).toBeDefined()
 })

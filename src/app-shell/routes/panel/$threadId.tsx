@@ -2,12 +2,14 @@ import { createFileRoute } from "@tanstack/react-router"
 import { ComposerSettingsEntryContext } from "#web/base/composer-settings-entry.ts"
 import { PanelThreadPage } from "#web/screens/panel/panel-thread-page.tsx"
 import { PracticeCallPortProvider } from "#web/threads/practice/practice-call-port-provider.tsx"
+import { PanelOAuthCompletionMount } from "../../root/hosts-on-demand.tsx"
 import { PanelSettingsSectionSubmenu } from "../../settings/section-submenus-on-demand.ts"
 
 const CallPanel = () => {
   const { threadId } = Route.useParams()
   return (
     <PracticeCallPortProvider>
+      <PanelOAuthCompletionMount />
       <ComposerSettingsEntryContext value={PanelSettingsSectionSubmenu}>
         <PanelThreadPage threadId={threadId} />
       </ComposerSettingsEntryContext>
