@@ -207,9 +207,9 @@ describe("statuses", () => {
     expect(controls.requestsTo(/reconcile/)).toHaveLength(1)
   })
 
-  test("a verification that hangs stops showing after its window", async () => {
+  test("a verification that hangs stops showing after its window, until its answer comes", async () => {
     const backend = await connectToLocalBackend()
-    backend.controls.addFault({ method: "POST", path: /reconcile/, delayMs: 600_000 })
+    const answer = backend.controls.hold({ method: "POST", path: /reconcile/ })
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] })
     onTestFinished(() => void vi.useRealTimers())
     const { result } = await renderAppHook(() => useDataSourceConnections({ verifyOnMount: true }), { backend })
@@ -217,6 +217,12 @@ describe("statuses", () => {
     expect(result.current.isVerifying).toBe(true)
     act(() => void vi.advanceTimersByTime(1))
     expect(result.current.isVerifying).toBe(false)
+
+    const statuses = backend.controls.hold({ method: "GET", path: STATUS })
+    answer()
+    await expect.poll(() => result.current.isVerifying).toBe(true)
+    statuses()
+    await expect.poll(() => result.current.isVerifying).toBe(false)
   })
 })
 

@@ -31,6 +31,7 @@ export const useVerification = (enabled: boolean) => {
       const result = await request.current
       if (result.ok && isMounted) {
         setVerified(result.value.providers)
+        setIsOver(false) // Also after a late answer: the statuses on hand are those from before it.
         clearTimeout(timer)
         timer = startWindow()
         await reloadQuery(registry, dataSourceStatusAtom)
