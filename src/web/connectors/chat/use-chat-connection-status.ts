@@ -4,7 +4,7 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 
 /** The user's own connection is a data source, and the workspace's bot is not: a change of either counts. */
-export const CHAT_READ_KEYS = ["data-source-connections", "chat-connection-status"] as const
+const CHAT_READ_KEYS = ["data-source-connections", "chat-connection-status"] as const
 
 export const chatConnectionStatusQuery = (provider: ChatProvider) =>
   ApiClient.query(ChatGroup, "getChatConnectionStatus", { path: { provider }, reactivityKeys: CHAT_READ_KEYS })

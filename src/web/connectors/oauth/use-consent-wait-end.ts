@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from "react"
 
-export const CONSENT_WAIT_MS = 20_000
+const CONSENT_WAIT_MS = 20_000
 
 /** A consent page that is closed reports nothing, so the wait for it ends when the user is back, or after a while. */
 export const useConsentWaitEnd = (isWaiting: boolean, onEnd: () => void): void => {
