@@ -34,7 +34,7 @@ const ProfileForm = () => {
   const { profile, isLoading, isSaving, saveError, updateProfile } = useUserProfile()
   const { showToast } = useGlobalToast()
   const [refusal, setRefusal] = useState<string | null>(null)
-  // What was typed belongs to the profile that it was typed over; the next one brings its own name.
+  // A draft holds only for the profile it was typed over: a newly read profile replaces it.
   const [edit, setEdit] = useState<{ readonly over: typeof profile; readonly name: string }>()
   const name = edit?.over === profile ? edit.name : (profile?.displayName ?? "")
   const canSave = profile !== null && name !== profile.displayName && !isSaving

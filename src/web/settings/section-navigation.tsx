@@ -44,7 +44,7 @@ export const SettingsSectionNav = ({ groups, active, onSelect }: Props) => (
   </nav>
 )
 
-/** Takes the column's place in a narrow window. */
+/** Replaces the navigation column in a narrow window. */
 export const SettingsSectionDropdown = ({ groups, active, onSelect }: Props) => (
   <div className="px-5 pb-4">
     <DropdownMenu modal={false}>

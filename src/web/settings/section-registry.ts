@@ -50,7 +50,7 @@ export const orderSettingsSections = (sections: ReadonlyArray<SettingsSection>):
 const isGroupedForAnyone = ({ id }: SettingsSection): boolean =>
   Object.values(SETTINGS_NAV_GROUPS).some((groups) => groups.some(({ sectionIds }) => sectionIds.includes(id)))
 
-/** A section that only other personas have in their groups is left out altogether. */
+/** Leaves out a section that is in no group of this persona but in one of another's. */
 export const groupSettingsSections = (
   sections: ReadonlyArray<SettingsSection>,
   persona: SettingsNavPersona = "standard",

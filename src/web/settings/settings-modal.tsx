@@ -23,7 +23,7 @@ interface PaneProps extends ConnectorDetailPanes {
   readonly selection: ReturnType<typeof useSectionSelection>
 }
 
-/** Keyed by its section: each begins at its top, and with an error boundary that hasn't failed. */
+/** Key it by its section, so that each section starts scrolled to its top and with a fresh error boundary. */
 const SectionPane = ({ section, selection, ...detailPanes }: PaneProps) => {
   const { openConnectorDetail, select: selectSection } = selection
   const scrollArea = useRef<HTMLDivElement>(null)
@@ -55,7 +55,7 @@ const SectionPane = ({ section, selection, ...detailPanes }: PaneProps) => {
   )
 }
 
-/** On the first row of the navigation, the focus would look like the choice of a section that may not be the open one. */
+/** Focused by default, the navigation's first row would look selected although another section may be open. */
 const focusPanel = (event: Event): void => {
   event.preventDefault()
   if (event.target instanceof HTMLElement) event.target.focus()

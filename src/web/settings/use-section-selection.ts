@@ -7,7 +7,7 @@ interface Selection {
   readonly detail: ConnectorDetail | null
 }
 
-/** What the dialog shows: what it was asked to, until the user chooses, and again whenever it is asked for another. */
+/** The section that the dialog shows: the requested one until the user selects another or a new one is requested. */
 export const useSectionSelection = (
   open: boolean,
   requestedId: string,

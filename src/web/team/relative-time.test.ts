@@ -11,7 +11,7 @@ test.each([
   [8 * 24, "last week", "last week"],
   [65 * 24, "2 months ago", "9 weeks ago"],
   [400 * 24, "last year", "57 weeks ago"],
-])("%s hours ago is sent %j and asked %j", (hours, sent, asked) => {
+])("a time %s hours ago reads %j for an invitation and %j for a join request", (hours, sent, asked) => {
   const time = new Date(NOW - hours * 3_600_000).toISOString()
   expect([formatSentAgo(time, NOW), formatAskedAgo(time, NOW)]).toEqual([sent, asked])
 })

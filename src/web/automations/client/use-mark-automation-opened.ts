@@ -9,7 +9,7 @@ import { UNDER_AUTOMATIONS_KEYS } from "./automation-queries.ts"
 const markAutomationOpened = ApiClient.mutation(AutomationsGroup, "markAutomationOpened")
 const markRunOpened = ApiClient.mutation(AutomationsGroup, "markRunOpened")
 
-/** Clears the unread state of the run, or without one of the automation. A failed mark only leaves it unread. */
+/** Marks the run as opened or, without a run id, the automation. When the request fails, it only stays unread. */
 export const useMarkAutomationOpened = (id: AutomationId, runId?: RunId) => {
   const registry = use(RegistryContext)
   const markAgain = useCallback((): void => {

@@ -6,7 +6,7 @@ import { readStatus } from "./automation-queries.ts"
 
 const NO_CHOICES: ReadonlyArray<never> = []
 
-/** The answer isn't kept after its last reader: the next one would be offered meetings that are over. */
+/** Not cached after its last reader, or the next opening of the dialog would offer meetings that are over. */
 export const useSubjectChoices = (id: AutomationId) => {
   const read = useQuery(ApiClient.query(AutomationsGroup, "listSubjectChoices", { path: { id } }))
   return { choices: read.data ?? NO_CHOICES, ...readStatus(read) }

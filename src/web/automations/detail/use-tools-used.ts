@@ -8,7 +8,7 @@ import { readStatus, UNDER_AUTOMATIONS_KEYS } from "../client/automation-queries
 import { useAutomationSummaries, useServerAutomationSummaries } from "../summaries/use-automation-summaries.ts"
 import { type LastEndedRun, lastEndedRunOf, nextToolsUsedCoverage } from "./tools-used-coverage.ts"
 
-/** Not kept after its last reader: nobody notices the runs that end then. */
+/** Not cached after its last reader, because the runs that end in the meantime would go unnoticed. */
 export const toolsUsedAtom = (id: AutomationId) =>
   ApiClient.query(AutomationsGroup, "listToolsUsed", { path: { id }, ...UNDER_AUTOMATIONS_KEYS })
 

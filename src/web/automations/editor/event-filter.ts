@@ -50,7 +50,7 @@ export const chosenValues = (
   return values.filter((value) => held.has(value))
 }
 
-/** None is no entry, one is stored by itself, and several as a list. */
+/** Undefined when no value is left, a single value by itself, several as a list. */
 export const toggleFilterValue = (
   attribute: EventTypeAttribute,
   stored: FilterValue | undefined,

@@ -9,7 +9,7 @@ import { isTimingInBounds, timingToOffset } from "./trigger-timing.ts"
 
 type EventTypes = ReadonlyArray<Pick<AutomationEventType, "available" | "eventType">>
 
-/** The refusals that have a field to show at. Any other failure is a toast. */
+/** The refusals that are shown at a field of the form. Any other failure is a toast. */
 export const INLINE_AUTOMATION_REASONS: ReadonlySet<AutomationValidationReason | null> = new Set([
   "name_taken",
   "instructions_length",

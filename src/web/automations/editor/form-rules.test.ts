@@ -125,7 +125,7 @@ describe("an attribute", () => {
     [[1, 2], "1", 2],
     [2, "2", undefined],
     [2, "very_many", 2],
-  ])("holding %j stores, after a toggle of %s, %j", (stored, toggled, next) =>
+  ])("a filter of %j becomes, after a toggle of %s, %j", (stored, toggled, next) =>
     expect(toggleFilterValue(attribute, stored, toggled)).toEqual(next),
   )
 })

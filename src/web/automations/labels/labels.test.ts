@@ -23,7 +23,7 @@ test.each([
   ["2026-03-08T05:10:00Z", "America/New_York", "Yesterday at 12:10 AM"],
   ["2026-03-08T04:50:00Z", "America/New_York", "Mar 7 at 11:50 PM"],
   ["2026-03-10T09:00:00Z", "UTC", "Mar 10 at 9:00 AM"],
-])("%s in %s reads %j", (time, timeZone, text) => {
+])("the time %s in the time zone %s reads %j", (time, timeZone, text) => {
   expect(formatDayTime(new Date(time), timeZone, new Date("2026-03-09T04:30:00Z"))).toBe(text)
 })
 

@@ -33,7 +33,7 @@ export const runEndingUpdates = (events: ReadonlyArray<UserThreadEvent>, now: nu
     if (event.type !== "automation_run") return []
     const reaction = automationEventReaction(event, now)
     if (reaction.kind === "ending") return [(endings) => addRunEnding(endings, reaction.ending)]
-    // Another listener may have been through these events already; the ending that it added is not the old one.
+    // Another listener may have processed these events already, and then the held ending is the new one.
     const endsLater = (held: RunEnding | undefined) =>
       events.slice(index + 1).some((later) => "ending" in later && later.ending === held?.ending)
     return [(endings) => (endsLater(endings.get(event.runId)) ? endings : dropRunEnding(endings, event.runId))]
@@ -47,7 +47,7 @@ export interface SyncView {
   readonly runsWaiting: boolean
 }
 
-/** A read that is running when an ending arrives may answer with the run unended and hide the ending, so it is repeated. */
+/** A read in flight may still answer that the run is under way, and would hide its ending, so it is repeated. */
 export const reduceAutomationEvents = (
   events: ReadonlyArray<UserThreadEvent>,
   now: number,

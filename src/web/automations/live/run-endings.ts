@@ -7,7 +7,7 @@ import type { RunEnding as Ending } from "#web/api/threads/thread-events.ts"
 
 const KEPT_ENDINGS = 100
 
-/** The end of a run as a live event told it, shown on top of reads that are older. */
+/** How a run ended, according to a live event. It is applied on top of older reads. */
 export interface RunEnding {
   readonly automationId: AutomationId
   readonly runId: RunId
@@ -21,7 +21,7 @@ export type RunEndings = ReadonlyMap<string, RunEnding>
 
 export const automationRunEndingsAtom = Atom.make<RunEndings>(new Map())
 
-/** The first ending of a run stands, so that several listeners can add the same event. */
+/** Idempotent: several listeners add the same event, and the first ending of a run is kept. */
 export const addRunEnding = (endings: RunEndings, added: RunEnding): RunEndings =>
   endings.has(added.runId) ? endings : new Map([...endings, [added.runId, added] as const].slice(-KEPT_ENDINGS))
 

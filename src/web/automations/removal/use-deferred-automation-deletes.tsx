@@ -32,7 +32,7 @@ const watchRemovals = (registry: Registry, showToast: GlobalToast["showToast"]) 
   const session = currentUserSession()
   const timers = new Map<string, ReturnType<typeof setTimeout>>()
   let isWatching = true
-  /** Read ahead, because a page that closes can't wait for a token. Held only while a deletion needs it. */
+  /** Fetched in advance, because a closing page can't wait for a token. Held only while a deletion needs it. */
   let slot: { token?: string } | null = null
 
   const undo = async ({ id, name, wasEnabled }: AutomationRemoval) => {

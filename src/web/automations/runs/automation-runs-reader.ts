@@ -33,13 +33,13 @@ const makeAutomationRunsReader = (id: AutomationId) => {
 
   return {
     shownRuns,
-    /** From the newest on, as many runs as are shown: a reload never shortens the list under the reader. */
+    /** Reads as many runs as are shown, newest first, so that a reload never shortens the list. */
     read: cachedAtom(readShownRuns, { ...UNDER_AUTOMATIONS_KEYS, timeToLive: "Infinity" }),
     next: (cursor: string) => runInSession(requestRuns(RUN_PAGE_SIZE, cursor)).then(withReadTime),
   }
 }
 
-/** Only the handles are here: their data is in the user's registry. */
+/** Only the atoms are kept here: their values live in the user's registry. */
 const readers = new Map<AutomationId, ReturnType<typeof makeAutomationRunsReader>>()
 
 export const automationRunsReader = (id: AutomationId) => {

@@ -33,7 +33,7 @@ export const useAutomationRunView = (runId: RunId) => {
     const arrivedInRead = isReading && ending !== endingBeforeRead.current
     if (!isReading) endingBeforeRead.current = ending
     if (!ending || answered.current === ending) return
-    // An ending tells neither the conversation nor the post, and a read as old as the ending may have missed it.
+    // A live ending carries neither the run's conversation nor its post, and a read of the same moment may predate it.
     const isUnended = held !== undefined && !held.endedAt
     const needsRead = isUnended && (readAt >= ending.receivedAt || !held.runThreadId)
     if (!arrivedInRead && !needsRead) return

@@ -26,7 +26,7 @@ export const useAutomationRuns = (automationId: AutomationId) => {
 
   useEffect(() => {
     if (!isEnabled) return
-    // The kept answer lacks the pages loaded after it, and the runs that ended while no view watched.
+    // The cached answer lacks the pages loaded after it, and the runs that ended while no view was mounted.
     if (!registry.get(reader.read).waiting) registry.refresh(reader.read)
   }, [registry, reader, isEnabled])
 

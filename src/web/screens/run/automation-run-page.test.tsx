@@ -67,7 +67,7 @@ test("a failed run is retried once for two clicks, and a refused retry can be re
 test.each([
   ["another automation's", "00000000-0000-4000-8000-000000000009"],
   ["no id at all", "nothing"],
-])("a URL with %s in place of the run's automation leads nowhere", async (_, automationId) => {
+])("a run's URL with %s as its automation shows the not-found page", async (_, automationId) => {
   const { open } = await showRun(automationId)
   const { container } = await open()
   await until(() => !screen.queryByRole("status"))

@@ -6,7 +6,7 @@ import { DeveloperPane } from "./developer-pane.tsx"
 
 const click = async (name: string) => fireEvent.click(await screen.findByRole("button", { name }))
 
-test("the pane is empty while its flag is off", async () => {
+test("the developer pane is empty while its flag is off", async () => {
   await renderApp(<DeveloperPane />)
   expect(screen.queryByText("Developer Tools")).toBeNull()
 })

@@ -64,7 +64,7 @@ test.each([
   [404, "OrganizationNotDiscoverable", /^Halvorn isn't taking requests right now\.$/],
   [429, "JoinRequestRateLimited", /^Too many join requests/],
   [429, "JoinRequestDeclinedRecently", /^You can ask this team again after Mar 5, 3:07\sPM\.$/],
-])("%i %s is explained and can't be repeated", async (status, tag, text) => {
+])("a join request refused with %i %s is explained and can't be repeated", async (status, tag, text) => {
   recordConsole("error")
   const { controls } = await open(PRIYA.id)
   controls.addFault(refusal(REQUESTS, status, tag, { askAgainAfter: new Date(2026, 2, 5, 15, 7).toISOString() }))

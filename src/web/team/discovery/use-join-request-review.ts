@@ -16,7 +16,7 @@ const joinRequestsQuery = TeamDiscoveryClient.query(TeamDiscoveryGroup, "listReq
 const sendAnswer = ({ decision, requestId }: { readonly decision: Decision; readonly requestId: string }) =>
   TeamDiscoveryClient.mutation(TeamDiscoveryGroup, `${decision}Request`)({ path: { requestId } })
 
-/** Who is no admin is refused the list, and so has no requests. */
+/** The backend refuses the list to everybody but admins, who then see no requests. */
 export const useJoinRequestReview = (onApproved?: () => void) => {
   const { data: requests = [], refresh } = useQuery(joinRequestsQuery)
   const { run } = useWrite(sendAnswer)

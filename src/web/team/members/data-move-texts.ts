@@ -13,7 +13,7 @@ export const dataMoveStatusText = ({ progress, status }: MergeRunStatus, name: s
   }[progress]
 }
 
-/** For the refusals that are an answer in themselves; null for a failure. */
+/** For the errors that answer the question themselves; null for a failed request. */
 export const dataMoveErrorText = (error: unknown, name: string): string | null => {
   switch (errorTagOf(error)) {
     case "AdmissionRunNotFound":

@@ -39,7 +39,7 @@ export const MemberConfirmDialog = (props: Props) => {
   })
 
   const dismiss = () => {
-    // A dialog is open after an attempt only when that has failed.
+    // After an attempt the dialog is still open only when that has failed.
     if (error === null) props.onDismiss?.()
     clearError()
     onOpenChange(false)

@@ -64,7 +64,7 @@ export const MemberRow = (props: Props) => {
   const name = memberDisplayName(row)
   return (
     <TableRow className={cn(ROW)}>
-      {/* With a maximum of nothing the cell takes the room that the others leave, and its text is cut to fit. */}
+      {/* `max-width: 0` lets the cell take the width that the others leave, and truncate its text. */}
       <TableCell className="col-span-2 min-w-0 @md:w-full @md:max-w-0 @md:min-w-48">
         <div className="flex items-center gap-2">
           <Avatar row={row} />

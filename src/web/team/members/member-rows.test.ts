@@ -33,7 +33,7 @@ test.each([
   ["fay", "old"],
   ["ÉMI", "emile"],
   ["  ", keysOf(ROWS)],
-])("searching for %j", (query, keys) => {
+])("a search for %j finds the members %j", (query, keys) => {
   expect(keysOf(searchMemberRows(ROWS, query))).toBe(keys)
 })
 
@@ -41,7 +41,7 @@ test.each([
   [0, 1, { page: 1, pageCount: 1, length: 0 }],
   [25, 2, { page: 1, pageCount: 1, length: 25 }],
   [51, 9, { page: 3, pageCount: 3, length: 1 }],
-])("of %i rows, page %i is clamped", (count, requested, expected) => {
+])("with %i rows, the requested page %i is clamped to the last one", (count, requested, expected) => {
   const { page, pageCount, rows } = pageOfRows(Array(count).fill(ROWS[0]), requested)
   expect({ page, pageCount, length: rows.length }).toEqual(expected)
 })

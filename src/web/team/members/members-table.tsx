@@ -77,7 +77,7 @@ export const MembersTable = ({ rows, ...viewer }: Viewer & { readonly rows: Read
   const [requestedPage, setRequestedPage] = useState(1)
   const found = searchMemberRows(sortMemberRows(visibleMemberRows(rows, viewer.viewerIsAdmin), sort), query)
   const { page, pageCount, rows: shown } = pageOfRows(found, requestedPage)
-  // Or the table would jump back to a page that it has left once there are enough rows again.
+  // Or the table would jump back to the last page as soon as there are enough rows again.
   if (page !== requestedPage) setRequestedPage(page)
 
   return (

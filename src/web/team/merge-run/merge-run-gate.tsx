@@ -31,7 +31,7 @@ export const MergeRunGate = ({ children, ...tracked }: TrackedMergeRun & { reado
   const registry = use(RegistryContext)
   const query = mergeRunQuery(tracked.mergeRunId)
   const { data: run, refresh } = useQuery(query, { pollMs: (held) => (hasEnded(held) ? null : MERGE_RUN_POLL_MS) })
-  /** The answer that was held when a resume succeeded. It still says "stuck", and counts no more. */
+  /** The answer that was held when a resume succeeded. It still says "stuck", and is ignored. */
   const [outdated, setOutdated] = useState<Answer>()
 
   const isOver = hasEnded(run)
