@@ -52,6 +52,10 @@ test.for(["darwin", "win32"] as const)(
 
     await desktop.perform({ do: "start-call", script: conversationIn() })
     await untilTranscribed(orvo)
+    // The window has gone to the call's thread, which closes the settings.
+    await app.getByRole("dialog").waitFor({ state: "detached" })
+    await openMeetingsPane(app)
+    await app.getByRole("switch", { name: "Launch at login" }).waitFor()
     const pills = async () => (await desktop.describe()).windows.filter(({ framed, visible }) => !framed && visible)
     expect(await speakerAccuracy.count()).toBe(platform === "darwin" ? 1 : 0)
     await eventually(() => speakerAccuracy.getByText("Unavailable while you're recording.").count()).toBe(
