@@ -118,7 +118,9 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
         const turn = lastSent.current?.turn ?? (checkActiveGeneration ? storedTurnOf(messages) : null)
         if (!turn) return
         getAnalytics().trackEvent("agent.retry")
-        if (retry(turn.content, turn.modality, turn.attachments)) remember(turn)
+        if (!retry(turn.content, turn.modality, turn.attachments)) return
+        remember(turn)
+        focusActiveComposer() // The button that was pressed goes with the failure.
       },
     }
   }, [handleSend, remember, retry])
