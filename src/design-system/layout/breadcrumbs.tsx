@@ -9,6 +9,9 @@ export interface BreadcrumbItem {
   readonly active?: boolean | undefined
 }
 
+/** What a long title leaves of its parents' names. */
+const PARENT_MIN_LENGTH = 10
+
 const LABEL = "min-w-0 truncate text-sm leading-5"
 
 const Crumb = ({ active = false, label, onClick }: BreadcrumbItem) =>
@@ -37,6 +40,7 @@ export const Breadcrumbs = ({ items }: { readonly items: ReadonlyArray<Breadcrum
         <li
           key={item.active ? "page" : item.label}
           className={cn("flex min-w-0 items-center gap-2", !item.active && "shrink-2")}
+          style={item.active ? undefined : { minWidth: `${Math.min(item.label.length, PARENT_MIN_LENGTH)}ch` }}
         >
           {index > 0 && <Icon icon="ph:caret-right" width={12} className="shrink-0 text-muted-foreground" />}
           <Crumb {...item} />
