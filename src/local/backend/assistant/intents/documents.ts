@@ -19,7 +19,7 @@ const quotes = (turn: Turn, passages: ReadonlyArray<string>) =>
 
 /** Its opening, then the passages with figures: those are what a seller looks for. */
 const summaryOf = (turn: Turn, { name, text }: Document): string => {
-  const [opening, ...rest] = passagesOf(text)
+  const [opening = text.trim(), ...rest] = passagesOf(text)
   if (!opening) return `${bold(name)} has no text that I can read.`
   const figuresFirst = rest.toSorted((one, other) => Number(/\d/.test(other)) - Number(/\d/.test(one)))
   return paragraphs(
