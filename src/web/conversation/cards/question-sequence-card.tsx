@@ -32,7 +32,7 @@ const answerOf = (options: ReadonlyArray<string>, { choice, text }: Draft): Sequ
   return option === undefined ? { kind: "written", text } : { kind: "option", option }
 }
 
-export interface QuestionSequenceCardProps {
+interface QuestionSequenceCardProps {
   readonly sequence: QuestionSequenceAction
   /** Answers whether the turn was taken. */
   readonly onSubmit: (text: string) => boolean

@@ -6,7 +6,7 @@ import type { ChipOption } from "#web/api/actions/action-records.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { useReportOnce } from "./use-report-once.ts"
 
-export interface SuggestionChipsProps {
+interface SuggestionChipsProps {
   readonly chips: ReadonlyArray<ChipOption>
   readonly assistId?: string | undefined
   /** Gets the chip's label, which is what the user says; its value is only reported. */

@@ -3,7 +3,7 @@ import type { AgendaTopic, MeetingAgenda } from "#web/api/agendas/meeting-agenda
 /** How many of the covered topics stand in for the active one when nothing is left to discuss. */
 const DEFAULT_COMPLETED_ROWS = 2
 
-export interface PanelAgendaLayout {
+interface PanelAgendaLayout {
   readonly active: AgendaTopic | null
   readonly next: AgendaTopic | null
   readonly pending: ReadonlyArray<AgendaTopic>
@@ -24,7 +24,7 @@ export const panelAgendaLayout = ({
   return { active, next, pending, completed: topics.filter(({ covered }) => covered) }
 }
 
-export interface PanelAgendaRows {
+interface PanelAgendaRows {
   /** Always shown. */
   readonly head: ReadonlyArray<AgendaTopic>
   /** Shown one by one as the user drags the strip open. */

@@ -8,7 +8,7 @@ export interface ThreadListChange {
   readonly isFirstOpen?: true
 }
 
-export type DecodedUserEvent =
+type DecodedUserEvent =
   | { readonly kind: "threadList"; readonly event: ThreadListChange }
   | { readonly kind: "nav"; readonly event: UserThreadEvent }
 

@@ -2,7 +2,7 @@ import type { ConversationalAction } from "#web/api/actions/conversational-actio
 import type { MessageRole, MessageWire } from "#web/api/threads/message.ts"
 
 /** A "system" message is drawn as a separator, such as the start of a call. */
-export type DisplayRole = Exclude<MessageRole, "tool">
+type DisplayRole = Exclude<MessageRole, "tool">
 
 export const PENDING_MESSAGE_PREFIX = "pending-"
 

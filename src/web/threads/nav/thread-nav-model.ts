@@ -12,7 +12,7 @@ export interface PinnedEntry extends Entry {
   readonly pinnedAt: number
 }
 
-export interface RecentEntry extends Entry {
+interface RecentEntry extends Entry {
   readonly lastMessageAt: number
   /** The title came with the notice of the thread's creation; the page that created it may know a better one. */
   readonly hasCreationTitle: boolean
@@ -60,7 +60,7 @@ export const buildThreadNavModel = (base: ThreadNav, extraPages: ReadonlyArray<T
   }
 }
 
-export interface Reduction {
+interface Reduction {
   readonly model: ThreadNavModel
   /** The model can't follow this event by itself. */
   readonly refetch: boolean

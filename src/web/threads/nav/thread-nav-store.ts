@@ -15,7 +15,7 @@ interface Deps {
   readonly fetchPage: (cursor: ThreadReadStateJson) => Promise<ThreadNav>
 }
 
-export interface ThreadNavState {
+interface ThreadNavState {
   /** Null until the first answer. */
   readonly model: ThreadNavModel | null
   readonly hasFailed: boolean

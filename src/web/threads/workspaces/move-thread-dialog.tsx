@@ -108,7 +108,7 @@ const NewWorkspace = ({ currentWorkspaceId, selection, onSelect }: ChoiceProps) 
   )
 }
 
-export interface MoveThreadDialogProps {
+interface MoveThreadDialogProps {
   readonly open: boolean
   readonly onOpenChange: (open: boolean) => void
   readonly threadName: string

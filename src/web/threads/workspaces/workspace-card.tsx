@@ -14,7 +14,7 @@ import { FOCUS_RING } from "#design-system/styles/shared-classes.ts"
 import { formatTimeAgo } from "#web/account/time-ago.ts"
 import type { WorkspaceWire } from "#web/api/workspaces/workspace.ts"
 
-export interface WorkspaceCardProps {
+interface WorkspaceCardProps {
   readonly workspace: WorkspaceWire
   readonly onSelect: (id: string) => void
   readonly onRename: (id: string, name: string) => void

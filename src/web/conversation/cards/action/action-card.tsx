@@ -46,7 +46,7 @@ const ActionIcon = ({ name, className }: { readonly name: string; readonly class
   return <Icon icon={findIcon(icon) ? icon : "ph:sparkle"} className={className} />
 }
 
-export interface ActionCardProps extends LinkActionListProps {
+interface ActionCardProps extends LinkActionListProps {
   readonly action: ActionCardAction
   readonly onAction?: ((ctaAction: string) => void) | undefined
   readonly onDismiss?: (() => void) | undefined

@@ -12,7 +12,7 @@ export type ApprovalOutcome =
     >)
   | { readonly kind: "stale" }
 
-export interface ApprovalChoice {
+interface ApprovalChoice {
   readonly decision: ApprovalDecision
   readonly label: string
 }

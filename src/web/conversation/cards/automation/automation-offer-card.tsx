@@ -26,7 +26,7 @@ const cardStateAtom = Atom.family((_cardKey: string) => Atom.setIdleTTL(Atom.mak
 
 const cardAction = ApiClient.mutation(AutomationsGroup, "cardAction")
 
-export interface AutomationOfferCardProps {
+interface AutomationOfferCardProps {
   readonly action: EntityCardAction
   readonly threadId?: string | undefined
   readonly messageId?: string | undefined

@@ -36,7 +36,7 @@ const retryRun = async ({ runId, ...payload }: typeof Identity.Type, card: RunRe
   }
 }
 
-export interface RunRetryCardProps {
+interface RunRetryCardProps {
   readonly action: RunRetryAction
   /** The message's text. */
   readonly body: string

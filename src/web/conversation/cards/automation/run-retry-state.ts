@@ -2,7 +2,7 @@ import { Schema } from "effect"
 import { Atom } from "effect/reactivity"
 import { storedValue } from "#web/base/storage/persisted-atom.ts"
 
-export interface RunRetryState {
+interface RunRetryState {
   /** The run is to be retried as soon as its connector is connected. */
   readonly reconnectPending: boolean
   readonly retried: boolean

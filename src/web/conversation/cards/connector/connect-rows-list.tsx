@@ -5,7 +5,7 @@ import { ListCard } from "./list-card.tsx"
 
 export const CONNECT_ROW_TIMEOUT_MS = 120_000
 
-export type ConnectEndReason = "connected" | "failed" | "timed_out"
+type ConnectEndReason = "connected" | "failed" | "timed_out"
 
 interface TimedRowProps extends ConnectRowProps {
   readonly onEnd: (reason: ConnectEndReason) => void
@@ -66,7 +66,7 @@ const useNewlyConnected = (rows: ReadonlyArray<ConnectRowDisplay>): string | und
   return seen.newest
 }
 
-export interface ConnectRowsListProps {
+interface ConnectRowsListProps {
   readonly title: string
   readonly rows: ReadonlyArray<ConnectRowDisplay>
   readonly onConnect: (provider: string) => void

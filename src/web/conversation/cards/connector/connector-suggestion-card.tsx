@@ -12,7 +12,7 @@ import { ConnectRowsList } from "./connect-rows-list.tsx"
 import { ListCardSkeleton } from "./list-card-skeleton.tsx"
 import { startedMark, useConnectAttempts } from "./use-connect-attempts.ts"
 
-export interface ConnectorSuggestionCardProps {
+interface ConnectorSuggestionCardProps {
   readonly action: ConnectorSuggestionAction
   /** Without it, Close only hides the card until it is mounted again. */
   readonly onDismiss?: (() => void) | undefined

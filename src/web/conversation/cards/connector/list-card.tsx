@@ -5,7 +5,7 @@ import { CardIconButton } from "#web/companion/guidance/card-icon-button.tsx"
 import { CardRegion } from "../card-parts.tsx"
 import { LIST_CARD_HEADER_HEIGHT, LIST_CARD_ROW_HEIGHT } from "./list-card-skeleton.tsx"
 
-export interface ListCardProps {
+interface ListCardProps {
   readonly title?: string | undefined
   readonly icon?: string | undefined
   readonly onClose?: (() => void) | undefined
@@ -29,7 +29,7 @@ export const ListCard = ({ title, icon, onClose, children }: ListCardProps) => (
   </CardRegion>
 )
 
-export interface ListCardRowProps {
+interface ListCardRowProps {
   readonly leading: ReactNode
   readonly title: string
   readonly status?: ReactNode

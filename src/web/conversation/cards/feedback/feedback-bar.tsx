@@ -17,7 +17,7 @@ const THUMBS = [
   },
 ] as const
 
-export interface FeedbackBarProps {
+interface FeedbackBarProps {
   readonly rating: FeedbackRating | null
   readonly submitFeedback: (rating: FeedbackRating) => void
   readonly ratingDisabled?: boolean | undefined

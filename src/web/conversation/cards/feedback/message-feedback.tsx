@@ -2,7 +2,7 @@ import { FeedbackBar } from "./feedback-bar.tsx"
 import { useCopyMessage } from "./use-copy-message.ts"
 import { useMessageFeedback } from "./use-message-feedback.ts"
 
-export interface MessageFeedbackProps {
+interface MessageFeedbackProps {
   readonly messageId: string
   readonly threadId: string
   readonly content: string

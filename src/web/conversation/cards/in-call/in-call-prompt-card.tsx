@@ -15,7 +15,7 @@ import { COMPANION_CARD_LABELS, companionMetaLine, splitQuotedLine } from "./pro
 const THUMB_OF = { positive: "up", negative: "down" } as const
 const RATING_OF = { up: "positive", down: "negative" } as const
 
-export interface InCallPromptCardProps {
+interface InCallPromptCardProps {
   readonly action: MeetingCompanionCardAction
   /** Markdown. */
   readonly content: string

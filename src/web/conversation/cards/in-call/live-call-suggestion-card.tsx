@@ -7,7 +7,7 @@ import { CARD_WIDTH } from "../card-parts.tsx"
 
 type Controls = Pick<GuidanceCardProps, "copy" | "feedback" | "onTellMeMore" | "tellMeMoreDisabled">
 
-export interface LiveCallSuggestionCardProps extends Controls {
+interface LiveCallSuggestionCardProps extends Controls {
   readonly action: LiveCallSuggestionAction
   readonly content: string
   readonly timestamp?: Date | string | undefined

@@ -5,7 +5,7 @@ export interface Splice {
   readonly after: string
 }
 
-export interface SplicedText {
+interface SplicedText {
   readonly text: string
   readonly selectionStart: number
   readonly selectionEnd: number

@@ -25,7 +25,7 @@ export const skillsMatching = (skills: ReadonlyArray<InvocableSkill>, query: str
   )
 }
 
-export type SkillChoiceSource = "slash" | "plus_menu" | "card" | CarriedSkill["origin"]
+type SkillChoiceSource = "slash" | "plus_menu" | "card" | CarriedSkill["origin"]
 
 /** A team's own skill stays unnamed in analytics. */
 export const trackSkillChosen = ({ id, kind }: Pick<InvocableSkill, "id" | "kind">, source: SkillChoiceSource): void =>

@@ -30,7 +30,7 @@ const statusOf = ({ installBlocked, mode }: UpdateState): string => {
     : `Restart ${PRODUCT_NAME} to install the latest version.`
 }
 
-export interface PostMeetingUpdateCardProps {
+interface PostMeetingUpdateCardProps {
   /** When the call's summary was posted. */
   readonly postedAt?: string | undefined
   readonly calendarEventId?: string | null | undefined

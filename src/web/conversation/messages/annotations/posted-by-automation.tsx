@@ -6,7 +6,7 @@ import { formatLocalDayTime } from "#web/automations/labels/day-time.ts"
 import { useAutomationSummaries } from "#web/automations/summaries/use-automation-summaries.ts"
 import { useMidnightClock } from "./use-midnight-clock.ts"
 
-export interface PostedByProps {
+interface PostedByProps {
   readonly postedBy: PostedByWire
   /** Which screen shows the message. */
   readonly surface?: string | undefined

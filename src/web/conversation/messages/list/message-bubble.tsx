@@ -10,7 +10,7 @@ const IMAGE_FILE = /\.(png|jpe?g|webp|gif)$/i
 /** Three fifths of the column, and more of a narrow one. */
 const USER_WIDTH = "max-w-[max(60%,min(85%,18rem))]"
 
-export interface MessageBubbleProps {
+interface MessageBubbleProps {
   readonly role: "user" | "assistant"
   readonly content: string
   readonly modality?: DisplayMessage["modality"]

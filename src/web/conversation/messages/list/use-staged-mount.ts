@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react"
 
-export const FIRST_MOUNT_COUNT = 20
+const FIRST_MOUNT_COUNT = 20
 const MOUNT_PER_FRAME = 4
 
 /**

@@ -3,7 +3,7 @@ import { ReferenceCard } from "#web/library/cards/reference-card.tsx"
 import { RemovedArtifactNotice } from "#web/library/cards/removed-artifact-notice.tsx"
 import { REPLY_WIDTH } from "../message-classes.ts"
 
-export interface AgendaReferenceProps {
+interface AgendaReferenceProps {
   /** The agenda's title when the message was written. */
   readonly title: string
   /** Its name now, if it is the thread's current agenda. */

@@ -10,7 +10,7 @@ import { REPLY_WIDTH } from "../message-classes.ts"
 import { CallSummaryCard } from "./call-summary-card.tsx"
 import { isCallSummary, type ResolutionMap } from "./reference-rules.ts"
 
-export const CARD_EXIT_MS = 200
+const CARD_EXIT_MS = 200
 
 export interface ArtifactHandlers {
   readonly onArtifactClick?: ((artifactId: string) => void) | undefined
@@ -49,7 +49,7 @@ const ArtifactReference = ({ card, ...handlers }: ArtifactHandlers & { readonly 
   )
 }
 
-export interface ArtifactReferencesProps extends ArtifactHandlers {
+interface ArtifactReferencesProps extends ArtifactHandlers {
   readonly artifactIds: ReadonlyArray<string>
   readonly resolutionMap: ResolutionMap
   readonly isPostCallPair: boolean

@@ -22,7 +22,7 @@ const placeholderOf = ({ id, kind, title }: ArtifactRef, threadId: string, creat
   createdAt,
 })
 
-export interface ProducedArtifactsProps extends ArtifactHandlers {
+interface ProducedArtifactsProps extends ArtifactHandlers {
   readonly artifacts: ReadonlyArray<ArtifactRef>
   readonly artifactMap: ReadonlyMap<string, ArtifactListItem>
   readonly threadId: string

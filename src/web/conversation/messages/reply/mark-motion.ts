@@ -7,7 +7,7 @@ export interface Point {
   readonly y: number
 }
 
-export interface DotFrame extends Point {
+interface DotFrame extends Point {
   /** The dot touches the bar. */
   readonly isSquashed?: boolean
   /** From 0 to 1; evenly spaced when absent. */
@@ -16,7 +16,7 @@ export interface DotFrame extends Point {
   readonly easing?: string
 }
 
-export interface BarFrame {
+interface BarFrame {
   readonly angle: number
   readonly y: number
   readonly offset?: number

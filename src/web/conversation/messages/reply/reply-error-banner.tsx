@@ -5,7 +5,7 @@ import { REPLY_WIDTH } from "../message-classes.ts"
 
 export const ERROR_HEADLINE_MAX = 240
 
-export interface ReplyErrorBannerProps {
+interface ReplyErrorBannerProps {
   readonly message: string
   readonly onRetry?: (() => void) | undefined
   readonly errorOptions?: { readonly retryable: boolean } | undefined

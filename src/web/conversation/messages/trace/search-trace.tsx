@@ -28,7 +28,7 @@ const Trace = ({ summary, children }: { readonly summary: string; readonly child
   )
 }
 
-export interface SearchTraceProps {
+interface SearchTraceProps {
   readonly toolCalls: ReadonlyArray<MessageToolCallWire> | null
   readonly connectorProviders: ReadonlyArray<string>
   /** Shown for work that used no connector. */

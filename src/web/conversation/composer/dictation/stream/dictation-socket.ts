@@ -9,7 +9,7 @@ import type { DictationCredential } from "./dictation-ticket-cache.ts"
 
 export const DICTATION_SOCKET_OPEN_TIMEOUT_MS = 10_000
 
-export interface DictationSocketCallbacks {
+interface DictationSocketCallbacks {
   readonly onInterim: (text: string) => void
   readonly onFinal: (text: string) => void
   /** With the close code; null when the socket never opened in time. */

@@ -7,7 +7,7 @@ import { type DictationSocket, openDictationSocket, type SocketFactory } from ".
 import type { DictationCredential, DictationTicketCache } from "./dictation-ticket-cache.ts"
 import { openLevelMeter, openMicrophone, startRecorder, stopTracks } from "./microphone.ts"
 
-export const DICTATION_FINISH_GRACE_MS = 2000
+const DICTATION_FINISH_GRACE_MS = 2000
 
 export interface DictationEnd {
   /** Also what was heard before a failure. */
