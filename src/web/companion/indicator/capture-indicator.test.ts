@@ -41,7 +41,7 @@ test.each<[Partial<IndicatorFacts>, string]>([
   expect(captureIndicatorState({ ...BOT_ON_CALL, ...facts })).toBe(state)
 })
 
-test("the indicator follows this computer's capture ahead of the backend, and stops it", async () => {
+test("the indicator follows this computer's capture before the backend knows of a change, and can stop it", async () => {
   const backend = await connectToLocalBackend()
   const { call, thread } = beginCall(backend.world)
   const main = installMainProcess({ [IpcChannel.CaptureStateGet]: captureState("capturing", call.id) })
@@ -75,7 +75,7 @@ test("a capture that isn't bound yet counts as the thread's for a minute after i
   expect(result.current.captureStarting).toBe(false)
 })
 
-test("a view knows of an outage, and of a recovery that came while no view was open", async () => {
+test("a view that opens later knows of an outage, and of a recovery that came while no view was open", async () => {
   const main = installMainProcess()
   const View = () => String(useServerUnreachable())
   const { container, rerender } = await renderPage(createElement(View))

@@ -123,7 +123,7 @@ test.each<Scene>([
   expect([press(), calls]).toEqual([["card"], ["fallback"]])
 })
 
-test("prompts wait while the bot joins, and are done once it is in; a declined one stays declined", async () => {
+test("gap prompts stay active while the bot joins, and are done once it has; a declined one stays declined", async () => {
   const { change, press } = await show({ capture: { state: "notOnCall" } })
   press()
   fireEvent.click(screen.getByRole("button", { name: "Not now" }))
@@ -184,7 +184,7 @@ test.each<[string, Scene, LivePromptOutcome | undefined, Array<string>]>([
   expect([press(key), calls]).toEqual([[outcome], expectedCalls])
 })
 
-test("answers stand where and in the order that their prompts were pressed", async () => {
+test("answers appear in the order in which their prompts were pressed", async () => {
   const { change, contents, noticeHandlers, press } = await show({ presence: "empty", messagesLoading: true })
   press("tell-me-what-to-say")
   change({ presence: "empty", ids: ["a", "b"] })

@@ -21,7 +21,7 @@ const line = (type: string) => {
   return frames({ type: "transcript", data: { ...speaker, timestamp: "1", utteranceId: "u", text: "Hello", type } })
 }
 
-test("a call is empty only while its open stream is silent, and has a transcript from its first finished line", async () => {
+test("a transcript counts as empty only while its open stream is silent, and as present from its first finished line", async () => {
   const { requests } = await connectToScript(({ response }) => response.flushHeaders())
   const [advance, timeouts] = [stopClock(), recordTimeouts()]
   const { container } = await renderPage(<Presence />)

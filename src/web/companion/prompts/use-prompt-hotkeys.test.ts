@@ -5,7 +5,7 @@ import { installMainProcess } from "#testing/main-process.ts"
 import { renderPageHook } from "#testing/render-app.tsx"
 import { usePromptHotkeys } from "./use-prompt-hotkeys.ts"
 
-test("a shortcut runs in its own thread: at once, or once that thread is shown and live", async () => {
+test("a prompt's shortcut runs in the thread of its call: at once, or when that thread is shown and its call is live", async () => {
   const [main, heard] = [installMainProcess(), [] as Array<string>]
   const press = (threadId: string, promptKey = "what-next") =>
     main.push(IpcChannel.PromptHotkey, { threadId, promptKey })

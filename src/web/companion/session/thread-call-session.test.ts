@@ -19,7 +19,7 @@ test.each([
   expect(resolveThreadCallSession(sessions, "t", activeMeeting, panelSessionId)).toBe(expected)
 })
 
-test("an ended recording is ended, an ended bot removed, and an unreadable start or empty link is null", () => {
+test('a recording that is over reads as "ended", a bot as "removed"; an unreadable start and an empty link read as null', () => {
   const recording = botSession("r", { meetingPlatform: "desktop", meetingLink: "", startedAt: " " })
   expect([callStateOf(recording, true), callStateOf(botSession("b"), true)]).toEqual(["ended", "removed"])
   expect(toCompanionView(recording)).toMatchObject({ startedAt: null, meetingLink: null, meetingSource: "desktop" })

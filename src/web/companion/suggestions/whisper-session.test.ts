@@ -70,7 +70,7 @@ const follow = async (isCallLive: boolean, ...scripts: ReadonlyArray<Script>) =>
   return { ...view, pass, requests, onSuggestion, contents, untilDropped }
 }
 
-test("suggestions last across a reconnect, and one that is sent again moves up without a new signal", async () => {
+test("suggestions are kept over a reconnect, and one that is sent again moves to the top without reloading the thread", async () => {
   const { contents, onSuggestion, pass, untilDropped } = await follow(
     true,
     ending(suggestion("a"), { type: "suggestion", data: {} }, suggestion("b")),

@@ -59,7 +59,7 @@ test("a call without words has no summary", async () => {
   expect(await screen.findByText(NO_SUMMARY_TEXT)).toBeDefined()
 })
 
-test("a failed summary stays failed when the retry is refused, and is written when it isn't", async () => {
+test("a failed summary stays failed when its retry is refused, and is generated when the retry is accepted", async () => {
   const { backend, call, tab, world } = await onCall()
   world.companion.switches.failsSummaries = true
   world.calls.end(call)
@@ -75,7 +75,7 @@ test("a failed summary stays failed when the retry is refused, and is written wh
   expect(await screen.findByRole("heading", { name: "Key points" })).toBeDefined()
 })
 
-test("a retry overcomes the last word of a stream that has ended", async () => {
+test("a successful retry counts for more than the last status of a stream that has ended", async () => {
   const sessionId = "4b7a2c1e-6f0d-4a55-8a2b-0c9f1e2d3a99"
   let summary: object = { status: "failed", errorReason: null }
   let streamed = frames({ type: "summary_status", data: JSON.stringify({ sessionId, status: "failed" }) })

@@ -19,7 +19,7 @@ const summaryQuery = (sessionId: string) =>
 
 const sendRetry = ApiClient.mutation(PostCallProcessingGroup, "retrySummary")
 
-/** What the stream said last. It is one connection: one that ends keeps its last word, one that fails has none. */
+/** The last status that the stream sent. It isn't reopened: after an orderly end the status is kept, after a failure it is null. */
 const summaryStatusAtom = Atom.family((sessionId: string) =>
   Atom.make((get): SummaryFacts["sseStatus"] => {
     const url = `${API_V1_PREFIX}/call-bots/sessions/${encodeURIComponent(sessionId)}/summary/stream`

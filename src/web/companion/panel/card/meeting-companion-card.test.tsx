@@ -35,7 +35,7 @@ const Thread = ({ threadId }: { readonly threadId: string }) => {
 const click = (role: string, name: string) => fireEvent.click(screen.getByRole(role, { name }))
 const untilOn = (name: string) => screen.findByRole("tab", { name, selected: true })
 
-test("it opens on the agenda, shows the invitation, and moves to the summary once when the call ends", async () => {
+test("the companion opens on the agenda, lists the invited, and switches to the summary once when the call ends", async () => {
   const [backend, events] = [await connectToLocalBackend(), recordAnalytics()]
   const { call, say, thread } = beginCall(backend.world, { isPilotReview: true })
   const { registry, world } = await renderApp(<Thread threadId={thread.id} />, { backend })
@@ -68,7 +68,7 @@ test("it opens on the agenda, shows the invitation, and moves to the summary onc
   ])
 })
 
-test("without an agenda state there is no such tab, and the chosen tab outlasts the panel", async () => {
+test("without agendas there is no Agenda tab, and the chosen tab is kept while the panel is closed", async () => {
   const backend = await connectToLocalBackend()
   const { thread } = beginCall(backend.world)
   const { rerender } = await renderApp(<MeetingCompanionCard threadId={thread.id} />, { backend })

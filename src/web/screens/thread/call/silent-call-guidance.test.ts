@@ -47,7 +47,7 @@ test.each([
   expect(guidance()?.status).toBe(status)
 })
 
-test("the minute begins anew with the next call", async () => {
+test("the minute of silence is counted anew for the next call", async () => {
   const { advance, guidance, show } = await inCall()
   await advance(SILENT_CALL_MS)
   await show("onCallNotRecording", "next call")
