@@ -1,6 +1,7 @@
 import type { AtomRegistry } from "effect/reactivity"
 import { type ActionOutcome, OUTCOME_PENDING, OUTCOME_SUCCESS, outcomeFailure } from "#web/account/action-outcome.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
+import { invalidateKeys } from "#web/api/client/reactivity.ts"
 import { ConnectionRejected } from "#web/api/connectors/connection-errors.ts"
 import { DataSourcesGroup } from "#web/api/connectors/data-sources-group.ts"
 import { runWrite } from "#web/api/hooks/write.ts"
@@ -70,6 +71,16 @@ const exchangeCode = async (
   return OUTCOME_SUCCESS
 }
 
+/** What another tab or device has already disconnected counts as done, and shows so. */
+const removeConnection = async (provider: string): Promise<void> => {
+  try {
+    await remove({ path: { provider }, reactivityKeys })
+  } catch (error) {
+    if (errorTagOf(error) !== "NotConnected") throw error
+    invalidateKeys(reactivityKeys)
+  }
+}
+
 /** One user's connection to a data source. `onChanged` hears of each one that was completed or removed. */
 export const makeConnectionActions = (registry: AtomRegistry.AtomRegistry, onChanged?: (provider: string) => void) => ({
   /** Call it in the click itself, which opens the popup. Success says only that the consent page was opened. */
@@ -119,7 +130,7 @@ export const makeConnectionActions = (registry: AtomRegistry.AtomRegistry, onCha
 
   disconnect: async (provider: string): Promise<ActionOutcome> => {
     clearDataSourceOAuthState(provider)
-    const { ok } = await runWrite(registry, () => remove({ path: { provider }, reactivityKeys }), inOrder(provider))
+    const { ok } = await runWrite(registry, () => removeConnection(provider), inOrder(provider))
     if (!ok) return outcomeFailure(DISCONNECT_FAILED_MESSAGE)
     onChanged?.(provider)
     return OUTCOME_SUCCESS

@@ -65,7 +65,17 @@ describe("connecting", () => {
 
     expect(await hook().disconnect("linear")).toBe(OUTCOME_SUCCESS)
     await expect.poll(() => statusOf("linear").connected).toBe(false)
-    expect(await hook().disconnect("linear")).toEqual(outcomeFailure(messages.DISCONNECT_FAILED_MESSAGE))
+  })
+
+  test("what another device has disconnected can be disconnected; any other refusal is a failure", async () => {
+    const { backend, controls, hook, statusOf } = await setUp()
+    const { connectors } = backend.world
+    connectors.disconnect(connectors.connectionOf(MARA, "gmail")!)
+    expect(await hook().disconnect("gmail")).toBe(OUTCOME_SUCCESS)
+    await expect.poll(() => statusOf("gmail").connected).toBe(false)
+
+    controls.addFault({ method: "DELETE", ...refuse(/hubspot/, 500) })
+    expect(await hook().disconnect("hubspot")).toEqual(outcomeFailure(messages.DISCONNECT_FAILED_MESSAGE))
   })
 
   test("the popup opens before the first wait, and an instance is sent only when there is one", async () => {
