@@ -30,7 +30,7 @@ const DetailsCard = ({ children, title }: { readonly title: string; readonly chi
     <CardHeader className="pb-2">
       <h3 className="type-button">{title}</h3>
     </CardHeader>
-    <CardContent className="grid gap-2 type-helper text-muted-foreground">{children}</CardContent>
+    <CardContent className="grid gap-2 type-helper wrap-anywhere text-muted-foreground">{children}</CardContent>
   </Card>
 )
 
