@@ -49,6 +49,15 @@ describe("the workspace card", () => {
     await expect.poll(state).toBe("connected")
   })
 
+  test("follows a colleague who has uninstalled the bot first", async () => {
+    const { world } = await open(card, withBot)
+    await press("Uninstall")
+    world.chat.setBotInstalled(MARA.organizationId, false)
+    await press("Uninstall from Workspace")
+    await screen.findByText("Orvo isn't installed in your Slack Workspace.")
+    await expect.poll(state).toBe("step1")
+  })
+
   test("refuses a consent page that isn't https", async () => {
     const { controls, popup } = await open(card)
     const body = { authUrl: "http://slack.test/?state=s", state: "s" }

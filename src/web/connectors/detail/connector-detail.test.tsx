@@ -72,7 +72,7 @@ test("a grant made elsewhere is announced and its tools are read; the first read
 })
 
 test("a policy is sent only when it changes or was narrowed, and a failure leaves the old one", async () => {
-  const { controls, sent } = await open("hubspot")
+  const { controls, sent, world } = await open("hubspot")
   const effective = (name: string) => screen.queryByTestId(`ds-tool-effective-${name}`)?.textContent
   const level = () => screen.getByTestId("ds-section-level-write_and_delete").textContent
   await press("Always allow search_records")
@@ -95,6 +95,10 @@ test("a policy is sent only when it changes or was narrowed, and a failure leave
   await choose("All Write and delete permission: Custom", "menuitem", "Blocked")
   await expect.poll(level).toBe("Blocked")
   expect(screen.queryByRole("alert")).toBeNull()
+
+  world.connectors.connectionOf(MARA, "hubspot")!.needsReauth = true
+  await press("Always allow update_record")
+  await screen.findByText("This connection needs to be reconnected before its tools can be used.")
 })
 
 test("a request to an admin is recorded even if the clipboard refuses, and a console setup needs no link", async () => {

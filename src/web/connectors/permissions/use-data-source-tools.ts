@@ -2,12 +2,15 @@ import { RegistryContext } from "@effect/atom-react"
 import { use, useMemo } from "react"
 import { type ActionOutcome, OUTCOME_SUCCESS, outcomeFailure } from "#web/account/action-outcome.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
+import { invalidateKeys } from "#web/api/client/reactivity.ts"
 import type { PolicySection } from "#web/api/connectors/data-source-tools.ts"
 import { DataSourcesGroup } from "#web/api/connectors/data-sources-group.ts"
 import type { ToolPolicy } from "#web/api/connectors/tool-policy.ts"
 import { reloadQuery } from "#web/api/hooks/read.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
+import { errorTagOf } from "#web/base/error-tag.ts"
+import { DATA_SOURCE_CONNECTIONS_KEYS } from "../data-sources/data-source-status.ts"
 import { useDataSourceEvents } from "../data-sources/use-data-source-events.ts"
 import { groupToolsBySection } from "./permission-rules.ts"
 
@@ -38,8 +41,13 @@ export const useDataSourceTools = (provider: string, enabled = true) => {
     },
     { key: `tool-policy:${provider}` },
   )
-  const change = async (policyChange: PolicyChange, failure: string): Promise<ActionOutcome> =>
-    (await run(policyChange)).ok ? OUTCOME_SUCCESS : outcomeFailure(failure)
+  const change = async (policyChange: PolicyChange, failure: string): Promise<ActionOutcome> => {
+    const result = await run(policyChange)
+    if (result.ok) return OUTCOME_SUCCESS
+    // It has ended since its status was read.
+    if (errorTagOf(result.error) === "NotConnected") invalidateKeys(DATA_SOURCE_CONNECTIONS_KEYS)
+    return outcomeFailure(failure)
+  }
 
   return {
     isInitialLoading: isLoading,

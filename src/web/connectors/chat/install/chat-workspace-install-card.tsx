@@ -8,6 +8,7 @@ import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import type { ChatProvider } from "#web/api/chat/chat-connection.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import { copyToClipboard } from "#web/base/clipboard.ts"
+import { errorTagOf } from "#web/base/error-tag.ts"
 import { persistedAtom } from "#web/base/storage/persisted-atom.ts"
 import { CopyableUrl } from "../../approval/setup-instructions.tsx"
 import { useRoundTripBusy } from "../../oauth/use-round-trip-busy.ts"
@@ -47,7 +48,11 @@ const useWorkspaceInstall = (provider: ChatProvider) => {
   const attempt = async (fallback: string, send: () => Promise<void>): Promise<boolean> => {
     setError(null)
     const result = await run(send)
-    if (!result.ok) setError(chatFailureText(result.error, fallback))
+    if (!result.ok) {
+      setError(chatFailureText(result.error, fallback))
+      // A colleague has uninstalled it since the status was read.
+      if (errorTagOf(result.error) === "ChatWorkspaceNotInstalled") refresh()
+    }
     return result.ok
   }
 
