@@ -11,7 +11,7 @@ export const calendarHandlers = serve(CalendarGroup, ({ world }) => ({
     const meeting = (yield* ownCalendar(world)).find(({ id }) => id === params.meetingId)
     return meeting ?? (yield* new MeetingNotFound({ message: "There is no such meeting." }))
   }),
-  // Every change is announced anyway: there is never a watch to set up.
+  // The store publishes every change, so no watch is needed.
   syncCalendar: () => Effect.as(ownCalendar(world), { watchCreated: false }),
   subscribeCalendarEvents: Effect.fnUntraced(function* () {
     const events = yield* world.eventsTo((yield* CurrentUser).id, "session")

@@ -7,10 +7,10 @@ export const FLOW_LIFE_MS = 10 * MINUTE_MS
 
 export const CONSENT_PATHS = { google: "/calendars/google", microsoft: "/calendars/microsoft" } as const
 
-/** The callback page reads from the state which origin it must hand the result to. */
+/** The state ends with the origin to which the callback page passes the result on. */
 export const calendarState = (origin: string): string => `${randomUUID()}|${origin}`
 
-/** Where a round trip that starts at `origin` is decided and where it returns. */
+/** The consent page's URL and the redirect URI of an OAuth flow that starts at `origin`. */
 export const calendarRoundTrip = (backend: Backend["Service"], origin: string, vendor: keyof typeof CONSENT_PATHS) => {
   const { issuer, redirectUri } = roundTripFrom(backend, origin, vendor)
   return {

@@ -11,7 +11,7 @@ import { makeOutlookAttemptStore } from "./outlook-attempt-store.ts"
 
 export interface NewMeeting extends Partial<CalendarMeeting> {
   readonly title: string
-  /** From now; negative for a meeting that has begun. */
+  /** Relative to now; negative for a meeting that has begun. */
   readonly startsInMinutes: number
   readonly lastsMinutes?: number
   /** E-mail addresses of people who have accepted, beside the host. */
@@ -46,12 +46,12 @@ export const makeCalendarStore = (deps: StoreDeps, people: ReadonlyMap<UserId, P
 
   return {
     meetings,
-    /** Who isn't in it has connected no calendar. */
+    /** By user. A user without an entry has connected no calendar. */
     providers: new Map<UserId, CalendarProvider>(),
     googleFlows: makeGoogleFlowStore(deps),
     outlookAttempts: makeOutlookAttemptStore(deps),
 
-    /** In the order of their start. */
+    /** Sorted by start time. */
     meetingsOf: (person: Person): ReadonlyArray<CalendarMeeting> =>
       meetings
         .filter((meeting) => attends(meeting, person))

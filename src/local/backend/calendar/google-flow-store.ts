@@ -32,7 +32,7 @@ export const makeGoogleFlowStore = ({ now }: StoreDeps) => {
 
     grant: (flow: GoogleFlow): string => (flow.code = randomUUID()),
 
-    /** Whether the code and the verifier fit. The user's first attempt uses the state up. */
+    /** Whether the code and the PKCE verifier match the flow. A state can be redeemed only once. */
     redeem: (userId: UserId, { code, codeVerifier, state }: GoogleOAuthCompleteInput): boolean => {
       const flow = byState(state)
       if (flow?.userId !== userId) return false

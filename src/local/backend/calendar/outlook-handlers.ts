@@ -63,7 +63,7 @@ export const outlookHandlers = serve(MicrosoftOAuthGroup, (backend) => {
     const attempt = attempts.byState(state)
     return attempt?.userId === (yield* CurrentUser).id ? attempt : yield* Effect.fail(missing)
   })
-  /** A return may be sent again, so one that finds the attempt moved on only answers how it stands. */
+  /** The callback page may repeat its request, so only a pending attempt is changed; any other is returned as it is. */
   const receiveReturn = (state: string, receive: (attempt: Attempt) => void) =>
     Effect.map(ownAttempt(state, new MicrosoftConnectAttemptNotFound(NO_SUCH_ATTEMPT)), (attempt) => {
       if (attempts.phaseOf(attempt) === "pending") receive(attempt)
@@ -122,7 +122,7 @@ export const outlookHandlers = serve(MicrosoftOAuthGroup, (backend) => {
     }),
 
     disconnectMicrosoftOAuth: Effect.fnUntraced(function* () {
-      // Or a reconnect that is still on its way would bring the calendar back.
+      // Cancels an attempt in progress, which would otherwise connect the calendar again.
       const attempt = attempts.latestOf((yield* CurrentUser).id)
       if (attempt && ["pending", "exchanging"].includes(attempts.phaseOf(attempt))) {
         attempts.change(attempt, { phase: "cancelled", settlesBy: null })

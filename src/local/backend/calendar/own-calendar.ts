@@ -13,14 +13,14 @@ export const ownCalendar = Effect.fnUntraced(function* (world: World) {
   return yield* new CalendarNotConnected({ message: "No calendar is connected." })
 })
 
-/** From now on where the range says nothing. A meeting that reaches into it counts. */
+/** The meetings that overlap the range, which starts now unless it says otherwise. */
 export const meetingsInRange = (world: World, { end, start }: TimeRangeParams) =>
   Effect.map(ownCalendar(world), (meetings) => {
     const [from, to] = [start?.getTime() ?? world.now(), end?.getTime() ?? Number.POSITIVE_INFINITY]
     return meetings.filter(({ endTime, startTime }) => Date.parse(endTime) > from && Date.parse(startTime) < to)
   })
 
-/** A person has one calendar at a time. Answers the caller. */
+/** Fails when the caller has connected another provider's calendar: a user has one at a time. */
 export const callerFreeFor = Effect.fnUntraced(function* (world: World, provider: CalendarProvider) {
   const person = yield* world.people.caller
   const connectedProvider = world.calendar.providers.get(person.id) ?? provider
@@ -32,7 +32,7 @@ export const callerFreeFor = Effect.fnUntraced(function* (world: World, provider
 const isOpenOffer = (action: ConversationalAction): boolean =>
   action.type === "action_card" && action.status === "pending" && isConnectGoogleCalendarAction(action.ctaAction)
 
-/** Also completes the cards on which the assistant has offered it. */
+/** Also completes the assistant's pending cards that offer to connect a calendar. */
 export const connectCalendar = (world: World, userId: UserId, provider: CalendarProvider): void => {
   world.calendar.providers.set(userId, provider)
   for (const thread of world.threads.all.filter(({ ownerId }) => ownerId === userId)) {

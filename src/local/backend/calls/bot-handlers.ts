@@ -38,7 +38,7 @@ export const botHandlers = serve(CallBotsGroup, ({ world }) => {
       own.filter((session) => hasEnded(session, world.now()) === ended).map(toWire),
     )
 
-  /** A bot that is sent again carries on in the thread of the one before. */
+  /** A bot that replaces an earlier session continues in the thread of that session. */
   const namedThreadId = Effect.fnUntraced(function* (request: JoinCallRequest) {
     const previous = request.previousSessionId ? yield* ownSession(request.previousSessionId) : null
     const id = request.threadId ?? previous?.threadId ?? request.fallbackThreadId

@@ -9,22 +9,22 @@ import { ARRIVAL_TAKES_MS, RECORDING_STARTS_AFTER_MS, REMOVAL_TAKES_MS } from ".
 import type { NewBotSession } from "./call-store.ts"
 import type { BotSession } from "./call.ts"
 
-/** A host admits nobody earlier than this before the meeting. */
+/** How long before the meeting's start the host begins to admit participants. */
 const ROOM_OPENS_BEFORE_MS = 5 * MINUTE_MS
 const WAITING_ROOM_PATIENCE_MS = 10 * MINUTE_MS
 const WORDS_PER_UPDATE = 3
 
-/** Of a series on one link, the occurrence that is running or comes next. */
+/** The meeting on this link that is running or comes next: the occurrences of a series share one link. */
 export const meetingAt = (world: World, ownerId: UserId, link: string): CalendarMeeting | undefined =>
   world.calendar
     .meetingsOf(world.people.byId.get(ownerId)!)
     .find(({ endTime, meetingLink }) => Date.parse(endTime) > world.now() && linksMatch(meetingLink, link))
 
-/** The bot that is in this call or on its way there: a person has one in each call at most. */
+/** The user's live bot for this meeting link. A user has at most one bot in each call. */
 export const botAt = ({ calls }: World, ownerId: UserId, link: string): BotSession | undefined =>
   calls.botSessions.find((bot) => bot.ownerId === ownerId && bot.endedAt === null && linksMatch(bot.link, link))
 
-/** What the bot hears and sees, with its owner in the host's role. */
+/** Feeds the scripted call to the bot's session, with the bot's owner as the host. */
 const playCall = ({ after, calls, now, people }: World, bot: BotSession): void => {
   const owner = people.byId.get(bot.ownerId)!
   const cast = (who: Speaker): Speaker => (who.isHost ? { ...who, name: owner.name, email: owner.email } : who)
@@ -64,7 +64,7 @@ const endBot = ({ calls }: World, bot: BotSession, ending: BotSession["ending"],
 
 export const removeBot = (world: World, bot: BotSession): void => endBot(world, bot, "removed", REMOVAL_TAKES_MS)
 
-/** A bot that comes before its meeting waits in the waiting room, and gives up when that takes too long. */
+/** A bot that is sent early stays in the waiting room until the meeting opens, and gives up after ten minutes. */
 export const sendBot = (world: World, about: Omit<NewBotSession, "platform">): BotSession => {
   const meeting = meetingAt(world, about.ownerId, about.link)
   const opensInMs = meeting ? Date.parse(meeting.startTime) - ROOM_OPENS_BEFORE_MS - world.now() : 0

@@ -1,7 +1,7 @@
 import { isoTime } from "../time.ts"
 import { type BotSession, type Call, isPractice } from "./call.ts"
 
-/** From the join request to the door of the call. */
+/** From the join request until the bot reaches the call. */
 export const ARRIVAL_TAKES_MS = 3000
 export const RECORDING_STARTS_AFTER_MS = 2000
 export const REMOVAL_TAKES_MS = 2000
@@ -16,7 +16,7 @@ const ENDINGS = {
   not_admitted: { status: "failed", providerRemoval: null, endReason: null },
 } as const
 
-/** A bot's status is read from the clock, so a test that owns the clock moves it along. */
+/** A bot's status is computed from the clock, so a test can advance it with a fake clock. */
 export const progressOf = ({ admittedAfterMs, endedAt, ending, startedAt }: BotSession, now: number) => {
   if (endedAt !== null && endedAt <= now) {
     return { ...ENDINGS[ending], updatedAt: isoTime(endedAt), endedAt: isoTime(endedAt) }

@@ -14,12 +14,12 @@ import type { Attendee, BotSession, Call, Recording } from "./call.ts"
 export type NewBotSession = Pick<BotSession, "link" | "ownerId" | "platform" | "threadId" | "title"> &
   Partial<Pick<BotSession, "bookedFor">>
 
-/** Without an id, an update can only continue what its speaker hasn't finished. */
+/** An update without an utterance id continues the speaker's unfinished utterance. */
 const isSameUtterance = (held: TranscriptSegmentMessage, update: TranscriptSegmentMessage) =>
   held.utteranceId === update.utteranceId &&
   (update.utteranceId !== undefined || (held.participantId === update.participantId && held.type === "partial"))
 
-/** Posts are sent again and overtake each other: only other final words replace final ones. */
+/** Posts may be repeated or arrive out of order, so only a different final text replaces a final one. */
 const supersedes = (update: TranscriptSegmentMessage, held: TranscriptSegmentMessage) =>
   held.type === "partial" || (update.type === "complete" && update.text !== held.text)
 
@@ -28,7 +28,7 @@ const roleOf = (owner: Person, email: string | null): LiveParticipant["role"] =>
   return isColleague(owner, email) ? "seller" : "buyer"
 }
 
-/** The calls that the desktop app or a bot has recorded, with what was said in them and who was there. */
+/** The calls recorded by the desktop app or a bot, with their transcripts and participants. */
 export const makeCallStore = ({ after, now, publish }: StoreDeps, people: ReadonlyMap<UserId, Person>) => {
   const recordings: Array<Recording> = []
   const botSessions: Array<BotSession> = []

@@ -6,18 +6,18 @@ import type { LiveParticipant } from "#web/api/calls/live-participant.ts"
 import type { DesktopSessionCreateRequest } from "#web/api/desktop/recording-session-wire.ts"
 import type { Owned } from "../ownership.ts"
 
-/** The title of the thread of a call that has none. */
+/** The thread title for a call without a title. */
 export const UNTITLED_CALL = "Call"
 
 export interface Attendee {
   readonly participant: LiveParticipant
-  /** Of the latest event about them, in epoch milliseconds. */
+  /** When the latest event about this participant was observed, in epoch milliseconds. */
   readonly observedAt: number
 }
 
-/** What a recorded call has, whoever records it. Its times are epoch milliseconds. */
+/** What desktop recordings and bot sessions have in common. Times are epoch milliseconds. */
 export interface CallBasics extends Owned {
-  /** Its id among the live meetings. */
+  /** The id under which the live-meetings endpoints know the call. */
   readonly meetingId: string
   readonly title: string | null
   readonly link: string | null
@@ -26,9 +26,9 @@ export interface CallBasics extends Owned {
   readonly startedAt: number
   /** The latest form of each utterance, in the order in which they began. */
   readonly transcript: Array<TranscriptSegmentMessage>
-  /** By the recorder's own id for each. */
+  /** Keyed by the recording SDK's or the bot vendor's participant id. */
   readonly attendees: Map<string, Attendee>
-  /** Lies ahead while a bot is on its way out. */
+  /** In the future while a bot is being removed. */
   endedAt: number | null
   whisper: WhisperSessionWire | null
 }
@@ -46,9 +46,9 @@ export interface BotSession extends CallBasics {
   readonly source: "bot"
   readonly link: string
   readonly platform: string
-  /** From its start until the host lets it in. */
+  /** Time in the waiting room, from `startedAt` on. */
   readonly admittedAfterMs: number
-  /** The calendar event that auto-join sent it to; null for a bot that was added by hand. */
+  /** The calendar event for which auto-join scheduled the bot; null for a bot that was added by hand. */
   readonly bookedFor: string | null
   /** Why it ends, once `endedAt` is set. */
   ending: "call_over" | "not_admitted" | "removed"

@@ -2,7 +2,7 @@ import { UserId } from "#contract/common/identifiers.ts"
 import type { SeededPeople, World } from "../world.ts"
 import { removeBot } from "./bot-life.ts"
 
-/** Somebody whose access has ended can't call their bots back, and nobody else can either. */
+/** Removes the bots of a user whose access has ended: nobody else could take them out of their calls. */
 const recallBots = (world: World, ownerId: UserId): void => {
   world.preferences.of(ownerId).scheduledBots.clear()
   for (const bot of world.calls.botSessions) if (bot.ownerId === ownerId) removeBot(world, bot)

@@ -1,7 +1,7 @@
 import type { CallTranscriptWire } from "#web/api/calls/call-transcript.ts"
 import type { Call } from "./call.ts"
 
-/** What was said to the end in a call that is over. */
+/** The finished utterances of an ended call. */
 export const storedTranscriptOf = (
   { attendees, id, startedAt, transcript }: Call,
   endedAt: number,

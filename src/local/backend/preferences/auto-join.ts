@@ -15,7 +15,7 @@ const autoJoinCovers = ({ autoJoin, settings }: Preferences, person: Person, { p
   return autoJoin === "all_meetings"
 }
 
-/** A choice for the meeting or its series comes before the settings of the account. */
+/** An override for the meeting or its series takes precedence over the account's settings. */
 export const preferenceFor = (
   preferences: Preferences,
   person: Person,
@@ -35,7 +35,7 @@ export const preferenceFor = (
 /** A timer can't run for much more than 24 days, so a long wait is taken in steps. */
 const LONGEST_WAIT_MS = DAY_MINUTES * MINUTE_MS
 
-/** Sends the booked bot when its meeting starts, if the meeting, the booking and the wish for it still stand then. */
+/** Sends the scheduled bot when the meeting starts, unless the meeting, the schedule or the preference has changed. */
 export const sendBotAtStart = (world: World, person: Person, calendarEventId: string): void => {
   const { id: ownerId } = person
   const preferences = world.preferences.of(ownerId)

@@ -13,7 +13,7 @@ const toWire = (override: PerMeetingOverride): PerMeetingOverrideResponse => ({
   calendarEventId: keyOf(override),
 })
 
-/** What is chosen or cleared for a series holds for all of it: the choices for its single meetings go too. */
+/** Setting or clearing a series also removes the overrides of its single occurrences. */
 const without = (overrides: ReadonlyArray<PerMeetingOverride>, key: string, scope: OverrideScope | undefined) =>
   overrides.filter((override) => {
     const isOfSeries = scope !== "occurrence" && override.seriesId === key

@@ -9,7 +9,7 @@ export const settingsHandlers = serve(DesktopShellGroup, ({ world }) => {
   const settings = Effect.map(world.preferences.ofCaller, (preferences) => preferences.settings)
   const change = (fields: Partial<DesktopSettings>) =>
     Effect.map(CurrentUser, ({ id }) => world.preferences.changeSettings(id, fields))
-  /** The first time stands. */
+  /** Keeps the time of the first call. */
   const stamp = (field: "consentCardAckAt" | "migrationCompletedAt" | "onboardingAckAt") =>
     Effect.flatMap(settings, (held) => change({ [field]: held[field] ?? isoTime(world.now()) }))
 

@@ -5,7 +5,7 @@ import { startComposerProps, type ThreadStart } from "#web/conversation/new-thre
 
 const composerCode = codeOnDemand(() => import("#web/conversation/composer/message-composer.tsx"))
 
-/** Starts a thread. Its code arrives after the day's meetings, into a box of its own size. */
+/** Starts a thread. Its code loads after the day's meetings; until then a box of the same size stands in. */
 export const HomeComposer = ({ start }: { readonly start: ThreadStart }) => {
   const [hasFailed, setFailed] = useState(false)
   const code = composerCode.useCode(!hasFailed, () => setFailed(true))

@@ -3,7 +3,7 @@ import { DAY_PART_GREETINGS, dayPart } from "./greeting.ts"
 import type { ThreadStart } from "#web/conversation/new-thread/use-start-thread.ts"
 import { Greeting } from "./home-heading.tsx"
 
-/** Another greeting at each visit. */
+/** Picks a random greeting at each visit. */
 export const RotatingGreeting = ({ start }: { readonly start: ThreadStart }) => {
   const [greet] = useState(() => {
     const part = dayPart(new Date().getHours())

@@ -2,7 +2,7 @@ import { Schema } from "effect"
 import { storedValue } from "#web/base/storage/persisted-atom.ts"
 import { ACTIVATION_FLOOR_COUNTS, ACTIVATION_STATES, activationState } from "./home-activation.ts"
 
-/** The furthest that a user has come on this computer. It stays over a sign-out, so that nothing locks again. */
+/** The highest activation state reached by a user on this computer. It survives a sign-out, so nothing locks again. */
 const latchOf = (userId: string) =>
   storedValue({ key: `desktop-shell:activation-latch:${userId}`, schema: Schema.Literals(ACTIVATION_STATES) })
 

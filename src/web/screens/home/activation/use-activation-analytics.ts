@@ -3,7 +3,7 @@ import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { activationState } from "./home-activation.ts"
 import type { useHomeActivation } from "./use-home-activation.ts"
 
-/** Tells how far the user has come, once per visit, and which prompts unlock while the page is open. */
+/** Reports the activation state once per visit, and each prompt that unlocks while the page is open. */
 export const useActivationAnalytics = (
   { activation, isLoading, rawCompletedCallCount: count }: ReturnType<typeof useHomeActivation>,
   hasLocks: boolean,
