@@ -43,7 +43,7 @@ const STARTERS = [
 
 /** What to ask during a call, where calls have a panel beside the thread. */
 export const LiveCallStarters = ({ onSelect }: { readonly onSelect: (prompt: string) => void }) => (
-  <fieldset aria-label="Starter prompts" className="flex min-w-0 flex-wrap justify-center gap-2">
+  <fieldset aria-label="Starter prompts" className="flex max-w-document min-w-0 flex-wrap justify-center gap-2">
     {STARTERS.map(({ description, icon, label, prompt }, index) => (
       <Button
         key={label}
