@@ -13,7 +13,7 @@ export const normalizePersonName = (name: string): string =>
 const localPartOf = (email: string): string => email.split("@", 1)[0]!
 
 /** "jane.doe@example.com" gives "Jane Doe". A local part without separators may be no name, and stays as it is. */
-export const personNameFromEmail = (email: string): string => {
+const personNameFromEmail = (email: string): string => {
   const localPart = localPartOf(email)
   if (!/[._-]/.test(localPart)) return localPart
   const words = localPart.split(/[._-]/).filter((word) => word !== "")

@@ -35,7 +35,7 @@ export interface FeedbackReplay {
 
 export const NO_FEEDBACK: FeedbackReplay = { rows: [], heldBack: [] }
 
-export const shownFeedback = ({ heldBack, rows }: FeedbackReplay): Rows => [
+const shownFeedback = ({ heldBack, rows }: FeedbackReplay): Rows => [
   ...rows,
   ...heldBack.filter((held) => !rows.some((row) => sameFeedbackAuthor(row, held))),
 ]
