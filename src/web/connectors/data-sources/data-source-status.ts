@@ -52,7 +52,7 @@ export interface DataSourceStatus {
 
 /**
  * For a provider whose status isn't known. It assumes the strictest case, so that nothing offers a direct connection.
- * That is no fact to show: a screen checks `statusUnconfirmed` before it says that approval is needed.
+ * Don't show that as a fact: check `statusUnconfirmed` before saying that approval is needed.
  */
 export const DISCONNECTED_DATA_SOURCE_STATUS: DataSourceStatus = {
   connected: false,

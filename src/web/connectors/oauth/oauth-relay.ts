@@ -43,7 +43,7 @@ export const broadcastOAuthResult = (result: OAuthRelayMessage): void => {
   channel?.close()
 }
 
-/** A popup's last act. */
+/** Passes a popup's result on to the tab that opened it, and closes the popup. */
 export const postOAuthRelay = (result: OAuthRelayMessage): void => {
   broadcastOAuthResult(result)
   setTimeout(() => window.close(), OAUTH_RELAY_CLOSE_DELAY_MS)
