@@ -3,6 +3,7 @@ import { benchFirstScreen } from "./benches/first-screen.ts"
 import { benchFirstWindow } from "./benches/first-window.ts"
 import { benchLibrary } from "./benches/library.ts"
 import { benchLiveTranscript } from "./benches/live-transcript.ts"
+import { benchLongSession } from "./benches/long-session.ts"
 import { benchMeetingLinks } from "./benches/meeting-links.ts"
 import { benchOverlayIdle } from "./benches/overlay-idle.ts"
 import { benchThreadList } from "./benches/thread-list.ts"
@@ -22,6 +23,7 @@ const benches = new Map<string, () => unknown>([
   ["thread-list", benchThreadList],
   ["library", benchLibrary],
   ["conversation", benchConversation],
+  ["long-session", benchLongSession],
 ])
 
 const names = process.argv.slice(2)

@@ -6,7 +6,7 @@ import { withWebApp } from "./support/web-app.ts"
 const THREADS = 1000
 
 const loadEveryPage = async (page: Page) => {
-  const showMore = page.getByRole("button", { name: "Show more" })
+  const showMore = page.getByRole("button", { name: "Show more", exact: true })
   await showMore.waitFor()
   for (let hasMore = true; hasMore;) {
     const [response] = await Promise.all([page.waitForResponse(/threads\/nav\?cursor/), showMore.click()])
