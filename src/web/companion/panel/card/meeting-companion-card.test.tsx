@@ -10,6 +10,7 @@ import { renderApp } from "#testing/render-app.tsx"
 import { until } from "#testing/time.ts"
 import { useMeetingAgenda } from "#web/library/agenda/use-meeting-agenda.ts"
 import { callPanelVisibleAtom } from "#web/meetings/bots/call-panel-state.ts"
+import { activeMeetingQuery } from "#web/meetings/live/use-active-meeting.ts"
 import { fetchSessionAtom } from "../../session/use-call-session.ts"
 import { callTimeLabel, companionAttendees, companionTitle } from "./companion-rules.ts"
 import { MeetingCompanionCard } from "./meeting-companion-card.tsx"
@@ -77,6 +78,21 @@ test("without agendas there is no Agenda tab, and the chosen tab is kept while t
   click("tab", "Transcript")
   rerender(<MeetingCompanionCard key="again" threadId={thread.id} />)
   await untilOn("Transcript")
+})
+
+test("the thread's next call begins on the tab before the summary", async () => {
+  const backend = await connectToLocalBackend()
+  const { call, thread } = beginCall(backend.world)
+  const { registry } = await renderApp(<MeetingCompanionCard threadId={thread.id} />, { backend })
+  await untilOn("Details")
+  click("tab", "Transcript")
+  backend.world.calls.end(call)
+  act(() => registry.refresh(fetchSessionAtom(call.id)))
+  await untilOn("Summary")
+
+  backend.world.calls.addRecording(MARA.id, { threadId: thread.id })
+  act(() => registry.refresh(activeMeetingQuery))
+  expect(await untilOn("Transcript")).toBeDefined()
 })
 
 test("before a call the agenda opens alone on request, and closes again", async () => {

@@ -32,7 +32,7 @@ interface CallProps extends Props {
 
 /** The tab that is shown. It moves by itself when the agenda is asked for, and to the summary when the call ends. */
 const useActiveTab = ({ agendaRequest, agendaState, callState, session }: CallProps) => {
-  const { selectedTab, selectTab } = useCompanionTab(session.threadId)
+  const { selectedTab, selectTab } = useCompanionTab(session.threadId, session.id)
 
   const { initialTab } = useCallPanel()
   useEffect(() => {
