@@ -1,6 +1,7 @@
 import { expect, test } from "vitest"
 import {
   validateDiscoverSearch,
+  validateHomeSearch,
   validateLibrarySearch,
   validatePageSearch,
   validateSettingsSearch,
@@ -17,6 +18,7 @@ test.each<[(raw: Record<string, unknown>) => object, Record<string, unknown>, ob
   [validateSettingsSearch, { tab: "orvo-mcp", request: REQUEST }, { tab: "assistants", request: REQUEST }],
   [validateSettingsSearch, { tab: "skills", connector: "Slack", closeTo: "back" }, { tab: "skills" }],
   [validateSettingsSearch, { tab: "constructor", request: REQUEST.toUpperCase() }, {}],
+  [validateHomeSearch, { welcome: '"1"' }, { welcome: "1" }],
   [validateDiscoverSearch, { thread: "t" }, { thread: "t" }],
   [validateDiscoverSearch, { welcome: "2", thread: "t" }, {}],
   [validateThreadSearch, { autoInitiate: "true", startVoice: "1", tab: "x" }, { autoInitiate: true, tab: "x" }],

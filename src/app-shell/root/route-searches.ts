@@ -30,13 +30,14 @@ export const validatePageSearch = ({ page }: RawSearch): Search<{ page: number }
   return { page: Number.isSafeInteger(number) && number >= 1 ? number : undefined }
 }
 
+/** Links written as JSON quote the value. */
 export const validateHomeSearch = ({ welcome }: RawSearch): Search<{ welcome: "1" }> => ({
-  welcome: oneOf(welcome, ["1"]),
+  welcome: oneOf(welcome, ["1", '"1"']) && "1",
 })
 
 /** Its two keys describe one landing place, so a bad one takes the other with it. */
 export const validateDiscoverSearch = (raw: RawSearch): Search<{ welcome: "1"; thread: string }> => {
-  const { welcome } = validateHomeSearch(raw)
+  const welcome = oneOf(raw["welcome"], ["1"])
   return { welcome, thread: welcome === raw["welcome"] ? text(raw["thread"]) : undefined }
 }
 
