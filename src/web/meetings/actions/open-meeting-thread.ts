@@ -1,8 +1,7 @@
 import { ThreadId } from "#contract/common/identifiers.ts"
-import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
 import type { GlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import type { MeetingSessionResponse } from "#web/api/calls/meeting-session.ts"
-import { EARLY_START_MS } from "../calendar/meeting-times.ts"
+import { isCallOf } from "../live/in-progress-rows.ts"
 import type { MeetingInfo } from "./meeting-info.ts"
 import {
   type MeetingThreadActions,
@@ -44,16 +43,12 @@ interface OpenOptions {
   readonly onReady?: (threadId: ThreadId) => void
 }
 
-/** The occurrences of a series share one link, so a running call doesn't belong to a later occurrence. */
-const isCallOf = ({ meetingLink }: MeetingSessionResponse, meeting: MeetingInfo): boolean =>
-  linksMatch(meetingLink, meeting.meetingLink) && Date.parse(meeting.startTime) - Date.now() <= EARLY_START_MS
-
 export const makeOpenMeetingThread = (deps: OpenThreadDeps, opening: OneAtATime) => {
   const { activeMeeting: active, navigate } = deps
 
   const yieldToActiveCall = (meeting: MeetingInfo, toBusyCapture = false): boolean => {
     if (active?.status !== "active") return false
-    const yields = isCallOf(active, meeting) || (toBusyCapture && active.source === "desktop")
+    const yields = isCallOf(active.meetingLink, meeting) || (toBusyCapture && active.source === "desktop")
     if (yields) navigate(toThread(active.threadId, { sessionId: active.sourceSessionId }))
     return yields
   }

@@ -8,6 +8,7 @@ import {
   type Sessions,
   TERMINAL_SESSION_STATUSES,
 } from "../bots/call-bot-sessions.ts"
+import { EARLY_START_MS } from "../calendar/meeting-times.ts"
 
 /** What has to be stopped for Orvo to leave the call. `captureKey` is the key of its row. */
 export type LeaveTarget =
@@ -69,15 +70,19 @@ export const inProgressRows = (sessions: Sessions, active: MeetingSessionRespons
   return (isUnlisted ? [...rows, rowOfMeeting(active)] : rows).toSorted(byLivePriority)
 }
 
+/** The occurrences of a series share one link, so a running call doesn't belong to a later occurrence. */
+export const isCallOf = (link: string | null, meeting: Pick<MeetingInfo, "meetingLink" | "startTime">): boolean =>
+  linksMatch(link, meeting.meetingLink) && Date.parse(meeting.startTime) - Date.now() <= EARLY_START_MS
+
 /** By row key. A meeting is paired with one row at most. */
-export const matchRowsToMeetings = <Meeting extends Pick<MeetingInfo, "meetingLink">>(
+export const matchRowsToMeetings = <Meeting extends Pick<MeetingInfo, "meetingLink" | "startTime">>(
   rows: InProgressRows,
   meetings: ReadonlyArray<Meeting>,
 ): { readonly matches: ReadonlyMap<string, Meeting> } => {
   const matches = new Map<string, Meeting>()
   const taken = new Set<Meeting>()
   for (const { key, meetingLink } of rows) {
-    const match = meetings.find((meeting) => !taken.has(meeting) && linksMatch(meetingLink, meeting.meetingLink))
+    const match = meetings.find((meeting) => !taken.has(meeting) && isCallOf(meetingLink, meeting))
     if (!match) continue
     matches.set(key, match)
     taken.add(match)

@@ -38,9 +38,10 @@ test.each([
   expect(inProgressRows(sessions, active).map(({ key }) => key)).toEqual(keys)
 })
 
-test("a meeting is paired with one row at most", () => {
+test("a meeting is paired with one row at most, and a later one on the same link with none", () => {
   const rows = inProgressRows([botSession("a"), botSession("b")], activeMeeting({ meetingLink: null }))
-  const meetings = [{ ...MEETING, meetingLink: null }, { ...MEETING, meetingLink: MEET }, MEETING]
+  const tomorrows = { ...MEETING, startTime: new Date(Date.now() + 86_400_000).toISOString() }
+  const meetings = [{ ...MEETING, meetingLink: null }, { ...MEETING, meetingLink: MEET }, MEETING, tomorrows]
   expect([...matchRowsToMeetings(rows, meetings).matches]).toEqual([["a", MEETING]])
 })
 
