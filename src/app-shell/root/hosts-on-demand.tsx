@@ -26,10 +26,6 @@ export const OAuthCompletionMount = optionalOnDemand(
   async () => (await import("#web/connectors/oauth/oauth-completion-router.tsx")).OAuthCompletionMount,
 )
 
-export const PanelOAuthCompletionMount = optionalOnDemand(
-  async () => (await import("#web/connectors/oauth/oauth-completion-router.tsx")).PanelOAuthCompletionMount,
-)
-
 export const LibraryHost = optionalOnDemand(async () => (await import("../library/shell-library.tsx")).LibraryHost)
 
 export const PageScroll = optionalOnDemand(async () => (await import("../frame/page-scroll.ts")).PageScroll)

@@ -3,7 +3,6 @@ import { use, useEffect, useEffectEvent, useRef } from "react"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { connectorProviderLabel } from "#web/api/connectors/connector-provider.ts"
 import { reloadQuery } from "#web/api/hooks/read.ts"
-import { openDesktopSettingsSection } from "#web/base/desktop-bridge-client.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { type OpenConnectorDetail, useSettingsModalActions } from "#web/settings/settings-modal-state.ts"
 import { ORG_APPROVAL_NEEDED_MESSAGE } from "../approval/approval-messages.ts"
@@ -85,17 +84,10 @@ export const OAuthCompletionRouter = ({ openConnectorDetail }: Props) => {
   return null
 }
 
-/** Once in the signed-in shell. */
+/**
+ * Once in the signed-in shell and once in the call panel: a flow that began there returns to the main window, which
+ * doesn't hold it and passes the result on.
+ */
 export const OAuthCompletionMount = () => (
   <OAuthCompletionRouter openConnectorDetail={useSettingsModalActions().openConnectorDetail} />
-)
-
-/**
- * Once in the call panel. A flow that began there returns to the main window, which doesn't hold it and passes the result
- * on. The panel has no settings dialog, so it asks for the main window's.
- */
-export const PanelOAuthCompletionMount = () => (
-  <OAuthCompletionRouter
-    openConnectorDetail={(connector) => openDesktopSettingsSection({ section: "connectors", connector })}
-  />
 )
