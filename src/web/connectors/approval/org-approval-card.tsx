@@ -206,7 +206,10 @@ export const OrgApprovalCard = (props: OrgApprovalCardProps) => {
       ref={card}
       tabIndex={-1}
       aria-label={`${providerLabel} approval`}
-      className={cn("flex flex-col gap-4 text-start outline-hidden", variant === "card" && "rounded border p-4")}
+      className={cn(
+        "flex flex-col gap-4 text-start wrap-break-word outline-hidden",
+        variant === "card" && "rounded border p-4",
+      )}
     >
       {variant === "card" ? (
         <div className="flex flex-col gap-1">

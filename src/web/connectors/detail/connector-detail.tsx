@@ -84,7 +84,7 @@ const KnownConnector = (
   )
 
   return (
-    <div ref={pane} tabIndex={-1} className="relative flex flex-col gap-6 outline-hidden">
+    <div ref={pane} tabIndex={-1} className="relative flex flex-col gap-6 wrap-break-word outline-hidden">
       <p aria-live="polite" className="sr-only">
         {controls.liveMessage}
       </p>

@@ -163,7 +163,7 @@ export const OrganizationCredentialSection = (props: Props) => {
       className="flex flex-col gap-3 rounded border p-4 outline-hidden"
     >
       <div className="flex flex-wrap items-center justify-between gap-3">
-        <div className="flex flex-col gap-1">
+        <div className="flex min-w-0 flex-col gap-1">
           <h3 className="type-title">{credentialLabel}</h3>
           {source === "unavailable" && <FieldNote>{connectorLabel} status could not be loaded — try again.</FieldNote>}
           {isSet && <FieldNote>{changeLine("Set", setByMe, setAt)}</FieldNote>}
