@@ -8,7 +8,7 @@ import { forgetUserStorage } from "#web/base/storage/persisted-atom.ts"
 import { runBeforeSignOut } from "./before-sign-out.ts"
 import { currentUserAtom } from "./current-user.ts"
 
-/** What the sign-in pages show. The screen that writes it, or its whole session, is gone before the next reads it. */
+/** The error that the sign-in pages show. */
 export const authErrorAtom = pageAtom<string | null>(() => null)
 
 const withAdapter = <A, E>(step: (adapter: AuthAdapter) => Effect.Effect<A, E>) =>
@@ -16,7 +16,7 @@ const withAdapter = <A, E>(step: (adapter: AuthAdapter) => Effect.Effect<A, E>) 
 
 export const profileNameAtom = Atom.make(withAdapter((adapter) => adapter.getProfileName()))
 
-/** An adapter step after which somebody else may be signed in. */
+/** An auth step that can change the signed-in user, who is then read again. */
 const sessionChange = <Argument, E>(step: (adapter: AuthAdapter, argument: Argument) => Effect.Effect<void, E>) =>
   Atom.fn((argument: Argument, get) =>
     Effect.andThen(
@@ -38,12 +38,12 @@ export const loginWithEmailRedirectAtom = sessionChange(
     adapter.loginWithEmailRedirect(returnTo, mode),
 )
 
-/** Leaves the new token in the adapter's cache; reading the user again is the caller's. */
+/** Caches the new token in the adapter. The caller has to refresh `currentUserAtom`. */
 export const loginWithPopupAtom = Atom.fn((mode: AuthMode | undefined) =>
   withAdapter((adapter) => Effect.asVoid(Effect.andThen(adapter.loginWithPopup(mode), adapter.getAccessToken()))),
 )
 
-/** Tells a deliberate sign-out from a session that was lost, after which the same user is expected back. */
+/** Distinguishes a sign-out from an expired session, after which the same user usually signs in again. */
 export const isSigningOutAtom = Atom.keepAlive(Atom.make(false))
 
 export const logoutAtom = Atom.fn<void>()(

@@ -1,2 +1,2 @@
-/** No unsaved-changes guard holds a navigation to these: whoever goes there can't save any more. */
+/** Guards for unsaved changes let navigations to these paths pass, because nothing can be saved after a sign-out. */
 export const AUTH_PAGE_PATHS: ReadonlySet<string> = new Set(["/login", "/signup", "/logout"])

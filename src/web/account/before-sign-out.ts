@@ -9,7 +9,7 @@ type Task = () => Promise<unknown>
 
 const tasksAtom = Atom.keepAlive(Atom.make(() => new Set<Task>()))
 
-/** For work that still needs the session, such as a deletion that waits for its undo: a sign-out runs it first. */
+/** Registers work that needs the session, such as a deletion with a pending undo. It runs before a sign-out. */
 export const useBeforeSignOut = (task: Task): void => {
   const tasks = useAtomValue(tasksAtom)
   useEffect(() => {
@@ -18,7 +18,7 @@ export const useBeforeSignOut = (task: Task): void => {
   }, [tasks, task])
 }
 
-/** A task that fails counts as finished, and a silent backend delays the sign-out only so long. */
+/** A failed task counts as finished, and the wait is limited in case the backend doesn't answer. */
 export const runBeforeSignOut = (get: <A>(atom: Atom.Atom<A>) => A): Effect.Effect<void> =>
   Effect.promise(() => Promise.allSettled([...get(tasksAtom)].map(async (task) => task()))).pipe(
     Effect.timeoutOption(BEFORE_SIGN_OUT_WAIT_MS),

@@ -14,7 +14,7 @@ export const hasNoUserAtom = Atom.map(currentUserAtom, AsyncResult.isFailure)
 
 export type UserResult = AsyncResult.AsyncResult<SignedInUser, unknown>
 
-/** A refresh keeps the user; a failed read doesn't, although its result still remembers the one before. */
+/** The user is kept during a refresh, but not after a failed read, whose result still holds the previous value. */
 export const userOf = (result: UserResult): SignedInUser | null => (AsyncResult.isSuccess(result) ? result.value : null)
 
 export const useCurrentUser = (): SignedInUser | null => userOf(useAtomValue(currentUserAtom))
@@ -24,7 +24,7 @@ export const useCurrentUserId = (): string | null => useCurrentUser()?.id ?? nul
 export const isAccessEndedRefusal = (result: UserResult): boolean =>
   errorTagOf(Option.getOrNull(AsyncResult.error(result))) === "AccessEndedRefusal"
 
-/** Reads the user again and gives what came of it, for flows that go on after their screen has left. */
+/** Reads the user again and resolves with the result, for flows that outlive their screen. */
 export const reloadCurrentUser = async (registry: AtomRegistry.AtomRegistry): Promise<UserResult> => {
   registry.refresh(currentUserAtom)
   const settled = AtomRegistry.getResult(registry, currentUserAtom, { suspendOnWaiting: true })

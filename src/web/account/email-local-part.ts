@@ -1,2 +1,2 @@
-/** Stands in for the name of someone who has given none. */
+/** Used as the name of people who haven't entered one. */
 export const emailLocalPart = (email: string): string => email.replace(/@.*/s, "")

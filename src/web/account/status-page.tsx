@@ -13,7 +13,7 @@ interface StatusPageProps {
   readonly children?: ReactNode
 }
 
-/** The column of every page that says one thing. Whoever shows it centres it on the screen. */
+/** The content of a page with a single message. The page that renders it centres it on the screen. */
 export const StatusPage = ({ heading, body, quietBody = false, children }: StatusPageProps) => (
   <div className="mx-auto flex w-full max-w-[36rem] flex-col items-center px-6 text-center">
     <OrvoLogo className="size-12" />

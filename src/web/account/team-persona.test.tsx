@@ -23,7 +23,7 @@ const watchPersona = () => {
   return { state: () => result.current.state, reloadUser: () => act(() => reloadCurrentUser(result.current.registry)) }
 }
 
-test("an answer serves over refreshes of the user, but never for another organization", async () => {
+test("a cached persona is reused when the user is refreshed, but not for another organization", async () => {
   const { controls, world } = await connectToLocalBackend()
   controls.addFault({ path, refuse: { status: 200, body: ADMIN } })
   controls.addFault({ path, refuse: { status: 200, body: { ...ADMIN, role: "member" } } })
@@ -41,7 +41,7 @@ test("an answer serves over refreshes of the user, but never for another organiz
 test.each([
   [{ status: 502 }, 3],
   [{ status: 200, body: { kind: "guild" } }, 1],
-])("the answer %j is asked for %d times and leaves the individual persona", async (refuse, requests) => {
+])("with the response %j the persona is requested %d times in all, and stays individual", async (refuse, requests) => {
   recordConsole("log")
   const { controls } = await connectToLocalBackend()
   controls.addFault({ path, refuse, times: 9 })

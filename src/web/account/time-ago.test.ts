@@ -13,4 +13,4 @@ test.each([
   [364 * DAY, "12mo ago"],
   [365 * DAY, "1y ago"],
   [Number.NaN, ""],
-])("%d seconds: %j", (seconds, text) => expect(formatTimeAgo(new Date(-seconds * 1000), 0)).toBe(text))
+])("a time %d seconds ago reads %j", (seconds, text) => expect(formatTimeAgo(new Date(-seconds * 1000), 0)).toBe(text))

@@ -6,6 +6,6 @@ test.each([
   [{ name: " ", email: "mara@halvorn.example" }, "mara"],
   [{ email: "" }, "there"],
   [null, "there"],
-])("%j is greeted as %j", (user, name) => {
+])("the display name of %j is %j", (user, name) => {
   expect(userDisplayName(user)).toBe(name)
 })

@@ -38,10 +38,10 @@ export const takeCarriedSkill = (registry: AtomRegistry.AtomRegistry): CarriedSk
   return carried
 }
 
-/** A registry that ended with the user's session throws, and has taken the skill with it. */
+/** After a sign-out the registry is disposed and throws. The skill is gone with it. */
 const dropCarriedSkill = Option.liftThrowable(takeCarriedSkill)
 
-/** For a screen that takes carried skills. When the last one goes, the skill doesn't wait for some later composer. */
+/** Registers a screen whose composer takes carried skills. When the last one unmounts, an untaken skill is dropped. */
 export const useCarriedSkillReceiver = (): void => {
   const registry = use(RegistryContext)
   useEffect(() => {

@@ -48,7 +48,7 @@ test.each([
   [{}, ["recap"], true, "ready"],
   [{}, ["other"], true, "pending"],
   [{}, ["other"], false, "absent"],
-] as const)("trying %o with invocable %o (loading: %s) is %s", (fields, ids, loading, state) => {
+] as const)("the try state of %o with the invocable skills %o (loading: %s) is %s", (fields, ids, loading, state) => {
   const skills = ids.map((id) => ({ ...aSkill({ id }), key: id, slug: id }))
   expect(skillTryState(aSkill(fields), { skills, loading, failed: false })).toBe(state)
 })

@@ -26,7 +26,7 @@ export const readConnectorDocument = (
     ? REMOTE_DOCUMENTS[provider]?.find(({ id }) => id === externalId)?.text
     : undefined
 
-/** Drive is asked in its query language, the others in plain words. */
+/** Builds the search request: Drive has a query language, the other connectors take plain text. */
 const searchedText = (provider: string, { query }: Schema.JsonObject): string => {
   if (typeof query !== "string") return ""
   return provider === "drive" ? (/^name contains '(.*)' and/s.exec(query)?.[1] ?? "").replace(/\\(.)/g, "$1") : query
@@ -44,7 +44,7 @@ const listingOf = (provider: string, documents: ReadonlyArray<RemoteDocument>, n
   return { [provider === "notion" ? "results" : provider === "drive" ? "files" : "value"]: documents.map(itemOf) }
 }
 
-/** Stands in for the connectors' servers. A connection's `health` decides whether they answer. */
+/** The local stand-in for the connectors' servers. Whether it answers depends on the connection's `health`. */
 export const localConnectionService = (world: World): DataSourceConnectionService => ({
   getStatus: (userId) =>
     Effect.sync(() =>

@@ -4,7 +4,7 @@ import type { ContextDocument, Holder, StoredItem } from "./item-store.ts"
 
 const uploadOf = ({ context }: World, { id }: ContextDocument) => context.uploads.all.find((upload) => upload.id === id)
 
-/** A holder's own items, then those that a thread inherits. An item whose upload was deleted has gone with it. */
+/** The holder's own items, then those inherited from the workspace. Items whose upload was deleted are left out. */
 export const contextOf = (world: World, { id, workspaceId }: Holder): ReadonlyArray<StoredItem> =>
   [...new Set([id, workspaceId])]
     .flatMap((holderId) => world.context.items.all.filter((item) => item.holderId === holderId))

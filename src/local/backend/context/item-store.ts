@@ -4,7 +4,7 @@ import type { UserId } from "#contract/common/identifiers.ts"
 import type { StoreDeps } from "../events.ts"
 import { removeFrom } from "../ownership.ts"
 
-/** A thread or a workspace, as far as its context is concerned. */
+/** A thread or workspace that holds context documents. */
 export interface Holder {
   readonly scope: ContextScope
   readonly id: string

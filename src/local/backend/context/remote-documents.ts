@@ -51,7 +51,7 @@ A discount above twenty percent needs Finance and a term of three years.`,
   },
 ]
 
-/** What every connected account holds. The local stand-ins of the other connectors have no document tools. */
+/** The documents of every connected account. The stand-ins for the other connectors offer none. */
 export const REMOTE_DOCUMENTS: Readonly<Record<string, ReadonlyArray<RemoteDocument>>> = {
   drive: FILES,
   onedrive: FILES,

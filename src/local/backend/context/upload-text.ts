@@ -52,7 +52,7 @@ const textOf = (bytes: Uint8Array, mimeType: UploadMimeType): Effect.Effect<stri
     : readWith(wordText, bytes)
 }
 
-/** The text that the file really holds; a file without any, such as a scan, is refused. */
+/** Extracts the text of an uploaded file. A file without text, such as a scan, is refused. */
 export const extractText = (bytes: Uint8Array, mimeType: UploadMimeType) =>
   Effect.flatMap(textOf(bytes, mimeType), (text) =>
     text.trim() ? Effect.succeed(text.trim()) : refuse("No text was found in this file."),

@@ -1,7 +1,7 @@
 import { hasEnded } from "../calls/call.ts"
 import type { World } from "../world.ts"
 
-/** The time that the tracker has for the last words of a call. */
+/** How long after the call's end the tracker may still change the agenda. */
 export const AGENDA_FINISHING_MS = 2000
 
 /** A prepared agenda goes live with its thread's call, and is final soon after that call. Later calls leave it alone. */

@@ -30,9 +30,9 @@ export interface Agenda extends EntryBasics {
   /** The call that it follows, or followed. */
   sourceSessionId: string | null
   finalizedAt: number | null
-  /** By entry id: the revision in which the tracker covered it. */
+  /** The revision in which the tracker covered an entry, by entry id. */
   readonly trackedIn: Map<string, number>
-  /** Of the owner's marks, so that none is applied twice. */
+  /** The ids of the owner's marks that were applied, so that none is applied twice. */
   readonly operationIds: Set<string>
 }
 
@@ -134,7 +134,7 @@ export const makeAgendaStore = ({ now, publish }: StoreDeps) => {
       return agenda
     },
 
-    /** What the tracker heard. It covers an entry once, and never overrules a mark that the owner set by hand. */
+    /** Marks an entry for the tracker that follows the call: once at most, and never against the owner's own mark. */
     markCovered: (agenda: Agenda, entryId: string, outcome: string | null = null): void => {
       const entry = entriesOf(agenda).find(({ id }) => id === entryId)
       if (!entry || entry.trackerCovered || entry.coveredBy === "seller") return

@@ -17,7 +17,7 @@ export const canOpen = (entry: Entry, viewer: Person): boolean =>
 export const accessSummaryOf = ({ sharing }: Entry): AccessSummary =>
   !sharing || (sharing.mode === "invited" && sharing.invitees.size === 0) ? "only_you" : sharing.mode
 
-/** Admins take over what a former teammate had shared. What the author had made private again stays out of their reach. */
+/** Admins manage what a former teammate had shared, except entries that the author had made private again. */
 export const manages = ({ people }: World, entry: Entry, { id, organizationId }: Person): boolean =>
   people.admins.has(id) &&
   entry.sharing?.organizationId === organizationId &&
@@ -35,7 +35,7 @@ export const allEntries = ({ agendas, library }: World): ReadonlyArray<Entry> =>
 export const entriesOpenTo = (world: World, viewer: Person): ReadonlyArray<Entry> =>
   allEntries(world).filter((entry) => canOpen(entry, viewer))
 
-/** An entry that the caller may not reach is as missing as one that doesn't exist. */
+/** An entry that the caller can't access is answered like one that doesn't exist. */
 export const findEntry = Effect.fnUntraced(function* (world: World, ref: EntryRef, mayReach: typeof canOpen) {
   const viewer = yield* world.people.caller
   const key = entryRefText(ref)

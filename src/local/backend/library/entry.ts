@@ -8,7 +8,7 @@ import type { Artifact } from "./library-store.ts"
 
 export interface Sharing {
   readonly mode: SharedAccessMode
-  /** The team that it was shared in. It keeps the entry when the author leaves; who leaves it loses the entry. */
+  /** The team that the entry is shared with. It keeps access when the author leaves the team. */
   readonly organizationId: OrganizationId
   /** With the time of each invitation. */
   readonly invitees: ReadonlyMap<UserId, number>
@@ -24,7 +24,7 @@ export interface EntryBasics extends Owned {
   changedAt: number
   /** Null until the author first shares it. */
   sharing: Sharing | null
-  /** For each user, when they last looked at it and when they pinned it. */
+  /** By user: when they last viewed and when they pinned the entry. */
   readonly viewedAt: Map<UserId, number>
   readonly pinnedAt: Map<UserId, number>
 }
@@ -34,7 +34,7 @@ export type Entry = Agenda | Artifact
 export interface EntryChange {
   readonly entry: Entry
   readonly change: ArtifactChange
-  /** Of a change of access: those who have just lost the entry must hear of it too. */
+  /** Set when access changes, because people who have just lost access must be notified too. */
   readonly sharingBefore?: Sharing | null
 }
 

@@ -4,7 +4,7 @@ import { Backend } from "../services.ts"
 
 export const EXPORTED_FILES_PATH = "/connectors/files"
 
-/** Stands in for the outside app's own view of a file that an export has saved there. */
+/** The local stand-in for the external app's page of an exported file. */
 export const ExportedFilesLive = HttpRouter.use((router) =>
   Effect.flatMap(Backend, ({ world }) =>
     router.add(

@@ -21,7 +21,7 @@ const placeOf = (cursor: string): Place => {
   return { at: Number(groupingMicros) / 1000, key: entryRefText(ref) }
 }
 
-/** The cursor is a place in the order, so it outlasts the entry that stood there. */
+/** The cursor is a position in the sort order, so it stays valid when the entry at it is deleted. */
 export const libraryPage = (world: World, viewer: Person, query: LibraryListQuery): LibraryPage => {
   const onTab = entriesOpenTo(world, viewer).filter(
     ({ ownerId }) => query.tab === "all" || (query.tab === "yours") === (ownerId === viewer.id),

@@ -18,15 +18,15 @@ export interface Artifact extends EntryBasics {
   readonly id: ContentRecordId
   readonly kind: ContentKind
   readonly mimeType: ContentMimeType
-  /** What the library lists it as. Without one it is a plain document. */
+  /** The file format, which decides the display type in the library. A plain document has none. */
   readonly format: DeclaredFormat | null
   readonly sourceType: SourceType
   readonly sourceId: string | null
   name: string
   text: string
-  /** The workspace that its thread is in, or was in last. */
+  /** The workspace of the artifact's thread, or its last one when the thread is deleted. */
   threadWorkspaceId: string | null
-  /** A workspace that it was put in by itself, whatever becomes of its thread. */
+  /** A workspace that the artifact was added to directly, independent of its thread. */
   promotedTo: string | null
 }
 
@@ -141,7 +141,7 @@ export const makeLibraryStore = ({ now, publish }: StoreDeps) => {
     duplicate: ({ format, kind, mimeType, name, sourceType, text }: Artifact, ownerId: UserId): Artifact =>
       add({ ownerId, name: clipped(`Copy of ${name}`, ARTIFACT_NAME_MAX), format, kind, mimeType, sourceType, text }),
 
-    /** What an export has saved in the outside app, by an id that can't be guessed. */
+    /** The exported files in the external app, by an id that can't be guessed. */
     exportedFiles: exportedFiles as ReadonlyMap<string, string>,
     keepExport: ({ text }: Artifact): string => {
       const fileId = randomUUID()

@@ -15,7 +15,7 @@ import type { Entry } from "./entry.ts"
 
 const PENDING_LINK_COOKIE = "orvo_pending_link"
 
-/** What came of a call is read by the people who were on it, and its page invites them to try the product. */
+/** The readers of a call's results were mostly on that call, so their page invites them to try the product. */
 const isInvitation = (entry: Entry): boolean => entry.type === "agenda" || entry.sourceType === "call"
 
 const isPublic = (world: World, entry: Entry): boolean =>

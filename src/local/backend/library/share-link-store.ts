@@ -5,7 +5,7 @@ import type { Entry } from "./entry.ts"
 /** 43 characters as base64url. */
 const TOKEN_BYTES = 32
 
-/** An open page signals every 20 s, so one lost signal doesn't drop its reader. */
+/** An open page signals every 20 s, so a reader still counts after one lost signal. */
 export const READER_TIMEOUT_MS = 45_000
 
 export interface Link {

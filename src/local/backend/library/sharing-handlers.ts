@@ -32,7 +32,7 @@ const toAccessPolicy = (world: World, entry: Entry, viewer: Person): AccessPolic
   }
 }
 
-/** Matches the start of the e-mail address, or of any word of the name. */
+/** Matches the beginning of the email address or of any word in the name. */
 const matchesPrefix = ({ email, name }: RosterMember, prefix: string): boolean =>
   email.toLowerCase().startsWith(prefix) || ` ${name.toLowerCase()}`.includes(` ${prefix}`)
 

@@ -7,7 +7,7 @@ import type { SkillWording } from "./skill-store.ts"
 export const toDocument = ({ body, description, name }: SkillWording): string =>
   `---\n${stringify({ name, description }, { lineWidth: 0 })}---\n\n${body}\n`
 
-/** Unlike an import it takes any name, and drops nothing: a key that wouldn't be stored is refused. */
+/** Unlike an import it accepts any name, and refuses unknown keys instead of dropping them. */
 export const fromDocument = (text: string): Result.Result<SkillWording, string> => {
   if (text.length > SKILL_DOCUMENT_MAX) return Result.fail(documentTooLargeMessage(text.length))
   return Result.flatMap(readFrontMatter(text), ({ body, fields }) => {

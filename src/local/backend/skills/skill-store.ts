@@ -31,20 +31,20 @@ export interface OrgSkill extends SkillBase {
   readonly kind: "org"
   readonly createdBy: UserId
   readonly createdAt: string
-  /** Who has turned it on or off for themselves while it is shared. It starts on. */
+  /** Each user's own choice while the skill is shared. The default is on. */
   readonly choices: Map<UserId, boolean>
   organizationId: OrganizationId
   /** Null while it is shared with the whole team. */
   ownerId: UserId | null
   enabled: boolean
   sharedAt: string | null
-  /** The version of its document. A switch doesn't change it, and so never makes somebody's draft conflict. */
+  /** When the document last changed. Switching the skill on or off doesn't change it, so drafts don't conflict. */
   updatedAt: string
 }
 
 export type Skill = SystemSkill | OrgSkill
 
-/** Null where the skill's own `enabled` governs. */
+/** Null when the skill's own `enabled` applies. */
 export const choiceOf = (skill: Skill, userId: UserId): boolean | null =>
   skill.kind === "org" && skill.ownerId === null ? (skill.choices.get(userId) ?? true) : null
 
@@ -96,7 +96,7 @@ export const makeSkillStore = ({ now }: StoreDeps) => {
       Object.assign(skill, { name, description, body, updatedAt })
     },
 
-    /** Everybody switches a shared skill for themselves, so the owner's switch becomes their own choice. */
+    /** A shared skill is switched by each user for themselves, so the owner's `enabled` becomes their own choice. */
     share: (skill: OrgSkill): void => {
       if (skill.ownerId === null) return
       skill.choices.set(skill.ownerId, skill.enabled)

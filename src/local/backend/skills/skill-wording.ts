@@ -5,7 +5,7 @@ import type { SkillWording } from "./skill-store.ts"
 
 const NAME_MAX = 100
 
-/** The wording as it is stored, or why it can't be. */
+/** The validated fields to store, or the reason for refusing them. */
 export const checkWording = (given: SkillWording): Result.Result<SkillWording, string> => {
   const name = given.name.trim().replaceAll(/\s+/g, " ")
   const description = given.description.trim()

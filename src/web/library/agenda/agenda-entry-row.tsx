@@ -23,9 +23,9 @@ export const CoverageGlyph = ({ state }: { readonly state: GlyphState }) => (
 
 interface EntryProps {
   readonly entry: AgendaItem
-  /** It is being discussed. */
+  /** The topic is being discussed now. */
   readonly isCurrent?: boolean | undefined
-  /** Without it the mark is read-only. */
+  /** When absent, the mark is read-only. */
   readonly onToggle?: ToggleCoverage | undefined
 }
 

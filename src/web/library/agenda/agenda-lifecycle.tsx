@@ -18,7 +18,7 @@ export const AgendaLifecycleProvider = ({ reporter, children }: ProviderProps) =
 export const useAgendaLifecycleReport = (agenda: Pick<SharedMeetingAgenda, "id" | "revision"> | null): void => {
   const reporter = use(ReporterContext)
   const report = useEffectEvent((event: AgendaLifecycleReport) => {
-    // A report only orders the library, so one that fails is no reason to disturb the view.
+    // The report only affects the library's order, so a failure must not break the view.
     Promise.resolve(event)
       .then(reporter)
       .catch(() => {})

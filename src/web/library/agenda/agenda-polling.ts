@@ -11,7 +11,7 @@ export const AGENDA_POLL_MS_BY_PHASE: Readonly<Record<AgendaPhase, number | null
 }
 
 interface PollFacts {
-  /** Undefined without an agenda. */
+  /** Undefined when there is no agenda. */
   readonly phase: AgendaPhase | undefined
   readonly hasError: boolean
   readonly watched: boolean

@@ -2,7 +2,7 @@ import { AgendaTopicList, type AgendaTopicListProps } from "./agenda-topic-list.
 
 interface AgendaSectionProps extends AgendaTopicListProps {
   readonly name: string
-  /** Null keeps an empty status line, so that a screen reader hears the first one. Absent: no status line. */
+  /** Null renders an empty live region, so that the first status is announced. Undefined renders none. */
   readonly status?: string | null
 }
 

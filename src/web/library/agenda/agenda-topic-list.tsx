@@ -38,7 +38,7 @@ interface TopicRowProps {
   readonly onToggle?: ToggleCoverage | undefined
 }
 
-/** A topic is open while something of it is left to discuss, until the user has chosen otherwise. */
+/** A topic is expanded while it has open items, unless the user has toggled it. */
 export const AgendaTopicRow = ({ topic, isCurrent, onToggle }: TopicRowProps) => {
   const itemsId = useId()
   const [choice, setChoice] = useState<boolean | null>(null)

@@ -18,7 +18,7 @@ const toItem = ({ addedByOrvo, covered, outcome, text }: PublicTopic["items"][nu
   ...(addedByOrvo && { origin: "agentLive" }),
 })
 
-/** A public agenda has no ids, so its entries go by their positions. */
+/** Public agendas have no ids, so positions are used instead. */
 const toTopic = (topic: PublicTopic, index: number): AgendaTopic => ({
   ...toItem(topic, String(index)),
   items: topic.items.map((item, itemIndex) => toItem(item, `${index}.${itemIndex}`)),

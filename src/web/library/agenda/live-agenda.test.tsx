@@ -36,7 +36,7 @@ const Agenda = ({ threadId, callId }: { readonly threadId: string; readonly call
   <LiveAgenda state={useMeetingAgenda(threadId)} sourceSessionId={callId} />
 )
 
-test("two quick marks leave in order, and every view shows the last one throughout", async () => {
+test("two quick marks on an agenda are sent in order, and every view shows the latest state throughout", async () => {
   const { agenda, backend, controls, priceId, threadId } = await withAgenda()
   const shown: Array<boolean | undefined> = []
   const useTwoViews = () => {
@@ -79,7 +79,7 @@ test("a poll replaces a saved mark only with a newer revision", async () => {
   await waitFor(() => expect(result.current.agenda?.topics[0]!.covered).toBe(false))
 })
 
-test("a failed mark is taken back and told, until the agenda has what it asked for", async () => {
+test("a failed mark is rolled back with an error, which goes once the agenda has the requested state", async () => {
   const { agenda, agendas, backend, controls, priceId, threadId } = await withAgenda()
   await renderApp(<Agenda threadId={threadId} />, { backend })
   controls.addFault({ path: WRITE, refuse: { status: 503 } })
@@ -139,7 +139,7 @@ test("beside another recording the agenda says so, and has no current topic", as
   expect(screen.queryByRole("listitem", { current: "step" })).toBeNull()
 })
 
-test("a public agenda folds what is done until it is opened, and names what Orvo added", () => {
+test("a public agenda collapses covered topics until they are opened, and names what Orvo added", () => {
   const done = { text: "Price", covered: true, outcome: null, addedByOrvo: false }
   const topics = [{ ...done, items: [{ ...done, text: "Discount", addedByOrvo: true }] }]
   render(<AgendaView view={{ form: "public", agenda: { title: "Review", topics } }} />)

@@ -8,7 +8,7 @@ import { AgendaSection } from "./agenda-section.tsx"
 import { agendaStatusLine } from "./agenda-status.ts"
 import type { AgendaState } from "./use-meeting-agenda.ts"
 
-/** Waits until it is known whether the thread is a practice call's. */
+/** Renders nothing until it is known whether the thread belongs to a practice call. */
 const useViewedEvent = (agenda: MeetingAgenda | null): void => {
   const practiceProps = useSettledPracticeEventProps(agenda?.threadId ?? null)
   const tracked = useRef(new Set<string>())

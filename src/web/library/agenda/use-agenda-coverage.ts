@@ -12,12 +12,12 @@ interface Mark {
 interface Coverage {
   /** The answer to the latest successful write. */
   readonly written: MeetingAgenda | null
-  /** In click order, until each is answered. */
+  /** In the order of the clicks. Each is removed when it is answered. */
   readonly pending: ReadonlyArray<Mark>
   readonly failed: Mark | null
 }
 
-/** By agenda id, so that every view of an agenda shows the same marks. */
+/** Keyed by agenda id, so that all views of an agenda show the same marks. */
 const coverageAtom = Atom.family((_agendaId: string) =>
   Atom.make<Coverage>({ written: null, pending: [], failed: null }),
 )
@@ -31,7 +31,7 @@ const withMarks = (agenda: MeetingAgenda, marks: ReadonlyArray<Mark>): MeetingAg
   return marks.length === 0 ? agenda : { ...agenda, topics: agenda.topics.map(topicMarked) }
 }
 
-/** The agenda has the entry, and not in the state that the mark asks for. */
+/** True when the agenda contains the topic or item, and its state differs from the requested one. */
 const differsFrom = ({ topics }: MeetingAgenda, mark: Mark): boolean =>
   topics
     .flatMap((topic) => [topic, ...topic.items])

@@ -9,7 +9,7 @@ import { useAgendaCoverage } from "./use-agenda-coverage.ts"
 import { makeWatchMemory } from "./watch-memory.ts"
 
 export interface AgendaState {
-  /** With the marks that are still on their way. */
+  /** Includes the marks that aren't saved yet. */
   readonly agenda: MeetingAgenda | null
   readonly isLoading: boolean
   readonly hasError: boolean

@@ -18,7 +18,7 @@ interface ArtifactDialogsProps {
   readonly onDelete: () => void
 }
 
-/** For a dialog that a menu has opened: the menu's button may be hidden or gone by the time it closes. */
+/** For dialogs opened from a menu whose button may be hidden or removed when the dialog closes. */
 export const keepFocusOffMenu = (event: Event): void => event.preventDefault()
 
 export const ArtifactDialogs = ({ open, onClose, name, scope, onRename, onDelete }: ArtifactDialogsProps) => {

@@ -34,7 +34,7 @@ const ButtonsOfCapableConnectors = (props: ExportProps) => (
   <ArtifactExportButtons connectors={useExportCapableConnectors()} {...props} />
 )
 
-/** One button for each app that can receive an artifact now. Without `onExport` the connectors aren't even read. */
+/** A button for each connected app that accepts exports. Without `onExport` the connectors aren't requested. */
 export const ExportCapableButtons = ({
   onExport,
   isExporting,

@@ -114,7 +114,7 @@ test("a running export can't be started again", async () => {
   expect(screen.queryByRole("button", { name: "More actions" })).toBeNull()
 })
 
-test("cards stay while their ids change, and one whose artifact is deleted says so", async () => {
+test("cards stay visible while their ids change, and one whose artifact is deleted says so", async () => {
   const { backend, controls, notes, plan, world } = await withArtifacts()
   const props: ReadonlyArray<string> = [notes.id, plan.id]
   const { rerender, result } = await renderAppHook(useResolvedArtifactCards, { backend, props })

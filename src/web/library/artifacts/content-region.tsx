@@ -8,7 +8,7 @@ interface ContentRegionProps {
   readonly children: ReactNode
 }
 
-/** What scrolls under an artifact's header. */
+/** The scroll area below an artifact's header. */
 export const ContentRegion = ({ label = "Artifact content", ref, children }: ContentRegionProps) => (
   <section
     ref={ref}

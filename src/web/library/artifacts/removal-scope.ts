@@ -5,7 +5,7 @@ const REMOVAL_TEXTS = {
   "workspace-residue": "This removes it from this workspace.",
 }
 
-/** Where a deletion takes an artifact from. "workspace-residue": its thread is gone already. */
+/** The places that a deletion removes an artifact from. "workspace-residue": its thread was deleted before. */
 export type ArtifactRemovalScope = keyof typeof REMOVAL_TEXTS
 
 export const removalScopeText = (scope: ArtifactRemovalScope): string => REMOVAL_TEXTS[scope]

@@ -41,7 +41,7 @@ const savedToast = (provider: ArtifactExportProvider, linkUrl: string | null): T
   ),
 })
 
-/** True only when the file is known to be on screen. The desktop app hands it to the system browser, and hears nothing back. */
+/** True when the file was opened in a known window. The desktop app can't tell whether the system browser opened it. */
 const showSavedFile = (url: string, blankWindow: Window | null): boolean => {
   if (blankWindow && !blankWindow.closed) {
     blankWindow.opener = null
@@ -67,7 +67,7 @@ export const useArtifactExport = () => {
   // `pending` changes only with the next render, too late to stop a second call before it.
   const inFlight = useRef(new Set<string>())
 
-  /** Call it in the click itself: a browser blocks a window that is opened later. */
+  /** Must be called synchronously in the click handler, or the browser blocks the new window. */
   const exportArtifact = useCallback(
     async (artifactId: string, provider: ArtifactExportProvider, surface: ExportSurface): Promise<void> => {
       const request = { artifactId, provider }

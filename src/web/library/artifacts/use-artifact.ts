@@ -8,7 +8,7 @@ import { useArtifactEvents } from "./use-artifact-events.ts"
 
 export const artifactQueryFor = (id: string) => ApiClient.query(ArtifactsGroup, "getArtifact", { path: { id } })
 
-/** One artifact, kept current. One from a kind of source that this client can't show counts as not found. */
+/** Reads an artifact and follows its changes. One with a source type unknown to this client counts as not found. */
 export const useArtifact = (id: string | null) => {
   const read = useQuery(id ? artifactQueryFor(id) : null)
   useArtifactEvents((event) => {

@@ -31,7 +31,7 @@ const showLibrary = async (start: LibraryAddress = {}, given?: LocalBackend) => 
 const field = () => screen.getByRole<HTMLInputElement>("searchbox")
 const type = (value: string) => fireEvent.change(field(), { target: { value } })
 
-test("typing changes the address once it pauses, and an address from outside fills the field", async () => {
+test("a search is written to the URL when typing pauses, and a changed URL updates the field", async () => {
   const { changes, goBackTo } = await showLibrary({ tab: "yours" })
   await screen.findByText(PLAN)
   const advance = stopClock()
@@ -68,7 +68,7 @@ test("a new search keeps the old rows until it is answered; a new tab shows a sp
   expect(events).toEqual([["artifact_library.viewed", { tab: "all", entryCount }]])
 })
 
-test("a type without entries on the tab leaves the address", async () => {
+test("a type filter without entries on the selected tab is removed from the URL", async () => {
   const { changes } = await showLibrary({ tab: "shared_with_you", type: "agenda" })
   await screen.findByText(GUIDE)
   expect(changes).toEqual([{ tab: "shared_with_you" }])

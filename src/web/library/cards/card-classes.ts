@@ -1,6 +1,6 @@
 export const CARD_SURFACE = "rounded border border-border bg-card"
 
-/** A card rises into place when it is first drawn. */
+/** The entrance animation of a card. */
 export const CARD_ENTRANCE =
   "transition-[opacity,translate,scale] duration-400 ease-out starting:translate-y-5 starting:scale-95 starting:opacity-0"
 

@@ -40,7 +40,7 @@ export const ReferenceCard = ({ onClick, "aria-label": label, children, ...title
       <Icon icon="ph:arrows-out-simple" className="text-muted-foreground" />
     </div>
     {children && <div className="overflow-hidden rounded-b">{children}</div>}
-    {/* Over the text and not around it: a screen reader reads only a button's name, and would miss the preview. */}
+    {/* Laid over the text: inside a button, the preview would be hidden from screen readers by the button's name. */}
     <button
       type="button"
       aria-label={label}

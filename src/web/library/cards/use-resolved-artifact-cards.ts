@@ -14,7 +14,7 @@ const canBeShown = (card: ArtifactCard) =>
 const cardsQuery = (key: string) =>
   ApiClient.query(ArtifactsGroup, "resolveCards", { urlParams: { ids: key.split(",") } })
 
-/** The cards of many messages in one read. While the ids change, the cards that are still wanted stay. */
+/** Reads the cards of many messages in one request. When the ids change, cards that are still wanted stay. */
 export const useResolvedArtifactCards = (ids: ReadonlyArray<string>) => {
   const key = ids.toSorted().join(",")
   const read = useQuery(key ? cardsQuery(key) : null, { keepPrevious: true })

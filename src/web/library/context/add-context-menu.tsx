@@ -18,13 +18,13 @@ import { ConnectorDocumentPicker } from "./connector-document-picker.tsx"
 import { ConnectorLogo } from "./connector-logo.tsx"
 import type { PickerScope } from "./use-connector-documents.ts"
 
-/** A phone has no room beside the menu, so the picker lies over it, under its own row. */
+/** On a phone there is no space beside the menu, so the picker covers it below the connector's row. */
 const OVER_MENU = { sideOffset: -202, alignOffset: 32 }
 
 /** A menu may hold only menu items, so the submenu with its search field is announced as a dialog. */
 const AS_DIALOG = { role: "dialog", "aria-orientation": undefined }
 
-/** The pointer would pull the focus back to the row of an open submenu, away from its search field. */
+/** Moving the pointer over an open submenu's row would otherwise take the focus from its search field. */
 const keepFocusInPicker = (event: SyntheticEvent<HTMLElement>) => {
   const field = document.getElementById(event.currentTarget.getAttribute("aria-controls") ?? "")?.querySelector("input")
   if (!field || event.currentTarget.dataset["state"] !== "open") return

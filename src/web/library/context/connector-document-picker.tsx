@@ -90,7 +90,7 @@ export const ConnectorDocumentPicker = (props: PickerProps) => {
     const { currentTarget, key, target } = event
     const firstItem = currentTarget.querySelector<HTMLElement>("[role=menuitem]")
     if (target === fieldRef.current) {
-      // The menu would take these for type-ahead and navigation.
+      // Keeps the menu from handling these keys as type-ahead and navigation.
       if (key.length === 1 || EDITING_KEYS.has(key)) event.stopPropagation()
       else if (key === "ArrowDown") firstItem?.focus()
     } else if (
@@ -98,7 +98,7 @@ export const ConnectorDocumentPicker = (props: PickerProps) => {
       key === "Backspace" ||
       (key === "ArrowUp" && target === firstItem)
     ) {
-      // The pointer moves the focus to the row under it, and typing must go on in the field.
+      // The pointer focuses the row below it. Typing returns to the search field.
       event.stopPropagation()
       focusField()
     }

@@ -16,7 +16,7 @@ import { ToolbarButton } from "../artifacts/toolbar-button.tsx"
 import { ArtifactContent } from "../viewers/artifact-content.tsx"
 import type { ViewedArtifact } from "../viewers/viewer-props.ts"
 
-/** An upload may hold ten million characters, and parsing as many as Markdown would freeze the page for minutes. */
+/** Uploads can have ten million characters, and parsing so many as Markdown would freeze the page for minutes. */
 const FORMATTED_TEXT_MAX = 200_000
 const PLAIN_BLOCK = /[^]{1,20000}[^\n]{0,20000}\n?/gu
 

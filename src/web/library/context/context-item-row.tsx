@@ -61,7 +61,7 @@ export const RemoveContextItemButton = ({
 interface ContextItemRowProps extends ItemActions {
   readonly item: ContextItem
   readonly canMove: boolean
-  /** Its preview has just closed, and has taken the focus with it. */
+  /** Its preview has just closed, which left nothing focused. */
   readonly takesFocus: boolean
   readonly onOpen: () => void
 }

@@ -5,7 +5,7 @@ import { ContextGroup } from "#web/api/context/context-group.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 
-/** Whose documents are left out of a listing, because they have been added already. */
+/** The thread or workspace whose documents are excluded from the results, because they are already added. */
 export interface PickerScope {
   readonly threadId?: string | undefined
   readonly workspaceId?: string | undefined

@@ -3,7 +3,7 @@ import type { ContextItem } from "#web/api/context/context-item.ts"
 
 type DialogKind = "move" | "remove"
 
-/** The confirmation that is asked for an item. It keeps its target while it fades, and goes when the item does. */
+/** The open confirmation dialog and its item, which is kept during the fade-out. It closes when the item is removed. */
 export const useContextItemDialog = (items: ReadonlyArray<ContextItem>) => {
   const [state, setState] = useState<{ readonly kind: DialogKind; readonly id: string; readonly open: boolean } | null>(
     null,

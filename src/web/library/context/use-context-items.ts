@@ -23,7 +23,7 @@ const useContextItems = (query: Query<ReadonlyArray<ContextItem>> | null, worksp
   return { items: data, loading: isLoading, error: error === null ? null : LOAD_ERROR, refetch: refresh }
 }
 
-/** Also keyed by the workspace: a thread that is moved inherits other items. */
+/** Also keyed by the workspace, because moving a thread changes the items it inherits. */
 const threadContextQuery = Atom.family(
   ({ threadId }: { readonly threadId: string; readonly workspaceId: string | null }) =>
     cachedAtom(ApiClient.call(ContextGroup, "listThreadContext", { path: { threadId } })),

@@ -7,7 +7,7 @@ import { normalizeSourceType } from "#web/base/source-types.ts"
 
 const decodeRef = Schema.decodeUnknownOption(EntryRef)
 
-/** An artifact's library entry. A superseded artifact has none. */
+/** The reference of an artifact's library entry; null for a superseded artifact. */
 export const artifactLinkParam = (
   artifact: Pick<ArtifactDetail, "id" | "kind" | "sourceRef" | "status">,
 ): EntryRef | null => {
@@ -35,6 +35,6 @@ export const libraryEntryToArtifact = (
   createdAt: body.lastChangedAt.toISOString(),
 })
 
-/** Changes whenever what an opened entry shows does. */
+/** Changes with the content of an open entry. */
 export const artifactViewVersion = (agenda: EntryAgendaView | null, body: EntryBody | null): string | null =>
   agenda ? String(agenda.agenda.revision) : (body?.lastChangedAt.toISOString() ?? null)

@@ -10,7 +10,7 @@ import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { ARTIFACT_LIBRARY_KEYS } from "./library-keys.ts"
 import { loggedFailure } from "./logged-failure.ts"
 
-/** Where an entry's menu is shown. */
+/** Where an entry's menu is shown, for analytics and its layout. */
 export type EntryMenuSurface = "panel" | "pinned" | "rail" | "row" | "toolbar"
 
 const sendRename = ApiClient.mutation(ArtifactLibraryGroup, "renameEntry")

@@ -4,7 +4,7 @@ import { useLibraryAgenda } from "./use-library-agenda.ts"
 import { useLibraryEntry } from "./use-library-entry.ts"
 import { useArtifactViewRecorder } from "./use-view-recording.ts"
 
-/** All that a view of one entry reads. It records the view while the entry is there. */
+/** Reads an entry with its body or agenda, and records it as viewed while it can be shown. */
 export const useOpenedEntry = (ref: EntryRef | null) => {
   const read = useLibraryEntry(ref)
   const agenda = useLibraryAgenda(ref)

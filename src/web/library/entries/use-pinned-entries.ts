@@ -9,7 +9,7 @@ const NO_PINS: ReadonlyArray<PinnedEntry> = []
 
 const pinsQuery = ApiClient.query(ArtifactLibraryGroup, "listPinned", { reactivityKeys: ARTIFACT_LIBRARY_KEYS })
 
-/** The latest pin first. The sidebar loads this with every screen, so it imports no view. */
+/** Sorted by pinning time, latest first. This module is loaded with every screen, so it imports no components. */
 export const usePinnedEntries = () => {
   const { data: pins = NO_PINS, refresh } = useQuery(pinsQuery)
   useArtifactEvents(refresh)

@@ -12,7 +12,7 @@ import { makeAgendaViewReporter, makeViewRecorder, type SendView } from "./view-
 
 const recordView = ApiClient.mutation(ArtifactLibraryGroup, "recordView")
 
-/** A record only orders the library, so a failed one is neither shown nor sent again. */
+/** Recorded views only affect the library's order, so failures are ignored. */
 const sendingIn =
   (registry: AtomRegistry.AtomRegistry): SendView =>
   (ref, close) =>

@@ -14,7 +14,7 @@ const recording = () => {
   return { sent, send, wait: (seconds: number) => void vi.advanceTimersByTime(seconds * 1000) }
 }
 
-test("a view that keeps changing is recorded once a minute, and not when it is back at what was recorded", () => {
+test("an entry that keeps changing is recorded once a minute, and not when it shows the recorded version again", () => {
   const { send, sent, wait } = recording()
   const recorder = makeViewRecorder(send)
   recorder.enter(ONE)
@@ -28,7 +28,7 @@ test("a view that keeps changing is recorded once a minute, and not when it is b
   expect(sent).toEqual(["0 view agenda", "60 view agenda", "120 view agenda"])
 })
 
-test("a view closes once: not when its effects run again, and not when it has shown nothing", () => {
+test("a view sends one close: none when its effects are only re-run, and none when it has shown nothing", () => {
   const { send, sent, wait } = recording()
   const recorder = makeViewRecorder(send)
   for (const key of [ONE, ONE, OTHER]) {

@@ -2,7 +2,7 @@ import type { AgendaLifecycleReport } from "#web/api/agendas/meeting-agenda.ts"
 import { parseLibraryEntryRef } from "#web/api/library/entry-ref-key.ts"
 import type { EntryRef } from "#web/api/library/entry-ref.ts"
 
-/** The least time between two records of one view, however often what it shows changes. */
+/** The minimum time between two records of an open entry whose content keeps changing. */
 export const VIEW_RECORD_INTERVAL_MS = 60_000
 
 export type SendView = (ref: EntryRef, close: boolean) => void
@@ -11,7 +11,7 @@ type Timer = ReturnType<typeof setTimeout> | undefined
 
 const msUntilNextRecord = (recordedAt: number) => recordedAt + VIEW_RECORD_INTERVAL_MS - Date.now()
 
-/** From the moment that one view shows one entry, until it stops. */
+/** One continuous display of one entry by one view. */
 const makeVisit = (ref: EntryRef, send: SendView) => {
   let shown: string | null = null
   let recorded: string | null = null
@@ -41,7 +41,7 @@ const makeVisit = (ref: EntryRef, send: SendView) => {
   }
 }
 
-/** Records what one view shows. Entries go by their encoded reference. */
+/** Records the entries that one view shows. They are identified by their encoded reference. */
 export const makeViewRecorder = (send: SendView) => {
   let current: ({ readonly key: string } & ReturnType<typeof makeVisit>) | null = null
   let closing: Timer
@@ -60,7 +60,7 @@ export const makeViewRecorder = (send: SendView) => {
       if (key !== null && ref) current = { key, ...makeVisit(ref, send) }
     },
     show: (version: string): void => current?.show(version),
-    /** Deferred, so that a view whose effects merely run again sends no close and no second open. */
+    /** Deferred, so that an effect that is only re-run sends neither a close nor a second open. */
     leave: (): void => void (closing = setTimeout(finish, 0)),
   }
 }

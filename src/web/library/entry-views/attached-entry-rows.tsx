@@ -25,7 +25,7 @@ export const AttachedEntryRow = ({ attached, onOpen }: AttachedEntryRowProps) =>
 
 const REMOVED = <RemovedArtifactNotice reason="removed" className="gap-2.5 border-0 px-2.5 py-1.5" />
 
-/** For the head of a thread's artifact list. */
+/** The rows that stand above a thread's artifacts. */
 export const attachedEntryRows = (
   entries: ReadonlyArray<AttachedEntry>,
   onOpen: AttachedEntryRowProps["onOpen"],

@@ -45,7 +45,7 @@ export const OwnerLibraryAgenda = ({ agenda, stale, refresh }: OwnerAgendaProps)
 
 interface AgendaBodyProps {
   readonly agenda: LibraryAgendaState
-  /** Not even its owner can mark it here. */
+  /** The owner can't mark topics as covered here either. */
   readonly readOnly?: boolean | undefined
 }
 

@@ -40,7 +40,7 @@ export const ACCESS_MODE_ICONS: Readonly<Record<AccessSummary, string>> = {
 
 interface Look {
   readonly size?: number | undefined
-  /** The label stands beside it in words. */
+  /** Hides the icon from screen readers: its label is shown as text beside it. */
   readonly decorative?: boolean | undefined
   readonly className?: string | undefined
 }

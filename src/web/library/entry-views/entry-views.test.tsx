@@ -133,7 +133,7 @@ test.for([
   await waitFor(() => expect(labels()).toEqual([...buttons, `More actions for ${name}`, "Close"]))
 })
 
-test("pins and a thread's attached entries follow what happens elsewhere", async () => {
+test("pins and a thread's attached entries follow changes made elsewhere", async () => {
   const { backend, entry, world } = await backendWith(GUIDE)
   const { id: threadId, ownerId } = world.threads.all[0]!
   world.library.attach(threadId, entry)

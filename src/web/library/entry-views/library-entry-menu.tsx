@@ -17,7 +17,7 @@ const DeleteEntryDialog = dialogOnDemand(async () => (await import("./entry-dial
 export interface LibraryEntryMenuProps {
   readonly entry: LibraryEntry
   readonly surface: EntryMenuSurface
-  /** For a view of the entry, which has to close then. */
+  /** For a view that shows the entry, which then has to close. */
   readonly onDeleted?: (() => void) | undefined
   readonly extraItems?: ReactNode
 }
@@ -26,7 +26,7 @@ interface PartProps extends LibraryEntryMenuProps {
   readonly setDialog: (dialog: ArtifactDialogKind | "closed") => void
 }
 
-// Items and dialogs hold the writes, so that a thousand closed menus hold none.
+// The write hooks are in the items and dialogs, so that a long list of closed menus doesn't run them.
 
 const Items = ({ entry, surface, extraItems, setDialog }: PartProps) => {
   const { togglePin } = useLibraryEntryPin()

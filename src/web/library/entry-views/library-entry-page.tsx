@@ -20,7 +20,7 @@ type OpenThread = (thread: OpenEntryThread) => void
 interface ThreadActionButtonProps {
   readonly resolution: EntryThreadTarget
   readonly onOpen: OpenThread
-  /** Absent while a start runs. */
+  /** Undefined while a thread is being started. */
   readonly onStart?: (() => void) | undefined
 }
 

@@ -30,7 +30,7 @@ export const EntryPanelCloseFrame = ({ onClose, children }: CloseFrameProps) => 
 
 export interface LibraryEntryPanelProps extends ArtifactExportProps {
   readonly entryRef: EntryRef
-  /** The artifact that holds the entry. An export needs it. */
+  /** The id of the artifact behind the entry, which an export needs. */
   readonly recordId: string | null
   readonly onClose: () => void
 }

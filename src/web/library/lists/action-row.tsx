@@ -7,19 +7,19 @@ const ROW = "group/row flex min-h-8 items-center rounded pr-1 ring-ring ring-ins
 const HOVERED = "hover:bg-secondary-hover has-aria-expanded:bg-secondary-hover"
 const MAIN = "flex min-w-0 flex-1 items-center gap-2.5 self-stretch pr-1.5 pl-2.5 text-start outline-hidden"
 
-/** A finger can't hover. */
+/** Touch screens can't hover, so the menu is always visible there. */
 const SLOT_ON_TOUCH = "pointer-coarse:w-6 pointer-coarse:pl-1 pointer-coarse:opacity-100"
 
-/** Only the icon is hidden, so the button keeps its room, its place in the tab order and its name. */
+/** Hides only the icon: the button keeps its width, its place in the tab order and its accessible name. */
 const STILL_SLOT =
   "flex shrink-0 pl-1 **:[svg]:invisible group-focus-within/row:**:[svg]:visible group-hover/row:**:[svg]:visible has-aria-expanded:**:[svg]:visible pointer-coarse:**:[svg]:visible"
 
 interface ActionRowProps extends Pick<ComponentProps<"button">, "children" | "disabled"> {
-  /** Without it the row is no button. */
+  /** When absent, the row isn't a button. */
   readonly onOpen?: (() => void) | undefined
   /** The button's accessible name, in place of its content. */
   readonly label?: string | undefined
-  /** Before and after the button: for what its `label` would hide from assistive technology. */
+  /** Content outside the button, because its `label` would hide it from screen readers. */
   readonly leading?: ReactNode
   readonly trailing?: ReactNode
   readonly active?: boolean | undefined

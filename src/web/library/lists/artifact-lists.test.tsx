@@ -46,7 +46,7 @@ test.for([{ threadId: "another" }, { open: false }])("a search narrows all rows,
   expect(rows()).toEqual(ALL_ROWS)
 })
 
-test("the screen's own search text outlasts a change of thread, but not the last artifact", async () => {
+test("a search text owned by the screen survives a change of thread, and is cleared when no artifact is left", async () => {
   const filter = { value: "plan", onChange: vi.fn<(text: string) => void>() }
   const { rerender } = await renderPage(threadList({ filter }))
   rerender(threadList({ filter, threadId: "another" }))

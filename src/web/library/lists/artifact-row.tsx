@@ -33,7 +33,7 @@ interface ArtifactRowProps extends ArtifactWrites {
   readonly artifact: ListedArtifact
   readonly secondLine?: string | null | undefined
   readonly scope: ArtifactRemovalScope
-  /** It is being opened. */
+  /** Shows a spinner while the artifact is being opened. */
   readonly isResolving?: boolean | undefined
   readonly onOpen: () => void
 }
@@ -83,7 +83,7 @@ export const ArtifactRow = (props: ArtifactRowProps) => {
   )
 }
 
-/** In place of a list without rows. */
+/** Shown instead of an empty list. */
 export const ListNote = ({ loading, children }: { readonly loading: boolean; readonly children: string }) => (
   <p className="px-2.5 py-1.5 type-helper text-muted-foreground">{loading ? "Loading artifacts…" : children}</p>
 )

@@ -33,7 +33,7 @@ export interface ThreadArtifactsListProps extends ArtifactWrites {
   readonly resolvingArtifactId?: string | null | undefined
 }
 
-/** A search that the user can't see doesn't go on hiding rows. */
+/** Clears the search while its field is hidden, so that it doesn't filter the list unseen. */
 const useSearchText = (given: SearchText | undefined, isVisible: boolean): SearchText => {
   const [own, setOwn] = useState("")
   const search = given ?? { value: own, onChange: setOwn }

@@ -9,7 +9,7 @@ export const PENDING_LINK_TIMEOUT = "5 seconds"
 
 const EXPECTED_FAILURES: ReadonlySet<string> = new Set(["ShareLinkNotFound", "LibraryUnavailable"])
 
-/** Only the failure's tag and status are logged: the error itself may hold the token. */
+/** Logs only the error's tag and status, because the error may contain the token. */
 const orNull = <A, E>(step: "keep" | "redeem", call: Effect.Effect<A, E>): Effect.Effect<A | null> =>
   Effect.catchCause(timeLimit(PENDING_LINK_TIMEOUT)(call), (cause) => {
     const error = Cause.squash(cause)

@@ -107,7 +107,7 @@ test("an invitation page signals under one marker and no token, also after a fai
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test("a double click mints once, and a failed mint is logged and still leads to sign-up", async () => {
+test("a double click stores the pending link once, and a failure is logged and still leads to sign-up", async () => {
   const warn = vi.spyOn(console, "warn").mockReturnValue()
   onTestFinished(() => warn.mockRestore())
   const { controls, open } = await linkFor({ artifact: FROM_CALL })
@@ -121,7 +121,7 @@ test("a double click mints once, and a failed mint is logged and still leads to 
   expect(warn).toHaveBeenCalledWith("Pending link keep failed", { failure: "ResponseError", status: 500 })
 })
 
-test("a mint that ends after the visitor has left navigates nowhere", async () => {
+test("a pending link stored after the visitor has left the share page doesn't navigate", async () => {
   const minting = Promise.withResolvers<void>()
   const mint = vi.spyOn(pendingShareLink, "mint").mockReturnValue(minting.promise)
   onTestFinished(() => mint.mockRestore())

@@ -7,7 +7,7 @@ import { PublicShareChrome, shareVisitor } from "./public-share-chrome.tsx"
 import { SharePromoSection } from "./share-promo-section.tsx"
 import { useReadingHeartbeat } from "./use-reading-heartbeat.ts"
 
-/** Whatever its type, also "html", the text is drawn as a transcript or as sanitised Markdown. */
+/** The text of every type, "html" included, is rendered as a transcript or as sanitised Markdown. */
 export const PublicShareBody = ({ page }: { readonly page: Extract<PublicPage, { body: string }> }) => {
   const isTranscript = page.displayType === "transcript"
   const isWebVtt = isTranscript && page.body.trimStart().startsWith("WEBVTT")

@@ -41,5 +41,5 @@ const PageOfOneToken = ({ token }: { readonly token: string }) => {
   )
 }
 
-/** Keyed, so that another token starts afresh and a mint for the last one navigates nowhere. */
+/** Keyed by the token, so that a pending request for the previous token can't navigate. */
 export const ShareTokenPage = ({ token }: { readonly token: string }) => <PageOfOneToken key={token} token={token} />

@@ -17,7 +17,7 @@ interface AccessModeSelectProps {
   readonly onModeChange: (mode: string) => void
 }
 
-/** The button names who can open the entry; the menu checks what the policy is set to. */
+/** The button shows who can open the entry now; the checked menu item is the mode that the policy is set to. */
 export const AccessModeSelect = ({ summary, policy, modes, disabled, onModeChange }: AccessModeSelectProps) => {
   const id = useId()
   const label = ACCESS_MODE_LABELS[summary]

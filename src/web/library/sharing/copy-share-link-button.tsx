@@ -18,7 +18,7 @@ interface CopyShareLinkButtonProps {
   readonly access: AccessSummary
 }
 
-/** Where the clipboard refuses, the link is shown in a field to be copied by hand. */
+/** When the clipboard can't be written, the link is shown in a field to be copied by hand. */
 export const CopyShareLinkButton = ({ entryRef, access }: CopyShareLinkButtonProps) => {
   const { failed, retry, url } = useEntryShareLink(entryRef)
   const policy = useQuery(entryAccessQuery(entryRef)).data

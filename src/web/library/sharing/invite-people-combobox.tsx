@@ -19,7 +19,7 @@ export interface InvitePeopleComboboxProps {
   readonly pending: boolean
 }
 
-/** A dialog hears Escape before the field does, and must leave this one to the open list. */
+/** The dialog receives Escape before the field, and must ignore it while the list is open. */
 export const isKeyForOpenList = ({ target }: Event): boolean =>
   target instanceof Element && target.matches("[role=combobox][aria-expanded=true]")
 

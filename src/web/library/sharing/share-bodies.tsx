@@ -81,7 +81,7 @@ interface ReadOnlyBodyProps {
   readonly failed: boolean
 }
 
-/** Also stands while the policy loads. */
+/** Also shown while the policy is loading. */
 export const ReadOnlyShareBody = ({ summary, policy, failed }: ReadOnlyBodyProps) => (
   <>
     {failed && <FailureNotice>Couldn't load who has access. Close and reopen to try again.</FailureNotice>}

@@ -18,7 +18,7 @@ interface SharedEntry {
   readonly footerAction: ReactNode
 }
 
-/** Mounted only while the dialog shows, so its reads, its search text and its picks end with it. */
+/** Mounted only while the dialog is open, so closing it drops its reads, search text and selection. */
 const OpenShareDialog = ({ entryRef, name, access, footerAction }: SharedEntry) => {
   const { failed, invite, pending, policy, revoke, setMode } = useArtifactAccess(entryRef)
   const activity = useShareLinkActivity(showsLinkActivity(policy) ? entryRef : null)

@@ -8,7 +8,7 @@ import { errorTagOf } from "#web/base/error-tag.ts"
 import { useArtifactEvents } from "../artifacts/use-artifact-events.ts"
 import { ARTIFACT_LIBRARY_KEYS } from "../entries/library-keys.ts"
 
-/** The viewer is no admin, or no longer one. */
+/** The errors for a viewer who isn't an admin (any more). */
 export const MANAGED_LIST_BENIGN_ERRORS: ReadonlySet<unknown> = new Set(["OperationNotAllowed", "EntryNotFound"])
 
 const firstPage = ApiClient.query(ArtifactLibraryGroup, "listManaged", {

@@ -17,7 +17,7 @@ export const useRosterSearch = (text: string): ReadonlyArray<RosterMember> => {
   const query = trimmed === "" || prefix === "" ? null : rosterQuery(prefix)
   const { data, error, refresh } = useQuery(query)
 
-  // A failure is cached like an answer, and would hide these teammates until the page is reloaded.
+  // Failures are cached too, and would leave this search empty until the page is reloaded.
   const retryCachedFailure = useEffectEvent(() => error !== null && refresh())
   useEffect(() => {
     if (query) retryCachedFailure()

@@ -17,6 +17,6 @@ export const formatClockTime = (seconds: number): string => {
   return `${twoDigits(hours)}:${rest}`
 }
 
-/** Of any number of parts: "1:02:03" and "62:03" are the same time. */
+/** Accepts any number of parts: "1:02:03" and "62:03" are the same time. */
 export const secondsOfClockTime = (time: string): number =>
   time.split(":").reduce((seconds, part) => seconds * 60 + Number(part), 0)

@@ -6,7 +6,7 @@ import type { TimeLabel } from "./transcript-segment.ts"
 export interface SpeakerLineProps {
   /** Null for a marker. */
   readonly speaker: string | null
-  /** The line before it is the same speaker's. */
+  /** The previous line has the same speaker. */
   readonly continues: boolean
   readonly time: TimeLabel
   readonly text: string

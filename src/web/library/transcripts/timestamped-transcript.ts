@@ -1,12 +1,12 @@
 export interface TranscriptEntry {
-  /** WebVTT cues have none. */
+  /** Undefined for WebVTT cues. */
   readonly speaker?: string
-  /** As it is shown. */
+  /** The display text. */
   readonly timestamp: string
   readonly text: string
 }
 
-/** A header from its speaker's closing bracket on. A pattern for the whole header takes quadratic time on "[[[[…". */
+/** Matches a header from the bracket after its speaker. Matching the whole header is quadratic for "[[[[…". */
 const HEADER_END = /\]\s+\[(\d{2}:\d{2}:\d{2})\]:/g
 
 const headersIn = (text: string) => {

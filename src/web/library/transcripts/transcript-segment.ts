@@ -17,7 +17,7 @@ export interface TimeLabel {
 const CLOCK_TIME = /^\d{2}:\d{2}:\d{2}$/
 const WALL_CLOCK = new Intl.DateTimeFormat(undefined, { hour: "2-digit", minute: "2-digit" })
 
-/** Null unless there are entries, and each has a speaker and a time. */
+/** Null when there are no entries, or one of them lacks a speaker or a time. */
 export const toTranscriptSegments = (
   entries: ReadonlyArray<TranscriptEntry>,
 ): ReadonlyArray<TranscriptSegment> | null => {

@@ -25,7 +25,7 @@ const SegmentRow = memo(function SegmentRow({ delaySeconds, sessionStartedAt, st
 
 export interface TranscriptSegmentsViewProps {
   readonly segments: ReadonlyArray<TranscriptSegment>
-  /** With it the rows show the time of day. */
+  /** When set, the rows show the time of day instead of the time into the recording. */
   readonly sessionStartedAt?: string | null | undefined
 }
 

@@ -4,7 +4,7 @@ const NO_CUE = /^(?:\uFEFF?WEBVTT(?:\s|$)|STYLE$|REGION$|NOTE)/
 const TIME = String.raw`(?:\d{1,2}:)?\d{2}:\d{2}\.\d{3}`
 const TIMING = new RegExp(String.raw`^(${TIME})\s+-->\s+(${TIME}\S*)`)
 
-/** An open "<" is matched to the end too, and kept: otherwise each one would search the rest of the text again. */
+/** Also matches an unclosed "<", which is kept. Without that, each one would scan the rest of the text again. */
 const withoutTags = (text: string): string => text.replace(/<[^>]*>?/g, (tag) => (tag.endsWith(">") ? "" : tag))
 
 const cueOf = (block: string): TranscriptEntry | null => {

@@ -9,12 +9,12 @@ interface ViewerEntry {
   readonly downloadName?: (artifact: ViewedArtifact) => string
 }
 
-/** It brings a YAML parser, which no other artifact needs. */
+/** Loaded on demand, because it needs a YAML parser. */
 const SkillDocumentViewer = componentOnDemand(
   async () => (await import("./skill-document-viewer.tsx")).SkillDocumentViewer,
 )
 
-/** By content kind, alone or with a MIME type or a source type. */
+/** Keyed by content kind, or by content kind and MIME type or source type. */
 export const ARTIFACT_VIEWERS: ReadonlyMap<string, ViewerEntry> = new Map<string, ViewerEntry>([
   ["document", { component: DocumentViewer }],
   ["transcript", { component: TranscriptViewer }],

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
 import { parseFrontMatter } from "./front-matter.ts"
 
-test("fields keep their order, and no name is special", () => {
+test("front matter fields keep their order, and any name is allowed", () => {
   const parsed = parseFrontMatter('---\r\nname: prep\r\n2: b\r\n__proto__:\r\n  admin: "yes"\r\n---\r\n\r\n\r\nBody')
   expect([...parsed!.fields]).toEqual([
     ["name", "prep"],

@@ -2,7 +2,7 @@ import { parseDocument } from "yaml"
 
 export type FrontMatterValue = string | ReadonlyMap<string, string>
 
-/** Maps keep the document's order, and a field named "__proto__" is a field like any other. */
+/** Maps, which keep the fields in document order and are safe with a field named "__proto__". */
 export interface FrontMatter {
   readonly fields: ReadonlyMap<string, FrontMatterValue>
   readonly body: string
@@ -10,7 +10,7 @@ export interface FrontMatter {
 
 const FENCED = /^---\n(?:([^]*?)\n)??---(?:\n\n?|$)/
 
-/** Aliases of aliases grow exponentially. */
+/** Limits YAML aliases, because nested ones expand exponentially. */
 const MAX_ALIASES = 20
 
 const isText = (value: unknown) => typeof value === "string"
@@ -23,12 +23,12 @@ const readYaml = (source: string): unknown => {
     const document = parseDocument(source, { stringKeys: true })
     return document.errors.length > 0 ? null : document.toJS({ mapAsMap: true, maxAliasCount: MAX_ALIASES })
   } catch {
-    // Too many aliases, or one without its anchor: the whole text is then shown as it stands.
+    // Too many aliases, or one without its anchor. The text is then shown unparsed.
     return null
   }
 }
 
-/** Null unless the text begins with a YAML mapping of texts, and of mappings of texts. */
+/** Null unless the text begins with a YAML mapping whose values are strings or mappings of strings. */
 export const parseFrontMatter = (text: string): FrontMatter | null => {
   const normalized = text.replaceAll("\r\n", "\n")
   const fenced = FENCED.exec(normalized)

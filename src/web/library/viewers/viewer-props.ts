@@ -6,6 +6,6 @@ export interface ViewedArtifact {
 }
 
 export interface ViewerProps extends ViewedArtifact {
-  /** The surface around the viewer shows the artifact's title already. */
+  /** The artifact's title is already shown above the viewer. */
   readonly headerShowsTitle?: boolean | undefined
 }

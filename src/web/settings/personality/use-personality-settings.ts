@@ -17,7 +17,7 @@ const REREAD = { firstMs: 3000, maxMs: 30_000 }
 const personalityQuery = ApiClient.query(PersonalityGroup, "getPersonalitySettings", {})
 const updatePersonality = ApiClient.mutation(PersonalityGroup, "updatePersonalitySettings")
 
-/** The scales show the stored values, under the save that is on its way, under the changes that still wait. */
+/** The scales show the stored values with the save in flight and the waiting changes applied on top. */
 export const usePersonalitySettings = () => {
   const [saveError, setSaveError] = useState<unknown>(null)
   const read = useQuery(personalityQuery, { retry: saveError === null ? null : REREAD })

@@ -11,7 +11,7 @@ export const SKILLS_KEYS = ["skills"] as const
 const LIST_POLL_MS = 60_000
 const NO_SKILLS = [] as const
 
-/** Kept just long enough to cross from the library to a skill's page, and back, without a spinner. */
+/** Cached just long enough to navigate between the library and a skill's page without a spinner. */
 export const managedSkillsQuery = ApiClient.query(SkillsGroup, "listManagedSkills", {
   reactivityKeys: SKILLS_KEYS,
   timeToLive: "5 seconds",
@@ -19,7 +19,7 @@ export const managedSkillsQuery = ApiClient.query(SkillsGroup, "listManagedSkill
 
 const invocableSkillsQuery = ApiClient.query(SkillsGroup, "listInvocableSkills", { reactivityKeys: SKILLS_KEYS })
 
-/** Not kept after its page has closed: an edit that starts from an old copy can only end in a conflict. */
+/** Not cached after its page has closed, because an edit based on an old copy would end in a conflict. */
 export const skillDocumentQuery = (id: string) =>
   ApiClient.query(SkillsGroup, "getSkillDocument", { path: { id }, reactivityKeys: SKILLS_KEYS })
 

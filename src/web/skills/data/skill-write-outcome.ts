@@ -10,7 +10,7 @@ export interface Done<A> {
 
 export interface Refused {
   readonly kind: "refused"
-  /** Ready to show. */
+  /** The text to show to the user. */
   readonly message: string
 }
 
@@ -24,7 +24,7 @@ export const SKILL_WRITE_TIMEOUT_MS = 30_000
 
 export class SkillWriteTimedOut extends Data.TaggedError("SkillWriteTimedOut")<{ readonly message: string }> {}
 
-/** Stops waiting but doesn't abort: a request that arrives late still takes effect, and refreshes the reads. */
+/** Stops waiting without aborting the request: it may still succeed later, and then refreshes the reads. */
 export const withSkillWriteTimeout = <A>(request: Promise<A>): Promise<A> =>
   new Promise((resolve, reject) => {
     const giveUp = () => reject(new SkillWriteTimedOut({ message: "The skill write went unanswered" }))

@@ -27,7 +27,7 @@ test.each([
   [{ refuse: { status: 409, body: { _tag: "SkillNameConflict", message: "" } } }, "Couldn't rename the skill."],
   [{ refuse: { status: 500, body: { _tag: "RoleCheckFailed", message: "SQL error" } } }, "Couldn't rename the skill."],
   [{ drop: true }, "Couldn't reach Orvo. Check your connection and try again."],
-] as const)("the failure %j reads %j", async (fault, message) => {
+] as const)("the failure %j is shown as %j", async (fault, message) => {
   const { controls, path, skill, writes } = await renderWrites()
   controls.addFault({ path, ...fault })
   expect(await act(() => writes.rename(skill.id, "Other"))).toEqual({ kind: "refused", message })
@@ -52,7 +52,7 @@ test("the list shows what a write answered, also when the refresh after it fails
   expect(skills.slice(0, 2)).toMatchObject([{ name: "brief" }, { name: "Recap" }])
 })
 
-test("an unanswered write holds up only its own kind, and only for 30 seconds", async () => {
+test("an unanswered write blocks only writes of its own kind, and for 30 seconds at most", async () => {
   const { controls, path, skill, writes } = await renderWrites()
   const advance = stopClock()
   controls.addFault({ path, delayMs: 60_000 })

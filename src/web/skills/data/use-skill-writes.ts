@@ -16,7 +16,7 @@ import {
 } from "./skill-write-outcome.ts"
 import { type NewSkillInput, skillsApi } from "./skills-api.ts"
 
-/** One for each endpoint. Writes of one kind leave one after another; different kinds run side by side. */
+/** One for each endpoint. Writes of the same kind are sent one after another; different kinds run in parallel. */
 type SkillWriteKind = "document" | "update" | "myChoice" | "remove" | "create" | "duplicate" | "upload"
 
 type WriteAnswer = ManagedSkill | SkillUploadResult | void
@@ -30,7 +30,7 @@ const makeSkillWrites = (registry: AtomRegistry.AtomRegistry) => {
     refreshInvocableSkills(registry)
   }
 
-  /** Until a fresh list has arrived: a slow or failed refresh would leave a switch unmoved, or a new skill missing. */
+  /** Shows the written skill until the refreshed list has arrived, which may be slow or fail. */
   const showInList = (skill: ManagedSkill): void => {
     if (isGivenAway(skill)) return
     const settle = optimisticChange(managedSkillsQuery, ({ skills, ...list }) => {
@@ -63,7 +63,7 @@ const makeSkillWrites = (registry: AtomRegistry.AtomRegistry) => {
     return { kind: "refused", message: refusalMessageOf(result.error, fallback) }
   }
 
-  /** A skill that doesn't exist yet can't be gone. */
+  /** For writes that create a skill, "not found" is an ordinary refusal. */
   const add = async <A extends WriteAnswer>(
     kind: SkillWriteKind,
     fallback: string,
@@ -90,7 +90,7 @@ const makeSkillWrites = (registry: AtomRegistry.AtomRegistry) => {
   }
 }
 
-/** Every change to a skill. None rejects for a refusal or a network failure: each answers an outcome. */
+/** All writes to skills. They resolve with an outcome, also when the backend refuses or can't be reached. */
 export const useSkillWrites = () => {
   const registry = use(RegistryContext)
   return useMemo(() => makeSkillWrites(registry), [registry])

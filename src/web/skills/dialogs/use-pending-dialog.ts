@@ -17,7 +17,7 @@ export const usePendingDialog = (open: boolean, setOpen: (open: boolean) => void
     onOpenChange: (next: boolean): void => {
       if (next || !pending) setOpen(next)
     },
-    /** Gives the completion to hand to the action. */
+    /** Returns the callback that the action calls with its result. */
     start: <Result>(callback: (result: Result) => void) => {
       const closingsAtStart = closings.current.count
       setStarted(true)

@@ -54,7 +54,7 @@ test.each([
     zipSync({ ...emptyFiles(999), "SKILL.md": SKILL }),
     Object.keys(emptyFiles(999)),
   ],
-])("%s is read", async (_case, name, bytes, leftBehind) => {
+])("a skill in %s is read", async (_case, name, bytes, leftBehind) => {
   expect(await read(name, bytes)).toMatchObject({ kind: "parsed", name: "brief", leftBehind })
 })
 
@@ -72,7 +72,7 @@ test.each([
   ["a bomb that declares a small size", "a.zip", lyingAbout(new Uint8Array(1_000_000)), "over 60,000 characters"],
   ["a wrong declared size", "a.zip", lyingAbout(SKILL), "couldn't be read"],
   ["a SKILL.md that isn't UTF-8", "a.zip", zipSync({ "SKILL.md": NOT_UTF8 }), "SKILL.md isn't UTF-8 text."],
-])("%s is refused", async (_case, name, bytes, message) => {
+])("an upload of %s is refused", async (_case, name, bytes, message) => {
   expect(await read(name, bytes)).toEqual({ kind: "refused", message: expect.stringContaining(message) })
 })
 

@@ -44,7 +44,7 @@ const previewSkillBytes = (bytes: Uint8Array, subject: string, leftBehind: Reado
   })
 }
 
-/** Refuses what the backend would refuse, and a file that is too large before reading it. */
+/** Applies the backend's checks, and refuses a file that is too large without reading it. */
 export const readSkillFile = async (file: File, signal: AbortSignal): Promise<SkillFileReading> => {
   const isArchive = /\.(?:zip|skill)$/i.test(file.name)
   if (!isArchive && !/\.(?:md|markdown)$/i.test(file.name)) return { kind: "unsupported" }

@@ -4,7 +4,7 @@ import { ARCHIVE_ENTRIES_MAX, DOCUMENT_TOO_LARGE, MARKDOWN_FILE_MAX_BYTES, TOO_M
 
 interface Entry {
   readonly name: string
-  /** What the archive declares, which may be a lie. */
+  /** As declared by the archive, which can't be trusted. */
   readonly size: number
 }
 
@@ -85,7 +85,7 @@ const readArchiveEntry = (archive: Uint8Array, entry: Entry): Result.Result<Uint
       if (outcome) break
     }
   } catch {
-    // A broken stream is reported below, unless the entry had its outcome before it broke.
+    // Reported as unreadable below, unless the entry was complete before the stream broke.
   }
   return outcome ?? Result.fail(UNREADABLE)
 }

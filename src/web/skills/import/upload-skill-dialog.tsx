@@ -77,7 +77,7 @@ export const UploadSkillDialog = ({ open, onOpenChange, adding }: OpenState & { 
   const dialog = usePendingDialog(open, onOpenChange, { inFlight: view.kind === "preview" && view.adding })
   useDropsCancelled(open)
 
-  // The button that had the focus goes with each step.
+  // Each step removes the button that had the focus.
   const mainButton = useRef<HTMLButtonElement>(null)
   useEffect(() => {
     if (view.kind !== "choosing") mainButton.current?.focus()
@@ -87,7 +87,7 @@ export const UploadSkillDialog = ({ open, onOpenChange, adding }: OpenState & { 
     <SkillDialog
       open={open}
       onOpenChange={dialog.onOpenChange}
-      // After the fade, which would otherwise show the drop zone again.
+      // Only after the fade-out, during which the drop zone would otherwise appear again.
       onCloseAutoFocus={reset}
       title="Upload skill"
       description="Works with skills exported from Claude, ChatGPT, or Codex (Agent Skills SKILL.md format)."

@@ -25,7 +25,7 @@ interface Added {
   readonly lines: ReadonlyArray<string>
 }
 
-/** The verdict says why the skill can't be added, as far as the page can tell. */
+/** `verdict` is the reason why the skill can't be added, if the page already knows one. */
 export type SkillUploadView = Choosing | (Preview & { readonly verdict: string | null }) | Added
 
 const IDLE: Choosing = { kind: "choosing", reading: false, refusal: null }
@@ -46,7 +46,7 @@ export const useSkillUpload = (adding: Pick<SkillAdding, "upload">) => {
   const running = useRef<AbortController>(null)
   useEffect(() => () => running.current?.abort(), [])
 
-  /** Abandons the step before, whose answer is then ignored. */
+  /** Aborts the previous step, so that its result is ignored. */
   const beginStep = (shown: typeof state): AbortSignal => {
     running.current?.abort()
     running.current = new AbortController()

@@ -11,9 +11,9 @@ import { SkillTags } from "../skill-tags.tsx"
 interface Props {
   readonly skill: ManagedSkill
   readonly now: number
-  /** Takes over plain clicks; the others stay the browser's, to open a new tab. */
+  /** Replaces the link's navigation on plain clicks. Modified clicks still open a new tab or window. */
   readonly onOpen: ((id: string) => void) | undefined
-  /** Beside the link and drawn over its end: a button can't be inside a link. */
+  /** Positioned over the end of the link, because a link may not contain a button. */
   readonly menu: ReactNode
 }
 

@@ -33,7 +33,7 @@ test.each([
   await waitFor(() => expect(isOff()).toBe(!wasOff))
 })
 
-test("a failed read offers no Add menu until it has been tried again", async () => {
+test("the Add menu is hidden until a failed read of the skills has been repeated", async () => {
   const backend = await connectToLocalBackend()
   backend.controls.addFault({ path: SKILLS, refuse: { status: 503 } })
   const { open } = await renderList({ backend })

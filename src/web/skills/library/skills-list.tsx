@@ -13,7 +13,7 @@ import { SkillRow } from "./skill-row.tsx"
 import { AddSkillMenu, CreatedByFilter, SkillSearchField } from "./skills-toolbar.tsx"
 import { useSkillRowActions } from "./use-skill-row-actions.ts"
 
-/** It brings the zip and YAML libraries. */
+/** Loaded on demand, because it needs the zip and YAML libraries. */
 const UploadSkillDialog = dialogOnDemand(
   async () => (await import("../import/upload-skill-dialog.tsx")).UploadSkillDialog,
 )
@@ -24,7 +24,7 @@ interface Props {
   readonly onOpenSkill: (id: string) => void
   /** Starts a new thread that carries the skill. */
   readonly onTry: (id: string) => void
-  /** Takes over plain clicks on rows. */
+  /** Replaces the navigation on plain clicks on rows. */
   readonly onRowOpen?: (id: string) => void
 }
 
@@ -35,7 +35,7 @@ export const SkillsList = ({ onOpenSkill, onTry, onRowOpen }: Props) => {
   const [search, setSearch] = useState("")
   const [filter, setFilter] = useState<SkillFilter>("all")
   const [openDialog, setOpenDialog] = useState<DialogName | null>(null)
-  // Outlasts its dialog, which still shows the name while it fades.
+  // Kept after its dialog has closed, because the name is still visible during the fade-out.
   const [target, setTarget] = useState<ManagedSkill | null>(null)
 
   const dialog = (name: DialogName) => ({

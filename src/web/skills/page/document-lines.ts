@@ -1,5 +1,5 @@
 export interface DocumentLine {
-  /** From 1. */
+  /** Starts at 1. */
   readonly number: number
   /** The key that a front-matter line starts with, else empty. */
   readonly key: string
@@ -26,7 +26,7 @@ const readLines = (text: string) => {
 
 export const numberedLines = (text: string): ReadonlyArray<DocumentLine> => readLines(text).lines
 
-/** The front matter comes with its fences. */
+/** `frontmatter` includes the fence lines. */
 export const splitFrontmatter = (
   text: string,
 ): { readonly frontmatter: ReadonlyArray<DocumentLine> | null; readonly body: string } => {

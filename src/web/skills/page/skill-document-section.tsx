@@ -18,7 +18,7 @@ const VIEW_MODES: ReadonlyArray<SegmentedOption<DocumentViewMode>> = [
   { value: "raw", label: "Raw", icon: "ph:code" },
 ]
 
-/** Moves the focus only when editing begins or ends: a return to this tab leaves it on the tab. */
+/** Moves the focus only when editing begins or ends, not when this tab is selected again. */
 const useEditingFocus = (editing: boolean, isEditBlocked: boolean) => {
   const textareaRef = useRef<HTMLTextAreaElement>(null)
   const editButtonRef = useRef<HTMLButtonElement>(null)

@@ -110,7 +110,7 @@ test.each([
   ["", "/home"],
   ["Mine", "/login"],
   ["Mine", "/skill?x=1"],
-])("after typing %j the way to %s is not held", async (text, href) => {
+])("after typing %j the navigation to %s isn't blocked", async (text, href) => {
   const { address, goTo } = await renderSkill("Follow-up email")
   await startDraft(text)
   await goTo(href)

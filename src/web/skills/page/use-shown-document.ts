@@ -5,7 +5,7 @@ import { type SkillDocumentView, useSkillDocument } from "../data/skill-queries.
 const isOlder = (time: string | null, than: string | null) =>
   time !== null && than !== null && Date.parse(time) < Date.parse(than)
 
-/** A skill's document, with what was just saved in its place until the read has caught up. */
+/** A skill's document. Right after a save it is the saved text, until the refreshed read has arrived. */
 export const useShownDocument = ({ id, updatedAt }: ManagedSkill) => {
   const read = useSkillDocument(id)
   const [savedOverlay, setSavedOverlay] = useState<SkillDocument | null>(null)
@@ -17,7 +17,7 @@ export const useShownDocument = ({ id, updatedAt }: ManagedSkill) => {
     (read.refreshing || isOlder(read.updatedAt, savedOverlay.updatedAt))
   if (savedOverlay && !isOverlaid) setSavedOverlay(null)
 
-  // The list is read in the background, and so is the first to know of a teammate's save.
+  // The list is polled, so it shows a teammate's save before the document is read again.
   const catchUpWith = useEffectEvent((listed: string | null) => {
     if (read.status === "ready" && !read.refreshing && isOlder(read.updatedAt, listed)) read.reload()
   })

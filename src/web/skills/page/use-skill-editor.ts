@@ -15,14 +15,14 @@ import { useShownDocument } from "./use-shown-document.ts"
 interface Edit {
   readonly draft: string
   readonly startText: string
-  /** What a newer version is told from. Null while the edit rests on the saved overlay: the backend may reformat that. */
+  /** The text to compare with newer versions. Null while the saved overlay is shown, which the backend may reformat. */
   readonly baseText: string | null
   readonly expectedUpdatedAt: string | null
   readonly refusal: string | null
   readonly isDiscardAsked: boolean
 }
 
-/** Everything that a skill's page can change. `leave` is called at most once, when the skill is no longer the caller's. */
+/** The state and writes of a skill's page. `leave` is called at most once, when the caller loses access to the skill. */
 export const useSkillEditor = (skill: ManagedSkill, leave: () => void) => {
   const writes = useSkillWrites()
   const notices = useSkillNotices()
@@ -74,7 +74,7 @@ export const useSkillEditor = (skill: ManagedSkill, leave: () => void) => {
     else completion(outcome.kind === "refused" ? outcome.message : null)
   }
 
-  /** Raises the flag now, and gives the callback for the write's outcome. */
+  /** Sets the flag, and returns the callback that clears it when the write has settled. */
   const flagUntilSettled = (setFlag: (isInFlight: boolean) => void) => {
     setFlag(true)
     return (outcome: SkillWriteOutcome<ManagedSkill>) => {

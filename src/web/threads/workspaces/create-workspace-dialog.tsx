@@ -21,7 +21,7 @@ interface FormProps {
   readonly onCreate: (name: string) => Promise<unknown>
 }
 
-/** Mounted for each opening, so a closed dialog keeps nothing. */
+/** Mounted anew each time the dialog opens, so no input is kept. */
 const CreateWorkspaceForm = ({ onClose, onCreate }: FormProps) => {
   const [name, setName] = useState("")
   const [isBlank, setBlank] = useState(false)

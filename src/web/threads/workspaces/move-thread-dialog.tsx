@@ -113,7 +113,7 @@ interface MoveThreadDialogProps {
   readonly onOpenChange: (open: boolean) => void
   readonly threadName: string
   readonly currentWorkspaceId: string | null
-  /** Moves the thread; null takes it out of its workspace. A rejection keeps the dialog open, and is the caller's to explain. */
+  /** Null removes the thread from its workspace. After a rejection the dialog stays open; the caller shows the error. */
   readonly onMove: (workspaceId: string | null) => Promise<unknown>
   readonly onMoved?: ((workspaceId: string | null) => void) | undefined
   readonly onCloseAutoFocus?: ((event: Event) => void) | undefined

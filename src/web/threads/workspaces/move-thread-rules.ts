@@ -4,7 +4,7 @@ const RECENT_COUNT = 3
 
 export type Workspace = Pick<WorkspaceWire, "id" | "name" | "lastActivityAt">
 
-/** Where the thread is to go. A new workspace carries its name as typed. */
+/** The selected target. The name of a new workspace is kept as typed. */
 export type MoveSelection =
   | { readonly kind: "no-workspace" }
   | { readonly kind: "workspace"; readonly id: string }

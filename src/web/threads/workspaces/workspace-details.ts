@@ -8,7 +8,7 @@ import { errorTagOf } from "#web/base/error-tag.ts"
 
 export const WORKSPACE_QUERY_CACHE_SIZE = 100
 
-/** Least recently used first. Only the handles are here: their data is in the user's registry. */
+/** Least recently used first. Only the atoms are kept here: their values live in the user's registry. */
 const queries = new Map<string, Query<WorkspaceWire>>()
 
 /** All readers of a workspace share its query, so a refresh reaches them all. */
