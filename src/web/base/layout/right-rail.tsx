@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, use, useRef } from "react"
+import { createContext, type ReactNode, use, useRef, useSyncExternalStore } from "react"
 import { useFocusRecovery } from "#design-system/hooks/use-focus-recovery.ts"
 import { AccordionContent, AccordionItem, AccordionTrigger } from "#design-system/layout/accordion.tsx"
 import { cn } from "#design-system/styles/cn.ts"
@@ -6,13 +6,16 @@ import { ResizeHandle } from "#design-system/controls/resize-handle.tsx"
 import { SidebarWidthContext } from "./frame-state.ts"
 import { RAIL_SECTIONS, type RailScope, type RailSectionId, useRailSections } from "./use-rail-sections.ts"
 import { useExitContent } from "./use-exit-content.ts"
-import { useResizableWidth } from "./use-resizable-width.ts"
+import { subscribeToResize, useResizableWidth } from "./use-resizable-width.ts"
 
 export const RAIL_WIDTH_STORAGE_KEY = "app-shell:rail-width"
 export const RAIL_DEFAULT_WIDTH = 380
 export const RAIL_MIN_WIDTH = 320
 export const RAIL_DETAIL_MIN_WIDTH = 480
 export const RAIL_MAX_VIEWPORT_FRACTION = 0.6
+
+/** What a page and the collapsed sidebar need, so that a detail view leaves room for them in a small window. */
+const PAGE_MIN_WIDTH = 384
 
 /** As long as the width's transition. */
 const EXIT_MS = 400
@@ -58,7 +61,8 @@ export const RightRail = ({ scope, visible, ...content }: RightRailProps) => {
   const containerRef = useRef<HTMLElement>(null)
   const sections = useRailSections(scope)
   const shown = useExitContent(visible, content, EXIT_MS)
-  const floorWidth = shown?.detail ? RAIL_DETAIL_MIN_WIDTH : RAIL_MIN_WIDTH
+  const room = useSyncExternalStore(subscribeToResize, () => window.innerWidth) - PAGE_MIN_WIDTH
+  const floorWidth = shown?.detail ? Math.max(RAIL_MIN_WIDTH, Math.min(RAIL_DETAIL_MIN_WIDTH, room)) : RAIL_MIN_WIDTH
   const resizable = useResizableWidth({
     storageKey: RAIL_WIDTH_STORAGE_KEY,
     minWidth: RAIL_MIN_WIDTH,

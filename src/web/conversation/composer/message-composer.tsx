@@ -136,7 +136,7 @@ export const MessageComposer = (props: MessageComposerProps) => {
           />
           {completion && <PromptCompletionHint id={hintId} completion={completion} />}
         </div>
-        <div className={cn("flex min-w-0 items-end gap-1", !isTwoRow && "col-start-1 row-start-1")}>
+        <div className={cn("flex min-w-0 flex-wrap items-end gap-1", !isTwoRow && "col-start-1 row-start-1")}>
           <ComposerPlusMenu
             disabled={disabled || isDictating}
             onAddFiles={onFileAttachClick ?? (() => fileInput.current?.click())}

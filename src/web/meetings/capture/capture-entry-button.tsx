@@ -24,7 +24,7 @@ const toStartContext = (context: CaptureEntryContext): ManualStartContext => {
 const EntryButton = ({ asNotetaker, className, ...props }: ButtonProps & { readonly asNotetaker: boolean }) => (
   <Button variant="outline" className={cn("px-3 max-md:hidden", className)} {...props}>
     <Icon icon={asNotetaker ? "ph:waveform" : "ph:video-camera"} />
-    {asNotetaker ? START_TRANSCRIBING_LABEL : "Add Orvo to call"}
+    <span className="@max-[12rem]/header:sr-only">{asNotetaker ? START_TRANSCRIBING_LABEL : "Add Orvo to call"}</span>
   </Button>
 )
 

@@ -98,7 +98,7 @@ export const ThreadView = (props: ThreadViewProps) => {
 
   return (
     <div data-presentation={props.presentation ?? "default"} className="relative flex min-h-0 flex-1 overflow-clip">
-      <div className="flex min-w-0 flex-1 flex-col">
+      <div className="@container/conversation flex min-w-0 flex-1 flex-col">
         <ThreadHeader
           key={threadId}
           threadId={threadId}

@@ -54,7 +54,10 @@ export const ConversationLog = ({ lastStoredMessageId, list, reply, startsAtTop 
       tabIndex={0}
       onScroll={handleScroll}
       // Contained, so that a keystroke in the composer doesn't lay out every message again.
-      className={cn("min-h-0 flex-1 overflow-y-auto overscroll-contain px-4 contain-strict md:px-10", FOCUS_RING_INSET)}
+      className={cn(
+        "min-h-0 flex-1 overflow-y-auto overscroll-contain px-4 contain-strict md:px-10 @max-md/conversation:px-4",
+        FOCUS_RING_INSET,
+      )}
     >
       <div className="mx-auto max-w-document py-6">
         <MessageList {...list} />

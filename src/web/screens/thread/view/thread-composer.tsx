@@ -33,7 +33,7 @@ export const ThreadComposer = (props: Props) => {
   const { isDragging } = useWindowFileDrop((files) => files.forEach(selectFile))
 
   return (
-    <div data-composer-foot className="shrink-0 px-4 pb-3 md:px-10">
+    <div data-composer-foot className="shrink-0 px-4 pb-3 md:px-10 @max-md/conversation:px-4">
       <DropOverlay isDragging={isDragging} />
       <div className="mx-auto flex max-w-document flex-col gap-3">
         {sequence && (
