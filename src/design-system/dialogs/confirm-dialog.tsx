@@ -2,6 +2,7 @@ import type { ReactNode } from "react"
 import { Button } from "../controls/button.tsx"
 import { FieldNote } from "../fields/field-note.tsx"
 import {
+  type CloseAutoFocus,
   Dialog,
   DialogClose,
   DialogContent,
@@ -21,7 +22,7 @@ export interface ConfirmDialogProps {
   readonly confirmLabel: ReactNode
   /** The dialog stays open until its owner closes it, who may want to see the deed succeed first. */
   readonly onConfirm: () => void
-  readonly onCloseAutoFocus?: ((event: Event) => void) | undefined
+  readonly onCloseAutoFocus?: CloseAutoFocus | undefined
   /** While the action runs, the buttons are disabled and the dialog can't be dismissed. */
   readonly isPending?: boolean | undefined
   /** Why the last attempt failed. */

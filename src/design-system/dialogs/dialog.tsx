@@ -15,9 +15,11 @@ export const DialogTrigger = (props: ComponentProps<typeof Primitive.Trigger>) =
 )
 export const DialogClose = (props: ComponentProps<typeof Primitive.Close>) => <Primitive.Close asChild {...props} />
 
+/** Prevent the event's default to send the focus somewhere else than to the opener, which may be gone by now. */
+export type CloseAutoFocus = (event: Event, opener: Element | null) => void
+
 interface ContentProps extends Omit<ComponentProps<typeof Primitive.Content>, "onCloseAutoFocus"> {
-  /** Prevent its default to send the focus somewhere else than where it came from. */
-  readonly onCloseAutoFocus?: ((event: Event) => void) | undefined
+  readonly onCloseAutoFocus?: CloseAutoFocus | undefined
 }
 
 /** The primitive gives focus back to a `DialogTrigger` only, and most dialogs are opened without one. */
@@ -28,7 +30,7 @@ const FocusReturningContent = ({ onCloseAutoFocus, ...props }: ContentProps) => 
     return [opener, opener?.closest("[role=dialog]")]
   })
   const returnFocus = (event: Event) => {
-    onCloseAutoFocus?.(event)
+    onCloseAutoFocus?.(event, returnsTo[0] ?? null)
     const target = returnsTo.find((element) => element?.isConnected && element !== document.body)
     if (event.defaultPrevented || !(target instanceof HTMLElement)) return
     event.preventDefault()

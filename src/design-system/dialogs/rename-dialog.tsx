@@ -1,6 +1,14 @@
 import { type SyntheticEvent, useEffect, useRef, useState } from "react"
 import { Button } from "../controls/button.tsx"
-import { Dialog, DialogClose, DialogContent, DialogFooter, DialogHeader, DialogTitle } from "./dialog.tsx"
+import {
+  type CloseAutoFocus,
+  Dialog,
+  DialogClose,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "./dialog.tsx"
 import { TextField } from "../fields/text-field.tsx"
 
 /** The backend's limit for a thread's title. */
@@ -97,7 +105,7 @@ const RenameForm = ({
 }
 
 export interface RenameDialogProps extends RenameFormProps {
-  readonly onCloseAutoFocus?: ((event: Event) => void) | undefined
+  readonly onCloseAutoFocus?: CloseAutoFocus | undefined
 }
 
 export const RenameDialog = ({ onCloseAutoFocus, ...props }: RenameDialogProps) => (

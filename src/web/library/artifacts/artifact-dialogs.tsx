@@ -1,3 +1,4 @@
+import type { CloseAutoFocus } from "#design-system/dialogs/dialog.tsx"
 import { ConfirmDialog, deleteConfirmHeading } from "#design-system/dialogs/confirm-dialog.tsx"
 import { RenameDialog } from "#design-system/dialogs/rename-dialog.tsx"
 import { type ArtifactRemovalScope, removalScopeText } from "./removal-scope.ts"
@@ -18,11 +19,17 @@ interface ArtifactDialogsProps {
   readonly onDelete: () => void
 }
 
-/** For dialogs opened from a menu whose button may be hidden or removed when the dialog closes. */
-export const keepFocusOffMenu = (event: Event): void => event.preventDefault()
+/**
+ * For dialogs opened from the menu of a row. The menu's button is visible only on hover and focus, so the row's main
+ * button gets the focus. When a deletion then removes the row, the keyboard goes on from its place in the list.
+ */
+export const focusRowOfMenu: CloseAutoFocus = (event, opener) => {
+  event.preventDefault()
+  opener?.closest("li")?.querySelector("button")?.focus({ preventScroll: true })
+}
 
 export const ArtifactDialogs = ({ open, onClose, name, scope, onRename, onDelete }: ArtifactDialogsProps) => {
-  const shared = { onOpenChange: (isOpen: boolean) => isOpen || onClose(), onCloseAutoFocus: keepFocusOffMenu }
+  const shared = { onOpenChange: (isOpen: boolean) => isOpen || onClose(), onCloseAutoFocus: focusRowOfMenu }
   return (
     <>
       <RenameDialog

@@ -1,6 +1,6 @@
 import { ConfirmDialog, deleteConfirmHeading } from "#design-system/dialogs/confirm-dialog.tsx"
 import { RenameDialog } from "#design-system/dialogs/rename-dialog.tsx"
-import { keepFocusOffMenu } from "../artifacts/artifact-dialogs.tsx"
+import { focusRowOfMenu } from "../artifacts/artifact-dialogs.tsx"
 
 interface EntryDialogProps {
   readonly open: boolean
@@ -23,7 +23,7 @@ export const RenameEntryDialog = ({
     showCancel={false}
     requiredMessage="Required"
     onConfirm={onRename}
-    onCloseAutoFocus={keepFocusOffMenu}
+    onCloseAutoFocus={focusRowOfMenu}
   />
 )
 
@@ -41,6 +41,6 @@ export const DeleteEntryDialog = ({
       dialog.onOpenChange(false)
       onDelete()
     }}
-    onCloseAutoFocus={keepFocusOffMenu}
+    onCloseAutoFocus={focusRowOfMenu}
   />
 )

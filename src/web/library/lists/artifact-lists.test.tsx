@@ -56,7 +56,7 @@ test("a search text owned by the screen survives a change of thread, and is clea
   expect(screen.queryByRole("searchbox")).toBeNull()
 })
 
-test("a workspace's row is tracked when it opens, and its menu doesn't open it", async () => {
+test("a workspace's row is tracked when it opens, and its menu doesn't open it but returns the focus to it", async () => {
   const events = recordAnalytics()
   const onDelete = vi.fn<(id: string) => void>()
   const artifacts = [{ ...item("Plan", 2), originThreadId: "t", originThreadTitle: "Pilot" }]
@@ -68,6 +68,7 @@ test("a workspace's row is tracked when it opens, and its menu doesn't open it",
   await screen.findByText("This removes it from its thread and this workspace.")
   await press("Delete")
   expect(onDelete.mock.calls).toEqual([["Plan"]])
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("button", { name: /Pilot/ })))
   expect(events).toEqual([["artifact.workspace.opened", { artifactId: "Plan", originThreadId: "t" }]])
 })
 
