@@ -18,6 +18,15 @@ test("a thread is found, renamed, moved and opened in its workspace", async ({ o
   const page = await signedInPage(orvo, "/threads")
   await rows(page).first().waitFor()
   expect(await seriousFaults(page, "main")).toEqual([])
+
+  // Used by mouse, neither a menu nor a deletion leaves a focus ring behind.
+  for (const action of ["Pin", "Delete"]) {
+    await rows(page).last().hover()
+    await rows(page).last().getByRole("button", { name: "Thread actions" }).click()
+    await page.getByRole("menuitem", { name: action }).click()
+    await page.locator("main button:focus:not(:focus-visible)").waitFor()
+  }
+
   await page.getByRole("searchbox").fill("nobody")
   await page.getByText("No threads found").waitFor()
   await page.getByRole("searchbox").fill("ostrel kick")

@@ -105,7 +105,7 @@ export const DropdownMenuTrigger = ({ asChild, ref, ...props }: TriggerProps) =>
 export const DropdownMenuContent = ({ className, ...props }: PartProps<"Content">) => {
   const menu = useEnclosing(MenuContext, "DropdownMenu")
   const panelClasses = usePanelClasses(className)
-  const isUsedByKey = useRef(false)
+  const lastUse = useRef<"pointer" | "key" | "elsewhere">("pointer")
   const Primitive = useFocusLayerPrimitives(menu)?.Menu
   if (!Primitive) return null
   return (
@@ -127,14 +127,19 @@ export const DropdownMenuContent = ({ className, ...props }: PartProps<"Content"
             menu.setOpeningByKey(false)
             if (target === currentTarget) focusFirstItem(currentTarget)
           })}
-          onKeyDownCapture={() => void (isUsedByKey.current = true)}
-          onPointerDownCapture={() => void (isUsedByKey.current = false)}
+          onKeyDownCapture={() => void (lastUse.current = "key")}
+          onPointerDownCapture={() => void (lastUse.current = "pointer")}
+          onInteractOutside={(event) => {
+            props.onInteractOutside?.(event)
+            if (!menu.modal) lastUse.current = "elsewhere"
+          }}
           onCloseAutoFocus={(event) => {
             props.onCloseAutoFocus?.(event)
             // The primitive's own focus would leave a ring around the trigger, for a mouse too.
             const isFocusFree = !event.defaultPrevented && document.activeElement === document.body
-            if (isFocusFree && !isUsedByKey.current) menu.trigger?.focus({ focusVisible: false, preventScroll: true })
-            isUsedByKey.current = false
+            if (isFocusFree && lastUse.current === "pointer")
+              menu.trigger?.focus({ focusVisible: false, preventScroll: true })
+            lastUse.current = "pointer"
           }}
         />
       </Primitive.Portal>
