@@ -15,17 +15,21 @@ import { errorHeadline } from "./turn-failures.ts"
 const LISTED = { contentRecordId: "record", filename: "notes.md" }
 const FILE = { ...LISTED, extractedText: "Forty seats." }
 
-test("'Try again' resends the attachments, and the question shows once", async () => {
+test("'Try again' resends the attachments and focuses the composer, and the question shows once", async () => {
   const { bodiesOf, open, plan, thread, tracked } = await conversationWorld()
+  const focus = vi.fn<() => void>()
+  onTestFinished(registerComposerFocus(focus))
   const screen = await open({ workspaceId: "workspace" })
   act(screen.handleRetry)
   plan({ failAt: "text" })
   screen.say("Count", "voice", [FILE])
   expect(screen.pendingUserMessage).toMatchObject({ modality: "voice", attachments: [LISTED] })
   await screen.settlesOn("Count")
+  expect(focus).not.toHaveBeenCalled()
 
   plan()
   act(screen.handleRetry)
+  expect(focus).toHaveBeenCalledOnce()
   expect(screen.agent).toMatchObject({ error: null, isGenerating: true })
   await screen.settlesOn("Count", REPLY)
   const sent = {
