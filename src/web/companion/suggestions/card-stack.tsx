@@ -30,7 +30,11 @@ const passFocusOn = (list: HTMLElement): void => {
   const isStaying = (item: Element) => !item.matches("[inert]")
   const place = items.indexOf(leaving)
   const heir = items.slice(place).find(isStaying) ?? items.slice(0, place).findLast(isStaying) ?? list
-  if (heir instanceof HTMLElement) heir.focus({ preventScroll: true })
+  if (!(heir instanceof HTMLElement)) return
+  // Only for as long as it has the focus: a click on a card's text must not focus the card.
+  heir.tabIndex = -1
+  heir.addEventListener("blur", () => heir.removeAttribute("tabindex"), { once: true })
+  heir.focus({ preventScroll: true })
 }
 
 /** A list whose removed cards fade and collapse, so that those below don't jump under the pointer. */
@@ -53,11 +57,10 @@ export const CardStack = ({ cards, label }: { readonly cards: Cards; readonly la
   }, [leavingIds])
 
   return (
-    <ul ref={list} aria-label={label} tabIndex={-1} className="outline-hidden">
+    <ul ref={list} aria-label={label} className="outline-hidden">
       {shown.map((card) => (
         <li
           key={card.id}
-          tabIndex={-1}
           aria-label={card.name}
           aria-hidden={isLeaving(card) || undefined}
           inert={isLeaving(card)}

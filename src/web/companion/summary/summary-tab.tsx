@@ -1,6 +1,5 @@
-import { useEffect } from "react"
+import { useEffect, useRef } from "react"
 import { Button } from "#design-system/controls/button.tsx"
-import { useFocusRecovery } from "#design-system/hooks/use-focus-recovery.ts"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { Spinner } from "#design-system/status/spinner.tsx"
 import { type CompanionCallStatus, isCallEnded } from "#web/api/assistance/companion.ts"
@@ -63,9 +62,20 @@ export const SummaryTab = ({
     getAnalytics().trackEvent("post_call.summary.viewed", { sessionId, summaryContentId: null, ...practiceTag })
   }, [isViewed, practiceTag, sessionId])
 
+  const element = useRef<HTMLDivElement>(null)
+  const retry = () => {
+    element.current?.focus({ preventScroll: true }) // The button gives way to the new summary.
+    summary.retry()
+  }
   return (
-    <div className="outline-hidden" {...useFocusRecovery()}>
-      <SummaryView {...summary} sessionId={sessionId} meetingTitle={meetingTitle} practiceTag={practiceTag ?? {}} />
+    <div ref={element} tabIndex={-1} className="outline-hidden">
+      <SummaryView
+        {...summary}
+        retry={retry}
+        sessionId={sessionId}
+        meetingTitle={meetingTitle}
+        practiceTag={practiceTag ?? {}}
+      />
     </div>
   )
 }
