@@ -56,9 +56,13 @@ export const makePanelViewSlot = (window: Electron.BrowserWindow, page: PageSetu
       Effect.matchEffect({
         onSuccess: () => Effect.logInfo("Panel view attached"),
         onFailure: Effect.fnUntraced(function* ({ cause }) {
-          yield* Effect.logWarning("Panel view attach failed").pipe(Effect.annotateLogs({ error: String(cause) }))
           // A detach makes the load fail too, and by then another view may have taken the place.
-          if (attached === panel) close()
+          if (attached !== panel) {
+            yield* Effect.logInfo("Panel view detached while loading")
+          } else {
+            yield* Effect.logWarning("Panel view attach failed").pipe(Effect.annotateLogs({ error: String(cause) }))
+            close()
+          }
           return yield* attachError(cause)
         }),
       }),
