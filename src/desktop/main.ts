@@ -75,15 +75,15 @@ import { MIN_HEIGHT, MIN_WIDTH } from "./shell/windows/open-geometry.ts"
 import { makePageSetups } from "./shell/windows/page-setups.ts"
 import { makeWindowManager } from "./shell/windows/window-manager.ts"
 
-// The desktop app starts here. First comes what must be in place before the shell is ready, then the bootstrap, which
-// builds the runtime. A second launch runs through both before it learns that it is one, so neither writes to a store.
+// The entry point of the desktop app. It first sets up what must exist before Electron is ready; the bootstrap then
+// builds the runtime. A second launch runs both before the single-instance lock ends it, so neither may write to disk.
 
 const scriptFolder = import.meta.dirname
 const build = { isPackaged: isPackaged(), env: process.env, scriptFolder }
 const now = Date.now
 const monotonicNow = () => performance.now()
 
-// The bootstrap fills these.
+// Set by the bootstrap.
 let updateService: UpdateService | undefined
 let runtime: DesktopRuntime | undefined
 
@@ -103,7 +103,7 @@ const channels = makeChannelRegistry(runFork)
 registerPrivilegedScheme(ORVO_PROTOCOL)
 const network = makeNetworkRecovery({ sessions: webViewSessions, monotonicNow, runFork })
 
-// Windows, and what is remembered of them.
+// Windows and their stored state.
 const pages = makePageSetups({
   ...build,
   allowsDeveloperTools,
@@ -178,7 +178,7 @@ const sessionManager = makeSessionManager({
   runFork,
 })
 
-// Links into the app, and out of it.
+// Deep links into the app, and links that leave it.
 const { consumePendingAuthError, onAuthCallback } = makeAuthCallbackHandler({ sessionManager, windowManager, runFork })
 const router = makeDeepLinkRouter({ ...windowManager, onAuthCallback })
 const protocolHandler: ProtocolHandler = makeProtocolHandler({ client: protocolClient, router, runFork })
@@ -191,7 +191,7 @@ const externalLinks = makeExternalLinks({
   runFork,
 })
 
-// The channels that need no runtime.
+// The channels that don't need the runtime.
 registerExternalLinkChannels({ channels, externalLinks, runFork })
 registerClipboardIpc(channels, systemClipboard.writeText)
 registerWindowAuthCompressBindings({
@@ -203,7 +203,7 @@ registerWindowAuthCompressBindings({
 })
 registerLaunchAtLoginIpc(channels, setOpenAtLogin)
 
-// The app's own files, and the fence around its pages.
+// The app's own files, and the security rules for its pages.
 const { assetsDir, sdkDir } = resolveResourceFolders({ ...build, resourcesFolder: appPaths.resources() })
 const { overlayFolder, webAppFolder } = resolvePageFolders(scriptFolder)
 const { recordedProxy } = registerReadyHardening({

@@ -1,6 +1,6 @@
 import { Schema } from "effect"
 
-// What the backend answers the desktop app when it refuses: the status, and a body of `_tag` and `message`.
+// The backend's error responses to the desktop app: an HTTP status, and a body with `_tag` and `message`.
 
 const fields = { message: Schema.String }
 const at = (httpApiStatus: number) => ({ httpApiStatus })
@@ -71,7 +71,7 @@ export class ClientDiagnosticRateLimited extends Schema.TaggedError<ClientDiagno
   at(429),
 ) {}
 
-/** Also the failure of the main process's own settings and consent operations. */
+/** Also raised by the main process's own settings and consent operations. */
 export class ConsentError extends Schema.TaggedError<ConsentError>()("ConsentError", fields, at(500)) {}
 
 export class PracticeCallUnavailable extends Schema.TaggedError<PracticeCallUnavailable>()(

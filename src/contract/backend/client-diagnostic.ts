@@ -49,7 +49,7 @@ export type DiagnosticCode = typeof DiagnosticCode.Type
 
 const count = Schema.optionalKey(Schema.Natural)
 
-/** A closed list of small values: nothing that was said in a call can travel in it. */
+/** Limited to a fixed list of short values, so that a diagnostic can't carry anything that was said in a call. */
 export const ClientDiagnosticContext = Schema.Struct({
   version: Schema.optionalKey(textUpTo(64)),
   floor: Schema.optionalKey(textUpTo(64)),

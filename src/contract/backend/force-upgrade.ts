@@ -17,7 +17,7 @@ export const ForceUpgradePayload = Schema.Struct({
 })
 export type ForceUpgradePayload = typeof ForceUpgradePayload.Type
 
-/** The user will be offered the address to click, so only a web address is passed on. */
+/** The web app shows `updateUrl` as a link, so anything but an http(s) URL is dropped. */
 export const toForceUpgradeDetails = (
   appVersion: string,
   { message, minimumVersion = "", updateUrl }: UpgradeRequiredBody,

@@ -1,7 +1,7 @@
 import { Effect, Option, Predicate, Schema, Stream } from "effect"
 import { SSEStreamError, toSseErrorCode } from "./sse-stream-error.ts"
 
-/** What one frame means: the end, a failure, or events (none where the frame is skipped). */
+/** The meaning of one frame: the end of the stream, a failure, or its events (none if the frame is skipped). */
 export type FrameReading<A> = "done" | SSEStreamError | ReadonlyArray<A>
 
 const DATA_PREFIX = "data: "
@@ -21,7 +21,7 @@ const splitFrames = (carry: string, text: string) => {
   return [unfinished, blocks.flatMap(valuesOf)] as const
 }
 
-/** Turns the text of an event stream into its events, given what each frame means. */
+/** Parses the text of an event stream into events. `read` interprets each frame. */
 export const parseSseBlocksWith =
   <A>(read: (frame: Schema.Json) => FrameReading<A>) =>
   <E, R>(text: Stream.Stream<string, E, R>): Stream.Stream<A, E | SSEStreamError, R> =>
@@ -62,5 +62,5 @@ export const readTaggedFrame = (frame: Schema.Json): FrameReading<Schema.Json> =
   return frameError(said?.message, said?.code, said?.retryable)
 }
 
-/** Reads frames that are the records themselves. */
+/** For streams whose frames are the records themselves, without an envelope. */
 export const parseSseTypedBlocks = parseSseBlocksWith(readTaggedFrame)

@@ -20,14 +20,14 @@ export const toSseErrorCode = (code: unknown): SseErrorCode => (isSseErrorCode(c
 
 interface SseFailure {
   readonly message: string
-  /** Only where the backend refused to open the stream. */
+  /** The HTTP status, if the backend refused to open the stream. */
   readonly status?: number
   readonly code: SseErrorCode
   readonly retryable: boolean
   readonly cause?: unknown
 }
 
-/** The one failure of every stream. Whether to open it again is its reader's decision. */
+/** Every stream fails with this error. Its reader decides whether to reconnect. */
 export class SSEStreamError extends Data.TaggedError("SSEStreamError")<SseFailure> {
   constructor(failure: Partial<SseFailure> & { readonly message: string }) {
     super({ code: "unknown", retryable: true, ...failure })

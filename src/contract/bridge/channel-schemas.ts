@@ -92,10 +92,12 @@ const invoke = <P extends Schema.Top, A extends Schema.Top>(payload: P, answer: 
 /** The main process sends the payload to a page. */
 const push = <P extends Schema.Top>(payload: P) => ({ direction: "push", payload }) as const
 
-/** The name is taken, but nobody sends or handles it. */
+/** A reserved name: nothing sends or handles it. */
 const unused = <P extends Schema.Top>(payload: P) => ({ direction: "unused", payload }) as const
 
-/** What travels on each channel. Senders take their types from here; a receiver imports the one schema that it decodes. */
+/**
+ * The payload and answer of each channel. Senders take their types from here; receivers import the schemas they decode.
+ */
 export const CHANNEL_SCHEMAS = {
   [IpcChannel.WindowFocus]: unused(EmptyPayload),
   [IpcChannel.WindowNavigate]: unused(WindowNavigatePayload),

@@ -4,8 +4,7 @@ type Unsubscribe = () => void
 type Listener = (payload: unknown) => void
 
 /**
- * What a page of the desktop app finds as `window.orvoDesktop`. The bridge checks names only: whoever receives a payload
- * decodes it.
+ * `window.orvoDesktop` in the desktop app's pages. It checks only the names of channels; the receiver decodes payloads.
  */
 export interface OrvoDesktop {
   readonly platform: "desktop"

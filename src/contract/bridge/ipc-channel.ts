@@ -1,6 +1,6 @@
 /**
- * Every message between the main process and its pages travels under a name of this table. A page sends an invoke and
- * awaits one answer, or it listens to what the main process pushes; the bridges refuse every name that isn't here.
+ * The names of all messages between the main process and its pages. A page invokes a channel and awaits one answer, or
+ * listens to what the main process pushes. The bridges reject every other name.
  */
 export const IpcChannel = {
   WindowFocus: "window:focus",

@@ -13,7 +13,7 @@ export const orvoOverlayChannels = {
   OverlayInputTransparency: IpcChannel.OverlayInputTransparency,
 } as const
 
-/** What the page of the toast window and of the pill window finds as `window.orvoOverlay`. It checks names only. */
+/** `window.orvoOverlay` in the pages of the toast and pill windows. It checks only the names of channels. */
 export interface OrvoOverlay {
   readonly platform: "overlay"
   readonly channels: typeof orvoOverlayChannels

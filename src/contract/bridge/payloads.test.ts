@@ -61,17 +61,17 @@ const feed = (length: number) => ({ entries: Array.from({ length }, (_, key) => 
 const audit = { id: "0f8fad5b-d9cb-769f-a165-70867728950e", recordingSessionId: null, timestamp: new Date(0) }
 
 test.each<[string, Decoder, unknown, unknown?]>([
-  ["a late field is filled in", DesktopFlagsChangedPayload, flags, { ...flags, captureStartRecoveryEnabled: false }],
+  ["a newer field is missing", DesktopFlagsChangedPayload, flags, { ...flags, captureStartRecoveryEnabled: false }],
   [
-    "an old file",
+    "a file of an older version",
     PillPosition,
     { x: -1, y: 2, z: 3 },
     { x: -1, y: 2, width: null, panelExpanded: false, panelHeight: null },
   ],
   ["absent stays absent", CaptureSession, capture],
   ["null stays null", CaptureSession, { ...capture, activeBackendSessionId: null }],
-  ["a capture with its flag", CaptureStateChangedPayload, { ...capture, serverUnreachable: true }],
-  ["the flag alone", CaptureStateChangedPayload, { serverUnreachable: true }],
+  ["a capture with the reachability flag", CaptureStateChangedPayload, { ...capture, serverUnreachable: true }],
+  ["the reachability flag alone", CaptureStateChangedPayload, { serverUnreachable: true }],
   ["an intent that ends as it starts, in another zone", ManualStartContext, intent],
   ["a full feed", TrayInProgressFeedPayload, feed(32)],
   ["an unknown stop reason", ObservedStopReason, "eclipse", null],
@@ -96,7 +96,7 @@ test.each<[string, Decoder, unknown]>([
     Schema.Array(Schema.String),
     Array(10).fill(0),
   ],
-])("refuses, and sums up as %j", (summary, schema, input) =>
+])("rejects, and summarises as %j", (summary, schema, input) =>
   expect(parseErrorShape(failureOf(schema, input))).toBe(summary),
 )
 
@@ -124,7 +124,7 @@ test.each<[string, Decoder, unknown]>([
     ChatNoticeAuditEvent.check(failureReasonPairsWithOutcome),
     { ...audit, platform: "zoom", outcome: "failed", failureReason: null, noticeTextVersion: "1" },
   ],
-])("refuses with %j", (message, schema, input) => expect(failureOf(schema, input).message).toContain(message))
+])("rejects with %j", (message, schema, input) => expect(failureOf(schema, input).message).toContain(message))
 
 test.each([
   [{ section: "connectors", connector: "hub-2" }, true],
@@ -140,11 +140,11 @@ test("there are 94 channels, each with a name of its own and its schemas", () =>
   expect(Object.keys(CHANNEL_SCHEMAS)).toEqual(Object.values(IpcChannel))
 })
 
-test("an error that is made without its late fields has their defaults", () => {
+test("an error that is created without its newer fields has their defaults", () => {
   expect(new CaptureError({ message: "m" })).toMatchObject({ status: null, reason: null, startFailure: null })
 })
 
-test("a forced upgrade passes on a web address as it came, and no other", () => {
+test("a forced upgrade keeps an http(s) update URL unchanged, and drops any other", () => {
   expect(toForceUpgradeDetails("1.0.0", { updateUrl: "file:///x" })).toStrictEqual({
     appVersion: "1.0.0",
     minimumVersion: "",

@@ -37,7 +37,7 @@ export const ConsentAuditEvent = Schema.Struct({
 })
 export type ConsentAuditEvent = typeof ConsentAuditEvent.Type
 
-/** What the backend demands of a consent event beyond its fields. */
+/** A rule of the backend for consent events, which the schema above doesn't check. */
 export const consentSourcePairsWithAction = Schema.makeFilter<Pick<ConsentAuditEvent, "action" | "source">>(
   ({ action, source }) =>
     action === "revoked" ||
@@ -60,7 +60,7 @@ export const ChatNoticeAuditEvent = Schema.Struct({
 })
 export type ChatNoticeAuditEvent = typeof ChatNoticeAuditEvent.Type
 
-/** What the backend demands of a chat-notice event beyond its fields. */
+/** A rule of the backend for chat-notice events, which the schema above doesn't check. */
 export const failureReasonPairsWithOutcome = Schema.makeFilter<Pick<ChatNoticeAuditEvent, "failureReason" | "outcome">>(
   ({ failureReason, outcome }) =>
     (outcome === "failed") === (failureReason !== null) ||

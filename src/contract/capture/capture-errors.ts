@@ -21,18 +21,18 @@ export type CaptureStartFailure = typeof CaptureStartFailure.Type
 
 export class CaptureError extends Schema.TaggedError<CaptureError>()("CaptureError", {
   message: Schema.String,
-  /** Status and tag of the backend's answer, when a request is what failed. */
+  /** The status and tag of the backend's error response, if a request failed. */
   status: nullWhenAbsent(Schema.Number),
   errorTag: nullWhenAbsent(Schema.String),
   reason: nullWhenAbsent(CaptureErrorReason),
   startFailure: nullWhenAbsent(CaptureStartFailure),
 }) {}
 
-/** A stop that found nothing to stop has reached its aim. */
+/** A stop that finds nothing to stop counts as successful. */
 export const isBenignStopOfNothing = ({ reason }: Pick<CaptureError, "reason">): boolean =>
   reason === "no_active_recording" || reason === "already_ended"
 
-/** The recording SDK tells why it rejects a stop in words only. */
+/** The recording SDK gives its reason for rejecting a stop only in the error message. */
 export const sdkStopRejectionReason = (message: string): "already_ended" | null =>
   /could not find meeting|not currently being recorded/i.test(message) ? "already_ended" : null
 

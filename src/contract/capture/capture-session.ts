@@ -41,7 +41,7 @@ export const MeetingContext = Schema.Struct({
 })
 export type MeetingContext = typeof MeetingContext.Type
 
-/** One recording on this machine. It is published anew at every change. */
+/** One recording on this machine. It is published again after every change. */
 export const CaptureSession = Schema.Struct({
   /** The recording id that came with the upload token. */
   id: Schema.String,
@@ -56,7 +56,7 @@ export type CaptureSession = typeof CaptureSession.Type
 
 type CaptureReportFields = Pick<CaptureSession, "captureMode" | "captureWindowSource">
 
-/** For a copy of the session: what is absent stays absent. */
+/** Picks these fields for a copy of the session. Absent fields are left out, not set to undefined. */
 export const captureReportFieldsOf = ({
   captureMode,
   captureWindowSource,
@@ -68,7 +68,7 @@ export const captureReportFieldsOf = ({
 export const ServerReachability = Schema.Struct({ serverUnreachable: Schema.Boolean })
 export type ServerReachability = typeof ServerReachability.Type
 
-/** Before the first capture the flag travels alone. */
+/** Before the first capture, the payload holds only the reachability flag. */
 export const CaptureStateChangedPayload = Schema.Union([
   Schema.Struct({ ...CaptureSession.fields, ...ServerReachability.fields }),
   ServerReachability,

@@ -12,7 +12,7 @@ export interface PermissionDescriptor {
   /** The permission's page in the OS settings; empty when there is none. */
   readonly deepLink: string
   readonly grantMethod: "os-prompt" | "system-settings"
-  /** The first run asks for it. */
+  /** Onboarding asks for it. */
   readonly gatesLaunch: boolean
   /** No recording starts or goes on without it. */
   readonly blocksCapture: boolean
@@ -115,7 +115,7 @@ export const kindsWhere = (
   predicate: (descriptor: PermissionDescriptor) => boolean,
 ): ReadonlyArray<PermissionKind> => ALL_PERMISSION_KINDS.filter((kind) => predicate(descriptorFor(kind, platform)))
 
-/** The kinds that hold anything back on the platform, in the order in which they are asked for. */
+/** The permissions that the app needs for anything on the platform, in the order in which it asks for them. */
 export const permissionOrderFor = (platform: Platform): ReadonlyArray<PermissionKind> =>
   kindsWhere(platform, ({ blocksCapture, gatesBoot, gatesLaunch }) => gatesLaunch || blocksCapture || gatesBoot)
 

@@ -38,7 +38,7 @@ export type SeriesOverride = typeof SeriesOverride.Type
 
 export type PerMeetingOverride = OccurrenceOverride | SeriesOverride
 
-/** One row of the backend's list. Rows from before there were series carry no scope. */
+/** One row of the backend's list of overrides. Rows that were stored before series overrides existed have no scope. */
 export interface OverrideRow {
   readonly calendarEventId: string
   readonly mode: PerMeetingMode
@@ -66,7 +66,7 @@ export const indexMeetingOverrides = (overrides: ReadonlyArray<PerMeetingOverrid
   return { byOccurrence, bySeries }
 }
 
-/** What is stored under the meeting's own id comes before what is stored under its series. */
+/** An override stored under the meeting's own id takes precedence over one stored under its series id. */
 export const resolveMeetingOverride = (
   { byOccurrence, bySeries }: MeetingOverrides,
   meeting: { readonly id: string; readonly seriesId: string | null },

@@ -14,7 +14,7 @@ test.each<[Pick<StartRefusal, "reason"> & Partial<StartRefusal>, string | undefi
   expect(manualStartBlockedContent(refusal.reason, refusal.permission ?? null, refusal)).toEqual(content)
 })
 
-test("only a card tells that a recording runs already", () => {
+test("only a call card says that a recording is already active", () => {
   expect(manualStartBlockedContent("already_recording", null)).toBeNull()
   expect(callCardRefusalContent({ reason: "already_recording", permission: null })?.title).toBe(
     "A recording is already active",

@@ -31,7 +31,7 @@ export const StartRefusal = Schema.Struct({
 })
 export type StartRefusal = typeof StartRefusal.Type
 
-/** Its message is for the log; what the user reads follows from the reason. */
+/** `message` is for the log. The text for the user is derived from `reason`. */
 export class ManualStartError extends Schema.TaggedError<ManualStartError>()("ManualStartError", {
   ...StartRefusal.fields,
   message: Schema.String,
@@ -57,7 +57,7 @@ type ReasonWithFixedBody = Exclude<
   "permission_missing" | "meeting_unconfirmed" | "bot_availability_unknown"
 >
 
-/** Null: the refusal isn't shown. */
+/** Null if the refusal isn't shown. */
 export const BLOCKED_BODY: Readonly<Record<ReasonWithFixedBody, string | null>> = {
   not_authenticated: "Sign in to start transcribing.",
   not_notetaker: "Only available in Notetaker mode.",
@@ -95,7 +95,7 @@ const blockedBody = (
   }
 }
 
-/** The words for a refused start, the same in the overlay and in the web app; null when nothing is shown. */
+/** The text for a refused start, the same in the overlay and in the web app; null if nothing is shown. */
 export const manualStartBlockedContent = (
   reason: ManualStartBlockedReason,
   permission: ManualStartBlockedPermission,
@@ -105,13 +105,13 @@ export const manualStartBlockedContent = (
   return body === null ? null : { title: BLOCKED_TITLE, body }
 }
 
-/** Whoever clicks a card doesn't see the app, so a recording that runs already has to be told. */
+/** The app may be hidden when the user clicks a call card, so the card must say that a recording is already active. */
 export const callCardRefusalContent = (blocked: StartRefusal): NoticeContent | null =>
   blocked.reason === "already_recording"
     ? { title: "A recording is already active", body: "Orvo is already transcribing a call." }
     : manualStartBlockedContent(blocked.reason, blocked.permission, blocked)
 
-/** Only the web app can offer the way to grant a permission. */
+/** Only the web app can lead the user to the permission's settings. */
 export const inAppShowsCallCardRefusal = (
   reason: ManualStartBlockedReason,
   permission: ManualStartBlockedPermission,

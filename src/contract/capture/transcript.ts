@@ -15,7 +15,7 @@ export const TranscriptChunk = Schema.Struct({
   speaker: NullableText,
   timestamp: Schema.Number,
   isFinal: Schema.Boolean,
-  /** The same over all updates of the utterance. */
+  /** The same in all updates of an utterance. */
   utteranceId: Schema.String,
   spokenStartRelative: Schema.NullOr(SpokenStartRelativeSchema),
   spokenEndAt: Schema.optionalKey(Schema.Number),

@@ -27,7 +27,7 @@ export const nullWhenAbsent = <S extends Schema.Top>(schema: S) => defaulted(Sch
 
 export const ISO_DATE_TIME = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}(:\d{2}(\.\d+)?)?(Z|[+-]\d{2}:\d{2})$/
 
-/** A time without a zone would name another instant on every machine. */
+/** Requires a time zone: without one, the same text means another instant on every machine. */
 export const isoDateTime = (field: string) =>
   Schema.makeFilter<string>(
     (text) =>

@@ -4,7 +4,7 @@ const describe = (value: unknown): string => {
   try {
     return JSON.stringify(value) ?? String(value)
   } catch {
-    // A cycle, say. That something failed is still worth its line.
+    // The value may be circular. The error is still worth reporting.
     return "<undescribable>"
   }
 }
@@ -17,7 +17,7 @@ interface Options {
   readonly report: (tag: string, description: string, location: string) => void
 }
 
-/** Reports as plain texts, because the desktop app's log gets only the text of what a page writes to its console. */
+/** Reports strings, because the desktop app's log receives only the text of a page's console messages. */
 export const installGlobalErrorReporter = ({ target, report }: Options): void => {
   target.addEventListener("error", ({ error, filename, lineno, message }) =>
     report("[uncaught]", describe(error ?? message), filename ? `${filename}:${lineno ?? 0}` : "<unknown>"),

@@ -1,6 +1,6 @@
 import { Schema } from "effect"
 
-// Each kind of identifier is a text with a type of its own, so that two kinds can't be mixed up.
+// Branded strings, so that one kind of identifier can't be passed for another.
 
 export const ThreadId = Schema.String.pipe(Schema.brand("ThreadId"))
 export type ThreadId = typeof ThreadId.Type

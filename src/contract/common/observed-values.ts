@@ -4,7 +4,7 @@ import { textUpTo } from "./field-kinds.ts"
 import { CallPlatform } from "../meetings/meeting-platform.ts"
 import { ZoomTitleReadOutcome } from "../meetings/zoom-identity.ts"
 
-// A desktop app may be newer than the backend: a value that the backend doesn't know must not cost the whole report.
+// A desktop app may be newer than the backend. One value that the backend doesn't know must not cost the whole report.
 
 const knownOr = <A extends string | null>(wire: Schema.Codec<string | null>, known: Schema.Codec<A>, fallback: A) => {
   const isKnown = Schema.is(known)
@@ -16,7 +16,7 @@ const knownOr = <A extends string | null>(wire: Schema.Codec<string | null>, kno
   )
 }
 
-/** Reads a value of the set as itself and every other short text as null. */
+/** Decodes a short text that isn't in the set as null instead of failing. */
 export const observedOrNull = <A extends string>(set: Schema.Codec<A>) =>
   knownOr<A | null>(Schema.NullOr(textUpTo(64)), Schema.NullOr(set), null)
 

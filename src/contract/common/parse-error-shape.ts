@@ -25,7 +25,9 @@ const describe = (issue: SchemaIssue.Issue, path: ReadonlyArray<PropertyKey>): R
   return [`${path.map(String).join(".") || "<root>"}: ${KINDS[issue._tag]}`]
 }
 
-/** A failed decoding in one line for a log: where, and what kind. Never the values, which may be secrets. */
+/**
+ * Summarises a decoding error for the log: the paths and kinds of its issues, never the values, which may be secret.
+ */
 export const parseErrorShape = (error: Schema.SchemaError): string => {
   const issues = describe(error.issue, [])
   const more = issues.length - MAX_ISSUES

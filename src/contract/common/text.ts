@@ -1,6 +1,6 @@
 /**
- * Takes from the end every character that the pattern matches. A pattern such as `/x+$/` would do the same, but tries
- * again from every x: a long run in the middle of a hostile text would cost quadratic time.
+ * Strips the trailing characters that match the pattern. Replacing `/x+$/` would do the same, but in quadratic time if
+ * a hostile text has a long run of x in its middle.
  */
 export const withoutTrailing = (text: string, character: RegExp): string => {
   let end = text.length

@@ -7,7 +7,7 @@ export type HttpUrl = typeof HttpUrl.Type
 
 export const parseUrlSafely = (text: string): URL | null => URL.parse(text)
 
-/** The address that a text names, when a browser could open it as a web page. */
+/** Parses an http(s) URL; null for any other text. */
 export const parseHttpUrl = (text: string): URL | null => {
   const url = parseUrlSafely(text.trim())
   return url?.protocol === "https:" || url?.protocol === "http:" ? url : null

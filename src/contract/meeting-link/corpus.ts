@@ -13,7 +13,7 @@ const ORGANIZER = "22222222-2222-2222-2222-222222222222"
 const DEEP_LINK = "33333333-3333-3333-3333-333333333333"
 const TOKEN = "a".repeat(32)
 
-/** The samples ship with the app, so a link taken from a real invitation carries these in place of its own. */
+/** The samples ship with the app, so links from real invitations have their identifiers replaced by these. */
 export const PLACEHOLDER_IDENTIFIER_VALUES: ReadonlyArray<string> = [TENANT, ORGANIZER, DEEP_LINK, TOKEN]
 
 const on = (host: string, ...paths: Array<string>) => paths.map((path) => `https://${host}${path}`)
@@ -41,7 +41,7 @@ const COORDS = btoa(
   }),
 )
 
-/** Every shape of link that the grammar has to read, or to refuse. */
+/** Every form of link that the grammar must read or reject. */
 export const MEETING_URL_CORPUS: ReadonlyArray<CorpusEntry> = [
   entry(
     "zoom-numeric-room",

@@ -40,7 +40,10 @@ export const identifierFrom = (source: IdentifierSource, { host, path, search }:
 // oxlint-disable-next-line no-control-regex -- they are what it looks for
 const hasControlCharacter = (text: string): boolean => /[\u0000-\u001f\u007f]/.test(text)
 
-/** Groups of digits joined by single dashes. Said by what can't occur: a repeated group would fill the engine's stack. */
+/**
+ * Groups of digits joined by single dashes. The pattern looks for what may not occur, because a repeated group would
+ * overflow the regex engine's stack.
+ */
 const isNumericIdentifier = (text: string): boolean => text !== "" && !/[^\d-]|^-|--|-$/.test(text)
 
 const isInIdSpace = (idSpace: IdSpace, text: string): boolean => idSpace === "opaque" || isNumericIdentifier(text)
@@ -75,7 +78,7 @@ export interface NamedMeeting {
   readonly key: string
 }
 
-/** The meeting that a link names, read by the first tag of its platform that finds one. */
+/** Finds the meeting that a link names, using the first of the platform's tags that matches. */
 export const readMeetingLink = (url: string | null | undefined): NamedMeeting | null => {
   const link = parse(url ?? "")
   if (!link) return null
@@ -89,7 +92,9 @@ export const readMeetingLink = (url: string | null | undefined): NamedMeeting | 
 
 const DEFAULT_PORT = /^(https:\/\/[^/?#]*):443(?=[/?#]|$)/
 
-/** A link that the URL parser would rewrite may be read otherwise by whoever gets it next. */
+/**
+ * Whether the URL parser leaves the link unchanged. A link that it rewrites may mean something else to another parser.
+ */
 const isWrittenPlainly = (link: string): boolean =>
   !/\s/.test(link) &&
   link.toLowerCase().startsWith("https://") &&

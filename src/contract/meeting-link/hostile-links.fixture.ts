@@ -1,4 +1,4 @@
-/** Texts of about the given length that would make a careless pattern try again from every position. */
+/** Texts of about the given length that would cause quadratic backtracking in a careless pattern. */
 export const hostileLinks = (length: number): Readonly<Record<string, string>> => {
   const run = (piece: string) => piece.repeat(length / piece.length)
   const launch = "https://teams.microsoft.com/light-meetings/launch?coords="

@@ -2,7 +2,7 @@ import { MEETING_URL_CORPUS } from "./corpus.ts"
 import { acceptsMeetingLink, readMeetingLink } from "./grammar.ts"
 import { assertGrammarCovers } from "./self-check.ts"
 
-// A grammar that disagrees with its samples would record calls into the wrong meeting: better not to start at all.
+// A grammar that misreads its samples could assign recordings to the wrong meeting, so the app refuses to start.
 assertGrammarCovers(MEETING_URL_CORPUS)
 
 type Link = string | null | undefined
@@ -29,7 +29,7 @@ export interface MeetingIdentity {
   readonly recallWindowId: string | null
 }
 
-/** One window can show two calls in a row, so the windows count only where a link is missing. */
+/** One window can show two calls in a row, so window ids are compared only if a link is missing. */
 export const matchMeetingIdentity = (a: MeetingIdentity, b: MeetingIdentity): boolean =>
   a.meetingLink?.trim() && b.meetingLink?.trim()
     ? linksMatch(a.meetingLink, b.meetingLink)

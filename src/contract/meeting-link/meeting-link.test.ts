@@ -56,7 +56,7 @@ test.each([
   expect(meetingKey(stored)).toBe(meetingKey(link))
 })
 
-test("a link without a key neither matches nor differs, and shuts the windows out", () => {
+test("a link without a key neither matches nor differs, and keeps window ids from being compared", () => {
   const [page, one, two] = ["https://zoom.us/pricing", "https://zoom.us/j/1", "https://zoom.us/j/2"]
   expect([linksMatch(page, page), provablyDifferentCall(page, one), provablyDifferentCall(one, two)]).toEqual([
     false,
@@ -72,7 +72,7 @@ test("a link without a key neither matches nor differs, and shuts the windows ou
   expect(matchMeetingIdentity(inWindow(null, null), inWindow(null, null))).toBe(false)
 })
 
-test("a Zoom read counts only with evidence, and keeps only a link that names a meeting", () => {
+test("a Zoom identity needs a meaningful link or title, and keeps only a link that names a meeting", () => {
   expect(zoomIdentityFromRead("https://zoom.us/", "Zoom Meeting")).toBe(NOT_READ)
   expect(zoomIdentityToWire(NOT_READ)).toEqual({})
   expect(zoomIdentityToWire(zoomIdentityFromRead("https://zoom.us/", "Renewal"))).toEqual({ zoomLink: null })

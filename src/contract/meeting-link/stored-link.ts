@@ -19,7 +19,7 @@ const storableParameterValue = (parameter: string, search: string): string | nul
   return payload && encodeURIComponent(payload)
 }
 
-/** The least of a link that still names its meeting: no passcode, no tracking, no fragment. */
+/** Removes everything that isn't needed to identify the link's meeting: passcode, tracking parameters and fragment. */
 export const sanitizeMeetingLinkForStorage = (url: string | null | undefined): string | null => {
   if (url === null || url === undefined) return null
   const cut = withoutQueryOrHash(url.trim())

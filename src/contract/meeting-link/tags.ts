@@ -1,7 +1,9 @@
 import type { CallPlatform } from "../meetings/meeting-platform.ts"
 import { GOTO_HOSTS } from "./platforms.ts"
 
-/** Where in a link the identifier stands. Patterns meet the path in lower case, without trailing slashes. */
+/**
+ * Where a link contains the identifier. Patterns are matched against the path in lower case, without trailing slashes.
+ */
 export type IdentifierSource = { readonly hosts?: ReadonlyArray<string> } & (
   | { readonly from: "path" | "host-and-path"; readonly pattern: RegExp }
   | { readonly from: "query"; readonly parameter: string; readonly under: RegExp }
@@ -17,7 +19,7 @@ export interface MeetingTag {
   readonly idSpace: IdSpace
   readonly sources: ReadonlyArray<IdentifierSource>
   readonly notMeetings?: ReadonlyArray<RegExp>
-  /** Such a link tells which meeting it is, but a bot couldn't join by it. */
+  /** The link identifies the meeting, but a bot can't join by it. */
   readonly acceptance?: "identity-only"
 }
 
@@ -75,7 +77,7 @@ export const MEETING_TAGS: ReadonlyArray<MeetingTag> = [
     idSpace: "opaque",
     sources: [{ from: "query", parameter: "MTID", under: /\/j\.php$/ }],
   },
-  // The same room name on two Webex sites is two rooms.
+  // A room name is unique only within its Webex site, so the host is part of the identifier.
   {
     platform: "webex",
     tag: "r",

@@ -8,7 +8,7 @@ const A = "https://zoom.us/j/111"
 const B = "https://zoom.us/j/222"
 const MEET = "https://meet.google.com/abc-defg-hij"
 
-/** An event by its minutes from now. */
+/** An event whose start and end are given in minutes from now. */
 const event = (id: string, from: number, to: number, rest: Partial<CallMatchCandidate> = {}): CallMatchCandidate => ({
   id,
   title: "Pilot review",
@@ -75,7 +75,7 @@ test.each<[string, Array<CallMatchCandidate>, Partial<CallMatchInput>, string]>(
   ["an empty calendar", [], linked, "no_candidates"],
 ])("matching: %s", (_name, candidates, call, expected) => expect(outcome(candidates, call)).toBe(expected))
 
-test("evidence that chose another event is reported", () => {
+test("evidence that points to another event is reported", () => {
   expect(match([now, other], { ...titled, observedLink: B, recallTitle: "Zoom Meeting" }).diagnostics).toEqual({
     candidateCount: 2,
     zoom: { reason: "matched", generic: false, survivorCount: 1 },
@@ -87,7 +87,7 @@ test("evidence that chose another event is reported", () => {
   })
 })
 
-test("a Zoom read that fits no event overrules the observed link, and says what it overruled", () => {
+test("a Zoom identity that fits no event overrides a matching link, which is reported", () => {
   expect(match([now], { ...linked, ...read(B) })).toMatchObject({
     reason: "no_match",
     matchedByWithoutZoomIdentity: "link",

@@ -47,7 +47,7 @@ export interface CallMatchDiagnostics {
   readonly recall: CallTitleEvaluation
   readonly linkEventId: string | null
   readonly zoomIdentityRead: boolean
-  /** The first lesser evidence that chose another event. */
+  /** The first weaker evidence that points to another event. */
   readonly contradicted: { readonly by: CallMatchMethod; readonly eventId: string } | null
   /** The observed link names another meeting than the chosen event's link. */
   readonly linkDisagrees: boolean
@@ -62,7 +62,7 @@ export type CallMatchResult = { readonly diagnostics: CallMatchDiagnostics } & (
     }
 )
 
-/** What one piece of evidence chose. */
+/** The event that one kind of evidence points to. */
 type Vote = readonly [CallMatchMethod, CallMatchCandidate | null]
 
 const isWithin = ({ endMs, startMs }: CallMatchCandidate, at: number, before = 0, after = 0): boolean =>
@@ -128,7 +128,7 @@ export const matchByLink = (
 const hasOwnEvidence = ({ callPlatform, observedLink, recallTitle, zoomTitle }: CallMatchInput): boolean =>
   hasCallEvidence({ meetingLink: observedLink, zoomIdentity: NOT_READ, zoomTitle, recallTitle, platform: callPlatform })
 
-/** A guess, so only for a call of which nothing is known, and only where nothing speaks against it. */
+/** This is a guess, so it applies only to a call without any evidence, and only if nothing contradicts it. */
 export const matchSoleMeetingInProgress = (input: CallMatchInput): CallMatchCandidate | null => {
   if (!input.matchesSoleMeetingInProgress || hasOwnEvidence(input)) return null
   const { callPlatform, candidates, referenceMs } = input
@@ -147,7 +147,7 @@ export const contradictingPick = (
   return by && event ? { by, eventId: event.id } : null
 }
 
-/** Asks both titles and one link which event they would choose. */
+/** Finds the events that both titles and the link point to. */
 const gatherEvidence = (input: CallMatchInput, link: string | null, zoomIdentityRead: boolean) => {
   const { callPlatform, candidates, linkGraceMs, referenceMs } = input
   const zoom = evaluateTitleMatch(input.zoomTitle, candidates, callPlatform, referenceMs)
@@ -168,7 +168,7 @@ const gatherEvidence = (input: CallMatchInput, link: string | null, zoomIdentity
   return { byZoomTitle, byLink, byRecallTitle, diagnostics }
 }
 
-/** The first vote for an event decides. Those after it, and the witnesses, can only be noted as contradicting it. */
+/** The first vote for an event wins. Later votes and the witnesses are only reported if they contradict it. */
 const decide = (
   { observedLink }: CallMatchInput,
   diagnostics: CallMatchDiagnostics,
@@ -209,7 +209,7 @@ export const matchWithoutZoomIdentity = (input: CallMatchInput): CallMatchResult
   )
 }
 
-/** What Zoom itself says outranks the rest: the observed link may be left over from the call before. */
+/** Zoom's own data takes precedence: the observed link may be left over from the previous call. */
 export const matchWithZoomIdentity = (input: CallMatchInput, zoomLink: string | null): CallMatchResult => {
   const { candidates, linkGraceMs, observedLink, referenceMs } = input
   const { byLink, byRecallTitle, byZoomTitle, diagnostics } = gatherEvidence(input, zoomLink, true)
@@ -229,7 +229,9 @@ export const matchWithZoomIdentity = (input: CallMatchInput, zoomLink: string | 
   )
 }
 
-/** Says which calendar event a call is, or why none, and what each piece of evidence said. */
+/**
+ * Finds the calendar event of a call, or the reason why there is none, and reports what each piece of evidence showed.
+ */
 export const matchCallToCalendarEvent = (input: CallMatchInput): CallMatchResult => {
   const read = zoomOrderLink(input.zoomIdentity, input.zoomTitle, input.callPlatform)
   return read ? matchWithZoomIdentity(input, read.link) : matchWithoutZoomIdentity(input)

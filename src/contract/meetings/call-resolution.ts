@@ -15,12 +15,12 @@ export const ResolvedCallUnmatched = Schema.TaggedStruct("unmatched", {
 })
 export type ResolvedCallUnmatched = typeof ResolvedCallUnmatched.Type
 
-/** The call may be in the calendar: it couldn't be told. */
+/** It couldn't be determined whether the call is in the calendar. */
 export const ResolvedCallUndetermined = Schema.TaggedStruct("undetermined", {
   reason: Schema.Literals(["calendar_unavailable", "timeout", "defect"]),
 })
 export type ResolvedCallUndetermined = typeof ResolvedCallUndetermined.Type
 
-/** The backend's answer to the question which calendar event a call belongs to. */
+/** The backend's answer to a request for the calendar event of a call. */
 export const ResolvedCall = Schema.Union([ResolvedCallMatched, ResolvedCallUnmatched, ResolvedCallUndetermined])
 export type ResolvedCall = typeof ResolvedCall.Type

@@ -1,7 +1,7 @@
 import { withoutTrailing } from "../common/text.ts"
 
 export interface GenericCallTitle {
-  /** Meets the normalised title: lower case, and without the closing bracket of "(No title)". */
+  /** Matched against the normalised title: in lower case, and without the closing bracket of "(No title)". */
   readonly pattern: RegExp
   readonly locale: "en" | "es" | "fr" | "de" | "pt" | "it" | "ja" | "zh" | "ko"
   readonly sample: string
@@ -15,7 +15,9 @@ const generic = (
   provenance: GenericCallTitle["provenance"] = "constructed",
 ): GenericCallTitle => ({ pattern, locale, sample, provenance })
 
-/** What calendars and meeting apps call a meeting that nobody has named. No match may rest on one of these. */
+/**
+ * Default titles of unnamed meetings in calendars and meeting apps. They are never used to match a call to an event.
+ */
 export const GENERIC_CALL_TITLES: ReadonlyArray<GenericCallTitle> = [
   generic(/^\(?no title$/, "en", "(No title)"),
   generic(/^\(?untitled( event)?$/, "en", "Untitled"),

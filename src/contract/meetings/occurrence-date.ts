@@ -3,7 +3,7 @@ export const SERIES_OCCURRENCE_LOOKBACK_MS = 3 * 60 * 60_000
 
 const DATED_ID = /_(\d{4})(\d{2})(\d{2})(?:T(\d{2})(\d{2})(\d{2})Z)?$/
 
-/** Calendars end the id of one occurrence of a series with its start, in UTC. */
+/** Calendars append an occurrence's start, in UTC, to its event id. */
 export const occurrenceStartFromEventId = (eventId: string): Date | null => {
   const [, year, month, day, hours = "00", minutes = "00", seconds = "00"] = DATED_ID.exec(eventId) ?? []
   if (year === undefined || Number(year) < 100) return null

@@ -56,11 +56,11 @@ export const zoomIdentityYieldsEvidence = (link: string | null, topic: string | 
 export const zoomIdentityFromRead = (link: string | null, topic: string | null): ZoomIdentity =>
   zoomIdentityYieldsEvidence(link, topic) ? { kind: "read", link: meetingKey(link) === null ? null : link } : NOT_READ
 
-/** The backend tells a read without a link (null) from no read at all (absent). */
+/** The backend distinguishes a read without a link (null) from no read at all (absent). */
 export const zoomIdentityToWire = (identity: ZoomIdentity): { readonly zoomLink?: string | null } =>
   identity.kind === "read" ? { zoomLink: identity.link } : {}
 
-/** Zoom may be open beside a call on another platform: then what it shows says nothing about that call. */
+/** Zoom may be open during a call on another platform. What it shows then says nothing about that call. */
 export const isTrustedZoomRead = (identity: ZoomIdentity, callPlatform: MeetingPlatform | null): boolean =>
   identity.kind === "read" &&
   callPlatform === "zoom" &&
@@ -87,7 +87,7 @@ export interface CallEvidence {
   readonly platform: MeetingPlatform | null
 }
 
-/** Whether anything is known by which the call could be told from another. */
+/** Whether anything is known that distinguishes this call from others. */
 export const hasCallEvidence = ({
   meetingLink,
   platform,

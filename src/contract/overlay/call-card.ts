@@ -42,7 +42,7 @@ export const CallCardModel = Schema.Struct({
 export type CallCardModel = typeof CallCardModel.Type
 
 interface CallCardActionTraits {
-  /** Whoever only joins from a card with such an action has turned that offer down. */
+  /** A user who only joins from a card with such an action has declined its offer. */
   readonly offersMoreThanJoin: boolean
   readonly start: CallCardStartKind | null
 }

@@ -1,4 +1,6 @@
-/** The main process sizes the overlay windows and the overlay page fills them, both by these numbers. In CSS pixels. */
+/**
+ * Shared by the main process, which sizes the overlay windows, and the overlay page, which fills them. In CSS pixels.
+ */
 export const PILL_MIN_WIDTH = 44
 export const PILL_LABEL_THRESHOLD = 180
 
@@ -18,9 +20,9 @@ export const PILL_PADDING_Y_PX = 10
 
 export const REDESIGNED_PILL_ROW_HEIGHT = 44
 
-/** The most that a toast's card may take. */
+/** The maximum size of a toast's card. */
 export const TOAST_CARD_AREA = { width: 440, height: 264 } as const
-/** Transparent room around the toast's card, for its shadow. */
+/** Transparent space around the toast's card, for its shadow. */
 export const TOAST_SHADOW_ROOM = { top: 16, right: 16, bottom: 32, left: 24 } as const
 
 // A dismissed window is destroyed once its page has played the exit.

@@ -23,7 +23,7 @@ export const PanelOpenSettingsPayload = Schema.Union([
 ])
 export type PanelOpenSettingsPayload = typeof PanelOpenSettingsPayload.Type
 
-/** The request becomes an address of the main window, so a field too many makes it malformed. */
+/** The request becomes a URL of the main window, so unknown fields are rejected. */
 export const decodePanelOpenSettings = Schema.decodeUnknownResult(PanelOpenSettingsPayload, {
   errors: "all",
   onExcessProperty: "error",

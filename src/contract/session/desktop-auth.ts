@@ -26,7 +26,7 @@ export const DESKTOP_AUTH_PLATFORM_BY_OS: Readonly<Record<string, DesktopAuthPla
 export const GOOGLE_CALENDAR_SCOPE = "https://www.googleapis.com/auth/calendar.readonly"
 export const MICROSOFT_CALENDAR_SCOPE = "Calendars.Read"
 
-/** The one scope that may ride along with a login, so that the calendar is connected in the same step. */
+/** The only additional scope that a login may request. It connects the calendar in the same step. */
 export const LOGIN_CONNECTION_SCOPE: Readonly<Record<DesktopLoginProvider, string>> = {
   google: GOOGLE_CALENDAR_SCOPE,
   microsoft: MICROSOFT_CALENDAR_SCOPE,
@@ -35,7 +35,7 @@ export const LOGIN_CONNECTION_SCOPE: Readonly<Record<DesktopLoginProvider, strin
 export const isLoginConnectionScope = (provider: DesktopLoginProvider, scope: string): boolean =>
   LOGIN_CONNECTION_SCOPE[provider] === scope
 
-// The query with which the login page is told of a failed sign-in.
+// Query values that tell the login page about a failed sign-in.
 export const LOGIN_CALLBACK_FAILED = "callback_failed"
 export const UNRECOGNIZED_ERROR_CODE = "unrecognized"
 export const CALENDAR_REQUESTED = "requested"

@@ -26,7 +26,7 @@ export type ToolPolicyChangedEvent = typeof ToolPolicyChangedEvent.Type
 export const CalendarChangedSignal = Schema.TaggedStruct("calendar_changed", { ...common, timestamp: Schema.String })
 export type CalendarChangedSignal = typeof CalendarChangedSignal.Type
 
-/** What happened to the signed-in user's session, wherever it happened. */
+/** Events of the signed-in user's session, whichever device or service caused them. */
 export const SessionEvent = Schema.Union([
   SignedOutEvent,
   OrganizationChangedEvent,

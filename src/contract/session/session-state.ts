@@ -52,7 +52,9 @@ export type SessionStateChangedPayload = typeof SessionStateChangedPayload.Type
 
 export const sessionStatePushPayload = Schema.encodeSync(SessionStateChangedPayload)
 
-/** The answer to a page that asks, when it starts, whether somebody is signed in. All but the status is given once. */
+/**
+ * Answers a page that asks, when it starts, whether a user is signed in. All fields but the status are sent only once.
+ */
 export const SessionStateSnapshotPayload = Schema.Struct({
   ...SessionStatusPush.fields,
   authErrorPath: Schema.optionalKey(Schema.String),

@@ -18,7 +18,7 @@ export type ManualStartSurface = typeof ManualStartSurfaceSchema.Type
 const event = <const Name extends string, const Fields extends Schema.Struct.Fields>(name: Name, properties: Fields) =>
   Schema.Struct({ name: Schema.Literal(name), properties: Schema.Struct(properties) })
 
-/** The main process has no analytics client: it raises these, and the web app sends them on. */
+/** The main process has no analytics client, so it sends these events to the web app, which reports them. */
 export const TrackDesktopEventPayload = Schema.Union([
   event("desktop.manual.start.invoked", {
     surface: ManualStartSurfaceSchema,

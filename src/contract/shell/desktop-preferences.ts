@@ -7,7 +7,7 @@ export type Theme = typeof Theme.Type
 export const AppearanceChoice = Schema.Literals(["light", "dark", "system"])
 export type AppearanceChoice = typeof AppearanceChoice.Type
 
-/** What a window shows before its page has painted. */
+/** A window's background until its page has painted. */
 export const THEME_LITERALS = { light: { background: "#ffffff" }, dark: { background: "#1c1c1c" } } as const
 
 export const DesktopThemeChangedPayload = Schema.Struct({ theme: Theme, choice: AppearanceChoice })
@@ -23,6 +23,6 @@ export type DesktopFlagsChangedPayload = typeof DesktopFlagsChangedPayload.Type
 export const LaunchAtLoginPayload = Schema.Struct({ enabled: Schema.Boolean })
 export type LaunchAtLoginPayload = typeof LaunchAtLoginPayload.Type
 
-/** The tray has changed a setting on the backend: the web app reads them again. */
+/** The tray has changed a setting on the backend, so the web app must read the settings again. */
 export const SettingsInvalidatedPayload = Schema.Struct({})
 export type SettingsInvalidatedPayload = typeof SettingsInvalidatedPayload.Type

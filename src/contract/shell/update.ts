@@ -1,7 +1,7 @@
 import { Schema } from "effect"
 import { NullableText } from "../common/field-kinds.ts"
 
-/** Of a staged download only the version is known; the other two are empty then. */
+/** For a staged download, only the version is known and the other fields are empty. */
 export const UpdateInfo = Schema.Struct({
   version: Schema.String,
   releaseNotes: Schema.String,

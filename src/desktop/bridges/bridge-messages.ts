@@ -1,4 +1,4 @@
-/** The shell's messages as a bridge script sees them. */
+/** Electron's IPC, as the bridge scripts use it. */
 export interface BridgeMessages {
   readonly invoke: (channel: string, payload: unknown) => Promise<unknown>
   /** Returns a function that removes this one subscription. */

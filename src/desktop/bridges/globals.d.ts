@@ -1,7 +1,7 @@
-/** The version of the package, put in by the build. */
+/** The version of the package, inserted by the build. */
 declare const __APP_VERSION__: string
 
-/** The part of Node's object that a sandboxed bridge script has. */
+/** The part of Node's `process` that a sandboxed bridge script has. */
 declare const process: {
   readonly argv: ReadonlyArray<string>
   readonly versions: Readonly<Record<string, string | undefined>>

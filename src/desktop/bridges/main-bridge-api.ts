@@ -4,7 +4,7 @@ import type { BridgeMessages } from "./bridge-messages.ts"
 
 const PACKAGED_MARKER = "--orvo-is-packaged="
 
-/** Only the main window is told; every other page counts as packaged. */
+/** Only the main window gets this argument; every other page counts as packaged. */
 export const readPackagedMarker = (argv: ReadonlyArray<string>): boolean =>
   argv.find((text) => text.startsWith(PACKAGED_MARKER))?.endsWith("=true") ?? true
 

@@ -4,7 +4,7 @@ export const MAX_CAUSE_CHAIN_DEPTH = 5
 export const causeChain = (error: unknown, length: number): ReadonlyArray<Error> =>
   error instanceof Error && length > 0 ? [error, ...causeChain(error.cause, length - 1)] : []
 
-/** A transport's own message rarely says what went wrong; its causes do. */
+/** The message of a network error rarely says what went wrong; the messages of its causes do. */
 export const formatError = (error: unknown): string =>
   error instanceof Error
     ? causeChain(error, 1 + MAX_CAUSE_CHAIN_DEPTH)

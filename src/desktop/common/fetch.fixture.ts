@@ -1,6 +1,6 @@
 import type { Fetch } from "./fetch.ts"
 
-/** An answer, a transport failure, or a transport that never answers and ignores the abort. */
+/** A response, a network error, or a request that never completes and ignores its abort. */
 export type Reply = Response | Promise<Response> | Error | "hang"
 
 export interface SentRequest {
@@ -11,7 +11,7 @@ export interface SentRequest {
   readonly signal: AbortSignal | null | undefined
 }
 
-/** A transport that gives the replies in their order, and hangs when there are no more. */
+/** A `fetch` that returns the replies in order, and hangs when there are none left. */
 export const makeScriptedFetch = (...replies: Array<Reply>) => {
   const sent: Array<SentRequest> = []
   const fetch: Fetch = (url, { body, headers, method, signal }) => {
@@ -23,7 +23,7 @@ export const makeScriptedFetch = (...replies: Array<Reply>) => {
   return { fetch, sent, reply: (...more: Array<Reply>) => void replies.push(...more) }
 }
 
-/** A response whose body comes as the test writes it. */
+/** A response whose body the test writes piece by piece. */
 export const makeOpenResponse = (status = 200) => {
   let body!: ReadableStreamDefaultController<Uint8Array>
   const response = new Response(new ReadableStream({ start: (controller) => void (body = controller) }), { status })

@@ -1,2 +1,5 @@
-/** What a service needs of `fetch`. In the app it is a partition's, so that the system's proxy and certificates count. */
+/**
+ * The part of `fetch` that services need. The app passes the `fetch` of an Electron session, which uses the system's
+ * proxy and certificates.
+ */
 export type Fetch = (url: string, init: RequestInit) => Promise<Response>

@@ -6,7 +6,7 @@ export interface ListenerRegistry<T> {
   readonly emit: (value: T) => void
 }
 
-/** What a long-lived service publishes its events through. */
+/** The listeners to which a long-lived service publishes its events. */
 export const makeListenerRegistry = <T = void>(): ListenerRegistry<T> => {
   const listeners = new Set<(value: T) => void>()
   return {

@@ -2,7 +2,7 @@ import { Effect } from "effect"
 
 type Annotations = Readonly<Record<string, unknown>>
 
-/** Stands in a log line for a value that is missing. */
+/** Logged in place of a missing value. */
 export const NONE = "<none>"
 
 const at =
@@ -15,18 +15,18 @@ export const logInfo = at(Effect.logInfo)
 export const logWarning = at(Effect.logWarning)
 export const logError = at(Effect.logError)
 
-/** A warning from a plain callback, where there is no task to write it in. */
+/** Logs a warning from a plain callback, outside any Effect. */
 export type WarningLogger = (message: string, error?: unknown) => void
 
 export const errorText = (error: unknown): string => (error instanceof Error ? error.message : String(error))
 
-/** For a read that feeds a decision: its failure is logged, and the decision goes on with the fallback. */
+/** For a read with a usable fallback: its failure is logged, and the fallback returned. */
 export const orWarn =
   <const B>(message: string, fallback: B) =>
   <A, E>(read: Effect.Effect<A, E>): Effect.Effect<A | B> =>
     Effect.catch(read, (error) => Effect.as(logWarning(message, { error: errorText(error) }), fallback))
 
-/** For a step whose crash must not keep the steps after it from running. */
+/** For a step whose defect must not keep the following steps from running: it is only logged. */
 export const orLogCrash =
   (message: string) =>
   <A>(step: Effect.Effect<A>): Effect.Effect<void> =>

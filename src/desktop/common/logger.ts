@@ -5,7 +5,7 @@ type Log = (...line: Parameters<typeof logInfo>) => void
 
 export type Logger = Readonly<Record<"info" | "warn" | "error", Log>>
 
-/** The log for plain functions, which have no task to write it from. */
+/** Logging for plain functions, outside any Effect. */
 export const makeLogger = (runFork: RunFork): Logger => {
   const through =
     (log: typeof logInfo): Log =>

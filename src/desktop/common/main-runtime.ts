@@ -13,17 +13,18 @@ const makeRuntime = () => {
       Layer.succeed(References.MinimumLogLevel, configuredLogLevel()),
     ),
   )
-  runtime.runSync(Effect.void) // Builds it now, so that the first real task runs at once like every later one.
+  // Builds the layers now, so that the first task starts synchronously, like every later one.
+  runtime.runSync(Effect.void)
   return runtime
 }
 
 const mainRuntime = makeRuntime()
 let isDisposed = false
 
-/** What still runs in the last moments of a quit gets a runtime of its own, and so still reaches the log. */
+/** After the disposal, late tasks of a quit get a new runtime, so that they can still write to the log. */
 const currentRuntime = () => (isDisposed ? makeRuntime() : mainRuntime)
 
-/** Starts a task that nobody waits for; its failure is logged. */
+/** Runs a task in the background and logs its failure. */
 export const runMainFork: RunFork = (task) =>
   currentRuntime().runFork(
     Effect.tapCause(task, (cause) =>
@@ -33,10 +34,10 @@ export const runMainFork: RunFork = (task) =>
 
 export const runMainPromise = <A, E>(task: Effect.Effect<A, E>): Promise<A> => currentRuntime().runPromise(task)
 
-/** For a task that never waits. */
+/** For synchronous tasks only. */
 export const runMainSync = <A, E>(task: Effect.Effect<A, E>): A => currentRuntime().runSync(task)
 
-/** Ends every background task but the one that asks for it: the drain, which has yet to quit the app. */
+/** Interrupts every background task except its caller, the shutdown drain, which still has to quit the app. */
 export const disposeMainRuntime = Effect.suspend(() => {
   isDisposed = true
   return mainRuntime.disposeEffect

@@ -8,7 +8,7 @@ export interface StaleGuard<T> {
   readonly clear: () => void
 }
 
-/** Lets work that ends late see that a newer request has taken its place. Tokens are compared by identity. */
+/** Lets slow work detect that a newer request has replaced it. Tokens are compared by identity. */
 export const makeStaleGuard = <T>(): StaleGuard<T> => {
   let owner = Option.none<T>()
   return {

@@ -7,7 +7,7 @@ export interface TaskGroup {
   readonly isRunning: () => boolean
   /** Waits for the tasks that are running when it starts. */
   readonly settled: Effect.Effect<void>
-  /** Does not wait for their finalizers: nothing that follows may be held up by a task that is slow to let go. */
+  /** Doesn't wait for their finalizers, because a task that is slow to stop must not delay the caller. */
   readonly interrupt: () => void
 }
 

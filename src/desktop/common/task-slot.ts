@@ -2,9 +2,9 @@ import { Effect, type Fiber } from "effect"
 import type { RunFork } from "./run-fork.ts"
 
 export interface TaskSlot<A> {
-  /** Gives the task that is running, and starts this one only when none is. */
+  /** Returns the running task if there is one, and otherwise starts this one. */
   readonly run: (task: Effect.Effect<A>) => Fiber.Fiber<A>
-  /** An interrupted task goes no further than the wait that it is in, so it leaves no late result. */
+  /** An interrupted task ends at the operation that it is waiting for, so it can't produce a late result. */
   readonly interrupt: () => void
 }
 
@@ -14,7 +14,7 @@ export const makeTaskSlot = <A>(runFork: RunFork): TaskSlot<A> => {
   return {
     run: (task) => {
       if (running) return running
-      // It begins in the next turn, so that the listeners that it calls find the slot taken.
+      // Starts after `running` is set, so that a listener that the task calls can't start a second one.
       const fiber = runFork(Effect.andThen(Effect.yieldNow, task))
       running = fiber
       fiber.addObserver(() => {

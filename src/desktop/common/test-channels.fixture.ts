@@ -4,7 +4,7 @@ import { type InvokeEvent, RENDERER_URL } from "../shell/renderer-frames.ts"
 
 const FROM_MAIN_WINDOW: InvokeEvent = { senderFrame: { url: RENDERER_URL, parent: null }, senderPageId: 1 }
 
-/** A channel registry and the page at its other end. As in the shell, a channel takes one handler only. */
+/** A channel registry, and an `invoke` that calls it like a page. As in Electron, a channel has at most one handler. */
 export const makeTestChannels = () => {
   const handlers = new Map<IpcChannel, Parameters<ChannelRegistry["register"]>[1]>()
   const channels: ChannelRegistry = {

@@ -9,7 +9,9 @@ export interface LoggedLine {
   readonly annotations: Readonly<Record<string, unknown>>
 }
 
-/** What a service's test runs on: one manual time for `now`, timers, `Effect.sleep` and `Effect.timeout`, and the log. */
+/**
+ * A runtime for tests: one manual clock for `now`, timers, `Effect.sleep` and `Effect.timeout`, and the recorded log.
+ */
 export const makeTestRuntime = (start = Date.UTC(2026, 2, 10, 9)) => {
   const { advance, now, schedule: scheduleTimeout } = makeManualClock(start)
   const scheduleInterval: Schedule = (callback, ms) => {
@@ -66,7 +68,7 @@ export const makeTestRuntime = (start = Date.UTC(2026, 2, 10, 9)) => {
     runFork,
     run: <A, E>(task: Effect.Effect<A, E>): Promise<A> => Effect.runPromise(provide(task)),
     logs,
-    /** The lines whose message holds the text. */
+    /** The lines whose message contains the text. */
     logged: (text: string): ReadonlyArray<LoggedLine> => logs.filter(({ message }) => message.includes(text)),
   }
 }

@@ -1,6 +1,6 @@
 import { Menu } from "electron"
 
-/** An item with a `role` brings the shell's own label, shortcut and effect. */
+/** Electron supplies the label, shortcut and action of an item with a `role`. */
 export type ApplicationMenuItem = Electron.MenuItemConstructorOptions
 
 export const setApplicationMenu = (template: Array<ApplicationMenuItem>): void =>

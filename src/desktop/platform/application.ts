@@ -5,7 +5,7 @@ import type { CommandLine } from "../shell/guards/remote-debugging-policy.ts"
 import { relaunchArguments } from "../shell/links/launch-arguments.ts"
 import type { ApplicationContract } from "../shell/start-main-process.ts"
 
-/** The shell's application object as it is: here `quit` is a request, which a listener can hold. */
+/** Electron's `app`. Its `quit` is only a request, which a listener can prevent. */
 export const application: ApplicationContract = {
   requestSingleInstanceLock: () => app.requestSingleInstanceLock(),
   quit: () => app.quit(),
@@ -25,9 +25,9 @@ export const appPaths = {
   logs: (): string => app.getPath("logs"),
   downloads: (): string => app.getPath("downloads"),
   executable: (): string => app.getPath("exe"),
-  /** What a packaged build carries beside its archive. */
+  /** The folder of the files that a packaged build keeps outside its archive. */
   resources: (): string => process.resourcesPath,
-  /** Only macOS has it. */
+  /** macOS only. */
   userCaches: (): string => join(app.getPath("home"), "Library", "Caches"),
 }
 
@@ -36,10 +36,10 @@ export const commandLine: CommandLine = {
   removeSwitch: (name) => app.commandLine.removeSwitch(name),
 }
 
-/** Brings the app before every other one, also when another has the keyboard. */
+/** Brings the app to the front, even if another app has the focus. */
 export const activateApp = (): void => app.focus({ steal: true })
 
-/** An ordinary quit, drain included, after which the app starts again. */
+/** Quits normally, including the shutdown drain, and starts the app again. */
 export const relaunchApp = (): void => {
   app.relaunch({ args: relaunchArguments(process.argv) })
   app.quit()
@@ -60,7 +60,7 @@ const subscribeTo =
     return () => void app.removeListener(event as "did-become-active", forward)
   }
 
-/** Any window of the app got the keyboard. */
+/** Called when any of the app's windows gets the focus. */
 export const subscribeWindowFocus = subscribeTo("browser-window-focus")
 
 /** macOS only. */

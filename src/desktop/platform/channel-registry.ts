@@ -12,14 +12,14 @@ const isOwnTopFrame = (frame: SenderFrame | null): boolean =>
   [RENDERER_URL, OVERLAY_RENDERER_URL].some((page) => isSameRendererOrigin(frame.url, page))
 
 /**
- * Where a service registers the one handler of a channel that pages invoke. A handler hears only from the top frame of
- * one of the app's own pages, and may be stricter itself.
+ * Registers the single handler of each channel that pages invoke. Only messages from the top frame of one of the app's
+ * own pages reach it; a handler may restrict its senders further.
  */
 export interface ChannelRegistry {
   readonly register: (
     channel: IpcChannel,
     handler: (event: InvokeEvent, payload: unknown) => unknown,
-    /** The answer to every other sender; the empty record unless given. */
+    /** The answer to every other sender, by default an empty object. */
     options?: { readonly refusal: unknown },
   ) => void
 }

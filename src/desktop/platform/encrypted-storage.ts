@@ -1,8 +1,8 @@
 import { safeStorage } from "electron"
 
-/** Encryption under a key that the OS keeps for this app and this user. Encrypting and decrypting throw. */
+/** Encryption with a key that the OS keeps for this app and user. Both operations throw on failure. */
 export interface EncryptedStorage {
-  /** On some systems false until the shell is ready. */
+  /** On some systems false until Electron is ready. */
   readonly isEncryptionAvailable: () => boolean
   readonly encryptString: (text: string) => Buffer
   readonly decryptString: (bytes: Buffer) => string

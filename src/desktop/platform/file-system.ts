@@ -12,7 +12,9 @@ export interface WriteOptions {
   readonly mode?: number
 }
 
-/** Whole files as text. Neither operation waits, so a caller that has written may rely on the file at once. */
+/**
+ * Reads and writes whole text files. Both operations are synchronous, so a caller can rely on the file after a write.
+ */
 export interface FileSystem {
   readonly readFile: (path: string) => Effect.Effect<Option.Option<string>, FileSystemError>
   readonly writeFile: (path: string, contents: string, options?: WriteOptions) => Effect.Effect<void, FileSystemError>
@@ -29,7 +31,7 @@ const readIfPresent = (fs: FileFunctions, path: string): Buffer | undefined => {
   }
 }
 
-/** The rename is one step: a process that ends at any moment leaves the old file or the new one, never a part. */
+/** The rename is atomic: if the process ends at any moment, the file holds either the old or the new contents. */
 const replace = (fs: FileFunctions, path: string, contents: string | Uint8Array, options: WriteOptions = {}): void => {
   const temporary = `${path}.tmp`
   fs.writeFileSync(temporary, contents, options)
@@ -49,7 +51,7 @@ export const makeRealFileSystem = (fs: FileFunctions = nodeFs): FileSystem => ({
     }),
 })
 
-/** One file of secret bytes. Every operation throws what the OS reports. */
+/** One file with secret contents. Every operation throws the OS's error. */
 export interface PrivateFile {
   readonly read: () => Buffer | undefined
   readonly write: (bytes: Uint8Array) => void
@@ -60,7 +62,7 @@ export const makePrivateFile = (path: string, fs: typeof nodeFs = nodeFs): Priva
   read: () => readIfPresent(fs, path),
   write: (bytes) => {
     replace(fs, path, bytes, { mode: PRIVATE_FILE_MODE })
-    // A temporary file that was left behind keeps the mode that it had.
+    // Writing to a leftover temporary file doesn't change its mode.
     fs.chmodSync(path, PRIVATE_FILE_MODE)
   },
   remove: () => {

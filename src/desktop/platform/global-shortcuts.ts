@@ -1,8 +1,8 @@
 import { globalShortcut } from "electron"
 
-/** Key combinations that reach the app whichever program has the keyboard. */
+/** Keyboard shortcuts that work even if another app has the focus. */
 export interface GlobalShortcuts {
-  /** Answers false when the OS refuses, as it does for a combination that another program holds. */
+  /** Returns false if the OS refuses, for example because another app uses the shortcut. */
   readonly register: (accelerator: string, onPress: () => void) => boolean
   readonly unregister: (accelerator: string) => void
 }

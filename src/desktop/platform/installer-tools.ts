@@ -8,7 +8,7 @@ import { type DefaultsToolRunner, InstallerDefaultsUnavailable } from "../shell/
 
 const DEFAULTS_TOOL = "/usr/bin/defaults"
 
-/** In the C locale, because its error texts are read. An interruption ends the tool. */
+/** Runs in the C locale, because its error messages are parsed. Interrupting the effect ends the process. */
 export const runDefaults: DefaultsToolRunner = (args) =>
   Effect.callback((resume, signal) => {
     execFile(DEFAULTS_TOOL, args, { env: { ...process.env, LC_ALL: "C" }, signal }, (error, _stdout, stderr) => {

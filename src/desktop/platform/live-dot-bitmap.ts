@@ -6,17 +6,17 @@ const LIVE_DOT_RED = 27
 const LIVE_DOT_GREEN = 114
 const LIVE_DOT_BLUE = 232
 
-/** A disc for what is being recorded, a ring for a meeting that could be. */
+/** A filled dot for a recorded meeting, a ring for one that could be recorded. */
 export type LiveDot = "live-dot" | "live-dot-hollow"
 
-/** Edges fade over one pixel. */
+/** Edges are antialiased over one pixel. */
 const opacityAt = (distance: number, dot: LiveDot): number => {
   const outer = LIVE_DOT_RADIUS + 1 - distance
   const inner = dot === "live-dot" ? 1 : distance - (LIVE_DOT_HOLLOW_RADIUS - 1)
   return Math.round(255 * Math.max(0, Math.min(1, outer, inner)))
 }
 
-/** Blue, green, red and opacity, the colours multiplied by the opacity. */
+/** Writes BGRA with premultiplied alpha. */
 const writeLiveDotPixel = (bitmap: Buffer, index: number, opacity: number): void => {
   const part = (channel: number) => Math.round((channel * opacity) / 255)
   bitmap.set([part(LIVE_DOT_BLUE), part(LIVE_DOT_GREEN), part(LIVE_DOT_RED), opacity], index * 4)

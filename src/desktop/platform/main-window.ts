@@ -16,7 +16,7 @@ export interface MainWindowHandle {
   readonly pageId: number
   readonly loadURL: (url: string) => Effect.Effect<void, WindowError>
   readonly loadFile: (path: string) => Effect.Effect<void, WindowError>
-  /** Shows the window and gives it the keyboard. */
+  /** Shows and focuses the window. */
   readonly focus: () => void
   readonly hide: () => void
   readonly isDestroyed: () => boolean
@@ -41,7 +41,7 @@ export interface MainWindowHandle {
 
 export interface MainWindowFactory {
   readonly create: (geometry: OpenGeometry, backgroundColor: string) => Effect.Effect<MainWindowHandle, WindowError>
-  /** The window that was made last, alive or not. */
+  /** The most recently created window, even if it has been destroyed. */
   readonly latest: () => MainWindowHandle | undefined
 }
 
@@ -57,7 +57,7 @@ export const hideTitleBarLabel = (window: BrowserWindow, platform: string): void
 /** Chromium's code for a navigation that another one has replaced. */
 const ERR_ABORTED = -3
 
-/** A reload during the load makes Electron reject it, although the page is still on its way. */
+/** If the page reloads while it is loading, Electron rejects the first load. This waits for the reload instead. */
 const followReload = async (contents: Electron.WebContents, loading: Promise<void>): Promise<void> => {
   try {
     await loading
@@ -124,7 +124,7 @@ export const makeMainWindowFactory = (options: {
       backgroundColor,
       webPreferences: {
         ...webPreferencesOf(options.page),
-        // The window is hidden for most of a call, and its page runs the relays: their timers must keep time.
+        // The page relays data during a call, when its window is usually hidden, so its timers must not be throttled.
         backgroundThrottling: false,
         additionalArguments: [`--orvo-is-packaged=${options.isPackaged}`],
       },

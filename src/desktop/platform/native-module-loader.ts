@@ -21,7 +21,7 @@ export const nativeModuleLoader: NativeModuleLoader = {
     try {
       return requireNative.resolve(path)
     } catch {
-      return null // A module that isn't there is no failure: its feature is off.
+      return null // A missing module only disables its feature.
     }
   },
   load: (path) => requireNative(path),

@@ -5,10 +5,10 @@ export class MicrophonePromptError extends Schema.TaggedError<MicrophonePromptEr
   message: Schema.String,
 }) {}
 
-/** What the OS tells of the app's rights. Windows knows only the microphone's status, and Linux none of these. */
+/** The app's permissions as the OS reports them. Windows reports only the microphone's status, Linux nothing. */
 export interface OsPermissions {
   readonly microphoneStatus: () => string
-  /** Shows the OS prompt and answers whether access was granted. */
+  /** Shows the OS prompt, and returns whether access was granted. */
   readonly askForMicrophone: Effect.Effect<boolean, MicrophonePromptError>
   readonly isAccessibilityTrusted: (options: { readonly prompt: boolean }) => boolean
 }

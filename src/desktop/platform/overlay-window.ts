@@ -9,7 +9,7 @@ import { type PageSetup, toWebPage, webPreferencesOf } from "./web-page.ts"
 import { OVERLAY_PARTITION } from "./web-view-session.ts"
 
 export interface OverlayWindowOptions extends Area {
-  /** Only macOS knows this kind of window. */
+  /** A window type of macOS; ignored elsewhere. */
   readonly type: "panel"
   readonly show: boolean
   readonly frame: boolean
@@ -26,19 +26,19 @@ export interface OverlayWindowOptions extends Area {
   readonly ignoreMouseEvents: boolean
 }
 
-/** Once the window is destroyed, its operations do nothing and it is neither visible nor focusable. */
+/** Once the window is destroyed, its operations do nothing, and it counts as neither visible nor focusable. */
 export interface OverlayWindowHandle extends PanelViewSlot {
   readonly pageId: number
   readonly destroy: () => void
   readonly isDestroyed: () => boolean
-  /** Shows the window without taking the keyboard from the call. */
+  /** Shows the window without taking the focus from the call. */
   readonly showInactive: () => void
   readonly hide: () => void
   readonly isVisible: () => boolean
   readonly setContentProtection: (protect: boolean) => void
   readonly send: (channel: IpcChannel, payload: unknown) => void
   readonly setPosition: (x: number, y: number) => void
-  /** Clicks pass through to what lies below; the page still sees the pointer move. */
+  /** Lets clicks pass through to the windows below. The page still receives mouse moves. */
   readonly setIgnoreMouseEvents: (ignore: boolean) => void
   readonly setBounds: (bounds: Area) => void
   readonly getBounds: () => Area

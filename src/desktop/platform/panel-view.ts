@@ -8,7 +8,7 @@ import { type PageSetup, toWebPage, webPreferencesOf } from "./web-page.ts"
 
 const TRANSPARENT = "#00000000"
 
-/** The place in an overlay window for the call panel: a page of the web app, in the main window's session. */
+/** The slot in an overlay window for the call panel: a page of the web app, in the main window's session. */
 export interface PanelViewSlot {
   /** Does nothing while a view is attached. The view counts as attached from before its page loads. */
   readonly attachPanelView: (url: string, bounds: Area) => Effect.Effect<void, OverlayError>
@@ -21,7 +21,7 @@ export interface PanelViewSlot {
 
 interface PanelView {
   readonly view: WebContentsView
-  /** Kept beside the view, which forgets its page once that has closed. */
+  /** Kept separately, because the view drops its reference to a page that has closed. */
   readonly contents: Electron.WebContents
   readonly pageId: number
 }
@@ -42,7 +42,7 @@ export const makePanelViewSlot = (window: Electron.BrowserWindow, page: PageSetu
     return attached
   }
 
-  /** A view's page outlives its window unless it is closed by hand. */
+  /** A view's page outlives its window unless it is closed explicitly. */
   const close = () => {
     if (!attached) return
     const { contents, view } = attached
@@ -56,7 +56,7 @@ export const makePanelViewSlot = (window: Electron.BrowserWindow, page: PageSetu
       Effect.matchEffect({
         onSuccess: () => Effect.logInfo("Panel view attached"),
         onFailure: Effect.fnUntraced(function* ({ cause }) {
-          // A detach makes the load fail too, and by then another view may have taken the place.
+          // Detaching a view also fails its load, and by then another view may be attached.
           if (attached !== panel) {
             yield* Effect.logInfo("Panel view detached while loading")
           } else {

@@ -1,7 +1,7 @@
 import { powerMonitor } from "electron"
 import type { Unsubscribe } from "../common/listener-registry.ts"
 
-/** Only to be called once the shell is ready. */
+/** May only be called once Electron is ready. */
 export const subscribePowerEvent = (event: "resume" | "suspend", listener: () => void): Unsubscribe => {
   const forward = () => listener()
   powerMonitor.on(event as "resume", forward)

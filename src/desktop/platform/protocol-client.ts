@@ -1,6 +1,6 @@
 import { app } from "electron"
 
-/** The ways in which the OS hands the app a link: an event on macOS, an argument of a launch elsewhere. */
+/** How the OS passes a link to the app: by an event on macOS, as a launch argument elsewhere. */
 export interface ProtocolClient {
   readonly setAsDefaultProtocolClient: (scheme: string) => boolean
   readonly onOpenUrl: (listener: (url: string) => void) => void
@@ -11,7 +11,8 @@ export interface ProtocolClient {
 
 export const protocolClient: ProtocolClient = {
   setAsDefaultProtocolClient: (scheme) =>
-    // Unpackaged, the program is the bare shell: without our folder Windows would have it take the link for an app.
+    // An unpackaged app runs in plain Electron. Without the app's folder as its first argument, Electron on Windows
+    // would take the link for the app to run.
     process.defaultApp
       ? app.setAsDefaultProtocolClient(scheme, process.execPath, [app.getAppPath()])
       : app.setAsDefaultProtocolClient(scheme),

@@ -3,7 +3,7 @@ import { shell } from "electron"
 import { ShellError } from "#contract/shell/desktop-errors.ts"
 import { errorText } from "../common/log-lines.ts"
 
-/** Hands an address to whatever the OS has for its scheme, unchecked: only the external-link policy may hold this. */
+/** Opens a URL with the OS's handler for its scheme, unchecked, so only the external-link policy may use this. */
 export interface SystemBrowser {
   readonly open: (url: string) => Effect.Effect<void, ShellError>
 }

@@ -36,7 +36,7 @@ const drawnOnce = (dot: LiveDot): (() => Electron.NativeImage) => {
 const liveDotImage = drawnOnce("live-dot")
 const liveDotHollowImage = drawnOnce("live-dot-hollow")
 
-/** The shell takes a single "&" for the mark of a menu's access key and doesn't show it: "Q&A" would read "QA". */
+/** A menu takes a single "&" as the mark of an access key and hides it: "Q&A" would read "QA". */
 const asPlainText = (label: string): string => label.replaceAll("&", "&&")
 
 const toPlatformMenuItem = ({

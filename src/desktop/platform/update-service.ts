@@ -5,19 +5,21 @@ import type { RunFork } from "../common/run-fork.ts"
 
 /** Reads the feed, downloads a release, and installs it when the app has ended. */
 export interface UpdateService {
-  /** Nothing is ever downloaded unasked, and no older version is offered. */
+  /** Automatic downloads and downgrades are always off. */
   readonly configure: (settings: {
     readonly feedUrl: string
     readonly channel: string
     readonly installOnQuit: boolean
   }) => void
   readonly checkForUpdates: () => Promise<UpdateInfo | undefined>
-  /** Downloads what the last check found. Fails, and keeps nothing, unless the file has the digest that the feed names. */
+  /**
+   * Downloads the release that the last check found. Fails, and keeps nothing, if its digest differs from the feed's.
+   */
   readonly downloadUpdate: () => Promise<void>
-  /** Installs without a dialog and starts the app again. When it can't, the app goes on running. */
+  /** Installs without a dialog and restarts the app. If that fails, the app keeps running. */
   readonly quitAndInstall: (onFailure: (error: unknown) => void) => void
   readonly onDownloaded: (listener: (version: string) => void) => void
-  /** Of checks, downloads and installations alike. */
+  /** Called for errors of checks, downloads and installations alike. */
   readonly onError: (listener: (error: unknown) => void) => void
 }
 
@@ -27,7 +29,10 @@ const toUpdateInfo = (result: UpdateCheckResult | null): UpdateInfo | undefined 
   return { version, releaseNotes: typeof releaseNotes === "string" ? releaseNotes : "", downloadUrl: path }
 }
 
-/** By itself the library prints to the console, which nobody sees in an installed app. Its errors come as events too. */
+/**
+ * By default, the library logs to the console, which nobody sees in an installed app. The debug level is enough,
+ * because its errors are also emitted as events.
+ */
 const debugLogger = (runFork: RunFork): Logger => {
   const log = (message: unknown) => void runFork(Effect.logDebug("[update service]", message))
   return { info: log, warn: log, error: log }
@@ -38,14 +43,14 @@ const toUpdateService = (updater: AppUpdater): UpdateService => ({
     updater.autoDownload = false
     updater.autoInstallOnAppQuit = installOnQuit
     updater.channel = channel
-    updater.allowDowngrade = false // After the channel: setting that one switches downgrades on.
+    updater.allowDowngrade = false // Set after the channel, because setting that allows downgrades.
     updater.setFeedURL({ provider: "generic", url: feedUrl, channel })
   },
   checkForUpdates: async () => toUpdateInfo(await updater.checkForUpdates()),
   downloadUpdate: async () => void (await updater.downloadUpdate()),
   quitAndInstall: (onFailure) => {
     updater.once("error", (error) => {
-      updater.autoInstallOnAppQuit = false // Or the quit that follows would try the same again.
+      updater.autoInstallOnAppQuit = false // Otherwise the quit that follows would try to install again.
       onFailure(error)
     })
     updater.quitAndInstall(true, true)
@@ -54,7 +59,7 @@ const toUpdateService = (updater: AppUpdater): UpdateService => ({
   onError: (listener) => void updater.on("error", (error) => listener(error)),
 })
 
-/** The library is large and only packaged builds use it, so it is loaded when asked for. */
+/** The library is large and only packaged builds use it, so it is loaded on demand. */
 export const loadUpdateService = async (runFork: RunFork): Promise<UpdateService> => {
   const { autoUpdater } = (await import("electron-updater")).default
   autoUpdater.logger = debugLogger(runFork)

@@ -1,6 +1,6 @@
 import type { ConsoleMessage } from "../shell/logging/renderer-console-forwarder.ts"
 
-/** No page reaches the main process but through its bridge. */
+/** A page can reach the main process only through its bridge. */
 export const SECURE_WEB_PREFERENCES = Object.freeze({
   nodeIntegration: false,
   nodeIntegrationInSubFrames: false,
@@ -11,16 +11,16 @@ export const SECURE_WEB_PREFERENCES = Object.freeze({
   allowRunningInsecureContent: false,
 } as const satisfies Electron.WebPreferences)
 
-/** The page inside a window or a view, as far as it has to be watched. */
+/** A page in a window or view, reduced to the events that the app handles. */
 export interface WebPage {
   readonly onConsoleMessage: (listener: (details: ConsoleMessage) => void) => void
   readonly onProcessGone: (listener: (reason: string, exitCode: number | undefined) => void) => void
-  /** The page never gets the window that it asks for; the listener learns the address. */
+  /** Denies every window that the page tries to open, and passes its URL to the listener. */
   readonly denyNewWindows: (listener: (url: string) => void) => void
   readonly decideNavigation: (mayProceed: (url: string) => boolean) => void
 }
 
-/** How one kind of page is made: its bridge, and the rules that are put on it before it loads anything. */
+/** How one kind of page is set up: its bridge, and the rules that apply before it loads anything. */
 export interface PageSetup {
   readonly bridgeScript: string
   readonly allowsDeveloperTools: boolean

@@ -2,7 +2,9 @@ import { pathToFileURL } from "node:url"
 import { net, protocol, session } from "electron"
 
 export const OVERLAY_PARTITION = "orvo-overlay"
-/** The main process's own backend traffic has a network stack of its own, which can be reset without the pages'. */
+/**
+ * The main process's requests to the backend use a network stack of their own, which can be reset without the pages'.
+ */
 export const MAIN_API_PARTITION = "orvo-main-api"
 
 export type ResponseHeaders = Record<string, Array<string>>
@@ -14,24 +16,24 @@ export interface ReceivedResponse {
   readonly headers: ResponseHeaders
 }
 
-/** A frame wants to use a permission, or to know whether it has it. */
+/** A frame's request for a permission, or its check whether it has one. */
 export interface PermissionQuery {
   readonly permission: string
   readonly frameUrl: string
   readonly isTopFrame: boolean
 }
 
-/** The traffic and the permissions of one partition. Usable once the shell is ready. */
+/** The traffic and the permissions of one partition. Usable once Electron is ready. */
 export interface WebViewSession {
-  /** Answers every request of the scheme. A rejection fails the request. */
+  /** Handles every request of the scheme. If the promise rejects, the request fails. */
   readonly serveScheme: (scheme: string, answer: (request: Request) => Promise<Response>) => void
-  /** Of each of the two rewriters a partition has only one: the one that was set last. */
+  /** A partition has at most one rewriter of each kind; setting one replaces the previous one. */
   readonly rewriteResponseHeaders: (rewrite: (response: ReceivedResponse) => ResponseHeaders) => void
   readonly rewriteRequestHeaders: (urlPattern: string, rewrite: (headers: RequestHeaders) => RequestHeaders) => void
   readonly decidePermissions: (isGranted: (query: PermissionQuery) => boolean) => void
-  /** Whatever the rule doesn't accept is verified as usual. */
+  /** Certificates that the rule doesn't accept are verified as usual. */
   readonly acceptCertificates: (isAccepted: (host: string, certificatePem: string) => boolean) => void
-  /** Goes to the network, past the handlers of `serveScheme`. */
+  /** Bypasses the handlers of `serveScheme`. */
   readonly fetch: SessionFetch
   readonly resolveProxy: (url: string) => Promise<string>
   readonly closeAllConnections: () => Promise<void>
@@ -45,13 +47,13 @@ export interface WebViewSessions {
   readonly mainApi: WebViewSession
 }
 
-/** The answers to a certificate check that the shell knows. */
+/** Electron's result codes for a certificate verification. */
 const ACCEPT = 0
 const VERIFY_AS_USUAL = -3
 
 /**
- * To be called before the shell is ready: pages of the scheme get hosts, paths, storage and `fetch`, and their scripts
- * aren't compiled anew at every start.
+ * Must be called before Electron is ready. Gives the scheme's pages hosts, paths, storage and `fetch`, and lets their
+ * compiled scripts be cached between launches.
  */
 export const registerPrivilegedScheme = (scheme: string): void =>
   protocol.registerSchemesAsPrivileged([
@@ -93,5 +95,5 @@ export const webViewSessions: WebViewSessions = {
   mainApi: makeWebViewSession(() => session.fromPartition(MAIN_API_PARTITION)),
 }
 
-/** The shell reads the file and names its type. */
+/** Electron reads the file and sets the content type. */
 export const respondWithFile = (path: string): Promise<Response> => net.fetch(pathToFileURL(path).href)

@@ -9,7 +9,7 @@ import { showErrorBox } from "../dialogs.ts"
 import { makeOverlayWindowFactory } from "../overlay-window.ts"
 import { respondWithFile, webViewSessions as sessions } from "../web-view-session.ts"
 
-/** What a test's main program needs before it opens a window: the app's files, served and fenced in as the real ones. */
+/** What a test's main program sets up before it opens a window: the app's pages, with the real security rules. */
 const scriptFolder = import.meta.dirname
 const now = Date.now
 export const noted: Array<string> = []

@@ -10,7 +10,7 @@ import { makeChannelRegistry } from "../channel-registry.ts"
 import { cursorPoint, displayProvider } from "../displays.ts"
 import { overlays } from "./hardened-pages.fixture.ts"
 
-/** The real overlay manager and nothing else. Whoever started the process calls it, and hears of every action. */
+/** The real overlay manager and nothing else. The parent process calls its operations, and is sent every action. */
 const manager = makeNotificationOverlayManager({
   factory: overlays,
   rendererUrl: OVERLAY_RENDERER_URL,
@@ -30,7 +30,7 @@ registerOverlayIpc(makeChannelRegistry(runFork), manager)
 manager.onAction((action) => process.send?.({ action }))
 
 const ready = new Promise<void>((resolve) => application.once("ready", () => resolve()))
-// Without a listener the shell would quit with its last window.
+// Without a listener, Electron would quit with its last window.
 application.on("window-all-closed", () => {})
 
 process.on("message", async ([operation, ...args]: ["show", ...Array<unknown>]) => {

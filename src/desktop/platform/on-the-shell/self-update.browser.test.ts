@@ -55,7 +55,7 @@ describe.runIf(process.platform === "linux")("the real update service", { timeou
     await expect.poll(() => existsSync(`${appFile}.started`), PATIENCE).toBe(true)
   })
 
-  test("starts again as it was when the installation fails after the drain", async () => {
+  test("restarts the old version when the installation fails after the drain", async () => {
     const { cache, desktop, output } = await startAgainst(RELEASE)
     await expect.poll(output, PATIENCE).toContain("update:ready")
     const firstRun = desktop.process.pid

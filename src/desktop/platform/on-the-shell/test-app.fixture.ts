@@ -6,7 +6,7 @@ import { type LaunchedDesktop, launchDesktop, type LaunchOptions } from "#local/
 import { builds } from "../../../../scripts/builds.ts"
 import { requireChromium } from "../../../../scripts/machine.mjs"
 
-/** A small main program in version 1.0.0, built as the real one is and with the real bridges, and its home folder. */
+/** Builds a small main program, version 1.0.0, in the same way as the real one and with the real bridges. */
 export const buildTestApp = async (entry: string, files: Readonly<Record<string, string>>) => {
   const folder = await mkdtemp(join(tmpdir(), "orvo-test-app-"))
   const descriptor = JSON.stringify({ name: "orvo", version: "1.0.0", type: "module" })

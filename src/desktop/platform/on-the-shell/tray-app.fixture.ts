@@ -6,7 +6,7 @@ import { globalShortcuts } from "../global-shortcuts.ts"
 import { isMenuBarDark, subscribeMenuBarAppearanceChange } from "../menu-bar-appearance.ts"
 import { makeTrayFactory } from "../tray.ts"
 
-/** An app that is only a tray icon. Its tooltip lists what has reached it. */
+/** An app that is only a tray icon. Its tooltip lists the events that it has received. */
 const showTray = Effect.gen(function* () {
   const factory = makeTrayFactory()
   const tray = yield* factory.create(join(process.env["ASSETS"]!, "tray-idle-Template.png"))

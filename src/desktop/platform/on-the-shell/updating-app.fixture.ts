@@ -8,7 +8,7 @@ import { setApplicationMenu } from "../application-menu.ts"
 import { application, appVersion, relaunchApp } from "../application.ts"
 import { loadUpdateService } from "../update-service.ts"
 
-/** An app that does nothing but update itself. It prints what it would tell its page. */
+/** An app that does nothing but update itself. It prints the messages that it would send to its page. */
 const service = deferUpdateService({ load: () => loadUpdateService(runFork), firstWindowLoaded: Effect.void, runFork })
 const { installAndRestart, realAppContract } = makeQuitControl({
   app: application,

@@ -11,7 +11,9 @@ import { noted, overlays, pages } from "./hardened-pages.fixture.ts"
 
 const channels = makeChannelRegistry(runFork)
 
-/** A main window and an overlay window on the real adapters. The test works the overlay's handle from the main page. */
+/**
+ * A main window and an overlay window on the real adapters. The test calls the overlay's handle through the main page.
+ */
 const open = Effect.gen(function* () {
   const overlay = yield* overlays.create({
     x: 900,

@@ -10,7 +10,7 @@ import type { LaunchedDesktop } from "#local/desktop-shell/launch.ts"
 import type { OverlayWindowHandle } from "../overlay-window.ts"
 import { buildTestApp, type TestApp } from "./test-app.fixture.ts"
 
-// As the pages' scripts find them.
+// The globals of the pages' scripts.
 declare const orvoDesktop: OrvoDesktop
 declare const orvoOverlay: OrvoOverlay
 
@@ -121,7 +121,7 @@ test("a link out of the main window goes to the link policy, and the page stays"
   await expect.poll(noted).toEqual(["window-open https://a.example/", "will-navigate https://b.example/"])
 })
 
-test("an overlay shows without taking the keyboard, gets pushes and knows of the last press", async () => {
+test("an overlay shows without taking the focus, receives pushes and knows the time of the last mouse press", async () => {
   expect(await overlayWindow()).toMatchObject({
     visible: false,
     alwaysOnTop: true,
@@ -146,7 +146,7 @@ test("an overlay that becomes focusable stays out of the taskbar", async () => {
   expect(await overlayWindow()).toMatchObject({ visible: true, inTaskbar: false })
 })
 
-test("the call panel is one page of the web app inside the overlay, and none when it can't load", async () => {
+test("an overlay holds at most one call panel, and none if the panel's page can't load", async () => {
   await expect(onOverlay("attachPanelView", "orvo://desktop/missing.js", PANEL_BOUNDS)).rejects.toThrow(
     "Failed to attach floating panel view: ",
   )
@@ -167,7 +167,7 @@ test("the call panel is one page of the web app inside the overlay, and none whe
   await expect.poll(() => panel.isClosed()).toBe(true)
 })
 
-test("a destroyed overlay takes its panel with it, and ignores what it is told after", async () => {
+test("destroying an overlay closes its panel, and later operations do nothing", async () => {
   await onOverlay("attachPanelView", "orvo://desktop/panel/t3", PANEL_BOUNDS)
   const panel = await pageAt("orvo://desktop/panel/t3")
   for (const operation of ["destroy", "destroy", "showInactive"] as const) await onOverlay(operation)
@@ -175,7 +175,7 @@ test("a destroyed overlay takes its panel with it, and ignores what it is told a
   expect([await onOverlay("isVisible"), await onOverlay("isPanelViewAttached")]).toEqual([false, false])
 })
 
-test("the main window's load outlasts a reload", async () => {
+test("a reload doesn't fail the main window's load", async () => {
   const sender = { url: "orvo://desktop/", pageId: 1 }
   const loading = desktop.invokeAs(sender, "window:navigate", "orvo://desktop/held.html").then(() => "loaded", String)
   await expect.poll(() => heldScripts.length).toBe(1)

@@ -10,7 +10,7 @@ import {
 } from "#contract/capture/recording-mode.ts"
 import { RecordingSessionStatus } from "#contract/capture/recording-session.ts"
 
-// Each record holds only what the main process reads: an installed app must go on working as the backend changes.
+// Each schema has only the fields that the main process reads, so that backend changes don't break an installed app.
 
 export const DesktopSettingsResponse = Schema.Struct({
   recordingMode: Schema.NullOr(RecordingMode),

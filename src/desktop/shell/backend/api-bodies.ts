@@ -105,7 +105,7 @@ export interface ChatNoticeEventPost extends AuditPost {
   readonly noticeTextVersion: string
 }
 
-// A member that is undefined below is left out of the JSON text.
+// Fields that are undefined below are omitted from the JSON.
 
 const clippedTo = (limit: number) => (text: Maybe<string>) => (typeof text === "string" ? clipped(text, limit) : null)
 const title = clippedTo(MEETING_TITLE_MAX_LENGTH)

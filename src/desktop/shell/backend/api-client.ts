@@ -10,7 +10,7 @@ import * as Body from "./api-bodies.ts"
 import { type ApiRequestDeps, makeApiRequest } from "./api-request.ts"
 
 export interface ApiClientDeps extends ApiRequestDeps {
-  /** Whether somebody is signed in, also while their access token has expired. */
+  /** Whether a user is signed in, even if their access token has expired. */
   readonly hasSession: () => boolean
   readonly recordingEnvironment?: Body.RecordingEnvironment
 }
@@ -21,8 +21,8 @@ const rangeQuery = ({ end, start }: Body.TimeRange): string =>
   new URLSearchParams({ start: start.toISOString(), end: end.toISOString() }).toString()
 
 /**
- * The one way from the main process to the backend's REST API. Every operation fails with `ApiClientError` only. Beyond
- * one refresh and one resend after a network reset, trying again is the caller's business.
+ * The main process's only client for the backend's REST API. Every operation fails with `ApiClientError` only. Beyond
+ * one token refresh and one resend after a network reset, retries are up to the caller.
  */
 export const makeApiClient = (deps: ApiClientDeps) => {
   const { recordingEnvironment = {} } = deps
@@ -83,7 +83,7 @@ export const makeApiClient = (deps: ApiClientDeps) => {
         method: "POST",
         path: sessionPath(id, "/transcript"),
         body: Body.transcriptBody(chunk),
-        idempotent: true, // The backend knows a repeat by its utterance id.
+        idempotent: true, // The backend recognises a repeat by its utterance id.
       }),
     postParticipantEvent: (id: string, event: Body.ParticipantEventPost) =>
       post(sessionPath(id, "/participants"), Answer.EmptyResponse, event),

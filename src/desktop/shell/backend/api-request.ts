@@ -17,7 +17,7 @@ const MAX_ERROR_BODY_CHARS = 500
 
 export interface ApiRequestDeps extends ApiTransportDeps, WedgeTrackerDeps {
   readonly getToken: () => string | null
-  /** A forced refresh. */
+  /** Refreshes the token even if it hasn't expired. */
   readonly refreshToken: () => Effect.Effect<string | null>
   readonly onForceUpgrade: (details: ForceUpgradePayload) => void
 }
@@ -47,7 +47,7 @@ const readErrorBody = Effect.fnUntraced(function* ({ text }: ApiAnswer) {
   }
 })
 
-/** What every request to the backend shares: the token with one refresh, the wedge watch, and the reading of answers. */
+/** The common part of all backend requests: the token and its refresh, the wedge tracker, and decoding the response. */
 export const makeApiRequest = (deps: ApiRequestDeps) => {
   const transport = makeApiTransport(deps)
   const { sendTracked } = makeWedgeTracker(deps, transport.inFlight)

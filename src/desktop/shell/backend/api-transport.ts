@@ -14,7 +14,9 @@ export interface ApiRequest {
   readonly body?: object
   /** Whether it may be sent again after a network reset. By default only a GET may. */
   readonly idempotent?: boolean
-  /** By default a request goes on when its caller stops waiting: a write that is under way should arrive. */
+  /**
+   * By default, a request continues when its caller is interrupted, because a write in progress should still arrive.
+   */
   readonly abortWhenInterrupted?: boolean
 }
 
@@ -31,7 +33,7 @@ export interface ApiTransportDeps {
   readonly requestTimeoutMs?: number | undefined
 }
 
-/** Sends one request once. It fails only when no answer arrived; any status is an answer. */
+/** Sends a request once. It fails only if no response arrives; a response with any status is a success. */
 export const makeApiTransport = (deps: ApiTransportDeps) => {
   const { appVersion, fetch = globalThis.fetch, requestTimeoutMs = DEFAULT_REQUEST_TIMEOUT_MS } = deps
   const apiUrl = deps.baseUrl.replace(/\/$/, "") + API_V1_PREFIX
@@ -47,7 +49,7 @@ export const makeApiTransport = (deps: ApiTransportDeps) => {
 
   const exchange = Effect.fnUntraced(function* (request: ApiRequest, token: string, connection: AbortController) {
     const deadline = (yield* Clock.currentTimeMillis) + requestTimeoutMs
-    // The wait ends by itself: a wedged transport ignores the abort too.
+    // The timeout doesn't rely on the abort, because a wedged transport ignores it.
     const beforeDeadline = <A>(start: () => Promise<A>, describe: (error: unknown) => string) =>
       Effect.flatMap(Clock.currentTimeMillis, (time) =>
         Effect.tryPromise({ try: start, catch: describe }).pipe(

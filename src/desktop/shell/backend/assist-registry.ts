@@ -19,7 +19,7 @@ export interface PendingReminder {
 
 export interface AssistRegistry {
   readonly registerPendingReminder: (entry: PendingReminder) => void
-  /** The earliest reminder of the meeting, once. */
+  /** Returns and removes the meeting's earliest reminder. */
   readonly takeForSession: (meetingLink: string | null) => Assist | null
 }
 
@@ -28,7 +28,7 @@ export interface AssistRegistryDeps {
   readonly retentionMillis?: number
 }
 
-/** Remembers the offers that call cards made, so that a capture can find the one that led to it. */
+/** Remembers the reminders that call cards showed, so that a recording can be attributed to the one that led to it. */
 export const makeAssistRegistry = (deps: AssistRegistryDeps = {}): AssistRegistry => {
   const { now = Date.now, retentionMillis = DEFAULT_REMINDER_RETENTION_MS } = deps
   const pending = new Map<string, PendingReminder & { readonly registeredAt: number }>()

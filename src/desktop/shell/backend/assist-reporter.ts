@@ -11,7 +11,7 @@ export interface AssistReporterDeps {
   readonly retryDelayMillis?: number | undefined
 }
 
-/** Starts the report and is done: no offer and no recording waits for it. */
+/** Sends the report in the background, so that no offer or recording waits for it. */
 type Report = (assistId: AssistId, assistType: AssistType, surface?: AssistSurface) => Effect.Effect<void>
 
 export interface AssistReporter {

@@ -21,7 +21,7 @@ export interface DeliveryBufferConfig<Event, Persisted> {
   readonly send: (event: Event) => Effect.Effect<unknown, ApiClientError>
   readonly currentUserId: () => string | null
   readonly store: JsonArrayStore<Persisted>
-  /** Without it, what the backend rejects for good is dropped. */
+  /** Without it, entries that the backend rejects permanently are dropped. */
   readonly parkedStore?: JsonArrayStore<Persisted>
   readonly toPersisted: (event: Event, userId: string | undefined, retries: number) => Persisted
   readonly fromPersisted: (entry: Persisted) => QueueEntry<Event>
@@ -34,7 +34,7 @@ export interface DeliveryBufferConfig<Event, Persisted> {
   readonly log: (message: string, error?: Error) => void
   readonly baseRetryMs?: number
   readonly maxRetryMs?: number
-  /** An entry's first failure: it now waits on this machine. */
+  /** Called at an entry's first failure. The entry is then waiting on this machine. */
   readonly onLocalFallback?: (event: Event, error: ApiClientError) => void
   readonly onDelivered?: (event: Event) => void
   readonly onTerminalReject?: (event: Event, error: ApiClientError) => void
@@ -44,32 +44,32 @@ export interface DeliveryBufferConfig<Event, Persisted> {
 
 export interface DeliveryBuffer<Event> {
   /**
-   * The entry is on disk when this returns. It belongs to the signed-in user, unless another is named: a recording may
-   * end after its user has signed out.
+   * The entry is on disk when this returns. It belongs to the signed-in user unless another one is given, because a
+   * recording may end after its user has signed out.
    */
   readonly enqueue: (event: Event, userId?: string | null) => void
-  /** Takes over what an earlier run left. To be run before the first `enqueue`, which rewrites the file. */
+  /** Loads the entries that an earlier run left. Must run before the first `enqueue`, which rewrites the file. */
   readonly loadAndFlush: Effect.Effect<void>
   readonly flush: Effect.Effect<void>
-  /** To be called when a token is announced: entries may have been waiting for its user. */
+  /** Must be called when there is a new token, because entries may be waiting for its user. */
   readonly runPump: () => void
 }
 
-/** Whether sending the same record again can only be refused again. */
+/** Whether the backend would reject the same record again. */
 export const isTerminalRejection = ({ errorTag, status }: Pick<ApiClientError, "errorTag" | "status">): boolean => {
   if (status === null || status < 400 || status >= 500 || RETRYABLE_4XX.has(status)) return false
   // Without a tag a 404 may come from a proxy or from a deployment under way, not from the endpoint.
   return status !== 404 || errorTag !== null
 }
 
-/** Removes the oldest entries beyond the bound and gives them. A protected head stays. */
+/** Removes and returns the oldest entries beyond the limit. The first entry stays if it is protected. */
 export const evictOverflow = <Entry>(queue: Array<Entry>, maxSize: number, protect?: Entry): Array<Entry> => {
   const removed: Array<Entry> = []
   while (queue.length > maxSize) removed.push(...queue.splice(queue[0] === protect && queue.length > 1 ? 1 : 0, 1))
   return removed
 }
 
-/** An outbox: what it is given reaches the backend at least once and in order, however the app ends in between. */
+/** An outbox: its records reach the backend at least once and in order, even if the app crashes in between. */
 export const makeDeliveryBuffer = <Event, Persisted>(
   config: DeliveryBufferConfig<Event, Persisted>,
 ): DeliveryBuffer<Event> => {
@@ -80,7 +80,7 @@ export const makeDeliveryBuffer = <Event, Persisted>(
 
   const toPersisted = ({ event, retries, userId }: QueueEntry<Event>) => config.toPersisted(event, userId, retries)
 
-  /** Says whether the file was written. */
+  /** Returns whether the file was written. */
   const write = (file: JsonArrayStore<Persisted>, entries: ReadonlyArray<Persisted>, failureText: string) =>
     Effect.match(file.write(entries), {
       onSuccess: () => true,
@@ -129,7 +129,7 @@ export const makeDeliveryBuffer = <Event, Persisted>(
     scheduleTimeout: config.scheduleTimeout ?? scheduleTimeout,
     deliver: ({ event, userId }) => Effect.result(sendingAs(userId ?? null, config.send(event))),
     persist,
-    // An entry without a user matches nobody: it would go out under a name that may not be its own.
+    // An entry without a user is never sent, because it could be attributed to the wrong user.
     shouldDefer: ({ userId }) => userId === undefined || userId !== currentUserId(),
     onSuccess: ({ event }) => config.onDelivered?.(event),
     onFailure,
@@ -157,7 +157,7 @@ export const makeDeliveryBuffer = <Event, Persisted>(
       if (isQueued(event)) return
       queue.push({ event, userId: userId ?? currentUserId() ?? undefined, retries: 0 })
       enforceBound()
-      // A store never waits, so the task has ended when `runFork` returns.
+      // Stores are synchronous, so the file is written when `runFork` returns.
       runFork(Effect.map(persist, (isWritten) => isWritten || config.onPersistFailed?.(event)))
       pump.runPump()
     },

@@ -7,16 +7,16 @@ export type FailureDisposition =
   | { readonly disposition: "retry"; readonly delayMs: number }
 
 export interface DeliveryPumpConfig<Item, E> {
-  /** Stays the caller's, who may change it at any time. The pump removes items by identity. */
+  /** Owned by the caller, who may change it at any time. The pump removes items by identity. */
   readonly queue: Array<Item>
   readonly runFork: RunFork
   readonly scheduleTimeout: Schedule
   readonly deliver: (item: Item) => Effect.Effect<Result.Result<unknown, E>>
-  /** Runs after every settlement. */
+  /** Runs after every delivery, successful or not. */
   readonly persist?: Effect.Effect<unknown>
-  /** True leaves the item where it is and goes on with those behind it. */
+  /** If true, the item stays in the queue, and those behind it are delivered. */
   readonly shouldDefer?: (item: Item) => boolean
-  /** A reason removes the item at the head without sending it. */
+  /** If this returns a reason, the item at the head is removed without being sent. */
   readonly shouldSkip?: (item: Item) => string | null | undefined
   readonly onSkip?: (item: Item, reason: string) => void
   readonly onSuccess?: (item: Item) => void
@@ -24,19 +24,19 @@ export interface DeliveryPumpConfig<Item, E> {
   readonly onDefect: (error: Error) => void
   readonly defectRetryMs: number
   readonly onFlushFailure: (item: Item, error: E) => void
-  /** While false, neither the chain nor a drain starts. */
+  /** While false, neither background delivery nor a flush starts. */
   readonly gate?: () => boolean
   readonly beforeDrainStep?: () => void
   readonly onDrained?: () => void
 }
 
 export interface DeliveryPump<Item> {
-  /** Starts delivering in the background, unless the pump already is, or waits out a retry delay. */
+  /** Starts delivering in the background, unless a delivery or a retry delay is already running. */
   readonly runPump: () => void
   /** Delivers what can be delivered now and stops at the first failure that would be retried. */
   readonly flush: Effect.Effect<void>
   readonly getInFlightItem: () => Item | undefined
-  /** Abandons everything under way. */
+  /** Abandons every delivery and retry in progress. */
   readonly invalidate: () => void
 }
 
@@ -48,8 +48,8 @@ interface Delivery<Item, E> {
 const toError = (defect: unknown): Error => (defect instanceof Error ? defect : new Error(String(defect)))
 
 /**
- * Delivers a queue in order, one item at a time. A flush or `invalidate` takes the queue over by advancing the epoch;
- * whoever waited in an earlier epoch finds that out when they go on, and touches nothing.
+ * Delivers a queue in order, one item at a time. A flush or `invalidate` takes the queue over by advancing the epoch.
+ * Work from an earlier epoch checks it whenever it resumes, and stops without touching the queue.
  */
 export const makeDeliveryPump = <Item, E>(config: DeliveryPumpConfig<Item, E>): DeliveryPump<Item> => {
   const { gate = () => true, persist = Effect.void, queue, runFork, scheduleTimeout } = config
@@ -76,7 +76,7 @@ export const makeDeliveryPump = <Item, E>(config: DeliveryPumpConfig<Item, E>): 
     }
   }
 
-  /** An item that is already on its way is not sent a second time: its outcome is shared. */
+  /** An item that is already being sent isn't sent twice; its outcome is shared. */
   const outcomeOf = (item: Item): Effect.Effect<Result.Result<unknown, E>> => {
     if (inFlight?.item === item) return Deferred.await(inFlight.outcome)
     const delivery: Delivery<Item, E> = { item, outcome: Deferred.makeUnsafe() }
@@ -89,7 +89,7 @@ export const makeDeliveryPump = <Item, E>(config: DeliveryPumpConfig<Item, E>): 
     )
   }
 
-  /** Gives the delay when the item is to be tried again. */
+  /** Returns the delay before the next attempt, if there is to be one. */
   const settleResult = Effect.fnUntraced(function* (
     item: Item,
     outcome: Result.Result<unknown, E>,
@@ -108,7 +108,7 @@ export const makeDeliveryPump = <Item, E>(config: DeliveryPumpConfig<Item, E>): 
     return verdict.disposition === "retry" ? verdict.delayMs : undefined
   })
 
-  /** A flush that begins meanwhile waits for it, or it would pick the item that is being settled. */
+  /** A flush that begins meanwhile waits for the settlement. Otherwise it would send the same item again. */
   const announced = <A>(settlement: Effect.Effect<A>): Effect.Effect<A> => {
     const ended = Deferred.makeUnsafe<void>()
     settling = ended

@@ -8,10 +8,11 @@ import { makeApiClient } from "./api-client.ts"
 import { makeDeliveryBuffer } from "./delivery-buffer.ts"
 import { OUTBOX_OF_IDS } from "./outbox-of-ids.fixture.ts"
 
-// A process with a real outbox on a real disk, for a test to kill. Told "<user> <name>", it makes records under that
-// name and prints each once `enqueue` has returned. Told only "<user>", it delivers what is left and ends.
+// A process with a real outbox on a real disk, for a test to kill. For the input "<user> <name>", it enqueues records
+// with that name, and prints each once `enqueue` has returned. For the input "<user>", it delivers the remaining
+// records and exits.
 
-/** A test that is late with its kill must not find a queue that takes minutes to deliver. */
+/** Limits the queue, which would take minutes to deliver if the test killed the process late. */
 const MOST_RECORDS = 100
 
 const [folder = "", baseUrl = ""] = process.argv.slice(2)

@@ -7,15 +7,15 @@ export const WEDGE_WINDOW_MS = 90_000
 export const WEDGE_RESET_COOLDOWN_MS = 60_000
 
 export interface WedgeTrackerDeps {
-  /** Resets the network of the client's partition and ends when that is done. */
+  /** Resets the network stack of the backend client, and completes when that is done. */
   readonly onWedged: () => Effect.Effect<void>
   readonly onServerUnreachableChanged: (unreachable: boolean) => void
   readonly now?: (() => number) | undefined
 }
 
 /**
- * After sleep or a change of network the shell's stack may keep using dead connections. Several sends in a row without
- * any answer are taken for that. A send that its caller gives up on is interrupted, not failed, and doesn't count.
+ * After sleep or a change of network, Electron's network stack may keep using dead connections. Several failures in a
+ * row without any response are taken as a sign of that. A request that its caller cancels doesn't count as a failure.
  */
 export const makeWedgeTracker = (deps: WedgeTrackerDeps, inFlight: () => number) => {
   const { now = Date.now, onServerUnreachableChanged, onWedged } = deps
@@ -36,7 +36,7 @@ export const makeWedgeTracker = (deps: WedgeTrackerDeps, inFlight: () => number)
     setUnreachable(false)
   })
 
-  /** Says whether this failure trips the wedge. */
+  /** Returns whether this failure shows that the transport is wedged. */
   const noteWedgeFailure = (): boolean => {
     const time = now()
     failureTimes = [...failureTimes.filter((earlier) => time - earlier <= WEDGE_WINDOW_MS), time]
@@ -46,7 +46,7 @@ export const makeWedgeTracker = (deps: WedgeTrackerDeps, inFlight: () => number)
     return true
   }
 
-  /** Says whether the network was reset. */
+  /** Returns whether the network was reset. */
   const resetNetwork = Effect.fnUntraced(function* ({ method, path }: ApiRequest) {
     yield* Effect.logWarning("desktop main-process HTTP transport wedged").pipe(
       Effect.annotateLogs({

@@ -6,7 +6,7 @@ const SENTINEL_POLL_MS = 500
 /** A file that a developer writes to give a running development build a command. */
 export interface Sentinel {
   readonly watch: (onWritten: () => void) => Unsubscribe
-  /** Reads and deletes it, so that the same command can be given again. Null when it isn't there. */
+  /** Reads and deletes the file, so that the same command can be given again. Null if there is none. */
   readonly take: () => string | null
 }
 
@@ -18,7 +18,7 @@ export interface DeveloperTerminal {
 
 const sentinel = (path: string): Sentinel => ({
   watch: (onWritten) => {
-    // A file that has just been deleted reports a change too, with every time at zero.
+    // Deleting the file also reports a change, with a modification time of 0.
     const onChange = ({ mtimeMs }: Stats) => mtimeMs > 0 && onWritten()
     watchFile(path, { interval: SENTINEL_POLL_MS, persistent: false }, onChange)
     return () => unwatchFile(path, onChange)
@@ -34,7 +34,7 @@ const sentinel = (path: string): Sentinel => ({
   },
 })
 
-/** The ways from a terminal into a running development build, and back. */
+/** Lets a developer control a running development build from a terminal. */
 export const developerTerminal: DeveloperTerminal = {
   sentinel,
   onSignal: (handler) => {

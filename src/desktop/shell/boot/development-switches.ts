@@ -70,7 +70,7 @@ const withFailingStop = (sdk: RecallSdk, { env, isPackaged, terminal }: SdkSwitc
   return wrapRecallSdkForFailedStop(sdk, () => mode)
 }
 
-/** The adapter that the app records with: in a development build, one that can make up meetings and refuse to stop. */
+/** The SDK adapter that the app uses. In a development build, it can simulate meetings and failed stops. */
 export const applyRecallSdkSwitches = (
   base: RecallSdk,
   deps: SdkSwitchDeps,
@@ -80,7 +80,7 @@ export const applyRecallSdkSwitches = (
   return { recallSdk: deps.isPackaged ? sdk : withFailingStop(sdk, deps), simulateAllGranted: simulates }
 }
 
-/** Lets the web app's update notices be seen in a build that has no updater. */
+/** Lets developers see the web app's update notices in a build without an updater. */
 export const registerUpdateSimulation = (build: Build, channels: ChannelRegistry, send: SendToMainWindow): void => {
   if (!isSwitchedOn(build, "ORVO_DEV_SIMULATE_UPDATE")) return
   const { checking, downloading, ready, upToDate } = makeUpdateToastNotifier(send)

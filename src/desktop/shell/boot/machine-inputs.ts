@@ -30,7 +30,7 @@ interface MachineDeps {
   readonly runFork: RunFork
 }
 
-/** The runtime's inputs that are nothing but this machine: its facts, and one adapter for each of its facilities. */
+/** The runtime's inputs that depend only on this machine: facts about it, and adapters for its facilities. */
 export const resolveMachineInputs = Effect.fnUntraced(function* ({ assetsDir, runFork, windowManager }: MachineDeps) {
   return {
     appName: appName(),

@@ -23,7 +23,7 @@ const archiveLogs = (proxy: string) =>
     join,
   })
 
-/** Gives what sets the application menu: at the start, and again whenever a check for updates begins or ends. */
+/** Returns a function that sets the application menu, at the start and whenever a check for updates begins or ends. */
 export const makeMenuApplier = (deps: {
   readonly allowsDeveloperTools: boolean
   readonly recordedProxy: () => string

@@ -29,7 +29,9 @@ export const recallSdkFolderFiles = (sdkDir: string): RecallSdkFiles => ({
     }),
 })
 
-/** The descriptor has no digest, since packaging rewrites it. It must only lead to the file that has one. */
+/**
+ * Packaging rewrites the SDK's `package.json`, so it has no digest. It may only point to the entry file, which has one.
+ */
 const decodeSoundDescriptor = Schema.decodeOption(
   Schema.fromJsonString(
     Schema.Struct({
@@ -42,7 +44,9 @@ const decodeSoundDescriptor = Schema.decodeOption(
 
 const failed = (...reasons: ReadonlyArray<string>): RecallSdkIntegrityResult => ({ _tag: "Failed", reasons })
 
-/** The SDK lies outside the app's signed archive and runs with all of the app's rights, so it is checked before it does. */
+/**
+ * The SDK lies outside the app's signed archive and runs with all of the app's permissions, so it is verified first.
+ */
 export const verifyRecallSdk = Effect.fnUntraced(function* (manifest: RecallSdkManifest | null, files: RecallSdkFiles) {
   if (manifest === null) return failed("no build manifest compiled in")
   if (!manifest.some(({ file }) => file === RECALL_SDK_ENTRY_FILE)) {

@@ -14,7 +14,7 @@ export const assertRecallSdkIntact = Effect.fnUntraced(function* (manifest: Reca
   return yield* new BootstrapError({ message: "Recall SDK failed its integrity check" })
 })
 
-/** From its own folder and not from the bundle: the SDK finds its native sidecar beside itself. */
+/** Loads the SDK from its own folder instead of bundling it, because it looks there for its native sidecar. */
 export const loadRecallSdkModule = (
   sdkDir: string,
   loader: Pick<NativeModuleLoader, "load">,

@@ -3,7 +3,7 @@ import { Effect } from "effect"
 import { BootstrapError } from "../lifecycle-hook.ts"
 import { ENTRY_DOCUMENT } from "../web-views/app-files.ts"
 
-/** What the OS reads or runs by itself can't lie in an installed app's archive; in a development build it is in `build`. */
+/** Files that the OS reads or runs can't be in an installed app's archive. A development build has them in `build`. */
 export const resolveResourceFolders = (app: {
   readonly isPackaged: boolean
   readonly scriptFolder: string
@@ -13,7 +13,7 @@ export const resolveResourceFolders = (app: {
   return { assetsDir: join(root, "assets"), sdkDir: join(root, "recording-sdk") }
 }
 
-/** Without its page an overlay window is transparent and empty: a recording would run with nothing to show for it. */
+/** Without its page, an overlay window is transparent and empty, and nothing would show that a recording is running. */
 export const assertOverlayRendererPresent = (
   overlayFolder: string,
   fileExists: (path: string) => boolean,

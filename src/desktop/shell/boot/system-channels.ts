@@ -9,7 +9,7 @@ type WriteText = (text: string) => Promise<void>
 const isClipboardWrite = Schema.is(ClipboardWritePayload)
 const isLaunchAtLogin = Schema.is(LaunchAtLoginPayload)
 
-/** Fails towards the page, which would otherwise tell the user that the text was copied. */
+/** Rejects the page's call on failure. Otherwise the page would tell the user that the text was copied. */
 export const handleClipboardWrite = async (writeText: WriteText, payload: unknown): Promise<void> => {
   if (!isClipboardWrite(payload)) throw new Error("ClipboardWrite: invalid payload")
   await writeText(payload.text)

@@ -7,13 +7,13 @@ import type { WindowManager } from "../windows/window-manager.ts"
 type Listener = () => void
 type PowerEvent = "resume" | "suspend"
 
-/** The user may be back from the OS settings, so the web app hears of it too. */
+/** The user may have changed something in the OS settings, so the web app is notified too. */
 export const makeAppFocusHandler = (windowManager: Pick<WindowManager, "send">, listener: Listener) => (): void => {
   windowManager.send(IpcChannel.AppFocused, {})
   listener()
 }
 
-/** Sleep explains many a gap in a log, so each one leaves a line. */
+/** Sleep explains many gaps in a log, so every suspend and resume is logged. */
 export const makePowerSubscriptions = (
   subscribePowerEvent: (event: PowerEvent, listener: Listener) => Unsubscribe,
   runFork: RunFork,

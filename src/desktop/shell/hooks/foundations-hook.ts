@@ -14,7 +14,7 @@ export interface FoundationsDependencies {
   >
   readonly runPromise: <A>(task: Effect.Effect<A>) => Promise<A>
   readonly openAuthorizeUrl: (url: string) => void
-  /** At the start with a restored session, at every sign-in and at every refresh. */
+  /** Called at the start if a session was restored, at every sign-in and at every refresh. */
   readonly onAuthTokenSet?: () => void
   readonly onOnboardingCompleted?: () => void
   readonly onSettingsChanged?: () => void
@@ -33,7 +33,7 @@ export interface FoundationsHook extends Required<LifecycleHook> {
   readonly authHandlers: AuthHandlers
 }
 
-/** Ties the sign-in session and the web app's notices to the rest of the main process. */
+/** Connects the sign-in session and the web app's notices to the rest of the main process. */
 export const makeFoundationsHook = (deps: FoundationsDependencies): FoundationsHook => {
   const { channels, sessionManager } = deps
   let unsubscribe: Unsubscribe | undefined
@@ -62,7 +62,7 @@ export const makeFoundationsHook = (deps: FoundationsDependencies): FoundationsH
       if (token === null || isReplaced) deps.onSessionEnded?.()
       if (token !== null) deps.onAuthTokenSet?.()
     })
-    // Restoring tells no subscriber. An expired token counts: the first request refreshes it.
+    // `hydrate` notifies no subscriber. An expired token still counts as a session: the first request refreshes it.
     if (sessionManager.getSessionStatus() === "authenticated") deps.onAuthTokenSet?.()
   })
 

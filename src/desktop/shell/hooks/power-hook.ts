@@ -7,7 +7,7 @@ export interface PowerDependencies {
   readonly subscribeResume: (listener: () => void) => Unsubscribe
   readonly subscribeSuspend: (listener: () => void) => Unsubscribe
   readonly resetNetwork: (onReset: () => void) => void
-  /** Hands out the live token, or refreshes one that expired during the sleep. */
+  /** Returns the token, after refreshing it if it expired during the sleep. */
   readonly requestToken: () => Effect.Effect<unknown>
   readonly rearmRecordingRuntime: () => void
   readonly isRecordingActive: () => boolean
@@ -19,7 +19,7 @@ export interface PowerDependencies {
 export const makePowerHook = (deps: PowerDependencies): Required<LifecycleHook> => {
   let subscriptions: ReadonlyArray<Unsubscribe> = []
 
-  // Connections from before the sleep look alive and answer nothing, so the network comes first.
+  // Connections from before the sleep seem open but are dead, so the network is reset first.
   const onResume = () =>
     deps.resetNetwork(() => {
       deps.runFork(deps.requestToken())

@@ -31,13 +31,13 @@ const UPTIME_BOUNDS: ReadonlyArray<readonly [number, RuntimeUptimeBucket]> = [
 
 const uptimeBucket = (uptimeMs: number) => UPTIME_BOUNDS.find(([bound]) => uptimeMs < bound)?.[1] ?? "24h_plus"
 
-/** The SDK's text is free; what goes to the analytics comes from a small set. */
+/** The SDK may report any text; analytics gets a signal name, "none" or "other". */
 const signalName = (signal: string): string => {
   if (signal === "") return "none"
   return /^SIG[A-Z0-9]+$/.test(signal) ? signal : "other"
 }
 
-/** Turns exits of the recording SDK's sidecar into analytics events, few enough that a crash loop floods nothing. */
+/** Turns exits of the recording SDK's sidecar into analytics events, at a limited rate in case of a crash loop. */
 export const makeRuntimeExitBreadcrumbs = (deps: {
   readonly onBreadcrumb: (breadcrumb: RuntimeExitBreadcrumb) => void
   readonly onSuppressed: (count: number) => void

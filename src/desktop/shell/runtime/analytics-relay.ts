@@ -6,7 +6,7 @@ import type { WindowManager } from "../windows/window-manager.ts"
 
 export type RelayAnalyticsEvent = (event: TrackDesktopEventPayload) => void
 
-/** The main process has no analytics client: its events travel to the web app, which sends them on. */
+/** The main process has no analytics client, so it sends its events to the web app, which reports them. */
 export const makeAnalyticsRelay =
   (send: WindowManager["send"], runFork: RunFork): RelayAnalyticsEvent =>
   (event) => {

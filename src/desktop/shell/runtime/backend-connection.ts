@@ -8,7 +8,7 @@ import { makeSessionEventsSubscriber } from "../session/session-events-subscribe
 import type { UpdaterSession } from "../update/updater-session.ts"
 import type { RuntimeInputs } from "./runtime-inputs.ts"
 
-/** Where the backend is and who calls it: the same for requests and for the session-events stream. */
+/** The backend's URL and the caller's credentials, shared by requests and the session-events stream. */
 const endpointOf = ({ apiBaseUrl, apiFetch, appVersion, sessionManager }: RuntimeInputs) => ({
   baseUrl: apiBaseUrl,
   appVersion,
@@ -22,7 +22,7 @@ const endpointOf = ({ apiBaseUrl, apiFetch, appVersion, sessionManager }: Runtim
   }),
 })
 
-/** What ties the backend client to the session, to the network and to a forced upgrade. */
+/** Connects the backend client to the session, to network recovery and to forced upgrades. */
 export const backendConnection = (
   inputs: RuntimeInputs,
   updaterSession: Pick<UpdaterSession, "armForceUpgradeSuppression">,
@@ -47,7 +47,7 @@ export const makeSessionEventsOpener =
     return subscriber.stop
   }
 
-/** Tells the backend that a login came from the desktop app. It works out by itself whether that was a sign-up. */
+/** Tells the backend that a login came from the desktop app. The backend determines whether it was a sign-up. */
 export const attributeSignups = (
   { platform: host, runFork, sessionManager }: RuntimeInputs,
   apiClient: Pick<ApiClient, "reportSignupAttribution">,

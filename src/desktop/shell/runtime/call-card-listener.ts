@@ -7,7 +7,9 @@ export interface CallCardListener {
   readonly readiness: () => RendererReadiness
 }
 
-/** Whether the web app listens for a call card's start command. One that is pushed while it doesn't is lost. */
+/**
+ * Tracks whether the web app listens for call cards' start commands. A command that is sent while it doesn't is lost.
+ */
 export const makeCallCardListener = (isMainWindowOpen: () => boolean, runFork: RunFork): CallCardListener => {
   const logger = makeLogger(runFork)
   let isMounted = false

@@ -31,7 +31,7 @@ interface CallCardRouteDeps extends Pick<RuntimeInputs, "now" | "runFork" | "she
 
 export type CallCardRoutes = Pick<OverlayActionEffects, "closeCallCardByUser" | "runCallCardAction">
 
-/** Where the buttons of a call card lead. */
+/** The actions of a call card's buttons. */
 export const makeCallCardRoutes = (deps: CallCardRouteDeps): CallCardRoutes => {
   const { callCardListener, consentCard, overlayManager, shell, windowManager } = deps
 

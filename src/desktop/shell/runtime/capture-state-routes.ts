@@ -21,7 +21,7 @@ export interface CaptureStateRoutes {
   readonly subscriptions: ReadonlyArray<Unsubscribe>
 }
 
-/** Takes every capture state, and beside it whether the backend can be reached, to the surfaces that show them. */
+/** Sends every capture state, and whether the backend can be reached, to the surfaces that show them. */
 export const routeCaptureState = (deps: CaptureStateRouteDeps): CaptureStateRoutes => {
   const { captureStateSignal, overlayManager, pill, promptHotkeys } = deps
   let lastSession: typeof CaptureSession.Encoded | undefined
@@ -49,7 +49,7 @@ export const routeCaptureState = (deps: CaptureStateRouteDeps): CaptureStateRout
     if (state === "stopped") overlayManager.clearPanelTarget()
   }
 
-  /** The panel opens in the middle of a call, and has missed what was pushed before. */
+  /** The panel may open during a call, after the earlier states were pushed. */
   const catchUpPanel = (): void => {
     if (lastSession) overlayManager.sendToPanel(IpcChannel.CaptureStateChanged, captureState())
     overlayManager.sendToPanel(IpcChannel.PromptHotkeysStateChanged, { registered: promptHotkeys.isRegistered() })

@@ -2,7 +2,7 @@ import type { CaptureSession } from "#contract/capture/capture-session.ts"
 import { makeListenerRegistry, type Unsubscribe } from "../../common/listener-registry.ts"
 
 export interface CaptureStateSignal {
-  /** Calls every subscriber at once, in the order in which they subscribed. */
+  /** Calls every subscriber synchronously, in the order in which they subscribed. */
   readonly publish: (session: CaptureSession) => void
   readonly subscribe: (listener: (session: CaptureSession) => void) => Unsubscribe
 }

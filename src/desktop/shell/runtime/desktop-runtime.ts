@@ -57,9 +57,9 @@ import { makeSessionReadiness } from "./session-readiness.ts"
 import { receiveWebAppReports } from "./web-app-reports.ts"
 
 /**
- * Every long-lived service of the main process, and who talks to whom. Building them starts nothing and writes nothing,
- * since a second launch gets this far too: that is left to the hooks, at the end. A callback may name a service that is
- * built further down, because none is called before all exist.
+ * Creates and connects every long-lived service of the main process. Creating them must not start or write anything,
+ * because a second launch gets this far too; the lifecycle hooks at the end start them. A callback may refer to a
+ * service that is created further down, because none is called before all exist.
  */
 export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
   const inputs = withDefaults(given)
@@ -69,7 +69,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
   const relayAnalyticsEvent = makeAnalyticsRelay(windowManager.send, runFork)
   const shared = { ...inputs, calls, isRecordingActive, relayAnalyticsEvent, rendererPush: windowManager }
 
-  // The backend, and what is remembered for one signed-in session.
+  // The backend, and the state of one signed-in session.
   const updaterSession = makeUpdaterSession({ appVersion: inputs.appVersion, trackEvent: relayAnalyticsEvent })
   const apiClient = makeApiClient({
     ...backendConnection(inputs, updaterSession),
@@ -110,7 +110,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     onMeetings: trayHook.setCalendarMeetings,
   })
 
-  // What the OS and the backend allow.
+  // Permissions, and the backend's kill switch for recording.
   const permissionPort = makePermissionPort({
     ...shared,
     os: inputs.systemPreferences,
@@ -121,7 +121,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
   const rawMediaSetup = makeRawMediaSetup({ ...shared, isMeetingDetected: calls.isMeetingDetected })
   const recordingConfig = makeRecordingConfigState({ stopActiveRecording: calls.stopActiveRecording })
 
-  // The windows above the call.
+  // The overlay windows.
   const readSetting = (name: "pillAlwaysVisibleEnabled" | "whisperScreenCaptureEnabled") =>
     Effect.map(Effect.suspend(apiClient.getDesktopSettings), (settings) => settings[name] === true)
   const captureVisibility = makeOverlayCaptureVisibility({
@@ -185,7 +185,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     isCaptureStartRecoveryEnabled: flags.isCaptureStartRecoveryEnabled,
     onActiveCallTargetReady: callPanelRoutes.onActiveCallTargetReady,
     reportRecordingStopped: (properties) => {
-      // The web app would report it under the name of whoever is signed in.
+      // The web app would attribute the event to whoever is signed in now.
       if (!isRecordingOwnerAway()) relayAnalyticsEvent({ name: "desktop.recording.stopped", properties })
     },
   })
@@ -212,7 +212,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     consentCard,
   })
 
-  // The session, sleep, and new releases.
+  // The session, sleep and wake-up, and updates.
   const foundationsHook = makeFoundationsHook({
     ...shared,
     openAuthorizeUrl: inputs.shell.openExternal,
@@ -288,7 +288,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
       overlayManager.destroyAll()
     }),
   }
-  /** They start in this order and end in the reverse one. */
+  /** Started in this order, and shut down in reverse. */
   const lifecycleHooks: ReadonlyArray<LifecycleHook> = [
     ...inputs.extraHooks,
     trayHook.hook,

@@ -2,7 +2,7 @@ import { makeLogger } from "../../common/logger.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { MeetingCallIntentEntry } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
 
-/** The trace of a meeting that the user asked to record, and that never was. */
+/** Logs that a user's intent to record a meeting has expired without a recording. */
 export const makeIntentLapseLog =
   (runFork: RunFork) =>
   ({ intent, key }: MeetingCallIntentEntry, resolvedEventId: string | null): void => {

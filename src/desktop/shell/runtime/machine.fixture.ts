@@ -10,7 +10,7 @@ import type { CalendarMeeting, DesktopSettingsResponse, ResolvedDesktopCallRespo
 import { tokenSubject } from "../session/token-subject.ts"
 import type { CloseRecordingCheck, WindowManager } from "../windows/window-manager.ts"
 
-// What lies around the runtime, as far as it can only remember what was done to it.
+// Fakes for everything around the runtime. Most only record how they are used.
 
 const MAIN_PAGE_ID = 1
 
@@ -112,7 +112,7 @@ const SETTINGS: DesktopSettingsResponse = {
   firstCloseTooltipShown: true,
 }
 
-/** The backend at the far end of the real client. `intercept` may answer a request in its place. */
+/** A fake backend behind the real client. `intercept` may answer a request instead. */
 export const makeFakeServer = () => {
   const server = {
     settings: SETTINGS,

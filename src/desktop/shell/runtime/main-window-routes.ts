@@ -15,8 +15,8 @@ interface MainWindowRouteDeps extends Pick<RuntimeInputs, "runFork" | "subscribe
 }
 
 /**
- * A recording is never out of sight: when the main window goes, the pill comes, and closing it says so. The practice
- * call takes place in the window, and ends with it.
+ * Keeps a recording visible: the pill appears when the main window is hidden, and closing the window shows a notice.
+ * The practice call takes place in the window, so it ends when the window is hidden.
  */
 export const followMainWindow = (deps: MainWindowRouteDeps): ReadonlyArray<Unsubscribe> => {
   const { calls, pill, runFork, windowManager } = deps

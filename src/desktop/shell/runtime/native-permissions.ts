@@ -3,7 +3,9 @@ import type { Platform } from "#contract/capture/permissions.ts"
 import { loadNativePermissionsAddon, type PermissionsAddon } from "../../capture/native/permissions-addon.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 
-/** Only macOS has the module, and only there does its absence make the app believe something that may be untrue. */
+/**
+ * Only macOS has the native module. Without it, the reported permission status may be wrong, so its absence is logged.
+ */
 export const loadNativePermissions = (platform: Platform, runFork: RunFork): PermissionsAddon => {
   const { addon, isNative } = loadNativePermissionsAddon(platform)
   if (platform === "darwin" && !isNative) {

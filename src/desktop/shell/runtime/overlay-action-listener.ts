@@ -34,7 +34,7 @@ const FAILED_TRANSITION = {
   resume: { kind: "recording_resume_failed", title: "Couldn't resume" },
 } as const
 
-/** Gives every button of the pill, the cards and the toasts its real operation. */
+/** Connects every button of the pill, the cards and the toasts to its operation. */
 export const makeOverlayActionListener = (deps: OverlayActionListenerDeps) => {
   const { overlayManager, runFork } = deps
 

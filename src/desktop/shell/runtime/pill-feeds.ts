@@ -13,7 +13,7 @@ export interface PillFeeds {
   readonly dispose: () => void
 }
 
-/** How loud it is and who speaks, for the pill; how loud it is, for the main window's meter. */
+/** Sends the audio level and the current speaker to the pill, and the level to the main window's meter. */
 export const makePillFeeds = (deps: {
   readonly overlayManager: Pick<PillWindow, "sendPillLevel" | "sendPillSpeaker">
   readonly windowManager: Pick<WindowManager, "send">
@@ -26,7 +26,7 @@ export const makePillFeeds = (deps: {
     scheduleTimeout,
     sendLevel: (level) => {
       overlayManager.sendPillLevel(level)
-      if (level === 0) speakerFloor.clear() // In silence nobody speaks.
+      if (level === 0) speakerFloor.clear() // Nobody is speaking.
     },
   })
   const mainWindowLevel = makePillLevelPublisher({

@@ -2,8 +2,8 @@ import { Effect } from "effect"
 import type { CallPipeline } from "../../capture/call-pipeline.ts"
 
 /**
- * The call pipeline, for the services that it is built from and that must reach back to it. Until it exists, nothing
- * records and nothing is detected.
+ * A reference to the call pipeline for services that are created before it and call back into it. Until the pipeline
+ * exists, nothing counts as recording or detected.
  */
 export const makePipelineReference = () => {
   let pipeline: CallPipeline | undefined

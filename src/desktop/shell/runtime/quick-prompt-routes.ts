@@ -18,7 +18,7 @@ interface QuickPromptRouteDeps extends Pick<
   readonly calls: Pick<PipelineReference, "activeCallTarget">
 }
 
-/** A shortcut goes to the page that the user looks at. */
+/** A shortcut is sent to the page that the user is looking at. */
 export const promptHotkeyRoutes = (deps: QuickPromptRouteDeps): PromptHotkeysDeps => {
   const { overlayManager, windowManager } = deps
   return {
@@ -35,7 +35,7 @@ export const promptHotkeyRoutes = (deps: QuickPromptRouteDeps): PromptHotkeysDep
   }
 }
 
-/** A prompt from the pill goes to the web app in the main window; its failure comes back as a toast. */
+/** A prompt from the pill is sent to the web app in the main window; if it fails, a toast says so. */
 export const promptDispatchRoutes = (deps: QuickPromptRouteDeps): PromptDispatchDeps => {
   const { overlayManager, runFork } = deps
   return {

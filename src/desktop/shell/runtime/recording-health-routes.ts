@@ -52,7 +52,7 @@ const reportStreams = ({ platform, relayAnalyticsEvent, runFork }: Reporting): C
   }
 }
 
-/** Turns what the recording SDK says of its own health into log lines and analytics events. */
+/** Turns the recording SDK's health events into log lines and analytics events. */
 export const routeRecordingHealth = (deps: RecordingHealthRouteDeps): ReadonlyArray<Unsubscribe> => {
   const { pipeline, platform } = deps
   const logger = makeLogger(deps.runFork)
@@ -94,7 +94,7 @@ export const routeRecordingHealth = (deps: RecordingHealthRouteDeps): ReadonlyAr
       recordingId = session.id
       levelHealth.notifyRecordingChanged(recordingActive)
       if (!recordingActive) deps.speakerFloor.clear()
-      // Streams stop at every pause and at every end; that is a fault only while they should be running.
+      // Streams also stop at a pause and at the end of a recording. Only a stop while capturing is a fault.
       captureHealth.notifySessionChanged(session.state === "capturing" ? session.id : null)
     }),
   ]

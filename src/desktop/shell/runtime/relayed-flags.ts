@@ -17,7 +17,7 @@ export interface RelayedFlags {
   readonly isCaptureStartRecoveryEnabled: () => boolean
 }
 
-/** The user's feature flags. Only the web app can evaluate them, so all are off until it has told. */
+/** The user's feature flags. Only the web app can evaluate them, so all are off until it has reported them. */
 export const makeRelayedFlags = (deps: {
   readonly pill: Pick<PillLifecycleController, "notifyOnCallActionsEnabledChanged">
   readonly trayHook: Pick<TrayHook, "setOnCallActionsEnabled">

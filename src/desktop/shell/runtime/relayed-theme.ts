@@ -17,7 +17,10 @@ export interface RelayedTheme {
   readonly applyTheme: (appearance: DesktopThemeChangedPayload) => void
 }
 
-/** Takes the web app's theme to all that it doesn't draw itself. Until it has told one, the last run's stands in. */
+/**
+ * Applies the web app's theme to everything that the web app doesn't draw itself. Until the web app reports one, the
+ * overlays use the theme of the last run.
+ */
 export const makeRelayedTheme = (deps: RelayedThemeDeps): RelayedTheme => {
   const { appearanceStore, runFork } = deps
   let isRelayed = false

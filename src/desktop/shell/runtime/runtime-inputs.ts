@@ -76,7 +76,7 @@ interface GivenInputs extends TrayInputs, Omit<DesktopStores, "windowStateStore"
 }
 
 interface DefaultedInputs {
-  /** They start before the runtime's own hooks, and end after them. */
+  /** Started before the runtime's own hooks, and shut down after them. */
   readonly extraHooks: ReadonlyArray<LifecycleHook>
   readonly appVersion: string
   readonly rawPlatform: string
@@ -93,7 +93,7 @@ interface DefaultedInputs {
   readonly now: () => number
 }
 
-/** All that the runtime takes from the machine and from the boot. */
+/** Everything that the runtime gets from the machine and from `main.ts`. */
 export type DesktopRuntimeInputs = GivenInputs & Partial<DefaultedInputs>
 export type RuntimeInputs = GivenInputs & DefaultedInputs
 

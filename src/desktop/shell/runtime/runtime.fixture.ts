@@ -37,7 +37,9 @@ const makeStores = () => ({
   sessionMarkerStore: storeFor("sessionMarkerStore"),
 })
 
-/** The whole runtime with every real service, in manual time. Nothing is started; the main window is hidden. */
+/**
+ * The whole runtime with all of its real services, on a manual clock. Nothing is started; the main window is hidden.
+ */
 export const makeRuntimeRig = (overrides: Partial<DesktopRuntimeInputs> = {}, time = makeTestSession()) => {
   const { advance, now, run, runFork, scheduleInterval, scheduleTimeout, session } = time
   const { mainWindow, windowManager } = makeFakeMainWindow()
@@ -143,7 +145,7 @@ export const makeRuntimeRig = (overrides: Partial<DesktopRuntimeInputs> = {}, ti
 }
 export type RuntimeRig = ReturnType<typeof makeRuntimeRig>
 
-/** Started, signed in and past onboarding. */
+/** A runtime that is started, signed in and past onboarding. */
 export const makeReadyRig = async (
   overrides: Partial<DesktopRuntimeInputs> = {},
   prepare: (rig: RuntimeRig) => void = () => {},

@@ -78,7 +78,7 @@ export const makeSessionCallbacks = (deps: SessionCallbackDeps) => {
       trayCalendarPoll.pollNow()
     },
     onSettingsChanged: refreshFromSettings,
-    /** Nothing that one user chose may act for the next. A recording that is under way goes on, in plain sight. */
+    /** One user's choices must not affect the next user. A recording in progress goes on, and stays visible. */
     onSessionEnded: (): void => {
       readiness.endSession()
       trayHook.clearCalendarData()
@@ -87,7 +87,7 @@ export const makeSessionCallbacks = (deps: SessionCallbackDeps) => {
       deps.flags.reset()
       redrawRecording()
       endCallPrompts()
-      // It quotes the user's call, and would stay until it is closed.
+      // The response quotes the user's call, and would stay on screen until somebody closes it.
       if (overlayManager.currentPromptResponse() !== null) overlayManager.dismiss()
       deps.callCardListener.setMounted(false, "session_end")
       clearCallIntents()

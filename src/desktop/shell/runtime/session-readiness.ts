@@ -1,14 +1,14 @@
 export interface SessionReadiness {
-  /** Somebody is signed in and past onboarding: reminders, the tray's calendar and meeting detection may run. */
+  /** A user is signed in and past onboarding: reminders, the tray's calendar and meeting detection may run. */
   readonly isSessionReady: () => boolean
-  /** Grows at every end of a session, so that work which began in an earlier one can drop its result. */
+  /** Incremented when a session ends, so that work that began in an earlier one can discard its result. */
   readonly sessionEpoch: () => number
   readonly isOnboardingComplete: () => boolean
   readonly completeOnboarding: () => void
   readonly endSession: () => void
 }
 
-/** Kept in memory only: the web app reports anew, each time it loads, that onboarding is done. */
+/** Kept in memory only, because the web app reports the completed onboarding each time it loads. */
 export const makeSessionReadiness = (hasToken: () => boolean): SessionReadiness => {
   let onboardingComplete = false
   let epoch = 0

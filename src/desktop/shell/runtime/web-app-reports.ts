@@ -25,12 +25,12 @@ interface WebAppReportDeps extends Pick<RuntimeInputs, "channels" | "runPromise"
 const rejectMalformed = (text: string) => (error: Schema.SchemaError) =>
   Effect.annotateLogs(Effect.logWarning(text), { issues: parseErrorShape(error) })
 
-/** Takes in what the web app reports of itself, and forgets what can't outlive the page that reported it. */
+/** Receives the web app's reports about its state, and resets those that end with the page that sent them. */
 export const receiveWebAppReports = (deps: WebAppReportDeps): ReadonlyArray<Unsubscribe> => {
   const { callCardListener, channels, trayHook, windowManager } = deps
   const acknowledge = (task: Effect.Effect<void>) => deps.runPromise(Effect.as(task, {}))
 
-  /** The call panel runs the same web app, but doesn't speak for it. */
+  /** The call panel runs the same web app, but its reports are ignored. */
   const fromMainWindow = <A>(
     name: keyof typeof IpcChannel,
     schema: Schema.Codec<A, unknown>,
