@@ -19,7 +19,7 @@ test.each([
 
 test("the local build can sign in", () => expect(isAuth0ConfigValid(desktopConfig)).toBe(true))
 
-test("names what is missing; a refused domain is malformed, and no better for signing in", () => {
+test("lists the missing settings; a malformed domain also makes sign-in impossible", () => {
   const noDomain = { ...desktopConfig, auth0Domain: UNCONFIGURED_AUTH_DOMAIN }
   const nothing = { ...noDomain, auth0ClientId: " ", auth0Audience: "MISSING_AUTH0_AUDIENCE" }
   expect(evaluateAuth0ConfigValidity(nothing, null).missing).toEqual(["domain", "client-id", "audience"])

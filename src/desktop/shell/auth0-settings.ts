@@ -1,6 +1,6 @@
 import { Schema } from "effect"
 
-/** A bare host name, or empty. It is put into addresses and page policies, so nothing else may pass for one. */
+/** A bare host name, or empty. It is inserted into URLs and content security policies, so nothing else is accepted. */
 export const TrustedAuthDomain = Schema.String.check(Schema.isPattern(/^[a-z0-9.-]*$/)).pipe(
   Schema.brand("TrustedAuthDomain"),
 )
@@ -28,7 +28,7 @@ export type AuthDomainResolution =
   | { readonly ok: true; readonly value: TrustedAuthDomain }
   | { readonly ok: false; readonly reason: string }
 
-/** A build without a domain is merely unconfigured; one with a wrong domain says why. */
+/** An empty setting is valid and means that sign-in isn't configured; a malformed one is an error. */
 export const resolveShippableAuthDomain = (raw: string): AuthDomainResolution => {
   const value = normalizeAuthDomain(raw)
   return value === UNCONFIGURED_AUTH_DOMAIN && raw.trim() !== ""
@@ -54,6 +54,6 @@ export const evaluateAuth0ConfigValidity = (
   return { missing, malformedDomainReason: domainCoercionReason }
 }
 
-/** A refused domain counts as missing here. */
+/** A malformed domain counts as missing here. */
 export const isAuth0ConfigValid = (config: Auth0Settings): boolean =>
   evaluateAuth0ConfigValidity(config, null).missing.length === 0

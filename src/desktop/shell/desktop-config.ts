@@ -36,10 +36,10 @@ const authDomain = resolveShippableAuthDomain(settings.auth0Domain ?? "")
 
 export const PRODUCTION_UPDATE_URL = `https://updates.${productDomain}/orvo/\${os}/\${arch}`
 
-/** Why the build's identity-service domain was refused, if it was. */
+/** Why the build's identity-service domain was rejected; null if it wasn't. */
 export const auth0DomainCoercionReason: string | null = authDomain.ok ? null : authDomain.reason
 
-/** Fixed when the app is built. */
+/** The app's configuration, fixed at build time. */
 export const desktopConfig: DesktopConfig = {
   apiBaseUrl: resolveDefine(settings.apiBaseUrl, DEFAULT_API_BASE_URL),
   productDomain,

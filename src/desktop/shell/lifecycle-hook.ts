@@ -1,6 +1,6 @@
 import { type Effect, Schema } from "effect"
 
-/** Stops the start of the app: it ends with exit code 1. */
+/** Aborts the start of the app, which then exits with code 1. */
 export class BootstrapError extends Schema.TaggedError<BootstrapError>()("BootstrapError", {
   message: Schema.String,
 }) {}

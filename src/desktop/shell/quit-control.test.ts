@@ -7,7 +7,7 @@ import { type ApplicationContract, startMainProcess } from "./start-main-process
 
 const slowShutdown = Effect.sleep(1000)
 
-/** A started app whose shell asks every listener before it quits. */
+/** A started app, whose `quit` first asks every listener, as Electron's does. */
 const setUp = (...shutdowns: ReadonlyArray<Effect.Effect<void>>) => {
   const runtime = makeTestRuntime()
   const { runFork } = runtime
@@ -55,7 +55,7 @@ test("two quit requests make one drain and one quit", async () => {
 })
 
 test.each([false, true])(
-  "an install request ends in the installer after the drain (already draining: %s)",
+  "an install request runs the installer after the drain (already draining: %s)",
   async (isDraining) => {
     const { advance, app, endings, installAndRestart } = setUp(slowShutdown)
     if (isDraining) app.quit()
@@ -66,7 +66,7 @@ test.each([false, true])(
   },
 )
 
-test("a fault in a shutdown cuts the drain short, and the app still quits", async () => {
+test("a defect in a shutdown hook ends the drain early, and the app still quits", async () => {
   const { advance, app, endings, logged } = setUp(slowShutdown, Effect.die("bug"))
   app.quit()
   await advance(0)
@@ -74,7 +74,7 @@ test("a fault in a shutdown cuts the drain short, and the app still quits", asyn
   expect(logged("drain complete")).toEqual([])
 })
 
-test("with nothing to shut down a quit is not held", () => {
+test("with nothing to shut down, a quit isn't prevented", () => {
   const { app, endings } = setUp()
   app.quit()
   expect(endings).toEqual(["quit"])

@@ -5,7 +5,7 @@ import type { ApplicationContract } from "./start-main-process.ts"
 export const decideQuitAction = (installRequested: boolean) => (installRequested ? "install-and-restart" : "quit")
 
 export interface QuitControlDependencies {
-  /** The shell's own application object, whose `quit` is a request that listeners can hold. */
+  /** Electron's `app`, whose `quit` is only a request that listeners can prevent. */
   readonly app: ApplicationContract
   /** Has the update service install silently and start the app again. */
   readonly quitAndInstall: (onFailure: (error: unknown) => void) => void
@@ -13,13 +13,16 @@ export interface QuitControlDependencies {
   readonly runFork: RunFork
 }
 
-/** How the app ends. Made before the start, so that `isQuitting` is set before the drain holds the same request. */
+/**
+ * Controls how the app ends. Must be created before `startMainProcess`, so that `isQuitting` is set before the shutdown
+ * drain prevents the same quit.
+ */
 export const makeQuitControl = ({ app, quitAndInstall, relaunchApp, runFork }: QuitControlDependencies) => {
   let installOnQuit = false
   let isQuitting = false
   app.onBeforeQuit(() => void (isQuitting = true))
 
-  /** The drain has ended every service. Left running, the app would show its window and record nothing. */
+  /** The drain has shut down every service. If the app kept running, it would show its window but record nothing. */
   const restartWithoutUpdate = (error: unknown) => {
     runFork(Effect.logError("[desktop] update install failed; restarting without it", error))
     relaunchApp()
@@ -36,7 +39,7 @@ export const makeQuitControl = ({ app, quitAndInstall, relaunchApp, runFork }: Q
   return {
     realAppContract,
     isQuitting: (): boolean => isQuitting,
-    /** An ordinary quit, drain included, that ends in the installer. */
+    /** Quits normally, including the shutdown drain, and then runs the installer. */
     installAndRestart: (): void => {
       installOnQuit = true
       runFork(Effect.logInfo("[desktop] install-and-restart requested"))

@@ -11,7 +11,7 @@ test.each([
   ["a frame inside the main window", { url: "orvo://desktop/", parent: {} }, { app: false, mainWindow: false }],
   ["the overlay page", top("orvo://overlay/"), { app: false, mainWindow: false }],
   ["a page of the web", top("https://desktop/"), { app: false, mainWindow: false }],
-  ["an address that is none", top("desktop"), { app: false, mainWindow: false }],
+  ["an invalid URL", top("desktop"), { app: false, mainWindow: false }],
   ["a page that has gone", null, { app: false, mainWindow: false }],
 ])("who may send: %s", (_name, frame, expected) => {
   expect({
@@ -20,7 +20,7 @@ test.each([
   }).toEqual(expected)
 })
 
-test("the main window is also known by its page", () => {
+test("the main window is also identified by its page id", () => {
   const isMainWindowPage = (pageId: number) => pageId === 7
   const senderFrame = top(RENDERER_URL)
   expect(

@@ -16,7 +16,7 @@ export interface InvokeEvent {
   readonly senderPageId: number | null
 }
 
-/** `URL.origin` is "null" for a scheme of our own, so scheme and host are compared. */
+/** `URL.origin` is "null" for custom schemes, so scheme and host are compared. */
 export const isSameRendererOrigin = (frameUrl: string, rendererUrl: string): boolean => {
   const frame = URL.parse(frameUrl)
   const renderer = URL.parse(rendererUrl)

@@ -44,7 +44,7 @@ const setUp = (...middle: ReadonlyArray<LifecycleHook>) => {
 }
 
 describe("startMainProcess", () => {
-  test("starts the services in order, and drains them once and in reverse, however often it is told to quit", async () => {
+  test("starts the services in order, and shuts them down once and in reverse, however often it is told to quit", async () => {
     const { quit, raise, settle, start, steps } = setUp()
     start()
     await raise("ready")
@@ -76,7 +76,7 @@ describe("startMainProcess", () => {
     expect(steps).toEqual(["quit"])
   })
 
-  test("shows its window to who starts it again, but not before every service is there", async () => {
+  test("a second launch shows the window, but only once every service has started", async () => {
     const { raise, start, steps } = setUp()
     start()
     await raise("second-instance")

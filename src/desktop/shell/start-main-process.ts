@@ -3,7 +3,7 @@ import type { BootstrapError, LifecycleHook } from "./lifecycle-hook.ts"
 
 type ApplicationEvent = "second-instance" | "ready" | "window-all-closed" | "activate"
 
-/** What the start needs of the shell's application object. */
+/** The part of Electron's `app` that the start needs. */
 export interface ApplicationContract {
   readonly requestSingleInstanceLock: () => boolean
   /** Ends the app for good: it quits, or installs a staged update and starts again. */
@@ -32,7 +32,7 @@ export const startMainProcess = ({ app, lifecycleHooks = [], runFork, windowMana
 
   let booted = false
   let revealWanted = false
-  // A window that opened before every service is there would find its channels unanswered.
+  // If the window opened before every service has started, its page's requests would have no handler.
   const reveal = () => {
     if (booted) windowManager.reveal()
     else revealWanted = true
@@ -59,7 +59,7 @@ export const startMainProcess = ({ app, lifecycleHooks = [], runFork, windowMana
   let draining = false
   let readyToQuit = false
   const drain = Effect.gen(function* () {
-    yield* Effect.yieldNow // The quit at its end must not begin inside the one that is held here.
+    yield* Effect.yieldNow // The final quit must not start inside the event of the one that is prevented here.
     yield* Effect.logInfo("[desktop] shutdown drain started")
     for (const shutdown of shutdowns) {
       yield* Effect.catch(shutdown, (error) => Effect.logError("shutdown hook failed", error))

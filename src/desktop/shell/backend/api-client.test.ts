@@ -107,7 +107,7 @@ describe("tokens", () => {
   test.each<[string, Partial<ApiClientDeps>, Array<Reply>, Array<string>, unknown]>([
     ["a 401 is sent again with a fresh token", {}, [refused(), me()], ["held", "fresh"], "o1"],
     ["a second 401 is final", {}, [refused(), refused()], ["held", "fresh"], 401],
-    ["a 401 stays when the refresh gives nothing", { refreshToken: none }, [refused()], ["held"], 401],
+    ["a 401 is final when the refresh returns no token", { refreshToken: none }, [refused()], ["held"], 401],
     ["a 401 to a token that was just refreshed is final", { getToken: () => null }, [refused()], ["fresh"], 401],
     ["nothing is sent without a token", { getToken: () => null, refreshToken: none }, [], [], null],
   ])("%s", async (_, deps, replies, tokens, outcome) => {
@@ -138,7 +138,7 @@ describe("failures", () => {
     [broken(200), "could not be read: cut", 200, null],
     [json({}), "response failed validation: organizationId: Missing", 200, null],
     [new Error("fetch failed", { cause: new Error("reset") }), "request failed: fetch failed → reset", null, null],
-  ])("case %# says what went wrong", async (reply, what, status, errorTag) => {
+  ])("name what went wrong (%#)", async (reply, what, status, errorTag) => {
     const { api, failure } = setUp([reply])
     expect(await failure(api.getCurrentOrganizationId())).toMatchObject({
       message: `GET /auth/me ${what}`,
@@ -147,7 +147,7 @@ describe("failures", () => {
     })
   })
 
-  test.each(["", "null"])("the success %j is no answer", async (text) => {
+  test.each(["", "null"])("a successful response with the body %j is an error", async (text) => {
     const { api, failure } = setUp([new Response(text)])
     expect((await failure(api.endDesktopSession("s"))).message).toContain("response failed validation: <root>")
   })
@@ -209,7 +209,7 @@ describe("a wedged transport", () => {
     expect(events).toEqual(["reachable", "unreachable", "reset"])
   })
 
-  test("is not what failures spread over more than 90 s mean", async () => {
+  test("isn't assumed for failures spread over more than 90 s", async () => {
     const { advance, events, post } = setUpWedge()
     await post(offline())
     await advance(90_001)
@@ -235,7 +235,7 @@ describe("a wedged transport", () => {
     ])
   })
 
-  test("is not what a caller who gives up means; only the call's resolution is aborted then", async () => {
+  test("isn't assumed for cancelled requests, of which only the call's resolution is aborted", async () => {
     const { advance, api, events, runFork, sent } = setUp([])
     const giveUp = (task: Effect.Effect<unknown, unknown>) => runFork(Effect.timeoutOption(task, 3000))
     for (let count = 0; count < 3; count++) giveUp(api.resolveDesktopCall(EVIDENCE))

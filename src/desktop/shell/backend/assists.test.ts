@@ -41,7 +41,7 @@ test.each([
 test.each([
   [1, 0],
   [2, 1],
-])("a report that fails %i times is posted twice, behind its caller's back", async (failures, warnings) => {
+])("a report that fails %i times is posted twice, in the background", async (failures, warnings) => {
   const { advance, logged, run } = makeTestRuntime()
   const posted: Array<unknown> = []
   const reporter = makeAssistReporter({

@@ -14,7 +14,7 @@ const KILLS = 6
 const LONGEST_LIFE_MS = 120
 const seed = process.env["ORVO_TEST_SEED"] ?? String(Date.now())
 
-/** Notes who ended which session. It refuses every so many requests. */
+/** A backend that records which user ended which session, and rejects every nth request (`refusesEvery`). */
 const startBackend = async () => {
   const state = { refusesEvery: 4, requests: 0, ended: [] as Array<{ id: string; by: string | null }> }
   const server = createServer(({ headers, url = "" }, response) => {
@@ -27,7 +27,7 @@ const startBackend = async () => {
   return { state, origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}` }
 }
 
-/** The process loads at once and waits for its order, so that the test doesn't wait for one start after another. */
+/** The process is started early and waits for its input, so that the test doesn't wait for one start after another. */
 const prepareProcess = (folder: string, origin: string) => {
   const script = join(import.meta.dirname, "outbox-process.fixture.ts")
   const child = spawn(process.execPath, [script, folder, origin], { stdio: ["pipe", "pipe", "inherit"] })
@@ -47,7 +47,7 @@ test(`killed at random moments, an outbox loses no record and sends none as anot
   const accepted: Array<string> = []
 
   for (const [launch, { ms, user }] of lives.entries()) {
-    // However the kills fall, the last one leaves records that only the disk knows of.
+    // Whenever the kills happen, the last one leaves records that exist only on disk.
     if (launch === KILLS - 1) state.refusesEvery = 1
     const { child, ended } = processes.shift()!
     child.stdin.write(`${user} ${launch}`)

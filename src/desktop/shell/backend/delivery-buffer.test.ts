@@ -76,7 +76,7 @@ test("backs off up to a minute while the backend is down, then delivers in order
 test.each([
   [true, "outbox event terminally rejected (status=400, error=no); parked id=a"],
   [false, "outbox terminally rejected (status=400, error=no); dropped id=a"],
-])("a rejected entry makes way for the next (parked: %s)", async (parks, line) => {
+])("a rejected entry doesn't block the next (parked: %s)", async (parks, line) => {
   const parkedStore = makeMemoryStore<Entries>([entry("old")])
   const { buffer, events, lines, run, world } = setUp(parks ? { parkedStore } : {}, [entry("a"), entry("b")])
   world.statusOf = (id) => (id === "a" ? 400 : 200)
@@ -85,7 +85,7 @@ test.each([
   expect(parkedStore.value).toEqual(parks ? [entry("old"), entry("a")] : [entry("old")])
 })
 
-test("an entry waits for its own user, and one without a user goes out under nobody's name", async () => {
+test("an entry is sent only as its own user, and one without a user is never sent", async () => {
   const { buffer, run, sent, store, world } = setUp({}, [entry("of idris", "idris"), entry("of mara")])
   await run(buffer.loadAndFlush)
   world.user = null
@@ -102,7 +102,7 @@ test("an entry waits for its own user, and one without a user goes out under nob
 test.each([
   ["before the send", null, []],
   ["after a 401", accessTokenOf("mara"), [new Response("", { status: 401 })]],
-])("a record stays when the refresh %s brings another user's token", async (_, held, replies) => {
+])("a record is kept when the refresh %s returns another user's token", async (_, held, replies) => {
   const { fetch, sent } = makeScriptedFetch(...replies)
   const api = makeApiClient({
     baseUrl: "https://app.orvo.test",
@@ -128,7 +128,7 @@ test("keeps one entry for a key", async () => {
   expect(store.value).toEqual([entry("a")])
 })
 
-test("beyond its bound it drops the oldest entry that is not being sent", () => {
+test("beyond its limit, it drops the oldest entry that isn't being sent", () => {
   const { buffer, events, lines, store } = setUp({ maxBufferSize: 2, send: () => Effect.never })
   for (const id of ["a", "b", "c"]) buffer.enqueue(id)
   expect(store.value).toEqual([entry("a"), entry("c")])
@@ -155,7 +155,7 @@ test("works from memory while the disk fails, and writes everything when it can 
   ])
 })
 
-test("a flush that fails says what remains", async () => {
+test("a failed flush logs how many entries remain", async () => {
   const { buffer, lines, run, world } = setUp()
   world.statusOf = () => 503
   buffer.enqueue("a")

@@ -32,7 +32,7 @@ const setUp = (queue: Array<string>, overrides: Partial<DeliveryPumpConfig<strin
   return { ...runtime, pump, events, answer, fail: () => answer(Effect.succeed(Result.fail("no"))) }
 }
 
-test("a failing item holds up those behind it, and new work doesn't shorten its wait", async () => {
+test("a failing item blocks those behind it, and new items don't shorten its retry delay", async () => {
   const { advance, answer, events, fail, pump } = setUp(["a", "b"])
   pump.runPump()
   await fail()
@@ -100,7 +100,7 @@ test("a flush waits for a settlement under way", async () => {
   expect(events).toEqual(["send a", "send a"])
 })
 
-test("a flush cuts a retry wait short, stops at its first failure and leaves no timer", async () => {
+test("a flush cuts a retry delay short, stops at its first failure and leaves no timer", async () => {
   const { advance, events, fail, pump, run } = setUp(["a", "b"])
   pump.runPump()
   await fail()
@@ -111,7 +111,7 @@ test("a flush cuts a retry wait short, stops at its first failure and leaves no 
   expect(events).toEqual(["send a", "send a", "flush stopped at a"])
 })
 
-test("an interrupted flush takes its waiters along, keeps the item and frees the pump", async () => {
+test("interrupting a flush also interrupts its waiters, keeps the item and frees the pump", async () => {
   const { events, pump, run, runFork } = setUp(["a"])
   const [first, second] = [runFork(pump.flush), runFork(pump.flush)]
   await run(Fiber.interrupt(first))

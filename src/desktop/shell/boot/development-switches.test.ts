@@ -47,7 +47,7 @@ const switched = (env: Record<string, string>, isPackaged = false) => {
   return { ...result, base, lines, signal, watched, write }
 }
 
-test("an installed app honours no switch", () => {
+test("an installed app ignores all switches", () => {
   const { base, recallSdk, simulateAllGranted, watched } = switched(ALL_SWITCHES, true)
   expect([recallSdk === base, simulateAllGranted, watched.size]).toEqual([true, false, 0])
   const { channels, invoke } = makeTestChannels()
@@ -55,7 +55,7 @@ test("an installed app honours no switch", () => {
   expect(() => invoke(IpcChannel.UpdateTestEmit)).toThrow("No handler")
 })
 
-test("a simulated meeting is begun, muted and ended from a terminal", () => {
+test("a simulated meeting is started, muted and ended from a terminal", () => {
   const { lines, recallSdk, signal, simulateAllGranted, write } = switched({ ORVO_DEV_SIMULATE_MEETING: "1" })
   const events: Array<unknown> = []
   for (const type of ["meeting-detected", "meeting-closed"] as const) {
@@ -78,7 +78,7 @@ test("a simulated meeting is begun, muted and ended from a terminal", () => {
   ])
 })
 
-test("every development build can be told, while it runs, to refuse stops", async () => {
+test("a running development build can be told to fail stops", async () => {
   const { lines, recallSdk, simulateAllGranted, write } = switched({ ORVO_DEV_SIMULATE_MEETING: "true" })
   const stopFailure = async () =>
     (await Effect.runPromise(Effect.flip(recallSdk.stopRecording({ windowId: "w" })))).message
@@ -98,7 +98,7 @@ test("a sentinel file is obeyed once and deleted", async () => {
   const { take, watch } = developerTerminal.sentinel(path)
   const taken: Array<string | null> = []
   onTestFinished(watch(() => taken.push(take())))
-  await new Promise((resolve) => setTimeout(resolve, 100)) // The watcher's first look, which reports nothing.
+  await new Promise((resolve) => setTimeout(resolve, 100)) // The watcher's first poll, which reports nothing.
   writeFileSync(path, "go")
   await vi.waitFor(() => expect(taken).toEqual(["go"]), 5000)
   expect([existsSync(path), take()]).toEqual([false, null])

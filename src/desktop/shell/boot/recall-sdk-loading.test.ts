@@ -49,7 +49,7 @@ test.each<[string | RegExp, Files, (RecallSdkManifest | null)?]>([
     /^index.js: content does not match the build; setup.js: unreadable \(ENOENT.*\); package.json: unreadable \(ENOENT/,
     { "index.js": "", "setup.js": null, "package.json": null },
   ],
-])("the start ends for %s: %j", async (reasons, changes, manifest = MANIFEST) => {
+])("the start is aborted for %s: %j", async (reasons, changes, manifest = MANIFEST) => {
   const { logs, run } = makeTestRuntime()
   const error = await run(Effect.flip(assertRecallSdkIntact(manifest, folderWith(changes))))
   expect(error.message).toBe("Recall SDK failed its integrity check")
@@ -57,7 +57,7 @@ test.each<[string | RegExp, Files, (RecallSdkManifest | null)?]>([
   expect(logs[0]?.annotations["reasons"]).toMatch(reasons)
 })
 
-test("an SDK that throws while it loads ends the start with its own words", async () => {
+test("an SDK that throws while it loads aborts the start with its error", async () => {
   const folder = folderWith({ "index.js": 'throw new Error("no sidecar")' })
   const error = await Effect.runPromise(Effect.flip(loadRecallSdkModule(folder, nativeModuleLoader)))
   expect(error.message).toBe("Failed to load Recall SDK module: Error: no sidecar")

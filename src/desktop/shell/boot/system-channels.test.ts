@@ -12,7 +12,7 @@ test("a page learns whether its text has reached the clipboard", async () => {
   expect(written).toEqual(["notes"])
 })
 
-test("only a clear yes or no changes the login item", () => {
+test("only a boolean changes the login item", () => {
   const { channels, invoke } = makeTestChannels()
   const settings: Array<boolean> = []
   registerLaunchAtLoginIpc(channels, (open) => settings.push(open))

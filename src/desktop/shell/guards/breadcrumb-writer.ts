@@ -8,7 +8,7 @@ export interface BreadcrumbDependencies {
   readonly now: () => number
 }
 
-/** Records failures of the logging itself, in a file of their own. */
+/** Records failures of the logging itself, in a separate file. */
 export const makeBreadcrumbWriter =
   ({ appendFile, join, now, userDataFolder }: BreadcrumbDependencies) =>
   (message: string): void => {

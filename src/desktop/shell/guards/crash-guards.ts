@@ -16,7 +16,10 @@ const describeCrash = (value: unknown): string => {
   }
 }
 
-/** Node prints what ends the process, with all of its fields, straight to standard error and past that stream's mask. */
+/**
+ * Node prints the error that ends the process, with all of its fields, directly to standard error, where no mask
+ * applies. So this throws a masked copy instead.
+ */
 export const rethrowMasked = (value: unknown): never => {
   const masked = new Error("raised again by the crash guard")
   masked.stack = redactCredentials(describeCrash(value))
@@ -30,7 +33,7 @@ const writeFatalLine = ({ now, sink }: CrashGuardDependencies, label: string, de
       formatLogLine({ date: new Date(now()), logLevel: "Fatal", message: `${label} ${detail}`, annotations: {} }),
     )
   } catch {
-    // The failure that is being reported matters more than the failure to report it.
+    // Failing to log a crash must not hide the crash itself.
   }
 }
 

@@ -3,7 +3,7 @@ import { Effect } from "effect"
 import { disposeMainRuntime, runMainFork, runMainPromise, runMainSync } from "../../common/main-runtime.ts"
 import { installProcessGuards } from "./process-guards.ts"
 
-/** A main program of a packaged build that installs the guards and then does what its test asks. */
+/** A main program of a packaged build that installs the guards and then runs the scenario that its test names. */
 const [folder = "", scenario = "", ...switches] = process.argv.slice(2)
 
 runMainSync(Effect.logInfo("too early"))

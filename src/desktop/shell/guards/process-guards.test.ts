@@ -8,7 +8,7 @@ import { describe, test } from "vitest"
 
 const BUILD_SETTINGS = "data:text/javascript,globalThis.__DESKTOP_BUILD_SETTINGS__={}"
 
-/** Crashes and closed pipes are only real in a real process. */
+/** Runs the fixture in a process of its own, because the test's own process can't crash or lose its output. */
 const runProgram = async (scenario: string, ...switches: ReadonlyArray<string>) => {
   const folder = mkdtempSync(join(tmpdir(), "orvo-guards-"))
   const program = join(import.meta.dirname, "guarded-process.fixture.ts")
@@ -32,7 +32,7 @@ const runProgram = async (scenario: string, ...switches: ReadonlyArray<string>) 
 }
 
 describe.concurrent("a guarded process", { timeout: 30_000 }, () => {
-  test("lets no secret into its log or its output, and logs on after its runtime has ended", async ({ expect }) => {
+  test("writes no secret to its log or its output, and still logs after its runtime has ended", async ({ expect }) => {
     const { log, output } = await runProgram("secrets")
     expect(log).toEqual([
       "INFO [desktop] file logger installed",
@@ -44,7 +44,7 @@ describe.concurrent("a guarded process", { timeout: 30_000 }, () => {
     for (const line of [log[1], "password=<redacted>", "authorization: <redacted>"]) expect(output).toContain(line)
   })
 
-  test("lives on when its output is closed, and notes that once", async ({ expect }) => {
+  test("keeps running when its output is closed, and records that once", async ({ expect }) => {
     const { breadcrumbs, code, log } = await runProgram("closed-output")
     expect({ code, breadcrumbs }).toEqual({ code: 0, breadcrumbs: ["stdio guard tripped: EPIPE"] })
     expect(log).toContain("INFO still alive")

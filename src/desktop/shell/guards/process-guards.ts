@@ -30,7 +30,7 @@ export interface ProcessGuardDependencies extends DeveloperAccess {
   readonly runFork: RunFork
 }
 
-/** The first thing that the main process does: from here on, whatever goes wrong leaves a trace. */
+/** Runs first in the main process, so that every later failure is logged. */
 export const installProcessGuards = (deps: ProcessGuardDependencies) => {
   const { now, paths, runFork } = deps
   const writeBreadcrumb = makeBreadcrumbWriter({

@@ -16,7 +16,7 @@ export type RemoteDebuggingDecision =
   | { readonly _tag: "NotRequested" }
   | { readonly _tag: "Allowed" | "Refused" | "RefusalFailed"; readonly switches: ReadonlyArray<string> }
 
-/** Decides on remote debugging and on the developer tools alike: either gives a stranger the signed-in page. */
+/** Applies to remote debugging and to the developer tools, because both give access to the signed-in page. */
 export const developerAccessAllowed = ({ allowedByBuild, isPackaged }: DeveloperAccess): boolean =>
   !isPackaged || allowedByBuild
 

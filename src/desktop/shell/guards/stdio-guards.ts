@@ -5,7 +5,7 @@ interface GuardedStream {
 /** The terminal that started the app has closed, or the pipe's reader has. */
 const READER_GONE = new Set(["EPIPE", "EIO"])
 
-/** Keeps the app alive when nobody reads its output any more. Every other stream error takes its usual course. */
+/** Keeps the app running when nobody reads its output any more. Other stream errors are thrown as usual. */
 export const installStdioErrorGuards = (
   streams: ReadonlyArray<GuardedStream>,
   onFirstGuard?: (error: NodeJS.ErrnoException) => void,

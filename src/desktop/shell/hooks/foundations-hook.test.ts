@@ -50,7 +50,7 @@ test.each([
   expect(calls).toEqual(["token", "ended"])
 })
 
-test("passes the web app's notices on, and stops the start when their channels are taken", async () => {
+test("passes the web app's notices on, and aborts the start if their channels already have handlers", async () => {
   const { calls, hook, invoke, run } = setUp()
   await run(hook.initialize)
   expect([await invoke("onboarding:completed"), await invoke("settings:changed")]).toEqual([{}, {}])

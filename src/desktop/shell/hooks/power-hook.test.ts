@@ -4,7 +4,7 @@ import { makeListenerRegistry } from "../../common/listener-registry.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import { makePowerHook } from "./power-hook.ts"
 
-test("a sleep ends a recording; after it the network comes first, and nothing waits for the token", async () => {
+test("sleep ends a recording; on waking, the network is reset first, and nothing waits for the token", async () => {
   const { advance, run, runFork, scheduleTimeout } = makeTestRuntime()
   const [resume, suspend] = [makeListenerRegistry(), makeListenerRegistry()]
   const steps: Array<string> = []

@@ -3,7 +3,7 @@ import { expect, test } from "vitest"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import { makeRecordingConfigState } from "./recording-config-state.ts"
 
-test("the kill switch stops a recording each time it is thrown, and holds although the stop fails", async () => {
+test("the kill switch stops a recording each time it is switched on, and stays on if the stop fails", async () => {
   const { logged, run } = makeTestRuntime()
   const state = makeRecordingConfigState({ stopActiveRecording: () => Effect.fail("stuck") })
   const seen = [`${state.isRecordingEnabled()}`]

@@ -3,7 +3,7 @@ import { makeRuntimeExitBreadcrumbs } from "./runtime-exit-breadcrumbs.ts"
 
 const EPISODE = { clean: false, signal: "", uptimeMs: 0, recoveredBy: "app" } as const
 
-test("relays three exits in ten minutes and counts the rest", () => {
+test("reports three exits in ten minutes and counts the rest", () => {
   const seen: Array<unknown> = []
   let time = 0
   const { record } = makeRuntimeExitBreadcrumbs({
@@ -22,7 +22,7 @@ test.each([
   ["sigkill", 3_600_000, "other", "1h_to_6h"],
   ["SIG-X", 21_600_000, "other", "6h_to_24h"],
   ["SIG", 86_400_000, "other", "24h_plus"],
-])("the signal %j after %i ms is told as %s, %s", (raw, uptimeMs, signal, uptime) => {
+])("the signal %j after %i ms is reported as %s, %s", (raw, uptimeMs, signal, uptime) => {
   const onBreadcrumb = vi.fn<() => void>()
   makeRuntimeExitBreadcrumbs({ onBreadcrumb, onSuppressed: () => {} }).record({ ...EPISODE, signal: raw, uptimeMs })
   expect(onBreadcrumb).toHaveBeenCalledWith({ clean: false, recoveredBy: "app", signal, uptime })

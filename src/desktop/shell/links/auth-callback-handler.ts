@@ -20,7 +20,7 @@ export interface AuthCallbackHandlerDeps {
   readonly runFork: RunFork
 }
 
-/** A code goes to the session and never to a page; an error becomes a path of the login page. */
+/** A code is passed to the session and never to a page; an error opens the login page. */
 export const makeAuthCallbackHandler = ({ runFork, sessionManager, windowManager }: AuthCallbackHandlerDeps) => {
   let pendingAuthErrorPath: string | undefined
 
@@ -33,7 +33,7 @@ export const makeAuthCallbackHandler = ({ runFork, sessionManager, windowManager
       if (delivery === "park") pendingAuthErrorPath = path
       else windowManager.reveal(delivery === "navigate" ? path : undefined)
     },
-    /** The path of an error that arrived while there was no main window, once. */
+    /** Returns, once, the path of an error that arrived while there was no main window. */
     consumePendingAuthError: (): string | undefined => {
       const path = pendingAuthErrorPath
       pendingAuthErrorPath = undefined

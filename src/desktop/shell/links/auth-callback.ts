@@ -19,7 +19,7 @@ const sanitizeErrorDescription = (text: string): string =>
     AUTH_ERROR_DESCRIPTION_MAX_LENGTH,
   )
 
-/** What the link that ends a browser sign-in brings back; nothing for any other link. */
+/** Parses the link that ends a sign-in in the browser; undefined for any other link. */
 export const parseAuthCallback = (url: string): AuthCallbackIntent | undefined => {
   const link = URL.parse(url)
   if (link?.protocol !== `${ORVO_PROTOCOL}:` || linkSegments(link) !== "auth/callback") return undefined

@@ -11,7 +11,7 @@ export interface PendingQuestion {
 }
 
 export interface ConfirmSinkDeps {
-  /** Says whether the question could be shown. */
+  /** Returns whether the question could be shown. */
   readonly pushConfirm: (url: string, token: string) => boolean
   readonly onDrop: (host: string, via: ExternalOpenVia, reason: ConfirmDropReason) => void
   readonly mintToken: () => string
@@ -19,10 +19,12 @@ export interface ConfirmSinkDeps {
 
 export interface ConfirmSink {
   readonly requestConfirm: (url: string, via: ExternalOpenVia) => void
-  /** A token counts once. */
+  /** A token can be redeemed once. */
   readonly redeemToken: (token: string) => PendingQuestion | undefined
   readonly discardToken: (token: string) => void
-  /** The newest question, for a page that has reloaded. It will never ask the older ones, so they are dropped. */
+  /**
+   * The newest question, for a page that has reloaded. The older ones will never be shown again, so they are dropped.
+   */
   readonly recoverPending: () => ExternalLinkConfirmPayload | undefined
 }
 

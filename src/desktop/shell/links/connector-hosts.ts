@@ -1,7 +1,7 @@
 import { MEETING_HOST_SUFFIXES } from "#contract/meeting-link/platforms.ts"
 
-// Where the outside tools ask for consent and show what the assistant cites. Only the lists named "exact" leave out
-// sub-domains.
+// The hosts of external services, for OAuth consent pages and for sources that the assistant cites. Subdomains are
+// included, except in the lists named "exact".
 
 const GOOGLE_OAUTH_HOST = "accounts.google.com"
 const NOTION_OAUTH_HOST = "mcp.notion.com"

@@ -11,7 +11,7 @@ export const AUTH_ERROR_DESCRIPTION_MAX_LENGTH = 256
 export const linkSegments = ({ host, pathname }: URL): string =>
   [host, ...pathname.split("/")].filter((segment) => segment !== "").join("/")
 
-/** Any web page can open a link, so nothing of its query is taken at full length. */
+/** Any web page can open a deep link, so the length of its parameters is limited. */
 export const linkParameter = (link: URL, name: string, limit: number): string | undefined => {
   const value = link.searchParams.get(name)
   return value === null ? undefined : clipped(value, limit)

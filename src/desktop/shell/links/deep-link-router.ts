@@ -12,7 +12,7 @@ export interface DeepLinkNavigator extends Pick<WindowManager, "focus" | "isMain
 
 export interface DeepLinkRouter {
   readonly route: (url: string) => Effect.Effect<void, RoutingError>
-  /** Sends the paths that have waited for a main window. */
+  /** Opens the paths that were waiting for a main window. */
   readonly flushPending: Effect.Effect<void>
   readonly pendingCount: () => number
 }

@@ -109,7 +109,7 @@ test("the last ten links wait for a main window", async () => {
   expect(window.did).toEqual(Array.from({ length: 10 }, (_, index) => `/threads/${index + 1}`))
 })
 
-test("what can't be routed is logged, and what can is logged without its query", async () => {
+test("a link that can't be routed is logged, and one that can is logged without its query", async () => {
   const { handler, logged, os, run } = setUp()
   await run(handler.register)
   for (const url of ["no link", "https://threads/a", "orvo://auth/google/callback?code=secret"]) os.open(url)

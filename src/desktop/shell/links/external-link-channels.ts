@@ -21,7 +21,7 @@ export interface ExternalLinkChannelsDeps {
 const isLink = Schema.is(ExternalLinkPayload)
 const isToken = Schema.is(ExternalLinkTokenPayload)
 
-/** Any page with the bridge may ask: it gets no further here than by opening a window. */
+/** Any page with the bridge may use these channels, because they allow no more than opening a window does. */
 export const registerExternalLinkChannels = ({ channels, externalLinks, runFork }: ExternalLinkChannelsDeps): void => {
   const logger = makeLogger(runFork)
   const questions = externalLinks.getConfirmSink()

@@ -89,7 +89,7 @@ test("a question that was cancelled, or that nobody could see, is not pending", 
   expect([invoke("pending-get"), questions.length, logged("no visible window").length]).toEqual([null, 1, 1])
 })
 
-test("the 65th question pushes out the first", () => {
+test("the 65th question replaces the first", () => {
   const { ask, invoke, logged, questions } = setUp()
   ask(65)
   expect(logged("queue at capacity")).toMatchObject([{ annotations: { host: "site0.example", via: "ipc" } }])
@@ -106,7 +106,7 @@ test("a reloaded page gets the newest question, and the older ones are dropped",
   expect([logged("orphaned").length, invoke("confirmed-open", questions[0])]).toEqual([2, { opened: false }])
 })
 
-test("malformed payloads are answered neutrally and silently", () => {
+test("malformed payloads do nothing and aren't logged", () => {
   const { invoke, logs, opened } = setUp()
   const answers = [
     invoke("open", { url: "mailto:a@b" }),

@@ -29,7 +29,7 @@ export interface ExternalLinksDeps {
 
 /** How the main process's own services open links. */
 export interface ShellAdapter {
-  /** Also opens the OS's settings pages, which no page may. */
+  /** Also opens the OS's settings, which pages may not do. */
   readonly openExternal: (url: string) => void
   readonly openMeetingUrl: (url: string) => void
 }
@@ -41,7 +41,7 @@ export interface ExternalLinks {
   readonly shell: ShellAdapter
 }
 
-/** Every link that leaves the app passes here: it opens at once, after a question, or not at all. */
+/** Handles every link that leaves the app: it opens immediately, after a confirmation, or not at all. */
 export const makeExternalLinks = (deps: ExternalLinksDeps): ExternalLinks => {
   const { auth0Domain, runFork, systemBrowser, windowManager } = deps
   const logger = makeLogger(runFork)

@@ -3,10 +3,10 @@ import { hostMatchesSafeList, SAFE_LIST, type SafeListEntry } from "./safe-list.
 export const UNPARSEABLE_HOST = "<unparseable>"
 const TRUSTED_OS_SETTINGS_SCHEMES = ["x-apple.systempreferences:", "ms-settings:"]
 
-/** Where a link came from. It is logged, and decides nothing. */
+/** Where a link came from. Only used in the log. */
 export type ExternalOpenVia = "ipc" | "window-open" | "will-navigate" | "shell-adapter" | "meeting-link"
 
-/** `href` is the link as it was judged; only this form may be opened. `host` is for the log. */
+/** `href` is the link in the form that was checked, and only that form may be opened. `host` is for the log. */
 export type ExternalOpenDecision =
   | { readonly action: "open" | "confirm"; readonly host: string; readonly href: string }
   | { readonly action: "deny"; readonly host: string; readonly href?: string }

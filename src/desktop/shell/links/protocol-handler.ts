@@ -17,13 +17,13 @@ export interface ProtocolHandlerDeps {
 export interface ProtocolHandler {
   readonly register: Effect.Effect<void, ProtocolError>
   readonly flushPending: Effect.Effect<void>
-  /** `register` as a step of the app's start. */
+  /** Runs `register` during the app's start. */
   readonly hook: LifecycleHook
 }
 
 /**
- * To be made at module start: macOS announces the link that launched the app before the shell is ready, and only once.
- * Links are held until `register`, by when this process is known to be the only one.
+ * Must be created when the main module loads, because macOS reports the link that launched the app only once, before
+ * Electron is ready. Links are held until `register`, when this process has the single-instance lock.
  */
 export const makeProtocolHandler = ({ client, router, runFork }: ProtocolHandlerDeps): ProtocolHandler => {
   const held = linksIn(client.launchArguments)

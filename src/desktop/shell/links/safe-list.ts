@@ -23,7 +23,7 @@ const consentHostEntries = (): ReadonlyArray<SafeListEntry> => {
   return page ? [exactly(page.hostname)] : []
 }
 
-/** The hosts that open in the system browser without a question. */
+/** The hosts that open in the system browser without a confirmation. */
 export const SAFE_LIST: ReadonlyArray<SafeListEntry> = [
   ...[
     desktopConfig.productDomain,
@@ -38,7 +38,7 @@ export const SAFE_LIST: ReadonlyArray<SafeListEntry> = [
   ...consentHostEntries(),
 ]
 
-/** Anybody can have a tenant of the identity service, so a build that knows its own trusts no other. */
+/** Anyone can register a tenant with the identity service, so a build that knows its own tenant trusts no other. */
 export const authSafeListEntry = (auth0Domain: string): SafeListEntry =>
   auth0Domain === "" ? withSubdomains(IDENTITY_SHARED_DOMAIN) : exactly(auth0Domain)
 

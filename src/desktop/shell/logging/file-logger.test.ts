@@ -43,7 +43,7 @@ test("a cause becomes an annotation on the same line", () => {
   expect(line).toMatch(/^ERROR failed cause=Error: boom\\n[^\n]*\n$/)
 })
 
-test("drops what is logged during a write, and says so when a write throws", () => {
+test("drops what is logged during a write, and logs a write that throws", () => {
   const lines = linesOf(Effect.logInfo("outer"), (count) => {
     run(Effect.logInfo("inner"))
     if (count === 1) throw new Error("broken")

@@ -2,7 +2,7 @@ import { Cause, Logger, Record, References } from "effect"
 import type { LogFileSink } from "./log-file-sink.ts"
 import { formatLogLine, type LogRecord, serializeLogValue } from "./log-line.ts"
 
-/** The runtime exists before the shell can say where the logs folder is; until then records are dropped. */
+/** The runtime exists before Electron knows the logs folder. Until a sink is attached, records are dropped. */
 let attachedSink: Pick<LogFileSink, "write"> | undefined
 let isWriting = false
 
@@ -15,11 +15,11 @@ const reportFailedRecord = (sink: Pick<LogFileSink, "write">, failure: unknown) 
       formatLogLine({ date: new Date(), logLevel: "Error", message: "[desktop] log record write failed", annotations }),
     )
   } catch {
-    // There is nowhere left to say it, and logging must never fail its caller.
+    // There is nowhere left to report this, and logging must never fail its caller.
   }
 }
 
-/** A record that is logged while another is being written is dropped, or a failing sink could call itself for ever. */
+/** A record that is logged during a write is dropped. Otherwise a failing sink could recurse endlessly. */
 export const writeLogRecordToAttachedSink = (record: LogRecord): void => {
   if (!attachedSink || isWriting) return
   isWriting = true
@@ -45,7 +45,6 @@ const toRecord = ({ cause, date, fiber, logLevel, message }: Logger.Options<unkn
 export const fileLogger = Logger.make((options) => writeLogRecordToAttachedSink(toRecord(options)))
 
 /**
- * Prints the file's own format. The library's formats escape quotes, and behind those escapes a secret would slip past the
- * mask on standard output (see `maskStreams`).
+ * Prints the format of the log file. Effect's own formats escape quotes, which would hide secrets from `maskStreams`.
  */
 export const consoleLogger = Logger.make((options) => void process.stdout.write(formatLogLine(toRecord(options))))

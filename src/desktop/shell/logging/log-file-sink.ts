@@ -11,7 +11,7 @@ export const LOG_FILE_MODE = 0o600
 
 export interface LogFileSink {
   readonly activeFilePath: string
-  /** Takes a finished line with its line feed, and never fails. */
+  /** Takes a complete line, including its line feed, and never throws. */
   readonly write: (line: string) => void
 }
 
@@ -19,7 +19,9 @@ export interface LogFileSinkOptions {
   readonly directory: string
   readonly fs: Pick<typeof NodeFs, "appendFileSync" | "mkdirSync" | "renameSync" | "statSync">
   readonly join: (directory: string, fileName: string) => string
-  /** Told of the first failure in a row only: a full disk would otherwise be reported with every line. */
+  /**
+   * Called only for the first of several failures in a row: a full disk would otherwise be reported with every line.
+   */
   readonly onWriteFailure: (error: Error) => void
   readonly maxBytes?: number
 }
@@ -35,8 +37,8 @@ const bounded = (line: string): string => {
 }
 
 /**
- * The one way into the log file, so every line is masked, whoever wrote it. Writes are synchronous: the last line before a
- * crash is the one that matters.
+ * All writes to the log file go through this sink, which masks every line. Writes are synchronous, because the last
+ * line before a crash is the most important one.
  */
 export const makeLogFileSink = (options: LogFileSinkOptions): LogFileSink => {
   const { directory, fs, join, maxBytes = LOG_FILE_MAX_BYTES, onWriteFailure } = options
@@ -48,7 +50,7 @@ export const makeLogFileSink = (options: LogFileSinkOptions): LogFileSink => {
     try {
       return fs.statSync(activeFilePath).size
     } catch {
-      return 0 // Not there yet; any other cause shows when the line is appended.
+      return 0 // The file doesn't exist yet. Any other error shows when the line is appended.
     }
   }
 

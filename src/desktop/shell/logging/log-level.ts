@@ -1,6 +1,6 @@
 import type { LogLevel } from "effect"
 
-/** The levels by the names that a configuration uses for them. */
+/** The log levels by their names in the configuration. */
 export const DESKTOP_LOG_LEVELS: ReadonlyMap<string, LogLevel.LogLevel> = new Map([
   ["all", "All"],
   ["trace", "Trace"],

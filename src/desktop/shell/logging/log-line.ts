@@ -22,7 +22,7 @@ export const formatAnnotations = (annotations: LogRecord["annotations"]): string
 export const formatLogLine = ({ annotations, date, logLevel, message }: LogRecord): string =>
   `${date.toISOString()} ${logLevel.toUpperCase()} ${escapeLineBreaks(message)}${formatAnnotations(annotations)}\n`
 
-/** May throw; `serializeLogValue` is the guarded form. `seen` holds the lists that were met on the way. */
+/** May throw; `serializeLogValue` is the safe form. `seen` holds the arrays visited so far, to detect cycles. */
 export const renderLogValue = (value: unknown, seen: Set<unknown>): string => {
   if (typeof value === "string") return value
   if (value instanceof Error) return `${value.name}: ${value.message}`

@@ -29,7 +29,7 @@ test.each([
   expect(redactProxy(text)).toBe(masked)
 })
 
-test("of a link only the host is logged", () => {
+test("only the host of a link is logged", () => {
   expect(["https://jo:pw@zoom.us:8443/j/1?pwd=x", "no link"].map(logSafeUrl)).toEqual([
     "zoom.us:8443",
     "<unparseable-url>",

@@ -26,7 +26,7 @@ export const SENSITIVE_URL_PARAMS: ReadonlyArray<string> = [
   "recallapikey",
 ]
 
-/** Outside an address these are everyday annotations: `state=paused`, `code=EPIPE`. */
+/** Outside a URL, these are ordinary annotations: `state=paused`, `code=EPIPE`. */
 const EVERYDAY_NAMES = new Set(["code", "state", "key", "auth", "sig"])
 export const SENSITIVE_KV_NAMES = SENSITIVE_URL_PARAMS.filter((name) => !EVERYDAY_NAMES.has(name))
 
@@ -48,7 +48,7 @@ const CREDENTIAL_PATH = /(\/invitations\/by-token\/|\/dictation\/stream\/)[^/?#\
 
 /** In the order in which they apply. The first group is what stays; the rest of a match is the secret. */
 const SECRETS: ReadonlyArray<RegExp> = [
-  // A parameter of an address. Some texts pass here twice, so one that is masked already is left alone.
+  // A URL parameter. Some texts are masked twice, so a value that is already masked is skipped.
   anyCase(String.raw`([?&#]${anyOf(SENSITIVE_URL_PARAMS)}=)(?!${REDACTED})[^&\s"'<>)\]\\]*`),
   // A JSON web token, or the beginning of one.
   /()\beyJ[\w-]+(?:\.[\w-]*){0,2}/g,

@@ -8,7 +8,7 @@ export const SOURCE_ID_MAX_LENGTH = 256
 export interface ConsoleMessage {
   readonly level: "debug" | "info" | "warning" | "error"
   readonly message: string
-  /** The address of the script that wrote it. */
+  /** The URL of the script that logged the message. */
   readonly sourceId: string
   readonly lineNumber: number
 }
@@ -29,7 +29,7 @@ export interface ConsoleForwarderOptions {
 export const carriesErrorSeverity = ({ level, message }: Pick<ConsoleMessage, "level" | "message">): boolean =>
   level === "error" || /\blevel=(?:error|fatal)\b/i.test(message)
 
-/** Masks before it cuts: the cut could take away the end by which a secret is recognised. */
+/** Masks before truncating, because a truncated secret might not be recognised. */
 export const boundedField = (value: string, maxLength?: number): string => {
   if (maxLength === undefined || value.length <= maxLength) return value
   const masked = redactCredentials(value)
@@ -42,7 +42,7 @@ export const formatLine = (date: Date, details: ConsoleMessage, tag: string): st
   return `${date.toISOString()} ${severity} [${tag}] ${escapeLineBreaks(details.message)} (${place})\n`
 }
 
-/** Copies a page's console messages as log lines. Answers whether it does. */
+/** Writes a page's console messages as log lines. Returns whether forwarding is enabled. */
 export const attachRendererConsoleForwarder = (options: ConsoleForwarderOptions): boolean => {
   const { enabled, errorLevelTextOnly, label, levels, maxMessageLength, now = Date.now, page, write } = options
   if (!enabled) return false
@@ -52,7 +52,7 @@ export const attachRendererConsoleForwarder = (options: ConsoleForwarderOptions)
     const isError = carriesErrorSeverity(details)
     if (errorLevelTextOnly && !isError) return
     const bounded: ConsoleMessage = {
-      level: isError ? "error" : details.level, // The words that made it an error may lie beyond the cut.
+      level: isError ? "error" : details.level, // The truncation may remove the text that marks it as an error.
       message: boundedField(details.message, maxMessageLength),
       sourceId: boundedField(details.sourceId, maxMessageLength === undefined ? undefined : SOURCE_ID_MAX_LENGTH),
       lineNumber: details.lineNumber,

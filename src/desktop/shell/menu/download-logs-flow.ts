@@ -21,7 +21,7 @@ export interface MessageBoxRequest {
 }
 
 export interface DownloadLogsDependencies {
-  /** Answers the index of the button that was pressed. */
+  /** Returns the index of the button that was pressed. */
   readonly showMessageBox: (request: MessageBoxRequest) => Effect.Effect<number, DownloadLogsPortError>
   readonly showItemInFolder: (path: string) => void
   readonly buildArchive: () => Effect.Effect<LogArchive, LogArchiveError>

@@ -48,7 +48,7 @@ export const metadataContents = (metadata: ExportFacts & Pick<LogArchive, "inclu
 
 const twoDigitsEach = (...parts: ReadonlyArray<number>) => parts.map((part) => String(part).padStart(2, "0")).join("")
 
-/** In local time: the user looks for the file by the clock on their wall. */
+/** In local time, so that the user recognises the file. */
 export const archiveFileName = (date: Date): string => {
   const day = twoDigitsEach(date.getFullYear(), date.getMonth() + 1, date.getDate())
   return `orvo-logs-${day}-${twoDigitsEach(date.getHours(), date.getMinutes(), date.getSeconds())}.zip`
@@ -62,7 +62,7 @@ const writeArchive = (options: LogArchiveOptions): LogArchive => {
   ].filter(({ path }) => fs.existsSync(path))
   const includedFiles = found.map(({ name }) => name)
   const entries = {
-    // Copied as they are: they were masked when they were written.
+    // Copied unchanged: they were masked when they were written.
     ...Object.fromEntries(found.map(({ name, path }) => [name, fs.readFileSync(path)])),
     [METADATA_ENTRY_NAME]: strToU8(metadataContents({ ...options, includedFiles })),
   }

@@ -4,7 +4,7 @@ export interface MenuTemplateDependencies {
   readonly appName: string
   readonly showDeveloperTools: boolean
   readonly platform: string
-  /** Only packaged builds have one. */
+  /** Only set in packaged builds. */
   readonly onCheckForUpdates?: (() => void) | undefined
   readonly checkingForUpdate: boolean
   readonly onDownloadLogs?: () => void
@@ -13,7 +13,7 @@ export interface MenuTemplateDependencies {
 const SEPARATOR: ApplicationMenuItem = { type: "separator" }
 const ABOUT: ApplicationMenuItem = { role: "about" }
 
-/** The standard menu can't take an item of ours, so with the update check it is spelled out. */
+/** Electron's standard menu can't be extended, so it is spelled out if it needs an item for the update check. */
 const macApplicationMenu = (appName: string, checkItem: ApplicationMenuItem | undefined): ApplicationMenuItem =>
   checkItem
     ? {

@@ -52,7 +52,7 @@ test.each([
   ])
 })
 
-test("the backend's reachability travels alone before the first capture, and with it afterwards", () => {
+test("the backend's reachability is sent alone before the first capture, and with its state afterwards", () => {
   const { onServerUnreachableChanged, publish, steps } = makeRoutes()
   onServerUnreachableChanged(true)
   publish(sessionIn("capturing"))
@@ -84,7 +84,7 @@ test("a dead network is reset, and shows on the pill until the backend answers a
   expect(rig.shownPill()).toMatchObject({ serverUnreachable: false })
 })
 
-test("the panel opens by itself for the call's thread, and is told what it has missed", async () => {
+test("the panel opens by itself for the call's thread, and receives the states that it missed", async () => {
   const rig = await makeReadyRig()
   await rig.tell(IpcChannel.DesktopFlagsChanged, ALL_FLAGS_ON)
   await rig.joinCall()

@@ -17,7 +17,7 @@ const activity = ({ sdk, server }: RuntimeRig) => ({
 })
 
 describe("start and quit", () => {
-  test("building starts nothing and writes nothing, even with a session", async () => {
+  test("creating the runtime starts nothing and writes nothing, even with a session", async () => {
     const time = makeTestSession()
     await time.signIn()
     const rig = makeRuntimeRig({ platform: "darwin" }, time)
@@ -27,7 +27,7 @@ describe("start and quit", () => {
     expect(rig.logged("Native permissions addon failed to load")).toHaveLength(1)
   })
 
-  test("a quit during a call ends in the reverse of the start, and the boot's hooks enclose both", async () => {
+  test("a quit during a call shuts down in reverse order, and the extra hooks start first and end last", async () => {
     const moments: Array<unknown> = []
     const look = (moment: string) => ({
       moment,
@@ -129,7 +129,7 @@ describe("the session", () => {
     expect(rig.trayIcon.labels()).not.toContain("secret")
   })
 
-  test("its end takes away all that the user had set up, and the next one begins unready", async () => {
+  test("its end resets everything that the user had set up, and the next session isn't ready yet", async () => {
     const rig = await makeReadyRig({}, ({ now, server }) => {
       server.meetings = [meetingAt("a", now() + 75_000)]
     })
@@ -159,7 +159,7 @@ describe("the session", () => {
     expect(activity(rig).calendarReads).toBe(0)
   })
 
-  test("its end answers an open offer to record with no", async () => {
+  test("its end declines an open offer to record", async () => {
     const rig = await makeReadyRig({}, ({ server }) => void (server.resolution = { _tag: "unmatched" }))
     await rig.joinCall()
     const owner = rig.overlayManager.currentCallCardOwner()!
@@ -180,7 +180,7 @@ describe("the session", () => {
     expect(rig.server.sentTo("/desktop/sessions/left-open/end")).toHaveLength(1)
   })
 
-  test("a recording outlives it without the user's flags and settings, and its end waits for that user", async () => {
+  test("a recording outlives it without the user's flags and settings, and is ended on the backend as that user", async () => {
     const rig = await makeReadyRig({}, ({ server }) => {
       server.settings = { ...server.settings, pillAlwaysVisibleEnabled: true, whisperScreenCaptureEnabled: true }
     })
@@ -202,7 +202,7 @@ describe("the session", () => {
     ])
   })
 
-  test("a recording outlives it on the pill and with a stop row in the tray, until its user is back", async () => {
+  test("a recording that outlives it stays on the pill and in the tray until its user is back", async () => {
     const rig = await makeReadyRig()
     const shown = () => ({ pill: rig.overlays.pill() !== undefined, stopRow: /^Stop · /m.test(rig.trayIcon.labels()) })
     rig.mainWindow.shown.emit(true)
@@ -219,7 +219,7 @@ describe("the session", () => {
     expect([shown(), rig.orchestrator.isRecording()]).toEqual([{ pill: false, stopRow: false }, true])
   })
 
-  test("another user's sign-in ends the recording, and nothing of it goes out under their name", async () => {
+  test("another user's sign-in ends the recording, and nothing of it is sent as that user", async () => {
     const rig = await makeReadyRig()
     const aboutTheSession = (userId: string) =>
       rig.server.requests.filter((request) => request.userId === userId && /session-1/.test(JSON.stringify(request)))
@@ -299,7 +299,7 @@ describe("the session", () => {
     expect([rig.sdk.openRecordings(), rig.overlays.pill() !== undefined]).toEqual([["desktop-audio"], true])
   })
 
-  test("its end takes a quick prompt's answer off the screen", async () => {
+  test("its end closes a quick prompt's answer", async () => {
     const rig = await makeReadyRig()
     const answer = { requestId: "1", prompt: "recap", threadId: "thread", outcome: "answered", failureKind: null }
     await rig.tell(IpcChannel.PromptResult, { ...answer, body: "They want a discount." })
@@ -308,7 +308,7 @@ describe("the session", () => {
     expect(rig.shownToast()).toBeUndefined()
   })
 
-  test("a start that waits through a change of user sends nothing of its call under the new name", async () => {
+  test("a start that is pending while the user changes sends nothing of its call as the new user", async () => {
     const rig = await makeReadyRig({}, ({ server }) => void (server.resolution = { _tag: "unmatched" }))
     await rig.joinCall()
     const settings = Promise.withResolvers<Response>()
@@ -373,7 +373,7 @@ describe("the session", () => {
 })
 
 describe("the backend client", () => {
-  test("tells the main window of a forced upgrade", async () => {
+  test("reports a forced upgrade to the main window", async () => {
     const rig = await makeReadyRig({ appVersion: "1.0.0" })
     rig.server.intercept = () => Response.json({ minimumVersion: "2.0.0" }, { status: 426 })
     await rig.run(Effect.ignore(rig.apiClient.getDesktopSettings()))
@@ -459,7 +459,7 @@ describe("what the web app relays", () => {
     expect(rig.shownToast()).toMatchObject({ theme: "light", title: "Orvo is still recording" })
   })
 
-  test("until then the overlays have the last run's theme, and a failed write is only logged", async () => {
+  test("the overlays keep the last run's theme until a new one is relayed, and a failed write is only logged", async () => {
     const rig = await makeReadyRig({
       appearanceStore: {
         read: Effect.succeedSome({ theme: "light" }),
@@ -473,7 +473,7 @@ describe("what the web app relays", () => {
   })
 })
 
-test("sleep ends a recording, and waking brings back an SDK that didn't live through it", async () => {
+test("sleep ends a recording, and waking up restarts an SDK that has exited meanwhile", async () => {
   const rig = await makeReadyRig()
   await rig.joinCall()
   await rig.settled(rig.machine.suspend.emit(), 10)
@@ -488,7 +488,7 @@ test("sleep ends a recording, and waking brings back an SDK that didn't live thr
 test.each([
   [null, "Meeting intent expired before its call was detected", {}],
   ["b", "Meeting intent expired after its link was detected as another meeting", { resolvedEventId: "b" }],
-])("a start intent that lapses, its link detected as %s, leaves a line", async (detectedAs, message, more) => {
+])("an expired start intent whose link was detected as %s is logged", async (detectedAs, message, more) => {
   const { advance, callIntents, logged, now } = makeRuntimeRig()
   const key = { calendarEventId: "a", meetingLink: ROOM, seriesId: null }
   const threadId = ThreadId.make("thread")

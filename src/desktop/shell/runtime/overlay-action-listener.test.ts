@@ -56,7 +56,7 @@ describe("the pill", () => {
     expect(await panelOpenAfter("open_transcript")).toMatchObject([true, { panelOpen: true }])
   })
 
-  test("has no panel without its flag", async () => {
+  test("doesn't open the panel without its flag", async () => {
     const rig = await inCall({ ...ALL_FLAGS_ON, onCallActionsEnabled: false })
     await rig.clickPill("toggle_panel")
     expect([rig.overlayManager.panelIsOpen(), rig.logged("panel action ignored").length]).toEqual([false, 1])
@@ -120,20 +120,17 @@ describe("a call card", () => {
   }
   const joinAndTranscribe = { actionId: "join_and_transcribe", calendarEventId: "a" } as const
 
-  test.each(["gone", "navigated"] as const)(
-    "waits with its start for a page that has %s to listen again",
-    async (how) => {
-      const rig = await withCard()
-      rig.mainWindow[how].emit()
-      await rig.clickToast("primary", joinAndTranscribe)
-      expect([rig.machine.opened, rig.mainWindow.pushed(IpcChannel.CallCardStartCommand)]).toEqual([[ROOM], []])
-      await rig.tell(IpcChannel.CallCardStartSubscriber, { mounted: true })
-      await rig.advance(100)
-      expect(rig.mainWindow.pushed(IpcChannel.CallCardStartCommand)).toMatchObject([
-        { calendarEventId: "a", meetingLink: ROOM, kind: "local" },
-      ])
-    },
-  )
+  test.each(["gone", "navigated"] as const)("holds its start until a page that has %s listens again", async (how) => {
+    const rig = await withCard()
+    rig.mainWindow[how].emit()
+    await rig.clickToast("primary", joinAndTranscribe)
+    expect([rig.machine.opened, rig.mainWindow.pushed(IpcChannel.CallCardStartCommand)]).toEqual([[ROOM], []])
+    await rig.tell(IpcChannel.CallCardStartSubscriber, { mounted: true })
+    await rig.advance(100)
+    expect(rig.mainWindow.pushed(IpcChannel.CallCardStartCommand)).toMatchObject([
+      { calendarEventId: "a", meetingLink: ROOM, kind: "local" },
+    ])
+  })
 
   test("drops a waiting start when the session ends, though the next one listens", async () => {
     const rig = await withCard()
@@ -167,7 +164,7 @@ describe("a call card", () => {
   })
 })
 
-test("the tray starts a recording, tells why it can't, and opens the settings", async () => {
+test("the tray starts a recording, says why it can't, and opens the settings", async () => {
   const rig = await makeReadyRig()
   await rig.tell(IpcChannel.DesktopFlagsChanged, ALL_FLAGS_ON)
   rig.sdk.setFault("startRecording", { refuse: "no", once: true })

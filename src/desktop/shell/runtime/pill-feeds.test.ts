@@ -4,7 +4,7 @@ import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import { makePillFeeds } from "./pill-feeds.ts"
 import { makeReadyRig } from "./runtime.fixture.ts"
 
-test("the main window's level stays between 0 and 1, and only a level of 0 takes the speaker's name away", async () => {
+test("the main window's level stays between 0 and 1, and only a level of 0 clears the speaker", async () => {
   const { advance, scheduleTimeout } = makeTestRuntime()
   const seen: Array<unknown> = []
   const feeds = makePillFeeds({
@@ -20,7 +20,7 @@ test("the main window's level stays between 0 and 1, and only a level of 0 takes
   expect(seen).toEqual(["Ada", { level: 1 }, { level: 0 }, { level: 0 }, null, { level: 0 }])
 })
 
-test("a call's sound and speaker reach the pill and the main window, and the name goes with the call", async () => {
+test("a call's level and speaker reach the pill and the main window, and the speaker is cleared at its end", async () => {
   const rig = await makeReadyRig()
   await rig.joinCall(1)
   await rig.advance(850)

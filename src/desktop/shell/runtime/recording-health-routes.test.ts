@@ -30,7 +30,7 @@ test("a stream that stops is an error and an event while recording, and neither 
   ])
 })
 
-test("the end of a recording says that it was silent, and how much of a flapping stream went unlogged", async () => {
+test("the end of a recording logs that it was silent, and how many changes of a flapping stream were left out", async () => {
   const rig = await makeReadyRig()
   await rig.joinCall()
   for (let flap = 0; flap < 60; flap++) tellAudio(rig, flap % 2 === 0)
@@ -41,7 +41,7 @@ test("the end of a recording says that it was silent, and how much of a flapping
   ])
 })
 
-test("a fault of the SDK is logged, and of its crashes the first three are relayed", async () => {
+test("an SDK fault is logged, and the first three crashes are sent to analytics", async () => {
   const rig = await makeReadyRig()
   rig.sdk.emit("error", { type: "process", window: { id: "w" } })
   expect(rig.logged("reported an SDK fault")).toMatchObject([

@@ -10,7 +10,7 @@ export interface AuthDiagnosticsBufferDeps {
   readonly runFork: RunFork
 }
 
-/** Holds what happens to the session before a page listens. A page listens by the time it asks for the session's state. */
+/** Buffers auth diagnostics until a page listens. A page does so before it asks for the session's state. */
 export const makeAuthDiagnosticsBuffer = ({ runFork, sendToMainWindow }: AuthDiagnosticsBufferDeps) => {
   const logger = makeLogger(runFork)
   let buffered: Array<AuthDiagnosticPayload> | "ended" = []

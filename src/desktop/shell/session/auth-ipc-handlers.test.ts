@@ -57,7 +57,7 @@ test.each<[string, SenderFrame | null, boolean | null]>([
   )
 })
 
-test("the app's pages are served, and both hear the answers", async () => {
+test("the app's pages are served, and both receive the pushes", async () => {
   const { advance, calls, heard, invoke, logged, signInPushes } = await setUp()
   invoke("begin-login", MAIN, "raw")
   invoke("logout", PANEL)
@@ -82,7 +82,7 @@ test("the call panel learns the status and leaves the paths to the main window",
   ])
 })
 
-test("the first twenty diagnostics wait until any page asks for the state", async () => {
+test("the first twenty diagnostics are buffered until a page asks for the session's state", async () => {
   const { heard, invoke, logged, sendAuthDiagnostic } = await setUp()
   const send = (elapsedMs: number) => sendAuthDiagnostic({ stage: "refresh_failed", elapsedMs })
   for (let count = 0; count < 22; count++) send(count)

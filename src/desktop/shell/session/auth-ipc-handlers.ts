@@ -25,7 +25,7 @@ const isTokenRequest = Schema.is(AuthTokenRequestPayload)
 
 const UNAUTHENTICATED: SessionStateSnapshotPayload = { status: "unauthenticated" }
 
-/** The pages' way to the session. Only the main window and the call panel get anywhere, and no frame inside them. */
+/** Handles the pages' auth requests. Only the top frames of the main window and of the call panel are served. */
 export const makeAuthIpcHandlers = (deps: AuthIpcHandlersDeps) => {
   const { authHandlers, rendererUrl, runFork, sessionManager } = deps
   const logger = makeLogger(runFork)
@@ -54,7 +54,7 @@ export const makeAuthIpcHandlers = (deps: AuthIpcHandlersDeps) => {
 
     handleSessionStateGet: (event: InvokeEvent): SessionStateSnapshotPayload => {
       if (!admits(event, "session-state-get")) return UNAUTHENTICATED
-      // The paths are the main window's: the call panel would follow them away from its call.
+      // The paths are for the main window only: the call panel would navigate away from its call.
       if (!isMainWindowOnlyFrame(event.senderFrame, rendererUrl)) return { status: sessionManager.getSessionStatus() }
       const authErrorPath = deps.consumePendingAuthError()
       return { ...sessionManager.takeInitialState(), ...(authErrorPath !== undefined && { authErrorPath }) }

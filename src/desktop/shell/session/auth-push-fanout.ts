@@ -14,7 +14,7 @@ export interface AuthPushFanoutDeps {
   readonly isPanelOpen: () => boolean
 }
 
-/** Both pages hear every answer; each picks its own tokens by the request id. */
+/** Every push goes to both pages; each picks its own tokens by the request id. */
 export const makeAuthPushFanout = (deps: AuthPushFanoutDeps) => {
   const sendToBoth: Send = (channel, payload) => {
     deps.sendToMainWindow(channel, payload)

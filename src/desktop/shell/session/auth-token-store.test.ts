@@ -44,7 +44,7 @@ test("writes nothing without encryption", () => {
   expect([outcome, readdirSync(folder)]).toEqual([{ kind: "failed", reason: "encryption_unavailable" }, []])
 })
 
-test("a write that breaks off leaves the user signed in", () => {
+test("an interrupted write leaves the user signed in", () => {
   const { open } = setUp()
   open().persist(token)
   const breaking = open({}, { writeFileSync: (path) => (writeFileSync(path, "half"), fail()) })

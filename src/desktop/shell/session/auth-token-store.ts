@@ -47,7 +47,7 @@ export interface AuthTokenStoreDeps {
   readonly logger: Logger
 }
 
-/** Keeps the session over a restart, and never unencrypted. */
+/** Keeps the session across restarts, always encrypted. */
 export const makeAuthTokenStore = ({ encryption, file, logger }: AuthTokenStoreDeps): AuthTokenStore => {
   const canEncrypt = (): boolean => Result.getOrElse(Result.try(encryption.isEncryptionAvailable), () => false)
   const warn = (what: string, error?: AuthTokenStoreError): void =>
@@ -70,7 +70,7 @@ export const makeAuthTokenStore = ({ encryption, file, logger }: AuthTokenStoreD
       if (Result.isFailure(text)) {
         return failed("decrypt_failed", "failed to decrypt persisted token, ignoring", text.failure)
       }
-      // The decoder's complaint stays out of the log: it may quote the tokens.
+      // The decoding error isn't logged, because it may quote the tokens.
       return Option.match(Schema.decodeOption(TokenText)(text.success), {
         onNone: (): LoadOutcome => failed("corrupt", "failed to decode persisted token, ignoring"),
         onSome: (token) => ({ kind: "loaded", token }),
@@ -100,7 +100,7 @@ export const makePersistentStore = ({
 }: Omit<AuthTokenStoreDeps, "file"> & { readonly userDataFolder: string }): AuthTokenStore =>
   makeAuthTokenStore({ ...deps, file: makePrivateFile(join(userDataFolder, TOKEN_FILE)) })
 
-/** For development: a given token that doesn't expire and never reaches the disk. */
+/** For development: holds a given token that doesn't expire and is never written to disk. */
 export const makeHermeticAuthTokenStore = (token: string, now: () => number = Date.now): AuthTokenStore => {
   let isCleared = false
   return {
@@ -115,7 +115,7 @@ export const makeHermeticAuthTokenStore = (token: string, now: () => number = Da
 
 export interface AuthTokenStoreChoice {
   readonly isPackaged: boolean
-  /** Reads `ORVO_DEV_HERMETIC_TOKEN`. A packaged build never asks. */
+  /** Reads `ORVO_DEV_HERMETIC_TOKEN`. Never called in a packaged build. */
   readonly readHermeticToken: () => string | undefined
   readonly onHermeticSelected: () => void
   readonly makePersistent: () => AuthTokenStore

@@ -14,7 +14,7 @@ const setUp = (...replies: Array<Reply>) => {
 }
 const refusal = (error: string) => Response.json({ error }, { status: 400 })
 
-test("the start address carries the state and the verifier's digest, never the verifier", () => {
+test("the start URL carries the state and the verifier's digest, never the verifier", () => {
   const { authorizeUrl, state, verifier } = setUp().provider.beginAuthorization("microsoft", "Calendars.Read")
   const challenge = createHash("sha256").update(verifier).digest("base64url")
   expect(authorizeUrl).toBe(
@@ -60,7 +60,7 @@ test.each<[string, Reply, object, object]>([
     { verdict: "transient", cause: "network", errorCode: "EPIPE" },
     {},
   ],
-])("an exchange fails by %s", async (_, reply, expected, annotations) => {
+])("an exchange fails because of %s", async (_, reply, expected, annotations) => {
   const { advance, logs, provider, run, sent } = setUp(reply)
   const failure = run(Effect.flip(provider.exchangeCode("code", "verifier")))
   await advance(15_000)
@@ -73,14 +73,14 @@ test.each<[string, Reply, object, object]>([
 test.each<[Reply, string]>([
   ["hang", "timeout"],
   [refusal("no"), "http_error"],
-])("a revocation holds nobody up, and its failure is only logged (%#)", async (reply, cause) => {
+])("a revocation runs in the background, and its failure is only logged (%#)", async (reply, cause) => {
   const { advance, logs, provider, run } = setUp(reply)
   await run(provider.revoke("r1"))
   await advance(15_000)
   expect(logs).toMatchObject([{ message: "auth.token.revoke.failure", annotations: { cause } }])
 })
 
-test("a request for the shell's network stack names no length and passes the app's own handlers by", () => {
+test("a request for Electron's network stack has no content length and bypasses the app's own handlers", () => {
   const { init, url } = buildGrantRequest(new URL("https://id.test/a"), { headers: { "Content-Length": "1", a: "b" } })
   expect([url, [...init.headers], init.bypassCustomProtocolHandlers]).toEqual(["https://id.test/a", [["a", "b"]], true])
 })

@@ -23,11 +23,11 @@ const TERMINAL_AUTH0_ERRORS: ReadonlySet<string> = new Set([
   "access_denied",
 ])
 
-/** Codes that may travel on to analytics as they are. */
+/** Error codes that may be sent to analytics unchanged. */
 const AUTH0_ERROR_CODES: ReadonlySet<string> = new Set([...TERMINAL_AUTH0_ERRORS, "missing_refresh_token", "timeout"])
 
 const GrantFailure = Schema.Struct({
-  /** Terminal: trying again cannot succeed. */
+  /** "terminal": a retry can't succeed. */
   verdict: Schema.Literals(["terminal", "transient"]),
   cause: AuthFailureCause,
   errorCode: Schema.optionalKey(Schema.String),
@@ -74,7 +74,7 @@ export interface NativeAuthProvider {
   readonly beginAuthorization: (provider: DesktopLoginProvider, connectionScope?: string) => Authorization
   readonly exchangeCode: (code: string, verifier: string) => Effect.Effect<TokenSet, AuthExchangeFailure>
   readonly refresh: (refreshToken: string) => Effect.Effect<TokenSet, AuthRefreshFailure>
-  /** Starts the revocation and is done. */
+  /** Revokes the token in the background. */
   readonly revoke: (refreshToken: string) => Effect.Effect<void>
 }
 
@@ -111,7 +111,7 @@ const classifyErrorBody = (logMessage: string, status: number, text: string): Ef
   )
 }
 
-/** The authorization-code flow with PKCE, as the main process speaks it. It remembers nothing between calls. */
+/** The authorization-code flow with PKCE. It keeps no state between calls. */
 export const makeAuth0NativeProvider = (
   { appOrigin, audience, clientId, domain, fetch, redirectUri }: Auth0NativeProviderConfig,
   now: () => number = Date.now,

@@ -6,7 +6,7 @@ export const TOKEN_GRANT_ABORT_TIMEOUT_MS = 15_000
 export const MAX_BODY_READ_BYTES = 65_536
 const NET_ERROR_MESSAGE = /\b(?:net::)?(ERR_[A-Z0-9_]+)\b/
 
-/** Node names a transport failure in `code`, the shell's network stack only in the message. */
+/** Node puts the code of a network error in `code`, Electron's network stack only in the message. */
 export const transportErrorCode = (error: unknown): string | undefined =>
   causeChain(error, MAX_CAUSE_CHAIN_DEPTH)
     .map((link) =>
@@ -15,8 +15,8 @@ export const transportErrorCode = (error: unknown): string | undefined =>
     .find((code) => code !== undefined)
 
 /**
- * A request for the shell's network stack, which counts the body's length itself and refuses a request that names it.
- * It must not pass through the app's own handler of https, which serves the pages.
+ * Adapts a request to Electron's network stack, which sets the content length itself and rejects a request that has
+ * one. The request must bypass the app's own https handler, which is for the pages.
  */
 export const buildGrantRequest = (input: string | URL | Request, init: RequestInit = {}) => {
   const headers = new Headers(init.headers)
@@ -56,7 +56,9 @@ const readCapped = async (body: ReadableStream<Uint8Array> | null): Promise<stri
   return Buffer.concat(pieces).toString("utf8")
 }
 
-/** One POST to the identity service. A body that can't be read in time is empty: the status still tells something. */
+/**
+ * Sends a POST to the identity service. A body that can't be read in time counts as empty: the status is still useful.
+ */
 export const postToIdentityService = (
   fetch: Fetch,
   url: string,

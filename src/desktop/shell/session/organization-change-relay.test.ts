@@ -55,7 +55,7 @@ const setUp = async () => {
   return { ...world, relay, streams, reads, answerRead, refresh, emit, open: () => streams.map(({ isOpen }) => isOpen) }
 }
 
-test("a move says where from; a read that ends after it is discarded", async () => {
+test("a change of organization names the previous one; a read that ends after it is discarded", async () => {
   const { answerRead, emit, pushes } = await setUp()
   emit(movedTo("b"))
   await answerRead("a")

@@ -13,7 +13,7 @@ export interface OrganizationChangeRelayDeps {
     "clear" | "emitOrganizationChanged" | "getSessionStatus" | "subscribe" | "subscribeLoginComplete"
   >
   readonly getCurrentOrganizationId: () => Effect.Effect<OrganizationId, ApiClientError>
-  /** Opens a session-events stream and gives what closes it. */
+  /** Opens a session-events stream, and returns a function that closes it. */
   readonly openSubscription: (onSignal: (event: SessionEvent) => void) => Unsubscribe
   readonly runFork: RunFork
 }
@@ -23,7 +23,7 @@ export interface OrganizationChangeRelay {
   readonly stop: () => void
 }
 
-/** Follows the session-events stream while somebody is signed in: a sign-out elsewhere, a move to another organization. */
+/** Follows the session-events stream while a user is signed in, for sign-outs elsewhere and changes of organization. */
 export const makeOrganizationChangeRelay = (deps: OrganizationChangeRelayDeps): OrganizationChangeRelay => {
   const { runFork, sessionManager } = deps
   const organizationRead = makeTaskSlot<void>(runFork)
@@ -32,7 +32,7 @@ export const makeOrganizationChangeRelay = (deps: OrganizationChangeRelayDeps): 
   let unsubscribers: ReadonlyArray<Unsubscribe> | undefined
   let closeStream: Unsubscribe | undefined
   let subscriptionCounter = 0
-  /** A token has just opened the stream, so the completion of its login has nothing left to do. */
+  /** The new token has already opened the stream, so the completion of its login has nothing left to do. */
   let isFreshSignIn = false
 
   const isAuthenticated = () => sessionManager.getSessionStatus() === "authenticated"
@@ -88,7 +88,7 @@ export const makeOrganizationChangeRelay = (deps: OrganizationChangeRelayDeps): 
   const onToken = (token: string | null): void => {
     if (token === null) return signOut()
     isFreshSignIn = !closeStream
-    // A sign-out that still waits for its turn was meant for the session before this one.
+    // A sign-out that is still pending was meant for the previous session.
     if (isFreshSignIn) signOutClear.interrupt()
     signIn()
   }

@@ -18,7 +18,7 @@ export interface PendingLogin {
   readonly returnTo: string | undefined
   readonly provider: DesktopLoginProvider
   readonly connectionScope: string | undefined
-  /** The identity service reported an error for it. It stays, so that a later code for its state is refused. */
+  /** The identity service has reported an error. The login is kept, so that a later code for its state is rejected. */
   readonly failed: boolean
   readonly createdAt: number
 }
@@ -44,7 +44,7 @@ interface PendingLoginsDeps {
   readonly ttlMs: number
 }
 
-/** The logins that were begun here and have not come back. A callback counts only with the state of one of them. */
+/** The logins that were started here and aren't complete. A callback is accepted only with the state of one of them. */
 export const makePendingLogins = ({ beginAuthorization, logger, now, ttlMs }: PendingLoginsDeps) => {
   const logins = new Map<string, PendingLogin>()
 
@@ -77,7 +77,7 @@ export const makePendingLogins = ({ beginAuthorization, logger, now, ttlMs }: Pe
   }
 
   return {
-    /** Gives the address at which the user signs in. What the request may not ask for is dropped, not refused. */
+    /** Returns the URL at which the user signs in. Disallowed options are dropped; the login itself goes on. */
     begin: (request: AuthBeginLoginPayload): string => {
       const { provider } = request
       const connectionScope = allowedScope(request)

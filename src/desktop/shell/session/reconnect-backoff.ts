@@ -13,9 +13,11 @@ export interface ReconnectBackoffOptions {
 
 export interface ReconnectBackoff {
   readonly attempt: number
-  /** Anywhere below a growing ceiling, so that the clients of a restarted backend don't all return at once. */
+  /**
+   * A random delay below a growing limit, so that clients don't all reconnect at once after a restart of the backend.
+   */
   readonly nextDelay: () => number
-  /** Only a connection that lasts starts the count anew; one that opens and drops at once must not be hammered. */
+  /** Only a connection that lasts resets the delay, so that a backend that drops every connection isn't flooded. */
   readonly markOpen: () => void
   readonly markClosed: () => void
   readonly reset: () => void

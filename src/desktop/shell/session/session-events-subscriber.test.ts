@@ -86,7 +86,7 @@ test("keep-alives keep a silent stream open", async () => {
   expect(logged("dropped")).toEqual([])
 })
 
-test("the wait grows to its ceiling, and only a connection that lasted starts it anew", async () => {
+test("the retry delay grows to its maximum, and only a connection that lasted resets it", async () => {
   const lasting = makeOpenResponse()
   const { advance, sent } = setUp([...Array.from({ length: 7 }, () => new Response("")), lasting.response])
   const expectNextAfter = async (ms: number) => {
@@ -102,7 +102,7 @@ test("the wait grows to its ceiling, and only a connection that lasted starts it
   await expectNextAfter(500)
 })
 
-test("waits for a token, connects once however often it is started, and stays away when stopped", async () => {
+test("waits for a token, connects once however often it is started, and doesn't reconnect once stopped", async () => {
   const tokens = [null, "fresh"]
   const { advance, sent, subscriber } = setUp([makeOpenResponse().response], { getToken: () => tokens.shift() ?? null })
   subscriber.start()

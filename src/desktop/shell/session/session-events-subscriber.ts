@@ -21,7 +21,7 @@ export interface SessionEventsSubscriberDeps {
   readonly baseUrl: string
   readonly appVersion: string
   readonly getToken: () => string | null
-  /** Asked when the access token has expired: while the app is idle, nothing else may renew it. */
+  /** Called if the access token has expired: while the app is idle, nothing else may refresh it. */
   readonly refreshToken: () => Effect.Effect<string | null>
   readonly onSignal: (event: SessionEvent) => void
   readonly runFork: RunFork
@@ -42,7 +42,7 @@ const networkError = (what: string, cause?: unknown) =>
 const logDefect = (message: string) => (defect: unknown) =>
   Effect.logError(message).pipe(Effect.annotateLogs({ cause: formatError(defect) }))
 
-/** Keeps the backend's session-events stream open from `start` to `stop`. No failure ends it: it always tries again. */
+/** Keeps the backend's session-events stream open from `start` to `stop`, and reconnects after every failure. */
 export const makeSessionEventsSubscriber = (deps: SessionEventsSubscriberDeps): SessionEventsSubscriber => {
   const { backoff = createReconnectBackoff(), fetch = globalThis.fetch } = deps
   const { connectTimeoutMs = DEFAULT_CONNECT_TIMEOUT_MS, idleTimeoutMs = DEFAULT_IDLE_TIMEOUT_MS } = deps

@@ -40,7 +40,7 @@ describe("a login", () => {
     [{ connectionScope: "x".repeat(200) }, { reason: "not_allowlisted", scope: "x".repeat(128) }],
     [{ returnTo: "//elsewhere" }, { returnTo: "//elsewhere" }],
     [{ returnTo: "settings" }, { returnTo: "settings" }],
-  ])("goes on without what it may not ask for (%#)", async (request, annotations) => {
+  ])("drops the options that aren't allowed (%#)", async (request, annotations) => {
     const { logged, pushes, signIn } = makeTestSession()
     await signIn(request)
     expect(pushes).toEqual([{ status: "authenticated" }])
@@ -75,7 +75,7 @@ describe("a login", () => {
     )
   })
 
-  test("that is refused leaves the present session alone", async () => {
+  test("that is rejected doesn't affect the current session", async () => {
     const { diagnostics, session, signIn } = makeTestSession()
     await signIn()
     await signIn({}, refusal("invalid_grant"))
@@ -120,7 +120,7 @@ describe("an expired token", () => {
     expect([session.getToken(), session.currentUserId(), session.heldUserId()]).toEqual([null, null, "mara"])
   })
 
-  test("is refreshed once for all who ask, also when the first gives up", async () => {
+  test("is refreshed once for all callers, even if the first is interrupted", async () => {
     const { advance, identity, pushes, run, runFork, session } = await setUpExpired()
     const answer = Promise.withResolvers<Response>()
     identity.reply(answer.promise)
@@ -134,10 +134,15 @@ describe("an expired token", () => {
   })
 
   test.each([
-    ["a refusal for good", granted(), [SIGNED_OUT, { ...SIGNED_OUT, requestId: "r1" }], refusal("invalid_grant")],
-    ["no refresh token", granted("mara", 0, null), [SIGNED_OUT, { ...SIGNED_OUT, requestId: "r1" }], refusal("")],
-    ["a passing failure", granted(), [{ status: "unavailable", requestId: "r1" }], refusal("busy")],
-  ])("that meets %s", async (_, login, expected, answer) => {
+    ["a permanent rejection", granted(), [SIGNED_OUT, { ...SIGNED_OUT, requestId: "r1" }], refusal("invalid_grant")],
+    [
+      "a missing refresh token",
+      granted("mara", 0, null),
+      [SIGNED_OUT, { ...SIGNED_OUT, requestId: "r1" }],
+      refusal(""),
+    ],
+    ["a temporary failure", granted(), [{ status: "unavailable", requestId: "r1" }], refusal("busy")],
+  ])("that can't be refreshed because of %s", async (_, login, expected, answer) => {
     const { identity, pushes, run, session } = await setUpExpired(login)
     identity.reply(answer)
     await run(session.requestTokenForRenderer("r1"))
@@ -155,7 +160,7 @@ describe("an expired token", () => {
     expect(await refresh()).toEqual({ token: null, reason: "no_refresh_token" })
   })
 
-  test("whose refresh is overtaken by a sign-out doesn't come back", async () => {
+  test("whose refresh ends after a sign-out doesn't sign the user in again", async () => {
     const { advance, identity, pushes, run, runFork, session } = await setUpExpired()
     const answer = Promise.withResolvers<Response>()
     identity.reply(answer.promise)
@@ -183,7 +188,7 @@ test("a sign-out waits for an exchange, and a page that asked meanwhile gets no 
   expect(pushes.slice(1)).toEqual([{ status: "authenticated" }, SIGNED_OUT, { ...SIGNED_OUT, requestId: "r1" }])
 })
 
-test("a sign-out without a session tells nobody", async () => {
+test("a sign-out without a session notifies nobody", async () => {
   const { identity, logs, pushes, run, session } = makeTestSession()
   session.subscribe((token) => pushes.push(token))
   await run(session.clear())

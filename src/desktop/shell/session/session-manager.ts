@@ -33,7 +33,7 @@ export interface SessionManagerDeps {
   readonly provider: NativeAuthProvider
   readonly runFork: RunFork
   readonly store?: AuthTokenStore
-  /** The store is the development one: it is asked in place of the identity service. */
+  /** The store holds a development token, which is used instead of asking the identity service for one. */
   readonly hermetic?: boolean
   readonly configValid?: boolean
   readonly pendingLoginTtlMs?: number
@@ -53,26 +53,28 @@ export interface SessionManager {
   readonly onAuthError: (report: { readonly error: string; readonly state?: string }) => AuthErrorCorrelation
   readonly consumePendingLogin: (state: string) => PendingLogin | undefined
   readonly pendingLoginCount: () => number
-  /** Null also while the session lasts and its access token has expired. */
+  /** Null if nobody is signed in, or if the access token has expired. */
   readonly getToken: () => string | null
-  /** The live token, or the result of the one refresh that all callers share. */
+  /** The valid token, or the result of a refresh that all callers share. */
   readonly requestToken: (options?: { readonly forceRefresh?: boolean }) => Effect.Effect<TokenResult>
-  /** Answers by a push that carries the id. */
+  /** The answer is a push with the same id. */
   readonly requestTokenForRenderer: (requestId: string) => Effect.Effect<void>
   /** Signs out. */
   readonly clear: () => Effect.Effect<void>
-  /** Restores the stored session, and tells nobody. */
+  /** Restores the stored session without notifying subscribers. */
   readonly hydrate: () => void
   readonly getSessionStatus: () => SessionStatus
-  /** The user of the live token. */
+  /** The user of the valid token. */
   readonly currentUserId: () => string | null
-  /** The session's user, also while its token has expired, as at the day's first launch. Outboxes stamp with this. */
+  /**
+   * The session's user, even if the token has expired, as it often has at launch. Outboxes store it with their records.
+   */
   readonly heldUserId: () => string | null
-  /** Hears every new access token, and null when a session ends. */
+  /** Called with every new access token, and with null when a session ends. */
   readonly subscribe: (listener: (token: string | null) => void) => Unsubscribe
-  /** Hears the state of every completed login, after its token. */
+  /** Called with the `state` of every completed login, after its token. */
   readonly subscribeLoginComplete: (listener: (state: string) => void) => Unsubscribe
-  /** The status, and once what the last login left for the next page that starts. */
+  /** The session's status, and, once only, what the last login left for the next page to start. */
   readonly takeInitialState: () => SessionStatusPush
   readonly emitOrganizationChanged: (change: OrganizationChangedPush) => void
 }
@@ -84,8 +86,8 @@ const failureDetails = ({ cause, errorCode, httpStatus }: GrantFailure) => ({
 })
 
 /**
- * The only holder of the user's tokens. One lock orders the exchange, the refresh, the answers to pages and the
- * sign-out, so that none of them acts on a session that another has changed meanwhile.
+ * The only holder of the user's tokens. One lock serialises the code exchange, the refresh, the answers to pages and
+ * the sign-out, so that none of them uses a session that another one has changed.
  */
 export const makeSessionManager = (deps: SessionManagerDeps): SessionManager => {
   const { configValid = true, now = Date.now, provider, pushAuthDiagnostic, pushSessionState, runFork, store } = deps
@@ -99,7 +101,7 @@ export const makeSessionManager = (deps: SessionManagerDeps): SessionManager => 
     now,
     ttlMs: deps.pendingLoginTtlMs ?? DEFAULT_PENDING_TTL_MS,
   })
-  /** Somebody is signed in exactly while this is set. */
+  /** Set exactly while a user is signed in. */
   let current: PersistedToken | undefined
   let keptForSnapshot: Omit<SessionStatusPush, "status"> = {}
   const refreshTask = makeTaskSlot<TokenResult>(runFork)
@@ -209,7 +211,10 @@ export const makeSessionManager = (deps: SessionManagerDeps): SessionManager => 
     }),
   )
 
-  /** The task belongs to no caller: a refresh token counts once, so one who gives up must not lose the answer. */
+  /**
+   * The refresh is independent of its callers: a refresh token can be used only once, so the response must not be lost
+   * if a caller is interrupted.
+   */
   const runSerializedRefresh = Effect.suspend(() => Fiber.await(refreshTask.run(refresh))).pipe(
     Effect.map((exit) => (Exit.isSuccess(exit) ? exit.value : noToken("transient"))),
   )
@@ -220,7 +225,7 @@ export const makeSessionManager = (deps: SessionManagerDeps): SessionManager => 
       return token === null ? runSerializedRefresh : Effect.succeed({ token })
     })
 
-  /** A sign-out or a login since the result was made decides the answer. */
+  /** A sign-out or login that has happened since then overrides the result. */
   const answerNow = (result: TokenResult): AuthTokenBody => {
     const body = toTokenGetBody(result)
     if ("token" in body) return current ? body : { status: "unauthenticated" }

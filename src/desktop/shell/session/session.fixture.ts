@@ -12,7 +12,7 @@ export const TOKEN_LIFE_MS = 300_000
 export const granted = (userId = "mara", serial = 0, refreshToken: string | null = `refresh-${serial}`) =>
   Response.json({ access_token: accessTokenOf(userId, serial), refresh_token: refreshToken ?? undefined })
 
-/** A real session manager and provider, before an identity service that answers as the test says. */
+/** A real session manager and provider, with a fake identity service whose responses the test sets. */
 export const makeTestSession = (overrides: Partial<SessionManagerDeps> = {}) => {
   const runtime = makeTestRuntime()
   const identity = makeScriptedFetch()
@@ -29,7 +29,7 @@ export const makeTestSession = (overrides: Partial<SessionManagerDeps> = {}) => 
     ...overrides,
   })
 
-  /** Gives the login's state. */
+  /** Returns the login's `state`. */
   const begin = async (request: Partial<AuthBeginLoginPayload> = {}): Promise<string> => {
     const { authorizeUrl } = await runtime.run(Effect.orDie(session.beginLogin({ provider: "google", ...request })))
     return new URL(authorizeUrl).searchParams.get("state")!

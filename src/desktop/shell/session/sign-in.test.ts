@@ -18,7 +18,7 @@ import { makeOrganizationChangeRelay } from "./organization-change-relay.ts"
 import { makeSessionEventsSubscriber } from "./session-events-subscriber.ts"
 import { makeSessionManager } from "./session-manager.ts"
 
-// The session as the app wires it, with the local build's settings, before the real local backend.
+// The session with the app's real services and the local build's settings, against the real local backend.
 
 const DAY_MS = 24 * 60 * 60_000
 const { apiBaseUrl: baseUrl, auth0Audience, auth0ClientId, auth0Domain } = desktopConfig
@@ -31,7 +31,7 @@ afterAll(() => backend.stop())
 
 const localFetch: Fetch = (url, init) => fetch(url.replace(/^https:\/\/[^/]+/, backend.origin), init)
 
-/** Does what the user does in the system browser, and gives what the callback page is handed. */
+/** Signs in like a user in the system browser, and returns what the callback page receives. */
 const approve = async (startUrl: string) => {
   const redirectOf = async (url: string, init: RequestInit) =>
     (await localFetch(url, { ...init, redirect: "manual" })).headers.get("location")!
@@ -84,7 +84,7 @@ const launch = (userDataFolder = makeScratchFolder(), at = Date.now()) => {
 
 const grantCount = () => backend.controls.requestsTo("/oauth/token").length
 
-test("who has signed in is still signed in on the next day, after one refresh for all requests", async () => {
+test("a user is still signed in the next day, after one refresh for all requests", async () => {
   const first = launch()
   await first.signIn()
   expect([first.pushes, first.session.currentUserId()]).toEqual([[{ status: "authenticated" }], MARA.id])
@@ -95,12 +95,12 @@ test("who has signed in is still signed in on the next day, after one refresh fo
   const organizations = await Promise.all([1, 2, 3].map(() => run(api.getCurrentOrganizationId())))
   expect([organizations, grantCount() - grantsBefore]).toEqual([Array(3).fill(MARA.organizationId), 1])
 
-  // The refresh token that counts now is the one on disk.
+  // The valid refresh token is the one on disk.
   const third = launch(first.userDataFolder)
   expect((await third.run(third.session.requestToken({ forceRefresh: true }))).token).not.toBeNull()
 })
 
-test("a code signs in neither under a foreign state nor under another login's, and counts once", async () => {
+test("a code is accepted once, and only with the state of its own login", async () => {
   const { begin, logged, run, session } = launch()
   const [one, other, last] = [await begin(), await begin(), await begin()]
   await run(session.onAuthCode(one.code, "forged"))
@@ -131,7 +131,7 @@ test("a sign-out deletes the file and revokes the refresh token, so a copy of it
   expect(copy.pushes).toEqual([{ status: "unauthenticated" }])
 })
 
-test("a move to another organization and a sign-out elsewhere arrive over the backend's stream", async () => {
+test("a change of organization and a sign-out elsewhere arrive over the backend's stream", async () => {
   const { api, connection, logged, pushes, run, runFork, session, signIn } = launch()
   const relay = makeOrganizationChangeRelay({
     sessionManager: session,

@@ -7,7 +7,7 @@ export type TokenResult = { readonly token: string } | { readonly token: null; r
 
 export const noToken = (reason: NoTokenReason): TokenResult => ({ token: null, reason })
 
-/** A page shows the sign-in for "unauthenticated", and merely fails its one request for "unavailable". */
+/** For "unauthenticated", a page shows the sign-in; for "unavailable", only its current request fails. */
 export const toTokenGetBody = (result: TokenResult): AuthTokenBody => {
   if (result.token !== null) return { token: result.token }
   const hasEnded = result.reason === "terminal" || result.reason === "no_refresh_token"

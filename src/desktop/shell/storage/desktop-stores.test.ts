@@ -15,7 +15,7 @@ const setUp = (files: Record<string, string> = {}, fs = makeRealFileSystem()) =>
   return { ...makeTestRuntime(), ...makeDesktopStores(fs, folder), folder, at: (name: string) => join(folder, name) }
 }
 
-test("neither making the stores nor reading them leaves a file, and a missing file is absent", async () => {
+test("neither creating nor reading the stores creates a file, and a missing file reads as absent", async () => {
   const { folder, logs, run, sessionEndStore, windowStateStore } = setUp()
   expect([await run(windowStateStore.read), await run(sessionEndStore.read)]).toEqual([Option.none(), Option.none()])
   expect([readdirSync(folder), logs]).toEqual([[], []])
@@ -60,7 +60,7 @@ test.each([
   expect(logs.map(({ message }) => message)).toEqual([`session end buffer: corrupt persisted entry: ${warning}`])
 })
 
-test("a write that breaks off leaves the previous file", async () => {
+test("an interrupted write leaves the previous file", async () => {
   const fullDisk = makeRealFileSystem({
     ...nodeFs,
     writeFileSync: (path) => {

@@ -18,8 +18,8 @@ import {
 } from "./persisted-entries.ts"
 
 /**
- * Every JSON file of the user-data folder. Making them touches no file: a second launch gets this far before it learns
- * that it is one.
+ * The stores of all JSON files in the user-data folder. Creating them touches no file, because a second launch gets
+ * this far before the single-instance lock ends it.
  */
 export const makeDesktopStores = (fs: FileSystem, userDataFolder: string) => {
   const at = (file: string) => join(userDataFolder, file)

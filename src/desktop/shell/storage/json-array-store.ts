@@ -12,7 +12,7 @@ export interface JsonArrayStoreOptions<A, E> extends StoreFile<E> {
 
 const decodeAnyArray = Schema.decodeOption(Schema.fromJsonString(Schema.Array(Schema.Unknown)))
 
-/** A list in one file. Each entry is decoded by itself, so that a bad one doesn't take the good ones along. */
+/** A list in one file. Entries are decoded separately, so that a corrupt one doesn't cost the others. */
 export const makeJsonArrayStore = <A, E>(options: JsonArrayStoreOptions<A, E>): JsonArrayStore<A, E> => {
   const { corruptEntryLogLabel: label, itemSchema, mode } = options
   const decodeItem = Schema.decodeUnknownOption(itemSchema)

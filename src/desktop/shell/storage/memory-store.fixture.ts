@@ -5,11 +5,11 @@ import type { JsonFileStore } from "./json-file-store.ts"
 export interface MemoryStore<A, E> extends JsonFileStore<A, E> {
   /** What the file would hold; undefined while there is none. */
   value: A | undefined
-  /** Every read and write fails with the error, until it is taken back with undefined. */
+  /** Makes every read and write fail with the error, until it is called with undefined. */
   readonly failWith: (error: E | undefined) => void
 }
 
-/** A store without a disk. For an array store, `A` is the list. */
+/** A store in memory. For an array store, `A` is the list. */
 export const makeMemoryStore = <A, E = FileSystemError>(initial?: A): MemoryStore<A, E> => {
   let failure: E | undefined
   const unlessFailing = <T>(action: () => T): Effect.Effect<T, E> =>

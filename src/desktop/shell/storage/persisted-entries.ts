@@ -13,7 +13,7 @@ export const RecordingNoticeEntry = Schema.Struct({
 })
 export type RecordingNoticeEntry = typeof RecordingNoticeEntry.Type
 
-/** Who was signed in when the entry was made; it goes out under no other name. */
+/** The user who was signed in when the entry was created. It is sent only as that user. */
 const userId = Schema.optionalKey(Schema.String)
 const retries = Schema.optionalKey(Schema.Finite)
 
@@ -45,6 +45,6 @@ export type PersistedChatNoticeAuditEntry = typeof PersistedChatNoticeAuditEntry
 export const PersistedSessionEndEntry = Schema.Struct({ sessionId: Schema.String, userId, retries })
 export type PersistedSessionEndEntry = typeof PersistedSessionEndEntry.Type
 
-/** The backend session being recorded. Found at start, it tells of a run that ended without ending it. */
+/** The backend session that is being recorded. Found at the next start, it means that the session was never ended. */
 export const ActiveSessionMarker = Schema.Struct({ sessionId: Schema.String, userId })
 export type ActiveSessionMarker = typeof ActiveSessionMarker.Type

@@ -124,7 +124,7 @@ describe("an app that may not replace itself", () => {
     expect(events).toMatchObject([{ properties: { trigger: "background" } }, { properties: { trigger: "manual" } }])
   })
 
-  test("reports its mode and a notice that no window saw at the page's first pull", async () => {
+  test("reports its mode, and a notice that no window showed, when the page first asks for the available update", async () => {
     const modeResolution = { _tag: "Managed", reason: "probe-failed" } as const
     const { diagnostics, events, invoke, start } = makeUpdateRig({ modeResolution }, { isWindowOpen: false })
     await start()
@@ -174,7 +174,7 @@ describe("an app that may not replace itself", () => {
   })
 })
 
-test("an app without an updater answers neutrally and can't be told to install", () => {
+test("an app without an updater reports no update and can't be told to install", () => {
   const { channels, invoke } = makeTestChannels()
   registerUpdateChannels({
     channels,

@@ -46,11 +46,11 @@ export interface AutoUpdaterHook {
   readonly markInstallRequested: () => void
   readonly isUpdatePermissionBlocked: () => boolean
   readonly retryInstall: () => boolean
-  /** Answers at once; the download and the restart follow in the background. */
+  /** Returns immediately; the download and the restart follow in the background. */
   readonly managedInstall: (controls: InstallControls) => UpdateManagedInstallResponse["status"]
 }
 
-/** Self-update as one service of the app. Throws for a feed that isn't https, which ends the start. */
+/** Self-update as one service of the app. Throws if the feed isn't https, which aborts the start. */
 export const makeAutoUpdaterHook = (deps: AutoUpdaterHookDependencies): AutoUpdaterHook => {
   const { feedConfig = DEFAULT_UPDATE_FEED, installRecovery: ports, modeResolution, runFork, service } = deps
   const diagnostics = makeDiagnosticsReporter(deps)

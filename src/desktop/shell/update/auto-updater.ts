@@ -10,7 +10,7 @@ import type { UpdaterBindings } from "./updater-adapter.ts"
 
 export const DEFAULT_POLL_INTERVAL_MS = 3_600_000
 export const DEFAULT_CHECK_TIMEOUT_MS = 60_000
-/** Includes the wait for the sequence that runs before. */
+/** Includes the wait for a sequence that is already running. */
 export const DEFAULT_SEQUENCE_TIMEOUT_MS = 600_000
 
 export type ManagedInstallOutcome = Data.TaggedEnum<{
@@ -35,26 +35,26 @@ export interface AutoUpdaterDependencies {
 }
 
 export interface CheckOptions {
-  /** The user asked, and is told of every step. */
+  /** The user asked for the check, and is notified of every step. */
   readonly manual?: boolean
 }
 
-/** Yields the release that was found, if one was. */
+/** Returns the release that was found, if any. */
 export type UpdateCheck = Effect.Effect<UpdateInfo | undefined, UpdateError>
 
 export interface AutoUpdater {
   readonly staged: StagedReleases
   readonly activeNotice: () => UpdateInfo | undefined
-  /** A solicited download is made in managed mode too. */
+  /** With `solicitedDownload`, a release is downloaded in managed mode too. */
   readonly checkOnce: (options?: CheckOptions, context?: { readonly solicitedDownload: boolean }) => UpdateCheck
-  /** Downloads the staged release anew. Yields whether the feed still has an update. */
+  /** Downloads the staged release again. Returns whether the feed still has an update. */
   readonly restage: Effect.Effect<boolean, UpdateError>
   readonly installNow: Effect.Effect<ManagedInstallOutcome>
   readonly start: Effect.Effect<void, UpdateError>
   readonly shutdown: Effect.Effect<void>
 }
 
-/** Finds releases, and downloads them or, where installing needs the user, only offers them. One sequence at a time. */
+/** Finds releases and downloads them, or only offers them if installing needs the user. Runs one sequence at a time. */
 export const makeAutoUpdater = (deps: AutoUpdaterDependencies): AutoUpdater => {
   const { bindings, diagnostics, mode, notifier, runningVersion } = deps
   const staged = makeStagedReleases(runningVersion, deps.lifecycle)
@@ -79,7 +79,7 @@ export const makeAutoUpdater = (deps: AutoUpdaterDependencies): AutoUpdater => {
       }),
     })
 
-  /** Asks the feed and goes on with its answer, alone and within both time limits. */
+  /** Checks the feed and passes the result to `proceed`, one sequence at a time and within both time limits. */
   const sequence = <A>(
     names: { readonly check: string; readonly whole: string },
     proceed: (info: UpdateInfo | undefined) => Effect.Effect<A, UpdateError>,
@@ -96,7 +96,7 @@ export const makeAutoUpdater = (deps: AutoUpdaterDependencies): AutoUpdater => {
     })
 
   const offer = (info: UpdateInfo, manual: boolean) => {
-    // The "Update required" screen covers the app; a notice would lie beneath it.
+    // The "Update required" screen covers the app and would hide the notice.
     if (deps.isForcedUpgradeActive?.()) return notifier.checkSettled()
     if (!manual && noticedVersions.has(info.version)) return
     noticedVersions.add(info.version)

@@ -49,7 +49,7 @@ test("when the import fails, a check fails instead of finding the app up to date
   await expect(service.checkForUpdates()).rejects.toThrow("could not be loaded")
 })
 
-test("a window that never finishes loading holds the import back for less than a check may take", async () => {
+test("a window that never finishes loading delays the import by less than the time limit of a check", async () => {
   const load = vi.fn<() => Promise<UpdateService>>(() => new Promise(() => {}))
   await setUp(load).advance(DEFAULT_CHECK_TIMEOUT_MS - 1)
   expect(load).toHaveBeenCalledOnce()

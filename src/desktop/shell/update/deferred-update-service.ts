@@ -3,9 +3,9 @@ import type { RunFork } from "../../common/run-fork.ts"
 import type { UpdateService } from "../../platform/update-service.ts"
 import { resolveAutoUpdater } from "./resolve-auto-updater.ts"
 
-/** A page that has just loaded asks the main process for its session and its data, and would wait for the import. */
+/** The import blocks the main process, which a newly loaded page needs for its session and its data. */
 export const UPDATER_LOAD_DELAY_MS = 2000
-/** A release whose page never finishes loading must still be able to replace itself. */
+/** A release whose page never finishes loading must still be able to update itself. */
 const MAX_WINDOW_WAIT_MS = 30_000
 
 interface Dependencies {
@@ -15,8 +15,8 @@ interface Dependencies {
 }
 
 /**
- * An update service that can be used at once, although its library, a third of the main process's code, is imported
- * only after the first window. Until then calls wait, in their order. If the import fails, so does every check.
+ * An update service that can be used immediately, although its library, a third of the main process's code, is imported
+ * only after the first window has loaded. Until then, calls are queued. If the import fails, so does every check.
  */
 export const deferUpdateService = ({ firstWindowLoaded, load, runFork }: Dependencies): UpdateService => {
   const { promise: loaded, resolve } = Promise.withResolvers<UpdateService | undefined>()

@@ -4,7 +4,7 @@ import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import { ApiClientError } from "../backend/api-client-error.ts"
 import { makeDiagnosticsReporter } from "./diagnostics-reporter.ts"
 
-test("a report that fails is sent once more after five seconds, and then dropped with a warning", async () => {
+test("a failed report is retried once after five seconds, and then dropped with a warning", async () => {
   const { advance, logs, now, runFork } = makeTestRuntime(0)
   const sentAt: Array<number> = []
   const reportClientDiagnostic = () => {

@@ -11,7 +11,7 @@ import type { ApiClient } from "../backend/api-client.ts"
 const DEFAULT_RETRY_DELAY = "5 seconds"
 
 export interface DiagnosticsReporter {
-  /** Returns at once; the report goes out in the background. */
+  /** Returns immediately; the report is sent in the background. */
   readonly report: (
     source: DiagnosticSource,
     level: DiagnosticLevel,

@@ -3,7 +3,7 @@ export const MAX_RETRIES = 3
 export const installRetryBackoff = (attempt: number): number => 1000 * 2 ** (attempt - 1)
 
 export interface InstallRetryPolicy {
-  /** Answers how many failures there have been since the last reset, this one included. */
+  /** Returns the number of failures since the last reset, including this one. */
   readonly recordFailure: () => number
   readonly resetBudget: () => void
 }
@@ -36,8 +36,8 @@ export const hasGivenUp = (state: InstallState): boolean =>
 const IGNORE: InstallDecision = { _tag: "Ignore" }
 
 /**
- * Where the installation of a staged update stands on macOS. The update service has one error event for everything, so an
- * error counts as a failed installation only after one was requested.
+ * Tracks the installation of a staged update on macOS. The update service has a single error event, so an error counts
+ * as a failed installation only after one was requested.
  */
 export const makeInstallLifecycle = ({ recordFailure, resetBudget }: InstallRetryPolicy): InstallLifecycle => {
   let state: InstallState = { _tag: "Idle" }
@@ -63,7 +63,7 @@ export const makeInstallLifecycle = ({ recordFailure, resetBudget }: InstallRetr
       return heal(1, true)
     },
     supersededByNewArtifact: () => {
-      resetBudget() // The failures were another release's.
+      resetBudget() // The failures belong to another release.
       state = { _tag: "Idle" }
     },
     healSettled: () => {

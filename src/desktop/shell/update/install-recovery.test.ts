@@ -57,7 +57,7 @@ test("heals three failed installations after 1, 2 and 4 seconds, gives up at the
   expect(await after(1000)).toBe(RESTAGED)
 })
 
-test("errors during a heal count, and one that spends the budget makes the heal stage nothing", async () => {
+test("errors during a heal count as failures, and once there are too many, the healed release isn't staged", async () => {
   const { after, failInstallation, install, invoke, updater } = await setUp()
   await install()
   for (let failures = 0; failures < 4; failures++) failInstallation()
@@ -65,7 +65,7 @@ test("errors during a heal count, and one that spends the budget makes the heal 
   expect(invoke("update:retry-install")).toEqual({ status: "retrying" })
 })
 
-test("a newer release after giving up is staged, and gets heals of its own", async () => {
+test("a newer release after giving up is staged, and gets retries of its own", async () => {
   const { after, exhaust, failInstallation, install, world } = await setUp()
   await exhaust()
   world.offered = "2.0.1"

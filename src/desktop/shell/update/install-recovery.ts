@@ -9,7 +9,7 @@ export interface InstallRecoveryDependencies {
   readonly hasStagedVersion: () => boolean
   readonly stagedInfo: () => UpdateInfo | undefined
   readonly clearCache: Effect.Effect<void>
-  /** Yields whether a release is staged again. */
+  /** Returns whether a release is staged again. */
   readonly recheckAndRestage: Effect.Effect<boolean>
   /** The pause before an automatic attempt, in milliseconds. */
   readonly backoff: (attempt: number) => number
@@ -20,11 +20,11 @@ export interface InstallRecoveryDependencies {
 export interface InstallRecovery {
   readonly markInstallRequested: () => void
   readonly onError: (error: unknown) => void
-  /** The user's own retry. Answers whether it started. */
+  /** Retries at the user's request. Returns whether a retry has started. */
   readonly retryNow: () => boolean
 }
 
-/** Answers a failed installation on macOS by clearing the installer's cache and staging the release again. */
+/** Reacts to a failed installation on macOS by clearing the installer's cache and staging the release again. */
 export const makeInstallRecovery = (deps: InstallRecoveryDependencies): InstallRecovery => {
   const { hasStagedVersion, lifecycle, runFork } = deps
 

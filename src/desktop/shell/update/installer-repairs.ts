@@ -54,7 +54,7 @@ export const makeInstallerAttemptReset = (deps: {
 export const makeInstallerCacheHeal = (deps: {
   readonly cachesFolder: string
   readonly bundleId: string
-  /** With all that it holds; a missing folder is no error. */
+  /** Removes the folder recursively; a missing folder isn't an error. */
   readonly removeFolder: (path: string) => Promise<void>
 }): InstallRecoveryPorts["installerCacheHeal"] => {
   const path = join(deps.cachesFolder, deps.bundleId + INSTALLER_SUFFIX)

@@ -9,7 +9,7 @@ export interface ManualCheckFlow {
   readonly shutdown: Effect.Effect<void>
 }
 
-/** "Check for Updates…", from the menu, the tray or the web app: unlike a background check it always gets an answer. */
+/** "Check for Updates…" in the menu, the tray or the web app. Unlike a background check, it always reports a result. */
 export const makeManualCheckFlow = (deps: {
   readonly send: SendToMainWindow
   readonly checkForUpdateNow: (options: CheckOptions) => UpdateCheck
@@ -27,7 +27,7 @@ export const makeManualCheckFlow = (deps: {
 
   const check = Effect.gen(function* () {
     notifier.checking()
-    // Of a release that it finds, the updater tells by itself.
+    // The updater itself reports a release that it finds.
     if (!(yield* deps.checkForUpdateNow({ manual: true }))) notifier.upToDate()
   }).pipe(
     Effect.catch((error) => Effect.map(Effect.logWarning("Manual update check failed", error), notifier.checkFailed)),

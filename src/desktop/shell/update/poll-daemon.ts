@@ -1,12 +1,12 @@
 import { Effect, Fiber } from "effect"
 
 export interface PollDaemon<E> {
-  /** Ends as the first tick does; the later ones follow in the background, also when the first failed. */
+  /** Ends with the result of the first tick. The later ones run in the background, even if the first one failed. */
   readonly start: Effect.Effect<void, E>
   readonly stop: Effect.Effect<void>
 }
 
-/** Waits the interval after each tick has ended, so a slow tick never meets the next. A tick logs its own failures. */
+/** Waits for the interval after the end of each tick, so ticks never overlap. A tick logs its own failures. */
 export const makePollDaemon = <E>(deps: {
   readonly tick: Effect.Effect<unknown, E>
   readonly intervalMs: number

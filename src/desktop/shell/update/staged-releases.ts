@@ -4,7 +4,7 @@ import { isStagedVersionNewer } from "./versions.ts"
 
 export const infoOfVersion = (version: string): UpdateInfo => ({ version, releaseNotes: "", downloadUrl: "" })
 
-/** What has been downloaded, and whether it can still be installed. Without a lifecycle, installing never gives up. */
+/** The downloaded releases, and whether they can still be installed. Without a lifecycle, installing never gives up. */
 export const makeStagedReleases = (runningVersion: string, lifecycle: InstallLifecycle | undefined) => {
   let downloaded = new Set<string>()
   let stagedInfo: UpdateInfo | undefined
@@ -17,11 +17,11 @@ export const makeStagedReleases = (runningVersion: string, lifecycle: InstallLif
     isStaged,
     isGivenUpOn,
     has: (version: string): boolean => downloaded.has(version),
-    /** Also true once installing has given up: the user may still ask for another try. */
+    /** Also true once installing has given up, because the user may still retry. */
     hasAny: (): boolean => downloaded.size > 0,
     stagedInfo: (): UpdateInfo | undefined => stagedInfo,
 
-    /** Answers whether the download counts as staged. The service's own event knows the version only. */
+    /** Returns whether the download counts as staged. The update service's event provides only the version. */
     record: (version: string, info?: UpdateInfo): boolean => {
       if (!isStagedVersionNewer(version, runningVersion) || isGivenUpOn(version)) return false
       if (isGivenUp()) lifecycle?.supersededByNewArtifact()
@@ -30,7 +30,9 @@ export const makeStagedReleases = (runningVersion: string, lifecycle: InstallLif
       return true
     },
 
-    /** Makes the staged release count as not downloaded. The returned function undoes that unless one was staged since. */
+    /**
+     * Makes the staged release count as not downloaded. The returned function undoes that, unless one was staged since.
+     */
     withdrawStaged: (): (() => void) => {
       const before = new Set(downloaded)
       if (stagedInfo) downloaded.delete(stagedInfo.version)

@@ -46,7 +46,7 @@ const callService = <A>(call: () => Promise<A>, logLine: string, message: string
     Effect.logError(logLine).pipe(Effect.annotateLogs({ error }), Effect.andThen(new UpdateError({ message }))),
   )
 
-/** Points the update service at the feed and keeps it above the floor. Throws for a feed that isn't https. */
+/** Configures the update service, and rejects releases below the minimum version. Throws if the feed isn't https. */
 export const makeUpdaterAdapter = (deps: UpdaterAdapterDependencies, feed: UpdateFeedConfig): UpdaterBindings => {
   const { diagnostics, service } = deps
   const floor = feed.minimumVersion

@@ -11,8 +11,8 @@ export const updaterModeOf = ({ _tag }: UpdaterModeResolution): UpdateMode =>
 const ACCESS_REFUSED = new Set(["EACCES", "EPERM", "EROFS"])
 
 /**
- * On macOS an app that the user may not replace asks for an administrator's password when it installs. That must not come
- * unannounced at some quit, so such an app only offers its updates.
+ * On macOS, installing an update asks for an administrator's password if the user may not replace the app. That must
+ * not happen unexpectedly when the app quits, so such an app only offers its updates.
  */
 export const resolveUpdaterMode = (deps: {
   readonly executablePath: string

@@ -4,7 +4,7 @@ import type { NoticeTrigger } from "./update-toast-notifier.ts"
 
 export interface UpdaterSession {
   readonly isForcedUpgradeActive: () => boolean
-  /** For the rest of the process: only a restart in a newer version ends a forced upgrade. */
+  /** Lasts for the rest of the process: only a restart into a newer version ends a forced upgrade. */
   readonly armForceUpgradeSuppression: () => void
   readonly recordNoticeShown: (notice: {
     readonly offeredVersion: string
@@ -17,7 +17,10 @@ export interface UpdaterSession {
   }) => void
 }
 
-/** The updater's analytics. They travel through the main window, so an event without one waits for the page's first pull. */
+/**
+ * The updater's analytics events. They are sent through the main window; without one, an event is kept until a page
+ * asks for the available update.
+ */
 export const makeUpdaterSession = (deps: {
   readonly appVersion: string
   readonly trackEvent: (event: TrackDesktopEventPayload) => void

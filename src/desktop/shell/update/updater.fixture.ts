@@ -20,7 +20,7 @@ export const FEED = {
 }
 export const MANAGED = { modeResolution: { _tag: "Managed", reason: "denied" } } as const
 
-/** What the world does. A check or download takes its milliseconds, or fails. */
+/** The state of the feed and the app. A check or download takes the given milliseconds, or fails. */
 interface World {
   offered: string | undefined
   check: number | "fails"
@@ -29,7 +29,7 @@ interface World {
   isWindowOpen: boolean
 }
 
-/** Self-update of version 1.0.0 as the app wires it, from the channels down to an update service that the test steers. */
+/** Self-update of version 1.0.0 with the app's real services, except for an update service that the test controls. */
 export const makeUpdateRig = (changes: Partial<AutoUpdaterHookDependencies> = {}, given: Partial<World> = {}) => {
   const runtime = makeTestRuntime()
   const { runFork } = runtime
@@ -95,7 +95,7 @@ export const makeUpdateRig = (changes: Partial<AutoUpdaterHookDependencies> = {}
     installAndRestart: () => steps.push("restart"),
   })
 
-  /** Lets the time pass, and answers what the service was asked and the page was told since the last look. */
+  /** Advances the clock, and returns the service calls and page messages since the previous call. */
   const after = async (ms = 0): Promise<string> => {
     await runtime.advance(ms)
     return steps.splice(0).join(", ")

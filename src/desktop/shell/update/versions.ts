@@ -47,7 +47,9 @@ export const isStagedVersionNewer = (stagedText: string, runningText: string): b
   return staged !== undefined && running !== undefined && compareVersions(staged, running) > 0
 }
 
-/** Floors are written by people, who may add a "v", and a prerelease of the floor is good enough. */
+/**
+ * For comparisons with a floor. People write floors, so a leading "v" is allowed, and a prerelease of the floor passes.
+ */
 const parseReleaseCore = (text: string): ParsedVersion | undefined => {
   const version = parseVersion(text.trim().replace(/^v/, ""))
   return version && { ...version, prerelease: [] }
@@ -55,7 +57,7 @@ const parseReleaseCore = (text: string): ParsedVersion | undefined => {
 
 export const isUnparseableVersion = (text: string): boolean => parseReleaseCore(text) === undefined
 
-/** A floor that doesn't parse is none; a version that doesn't parse is below every floor. */
+/** An unparseable floor is ignored; an unparseable version is below every floor. */
 export const meetsVersionFloor = (versionText: string, floorText: string): boolean => {
   const floor = parseReleaseCore(floorText)
   const version = parseReleaseCore(versionText)

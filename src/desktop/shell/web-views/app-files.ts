@@ -5,20 +5,20 @@ export const ENTRY_DOCUMENT = "index.html"
 export const OVERLAY_ASSET_NAMES: ReadonlyArray<string> = [ENTRY_DOCUMENT, "overlay.js"]
 export const OVERLAY_RENDERER_URL = `${ORVO_PROTOCOL}://overlay/${ENTRY_DOCUMENT}`
 
-/** Where the build puts the pages, seen from the folder of the main program. */
+/** The folders of the built pages, relative to the folder of the main program. */
 export const resolvePageFolders = (scriptFolder: string) => ({
   webAppFolder: join(scriptFolder, "..", "dist"),
   overlayFolder: join(scriptFolder, "..", "overlay"),
 })
 
-/** An address can't step up by itself, but an encoded slash lets its decoded path do so. */
+/** The URL parser removes "..", but an encoded slash can still lead out of the folder once the path is decoded. */
 const resolveInside = (folder: string, urlPath: string): string | undefined => {
   const root = resolve(folder)
   const file = resolve(root, `.${decodeURIComponent(urlPath)}`)
   return file === root || file.startsWith(root + sep) ? file : undefined
 }
 
-/** None when the path would lead out of the folder. A path without an extension is a route of the web app. */
+/** Undefined if the path leads out of the folder. A path without an extension is a route of the web app. */
 export const resolveWebAppFile = (folder: string, urlPath: string): string | undefined => {
   const file = resolveInside(folder, urlPath)
   return file && (extname(file) ? file : join(folder, ENTRY_DOCUMENT))

@@ -14,13 +14,15 @@ export const createUpstreamTracker = (): UpstreamTracker => {
     settle: (request) => void waiting.delete(request),
     abortAwaitingHeaders: () => {
       const requests = [...waiting]
-      waiting.clear() // First, so that a request which an abort sets off is left alone.
+      waiting.clear() // Cleared first, so that a request that an abort triggers isn't aborted too.
       for (const request of requests) request.abort()
     },
   }
 }
 
-/** The shell doesn't pass a page's cancel on, and an event stream that nobody reads would keep its socket for ever. */
+/**
+ * Electron doesn't pass on a page's cancellation, so an event stream that nobody reads would keep its socket forever.
+ */
 export const abortUpstreamOnCancel = (response: Response, upstream: AbortController): Response => {
   if (!response.body) return response
   const reader = response.body.getReader()
@@ -32,14 +34,14 @@ export const abortUpstreamOnCancel = (response: Response, upstream: AbortControl
     },
     cancel: (reason) => {
       upstream.abort()
-      return reader.cancel(reason).catch(() => {}) // The abort has failed the stream already.
+      return reader.cancel(reason).catch(() => {}) // The abort has already ended the stream.
     },
   })
   const { headers, status, statusText } = response
   return new Response(body, { headers, status, statusText })
 }
 
-/** Bounds the wait for the headers only: the body may be a stream that lasts as long as the page. */
+/** Limits the wait for the headers only, because the body may be a stream that lasts as long as the page. */
 export const forwardBounded = async (
   tracker: UpstreamTracker,
   headerWaitMs: number,

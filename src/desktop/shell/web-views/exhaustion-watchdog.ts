@@ -16,11 +16,14 @@ export const hostOf = (url: string): string => URL.parse(url)?.host ?? UNKNOWN_H
 
 export interface ExhaustionWatchdog {
   readonly report: (failureClass: string, host: string) => void
-  /** The computer has woken: what failed before the sleep says nothing about now. */
+  /** Called when the computer wakes up. Failures from before the sleep no longer matter. */
   readonly onWake: (resetBoth: () => void) => void
 }
 
-/** A network stack that has run out of resources stays so until it is reset. A reset cuts every stream, so they thin out. */
+/**
+ * Resets the pages' network stack when it runs out of resources, from which it can't recover by itself. A reset ends
+ * every stream, so the minimum time between resets grows.
+ */
 export const makeExhaustionWatchdog = (deps: {
   /** Monotonic. */
   readonly now: () => number

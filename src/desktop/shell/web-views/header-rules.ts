@@ -5,7 +5,7 @@ import type { RendererHardening } from "./renderer-hardening.ts"
 
 const DESKTOP_ORIGIN = `${ORVO_PROTOCOL}://desktop`
 
-/** Header names come in any case, and a second spelling would be a second header. */
+/** Header names are case-insensitive, so every spelling of the name is replaced. */
 const withHeader = <Value>(headers: Record<string, Value>, name: string, value: Value): Record<string, Value> => ({
   ...Object.fromEntries(Object.entries(headers).filter(([other]) => other.toLowerCase() !== name.toLowerCase())),
   [name]: value,
@@ -14,7 +14,10 @@ const withHeader = <Value>(headers: Record<string, Value>, name: string, value: 
 export const withPolicy = (headers: ResponseHeaders, policy: string): ResponseHeaders =>
   withHeader(headers, "Content-Security-Policy", [policy])
 
-/** Our own pages get their policy. The services that know the web app by its web origin are opened to ours. */
+/**
+ * Sets the content security policy of the app's own pages, and lets them read responses from services that would
+ * otherwise allow only the web app's origin.
+ */
 export const makeOnHeadersReceived = ({
   rendererCsp,
   rendererOriginConfig: { appHost, auth0Domain },

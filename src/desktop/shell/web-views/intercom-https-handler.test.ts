@@ -8,7 +8,7 @@ const BACKEND = "https://app.example/api"
 const post = (url: string, body: string) =>
   new Request(url, { method: "POST", body, headers: { "content-length": `${body.length}`, "x-kept": "1" } })
 
-/** Without an answer the upstream is silent until it is aborted. */
+/** Without `answer`, the upstream doesn't respond until it is aborted. */
 const setUp = (answer?: () => Response) => {
   const runtime = makeTestRuntime()
   const tracker = createUpstreamTracker()
@@ -49,7 +49,7 @@ test.each([
   ["a read", new Request(BACKEND), 60_000, { type: "error" }, "passthrough"],
   ["an upload", post(BACKEND, "file"), 600_000, { type: "error" }, "passthrough"],
   ["a messenger post", post(MESSENGER, "id=1"), 600_000, { status: 502 }, "intercom-rewrite"],
-])("%s without an answer is given up in time", async (_name, request, waitMs, expected, branch) => {
+])("%s without a response times out", async (_name, request, waitMs, expected, branch) => {
   const { advance, handle, logs } = setUp()
   const response = handle(request)
   await advance(waitMs - 1)
@@ -70,7 +70,7 @@ test("an upload that the page interrupts fails without reaching the session's fe
   expect(logs).toMatchObject([{ annotations: { branch: "passthrough", failureClass: "net::ERR_ABORTED" } }])
 })
 
-test("a stream that has begun has no limit, and ends upstream when the page stops reading", async () => {
+test("a stream that has begun has no time limit, and is aborted upstream when the page stops reading", async () => {
   const body = new ReadableStream({ start: (controller) => controller.enqueue(Uint8Array.of(7)) })
   const { advance, handle, sent, tracker } = setUp(() => new Response(body))
   const reader = (await handle(new Request(BACKEND))).body!.getReader()
@@ -81,7 +81,7 @@ test("a stream that has begun has no limit, and ends upstream when the page stop
   expect(sent[0]?.signal.aborted).toBe(true)
 })
 
-test("the watchdog hears of every failure, the log of one per host in five seconds", async () => {
+test("every failure is reported to the watchdog, but only one per host and five seconds is logged", async () => {
   const { advance, handle, logs, reports } = setUp(() => {
     throw new Error("fetch: net::ERR_INSUFFICIENT_RESOURCES (-12)")
   })

@@ -23,8 +23,8 @@ const withWebReferer = (form: string): string =>
     .replace(/referer=orvo:\/\/desktop[^&]*/gi, `referer=${INTERCOM_ORIGIN}`)
 
 /**
- * The messenger names its page in the body of its posts and is refused for ours. The shell can change a body only by
- * taking over all https traffic, so everything else passes through here too.
+ * The messenger sends the URL of its page in the body of its POST requests, and its backend rejects ours. Electron can
+ * change a request's body only in a handler for all https traffic, so every other request passes through here too.
  */
 export const createIntercomHttpsHandler = (deps: {
   readonly fetch: SessionFetch
@@ -61,7 +61,9 @@ export const createIntercomHttpsHandler = (deps: {
   }
 }
 
-/** The watchdog hears of every failure; the log of few, since a page without network fails by the hundred. */
+/**
+ * Reports every failure to the watchdog but logs only a few, because a page without network fails hundreds of times.
+ */
 export const makeHandlerFailureReporter = (deps: {
   readonly report: ExhaustionWatchdog["report"]
   readonly now: () => number

@@ -15,7 +15,7 @@ const setUp = () => {
   })
   const sessions = { default: session("pages"), mainApi: session("api") }
   const recovery = makeNetworkRecovery({ sessions, monotonicNow: runtime.now, runFork: runtime.runFork })
-  /** Reports exhaustion at each of the seconds, and answers those at which the network was reset. */
+  /** Reports exhaustion at each of the seconds, and returns those at which the network was reset. */
   const exhaustAt = async (...seconds: ReadonlyArray<number>) => {
     const resets: Array<number> = []
     for (const second of seconds) {
@@ -29,7 +29,7 @@ const setUp = () => {
   return { ...runtime, ...recovery, steps, exhaustAt }
 }
 
-test("resets for exhaustion thin out, up to sixteen minutes apart, until the computer wakes", async () => {
+test("the time between resets for exhaustion grows to sixteen minutes, until the computer wakes up", async () => {
   const { exhaustAt, resetNetwork } = setUp()
   expect(await exhaustAt(0, 10, 31, 60, 92, 211)).toEqual([0, 31, 92])
   expect(await exhaustAt(212, 452, 932, 1891, 1892, 2852)).toEqual([212, 452, 932, 1892, 2852])
@@ -37,7 +37,7 @@ test("resets for exhaustion thin out, up to sixteen minutes apart, until the com
   expect(await exhaustAt(2881, 2882)).toEqual([2882])
 })
 
-test("a failed fetch keeps its error, and only exhaustion aborts what waits and resets the pages' network", async () => {
+test("a failed fetch keeps its error, and only exhaustion aborts pending requests and resets the pages' network", async () => {
   const { advance, steps, tracker, watchdog } = setUp()
   const waiting = new AbortController()
   tracker.track(waiting)

@@ -28,7 +28,7 @@ export interface NetworkRecovery {
   readonly resetClientNetwork: (onReset: () => void) => void
 }
 
-/** Every way in which the app gets a stuck network stack going again. */
+/** Resets the app's network stacks after a sleep, for a wedged backend client, and when resources are exhausted. */
 export const makeNetworkRecovery = (deps: {
   readonly sessions: { readonly default: ResettableSession; readonly mainApi: ResettableSession }
   readonly monotonicNow: () => number

@@ -13,7 +13,7 @@ export const INTERCOM = {
   staticAssetsHost: "static.intercomassets.com",
 } as const
 
-/** The messenger refuses a page of our own scheme, so it is told that it runs on the web app. */
+/** The messenger rejects pages with our own scheme, so its requests name the web app's origin instead. */
 export const INTERCOM_ORIGIN = `https://app.${desktopConfig.productDomain}`
 
 export const IDENTITY_SHARED_DOMAIN = "auth0.com"

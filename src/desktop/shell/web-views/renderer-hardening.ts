@@ -13,7 +13,7 @@ export interface RendererHardeningInput extends Auth0Settings {
 export interface RendererHardening {
   readonly rendererOriginConfig: { readonly appOrigin: string; readonly appHost: string; readonly auth0Domain: string }
   readonly rendererCsp: string
-  /** Why this build must not start, if it must not. */
+  /** The reason why this build must not start, if there is one. */
   readonly fatalAuthConfigCondition: Auth0ConfigValidity | null
 }
 

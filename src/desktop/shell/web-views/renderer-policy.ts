@@ -8,18 +8,19 @@ import {
   VIDEO_EMBED_HOSTS,
 } from "./outside-hosts.ts"
 
-/** The overlay page talks to nobody but the main process. */
+/** The overlay page has no network access; it communicates only with the main process. */
 export const OVERLAY_CSP =
   "default-src 'none'; script-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data:; " +
   "font-src 'self' data:; connect-src 'none'; object-src 'none'; base-uri 'none'; form-action 'none'; frame-src 'none';"
 
 const SCRIPT = /<script\b([^>]*)>([\s\S]*?)<\/script>/gi
 
-/** The page may run its own inline scripts and no other, so the policy names each by its digest. */
+/** The page may run only its own inline scripts, so the policy lists the hash of each. */
 export const inlineScriptCspHashes = (html: string): ReadonlyArray<string> =>
   [...html.matchAll(SCRIPT)]
     .filter(([, attributes = "", text = ""]) => !/src\s*=/i.test(attributes) && text.trim() !== "")
-    .map(([, , text = ""]) => text.replace(/\r\n?/g, "\n")) // The browser hashes the text as its HTML parser left it.
+    // The HTML parser normalises line ends before the browser hashes the text.
+    .map(([, , text = ""]) => text.replace(/\r\n?/g, "\n"))
     .map((text) => `'sha256-${createHash("sha256").update(text, "utf8").digest("base64")}'`)
 
 const SELF = "'self'"

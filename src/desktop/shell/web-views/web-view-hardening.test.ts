@@ -12,7 +12,7 @@ const development = makeCertificate("local.example")
 
 type Rule<Name extends "acceptCertificates" | "decidePermissions"> = Parameters<WebViewSession[Name]>[0]
 
-/** A session that keeps the rules it is given. */
+/** A session that records the rules that it is given. */
 const makeSession = () => {
   const rules: {
     isGranted?: Rule<"decidePermissions">
@@ -94,7 +94,7 @@ test("only a development build accepts the development certificate, and only fro
   }
 })
 
-test("a packaged build that can't sign anybody in says so and ends", () => {
+test("a packaged build that can't sign users in says so and exits", () => {
   const { ending, logged, sessions } = setUp({ auth0ClientId: "", auth0Audience: "" })
   expect(ending).toEqual(["Orvo cannot start", "exit 1"])
   expect(logged("fatal")).toMatchObject([{ annotations: { missing: "client-id,audience", malformedDomainReason: "" } }])

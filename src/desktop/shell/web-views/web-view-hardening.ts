@@ -75,7 +75,9 @@ const refuseToStart = (deps: WebViewHardeningDependencies, condition: Auth0Confi
   deps.app.exit(1)
 }
 
-/** The microphone for dictation and voice. The frames that the web app embeds share its session, and get nothing. */
+/**
+ * Grants the web app the microphone, for dictation and voice. Embedded frames share its session but get no permission.
+ */
 const isGrantedToWebApp = ({ frameUrl, isTopFrame, permission }: PermissionQuery): boolean =>
   permission === "media" && isTopFrame && isSameRendererOrigin(frameUrl, RENDERER_URL)
 
@@ -106,7 +108,7 @@ const registerIntercomProxy = ({ network, now, runFork, sessions }: WebViewHarde
     }),
   )
 
-/** A company's proxy is behind many a "can't connect", so support wants to know it. */
+/** Company proxies cause many connection problems, so the configuration is recorded for support. */
 const recordProxyConfiguration = (
   { config, runFork, sessions }: WebViewHardeningDependencies,
   keep: (proxy: string) => void,
@@ -118,10 +120,10 @@ const recordProxyConfiguration = (
     const context = { proxy: redactProxy(proxy), host: logSafeUrl(url) }
     yield* Effect.annotateLogs(Effect.logInfo("[desktop] proxy configuration resolved"), context)
   })
-  runFork(Effect.ignore(record)) // The support archive then says that it is unknown.
+  runFork(Effect.ignore(record)) // If this fails, the support archive lists the proxy as unknown.
 }
 
-/** Serves the app's pages and fences them in. Registered before the start, so it is in place before any page loads. */
+/** Serves the app's pages and applies their security rules as soon as Electron is ready, before any page loads. */
 export const registerReadyHardening = (deps: WebViewHardeningDependencies) => {
   let proxy = UNKNOWN_PROXY
   deps.app.once("ready", () => {

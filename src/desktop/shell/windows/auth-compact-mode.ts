@@ -19,8 +19,8 @@ export interface AuthCompactDependencies {
 }
 
 /**
- * While the user signs in through the system browser, the main window waits as a small card in the corner, out of the
- * browser's way. Returns a function that forgets the size to return to.
+ * Shrinks the main window to a small card in a corner while the user signs in through the system browser. Returns a
+ * function that discards the saved size.
  */
 export const registerWindowAuthCompressBindings = (deps: AuthCompactDependencies): (() => void) => {
   let savedBounds: Area | undefined

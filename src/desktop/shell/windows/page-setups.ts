@@ -5,7 +5,7 @@ import { attachRendererConsoleForwarder, PACKAGED_MESSAGE_MAX_LENGTH } from "../
 import { ORVO_PROTOCOL } from "../renderer-frames.ts"
 
 export interface PageSetupDependencies {
-  /** The folder of the main program, where the bridge scripts lie. */
+  /** The folder of the main program and the bridge scripts. */
   readonly scriptFolder: string
   readonly isPackaged: boolean
   readonly allowsDeveloperTools: boolean
@@ -15,7 +15,7 @@ export interface PageSetupDependencies {
   readonly routeExternalOpen: (url: string, via: "window-open" | "will-navigate") => void
 }
 
-/** The rules for the app's three kinds of page: which bridge they get, where they may go, and what is logged of them. */
+/** The rules for the app's three kinds of page: their bridge, where they may navigate, and what is logged of them. */
 export const makePageSetups = (deps: PageSetupDependencies) => {
   const { allowsDeveloperTools, crashGuardDeps, env, isPackaged, routeExternalOpen } = deps
   const { now, sink } = crashGuardDeps

@@ -18,7 +18,7 @@ const CHANGES: Record<WindowEvent, Partial<Presence>> = {
   show: { minimized: false, hidden: false },
 }
 
-/** Whether the user has the main window before them. Listeners hear of changes only. */
+/** Tracks whether the main window is open and neither minimized nor hidden. Listeners are called only on changes. */
 export const makeShownSignal = () => {
   const listeners = makeListenerRegistry<boolean>()
   let presence: Presence = { exists: false, minimized: false, hidden: false }

@@ -82,7 +82,7 @@ const setUp = () => {
       await runtime.advance(LOAD_MS)
       return steps.splice(0)
     },
-    /** Answers whether the window was kept. */
+    /** Returns whether the window was kept. */
     closeWindow: () => {
       let isKept = false
       events.emit("close", { preventDefault: () => (isKept = true) })
@@ -163,7 +163,7 @@ test("a window that is gone comes back where it was", async () => {
   expect(steps).toEqual(["create 900x700 at 5,30 #1c1c1c", "created", ...REVEALING])
 })
 
-test("a store that fails costs a warning when saving, and the window when opening", async () => {
+test("a failing store logs a warning when saving, and keeps the window from opening", async () => {
   const { events, logs, manager, open, run, store } = setUp()
   await open()
   store.failWith(new WindowError({ message: "no disk" }))
@@ -179,7 +179,7 @@ test("a store that fails costs a warning when saving, and the window when openin
   expect(await run(Effect.flip(manager.createMainWindow))).toMatchObject({ _tag: "BootstrapError", message: "no disk" })
 })
 
-test("tells its listeners what happens to the window, and of being shown only when that changes", async () => {
+test("notifies its listeners of the window's events, and of its being shown only when that changes", async () => {
   const { events, manager, open } = setUp()
   const heard: Array<string> = []
   manager.onMainWindowShownChange((shown) => heard.push(`shown ${shown}`))

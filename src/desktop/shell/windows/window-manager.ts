@@ -15,11 +15,11 @@ export type WindowManagerDependencies = {
   readonly displays: DisplayProvider
   readonly factory: Pick<MainWindowFactory, "create">
   readonly store: WindowStateStore
-  /** Asked anew for each window. */
+  /** Read again for each window. */
   readonly backgroundColor?: Effect.Effect<string>
   readonly beforeFirstWindow?: Effect.Effect<void>
   readonly onWindowCreated?: Effect.Effect<void>
-  /** True once the app's quit has begun: from then on a close really closes. */
+  /** True once the app has begun to quit. From then on, closing the window really closes it. */
   readonly isQuitting: () => boolean
   readonly activateApp: () => void
   readonly runFork: RunFork
@@ -31,10 +31,10 @@ export interface CloseRecordingCheck {
   readonly notify: () => void
 }
 
-/** Without a live window, what needs one does nothing. */
+/** Without an open window, operations that need one do nothing. */
 export interface WindowManager {
   readonly createMainWindow: Effect.Effect<void, BootstrapError>
-  /** Brings the window before every other app, at the path if one is given; makes it again if it is gone. */
+  /** Brings the window to the front, at the path if one is given, and opens a new one if it is gone. */
   readonly reveal: (path?: string) => void
   readonly focus: () => void
   readonly navigateTo: (path: string) => void
@@ -55,7 +55,7 @@ export interface WindowManager {
   readonly onMainRendererNavigated: (listener: () => void) => Unsubscribe
 }
 
-/** Owns the one main window. Closing it only hides it: the app lives on in the tray. */
+/** Owns the main window. Closing it only hides it, and the app keeps running in the tray. */
 export const makeWindowManager = (deps: WindowManagerDependencies): WindowManager => {
   const { runFork } = deps
   const shown = makeShownSignal()
@@ -95,7 +95,7 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
     )
   }
 
-  /** What must be known of a window from its first moment, even if its page never loads. */
+  /** Adds the listeners that are needed as soon as the window exists, even if its page never loads. */
   const adopt = (window: MainWindowHandle) => {
     handle = window
     window.onShownStateEvent(shown.apply)
@@ -141,7 +141,7 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
     )
     isPageLoading = false
     if (Result.isFailure(loaded)) {
-      // A quit closes the window and with that fails its load, which is no failure of the start.
+      // A quit closes the window, which makes its load fail. That isn't a failed start.
       return deps.isQuitting() ? undefined : yield* loaded.failure
     }
     follow(window)
@@ -186,7 +186,7 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
     // A page that is still loading would miss the path.
     if (liveWindow() && !creating) return bringForward(path)
     queueReveal(path)
-    // The first window is the start's to open: the tray and links are there before the services that its page calls.
+    // The start opens the first window itself, because the tray and links work before all services that its page needs.
     if (!creating && firstWindowPrepared) runFork(recreate(path))
   }
 
