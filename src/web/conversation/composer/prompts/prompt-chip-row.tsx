@@ -96,7 +96,7 @@ interface Props {
 export const PromptChipRow = ({ prompts, visibleCount }: Props) =>
   prompts.length > 0 && (
     // Where a prompt and the button for more wouldn't fit beside the other controls, both go below them.
-    <div className="@container flex min-w-46 flex-1 flex-wrap items-center gap-1.5 py-0.5">
+    <div className="@container flex min-w-[min(11.5rem,100%)] flex-1 flex-wrap items-center gap-1.5 py-0.5">
       {prompts.slice(0, visibleCount).map((prompt) => (
         <PromptChip key={prompt.key} prompt={prompt} />
       ))}
