@@ -24,17 +24,17 @@ const idsOf = (cards: Cards) => cards.map(({ id }) => id).join()
 
 /** To the card that takes the place of the one that leaves with the focus, else to the empty list. */
 const passFocusOn = (list: HTMLElement): void => {
-  const leaving = list.contains(document.activeElement) && document.activeElement?.closest("li[inert]")
+  const focused = document.activeElement
+  const leaving = list.contains(focused) && focused?.closest("li[inert]")
   if (!leaving) return
   const items = [...list.children]
   const isStaying = (item: Element) => !item.matches("[inert]")
   const place = items.indexOf(leaving)
   const heir = items.slice(place).find(isStaying) ?? items.slice(0, place).findLast(isStaying) ?? list
   if (!(heir instanceof HTMLElement)) return
-  // Only for as long as it has the focus: a click on a card's text must not focus the card.
   heir.tabIndex = -1
-  heir.addEventListener("blur", () => heir.removeAttribute("tabindex"), { once: true })
-  heir.focus({ preventScroll: true })
+  // Whoever works by mouse sees no ring appear on another card.
+  heir.focus({ preventScroll: true, focusVisible: focused.matches(":focus-visible") })
 }
 
 /** A list whose removed cards fade and collapse, so that those below don't jump under the pointer. */
