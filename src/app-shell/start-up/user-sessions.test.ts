@@ -99,9 +99,16 @@ test("a tab forgets the last user's values although the next one signed in throu
   expect([tabDraft.read(), storedDraft.read()]).toEqual([null, "Idris's"])
 })
 
-test("a failing network ends the session once, causes no further read, and spares the user's storage", async () => {
+test("a backend that answers again within seconds costs nobody their session", async () => {
+  const { controls, leftOver, registry } = await start()
+  controls.addFault({ path: ME, refuse: { status: 502 } })
+  expect(userOf(await reloadCurrentUser(registry()))?.id).toBe(MARA.id)
+  expect(leftOver()).toEqual(["Mara's", "Mara's"])
+})
+
+test("a failed read ends the session once, causes no further read, and spares the user's storage", async () => {
   const { controls, leftOver, onSignedOut, registries, registry, untilUser } = await start()
-  controls.addFault({ path: ME, refuse: { status: 502 }, times: 2 })
+  controls.addFault({ path: ME, refuse: { status: 200 }, times: 2 })
   registry().refresh(currentUserAtom)
   await untilUser(undefined)
   expect(AsyncResult.value(registry().get(currentUserAtom))._tag).toBe("None")
