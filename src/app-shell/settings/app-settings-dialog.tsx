@@ -2,20 +2,24 @@ import { CONNECTOR_DETAIL_CONTENT, DefaultConnectorDetail } from "#web/connector
 import { ConnectorRequestCard } from "#web/connectors/directory/connector-request-card.tsx"
 import { SettingsModal, type SettingsModalProps } from "#web/settings/settings-modal.tsx"
 import { useSettingsSections } from "./settings-sections.tsx"
+import { useCloseOnBack } from "./use-close-on-back.ts"
 import { useNavPersona } from "./use-nav-persona.ts"
 
 /** The settings dialog with this app's panes, grouped for the signed-in user's place in a team. */
 export const AppSettingsDialog = (
   props: Pick<SettingsModalProps, "open" | "onOpenChange" | "initialSection" | "detailRequest">,
-) => (
-  <SettingsModal
-    {...props}
-    sections={useSettingsSections()}
-    detailContentByProvider={CONNECTOR_DETAIL_CONTENT}
-    defaultDetailContent={DefaultConnectorDetail}
-    connectorRequestCard={
-      <ConnectorRequestCard className="gap-2 p-3 max-md:flex-row max-md:flex-wrap max-md:justify-between max-md:py-2" />
-    }
-    navPersona={useNavPersona()}
-  />
-)
+) => {
+  useCloseOnBack()
+  return (
+    <SettingsModal
+      {...props}
+      sections={useSettingsSections()}
+      detailContentByProvider={CONNECTOR_DETAIL_CONTENT}
+      defaultDetailContent={DefaultConnectorDetail}
+      connectorRequestCard={
+        <ConnectorRequestCard className="gap-2 p-3 max-md:flex-row max-md:flex-wrap max-md:justify-between max-md:py-2" />
+      }
+      navPersona={useNavPersona()}
+    />
+  )
+}
