@@ -1,5 +1,5 @@
 import { logInfo, NONE } from "../../common/log-lines.ts"
-import { hostOf } from "../../common/log-safe-url.ts"
+import { logSafeLink } from "../../common/log-safe-url.ts"
 import { type CallIdentity, type CapturedCall, positivelyIdentifiesSameCall } from "./call-identity.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
 
@@ -15,7 +15,7 @@ export interface LeftMeeting extends CallIdentity {
 type Deps = Pick<OrchestratorDeps, "callIntents" | "meetingDetector" | "now" | "runFork">
 
 const describe = ({ meetingLink, recallWindowId }: CallIdentity) => ({
-  meetingHost: hostOf(meetingLink),
+  meetingHost: logSafeLink(meetingLink),
   windowId: recallWindowId ?? NONE,
 })
 

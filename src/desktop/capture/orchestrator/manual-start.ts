@@ -6,7 +6,7 @@ import { linksMatch, provablyDifferentCall } from "#contract/meeting-link/meetin
 import type { ManualStartError } from "#contract/capture/start-refusal.ts"
 import { NOT_READ } from "#contract/meetings/zoom-identity.ts"
 import { logInfo, logWarning, NONE } from "../../common/log-lines.ts"
-import { hostOf } from "../../common/log-safe-url.ts"
+import { logSafeLink } from "../../common/log-safe-url.ts"
 import { sendingAs } from "../../shell/backend/record-owner.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
 import type { CallResolver } from "./call-resolution.ts"
@@ -132,8 +132,8 @@ export const makeManualStart = (
       return true
     }
     yield* logInfo("Manual start skipped — the selected meeting is not the active foreground call", {
-      authorizedHost: hostOf(authorizedLink),
-      detectedHost: hostOf(detectedLink),
+      authorizedHost: logSafeLink(authorizedLink),
+      detectedHost: logSafeLink(detectedLink),
     })
     return false
   })

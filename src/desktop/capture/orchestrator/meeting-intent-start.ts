@@ -5,7 +5,7 @@ import { isCallCardStart, type MeetingIntentStartContext } from "#contract/captu
 import { provablyDifferentCall } from "#contract/meeting-link/meeting-key.ts"
 import type { ManualStartError } from "#contract/capture/start-refusal.ts"
 import { logInfo } from "../../common/log-lines.ts"
-import { hostOf } from "../../common/log-safe-url.ts"
+import { logSafeLink } from "../../common/log-safe-url.ts"
 import { identityLink } from "./call-identity.ts"
 import type { ManualStart, StartAttempt } from "./manual-start.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
@@ -48,7 +48,7 @@ export const makeMeetingIntentStart = (
     yield* refuseMeetingPastEnd(start)
     yield* logInfo("Replacing the active recording with a call card's meeting", {
       calendarEventId: start.calendarEventId,
-      replacedHost: hostOf(replacedLink),
+      replacedHost: logSafeLink(replacedLink),
     })
     if (!state.recording) return authorizedBy
     if (state.activeCaptureId !== replacedCaptureId) {

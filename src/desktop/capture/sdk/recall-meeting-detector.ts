@@ -3,7 +3,7 @@ import type { DetectedMeeting } from "#contract/meetings/detected-meeting.ts"
 import { meetingKey } from "#contract/meeting-link/meeting-key.ts"
 import { makeListenerRegistry, type Unsubscribe } from "../../common/listener-registry.ts"
 import { logInfo, logWarning, NONE } from "../../common/log-lines.ts"
-import { hostOf } from "../../common/log-safe-url.ts"
+import { logSafeLink } from "../../common/log-safe-url.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import { type Cancel, type Schedule, scheduleTimeout as realScheduleTimeout } from "../../common/timers.ts"
 import type { ActiveWindowRef } from "./active-window-ref.ts"
@@ -55,7 +55,7 @@ const describeUpdate = (update: DetectedMeeting, active: DetectedMeeting | null,
     hasUrl: String(link !== null),
     hasTitle: String(update.title !== null),
     hasPlatform: String(update.platform !== null),
-    urlHost: hostOf(link),
+    urlHost: logSafeLink(link),
     meetingKey: key ?? NONE,
     previousMeetingKey: previousKey ?? NONE,
     linkChanged: String(link !== null && (key ?? link) !== (previousKey ?? previousLink)),
@@ -105,7 +105,7 @@ export const makeRecallMeetingDetector = ({
     const meeting = readMeeting(payload)
     if (!meeting) return
     const { meetingLink, recallWindowId: windowId } = meeting
-    const urlHost = hostOf(meetingLink)
+    const urlHost = logSafeLink(meetingLink)
     runFork(
       logInfo("Recall SDK meeting-detected event received", {
         windowId,
