@@ -25,8 +25,8 @@ const idsOf = (cards: Cards) => cards.map(({ id }) => id).join()
 /** To the card that takes the place of the one that leaves with the focus, else to the empty list. */
 const passFocusOn = (list: HTMLElement): void => {
   const focused = document.activeElement
-  const leaving = list.contains(focused) && focused?.closest("li[inert]")
-  if (!leaving) return
+  const leaving = focused?.closest("li[inert]")
+  if (!focused || !leaving || !list.contains(leaving)) return
   const items = [...list.children]
   const isStaying = (item: Element) => !item.matches("[inert]")
   const place = items.indexOf(leaving)
