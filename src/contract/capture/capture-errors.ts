@@ -3,14 +3,13 @@ import { CaptureStartFailureReason, CaptureStartWindowSource } from "./capture-s
 import { defaulted, nullWhenAbsent } from "../common/field-kinds.ts"
 import { PermissionKind } from "./permissions.ts"
 
-/** Why a stop, a pause or a resume had nothing to act on. */
-export const CaptureErrorReason = Schema.Literals([
+/** Why a stop, a pause or a resume wasn't carried out. */
+const CaptureErrorReason = Schema.Literals([
   "no_active_recording",
   "already_ended",
   "already_paused",
   "transition_in_flight",
 ])
-export type CaptureErrorReason = typeof CaptureErrorReason.Type
 
 export const CaptureStartFailure = Schema.Struct({
   reason: CaptureStartFailureReason,
@@ -55,6 +54,6 @@ export type ChatInjectionFailureReason = typeof ChatInjectionFailureReason.Type
 export class ChatInjectionError extends Schema.TaggedError<ChatInjectionError>()("ChatInjectionError", {
   message: Schema.String,
   reason: ChatInjectionFailureReason,
-  /** Another attempt may succeed. */
+  /** A retry may succeed. */
   transient: defaulted(Schema.Boolean, false),
 }) {}

@@ -13,7 +13,7 @@ export const decodeOnce = (text: string): string => {
   return decoded + text.slice(done)
 }
 
-/** The first value of the parameter as the link writes it, whatever the case of its name. */
+/** The parameter's first value, not decoded. The parameter's name is case-insensitive. */
 export const rawQueryParameter = (search: string, parameter: string): string | null =>
   new RegExp(`[?&]${parameter.replace(/\W/g, "\\$&")}=([^&]*)`, "i").exec(search)?.[1] || null
 
@@ -39,7 +39,7 @@ export const conversationIdFromPayload = (payload: string): string | null => {
   return null
 }
 
-/** Teams hides the meeting of an anonymous join in the parameter "coords": JSON, in base64. */
+/** In the link of an anonymous Teams join, the meeting is in the parameter "coords": JSON in base64. */
 export const coordsPayload = (search: string): string | null =>
   decodeBase64(decodeOnce(rawQueryParameter(search, "coords") ?? ""))
 

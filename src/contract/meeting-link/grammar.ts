@@ -5,10 +5,10 @@ import { coordsConversationId, decodeOnce, rawQueryParameter } from "./codecs.ts
 import { platformForHost } from "./platforms.ts"
 import { type IdentifierSource, type IdSpace, type MeetingTag, tagsFor } from "./tags.ts"
 
-export interface ParsedLink {
+interface ParsedLink {
   readonly platform: CallPlatform
   readonly host: string
-  /** In lower case, without trailing slashes, its escapes untouched. */
+  /** In lower case and without trailing slashes. Percent escapes aren't decoded. */
   readonly path: string
   readonly search: string
 }
@@ -37,7 +37,7 @@ export const identifierFrom = (source: IdentifierSource, { host, path, search }:
   }
 }
 
-// oxlint-disable-next-line no-control-regex -- they are what it looks for
+// oxlint-disable-next-line no-control-regex -- the pattern must match them
 const hasControlCharacter = (text: string): boolean => /[\u0000-\u001f\u007f]/.test(text)
 
 /**

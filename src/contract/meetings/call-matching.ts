@@ -9,7 +9,7 @@ export const TITLE_MATCH_LEAD_MS = 15 * 60_000
 export const SOLE_MEETING_LEAD_MS = 5 * 60_000
 
 export const CALL_MATCH_METHODS = ["zoom_title", "link", "recall_title", "single_meeting"] as const
-export type CallMatchMethod = (typeof CALL_MATCH_METHODS)[number]
+type CallMatchMethod = (typeof CALL_MATCH_METHODS)[number]
 
 /** A calendar event. A time that couldn't be parsed is NaN, and lies in no window. */
 export interface CallMatchCandidate {

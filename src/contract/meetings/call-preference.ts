@@ -1,7 +1,7 @@
 import { Schema } from "effect"
 import { PerMeetingMode } from "../capture/recording-mode.ts"
 
-/** How one calendar meeting will be recorded, all of the user's choices taken together. */
+/** How a calendar meeting will be recorded, according to all of the user's settings. */
 export const MeetingCallPreference = Schema.Struct({
   calendarEventId: Schema.String,
   effectiveMode: Schema.NullOr(PerMeetingMode),

@@ -1,4 +1,4 @@
-/** An occurrence whose end is unknown counts as going on for this long after its start. */
+/** An occurrence without a known end counts as in progress for this long after its start. */
 export const SERIES_OCCURRENCE_LOOKBACK_MS = 3 * 60 * 60_000
 
 const DATED_ID = /_(\d{4})(\d{2})(\d{2})(?:T(\d{2})(\d{2})(\d{2})Z)?$/
@@ -9,6 +9,6 @@ export const occurrenceStartFromEventId = (eventId: string): Date | null => {
   if (year === undefined || Number(year) < 100) return null
   const written = `${year}-${month}-${day}T${hours}:${minutes}:${seconds}.000Z`
   const start = new Date(written)
-  // The parser would take the 30th of February as a day in March.
+  // `Date` would accept February 30 as a day in March.
   return start.toJSON() === written ? start : null
 }

@@ -1,11 +1,11 @@
 import type { DesktopLoginProvider } from "./session-state.ts"
 import { withoutTrailing } from "../common/text.ts"
 
-// What the main process, the backend's start page and the web app agree on for a sign-in through the system browser.
+// The parts of a sign-in through the system browser that the main process, the backend and the web app share.
 
 export const API_V1_PREFIX = "/api/v1"
 export const DESKTOP_AUTH_START_PATH = "/auth/desktop/start"
-/** A page of the web app, so without the prefix. */
+/** A page of the web app, so it doesn't have the API prefix. */
 export const DESKTOP_AUTH_CALLBACK_PATH = "/auth/desktop/callback"
 export const DESKTOP_AUTH_START_PARAMS = {
   state: "state",

@@ -1,6 +1,6 @@
 export const MAX_CAUSE_CHAIN_DEPTH = 5
 
-/** An error and its causes, as long as they are errors themselves; at most `length` of them, since a chain may loop. */
+/** An error and its chain of causes, up to the first that isn't an `Error`. `length` limits a circular chain. */
 export const causeChain = (error: unknown, length: number): ReadonlyArray<Error> =>
   error instanceof Error && length > 0 ? [error, ...causeChain(error.cause, length - 1)] : []
 

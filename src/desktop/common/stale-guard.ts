@@ -1,7 +1,7 @@
 import { Option } from "effect"
 
 export interface StaleGuard<T> {
-  /** Makes the token the owner; every earlier one is stale from now on. */
+  /** Makes the token the current one, so that every earlier one is stale. */
   readonly issue: (token: T) => T
   readonly isCurrent: (token: T) => boolean
   readonly current: () => Option.Option<T>

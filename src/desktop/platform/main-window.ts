@@ -47,7 +47,7 @@ export interface MainWindowFactory {
 
 const windowError = (what: string) => (cause: unknown) => new WindowError({ message: `${what}: ${String(cause)}` })
 
-/** The macOS title bar stays empty, whatever the page calls itself. */
+/** Keeps the macOS title bar empty, whatever title the page sets. */
 export const hideTitleBarLabel = (window: BrowserWindow, platform: string): void => {
   if (platform !== "darwin") return
   window.setTitle("")

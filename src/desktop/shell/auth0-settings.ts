@@ -10,7 +10,7 @@ export const UNCONFIGURED_AUTH_DOMAIN = TrustedAuthDomain.make("")
 export const MISSING_AUTH0_CLIENT_ID = "MISSING_AUTH0_CLIENT_ID"
 export const MISSING_AUTH0_AUDIENCE = "MISSING_AUTH0_AUDIENCE"
 
-/** This build can't sign anybody in. */
+/** This build has no usable sign-in configuration. */
 export class NoAuth0ConfigError extends Schema.TaggedError<NoAuth0ConfigError>()("NoAuth0ConfigError", {}) {}
 
 export interface Auth0Settings {

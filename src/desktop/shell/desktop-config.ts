@@ -12,7 +12,7 @@ export type RecallSdkManifest = NonNullable<DesktopBuildSettings["recallSdkManif
 
 export interface DesktopConfig extends Auth0Settings {
   readonly apiBaseUrl: string
-  /** With its sub-domains: the web app, the backend and the update host. */
+  /** The web app, the backend and the update host use this domain and its subdomains. */
   readonly productDomain: string
   readonly makerDomain: string
   readonly supportEmail: string

@@ -45,7 +45,7 @@ export type DesktopSessionResponse = typeof DesktopSessionResponse.Type
 export const DesktopSessionStatusResponse = Schema.Struct({ status: RecordingSessionStatus })
 export type DesktopSessionStatusResponse = typeof DesktopSessionStatusResponse.Type
 
-/** Any JSON value but null. */
+/** Accepts any JSON value except null. */
 export const EmptyResponse = Schema.Struct({})
 export const WhisperSessionResponse = EmptyResponse
 

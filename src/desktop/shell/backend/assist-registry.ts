@@ -10,7 +10,7 @@ export interface Assist {
   readonly surface?: AssistSurface
 }
 
-export interface PendingReminder {
+interface PendingReminder {
   readonly calendarEventId: string
   readonly meetingLink: string | null
   readonly assistId: AssistId

@@ -5,7 +5,7 @@ export const MAX_PENDING_CONFIRMS = 64
 
 export type ConfirmDropReason = "no-visible-window" | "queue-at-capacity" | "orphaned-on-recovery"
 
-export interface PendingQuestion {
+interface PendingQuestion {
   readonly url: string
   readonly via: ExternalOpenVia
 }

@@ -64,7 +64,7 @@ export const makeExternalLinks = (deps: ExternalLinksDeps): ExternalLinks => {
       Effect.match(systemBrowser.open(url), {
         onSuccess: () => logger.info("[desktop] external-URL opened", { host, kind, via }),
         onFailure: ({ message }) => {
-          // The OS may quote the link, whose path and query are not for the log.
+          // The OS's error may quote the link, whose path and query must not be logged.
           logger.warn("[desktop] external-URL open failed", { host, via, error: message.replaceAll(url, host) })
           if (host === auth0Domain || url.startsWith(signInStartUrl)) {
             deps.sendAuthDiagnostic({ stage: "browser_open_failed", reason: "open_external_rejected" })

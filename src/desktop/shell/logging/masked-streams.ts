@@ -2,8 +2,8 @@ import type { Writable } from "node:stream"
 import { redactCredentials } from "./redaction.ts"
 
 /**
- * Masks every text that goes out on the streams. Standard output ends up in terminals, system journals and bug reports, and
- * libraries print there too, so the mask sits on the stream and not with the writers.
+ * Masks the secrets in all text that is written to the streams. Standard output ends up in terminals, system journals
+ * and bug reports, and libraries write to it too, so the mask is on the stream itself.
  */
 export const maskStreams = (streams: ReadonlyArray<Writable>): void => {
   for (const stream of streams) {

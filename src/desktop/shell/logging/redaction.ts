@@ -46,14 +46,14 @@ const anyCase = (source: string) => new RegExp(source, "gi")
 
 const CREDENTIAL_PATH = /(\/invitations\/by-token\/|\/dictation\/stream\/)[^/?#\s'"\\]+/gi
 
-/** In the order in which they apply. The first group is what stays; the rest of a match is the secret. */
+/** Applied in this order. The first group of a match is kept; the rest is the secret. */
 const SECRETS: ReadonlyArray<RegExp> = [
   // A URL parameter. Some texts are masked twice, so a value that is already masked is skipped.
   anyCase(String.raw`([?&#]${anyOf(SENSITIVE_URL_PARAMS)}=)(?!${REDACTED})[^&\s"'<>)\]\\]*`),
   // A JSON web token, or the beginning of one.
   /()\beyJ[\w-]+(?:\.[\w-]*){0,2}/g,
   /\b(bearer\s+)[\w.~+/-]{16,}=*/gi,
-  // A JSON field. One that was cut off before its closing quote is masked to the end of its line.
+  // A JSON field. If it was truncated before its closing quote, the rest of the line is masked.
   anyCase(String.raw`("${anyOf(SENSITIVE_URL_PARAMS)}"\s*:\s*")(?:[^"]*(?=")|.*)`),
   anyCase(String.raw`\b(${anyOf(SENSITIVE_HEADERS)}\s*:\s*)(?:"[^"]*"|'[^']*'|[^,\\\n]+)`),
   anyCase(String.raw`\b(${anyOf(SENSITIVE_KV_NAMES)}\s*=\s*)(?!${REDACTED})[^\s,;&"']+`),

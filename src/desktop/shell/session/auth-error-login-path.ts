@@ -6,7 +6,7 @@ import {
 } from "#contract/session/desktop-auth.ts"
 import type { AuthErrorCorrelation } from "./pending-logins.ts"
 
-/** The web app's page for a failed sign-in, with what it needs to offer the same attempt again. */
+/** The path of the login page after a failed sign-in, with what the page needs to offer a retry. */
 export const authErrorLoginPath = (
   error: string,
   errorDescription: string | undefined,

@@ -25,12 +25,12 @@ export class AuthTokenStoreError extends Schema.TaggedError<AuthTokenStoreError>
 
 type Failed<Reason> = { readonly kind: "failed"; readonly reason: Reason }
 
-export type LoadOutcome =
+type LoadOutcome =
   | { readonly kind: "none" }
   | { readonly kind: "loaded"; readonly token: PersistedToken }
   | Failed<"read_failed" | "encryption_unavailable" | "decrypt_failed" | "corrupt">
 
-export type PersistOutcome = { readonly kind: "persisted" } | Failed<"encryption_unavailable" | "write_failed">
+type PersistOutcome = { readonly kind: "persisted" } | Failed<"encryption_unavailable" | "write_failed">
 
 export interface AuthTokenStore {
   readonly load: () => LoadOutcome

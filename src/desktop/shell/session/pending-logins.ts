@@ -23,7 +23,7 @@ export interface PendingLogin {
   readonly createdAt: number
 }
 
-/** Which login a reported error belongs to. */
+/** The login that a reported error belongs to, if it is known. */
 export type AuthErrorCorrelation =
   | {
       readonly correlated: true

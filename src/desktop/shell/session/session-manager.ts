@@ -129,7 +129,7 @@ export const makeSessionManager = (deps: SessionManagerDeps): SessionManager => 
     try {
       store?.clear()
     } catch (error) {
-      // The session must end all the same.
+      // The session ends even if the stored token can't be removed.
       logger.warn("auth.token.clear.failure", { error: formatError(error) })
     }
     if (!wasAuthenticated) return

@@ -17,9 +17,7 @@ export type InstallState =
   | { readonly _tag: "Idle" | "Requested" | "Exhausted" }
   | { readonly _tag: "Healing"; readonly userInitiated: boolean; readonly budgetSpent: boolean }
 
-export type InstallDecision =
-  | { readonly _tag: "Ignore" | "GiveUp" }
-  | { readonly _tag: "Heal"; readonly attempt: number }
+type InstallDecision = { readonly _tag: "Ignore" | "GiveUp" } | { readonly _tag: "Heal"; readonly attempt: number }
 
 export interface InstallLifecycle {
   readonly state: () => InstallState

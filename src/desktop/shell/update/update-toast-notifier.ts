@@ -4,7 +4,7 @@ import type { UpdateInfo } from "#contract/shell/update.ts"
 export type NoticeTrigger = "background" | "manual"
 export type SendToMainWindow = (channel: IpcChannel, payload: unknown) => void
 
-/** Tells the web app what the updater is doing; it shows the notices. */
+/** Sends the updater's state to the web app, which shows the notices. */
 export const makeUpdateToastNotifier = (
   send: SendToMainWindow,
   { onNoticeShown }: { readonly onNoticeShown?: (offeredVersion: string, trigger: NoticeTrigger) => void } = {},

@@ -1,6 +1,6 @@
 import { desktopConfig } from "../desktop-config.ts"
 
-// The outside services that the app's pages may talk to.
+// The external services that the app's pages may connect to.
 
 /** The support messenger. */
 export const INTERCOM = {

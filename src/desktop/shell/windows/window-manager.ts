@@ -25,7 +25,7 @@ export type WindowManagerDependencies = {
   readonly runFork: RunFork
 } & ({ readonly rendererFile: string } | { readonly rendererUrl: string })
 
-/** Tells the user who closes the window that the recording goes on. */
+/** Notifies a user who closes the window during a recording that the recording goes on. */
 export interface CloseRecordingCheck {
   readonly isRecordingActive: () => boolean
   readonly notify: () => void
