@@ -11,7 +11,9 @@ export const TrayStateChangedPayload = Schema.Struct({ state: TrayState })
 export type TrayStateChangedPayload = typeof TrayStateChangedPayload.Type
 
 const BoundedText = textUpTo(TRAY_FEED_MAX_TEXT_LENGTH)
-const FeedDate = BoundedText.check(Schema.makeFilter((text) => !Number.isNaN(Date.parse(text)) || "a date and time"))
+const FeedDate = BoundedText.check(
+  Schema.makeFilter((text) => !Number.isNaN(Date.parse(text)) || "must be a date and time"),
+)
 
 export const TrayBotStopTarget = Schema.Struct({ kind: Schema.Literal("bot"), sessionId: BoundedText })
 export type TrayBotStopTarget = typeof TrayBotStopTarget.Type

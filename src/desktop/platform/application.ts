@@ -48,8 +48,7 @@ export const relaunchApp = (): void => {
 /** Electron reports no failure, so the item is read back: a policy or the user's system settings can refuse it. */
 export const setOpenAtLogin = (openAtLogin: boolean): void => {
   app.setLoginItemSettings({ openAtLogin })
-  if (app.getLoginItemSettings().openAtLogin !== openAtLogin)
-    throw new Error("The system kept its login item unchanged")
+  if (app.getLoginItemSettings().openAtLogin !== openAtLogin) throw new Error("The OS did not change the login item")
 }
 
 const subscribeTo =

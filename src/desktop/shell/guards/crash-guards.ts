@@ -21,7 +21,7 @@ const describeCrash = (value: unknown): string => {
  * applies. So this throws a masked copy instead.
  */
 export const rethrowMasked = (value: unknown): never => {
-  const masked = new Error("raised again by the crash guard")
+  const masked = new Error("rethrown by the crash guard")
   masked.stack = redactCredentials(describeCrash(value))
   throw masked
 }
