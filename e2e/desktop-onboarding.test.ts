@@ -103,10 +103,15 @@ test("the microphone closes with the practice call, its page and its window", as
   const untilOpen = () => until(async () => (await openRecordingsOf(desktop)).length > 0)
   const untilClosed = () => until(async () => (await openRecordingsOf(desktop)).length === 0)
   const untilDeleted = () => until(() => practiceSessionsOf(orvo).length === 0)
+  /** Before that, the page doesn't know which session to delete. */
+  const isTranscriptRequested = () =>
+    practiceSessionsOf(orvo).some(
+      ({ id }) => orvo.backend.controls.requestsTo(`/api/v1/transcript/sessions/${id}/stream`).length > 0,
+    )
   const beginPractice = async () => {
     await press(app, "Continue")
     await press(app, "Open Orvo")
-    await untilOpen()
+    await until(isTranscriptRequested)
   }
 
   await grantOnWindows(desktop, app)

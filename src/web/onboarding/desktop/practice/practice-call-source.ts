@@ -58,6 +58,9 @@ interface RunningCapture {
   readonly closeTranscript: () => void
 }
 
+/** Stands for the session of a capture whose start has no answer yet. The microphone may be open already. */
+const UNANSWERED = ""
+
 /** Stored, because a reload of the page leaves no time to stop the capture. */
 const runningSession = storedValue({ key: "orvo.onboarding.practice-session", schema: Schema.String, perUser: true })
 
@@ -72,11 +75,14 @@ export const makePracticeCallSource = ({ api, ipc }: PracticeCallDeps): Practice
 
   const discard = ({ closeTranscript, sessionId }: RunningCapture) => {
     closeTranscript()
+    // The main process ends a session that no page has heard of.
+    if (sessionId === UNANSWERED) return
     return ignoringFailure(api.deletePracticeSession(sessionId), "practice session delete failed")
   }
 
   return {
     start: async () => {
+      if (!running) runningSession.write(UNANSWERED)
       const session = await ipc.startCapture().catch((error: unknown) => {
         throw new PracticeCaptureError({ message: `${START} failed: ${String(error)}` })
       })
@@ -89,10 +95,10 @@ export const makePracticeCallSource = ({ api, ipc }: PracticeCallDeps): Practice
     },
     onSegment: segments.add,
     stop: async () => {
+      runningSession.write(null)
       if (!running) return
       const stopped = running
       running = null
-      runningSession.write(null)
       await ignoringFailure(ipc.stopCapture(), "practice stopCapture failed")
       await discard(stopped)
     },

@@ -1,13 +1,13 @@
 // @vitest-environment happy-dom
 import { act } from "@testing-library/react"
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
 import { MARA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { installMainProcess } from "#testing/main-process.ts"
 import { recordConsole } from "#testing/page.ts"
 import { renderPageHook } from "#testing/render-app.tsx"
 import { until } from "#testing/time.ts"
-import { practiceCallSource } from "./practice-call-source.ts"
+import { makePracticeCallSource, practiceCallSource } from "./practice-call-source.ts"
 import { usePracticeCapture } from "./use-practice-capture.ts"
 
 const WORDS = { participantId: "1", participantName: null, utteranceId: "u1" }
@@ -112,4 +112,13 @@ test("a capture that ended with the window starts again when the user returns", 
   expect(result.current.transcript).toMatchObject([{ text: "Let's talk." }])
   await returnToWindow()
   expect(starts()).toBe(4)
+})
+
+test("a page that was reloaded while a capture started stops it", async () => {
+  const stopCapture = vi.fn<() => Promise<void>>(async () => {})
+  const ipc = { startCapture: () => new Promise<never>(() => {}), stopCapture }
+  const deps = { ipc, api: { deletePracticeSession: async () => {} } }
+  void makePracticeCallSource(deps).start()
+  await makePracticeCallSource(deps).stop()
+  expect(stopCapture).toHaveBeenCalledOnce()
 })
