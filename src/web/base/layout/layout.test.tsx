@@ -92,6 +92,7 @@ test.each([
   [{ stored: "2000", sidebar: 450 }, "550px"],
   [{ stored: "350", detail: "A detail" }, "480px"],
   [{ stored: "350", detail: "A detail", windowWidth: 800 }, "416px"],
+  [{ stored: "2000", windowWidth: 800 }, "416px"],
 ])("the rail's width with %j", (options, width) => {
   showRail(options)
   expect(railWidth()).toBe(width)

@@ -14,8 +14,10 @@ export const RAIL_MIN_WIDTH = 320
 export const RAIL_DETAIL_MIN_WIDTH = 480
 export const RAIL_MAX_VIEWPORT_FRACTION = 0.6
 
-/** What a page and the collapsed sidebar need, so that a detail view leaves room for them in a small window. */
+/** What the page and the collapsed sidebar need in a small window, whatever width was chosen in a larger one. */
 const PAGE_MIN_WIDTH = 384
+/** A narrower window is laid out as a phone's, where the rail covers the page. */
+const MEDIUM_BREAKPOINT = 768
 
 /** As long as the width's transition. */
 const EXIT_MS = 400
@@ -61,8 +63,9 @@ export const RightRail = ({ scope, visible, ...content }: RightRailProps) => {
   const containerRef = useRef<HTMLElement>(null)
   const sections = useRailSections(scope)
   const shown = useExitContent(visible, content, EXIT_MS)
-  const room = useSyncExternalStore(subscribeToResize, () => window.innerWidth) - PAGE_MIN_WIDTH
-  const floorWidth = shown?.detail ? Math.max(RAIL_MIN_WIDTH, Math.min(RAIL_DETAIL_MIN_WIDTH, room)) : RAIL_MIN_WIDTH
+  const windowWidth = useSyncExternalStore(subscribeToResize, () => window.innerWidth)
+  const room = windowWidth < MEDIUM_BREAKPOINT ? Infinity : Math.max(RAIL_MIN_WIDTH, windowWidth - PAGE_MIN_WIDTH)
+  const floorWidth = shown?.detail ? Math.min(RAIL_DETAIL_MIN_WIDTH, room) : RAIL_MIN_WIDTH
   const resizable = useResizableWidth({
     storageKey: RAIL_WIDTH_STORAGE_KEY,
     minWidth: RAIL_MIN_WIDTH,
@@ -72,7 +75,8 @@ export const RightRail = ({ scope, visible, ...content }: RightRailProps) => {
     reserveWidth: use(SidebarWidthContext),
     containerRef,
   })
-  const width = resizable.width ?? Math.max(floorWidth, Math.min(RAIL_DEFAULT_WIDTH, resizable.maxWidth))
+  const maxWidth = Math.min(resizable.maxWidth, room)
+  const width = Math.min(resizable.width ?? Math.max(floorWidth, RAIL_DEFAULT_WIDTH), maxWidth)
 
   return (
     <aside
@@ -112,7 +116,7 @@ export const RightRail = ({ scope, visible, ...content }: RightRailProps) => {
         className="max-md:hidden"
         value={width}
         min={floorWidth}
-        max={resizable.maxWidth}
+        max={maxWidth}
         isDragging={resizable.isDragging}
         {...resizable.handleProps}
       />
