@@ -19,7 +19,6 @@ import { ConversationLog } from "./view/conversation-log.tsx"
 import { EmptyConversation } from "./view/empty-conversation.tsx"
 import { ThreadComposer } from "./view/thread-composer.tsx"
 import { useThreadMenu } from "./view/use-thread-menu.tsx"
-import { useThreadRefresh } from "./view/use-thread-refresh.ts"
 
 /** A thread can be read and answered before these have loaded. */
 const ThreadToolsHost = optionalOnDemand(async () => (await import("./tools/thread-tools-host.tsx")).ThreadToolsHost)
@@ -68,7 +67,6 @@ export const ThreadView = (props: ThreadViewProps) => {
   })
   const { agent, displayMessages, handleSend } = conversation
   const { send } = useStableHandlers({ send: (text: string): boolean => handleSend(text) })
-  useThreadRefresh({ threadId, isGenerating: agent.isGenerating, onRefreshMessages })
   useVoiceModality()
 
   const [tools, tellTools] = useToldValue(threadId, NO_TOOLS)

@@ -29,6 +29,7 @@ import { PracticeAnnouncer } from "./practice-announcer.tsx"
 import type { ThreadTools } from "./thread-tools.ts"
 import { useHeaderCall } from "./use-header-call.ts"
 import { useOpenCallThread } from "./use-open-call-thread.ts"
+import { useThreadRefresh } from "./use-thread-refresh.ts"
 import { useToldValue } from "./use-told-value.ts"
 
 const NO_AGENDA = { agenda: null, isLoading: false, hasError: false }
@@ -55,6 +56,7 @@ export interface ThreadToolsHostProps {
 export const ThreadToolsHost = (props: ThreadToolsHostProps) => {
   const { conversation, messages, messagesLoading, onChange, onRefreshMessages, send, threadId, workspaceId } = props
   const { isGenerating } = conversation.agent
+  useThreadRefresh({ threadId, isGenerating, onRefreshMessages })
   useMissedMessages({ threadId, messages, isGenerating, onRefreshMessages })
   const onCallActionsEnabled = useOnCallActionsEnabled()
   const isAgendaOn = useFeatureFlag(FEATURE_FLAGS.AGENDA_MODE_ENABLED)
