@@ -113,7 +113,7 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
   )
 
   const reconcileLater = "read-time staleness guard will reconcile the projection"
-  // A stop that began just before the quit may still have the last of the transcript to send.
+  // A stop that began just before the quit may still be sending the last of the transcript.
   const stopRecording = Effect.andThen(orchestrator.stopSettled, orchestrator.stopActiveRecording)
   const drainRecording = withinDrainBudget(
     Effect.catchDefect(stopRecording, (defect) =>
@@ -130,7 +130,7 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
 
   let stopFollowingToken = () => {}
   const hook = {
-    // Waits for neither the SDK nor the backend: the main window opens only after it.
+    // Must not wait for the SDK or the backend: the main window opens only after this.
     initialize: Effect.gen(function* () {
       yield* registerChannels
       runtime.start()
@@ -141,14 +141,15 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
     }),
     shutdown: Effect.gen(function* () {
       yield* runtime.beginShutdown
-      // The transcript is relayed for as long as the SDK runs: it sends the last sentence after the stop request.
+      // Only the detection stops here. The SDK sends the last sentence after the stop request, so the relay must go on.
       orchestrator.stopDetecting()
       yield* drainRecording
       detector.stop()
       bindings.dispose()
       yield* runtime.settleSdk
       orchestrator.stop()
-      // What a drain that ran out of time has left in the relay dies with the process; this reports it as lost.
+      // If the drain timed out, the relay still holds transcript that won't be delivered any more. This reports it as
+      // lost.
       transcriptRelay.setActiveSession(null)
       yield* withinDrainBudget(
         Effect.asVoid(Effect.all([outboxes.flush, healthSender.settled], { concurrency: "unbounded" })),
@@ -165,7 +166,10 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
     settleActiveAdHoc,
     consentCard,
     currentCaptureSession,
-    /** Also for a capture that has lost the orchestrator's slot and refuses to stop. */
+    /**
+     * Whether the running capture belongs to a user who isn't signed in now. That includes a capture that refused to
+     * stop and that the orchestrator no longer tracks.
+     */
     isOwnerAway: (): boolean =>
       orchestrator.isOwnerAway() || (currentCaptureSession() !== null && captureOwner() !== currentUserId()),
     ensureRecordingRuntime: runtime.ensureRecordingRuntime,

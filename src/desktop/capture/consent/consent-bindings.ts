@@ -11,7 +11,7 @@ import {
 import type { ApiClientError } from "../../shell/backend/api-client-error.ts"
 import type { ApiClient } from "../../shell/backend/api-client.ts"
 
-/** "unknown": the backend is older than the consent card, and could not remember an acknowledgement. */
+/** "unknown": the backend predates the consent card, so it can't store an acknowledgement. */
 export type ConsentCardAck = "pending" | "acknowledged" | "unknown"
 
 export interface MeetingReference {

@@ -22,18 +22,21 @@ export interface ConsentCardProducerDeps {
 
 export interface ConsentCardProducer {
   readonly onNotetakerCaptureStarted: () => void
-  /** The latest start was undone: its card goes, or never comes. */
+  /** Called when the latest start was rolled back. Removes its card, or keeps it from appearing. */
   readonly withdraw: () => void
   readonly acknowledge: () => void
 }
 
-/** Reminds the user to tell the others, at every recording until they have acknowledged it once. */
+/**
+ * Shows a card that reminds the user to tell the other participants about the recording. It appears at every recording
+ * until the user has acknowledged it once.
+ */
 export const makeConsentCardProducer = (deps: ConsentCardProducerDeps): ConsentCardProducer => {
   let generation = 0
   let shownBy: number | null = null
   let withdrawnGeneration: number | null = null
 
-  /** The card never takes the place of one that waits for an answer. */
+  /** Returns why the card can't be shown now, or null. It must not replace a card that waits for the user's answer. */
   const blockerOf = (start: number) => {
     if (start === withdrawnGeneration || !deps.captureActive()) return "capture_inactive"
     if (deps.displayedCallCard() !== null) return "call_card_displayed"

@@ -5,7 +5,7 @@ export interface ConsentBanner {
   readonly setBannerVisible: (visible: boolean) => void
 }
 
-/** Pushes to the main window; without one the push is dropped. */
+/** Sends a message to the page in the main window. Without a main window, the message is dropped. */
 export interface RendererPush {
   readonly send: (channel: IpcChannel, payload: unknown) => void
 }

@@ -13,7 +13,10 @@ export interface ConsentManagerDeps {
   readonly consentCard: Pick<ConsentCardProducer, "onNotetakerCaptureStarted" | "withdraw">
 }
 
-/** Says which recording mode applies, and keeps a recording visible: only the notetaker needs that, the bot is seen. */
+/**
+ * Determines which recording mode applies, and shows the user that a recording is running. Only the notetaker needs the
+ * banner and the card, since the bot is visible as a participant.
+ */
 export const makeConsentManager = ({ banner, bindings, consentCard }: ConsentManagerDeps) => {
   const getRecordingMode = Effect.map(bindings.readSettings, ({ recordingMode }) => recordingMode)
 

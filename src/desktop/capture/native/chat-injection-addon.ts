@@ -32,7 +32,10 @@ export const makeInertChatInjectionAddon = (): ChatInjectionAddon => ({
   injectChat: () => Effect.succeed("zoom-not-running"),
 })
 
-/** The module that types into Zoom's chat, or one in its place that never finds Zoom. */
+/**
+ * Loads the native module that types into Zoom's chat. If it can't be loaded, the substitute reports that Zoom isn't
+ * running.
+ */
 export const loadNativeChatInjectionAddon = (
   platform: string = process.platform,
   loader: NativeModuleLoader = nativeModuleLoader,

@@ -3,7 +3,7 @@ import { join } from "node:path"
 import { errorText } from "../../common/log-lines.ts"
 import type { NativeModuleLoader } from "../../platform/native-module-loader.ts"
 
-/** One call of a native module threw, rejected or answered nonsense. The next call is tried all the same. */
+/** A call to a native module threw, rejected or returned a malformed result. Later calls aren't affected. */
 export class NativeCallError extends Schema.TaggedError<NativeCallError>()("NativeCallError", {
   message: Schema.String,
 }) {}
@@ -11,14 +11,14 @@ export class NativeCallError extends Schema.TaggedError<NativeCallError>()("Nati
 export type NativeOperation = (...args: ReadonlyArray<unknown>) => unknown
 
 export interface NativeModule {
-  /** Undefined for an operation that the module lacks, and for all of them when it didn't load. */
+  /** Undefined for an operation that the module lacks, and for every operation if the module didn't load. */
   readonly operation: (name: string) => NativeOperation | undefined
   readonly isLoaded: boolean
-  /** Absent also when there is no such file. */
+  /** Why an existing file couldn't be loaded. Absent if there is no file. */
   readonly loadError?: string
 }
 
-/** From the built main script, in `build/main`, to where each module's own build leaves its file. */
+/** The path from the built main script, in `build/main`, to the folder in which the native modules are built. */
 const DEVELOPMENT_ROOT = ["..", "..", "src", "desktop", "capture", "native"]
 
 export const NO_MODULE: NativeModule = { operation: () => undefined, isLoaded: false }
@@ -57,7 +57,7 @@ export const callNative = (
     catch: (error) => new NativeCallError({ message: errorText(error) }),
   })
 
-/** An operation whose every answer is decoded before anyone uses it. */
+/** Wraps a native operation so that its result is decoded by the schema. */
 export const decodedOperation =
   <A>(operation: NativeOperation, answer: Schema.Codec<A, unknown>) =>
   (...args: ReadonlyArray<unknown>): Effect.Effect<A, NativeCallError> =>

@@ -1,7 +1,7 @@
 import { basename } from "node:path"
 import type { NativeModuleLoader } from "../../platform/native-module-loader.ts"
 
-/** A loader over made-up modules, by path or by file name. An error among them is thrown when it is loaded. */
+/** A loader of fake modules, keyed by path or by file name. Loading a module that is an error throws it. */
 export const loaderOf = (modules: Readonly<Record<string, unknown>>): NativeModuleLoader => ({
   resourcesPath: "/app/resources",
   mainScriptFolder: "/repo/build/main",
@@ -14,7 +14,10 @@ export const loaderOf = (modules: Readonly<Record<string, unknown>>): NativeModu
 
 export const HANGS = new Promise<never>(() => {})
 
-/** A native operation that gives these answers in turn, and the last one from then on. An error is thrown. */
+/**
+ * A native operation that returns these answers in turn and then repeats the last one. An answer that is an error is
+ * thrown.
+ */
 export const answering = (...answers: ReadonlyArray<unknown>) => {
   const calls: Array<ReadonlyArray<unknown>> = []
   const operation = async (...args: ReadonlyArray<unknown>) => {

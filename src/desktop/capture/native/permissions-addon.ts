@@ -22,7 +22,7 @@ export interface PermissionsAddonLoad {
 }
 
 /** Grants what it is asked for, so that a build without the module gets past the permission screens. */
-export const makeInertPermissionsAddon = (): PermissionsAddon => {
+const makeInertPermissionsAddon = (): PermissionsAddon => {
   let screenRecordingRequested = false
   return {
     getNotificationStatus: () => Effect.succeed("not_determined"),

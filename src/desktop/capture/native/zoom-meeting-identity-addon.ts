@@ -32,7 +32,7 @@ const ReadMeetingTopicOutcome = Schema.Struct({
   topic: Schema.NullOr(Schema.String),
 })
 
-/** Says nothing of the outcome itself: it may hold a link with its passcode. */
+/** Its message must not quote the outcome, which may contain a meeting link with its passcode. */
 export class MalformedAddonOutcome extends Schema.TaggedError<MalformedAddonOutcome>()("MalformedAddonOutcome", {
   message: Schema.String,
 }) {}
@@ -47,18 +47,21 @@ export interface ZoomMeetingIdentityAddon {
 
 export interface ZoomMeetingIdentityAddonLoad {
   readonly addon: ZoomMeetingIdentityAddon
-  /** Both operations are the module's own. */
+  /** Whether the native module provides both operations. */
   readonly isSupported: boolean
   readonly zoomTarget?: string | undefined
   readonly loadError?: string | undefined
 }
 
-export const makeInertZoomMeetingIdentityAddon = (): ZoomMeetingIdentityAddon => ({
+const makeInertZoomMeetingIdentityAddon = (): ZoomMeetingIdentityAddon => ({
   copyInviteLink: () => Effect.succeed({ result: "zoom-not-running", url: null, clipboardHoldMs: 0 }),
   readMeetingTopic: () => Effect.succeed({ result: "zoom-not-running", topic: null }),
 })
 
-/** The module that reads a meeting's link and topic from Zoom; an operation that it lacks never finds Zoom. */
+/**
+ * Loads the native module that reads a meeting's link and topic from Zoom. An operation that the module lacks reports
+ * that Zoom isn't running.
+ */
 export const loadNativeZoomMeetingIdentityAddon = (
   platform: string = process.platform,
   loader: NativeModuleLoader = nativeModuleLoader,

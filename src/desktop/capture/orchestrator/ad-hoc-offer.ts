@@ -8,11 +8,16 @@ import type { OrchestratorContext } from "./orchestrator-context.ts"
 import type { RecordingStarts } from "./recording-starts.ts"
 import type { IdentifiedCall } from "./start-intents.ts"
 
-/** A call that no calendar event explains: recorded if the user always wants that, and else only after asking. */
+/**
+ * Handles a detected call that matches no calendar event: records it if the user has chosen to always do so, and
+ * otherwise asks first.
+ */
 export const makeAdHocOffer = ({ deps, slot }: OrchestratorContext, { startRecording }: RecordingStarts) => {
   const adhocOfferOwner = makeStaleGuard<object>()
 
-  /** The prompt does not wait for Zoom's topic; it takes it if it is there. */
+  /**
+   * The prompt doesn't wait until Zoom's topic for the meeting has been read; it uses the topic if it is known by then.
+   */
   const displayTitleOf = (sdkTitle: string | null, discovery: Discovery | null): string | null => {
     const topic = discovery && deps.identityResolver.settledTopic(discovery)
     return topic !== null && zoomIdentityYieldsEvidence(null, topic.title) ? topic.title : sdkTitle
@@ -30,7 +35,7 @@ export const makeAdHocOffer = ({ deps, slot }: OrchestratorContext, { startRecor
   const makeOffer = Effect.fnUntraced(function* ({ call, discovery, resolution }: IdentifiedCall, isAlwaysOn: boolean) {
     const { calendarEventId, unidentified } = resolution
     const detection = { discovery, calendarEventId }
-    // It may be a calendar meeting that is set not to be recorded.
+    // The call may belong to a calendar meeting that is set to "Don't record".
     if (unidentified !== null) {
       yield* logWarning("call identification unavailable; asking before recording", { reason: unidentified })
     } else if (isAlwaysOn) return startRecording(call, "notetaker", detection, yield* attemptAssist())
@@ -51,7 +56,7 @@ export const makeAdHocOffer = ({ deps, slot }: OrchestratorContext, { startRecor
         Effect.ensuring(Effect.sync(() => void (adhocOfferOwner.isCurrent(token) && adhocOfferOwner.clear()))),
       )
     }),
-    /** The next call may be offered at once, however long the interrupted offer takes to end. */
+    /** Lets the next call be offered at once, even if the interrupted offer takes a while to end. */
     forget: adhocOfferOwner.clear,
   }
 }

@@ -8,7 +8,7 @@ import type { OrchestratorState } from "./orchestrator-state.ts"
 
 type Deps = Pick<OrchestratorDeps, "chatNoticeAudit" | "consentAudit" | "now">
 
-/** Writes down who was told of a recording, and when that ended. */
+/** Records when consent to a recording was granted and revoked, and whether the notice reached the meeting's chat. */
 export const makeAuditTrail = (state: OrchestratorState, { chatNoticeAudit, consentAudit, now }: Deps) => {
   const stamp = (sessionId: string | null) => ({
     id: uuidV7(now()),
@@ -39,7 +39,7 @@ export const makeAuditTrail = (state: OrchestratorState, { chatNoticeAudit, cons
           failureReason,
           noticeTextVersion: RECORDING_CONSENT_MESSAGE_VERSION,
         },
-        // Typing the notice may outlast its recording.
+        // Not the state's user: typing the notice may outlast its recording.
         notice.userId,
       ),
   }

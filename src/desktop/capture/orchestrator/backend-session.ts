@@ -6,7 +6,7 @@ import type { OrchestratorState } from "./orchestrator-state.ts"
 
 type Deps = Pick<OrchestratorDeps, "reportRecordingHealth" | "sessions" | "transcriptRelay">
 
-/** Ties the running capture to its session at the backend, and unties it. */
+/** Binds the running capture to its backend session, and ends that session. */
 export const makeBackendSession = (
   state: OrchestratorState,
   feeds: CaptureFeeds,
@@ -20,7 +20,7 @@ export const makeBackendSession = (
     feeds.wire(sessionId, generation)
   },
 
-  /** The rest of the transcript goes first: an ended session takes no more. */
+  /** Sends the rest of the transcript first, because an ended session accepts no more. */
   releaseBackendSession: Effect.gen(function* () {
     const { activeSessionId: sessionId, activeSessionUserId: userId } = state
     if (sessionId === null) return

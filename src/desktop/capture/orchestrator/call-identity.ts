@@ -7,7 +7,7 @@ export interface CallIdentity {
   readonly recallWindowId: string | null
 }
 
-/** What the orchestrator remembers of the detected call that it records. */
+/** What the orchestrator remembers about the detected call that it records. */
 export interface CapturedCall {
   readonly kind: "detected_call"
   readonly sdkLink: string | null
@@ -24,13 +24,13 @@ export const positivelyIdentifiesSameCall = (a: CallIdentity, b: CallIdentity): 
   return [a, b].every(({ meetingLink, recallWindowId }) => meetingLink === null && recallWindowId === null)
 }
 
-/** The call as the detector names it, which knows nothing of what was read from Zoom. */
+/** The call's identity as the detector reports it, so without the link that was read from Zoom. */
 export const sdkIdentityOf = ({ recallWindowId, sdkLink }: CapturedCall): CallIdentity => ({
   meetingLink: sdkLink,
   recallWindowId,
 })
 
-/** Zoom's own invite link is preferred: the SDK can only guess at it. */
+/** Prefers the invite link that was read from Zoom, because the SDK only infers its link. */
 export const identityLink = ({ sdkLink, zoomLink }: Pick<CapturedCall, "sdkLink" | "zoomLink">): string | null =>
   zoomLink ?? sdkLink
 

@@ -61,7 +61,8 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
   const subscriptions: Array<Unsubscribe> = []
 
   stops.onSettled(() => detections.replayHeldOffDetection("stop"))
-  // Not only between `start` and `stop`: the practice call, and any start by hand, can record while detection is off.
+  // Subscribed for good, not just between `start` and `stop`: a practice call or a manual start can record while
+  // detection is off.
   deps.audio.onUnexpectedStop(stopRequests.handleUnexpectedStop)
   deps.transcriptRelay.onSessionNotActive(stopRequests.handleSessionNotActive)
 
@@ -80,17 +81,20 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
     detections.abandonCall()
   }
 
-  /** A recording outlives its user's session, which may only have expired, but not the sign-in of another user. */
+  /**
+   * Ends the recording when another user has signed in. A sign-out alone doesn't end it, since the session may only
+   * have expired.
+   */
   const endRecordingOfPreviousUser = Effect.gen(function* () {
     const isOwnerReplaced = () => slot.isOwnerAway() && deps.currentUserId() !== null
     if (!isOwnerReplaced()) return
     yield* logWarning("Another user signed in during a recording — stopping it")
     yield* stopManualCapture
-    // Not as a manual stop, which keeps the session when the SDK refuses.
+    // Not "manual_stop", which would keep the backend session if the SDK refuses to stop.
     if (isOwnerReplaced()) yield* stops.stopRecording("session_not_active")
   })
 
-  /** The call's thread is its owner's: nobody else is led there. */
+  /** Null while the user who started the recording is signed out: nobody else may open its thread. */
   const activeCallTarget = (): CallTarget | null => (slot.isOwnerAway() ? null : state.lastCallPanel)
 
   return {
@@ -102,7 +106,7 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
 
     stopDetecting,
 
-    /** Stops detecting and relaying. A running capture goes on: whoever takes the runtime down stops that first. */
+    /** Stops detecting and relaying. It doesn't stop a running capture; the caller must do that first. */
     stop: (): void => {
       stopDetecting()
       state.captureGeneration++
@@ -111,7 +115,7 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
     },
 
     stopActiveRecording: stopRequests.stopActiveRecording,
-    /** A stop that finds another in flight returns at once; this waits until none is. */
+    /** Waits until no stop is in flight. A stop request that finds another in flight returns without waiting. */
     stopSettled: slot.stopSettled,
     pauseActiveRecording,
     resumeActiveRecording,

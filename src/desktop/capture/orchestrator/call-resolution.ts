@@ -21,7 +21,9 @@ export const zoomIdentityOf = (discovery: Discovery | null, topic: TopicRead | n
 
 const isZoomAppCall = (meeting: DetectedMeeting) => meeting.source === "app_call" && platformFor(meeting) === "zoom"
 
-/** Finds out which meeting a detected call is: from Zoom itself where it can be asked, then from the calendar. */
+/**
+ * Finds out which meeting a detected call is: from the Zoom app, where that is possible, and then from the calendar.
+ */
 export const makeCallResolution = ({ deps, state }: OrchestratorContext) => ({
   shouldDiscover: (meeting: DetectedMeeting): boolean =>
     isZoomAppCall(meeting) &&
@@ -29,7 +31,10 @@ export const makeCallResolution = ({ deps, state }: OrchestratorContext) => ({
     deps.isRecordingEnabled() &&
     !deps.isVoiceModeActive(),
 
-  /** The call after a read that took seconds: null when it has ended, and with its new window when that changed. */
+  /**
+   * Checks the call again after a read that took seconds. Returns null if the call has ended, and the call with its new
+   * window if that has changed.
+   */
   stillTrackedCall: (detected: DetectedMeeting, epoch: number): DetectedMeeting | null => {
     const tracked = deps.meetingDetector.currentMeeting()
     if (state.detectionEpoch !== epoch || tracked === null) return null

@@ -11,15 +11,15 @@ interface Hold {
   readonly generation: number
   readonly unsubscribes: Array<Unsubscribe>
   sessionId: string | null
-  /** Needs no bound of its own: the hold ends with the one request that creates the session. */
+  /** Needs no limit, because chunks are held only until the request that creates the session has completed. */
   readonly heldChunks: Array<TranscriptChunk>
   readonly heldParticipantEvents: Array<DesktopParticipantEvent>
   participantHoldOverflowed: boolean
 }
 
 /**
- * Carries what the capture hears to the relays. The capture starts before its backend session exists, and the first
- * words and the joins of those present come in between; they are held until there is a session to send them to.
+ * Forwards the capture's transcript and participant events to the relays. The capture starts before its backend session
+ * exists, so the first events are held until there is a session to send them to.
  */
 export const makeCaptureFeeds = ({ audio, participantEventRelay, runFork, transcriptRelay }: Deps) => {
   let hold: Hold | null = null

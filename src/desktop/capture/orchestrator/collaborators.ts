@@ -37,9 +37,12 @@ import type { RecordingNoticeGuard } from "../zoom/recording-notice-guard.ts"
 export interface BackendSessions {
   readonly create: (input: DesktopSessionInput) => Effect.Effect<DesktopSessionResponse, CaptureError>
   readonly createPractice: (input: PracticeSessionInput) => Effect.Effect<DesktopSessionResponse, CaptureError>
-  /** Sets the crash marker. Only for the running session: a create may answer after its recording has stopped. */
+  /**
+   * Sets the marker that lets the next launch end the session after a crash. Only for the running session: the request
+   * that creates one may complete after its recording has stopped.
+   */
   readonly markActive: (sessionId: string, userId: string | null) => void
-  /** On disk when it returns, and delivered when the backend can be reached. */
+  /** Stores the request on disk before it returns, and delivers it when the backend can be reached. */
   readonly end: (sessionId: string, userId: string | null) => void
   readonly pause: (sessionId: string) => Effect.Effect<void>
   /** `ended`: the backend no longer knows the session. */

@@ -24,7 +24,7 @@ const logLeftByUser = (detected: DetectedMeeting, left: LeftMeeting) =>
     entryEndedAtMs: left.endedAtMs ?? "<armed>",
   })
 
-/** Null when the ordinary rules let the call be recorded; else what there is to log about why they don't. */
+/** Null if the normal rules allow recording the call; otherwise an effect that logs why they don't. */
 const objectionTo = ({ left, resolution }: IdentifiedCall, { userDeclined }: Undecided): Effect.Effect<void> | null => {
   const { calendarEventId, effectiveMode } = resolution
   if (userDeclined) {
@@ -35,7 +35,7 @@ const objectionTo = ({ left, resolution }: IdentifiedCall, { userDeclined }: Und
   if (effectiveMode === null) return Effect.void
   if (effectiveMode === "do_not_record") return logInfo("Recording skipped — per-meeting override is do_not_record")
   if (left !== null) return logIntentDidNotFire(calendarEventId)
-  // In the other mode the backend's bot takes the call.
+  // In the mode "call_participant", the backend's bot records the call.
   return effectiveMode === "notetaker" ? null : Effect.void
 }
 
@@ -46,7 +46,10 @@ interface Parts {
   readonly stopRequests: StopRequests
 }
 
-/** Decides for every detected call whether to stay idle, to ask or to record. A failed read counts against recording. */
+/**
+ * Decides for every detected call whether to stay idle, to ask or to record. A failed read never leads to an automatic
+ * recording.
+ */
 export const makeDetectedCalls = (context: OrchestratorContext, { intents, resolver, starts, stopRequests }: Parts) => {
   const { deps, leftMeetings, slot, state } = context
   const adHoc = makeAdHocOffer(context, starts)
@@ -61,7 +64,10 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
     return call !== null && positivelyIdentifiesSameCall(sdkIdentityOf(call), meeting)
   }
 
-  /** Asks Zoom which meeting this is, where it can be asked. Null when the world has moved on during those seconds. */
+  /**
+   * Reads from the Zoom app which meeting this is, where that is possible. Returns null if the call has ended, or a
+   * recording or voice mode has started, during the read.
+   */
   const readCall = Effect.fnUntraced(function* (detected: DetectedMeeting) {
     const epoch = state.detectionEpoch
     const discovery: Discovery | null = resolver.shouldDiscover(detected)
@@ -141,7 +147,7 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
   }
 
   const abandonCall = (): void => {
-    // First, so that no decision wakes to the released read and goes on with it.
+    // Before the read is released, because that resumes the decisions that wait for it.
     abandonDecisions()
     state.chatNotices.interrupt()
     releaseRead()
@@ -151,7 +157,10 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
     handleDetected,
     abandonCall,
 
-    /** At sign-out: what one user's calendar and settings decide must not start a recording for the next. */
+    /**
+     * Called at sign-out, so that a decision based on one user's calendar and settings can't start a recording for the
+     * next user.
+     */
     releaseCallIdentity: (): void => {
       releaseRead()
       abandonDecisions()
@@ -164,7 +173,10 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
       stopRequests.stopInBackground("meeting_ended", "handleEnded")
     },
 
-    /** Decides the call that was detected while a start or a stop had the slot, if that call is still there. */
+    /**
+     * Decides about a call that was detected while a start or a stop held the recording slot, if the call is still
+     * open.
+     */
     replayHeldOffDetection: (heldBy: "manual_start" | "meeting_intent" | "stop", startEnded?: string): void => {
       const isHeldOff = state.heldOffEpoch === state.detectionEpoch
       state.heldOffEpoch = null

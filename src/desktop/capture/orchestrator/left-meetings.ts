@@ -8,7 +8,10 @@ const LEFT_MEETING_QUARANTINE_MS = 30_000
 export interface LeftMeeting extends CallIdentity {
   /** Null while the call is still open in the meeting app. */
   endedAtMs: number | null
-  /** A start intent armed after this one is the user's word that they want the call recorded after all. */
+  /**
+   * The sequence number of the latest start intent when the user left the call. A newer intent allows recording it
+   * again.
+   */
   readonly intentSeqAtLeave: number
 }
 
@@ -19,7 +22,10 @@ const describe = ({ meetingLink, recallWindowId }: CallIdentity) => ({
   windowId: recallWindowId ?? NONE,
 })
 
-/** The calls whose recording the user stopped. Detected again, they must not be recorded again by themselves. */
+/**
+ * Remembers the calls whose recording the user stopped, so that they aren't recorded automatically when they are
+ * detected again.
+ */
 export const makeLeftMeetings = ({ callIntents, meetingDetector, now, runFork }: Deps) => {
   let leftMeetings: ReadonlyArray<LeftMeeting> = []
 
@@ -33,9 +39,9 @@ export const makeLeftMeetings = ({ callIntents, meetingDetector, now, runFork }:
   }
 
   return {
-    /** Answers the identity that was added, or null when the call had been left already. */
+    /** Returns the identity that was added, or null if the call was already marked as left. */
     armLeftMeeting: (stopped: CapturedCall, endedAtMs: number | null): CallIdentity | null => {
-      // Once the stopped call has ended, what the detector tracks is the next call, which nobody has left.
+      // Once the stopped call has ended, the detector may track the next call, which the user hasn't left.
       const current = endedAtMs === null ? meetingDetector.currentMeeting() : null
       const identity = {
         meetingLink: stopped.sdkLink ?? current?.meetingLink ?? null,
@@ -62,7 +68,7 @@ export const makeLeftMeetings = ({ callIntents, meetingDetector, now, runFork }:
       dropExpired()
     },
 
-    /** A detection without a link could be any call that was left. */
+    /** A detection without a link could be any of the calls that the user left. */
     suppressing: (detected: CallIdentity): LeftMeeting | null => {
       dropExpired()
       return (

@@ -53,7 +53,9 @@ const refusalOf = (
   return refusal("capture_init_failed", "Could not start a recording session")
 }
 
-/** One attempt at a start that the user asked for. It refuses whenever it can't be sure to record what they chose. */
+/**
+ * Makes one attempt at a start that the user requested. Refuses it if it might record another call than the chosen one.
+ */
 export const makeManualStart = (
   { deps, slot, state }: OrchestratorContext,
   parts: { readonly guards: StartGuards; readonly resolver: CallResolver; readonly starts: RecordingStarts },
@@ -108,7 +110,7 @@ export const makeManualStart = (
     return yield* refusal("meeting_not_active", "Skipping capture: the meeting link and event do not match")
   })
 
-  /** False when the chosen meeting is not the bound call; a refusal when that can't be told. */
+  /** Returns false if the bound call isn't the chosen meeting, and fails with a refusal if that can't be determined. */
   const isChosenMeeting = Effect.fnUntraced(function* (
     start: ManualStartContext,
     { call, discovery }: BoundCall,
@@ -168,7 +170,7 @@ export const makeManualStart = (
   ) {
     const epochAtRequest = state.detectionEpoch
     yield* slot.previousStopSettled
-    // The call that was meant has ended during that wait. Without a link to check, the desktop would be recorded instead.
+    // The call ended during that wait. Without a meeting link to check, the start would now record the desktop's sound.
     if (state.detectionEpoch !== epochAtRequest && manualStartAuthorizedLink(startContext) === null) {
       return yield* refusalOf({ kind: "claim_released" }, startContext)
     }

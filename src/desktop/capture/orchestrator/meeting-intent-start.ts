@@ -17,13 +17,17 @@ export type MeetingIntentOutcome =
   | { readonly outcome: "started"; readonly session: CaptureSession }
   | { readonly outcome: "armed" }
 
-/** A call may appear while the first attempt is checked. If yet another does during the second, the user is told. */
+/**
+ * If a call is detected while the first attempt is being checked, the start is attempted a second time, but no more.
+ */
 const MAX_ATTEMPTS = 2
 
 const goesOnUntil = ({ scheduledEnd }: MeetingIntentStartContext): number =>
   Date.parse(scheduledEnd) + DESKTOP_CALENDAR_MATCH_GRACE_MS
 
-/** A start for a scheduled meeting: at once when its call is running, and else as soon as that is detected. */
+/**
+ * Starts recording a scheduled meeting: at once if its call is running, and otherwise as soon as the call is detected.
+ */
 export const makeMeetingIntentStart = (
   { deps, state }: OrchestratorContext,
   parts: { readonly guards: StartGuards; readonly manual: ManualStart; readonly stopRequests: StopRequests },
@@ -35,7 +39,10 @@ export const makeMeetingIntentStart = (
       ? Effect.fail(refusal("meeting_past_end", "The meeting ended before its call was detected"))
       : Effect.void
 
-  /** Every check that could refuse the new start comes first, so that no recording is stopped for nothing. */
+  /**
+   * Runs every check that could refuse the new start before it stops the active recording, so that none is stopped in
+   * vain.
+   */
   const replaceActiveRecording = Effect.fnUntraced(function* (start: MeetingIntentStartContext) {
     const replacedCaptureId = state.activeCaptureId
     const call = capturedCall(state)

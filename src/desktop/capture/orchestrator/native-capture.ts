@@ -16,7 +16,9 @@ type StartError = CaptureError | CapturePermissionError
 
 type Deps = Pick<OrchestratorDeps, "audio" | "isCaptureStartRecoveryEnabled" | "reportCaptureStartFailure" | "runFork">
 
-/** The orchestrator's hand on the capture layer: it counts failed starts, and leaves no capture without an owner. */
+/**
+ * The orchestrator's access to the capture layer. Counts failed starts, and stops captures that hold no recording slot.
+ */
 export const makeNativeCapture = (state: OrchestratorState, slot: RecordingSlot, deps: Deps) => {
   const { audio, runFork } = deps
   let consecutiveCaptureStartFailures = 0
@@ -40,7 +42,7 @@ export const makeNativeCapture = (state: OrchestratorState, slot: RecordingSlot,
         Effect.as("stopped" as const),
         Effect.catch((error) => {
           const outcome: NativeStopOutcome = isBenignStopOfNothing(error) ? "already_stopped" : "failed"
-          // A pause has already stopped the SDK's recording, so finding none is no fault.
+          // A pause has already stopped the SDK's recording, so finding none isn't an error.
           if (wasPaused && outcome === "already_stopped") return Effect.succeed(outcome)
           return Effect.as(logError(failureMessage, { error: error.message }), outcome)
         }),
@@ -49,7 +51,7 @@ export const makeNativeCapture = (state: OrchestratorState, slot: RecordingSlot,
 
   const retryStrayStop = Effect.fnUntraced(function* (onStoppedLater: Effect.Effect<void>) {
     const captureId = audio.currentSession()?.id
-    // A later start may have stopped it already, and then what runs now is not ours to stop.
+    // A later start may already have stopped this capture. The running one then belongs to that start.
     const stopIfStillThere = Effect.suspend(() =>
       state.activeCaptureId === null && audio.currentSession()?.id === captureId
         ? stop("stray capture: stopCapture failed again")
@@ -62,8 +64,8 @@ export const makeNativeCapture = (state: OrchestratorState, slot: RecordingSlot,
   })
 
   /**
-   * Stops a capture that holds no slot, or is about to lose it. No later stop would reach it, so one that refuses is
-   * asked again in the background. Answers whether it is known to have stopped now.
+   * Stops a capture that holds no recording slot, or is about to lose it. Later stop requests wouldn't reach it, so a
+   * failed stop is retried in the background. Returns whether the capture has stopped.
    */
   const stopStray = Effect.fnUntraced(function* (
     failureMessage: string,
@@ -74,7 +76,9 @@ export const makeNativeCapture = (state: OrchestratorState, slot: RecordingSlot,
     return false
   })
 
-  /** The capture layer knows one recording only: under a new one, a stray would go on with nothing left to stop it. */
+  /**
+   * The capture layer tracks only one recording: once a new one has started, nothing could stop the stray one any more.
+   */
   const stopStrayOrFail = Effect.suspend(() =>
     audio.currentSession() === null
       ? Effect.void
@@ -82,8 +86,8 @@ export const makeNativeCapture = (state: OrchestratorState, slot: RecordingSlot,
   )
 
   /**
-   * Answers null when a stop came first: the capture then never began, or has been stopped again. `listen` runs when
-   * nothing of an earlier capture can be heard any more, and nothing of this one has been yet.
+   * Returns null if a stop came first: the capture then never began, or has been stopped again. `listen` is called
+   * after the last event of an earlier capture and before the first of this one.
    */
   const start = Effect.fnUntraced(
     function* (meetingContext: MeetingContext | null, generation: number, listen: () => void) {

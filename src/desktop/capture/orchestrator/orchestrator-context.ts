@@ -8,7 +8,7 @@ import { makeOrchestratorState } from "./orchestrator-state.ts"
 import { makeRecordingSlot } from "./recording-slot.ts"
 import { makeTrayStatus } from "./tray-status.ts"
 
-/** What every procedure of the orchestrator works with: its collaborators, its state and the small tools over both. */
+/** What the orchestrator's modules share: the collaborators, the state, and the helpers that work on both. */
 export const makeOrchestratorContext = (deps: OrchestratorDeps) => {
   const state = makeOrchestratorState(deps.runFork)
   const slot = makeRecordingSlot(state, deps)

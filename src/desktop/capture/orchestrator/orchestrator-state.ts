@@ -6,7 +6,7 @@ import { makeTaskGroup, type TaskGroup } from "../../common/task-group.ts"
 import type { CapturedCall } from "./call-identity.ts"
 
 export interface StopInFlight {
-  /** The reason of a later request to stop, which says more about the end than "the user asked". */
+  /** The reason of a later stop request that wasn't the user's. It is reported instead of "manual_stop". */
   pendingReason: StopReason | null
   readonly settled: Deferred.Deferred<void>
 }
@@ -17,20 +17,26 @@ export interface CallTarget {
   readonly sessionId: string
 }
 
-/** What is known of the native capture. All of it is forgotten at once. */
+/** The facts about the native capture. They are reset together. */
 interface CaptureFacts {
-  /** The SDK's recording id: a resume gives a new one. */
+  /** The SDK's recording id, which changes at every resume. */
   activeCaptureId: string | null
   /** Stays null for the practice capture. */
   activeCapture: CapturedCall | { readonly kind: "context_free" } | null
   activeCaptureStartedAt: Date | null
   /** When the detector reported the recorded call as ended. */
   activeCaptureCallEndedAtMs: number | null
-  /** The mode that raised the consent surfaces, and so takes them down: the user's setting may differ by then. */
+  /**
+   * The mode under which the consent banner and card were shown. It also decides about removing them, because the
+   * user's setting may have changed since.
+   */
   activeCaptureMode: RecordingMode | null
-  /** Who claimed the slot. Every request and audit event of the recording is theirs, whoever is signed in by then. */
+  /**
+   * The user who started the recording. Its requests and audit events are sent as this user, even after another has
+   * signed in.
+   */
   activeCaptureUserId: string | null
-  /** Without a backend session nothing was transcribed, and no summary will come. */
+  /** False if there was never a backend session: nothing was transcribed then, and there will be no summary. */
   activeCaptureHadSession: boolean
 }
 
@@ -45,39 +51,45 @@ export const NO_CAPTURE: Readonly<CaptureFacts> = {
 }
 
 /**
- * Everything that the parts of the orchestrator share. It is touched only from the one event loop, so it needs no lock;
- * but after every wait it may have changed, and whoever waited checks the counter under which it started.
+ * The state that the orchestrator's modules share. Only one event loop accesses it, so it needs no lock. It may change
+ * during any wait, though, so code that has waited compares the generation or epoch under which it started.
  */
 export interface OrchestratorState extends CaptureFacts {
-  /** The slot is taken: from a start's claim, before any capture exists, until a stop tears down. */
+  /**
+   * Whether the recording slot is taken: from a start's claim, before any capture exists, until a stop tears the
+   * recording down.
+   */
   recording: boolean
   paused: boolean
   captureTransitionInFlight: boolean
   inFlightStop: StopInFlight | null
   activeSessionId: string | null
-  /** Who created the backend session, and so is the only one who may end it. */
+  /** The user who created the backend session. Only they can end it. */
   activeSessionUserId: string | null
   lastCallPanel: CallTarget | null
 
-  /** Advanced by every claim, by every tear-down and by `stop`. */
+  /** Incremented by every claim, by every tear-down and by `stop`. */
   captureGeneration: number
-  /** Only the latest claimant may give the slot back. */
+  /** The generation of the latest claim. Only that claim may release the slot. */
   slotClaimGeneration: number
-  /** The claim of a user's start that is still being checked, and may yet be refused. */
+  /** The generation of a user's start that is still being checked and may be refused. */
   startHoldGeneration: number | null
-  /** Advanced by every meeting end, by `stop` and at sign-out. */
+  /** Incremented by every meeting end, by `stop` and at sign-out. */
   detectionEpoch: number
-  /** The epoch of a detection that found the slot taken for the moment, and waits to be decided again. */
+  /**
+   * The epoch of a detection that found the slot temporarily taken, and that is decided again when the slot is free.
+   */
   heldOffEpoch: number | null
 
-  /** Notices on their way into Zoom's chat, which the end of the meeting makes pointless. */
+  /** Notices that are being typed into Zoom's chat. The end of the meeting interrupts them. */
   readonly chatNotices: TaskGroup
   readonly survivalTimer: TaskGroup
   readonly noticeKeepalive: TaskGroup
   readonly stopRetryLoop: TaskGroup
   /**
-   * The capture layer stops "the" recording, not a named one. So a start, pause or resume that was overtaken by a stop
-   * must have undone its work before the next one begins, or it would stop the new recording. Stops never wait for it.
+   * Held during a start, pause or resume. The capture layer can only stop the current recording, not a given one. So an
+   * operation that a stop has overtaken must undo its work before the next one begins, or it would stop the new
+   * recording. Stops never wait for this lock.
    */
   readonly nativeCaptureLock: Semaphore.Semaphore
 }
@@ -103,7 +115,7 @@ export const makeOrchestratorState = (runFork: RunFork): OrchestratorState => ({
   nativeCaptureLock: Semaphore.makeUnsafe(1),
 })
 
-/** The detected call that is being recorded, if the capture is of one. */
+/** The detected call that is being recorded, or null if the capture belongs to none. */
 export const capturedCall = ({ activeCapture }: OrchestratorState): CapturedCall | null =>
   activeCapture?.kind === "detected_call" ? activeCapture : null
 

@@ -10,7 +10,10 @@ const TRANSITION_WAIT_TIMEOUT = 5000
 
 type Refusal = readonly [reason: NonNullable<CaptureError["reason"]>, message: string]
 
-/** The backend session stays open through both. A stop waits for neither: they look for it after each of their waits. */
+/**
+ * Pauses and resumes the recording; its backend session stays open. A stop waits for neither, so both check after every
+ * wait whether one has come.
+ */
 export const makePauseAndResume = (
   { deps, native, slot, state, tray }: OrchestratorContext,
   { stopRecording }: RecordingStop,
@@ -58,7 +61,8 @@ export const makePauseAndResume = (
   const pauseNative = Effect.fnUntraced(function* (generation: number) {
     if (!slot.isCurrent(generation)) return
     yield* deps.audio.pauseCapture
-    // The stop has cleared the capture layer, and the pause has put a paused capture back; there is no sound to lose.
+    // A stop has cleared the capture layer meanwhile, and the pause has then put a paused capture back. No sound is
+    // lost.
     if (!slot.isCurrent(generation)) yield* Effect.ignore(deps.audio.stopCapture)
   })
 
@@ -70,7 +74,7 @@ export const makePauseAndResume = (
     yield* onSession(deps.sessions.pause)
   })
 
-  /** Answers the new recording, or null when a stop came first. */
+  /** Returns the new recording, or null if a stop came first. */
   const restartNative = Effect.fnUntraced(function* (generation: number) {
     if (!slot.isCurrent(generation)) {
       yield* logWarning(

@@ -60,10 +60,10 @@ export const makePracticeCapture = (
   const tearDown = Effect.gen(function* () {
     const hasCapture = state.activeCaptureId !== null
     slot.tearDown()
-    // The ordinary stop shows on the tray any recording that it could not end.
+    // An earlier stop through the ordinary procedure failed and has shown this recording on the tray.
     if (state.stopRetryLoop.isRunning()) tray.settleTrayRecordingState("idle")
     state.stopRetryLoop.interrupt()
-    // Without a capture the native start is still under way, and will stop what it starts.
+    // Without a capture, the native start is still in progress and will itself stop what it starts.
     if (hasCapture) yield* native.stopStray("manual stopCapture failed; continuing teardown")
     feeds.unwire()
     yield* backendSession.releaseBackendSession
@@ -74,7 +74,7 @@ export const makePracticeCapture = (
       meetingContext: MeetingContext | null,
     ): Effect.fn.Return<DesktopSessionResponse | null> {
       yield* slot.previousStopSettled
-      // The page runs on in a window that the user has closed, and nobody would see that it listens.
+      // The page keeps running after the user has closed the window, and nobody would see that the microphone is on.
       if (state.recording || !deps.isMainWindowShown()) return null
       const generation = (practiceClaim = slot.claim())
       const session = yield* sendingAs(state.activeCaptureUserId, startUnderClaim(meetingContext, generation)).pipe(
@@ -84,7 +84,7 @@ export const makePracticeCapture = (
       return session
     }),
 
-    /** Leaves any other recording alone: this stop would end it without its audit, and leave its banner up. */
+    /** Does nothing to any other recording: that would end without its audit event, and its banner would stay. */
     stopManualCapture: Effect.suspend(() =>
       state.recording && state.slotClaimGeneration === practiceClaim && state.inFlightStop === null
         ? asStopInFlight(() => tearDown)

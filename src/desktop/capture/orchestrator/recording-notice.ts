@@ -36,7 +36,7 @@ const logSkipped = ({ mode, platform, sessionId }: Notice, reason: string) =>
 
 type Deps = Pick<OrchestratorDeps, "chatInjector" | "consent" | "now" | "recordingNoticeGuard">
 
-/** Tells the others in a Zoom meeting, once for each meeting, that it is being recorded. */
+/** Posts a notice in the chat of a Zoom meeting, once per meeting, that it is being recorded. */
 export const makeRecordingNotice = (
   state: OrchestratorState,
   slot: RecordingSlot,
@@ -67,7 +67,7 @@ export const makeRecordingNotice = (
     )
   }
 
-  /** A meeting may last longer than the guard remembers one. */
+  /** Renews the guard's entry for the meeting, which would otherwise expire during a long one. */
   const startNoticeKeepalive = (generation: number, identity: NoticeIdentity): void =>
     state.noticeKeepalive.start(
       Effect.gen(function* () {

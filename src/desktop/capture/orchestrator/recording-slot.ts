@@ -4,15 +4,15 @@ import { logInfo } from "../../common/log-lines.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
 import { NO_CAPTURE, type OrchestratorState } from "./orchestrator-state.ts"
 
-/** The one place for a recording: at most one start or capture holds it. */
+/** The recording slot: at most one start or capture holds it at a time. */
 export const makeRecordingSlot = (
   state: OrchestratorState,
   { currentUserId, runFork }: Pick<OrchestratorDeps, "currentUserId" | "runFork">,
 ) => {
   const isCurrent = (generation: number): boolean => state.captureGeneration === generation
 
-  /** Why the slot may be free again in a moment, if it may. */
-  const passingHolder = (): string | null => {
+  /** Why the slot is taken only temporarily, or null if it isn't. */
+  const temporaryHolder = (): string | null => {
     if (state.inFlightStop !== null || state.stopRetryLoop.isRunning())
       return "the previous recording is still stopping"
     const isStartUnderCheck = state.recording && state.startHoldGeneration === state.captureGeneration
@@ -23,7 +23,10 @@ export const makeRecordingSlot = (
     state.inFlightStop === null ? Effect.void : Deferred.await(state.inFlightStop.settled),
   )
 
-  /** A stop frees the slot before it has sent the rest of the transcript; what starts meanwhile would cut that off. */
+  /**
+   * Waits for a stop that has released the slot but is still sending the rest of the transcript: a new recording would
+   * cut that off.
+   */
   const previousStopSettled: Effect.Effect<void> = Effect.suspend(() =>
     state.inFlightStop === null || state.recording ? Effect.void : Effect.andThen(stopSettled, previousStopSettled),
   )
@@ -31,12 +34,18 @@ export const makeRecordingSlot = (
   return {
     isCurrent,
     isLive: (generation: number): boolean => state.recording && isCurrent(generation),
-    /** A stop in flight has made its request already: it would tear down without reaching a capture that starts now. */
+    /**
+     * False also while a stop is in flight: its request has already been sent, so it wouldn't stop a capture that
+     * starts now.
+     */
     mayKeepNewCapture: (generation: number): boolean => isCurrent(generation) && state.inFlightStop === null,
-    /** Whether the capture in the slot is this claim's. Its recording id can't tell: a resume changes that. */
+    /**
+     * Whether the capture in the slot belongs to this claim. Its recording id can't show that, since a resume changes
+     * it.
+     */
     holdsCaptureOf: (generation: number): boolean =>
       state.slotClaimGeneration === generation && state.activeCaptureId !== null,
-    isHeldInPassing: (): boolean => passingHolder() !== null,
+    isTemporarilyHeld: (): boolean => temporaryHolder() !== null,
     /** The user whose recording holds the slot has signed out, or another has signed in. */
     isOwnerAway: (): boolean => state.recording && state.activeCaptureUserId !== currentUserId(),
     stopSettled,
@@ -49,7 +58,9 @@ export const makeRecordingSlot = (
       return state.captureGeneration
     },
 
-    /** For a start that is over. One that left a capture running keeps the slot: only a stop may free it then. */
+    /**
+     * Releases the slot when a start is over, unless it has left a capture running: then only a stop may release it.
+     */
     giveBackIfUnused: (generation: number): void => {
       if (state.slotClaimGeneration === generation && state.activeCaptureId === null) state.recording = false
     },
@@ -62,9 +73,12 @@ export const makeRecordingSlot = (
       state.captureGeneration++
     },
 
-    /** A detection that finds the slot taken only in passing is remembered, to be decided when the holder is done. */
+    /**
+     * Whether the slot is taken. A detection that finds it taken only temporarily is remembered, and decided again when
+     * it is free.
+     */
     slotTaken: ({ source }: DetectedMeeting): boolean => {
-      const holder = passingHolder()
+      const holder = temporaryHolder()
       if (holder === null) return state.recording
       state.heldOffEpoch = state.detectionEpoch
       runFork(logInfo(`Detection held off — ${holder}`, { source }))

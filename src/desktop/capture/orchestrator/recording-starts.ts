@@ -18,13 +18,16 @@ export interface Detection {
 type AuthorizedCapture = Omit<StartInput, "assist" | "consentSource" | "mode" | "sessionRequired">
 export type AuthorizedCaptureResult = StartResult | { readonly kind: "claim_released" }
 
-/** The two ways into the start core: by the orchestrator's own decision, and by the user's. */
+/** The two ways to start a recording: automatically after a detection, and on the user's request. */
 export const makeRecordingStarts = (context: OrchestratorContext, stops: RecordingStop) => {
   const { deps, leftMeetings, slot } = context
   const runStartCore = makeStartCore(context, stops)
 
   return {
-    /** Starts in a task of its own: the decision that led here is interrupted when the meeting ends, a start never is. */
+    /**
+     * Runs in its own task: the end of the meeting interrupts the decision that led here, but must never interrupt a
+     * start.
+     */
     startRecording: (
       call: DetectedMeeting,
       mode: RecordingMode,
@@ -56,7 +59,7 @@ export const makeRecordingStarts = (context: OrchestratorContext, stops: Recordi
       )
     },
 
-    /** For a claim that the caller has made, and gives back. */
+    /** The caller must have claimed the recording slot, and must release it. */
     runAuthorizedCapture: (capture: AuthorizedCapture): Effect.Effect<AuthorizedCaptureResult> =>
       Effect.suspend((): Effect.Effect<AuthorizedCaptureResult> => {
         if (!slot.isCurrent(capture.generation)) return Effect.succeed({ kind: "claim_released" })

@@ -10,8 +10,8 @@ import { noticeIdentityOf } from "./recording-notice.ts"
 
 /**
  * - "skipped": nothing was recording, or another stop was in flight
- * - "aborted": the user's stop did not reach the capture; all is as it was, and the stop is being retried
- * - "session_released": the call is over and its session ended, but the capture may still run; being retried
+ * - "aborted": the user's stop failed; the recording goes on, and the stop is being retried
+ * - "session_released": the call and its session have ended, but the capture may still run; the stop is being retried
  */
 export type StopResult = "skipped" | "aborted" | "session_released" | "torn_down"
 
@@ -96,11 +96,11 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
     tray.settleTrayRecordingState("idle")
     yield* backendSession.releaseBackendSession
     deps.consent.fireCallEndedConsent(mode)
-    // A start that was stopped before its capture began has shown the user no call that could end.
+    // A start that was stopped before its capture began never told the user about a call, so there is no end to report.
     if (activeCaptureId !== null) {
       deps.notifications.notify("recording_stopped", hadSession ? CALL_ENDED : CALL_ENDED_WITHOUT_SESSION)
     }
-    // Last, because the loop may be the very task that runs this stop.
+    // Last, because this stop may be running inside that loop's own task.
     state.stopRetryLoop.interrupt()
     return "torn_down" as const
   })

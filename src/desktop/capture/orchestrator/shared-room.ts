@@ -4,8 +4,8 @@ import type { StartIntentEntry } from "../../overlay-control/call-cards/meeting-
 const SHARED_ROOM_ARMED_WITHIN_MS = 5 * 60_000
 
 /**
- * One room can serve several calendar events. When a call resolves to one of them while a start intent waits on the
- * same link for another, that intent may fire; these are the reasons why it did not.
+ * Several calendar events can share one meeting link. When a call resolves to one of them while a start intent waits on
+ * the same link for another, that intent may start the recording. These are the reasons why it didn't.
  */
 export type SharedRoomGuard =
   | "several_candidates"
@@ -19,7 +19,7 @@ export type SharedRoomJudgment =
   | { readonly kind: "fire"; readonly entry: StartIntentEntry }
   | { readonly kind: "refused"; readonly guard: SharedRoomGuard }
 
-/** The guards that need no read from the backend. */
+/** Applies the guards that need no request to the backend. */
 export const sharedRoomPrecheck = (
   candidates: ReadonlyArray<StartIntentEntry>,
   leaveLift: StartIntentEntry | null,
@@ -45,7 +45,10 @@ const refusalReason = (
     : "not_notetaker"
 }
 
-/** What the user, who asked for a recording, is told if the call then goes unrecorded. */
+/**
+ * The notice for a user whose requested recording didn't start, shown if the call isn't recorded for another reason
+ * either.
+ */
 export const sharedRoomRefusalNotice = (guard: SharedRoomGuard, candidates: ReadonlyArray<StartIntentEntry>) => {
   const reason = refusalReason(guard, candidates)
   return reason && manualStartBlockedContent(reason, null)

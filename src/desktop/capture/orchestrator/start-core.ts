@@ -39,7 +39,7 @@ export interface StartInput {
   readonly calendarEventId: string | null
   /** The event that detection resolved the call to; absent when detection had no part in the start. */
   readonly detectedCalendarEventId?: string | null
-  /** Whether the start is undone when the backend gives it no session. */
+  /** Whether the start is rolled back if its backend session can't be created. */
   readonly sessionRequired: boolean
   readonly sessionCreateRetries: number
   readonly consentSource: ConsentSource
@@ -70,8 +70,8 @@ const detectPlatform = (call: DetectedMeeting | null): Effect.Effect<DetectedPla
 }
 
 /**
- * How every recording but the practice call begins: capture, consent, backend session, thread, notice, in that order.
- * It must run to its end, for only then does it undo what a stop in between has made an orphan; never interrupt it.
+ * Starts every recording except the practice call: capture, consent, backend session, thread, notice, in that order.
+ * Never interrupt it: only a start that runs to its end cleans up what a stop in between has orphaned.
  */
 export const makeStartCore = (context: OrchestratorContext, { stopRecording }: RecordingStop) => {
   const { audit, backendSession, deps, feeds, native, slot, state, tray } = context
@@ -147,12 +147,15 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
       )
     })
 
-  /** The consent surfaces stay up for as long as the microphone may be open. */
+  /**
+   * Undoes a start whose backend session couldn't be created. The consent banner and card stay for as long as the
+   * microphone may be on.
+   */
   const rollBack = Effect.fnUntraced(function* ({ generation, mode }: StartInput) {
     audit.fireConsentAudit("revoked", "session_create_failed")
     const retract = Effect.sync(() => deps.consent.fireCallStartFailedConsent(mode))
     const isStopped = yield* native.stopStray("orphaned-capture rollback: stopCapture failed", retract)
-    // Else a stop has torn down meanwhile, and what the state holds now is another start's.
+    // Otherwise a stop has torn the recording down meanwhile, and the state may belong to another start.
     if (slot.holdsCaptureOf(generation)) {
       slot.tearDown()
       if (isStopped) yield* retract
@@ -199,14 +202,14 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     const { generation, mode } = input
     const userId = state.activeCaptureUserId
     const links = linksOf(input)
-    // Taken even when it is not the one to watch, so that no later call is credited with it.
+    // Removed from the registry even if another assist takes precedence, so that no later call is credited with it.
     const reminderAssist = deps.assistRegistry.takeForSession(identityLink(links))
     const assist = input.assist ?? reminderAssist
     if (assist !== null) startSurvivalTimer(generation, assist)
     if (session !== null) {
       deps.sessions.markActive(session.sessionId, userId)
       backendSession.bind(session.sessionId, generation)
-      // A pause that came before the session had nobody to tell.
+      // The recording was paused before its session existed, so the backend doesn't know about the pause.
       if (state.paused && !state.captureTransitionInFlight) yield* deps.sessions.pause(session.sessionId)
       yield* openCallThread(input, session)
     }
@@ -240,7 +243,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     const params = yield* sessionParams(input, capture, platform)
     const created = yield* Effect.result(createSession(params, input.sessionCreateRetries))
     const session = Result.getOrNull(created)
-    // A stop that could not reach the capture has left the generation as it was, but has ended the call all the same.
+    // A stop that couldn't end the capture keeps the generation but releases the feeds, so both are checked.
     if (!slot.isCurrent(generation) || !feeds.isHeldFor(generation)) {
       if (session !== null) deps.sessions.end(session.sessionId, userId)
       feeds.release(generation)

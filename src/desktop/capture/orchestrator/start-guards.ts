@@ -5,19 +5,19 @@ import { orWarn } from "../../common/log-lines.ts"
 import type { StartIntent } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
 
-/** What allows a start: the meeting is set to the notetaker, or to a bot that cannot come. */
+/** What authorizes a start: the meeting is set to the notetaker, or it is set to the bot but the bot can't join. */
 export type StartAuthority = StartIntent["authorizedBy"]
 
 export const refusal = (reason: ManualStartBlockedReason, message: string): ManualStartError =>
   new ManualStartError({ reason, permission: null, message })
 
-/** The calendar meeting that the user chose, if the place they started from names one. */
+/** The calendar meeting that the start context names, if any. */
 export const manualStartMeeting = (start: ManualStartContext): { id: string; seriesId: string | null } | null =>
   "calendarEventId" in start && start.calendarEventId
     ? { id: start.calendarEventId, seriesId: start.seriesId ?? null }
     : null
 
-/** What must hold before a recording that the user asked for may begin. */
+/** The checks that a recording must pass before it starts on the user's request. */
 export const makeStartGuards = (deps: OrchestratorDeps) => {
   const requireAuthenticated = Effect.suspend(() =>
     deps.hasToken()
@@ -46,7 +46,7 @@ export const makeStartGuards = (deps: OrchestratorDeps) => {
     Effect.orElseSucceed(() => false),
   )
 
-  /** A refusal whose text may suggest starting from the app instead, when that would work. */
+  /** Fails with a refusal that says whether a start from the app would work, so that its text can suggest that. */
   const refuseWithAlternative = Effect.fnUntraced(function* (
     reason: ManualStartBlockedReason,
     message: string,
@@ -59,7 +59,7 @@ export const makeStartGuards = (deps: OrchestratorDeps) => {
   const authorizeManualStart = Effect.fnUntraced(function* (
     start: ManualStartContext,
   ): Effect.fn.Return<StartAuthority, ManualStartError> {
-    // A click on a meeting's row in the tray overrules that meeting's "Don't record".
+    // A click on a meeting's row in the tray overrides that meeting's "Don't record".
     const substituteDoNotRecordWithDefault =
       start.kind === "tray_meeting" && deps.isTrayStartDispatchPending(start.calendarEventId)
     const mode = yield* deps.consent

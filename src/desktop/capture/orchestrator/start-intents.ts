@@ -28,14 +28,14 @@ export interface IdentifiedCall {
   readonly discovery: Discovery | null
   readonly detectedLink: string | null
   readonly resolution: CallResolution
-  /** Set when the user had left this call, and has armed a start since. */
+  /** Set if the user left this call earlier and has requested another start since. */
   readonly left: LeftMeeting | null
 }
 
-/** What the ordinary rules need to know when no intent has decided the call. */
+/** What the normal rules need to know when no intent has decided about the call. */
 export interface Undecided {
   readonly userDeclined: boolean
-  /** Shown only if the call then goes unrecorded. */
+  /** Shown only if the normal rules don't record the call either. */
   readonly refusalNotice: { readonly title: string; readonly body: string } | null
 }
 
@@ -56,18 +56,18 @@ const about = ({ intent, key }: StartIntentEntry) => ({
 const logConsumed = (entry: StartIntentEntry, reason: string) =>
   logInfo("Start intent consumed without capture", { ...about(entry), reason })
 
-/** Whether the meeting is still set to what it was when the user asked. */
+/** Whether the meeting's recording mode still matches the one that authorized the intent. */
 const modeFits = ({ intent }: StartIntentEntry, mode: PerMeetingMode | null): boolean =>
   mode === (intent.authorizedBy === "notetaker" ? "notetaker" : "call_participant")
 
-/** Lets what the user decided before the call was there decide the call. */
+/** Applies the decisions that the user made before the call was detected. */
 export const makeStartIntents = (
   { deps, slot }: OrchestratorContext,
   { guards, starts }: { readonly guards: StartGuards; readonly starts: RecordingStarts },
 ) => {
   const { callIntents } = deps
 
-  /** By identity: an intent armed anew for the same meeting is another one. */
+  /** Compares by identity, because a newly armed intent for the same meeting is a different one. */
   const isStillArmed = ({ intent, key }: MeetingCallIntentEntry): boolean => {
     const held = callIntents.match({ calendarEventId: key.calendarEventId, meetingLink: null })
     return held?.key === key && held.intent === intent
@@ -85,7 +85,7 @@ export const makeStartIntents = (
 
   const intentFireSlotTaken = (call: DetectedMeeting, { key: { calendarEventId } }: StartIntentEntry): boolean => {
     if (!slot.slotTaken(call)) return false
-    if (!slot.isHeldInPassing()) {
+    if (!slot.isTemporarilyHeld()) {
       deps.runFork(logInfo("Start intent left armed — a capture holds the recording slot", { calendarEventId }))
     }
     return true
@@ -118,7 +118,7 @@ export const makeStartIntents = (
     if (notice !== null) deps.notifications.notify("manual_start_blocked", notice)
   })
 
-  /** Starts in a task of its own, which the end of the meeting does not interrupt. */
+  /** Runs in its own task, which the end of the meeting doesn't interrupt. */
   const fireStartIntent = (identified: IdentifiedCall, entry: StartIntentEntry, logFirst = Effect.void): void => {
     if (intentFireSlotTaken(identified.call, entry)) return
     const generation = slot.claim()
@@ -132,7 +132,7 @@ export const makeStartIntents = (
     )
   }
 
-  /** Answers whether the intent has decided the call. */
+  /** Returns whether the intent has decided about the call. */
   const decideByIntent = Effect.fnUntraced(function* (identified: IdentifiedCall, entry: StartIntentEntry) {
     const matchedByLink = identified.resolution.calendarEventId === null
     const mode = matchedByLink ? yield* readMode(entry, "link-matched") : identified.resolution.effectiveMode
@@ -172,14 +172,14 @@ export const makeStartIntents = (
     return isStillArmed(entry) ? precheck : { kind: "refused", guard: "candidate_changed" }
   })
 
-  /** The one start intent on the link that was armed after the user left the call. */
+  /** The start intent on the link that was armed after the user left the call, if there is exactly one. */
   const startArmedSinceLeave = (link: string | null, left: LeftMeeting): StartIntentEntry | null => {
     if (link === null) return null
     const armedSince = callIntents.dueStartsOnLink(link).filter(({ armedSeq }) => armedSeq > left.intentSeqAtLeave)
     return armedSince.length === 1 ? armedSince[0]! : null
   }
 
-  /** Answers null when an intent has decided the call. */
+  /** Returns null if an intent has decided about the call. */
   const applyIntents = Effect.fnUntraced(function* (identified: IdentifiedCall): Effect.fn.Return<Undecided | null> {
     const { detectedLink: meetingLink, left } = identified
     const resolvedEventId = identified.resolution.calendarEventId

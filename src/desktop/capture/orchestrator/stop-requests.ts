@@ -9,7 +9,7 @@ import type { OrchestratorContext } from "./orchestrator-context.ts"
 import { capturedCall } from "./orchestrator-state.ts"
 import type { RecordingStop } from "./recording-stop.ts"
 
-/** Everyone who asks for a stop, and what each does around it. */
+/** The requests that stop a recording, each with the steps that belong to it. */
 export const makeStopRequests = (
   { deps, leftMeetings, slot, state }: OrchestratorContext,
   { stopRecording }: RecordingStop,
@@ -19,7 +19,7 @@ export const makeStopRequests = (
       ? Effect.void
       : logInfo(message, { calendarEventIds: entries.map(({ key }) => key.calendarEventId).join(",") })
 
-  /** An intent left armed would start the recording again at the next detection of this call. */
+  /** Clears the start intents for the call, which would start its recording again at the next detection. */
   const dropStartIntentsOf = Effect.fnUntraced(function* (call: CapturedCall) {
     const { calendarEventId } = call
     const meetingLink = identityLink(call)
@@ -58,7 +58,7 @@ export const makeStopRequests = (
 
     endActiveRecordingForSuspend: Effect.asVoid(stopRecording("suspend")),
 
-    /** A stop in flight may have given up on the capture before it heard of the exit; hence the loop. */
+    /** Repeats the stop, because one in flight may have given up on the capture before the exit was reported. */
     endActiveRecordingForRuntimeExit: Effect.gen(function* () {
       const generation = state.captureGeneration
       while (slot.isLive(generation)) {

@@ -2,7 +2,7 @@ import type { TrayState } from "#contract/overlay/tray.ts"
 import type { TrayContext } from "../../overlay-control/tray/tray-context.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
 
-/** What the tray says of the recording. Before the tray has a context, only its state can be set. */
+/** Shows the recording's state on the tray. Before the tray has a context, only its icon's state can be set. */
 export const makeTrayStatus = ({ permissions, tray }: Pick<OrchestratorDeps, "permissions" | "tray">) => {
   const change = (changes: Partial<TrayContext>): void => {
     const context = tray.currentContext()
@@ -10,9 +10,9 @@ export const makeTrayStatus = ({ permissions, tray }: Pick<OrchestratorDeps, "pe
     else if (changes.trayState !== undefined) tray.setState(changes.trayState)
   }
   return {
-    /** A recording that a stop could not end is still paused if it was. */
+    /** Keeps the paused state if the recording goes on, as it does after a failed stop. */
     settleTrayRecordingState: (state: TrayState): void => {
-      // A plain "idle" would hide a missing permission, which may be the very reason why the recording ended.
+      // A plain "idle" would hide a missing permission, which may be the reason why the recording ended.
       const trayState = state === "idle" ? permissions.trayState() : state
       const isRecording = trayState === "active"
       change({ trayState, isRecording, isStopping: false, ...(!isRecording && { isPaused: false }) })

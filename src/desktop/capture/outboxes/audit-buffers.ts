@@ -11,7 +11,7 @@ import { type OutboxDeps, stamped, unstamped } from "./outbox-entries.ts"
 const DEFAULT_MAX_AUDIT_ENTRIES = 500
 
 interface AuditBufferDeps<Event, Persisted> extends OutboxDeps<Event, Persisted> {
-  /** An audit event that the backend refuses for good is still evidence, and is kept here. */
+  /** Keeps the audit events that the backend has permanently rejected, since they are still evidence. */
   readonly parkedStore: JsonArrayStore<Persisted>
   readonly maxBufferSize?: number
 }

@@ -28,7 +28,10 @@ interface CallOutboxesDeps extends OutboxStores {
 
 type Describe<Event> = (event: Event) => Record<string, unknown>
 
-/** The three records of a call that must reach the backend also when the network is down, or the app quits. */
+/**
+ * The persistent queues for what must reach the backend despite network failures and quits: consent audits, chat-notice
+ * audits and the ends of sessions.
+ */
 export const makeCallOutboxes = (deps: CallOutboxesDeps) => {
   const { apiClient, currentUserId, log, runFork, scheduleTimeout } = deps
   const common = { apiClient, currentUserId, log, runFork, scheduleTimeout }
@@ -84,7 +87,9 @@ export const makeCallOutboxes = (deps: CallOutboxesDeps) => {
     consentAudit,
     chatNoticeAudit,
     sessionEnd,
-    /** Takes over what the last run left, and starts delivering it without waiting for that. */
+    /**
+     * Loads the undelivered entries of the previous run and starts delivering them, without waiting for the delivery.
+     */
     load: Effect.forEach(
       outboxes,
       ([label, { loadAndFlush }]) =>
@@ -94,7 +99,7 @@ export const makeCallOutboxes = (deps: CallOutboxesDeps) => {
       { discard: true },
     ),
     flush: Effect.forEach(outboxes, ([, { flush }]) => flush, { concurrency: "unbounded", discard: true }),
-    /** Entries wait while their user is not signed in; nothing else tells them that this has changed. */
+    /** Must be called when the signed-in user may have changed: entries wait until their own user is signed in. */
     wake: (): void => {
       for (const [, { runPump }] of outboxes) runPump()
     },

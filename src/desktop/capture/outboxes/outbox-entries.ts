@@ -14,7 +14,7 @@ type Observers<Event> = Pick<
   "onDelivered" | "onLocalFallback" | "onOverflowDropped" | "onPersistFailed" | "onTerminalReject"
 >
 
-/** What each of the outboxes is given. */
+/** The dependencies that all outboxes share. */
 export interface OutboxDeps<Event, Persisted> extends Observers<Event> {
   readonly store: JsonArrayStore<Persisted>
   readonly currentUserId: () => string | null
@@ -23,7 +23,7 @@ export interface OutboxDeps<Event, Persisted> extends Observers<Event> {
   readonly log: WarningLogger
 }
 
-/** A record as it lies on disk: its own fields, then whose it is and how often it was tried. */
+/** The stored form of an entry: its own fields, its user's id and the number of retries. */
 export const stamped = <Fields extends object>(
   fields: Fields,
   userId: string | undefined,

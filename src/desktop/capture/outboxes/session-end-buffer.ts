@@ -3,7 +3,7 @@ import { type DeliveryBuffer, makeDeliveryBuffer } from "../../shell/backend/del
 import type { PersistedSessionEndEntry } from "../../shell/storage/persisted-entries.ts"
 import { type OutboxDeps, stamped, unstamped } from "./outbox-entries.ts"
 
-/** Its events are the ids of the backend sessions to end. An end that the backend refuses for good is dropped. */
+/** Queues the ids of backend sessions to end. A request that the backend permanently rejects is dropped. */
 export const makeSessionEndBuffer = ({
   apiClient,
   ...deps

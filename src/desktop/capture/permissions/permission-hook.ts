@@ -29,7 +29,7 @@ export const makePermissionHook = (
 ): { readonly hook: LifecycleHook; readonly service: PermissionService } => {
   const service = makePermissionService(deps)
 
-  /** A frame that the app only embeds must not raise OS prompts or restart the app. */
+  /** Answers only the app's own pages: an embedded frame must not cause OS prompts or restart the app. */
   const serve = (channel: IpcChannel, refusal: unknown, answer: (payload: unknown) => Effect.Effect<unknown>) =>
     deps.channels.register(
       channel,

@@ -20,17 +20,17 @@ const FROM_SDK_PERMISSION = new Map<string, PermissionKind>([
   ["accessibility", "accessibility"],
 ])
 
-/** The SDK sends it like a permission, but it tells whether the call's sound arrives. */
+/** The SDK reports this like a permission, but it says whether the call's sound is being captured. */
 const CAPTURE_HEALTH_SDK_PERMISSION = "system-audio"
 
 export interface PermissionPort {
   readonly platform: Platform
   readonly read: (kind: PermissionKind) => PermissionStatus
   readonly request: (kind: PermissionKind) => Effect.Effect<void>
-  /** Reads again what only the native module knows. */
+  /** Refreshes the statuses that only the native module can read. */
   readonly refreshAsyncStatuses: Effect.Effect<void>
   readonly openExternal: (url: string) => void
-  /** Something may have changed; `read` tells what. */
+  /** Called when a status may have changed; `read` returns the current one. */
   readonly onStatusEvent: (listener: () => void) => Unsubscribe
   readonly onSystemAudioCaptureHealth: (listener: (status: string) => void) => Unsubscribe
 }
@@ -40,7 +40,7 @@ export interface PermissionPortDeps {
   readonly os: OsPermissions
   readonly openExternal: (url: string) => void
   readonly platform: Platform
-  /** For the meeting simulation of development builds. */
+  /** Reports every permission as granted, for the meeting simulation of development builds. */
   readonly simulateAllGranted: boolean
   readonly nativePermissions: PermissionsAddon
   readonly screenRecordingPromptStore: ScreenRecordingPromptStore
@@ -60,13 +60,15 @@ const logSystemAudioStatus = (status: string, platform: Platform) => {
   return (health === "stopped" ? logWarning : logInfo)(message, { status, health, platform })
 }
 
-/** Reads and asks for each permission in the way of the operating system at hand. */
+/** Reads and requests the permissions in the way that the operating system requires. */
 export const makePermissionPort = (deps: PermissionPortDeps): PermissionPort => {
   const { openExternal, os, platform, runFork } = deps
   const statusEvents = makeListenerRegistry()
   const systemAudioStatuses = makeListenerRegistry<string>()
 
-  /** What the SDK and the prompts have told: macOS itself may go on answering as before until the next start. */
+  /**
+   * The statuses that the SDK and the prompts reported. macOS itself may return the old ones until the app restarts.
+   */
   const bridged: Record<PermissionKind, PermissionStatus> = {
     microphone: "not_determined",
     screen_recording: "not_determined",

@@ -8,7 +8,9 @@ import type { RunFork } from "../../common/run-fork.ts"
 import { type CapturePermission, firstMissingBootGate, firstMissingCapture, trayStateFor } from "./permission-gates.ts"
 import type { PermissionPort } from "./permission-port.ts"
 
-/** No OS tells an app that a permission was taken away, so a recording goes on without it for up to this long. */
+/**
+ * No OS notifies an app of a revoked permission, so they are polled. A recording may go on without one for this long.
+ */
 export const DEFAULT_REVOCATION_POLL_MS = 5000
 
 export interface PermissionService {
@@ -76,7 +78,7 @@ export const makePermissionService = ({
   const start = Effect.gen(function* () {
     if (permissionOrderFor(platform).length === 0) return
     if (platform === "darwin") port.onStatusEvent(refresh)
-    // The user comes back from the OS settings.
+    // The user may be coming back from the OS settings.
     subscribeAppFocus?.(refreshInBackground)
     yield* refreshAll
     runFork(poll)

@@ -19,7 +19,7 @@ export interface RawMediaChannelDeps extends Pick<PermissionHookDeps, "channels"
   readonly isMainWindowSender: (event: InvokeEvent) => boolean
 }
 
-/** Serves the raw-media setup to the pages. What it returns ends the pushes to the main window. */
+/** Serves the raw-media setup to the pages. The returned function ends the updates to the main window. */
 export const serveRawMediaSetup = ({
   channels,
   isMainWindowSender,

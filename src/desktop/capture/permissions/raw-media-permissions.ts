@@ -1,6 +1,8 @@
 import { RawMediaPlatform } from "#contract/capture/raw-media.ts"
 
-/** The SDK's own permission for taking a meeting app's media as it is, in place of what screen and speakers give. */
+/**
+ * The SDK's permissions for direct access to a meeting app's media, instead of capturing the screen and the speakers.
+ */
 export const SDK_PERMISSION_BY_PLATFORM: Readonly<Record<RawMediaPlatform, string>> = {
   zoom: "zoom-raw-media",
   teams: "teams-automation",

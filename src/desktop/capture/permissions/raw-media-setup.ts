@@ -18,9 +18,11 @@ import { makePayloadReader, subscribeToSdk } from "../sdk/sdk-subscription.ts"
 import { platformForSdkPermission, SDK_PERMISSION_BY_PLATFORM } from "./raw-media-permissions.ts"
 
 const SETUP_REQUEST_TIMEOUT = Duration.seconds(30)
-/** A request that never answers may still be at work in the meeting app, but must not lock the setup for good. */
+/** Releases the lock after a request that never completes. Until then, it may still be changing the meeting app. */
 const SETUP_BACKSTOP_MS = 120_000
-/** The SDK answers a request before it knows the outcome. */
+/**
+ * The SDK answers a request before it knows the outcome, so the lock is kept until a status arrives, or for this long.
+ */
 const SETUP_SETTLE_MS = 15_000
 
 export interface RawMediaSetup {
@@ -83,7 +85,7 @@ export const makeRawMediaSetup = (deps: RawMediaSetupDeps): RawMediaSetup => {
     return pending ? "setup_in_progress" : null
   }
 
-  /** Answers why the setup failed, or null. */
+  /** Returns why the setup failed, or null. */
   const askSdk = Effect.fnUntraced(function* (claim: Claim): Effect.fn.Return<RawMediaSetupRefusal | null> {
     const { platform } = claim
     const errorTag = yield* recallSdk

@@ -28,7 +28,7 @@ export const makeScreenRecordingGrant = ({
   let grantConfirmed = false
   let markerRead = false
 
-  // The marker only refines what the pages show; without it the status still follows the OS.
+  // A failed write is ignored: the marker only refines what the pages show, and the status still follows the OS.
   const writeMarker = (field: "promptedAt" | "grantedAt") =>
     Effect.flatMap(Clock.currentTimeMillis, (now) =>
       Effect.ignore(store.write({ promptedAt: null, grantedAt: null, [field]: new Date(now).toISOString() })),
@@ -59,7 +59,7 @@ export const makeScreenRecordingGrant = ({
   const refresh = Effect.gen(function* () {
     yield* readMarkerOnce
     const grantWasKnown = preflightGranted || grantConfirmed
-    // A failed call is no answer: the last known state holds until the next refresh.
+    // If the call fails, the last known state is kept until the next refresh.
     const answer = yield* Effect.orElseSucceed(native.getScreenRecordingStatus(), () => null)
     if (answer === "granted") yield* noteGrant
     if (answer !== "not_granted") return

@@ -6,7 +6,7 @@ import type { ApiClient } from "../../shell/backend/api-client.ts"
 import type { CaptureStartFailureReport, UnidentifiedReason } from "../orchestrator/collaborators.ts"
 import type { UnreadFailures } from "../zoom/zoom-identity-read.ts"
 
-/** Small reports on what went wrong on this machine. Nothing waits for one, and one that fails is of no consequence. */
+/** Reports failures on this machine to the backend. Nothing waits for a report, and a failed one is ignored. */
 export const makeCallDiagnostics = (apiClient: Pick<ApiClient, "reportClientDiagnostic">, runFork: RunFork) => {
   const report = (
     source: ClientDiagnostic["source"],
@@ -15,7 +15,7 @@ export const makeCallDiagnostics = (apiClient: Pick<ApiClient, "reportClientDiag
   ): void => void runFork(Effect.ignore(apiClient.reportClientDiagnostic({ source, level: "warn", code, context })))
 
   return {
-    /** What the backend left undetermined, it knows of itself. */
+    /** "undetermined" is the backend's own answer, so there is nothing to report to it. */
     reportUnidentifiedCall: (reason: UnidentifiedReason): void => {
       if (reason !== "undetermined") report("call_identification", `call_identification_${reason}`)
     },

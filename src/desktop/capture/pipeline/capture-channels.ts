@@ -26,13 +26,13 @@ export interface CaptureChannelsDeps extends Omit<CaptureStartDeps, "orchestrato
   readonly channels: ChannelRegistry
   readonly orchestrator: CallOrchestrator
   readonly currentCaptureSession: () => CaptureSession | null
-  /** Answers whether the SDK is up afterwards. */
+  /** Returns whether the SDK is initialized afterwards. */
   readonly ensureSdkInitialized: Effect.Effect<boolean>
   readonly setVoiceModeActive: (active: boolean) => void
   readonly runPromise: <A, E>(task: Effect.Effect<A, E>) => Promise<A>
 }
 
-/** The page gets the channel's neutral answer, and the log the reason. */
+/** If the task fails, the page gets the channel's neutral answer, and the reason is logged. */
 const orAnswer = <A, B>(task: Effect.Effect<A>, failure: string, answer: B): Effect.Effect<A | B> =>
   Effect.catchCause(task, (cause) => Effect.as(logWarning(failure, { error: errorText(Cause.squash(cause)) }), answer))
 
@@ -55,7 +55,7 @@ const transitionResult = (
   )
 }
 
-/** The channels by which the web app starts, steers and stops a recording. */
+/** Registers the channels with which the web app starts, controls and stops a recording. */
 export const registerCaptureChannels = (deps: CaptureChannelsDeps): void => {
   const { channels, orchestrator, runPromise } = deps
 
@@ -105,7 +105,7 @@ export const registerCaptureChannels = (deps: CaptureChannelsDeps): void => {
   serve("RecordingPause", isMainWindowOnlyFrame, UNTRUSTED_SENDER, () =>
     transitionResult(orchestrator.pauseActiveRecording, "recording:pause failed"),
   )
-  // The call panel offers to resume a paused recording, and nothing else.
+  // Also open to the call panel, which can resume a paused recording but neither pause nor stop one.
   serve("RecordingResume", isMainWindowFrame, UNTRUSTED_SENDER, () =>
     transitionResult(orchestrator.resumeActiveRecording, "recording:resume failed"),
   )
@@ -114,7 +114,7 @@ export const registerCaptureChannels = (deps: CaptureChannelsDeps): void => {
     () => runPromise(Schema.encodeEffect(Schema.NullOr(CaptureSession))(deps.currentCaptureSession())),
     { refusal: null },
   )
-  // The one channel that fails towards the page: its answer has no other way to say that the SDK is not ready.
+  // The only channel whose request is rejected on failure: its response has no field for an SDK that isn't ready.
   channels.register(IpcChannel.SdkEnsureReady, async () => {
     if (await runPromise(deps.ensureSdkInitialized)) return {}
     throw new Error("Recall SDK is not initialized")

@@ -7,7 +7,7 @@ import { makeRecallMeetingDetector } from "../sdk/recall-meeting-detector.ts"
 import { makeCaptureStateWrapper } from "./capture-state-wrapper.ts"
 import type { CallPipelineDeps } from "./pipeline-deps.ts"
 
-/** All that stands directly on the recording SDK: the detector, and the capture with its state and its health. */
+/** Builds what uses the recording SDK directly: the meeting detector, and the capture with its state and health. */
 export const makeCaptureLayer = (deps: CallPipelineDeps) => {
   const { activeWindow = makeActiveWindowRef(), apiClient, now, permissions, recallSdk, runFork } = deps
   const bindings = makeCaptureSdkBindings({ recallSdk, apiClient, activeWindow, runFork, now })
@@ -22,7 +22,7 @@ export const makeCaptureLayer = (deps: CallPipelineDeps) => {
     health.recordTranscriptProgression(recordingId, snapshot),
   )
 
-  /** Another user who signs in sees that the microphone is still open, but not for which call. */
+  /** Another user who signs in sees that the microphone is still on, but not for which call. */
   const forCurrentUser = (session: CaptureSession): CaptureSession => {
     const userId = deps.currentUserId()
     if (userId === null || userId === captureState.captureOwner()) return session

@@ -17,7 +17,10 @@ const APP_STILL_WAITING_MS = MANUAL_START_APP_TIMEOUT_MS - 2000
 
 export const START_FAILED: CaptureStartResult = { outcome: "blocked", reason: "capture_init_failed", permission: null }
 
-/** Looks at the raw payload, since a card's start that doesn't even decode must not fail without a word. */
+/**
+ * Checks the undecoded payload, so that the user learns that a call card's start failed even if its payload is
+ * malformed.
+ */
 const namesCallCardStart = (payload: unknown): boolean => {
   const start = Predicate.hasProperty(payload, "startContext") ? payload.startContext : null
   return Predicate.isObject(start) && start["kind"] === "meeting_intent" && start["surface"] === "call_card"
@@ -40,14 +43,14 @@ export interface CaptureStartDeps {
   readonly monotonicNowMs: () => number
 }
 
-/** Answers the web app's request to start a recording. */
+/** Handles the web app's request to start a recording. */
 export const makeCaptureStartHandler = ({ monotonicNowMs, notifications, orchestrator }: CaptureStartDeps) => {
   const dispatch = ({ startContext }: CaptureStartPayload): Effect.Effect<CaptureStartResult, ManualStartError> =>
     startContext.kind === "meeting_intent"
       ? orchestrator.startMeetingIntent(startContext)
       : Effect.map(orchestrator.startManual({ startContext }), (session) => ({ outcome: "started", session }))
 
-  /** Whoever clicked a call card is looking at their meeting, not at the app. */
+  /** Shows a toast, because a user who clicked a call card is looking at the meeting and not at the app. */
   const showCallCardRefusal = Effect.fnUntraced(function* (refusal: StartRefusal, elapsedMs: number) {
     const isTheAppsToShow = inAppShowsCallCardRefusal(refusal.reason, refusal.permission)
     const content = callCardRefusalContent(refusal)

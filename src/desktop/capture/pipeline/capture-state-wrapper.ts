@@ -6,10 +6,10 @@ import { logDebug } from "../../common/log-lines.ts"
 import { RecordOwner } from "../../shell/backend/record-owner.ts"
 import type { AudioCaptureManager } from "../sdk/audio-capture-manager.ts"
 
-/** The capture manager, with every change of its state published: the windows, the pill and the tray live by that. */
+/** Wraps the capture manager and publishes every change of its state to the windows, the pill and the tray. */
 export const makeCaptureStateWrapper = (manager: AudioCaptureManager, publish: (session: CaptureSession) => void) => {
   let lastSession: CaptureSession | null = null
-  /** The recording with which the live capture began; a resume goes on under another id. */
+  /** The id of the live capture's first recording. After a resume, the capture continues under another id. */
   let firstRecordingId: string | null = null
   let owner: string | null = null
 
@@ -19,7 +19,7 @@ export const makeCaptureStateWrapper = (manager: AudioCaptureManager, publish: (
     return session
   }
 
-  /** The manager never learns the backend session's id, so its copies come without it. */
+  /** Adds the backend session's id, which the manager doesn't know. */
   const keepContinued = (session: CaptureSession): CaptureSession => {
     const activeBackendSessionId = lastSession?.activeBackendSessionId
     return keep(activeBackendSessionId === undefined ? session : { ...session, activeBackendSessionId })
@@ -58,7 +58,10 @@ export const makeCaptureStateWrapper = (manager: AudioCaptureManager, publish: (
   return {
     audio,
     currentCaptureSession: (): CaptureSession | null => lastSession,
-    /** Who started the latest capture. One that refuses to stop may outlast the orchestrator's record of that. */
+    /**
+     * The user who started the latest capture. While a capture refuses to stop, the orchestrator may no longer know its
+     * user.
+     */
     captureOwner: (): string | null => owner,
     stampBackendSessionId: (captureId: string, backendSessionId: string): Effect.Effect<void> =>
       Effect.suspend(() => {

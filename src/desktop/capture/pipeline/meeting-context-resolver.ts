@@ -17,7 +17,9 @@ interface MeetingContextResolverDeps {
   readonly budget?: Duration.Input | undefined
 }
 
-/** Asks the backend which calendar event a call is. The call has begun, so the answer is not waited for long. */
+/**
+ * Asks the backend which calendar event a call belongs to. The timeout is short, because the call has already begun.
+ */
 export const makeMeetingContextResolver = ({
   apiClient,
   budget = DEFAULT_CALL_RESOLVE_BUDGET,
@@ -27,7 +29,7 @@ export const makeMeetingContextResolver = ({
     reason: UnidentifiedReason,
     failure?: ApiClientError,
   ): Effect.fn.Return<ResolvedMeeting> {
-    // A 404 says that this backend has no such endpoint: no call at all will be identified.
+    // A 404 means that this backend has no such endpoint, so no call at all will be identified.
     const log = failure?.status === 404 ? logError : logWarning
     yield* log("call identification did not complete; the call is unidentified", {
       reason,

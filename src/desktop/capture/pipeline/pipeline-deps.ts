@@ -56,9 +56,9 @@ export interface CallPipelineDeps
   readonly overlay: ConsentServicesDeps["overlay"] & AdHocPromptOverlay
   readonly navigateTo: (path: string) => void
   readonly captureStateSignal: { readonly publish: (session: CaptureSession) => void }
-  /** Whose token is held, also when it has expired: at the day's first launch it usually has. */
+  /** The user whose token is stored, even if it has expired. It usually has at the first launch of a day. */
   readonly currentUserId: () => string | null
-  /** The listener hears of every token that is announced. */
+  /** Calls the listener whenever a token is announced. */
   readonly subscribeToToken: (listener: () => void) => Unsubscribe
 
   readonly now?: () => number

@@ -25,11 +25,13 @@ interface DueReport {
   readonly report: RecordingHealthReport
 }
 
-/** Tells the backend how a recording went, and how much of its transcript was lost. */
+/** Reports to the backend how a recording went and how much of its transcript was lost. */
 export const makeRecordingHealthSender = (deps: RecordingHealthSenderDeps) => {
   const { participantEventRelay, sessionApi } = deps
   const posts = makeTaskGroup(deps.runFork)
-  /** In memory only: after a quit, the log alone tells of these sessions' losses. */
+  /**
+   * Reports whose user isn't signed in. They are kept in memory only, so after a quit only the log has these losses.
+   */
   const waitingForOwner: Array<DueReport> = []
 
   const post = (due: DueReport): Effect.Effect<unknown> => {
@@ -41,7 +43,7 @@ export const makeRecordingHealthSender = (deps: RecordingHealthSenderDeps) => {
   }
 
   return {
-    /** The counts are taken at once, so that the next call cannot mix into them. */
+    /** Takes the counts at once, so that they don't include the next call. */
     send: (sessionId: string): void => {
       deps.bindings.publishTranscriptProgression()
       const totals = deps.health.take(sessionId)
@@ -54,7 +56,7 @@ export const makeRecordingHealthSender = (deps: RecordingHealthSenderDeps) => {
         ),
       )
     },
-    /** To be called when a token is announced. */
+    /** Must be called whenever a token is announced. */
     wake: (): void => {
       for (const due of waitingForOwner.splice(0)) posts.start(post(due))
     },

@@ -48,7 +48,7 @@ const identityBindings = ({ nativeZoomMeetingIdentity, platform, runFork }: Zoom
     : makeInertZoomMeetingIdentityBindings()
 }
 
-/** What reaches into the Zoom application. Without its native module each is off, and calls are recorded all the same. */
+/** The services that use the Zoom app. Each is disabled without its native module, and calls are still recorded. */
 export const makeZoomServices = (deps: ZoomServicesDeps, reportUnread: (failures: UnreadFailures) => void) => ({
   chatInjector: makeChatInjector({ bindings: chatBindings(deps), permissions: deps.permissions }),
   identityResolver: makeMeetingIdentityResolver({ bindings: identityBindings(deps), reportUnread }),

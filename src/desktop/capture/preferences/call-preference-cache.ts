@@ -22,7 +22,7 @@ export const makeCallPreferenceCache = ({
       const readAt = now()
       for (const [id, entry] of entries) if (readAt - entry.readAt > retentionMs) entries.delete(id)
       for (const preference of preferences) {
-        // A read in which the backend had no mode must not wipe out the one that is known.
+        // A record without a mode must not overwrite the mode that is known.
         if (preference.effectiveMode !== null) entries.set(preference.calendarEventId, { preference, readAt })
       }
     },

@@ -17,12 +17,15 @@ export type EffectiveModeRead =
   | { readonly kind: "unreadable"; readonly reason: "no_record" | "timed_out" | "read_failed" | "no_mode" }
 
 export interface CallPreferenceReader {
-  /** True only when the backend says so: what could not be read allows nothing. */
+  /** True only if the backend confirms it, so false after a failed read. */
   readonly isBotUnavailableFor: (calendarEventId: string) => Effect.Effect<boolean>
   readonly effectiveModeFor: (calendarEventId: string) => Effect.Effect<EffectiveModeRead>
 }
 
-/** Asks the backend afresh how one meeting is to be handled. Somebody is waiting for a start, so not for long. */
+/**
+ * Asks the backend how one meeting is to be recorded, bypassing the cache. The timeout is short, because a user is
+ * waiting for a start.
+ */
 export const makeCallPreferenceReader = ({
   getMeetingCallPreferences,
   now,

@@ -38,12 +38,12 @@ export interface TranscriptRelayDeps {
 
 export interface TranscriptRelay {
   readonly send: (chunk: TranscriptChunk) => void
-  /** What is still queued for another session is lost, and reported as such. */
+  /** Discards what is still queued for another session, and reports it as lost. */
   readonly setActiveSession: (sessionId: string | null) => void
   /** Delivers what is queued before the session is ended, and gives up when the backend keeps failing. */
   readonly flush: Effect.Effect<void>
   readonly onSessionNotActive: (listener: (sessionId: string) => void) => Unsubscribe
-  /** For the last moment of a quit: a post that is still unanswered is reported as lost. */
+  /** Called at the very end of a quit. Reports a post that is still unanswered as lost. */
   readonly abandonPosts: () => void
   readonly takeDeliveryStats: (sessionId: string) => DeliveryStats
 }
@@ -83,8 +83,8 @@ const reportSessionEnd = (
   )
 
 /**
- * Carries the transcript to the backend, one chunk at a time and in order. It rides out an outage in a bounded queue,
- * and whatever that queue has to drop is counted and reported.
+ * Sends the transcript to the backend, one chunk at a time and in order. During an outage it keeps the chunks in a
+ * bounded queue, and counts and reports those that the queue has to drop.
  */
 export const makeBackendTranscriptRelay = (deps: TranscriptRelayDeps): TranscriptRelay => {
   const { apiClient, log, now = Date.now, runFork, scheduleTimeout: schedule = scheduleTimeout } = deps
@@ -154,7 +154,7 @@ export const makeBackendTranscriptRelay = (deps: TranscriptRelayDeps): Transcrip
     beforeDrainStep: dropAged,
     shouldSkip: ({ sessionId }) => (sessionId === activeSessionId ? null : "previous session"),
     onSkip: (item) => ledger.recordLoss("sessionEnd", item),
-    // The books are kept here, since the pump tells nothing of a post that it has abandoned meanwhile.
+    // The outcome is recorded here, because the pump doesn't report a post that it has abandoned.
     deliver: (item) =>
       apiClient.postTranscript(item.sessionId, toPostBody(item.chunk, now())).pipe(
         Effect.onExit((exit) => Effect.sync(() => ledger.recordPostEnded(item, Exit.isSuccess(exit), activeSessionId))),
@@ -176,7 +176,7 @@ export const makeBackendTranscriptRelay = (deps: TranscriptRelayDeps): Transcrip
 
   const send = (chunk: TranscriptChunk): void => {
     if (activeSessionId === null) return log("transcript relay dropped a chunk with no active session")
-    // An utterance has at most one interim text in the queue, and a newer text makes that worthless.
+    // The queue holds at most one interim text for an utterance, and a newer text replaces it.
     const superseded = queue.findLastIndex(
       (item) => !item.chunk.isFinal && item.chunk.utteranceId === chunk.utteranceId,
     )

@@ -1,4 +1,4 @@
-/** Sets the entry as the newest one, and forgets the oldest ones beyond the limit. */
+/** Sets the entry as the newest one, and deletes the oldest ones beyond the limit. */
 export const putBounded = <K, V>(map: Map<K, V>, key: K, value: V, limit: number): V => {
   map.delete(key)
   map.set(key, value)
@@ -9,7 +9,7 @@ export const putBounded = <K, V>(map: Map<K, V>, key: K, value: V, limit: number
   return value
 }
 
-/** Reads an entry and forgets it. */
+/** Deletes an entry and returns its value. */
 export const takeEntry = <K, V>(map: Map<K, V>, key: K): V | undefined => {
   const value = map.get(key)
   map.delete(key)

@@ -39,7 +39,10 @@ export interface CaptureHealthTracker {
   readonly notifySessionChanged: (captureId: string | null) => void
 }
 
-/** Watches the media streams of the live capture. One that flaps must flood neither the log nor the analytics. */
+/**
+ * Reports changes in the media streams of the live capture. An unstable stream must flood neither the log nor the
+ * analytics.
+ */
 export const makeCaptureHealthTracker = (observers: CaptureHealthObservers): CaptureHealthTracker => {
   const reportedStopped = new Set<string>()
   let sessionId: string | null = null

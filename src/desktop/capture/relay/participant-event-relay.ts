@@ -22,14 +22,14 @@ export interface ParticipantStats {
 
 export interface ParticipantEventRelay {
   readonly send: (sessionId: string, event: DesktopParticipantEvent) => void
-  /** Until no post of the session is under way, or the time is up. */
+  /** Waits until no post of the session is in flight, but no longer than `maxWait`. */
   readonly awaitSettled: (sessionId: string, maxWait: Duration.Input) => Effect.Effect<void>
   readonly takeStats: (sessionId: string) => ParticipantStats
 }
 
 const truncated = (text: string | null, limit: number): string | null => text && clipped(text, limit)
 
-/** A cut address would be somebody else's. */
+/** Null for an address that is too long: a truncated one could belong to somebody else. */
 const fittingEmail = (email: string | null): string | null =>
   email !== null && email.length <= MAX_EMAIL_LENGTH ? email : null
 
@@ -43,7 +43,7 @@ const toParticipantPost = (event: DesktopParticipantEvent): ParticipantEventPost
   observedAt: new Date(event.observedAt).toISOString(),
 })
 
-/** Tells the backend who joins and leaves a call. A failed post is counted and not repeated. */
+/** Reports to the backend who joins and leaves a call. A failed post is counted but not retried. */
 export const makeParticipantEventRelay = ({
   apiClient,
   runFork,
@@ -72,7 +72,7 @@ export const makeParticipantEventRelay = ({
     )
   })
 
-  /** Answers what marks the post as settled. */
+  /** Returns the effect that marks the post as settled. */
   const markInFlight = (sessionId: string): Effect.Effect<void> => {
     const posts = inFlight.get(sessionId) ?? { count: 0, settled: Deferred.makeUnsafe<void>() }
     inFlight.set(sessionId, posts)

@@ -15,7 +15,7 @@ export interface ReportedStop {
 
 interface Tally {
   backendSessionId: string | null
-  /** The first start and every resume. */
+  /** One id for the first start and one for every resume. */
   readonly recordingIds: Set<string>
   audioLevelSamples: number
   readonly stoppedStreams: Set<string>
@@ -36,7 +36,10 @@ const newTally = (): Tally => ({
   stop: null,
 })
 
-/** A wall clock that was set during the call gives a duration for which the backend would refuse the whole report. */
+/**
+ * Null for an impossible duration, which results when the system clock is changed during a call. The backend would
+ * reject the whole report because of it.
+ */
 const reportableDuration = (seconds: number | null): number | null =>
   seconds !== null && seconds >= 0 && seconds <= MAX_SEGMENT_DURATION_SECONDS ? seconds : null
 
@@ -79,7 +82,7 @@ export const toRecordingHealthReport = (
   participantEventsFailed: participants.failed,
 })
 
-/** Counts how each recording went, over its pauses, until its report is due. */
+/** Collects the health figures of each recording, across its pauses, until they are reported. */
 export const makeRecordingHealthCollector = () => {
   const closed = new Map<string, Tally>()
   let open: Tally | null = null
@@ -94,7 +97,7 @@ export const makeRecordingHealthCollector = () => {
     observeCaptureState: ({ activeBackendSessionId, id, state }: CaptureSession): void => {
       isCapturing = state === "capturing"
       if (isCapturing) (open ??= newTally()).recordingIds.add(id)
-      // In any state: the session may be created while the capture is paused already.
+      // In any state, because the session may be created when the capture is already paused.
       if (open !== null && activeBackendSessionId !== undefined) open.backendSessionId = activeBackendSessionId
       if (state !== "stopped") return
       if (open?.backendSessionId) putBounded(closed, open.backendSessionId, open, MAX_CLOSED_TALLIES)

@@ -9,7 +9,7 @@ import type { ApiClient } from "../../shell/backend/api-client.ts"
 
 export interface SessionEndReport {
   readonly sessionId: string
-  /** The backend's word on a post, the grace running out, or a status read. */
+  /** The backend's response to a post, the end of the grace period, or a status read. */
   readonly reason: "receipt" | "grace" | "verified"
   readonly elapsedMs: number | null
   readonly attemptCount: number
@@ -27,14 +27,17 @@ export interface SessionLivenessGateDeps {
 }
 
 export interface SessionLivenessGate {
-  /** "end" is answered once for a session, and "settled" from then on. */
+  /** Returns "end" once for a session, and "settled" from then on. */
   readonly on404: (sessionId: string, error: Pick<ApiClientError, "errorTag">) => "end" | "settled" | "retry"
   readonly onDeliverySucceeded: (sessionId: string) => void
   readonly reset: () => void
   readonly onVerifiedEnded: (listener: (sessionId: string) => void) => Unsubscribe
 }
 
-/** The time of doubt about a session. A timer or a status read that outlives its grace finds another one, or none. */
+/**
+ * The grace period after an ambiguous 404. Timers and status reads compare it by identity, to notice when theirs is
+ * over.
+ */
 interface Grace {
   readonly firstAmbiguousAt: number
 }
@@ -58,8 +61,9 @@ const startJudging = (sessionId: string): Judged => ({
 })
 
 /**
- * Says what a 404 to a transcript post means. With the backend's own tag, the session is over. Without it, it may come
- * from a proxy or a deployment under way, and ending a recording for that would lose the rest of the call.
+ * Decides what a 404 response to a transcript post means. With the backend's own error tag, the session is over.
+ * Without it, the response may come from a proxy or a deployment in progress, and ending the recording would lose the
+ * rest of the call.
  */
 export const makeSessionLivenessGate = (deps: SessionLivenessGateDeps): SessionLivenessGate => {
   const { graceWindowMs = 45_000, now = Date.now, scheduleTimeout: schedule = scheduleTimeout } = deps
@@ -107,11 +111,13 @@ export const makeSessionLivenessGate = (deps: SessionLivenessGateDeps): SessionL
     )
   }
 
-  /** For a session that has stopped posting, so that no further 404 will come to end it. */
+  /**
+   * Checks the session at the end of the grace period, even if nothing more is posted and no further 404 could end it.
+   */
   const armDeadline = (judged: Judged, grace: Grace, delayMs: number): void =>
     void schedule(() => {
       if (current?.grace !== grace) return
-      // A timer may fire a moment before the wall clock agrees.
+      // A timer may fire slightly early according to the system clock.
       const remainingMs = grace.firstAmbiguousAt + graceWindowMs - now()
       if (remainingMs > 0) return armDeadline(judged, grace, remainingMs)
       log("grace deadline reached for quiescent session — verifying", judged.sessionId)

@@ -12,7 +12,10 @@ export interface SessionReconciliationDeps {
 }
 
 export interface SessionReconciliation {
-  /** The session belongs to the signed-in user, unless another is named: they may have signed out while it was made. */
+  /**
+   * `userId` is the session's owner, by default the signed-in user. The owner may have signed out while the session was
+   * being created.
+   */
   readonly markActive: (sessionId: string, userId?: string | null) => void
   readonly clearActive: (sessionId: string) => void
   readonly reconcile: (onStale: (sessionId: string, userId?: string) => void) => Effect.Effect<void>
@@ -26,7 +29,10 @@ export const makeSessionReconciliation = ({
   store,
 }: SessionReconciliationDeps): SessionReconciliation => {
   let current: ActiveSessionMarker | null = null
-  /** The file holds one marker, so one that waits for its user is handed on before a new session overwrites it. */
+  /**
+   * Queues the end of a session whose user hasn't signed in again. Must run before a new session overwrites its marker,
+   * because the file holds only one.
+   */
   let handOverDeferred: (() => void) | undefined
 
   const keep = (marker: ActiveSessionMarker | null): Effect.Effect<void> => {
@@ -41,7 +47,7 @@ export const makeSessionReconciliation = ({
     onFailure: (error) => void log("session marker read failed; treating as absent", error),
   })
 
-  // A store never waits, so the file is written when `runFork` returns.
+  // Stores work synchronously, so the file has been written when `runFork` returns.
   return {
     markActive: (sessionId, owner) => {
       handOverDeferred?.()

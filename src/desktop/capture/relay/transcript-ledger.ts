@@ -15,7 +15,10 @@ type Losses = Record<LossCause, number>
 interface LossTally {
   readonly interim: Losses
   readonly final: Losses
-  /** The session is known to be over: more will be lost until the recording stops, and one report shall hold it all. */
+  /**
+   * Set when the session is known to be over. More will be lost until the recording stops, and one report should
+   * include it all.
+   */
   deferUntilSessionChange: boolean
 }
 
@@ -49,11 +52,11 @@ const summarize = (sessionId: string, { final, interim }: LossTally) => ({
 })
 export type LossSummary = Readonly<ReturnType<typeof summarize>>
 
-/** The books of the transcript relay: what was delivered and what was lost, for each backend session. */
+/** Counts the transcript chunks that were delivered and lost, for each backend session. */
 export const makeTranscriptLedger = (onLosses: (summary: LossSummary) => void) => {
   const tallies = new Map<string, LossTally>()
   const stats = new Map<string, ReturnType<typeof noDeliveries>>()
-  /** Chunks that were dropped while on their way: whether they are lost is known only when their post ends. */
+  /** Chunks that were dropped while they were being posted. Whether they are lost is known only when the post ends. */
   const pendingLosses = new Map<QueuedChunk, LossCause>()
 
   const statsOf = (sessionId: string) =>

@@ -11,18 +11,21 @@ import { makeRuntimeExitRecovery, type RuntimeExitRecovery } from "./runtime-exi
 import { makeSdkInitialization, type SdkInitializationDeps } from "./sdk-initialization.ts"
 
 export interface RecordingRuntime {
-  /** Watches for the sidecar's exit and, with the boot gate open, starts the SDK without waiting: that may hang. */
+  /**
+   * Watches for exits of the SDK's sidecar process and, if the required permissions are granted, starts the SDK.
+   * Doesn't wait for the SDK, which may hang.
+   */
   readonly start: () => void
-  /** Answers whether the SDK is up afterwards. */
+  /** Returns whether the SDK is initialized afterwards. */
   readonly ensureSdkInitialized: Effect.Effect<boolean>
-  /** The SDK, then meeting detection. From here on, detection comes back with every restart. */
+  /** Starts the SDK and then meeting detection, which later restarts also restore. */
   readonly ensureRecordingRuntime: Effect.Effect<void>
-  /** After the computer woke: the sidecar may not have lived through the sleep. */
+  /** Must be called when the computer wakes up, because the sidecar may not have survived the sleep. */
   readonly rearmRecordingRuntime: () => void
   readonly onRuntimeExitEpisode: RuntimeExitRecovery["onEpisodeSettled"]
-  /** The quit's first step: nothing new starts, and restarts and the exit recovery end. */
+  /** The first step of a quit: prevents new starts, and ends restarts and the recovery from sidecar exits. */
   readonly beginShutdown: Effect.Effect<void>
-  /** The quit's step after the recording has stopped: shuts down an SDK that is up, or may be. */
+  /** The step of a quit after the recording has stopped: shuts the SDK down if it is, or may be, running. */
   readonly settleSdk: Effect.Effect<void>
 }
 
@@ -46,7 +49,7 @@ export interface RecordingRuntimeDeps extends SdkInitializationDeps {
   readonly monotonicNowMs?: (() => number) | undefined
 }
 
-/** Brings the SDK and meeting detection up and down. Any trigger may come at any time, and several at once. */
+/** Starts and stops the SDK and meeting detection. Triggers may come at any time, even several at once. */
 export const makeRecordingRuntime = (deps: RecordingRuntimeDeps): RecordingRuntime => {
   const { detector, orchestrator, permissions, recallSdk, runFork } = deps
   let shuttingDown = false
@@ -57,7 +60,7 @@ export const makeRecordingRuntime = (deps: RecordingRuntimeDeps): RecordingRunti
   let cycling = false
 
   const sdk = makeSdkInitialization(deps, () => shuttingDown)
-  /** Taken before the lock of the SDK's initialisation, never inside it. */
+  /** Always acquired before the lock of the SDK's initialization, never while that is held. */
   const restartLock = Semaphore.makeUnsafe(1)
   const runtimeWork = makeTaskGroup(runFork)
 
@@ -99,7 +102,7 @@ export const makeRecordingRuntime = (deps: RecordingRuntimeDeps): RecordingRunti
     stopListening()
     yield* stopSdk
     yield* sdk.markDown
-    // A sign-in may have started detection during the waits; it would be started a second time by the restore.
+    // A sign-in may have started detection during the waits, and `restore` would start it a second time.
     stopListening()
     detectionStarted = false
   })
@@ -108,7 +111,7 @@ export const makeRecordingRuntime = (deps: RecordingRuntimeDeps): RecordingRunti
     detectionWanted ? ensureRecordingRuntime : Effect.asVoid(sdk.ensureInitialized),
   )
 
-  /** Under the restart lock. */
+  /** The caller must hold the restart lock. */
   const restart = Effect.fnUntraced(function* (stopSdk: Effect.Effect<void>) {
     if (shuttingDown) return false
     yield* takeDown(stopSdk)
@@ -117,13 +120,13 @@ export const makeRecordingRuntime = (deps: RecordingRuntimeDeps): RecordingRunti
     return sdk.isInitialized()
   })
 
-  /** The sidecar sees a permission only when it was granted before its start. */
+  /** Restarts the SDK, because the sidecar only sees permissions that were granted before its start. */
   const regrantCycle = Effect.suspend(() => {
     if (cycling || orchestrator.isRecording()) return Effect.void
     cycling = true
     const endCycle = Effect.sync(() => void (cycling = false))
     const stopSdk = Effect.andThen(sdk.shutDown("Recall SDK shutdown failed during permission-regrant cycle"), endCycle)
-    // A recording may have begun during the wait for the lock; a restart would end it without anybody noticing.
+    // A recording may have begun during the wait for the lock, and a restart would end it silently.
     return restartLock.withPermit(
       Effect.suspend(() => (orchestrator.isRecording() ? endCycle : Effect.asVoid(restart(stopSdk)))),
     )
@@ -154,7 +157,7 @@ export const makeRecordingRuntime = (deps: RecordingRuntimeDeps): RecordingRunti
     monotonicNowMs: deps.monotonicNowMs,
   })
 
-  // The gate as a whole: the user grants its permissions in any order.
+  // Watches the boot gate as a whole, because the user may grant its permissions in any order.
   let bootGateWasOpen = permissions.bootGateSatisfied()
   permissions.subscribe(() => {
     const opened = !bootGateWasOpen && permissions.bootGateSatisfied()

@@ -10,7 +10,7 @@ export const DEFAULT_SDK_RESTART_GRACE = Duration.seconds(10)
 export const MAX_SDK_RESTART_ROUNDS = 3
 export const DEFAULT_APP_RECOVERY_LIMIT = { recoveries: 3, windowMs: 600_000 }
 
-/** Exits that followed each other closely, described by the first of them. */
+/** A series of exits in quick succession, with the details of the first one. */
 export interface RuntimeExitEpisode extends SidecarExit {
   readonly exits: number
   readonly recoveredBy: RuntimeRecoveredBy
@@ -25,9 +25,9 @@ export interface RuntimeExitRecovery {
 export interface RuntimeExitRecoveryDeps {
   readonly onUnexpectedExit: RecallSdk["onUnexpectedExit"]
   readonly isSdkRunning: Effect.Effect<boolean>
-  /** Answers whether the SDK is initialised afterwards. */
+  /** Returns whether the SDK is initialized afterwards. */
   readonly reinitialize: Effect.Effect<boolean>
-  /** Takes the runtime down and leaves it there. */
+  /** Takes the runtime down without starting it again. */
   readonly release: Effect.Effect<void>
   readonly endRecording: Effect.Effect<void>
   readonly isRecording: () => boolean
@@ -39,11 +39,14 @@ export interface RuntimeExitRecoveryDeps {
 
 interface Episode {
   exits: number
-  /** The SDK's own restart has been judged; a further exit belongs to the next episode. */
+  /** Set when it is known whether the SDK has restarted the sidecar. A further exit belongs to the next episode. */
   decided: boolean
 }
 
-/** After the sidecar's exit: ends the recording, gives the SDK time to restart it, and otherwise starts it anew. */
+/**
+ * Handles unexpected exits of the SDK's sidecar process: ends the recording, gives the SDK time to restart the sidecar,
+ * and reinitializes the SDK if it doesn't.
+ */
 export const makeRuntimeExitRecovery = ({
   appRecoveryLimit = DEFAULT_APP_RECOVERY_LIMIT,
   monotonicNowMs = () => performance.now(),
@@ -63,7 +66,7 @@ export const makeRuntimeExitRecovery = ({
       yield* Effect.sleep(sdkRestartGrace)
       const exitsBefore = episode.exits
       if (!(yield* deps.isSdkRunning)) return false
-      // Otherwise the answer came from a sidecar that is gone again.
+      // After a further exit, the answer came from a sidecar that is gone again.
       if (episode.exits === exitsBefore) return true
     }
     return false

@@ -4,7 +4,7 @@ import { logError, logWarning } from "../../common/log-lines.ts"
 import type { PermissionService } from "../permissions/permission-service.ts"
 import type { RecallSdk } from "../sdk/recall-sdk.ts"
 
-/** How long any one step may hold up the quit. */
+/** How long a single step may delay the quit. */
 export const SHUTDOWN_DRAIN_TIMEOUT = Duration.seconds(3)
 
 export interface SdkInitializationDeps {
@@ -14,7 +14,7 @@ export interface SdkInitializationDeps {
   readonly tray: { readonly setState: (state: TrayState) => void }
 }
 
-/** Whether the SDK is up, and what the quit owes it. Start-ups never overlap. */
+/** Initializes the SDK, one attempt at a time, and shuts it down when the app quits. */
 export const makeSdkInitialization = (
   { permissions, recallApiUrl, recallSdk, tray }: SdkInitializationDeps,
   isShuttingDown: () => boolean,
@@ -31,7 +31,7 @@ export const makeSdkInitialization = (
     isFailureShown = hasFailed
   }
 
-  /** Its failure is logged with the text and no more: whatever follows a shutdown goes on. */
+  /** A failed shutdown is only logged, so that the steps after it still run. */
   const shutDown = (failureText: string) =>
     Effect.suspend(recallSdk.shutdown).pipe(Effect.catch(({ message }) => logError(failureText, { error: message })))
 

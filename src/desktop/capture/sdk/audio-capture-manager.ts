@@ -23,7 +23,7 @@ export interface AudioCaptureManagerDeps {
   readonly now?: (() => number) | undefined
 }
 
-/** Any number of listeners over one subscription, made when first needed and kept from then on. */
+/** Shares one subscription among all listeners. It is made when first needed and then kept. */
 const fanOut = <T>(source: (listener: (value: T) => void) => Unsubscribe) => {
   const listeners = makeListenerRegistry<T>()
   let subscription: Unsubscribe | undefined
@@ -37,7 +37,10 @@ const fanOut = <T>(source: (listener: (value: T) => void) => Unsubscribe) => {
   }
 }
 
-/** One capture as the user knows it. The SDK can't pause: a pause stops its recording, and a resume starts another. */
+/**
+ * Manages a capture that can be paused. The SDK can't pause, so a pause stops its recording and a resume starts
+ * another.
+ */
 export const makeAudioCaptureManager = ({
   bindings,
   now = Date.now,

@@ -3,7 +3,7 @@ export interface AudioLevelHealth {
   readonly notifyRecordingChanged: (active: boolean) => void
 }
 
-/** Tells once per recording that levels arrive, or at its end that none ever did. */
+/** Reports once per recording that audio levels arrive, or at its end that none did. */
 export const makeAudioLevelHealth = (report: {
   readonly onStreamAlive: () => void
   readonly onSilentRecording: () => void

@@ -56,7 +56,7 @@ export interface CaptureSdkBindings {
   readonly onSdkError: Subscribe<SdkFaultSignal>
   readonly onTranscriptProgression: Subscribe<TranscriptProgression>
   readonly publishTranscriptProgression: () => void
-  /** The id of a recording that ended while no stop was waiting for its confirmation, or with the sidecar. */
+  /** Emits the id of a recording that ended while no stop was waiting for that, or because the sidecar exited. */
   readonly onUnexpectedStop: Subscribe<string>
   readonly endForRuntimeExit: () => void
   readonly dispose: () => void
@@ -68,7 +68,7 @@ export interface CaptureSdkBindingsDeps extends Pick<RecordingLifecycleDeps, "ac
   readonly lifecycleTimeoutMs?: number
 }
 
-/** One subscription to the source for all listeners, held while there is one. */
+/** Shares one subscription to the source among all listeners. It ends with the last listener. */
 const shared = <T>(source: Subscribe<T>): Subscribe<T> => {
   const listeners = makeListenerRegistry<T>()
   const holders = new Set<Unsubscribe>()
@@ -84,7 +84,9 @@ const shared = <T>(source: Subscribe<T>): Subscribe<T> => {
   }
 }
 
-/** Everything between the SDK and the pipeline while a call is recorded: start, stop, and what is heard meanwhile. */
+/**
+ * Connects the SDK with the pipeline while a call is recorded: starts and stops recordings, and passes on their events.
+ */
 export const makeCaptureSdkBindings = ({
   activeWindow,
   apiClient,
@@ -124,7 +126,7 @@ export const makeCaptureSdkBindings = ({
     },
     onEnded: (recordingId, awaited) => {
       logProgressionSummary()
-      // Announced as well, the user's own stop would be reported as a capture that broke off.
+      // An end that a stop is waiting for isn't unexpected, and must not be reported as such.
       if (!awaited) unexpectedStops.emit(recordingId)
     },
   })
@@ -139,7 +141,9 @@ export const makeCaptureSdkBindings = ({
     runFork,
   )
 
-  /** What `pick` makes of the real-time events; it answers null for those that are not its own. */
+  /**
+   * Emits what `pick` returns for the SDK's real-time events, except null, which means that the event isn't relevant.
+   */
   const realtime =
     <T>(pick: (event: string, payload: unknown) => T | null): Subscribe<T> =>
     (listener) =>
@@ -169,7 +173,8 @@ export const makeCaptureSdkBindings = ({
         return lifecycle.start(meetingContext)
       }),
     stop: lifecycle.stop,
-    // Shaping changes the utterances' state, so each event must be shaped once, however many listen.
+    // Shaping an event changes the state of its utterance, so it must happen only once, however many listeners there
+    // are.
     onTranscript: shared(realtime(pickChunk)),
     onParticipantEvent: shared(realtime((event, payload) => decodeParticipantEvent(event, payload, { now, runFork }))),
     onAudioLevel: realtime(pickLevel),

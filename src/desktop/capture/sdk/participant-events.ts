@@ -12,13 +12,13 @@ const KIND_BY_EVENT = new Map<string, DesktopParticipantEventKind>([
   [RecallRealtimeEvent.ParticipantLeave, "leave"],
 ])
 
-/** The SDK's id of a participant as text; null for one that the backend would refuse. */
+/** The SDK's id of a participant as text; null for one that the backend would reject. */
 export const participantKeyOf = (id: number | string | null | undefined): string | null => {
   const key = String(id ?? "")
   return key.length >= 1 && key.length <= MAX_SOURCE_PARTICIPANT_ID_LENGTH ? key : null
 }
 
-/** Null for a real-time event of another kind, a malformed one, and one that names nobody. */
+/** Returns null for other real-time events, malformed ones, and those without a usable participant id. */
 export const decodeParticipantEvent = (
   event: string,
   payload: unknown,

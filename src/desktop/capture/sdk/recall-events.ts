@@ -2,7 +2,7 @@ import { Schema } from "effect"
 
 const AUDIO_FRAME_MAX_BASE64_LENGTH = 262_144
 
-/** The SDK leaves a field out or sends null, as it pleases. */
+/** The SDK may omit a field without a value or send it as null. */
 const maybe = <S extends Schema.Top>(schema: S) => Schema.optional(Schema.NullOr(schema))
 
 const RecallWindow = Schema.Struct({ id: Schema.String })
@@ -29,7 +29,7 @@ export type RecallLogEvent = typeof RecallLogEvent.Type
 
 export const RecallRecordingEvent = Schema.Struct({ window: RecallWindow })
 
-/** Read apart from the event, so that a flag of another type can't cost a recording its confirmation. */
+/** Decoded separately from the event, so that a malformed flag doesn't invalidate a recording's confirmation. */
 export const RecallRawMediaFlag = Schema.Struct({ rawMedia: Schema.Boolean })
 
 export const RecallMediaCaptureStatusEvent = Schema.Struct({

@@ -62,7 +62,7 @@ const describeUpdate = (update: DetectedMeeting, active: DetectedMeeting | null,
   }
 }
 
-/** Turns the SDK's reports of meeting windows into at most one meeting that is going on. */
+/** Derives the meeting in progress, at most one, from the SDK's events about meeting windows. */
 export const makeRecallMeetingDetector = ({
   activeWindow,
   closeGraceMs = DEFAULT_CLOSE_GRACE_MS,

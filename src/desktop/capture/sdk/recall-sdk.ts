@@ -56,7 +56,9 @@ const call = <A>(operation: string, run: () => Promise<A>): Effect.Effect<A, Rec
     catch: (cause) => new RecallSdkError({ message: `Recall SDK ${operation} failed: ${String(cause)}` }),
   })
 
-/** The one adapter over the vendor's module: typed failures, a second try at start-up, and a bounded shutdown. */
+/**
+ * The only adapter to the vendor's module. Adds typed errors, a retry at start-up and a time limit for the shutdown.
+ */
 export const makeRecallSdk = (
   module: RecallSdkModule,
   {
@@ -79,7 +81,9 @@ export const makeRecallSdk = (
     exits.emit({ code, signal, clean: isCleanExit({ code, signal }), uptimeMs })
   })
 
-  /** The marker follows the module's call, not the task: the call goes on when the task is interrupted. */
+  /**
+   * `startUpInFlight` ends with the module's call, not with this task: the call goes on when the task is interrupted.
+   */
   const startUp = ({ acquirePermissionsOnStartup = [], apiUrl }: RecallInitOptions) =>
     call("init", () => {
       const pending = module.init({
@@ -105,7 +109,8 @@ export const makeRecallSdk = (
       duration: exitGrace,
       orElse: () => Effect.logWarning("Recall SDK sidecar did not report exit before re-init"),
     })
-    // After a failed start-up there may be no sidecar to shut down; the start-up's failure is the one that counts.
+    // After a failed start-up there may be no sidecar to shut down, so errors are ignored here. The caller gets the
+    // start-up's own error.
     return shutDownModule.pipe(
       Effect.timeout(shutdownTimeout),
       Effect.ignore,
@@ -140,7 +145,7 @@ export const makeRecallSdk = (
 
   const isRunning = () =>
     call("listDevices", () => module.listDevices()).pipe(
-      // Any other refusal still is an answer of the sidecar.
+      // Any other rejection still comes from a running sidecar.
       Effect.match({ onSuccess: () => true, onFailure: ({ message }) => !message.includes(SDK_NOT_RUNNING_REJECTION) }),
       Effect.timeoutOrElse({ duration: probeTimeout, orElse: () => Effect.succeed(false) }),
     )

@@ -28,9 +28,9 @@ export interface RecordingLifecycleDeps {
   readonly runFork: RunFork
   readonly now: () => number
   readonly timeoutMs: number
-  /** Runs inside the SDK's delivery, so before the recording's first transcript event. */
+  /** Called synchronously from the SDK's event, so before the recording's first transcript event. */
   readonly onConfirmed: (recordingId: string) => void
-  /** `awaited`: a stop of the app's own is waiting for this end and tells its caller. */
+  /** `awaited`: a stop request is waiting for this end and reports it to its caller. */
   readonly onEnded: (recordingId: string, awaited: boolean) => void
 }
 
@@ -38,9 +38,9 @@ interface Recording {
   readonly windowId: string
   readonly recordingId: string
   readonly startedAtMs: number
-  /** The SDK has answered a stop with "already ended"; the event that says so may never come. */
+  /** The SDK has refused a stop with "already ended". The event for that end may never come. */
   isKnownEnded?: true
-  /** Until when the confirmation of a stop that the SDK has accepted is waited for. */
+  /** Set when the SDK accepts a stop: the time until which its confirmation is awaited. */
   confirmationDueAtMs?: number
 }
 
@@ -55,7 +55,7 @@ interface PendingStop {
   readonly confirmed: Deferred.Deferred<void>
 }
 
-/** A stop that the SDK was asked for. Its recording is null for one that nobody owned. */
+/** A stop that was requested from the SDK. `recording` is null for a recording that no start was waiting for. */
 interface SolicitedStop {
   readonly recording: Recording | null
   refused: boolean
@@ -70,8 +70,8 @@ const captureModeOf = (rawMedia: boolean | "unreported"): DesktopCaptureMode =>
   rawMedia === "unreported" ? rawMedia : rawMedia ? "raw_media" : "local"
 
 /**
- * Starts and stops the SDK's recording. The SDK's answer to a request says only that it was taken; what has happened is
- * told by its events, which may come late, never, or for another window.
+ * Starts and stops recordings in the SDK. The SDK's response to a request only means that it was accepted. What has
+ * happened is reported by events, which may come late, never, or for another window.
  */
 export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
   const { activeWindow, now, recallSdk, runFork } = deps
@@ -103,7 +103,7 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
       )
     })
 
-  /** Answers whether there is no need to ask again. */
+  /** Returns false if the request must be repeated. */
   const askToStopUnowned = (windowId: string): Effect.Effect<boolean> =>
     solicitStop(windowId, null).pipe(
       Effect.timeout(deps.timeoutMs),
@@ -115,12 +115,15 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
       ),
     )
 
-  /** Nothing on screen shows such a recording and no stop would reach it, while it records and uploads. */
+  /**
+   * Stops a recording that no start is waiting for. It would record and upload without being shown on screen, and no
+   * ordinary stop would reach it.
+   */
   const stopUnowned = Effect.fnUntraced(function* (windowId: string) {
     unownedWindows.add(windowId)
     yield* logWarning("Recall SDK started a recording that no start is waiting for — stopping it", { windowId })
     while (unownedWindows.has(windowId)) {
-      // The SDK stops by window, so the request could hit the recording that a new start is waiting for.
+      // The SDK stops whatever records a window, which could be the recording that a new start is waiting for.
       const isStarting = [...pendingStarts].some(({ recording }) => recording.windowId === windowId)
       if (!isStarting && (yield* askToStopUnowned(windowId))) unownedWindows.delete(windowId)
       else yield* Effect.sleep(STOP_RETRY_INTERVAL)
@@ -132,7 +135,7 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
     pendingStarts.delete(pending)
     unownedWindows.delete(windowId)
     active = pending.recording
-    // No confirmation is owed for a refused stop; kept, it would swallow the end of this recording.
+    // A refused stop gets no confirmation. If its entry were kept, the end of this recording would be taken for that.
     if (solicitedStops.get(windowId)?.refused) solicitedStops.delete(windowId)
     deps.onConfirmed(recordingId)
     const rawMedia = hasRawMediaFlag(payload) ? payload.rawMedia : "unreported"
@@ -229,7 +232,10 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
     }
   })
 
-  /** A stop that overtakes a pause hears "already ended" while the SDK has yet to send the last sentence. */
+  /**
+   * Waits for the confirmation of an earlier stop, such as a pause's. The SDK refuses the second one with "already
+   * ended" although it has yet to send the last sentence.
+   */
   const waitOutAcceptedStop = ({ confirmationDueAtMs = 0 }: Recording): Effect.Effect<void> =>
     confirmationDueAtMs > now() ? Effect.sleep(confirmationDueAtMs - now()) : Effect.void
 

@@ -14,7 +14,10 @@ export const subscribeToSdk = (
   return () => sdk.removeEventListener(type, listener)
 }
 
-/** Decodes an event's payload. One that doesn't fit gives null and the warning, without any of what was said. */
+/**
+ * Makes a decoder for an event's payload. For a malformed one it returns null and logs the warning, without the
+ * payload's content.
+ */
 export const makePayloadReader = <A>(
   schema: Schema.Codec<A, unknown>,
   warning: string,

@@ -3,7 +3,10 @@ import { logDebug, logError, logInfo, logWarning, NONE } from "../../common/log-
 import { logSafeUrl } from "../../common/log-safe-url.ts"
 import type { RecallLogEvent } from "./recall-events.ts"
 
-/** Mark the sidecar's lines about how it found a Zoom meeting's link: they explain calls that match no calendar event. */
+/**
+ * Identify the log lines in which the sidecar says how it found a Zoom meeting's link. They help to explain calls that
+ * match no calendar event.
+ */
 const ZOOM_URL_FINDER_FRAGMENTS = [
   "Zoom URL signal selected",
   "marketplace launcher",
@@ -16,13 +19,16 @@ const ZOOM_URL_FINDER_FRAGMENTS = [
 
 const LOG_AT = { debug: logInfo, info: logInfo, warning: logWarning, error: logError }
 
-/** A meeting link holds its passcode. */
+/** Reduces URLs to their host, because a meeting link contains its passcode. */
 const hostOnly = (message: string): string => message.replace(/https?:\/\/\S*/gi, (url) => `<url:${logSafeUrl(url)}>`)
 
 export const isWorthForwarding = ({ level, message }: RecallLogEvent): boolean =>
   level === "warning" || level === "error" || ZOOM_URL_FINDER_FRAGMENTS.some((fragment) => message.includes(fragment))
 
-/** That the sidecar spoke is logged at its level; what it said may be personal and goes to the debug log only. */
+/**
+ * Logs at the line's own level only that there was one. Its message may contain personal data, so it is logged at debug
+ * level.
+ */
 export const logSidecarLine = (line: RecallLogEvent): Effect.Effect<void> =>
   LOG_AT[line.level]("Recall SDK sidecar log", {
     sdkLevel: line.level,

@@ -20,7 +20,7 @@ export interface ChatInjectionBindings {
 
 type UndeliveredResult = Exclude<ChatInjectionAddonResult, "ok" | "ok-unverified">
 
-/** Transient only where nothing was typed yet: another attempt can't post the notice twice. */
+/** A failure is transient only if nothing was typed, so that a retry can't post the notice twice. */
 const FAILURES: Record<
   UndeliveredResult,
   { readonly message: string; readonly reason: ChatInjectionFailureReason; readonly transient?: true }
@@ -49,7 +49,7 @@ export const resultToError = (result: UndeliveredResult): ChatInjectionError => 
 
 const injectionError = (message: string) => new ChatInjectionError({ message, reason: "injection_error" })
 
-/** Types into Zoom's chat, one message at a time and never for longer than the limit. */
+/** Types messages into Zoom's chat, one at a time and with a time limit. */
 export const makeChatInjectionBindings = ({
   cancelInjection,
   injectChat = makeInertChatInjectionAddon().injectChat,
@@ -58,7 +58,7 @@ export const makeChatInjectionBindings = ({
 }: Partial<ChatInjectionAddon> & { readonly platform: string }): ChatInjectionBindings => {
   const oneAtATime = Semaphore.makeUnsafe(1)
 
-  // Detached, since a module that hangs may not answer this either; the injection has failed whatever it says.
+  // Detached, because a module that hangs may not answer this call either. The injection has failed in any case.
   const cancel = Effect.suspend(() =>
     cancelInjection ? Effect.forkDetach(Effect.ignore(cancelInjection()), { startImmediately: true }) : Effect.void,
   )
@@ -74,7 +74,7 @@ export const makeChatInjectionBindings = ({
     )
 
   const logImperfectResult = Effect.fnUntraced(function* (result: ChatInjectionAddonResult) {
-    // Diagnostics only decorate the warning: their failure must not turn a sent notice into a failed one.
+    // Diagnostics only add detail to the warning: their failure must not turn a sent notice into a failed one.
     const diagnostics = lastDiagnostics ? yield* Effect.orElseSucceed(lastDiagnostics(), () => "") : ""
     yield* logWarning(
       result === "ok-unverified"

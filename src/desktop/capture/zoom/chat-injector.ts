@@ -10,7 +10,7 @@ export interface ChatInjector {
   readonly injectNotification: (meetingPlatform: string) => Effect.Effect<ChatNoticeConfirmation, ChatInjectionError>
 }
 
-/** Tells everybody in a Zoom meeting, through its chat, that the call is recorded. */
+/** Posts the recording notice in the chat of a Zoom meeting. */
 export const makeChatInjector = ({
   bindings,
   message = RECORDING_CONSENT_MESSAGE,

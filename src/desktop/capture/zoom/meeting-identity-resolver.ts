@@ -21,7 +21,7 @@ type Meeting = Pick<DetectedMeeting, "meetingLink" | "recallWindowId">
 
 export interface MeetingIdentityResolver {
   readonly isSupported: boolean
-  /** Joins the read of the same meeting, or replaces that of another. */
+  /** Uses the existing read of the same meeting, or replaces that of another one. */
   readonly discover: (meeting: Meeting) => Effect.Effect<Discovery>
   /** Like `discover`, but reads once more when a finished read has learned nothing. */
   readonly rediscoverIfUnyielded: (meeting: Meeting) => Effect.Effect<Discovery>
@@ -31,7 +31,7 @@ export interface MeetingIdentityResolver {
   readonly release: () => void
 }
 
-/** Shared by the reads of one call, which is reported at most once. */
+/** Shared by the reads of one call, so that a failure to identify it is reported only once. */
 interface UnreadToken {
   reported: boolean
 }
@@ -44,7 +44,10 @@ interface HeldRead {
 
 const settledTopic = ({ pendingTopic }: Discovery) => pendingTopic.peek()
 
-/** Learns from the Zoom application which meeting a call is, where the recording SDK can't tell. One read at a time. */
+/**
+ * Reads from the Zoom app which meeting a call is, for calls that the recording SDK can't identify. One read runs at a
+ * time.
+ */
 export const makeMeetingIdentityResolver = ({
   bindings,
   budget = DISCOVERY_BUDGET,
@@ -58,7 +61,10 @@ export const makeMeetingIdentityResolver = ({
   const budgetMs = Duration.toMillis(budget)
   let slot: HeldRead | null = null
 
-  /** The slot changes first: stopping a read wakes those who wait for it, and they look at the slot. */
+  /**
+   * Changes the slot before it stops the old read, because that resumes the tasks that wait for the read, and they
+   * check the slot.
+   */
   const replaceSlot = (next: HeldRead | null) => {
     const previous = slot
     slot = next

@@ -1,11 +1,11 @@
 import { Deferred, Effect } from "effect"
 
-/** A result that is settled once, and that can be waited for or looked at without waiting. */
+/** A value that is set once, and that can be awaited or read without waiting. */
 export interface OneShot<A extends object> {
   readonly await: Effect.Effect<A>
   /** Null while it is pending. */
   readonly peek: () => A | null
-  /** The first value holds. Those who wait go on before this returns. */
+  /** Keeps the first value. Waiting tasks are resumed before this returns. */
   readonly settle: (value: A) => void
 }
 

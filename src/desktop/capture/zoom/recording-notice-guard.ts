@@ -7,14 +7,14 @@ import type { RecordingNoticeEntry } from "../../shell/storage/persisted-entries
 
 export const DEFAULT_RETENTION_MS = 600_000
 
-/** How often a running capture touches its entry, so that it never lapses during a long call. */
+/** How often a running capture renews its entry, so that it doesn't expire during a long call. */
 export const RECORDING_NOTICE_KEEPALIVE_MS = DEFAULT_RETENTION_MS / 2
 
 export type NoticeIdentity = Pick<RecordingNoticeEntry, "linkSource" | "meetingLink" | "recallWindowId">
 
 export interface RecordingNoticeGuard {
   readonly hydrate: Effect.Effect<void>
-  /** Asking counts as a sign of the meeting, like `touch`. */
+  /** Also renews the meeting's entry, like `touch`. */
   readonly alreadyPosted: (identity: NoticeIdentity, nowMs: number) => Effect.Effect<boolean>
   readonly recordPosted: (identity: NoticeIdentity, nowMs: number) => Effect.Effect<void>
   readonly touch: (identity: NoticeIdentity, nowMs: number) => Effect.Effect<void>
@@ -23,7 +23,10 @@ export interface RecordingNoticeGuard {
 const matches = (entry: RecordingNoticeEntry, identity: NoticeIdentity) =>
   entry.linkSource === identity.linkSource && matchMeetingIdentity(entry, identity)
 
-/** Remembers, over restarts, the meetings whose chat has the notice, so that a second capture doesn't post it again. */
+/**
+ * Remembers across restarts which meetings have the notice in their chat, so that a second capture doesn't post it
+ * again.
+ */
 export const makeRecordingNoticeGuard = ({
   now = Date.now,
   retentionMillis = DEFAULT_RETENTION_MS,
@@ -39,7 +42,7 @@ export const makeRecordingNoticeGuard = ({
     entries = entries.filter(({ lastSeenAt }) => nowMs - lastSeenAt < retentionMillis)
   }
 
-  /** Answers whether the meeting is known. */
+  /** Renews the meeting's entry, and returns whether there is one. */
   const refresh = (identity: NoticeIdentity, nowMs: number): boolean => {
     evict(nowMs)
     entries = entries.map((entry) => (matches(entry, identity) ? { ...entry, lastSeenAt: nowMs } : entry))

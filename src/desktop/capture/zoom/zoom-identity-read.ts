@@ -21,7 +21,7 @@ export interface TopicRead {
 export const UNREAD_TOPIC: TopicRead = { outcome: "unavailable", title: null }
 export const TIMED_OUT_TOPIC: TopicRead = { outcome: "timeout", title: null }
 
-/** The first stage of a read: the link is known, and the topic may still be on its way. */
+/** The first result of a read: the link. The topic may still be pending. */
 export interface Discovery {
   readonly zoomLink: string | null
   readonly yieldedEvidence: boolean
@@ -34,11 +34,11 @@ export interface UnreadFailures {
 }
 
 export interface ZoomIdentityRead {
-  /** The work, in a task of its own: it outlives the caller that began it. */
+  /** Starts the read in its own task, which outlives the caller. */
   readonly start: Effect.Effect<void>
-  /** Answers those who wait with nothing, and ends the work without waiting for it. */
+  /** Interrupts the read without waiting for that. Tasks that wait for its results get empty ones. */
   readonly stop: () => void
-  /** Without a link, when that takes longer than the limit. */
+  /** Returns a discovery without a link if reading the link takes longer than the limit. */
   readonly awaitDiscovery: (limitMs: number) => Effect.Effect<Discovery>
 }
 
@@ -66,7 +66,7 @@ const OUTCOME_BY_REASON: Partial<Record<ZoomIdentityNativeFailure, ZoomTitleRead
 
 const topicOutcomeOf = (reason: ZoomIdentityNativeFailure): ZoomTitleReadOutcome => OUTCOME_BY_REASON[reason] ?? "error"
 
-/** Whatever was on the clipboard may come back in place of the invite link. */
+/** Checks the copied text, because it may be what was on the clipboard before. */
 const linkFailureOf = (link: string | null): ZoomIdentityReadFailure | null => {
   if (meetingKey(link) === null) return "link_names_no_meeting"
   return detectMeetingPlatform(link) === "zoom" ? null : "link_not_zoom"
@@ -78,7 +78,7 @@ export const discoveryOf = (zoomLink: string | null, pendingTopic: OneShot<Topic
   pendingTopic,
 })
 
-/** This limit's timer is set before the step begins, so it wins over an equally long limit inside the step. */
+/** Starts the timer before the step, so that this limit wins over an equally long one inside the step. */
 const within = <A>(limitMs: number, timedOut: A, step: Effect.Effect<A>): Effect.Effect<A> =>
   Effect.raceFirst(Effect.as(Effect.sleep(limitMs), timedOut), step)
 
@@ -101,7 +101,7 @@ const readTopic = (bindings: ZoomMeetingIdentityBindings, deadlineAtMs: number):
     },
   })
 
-/** One attempt to learn from Zoom which meeting a call is: first its link, then its topic, both within one budget. */
+/** Reads from the Zoom app which meeting a call is: first its link, then its topic, within one time budget. */
 export const makeZoomIdentityRead = ({
   bindings,
   budgetMs,
@@ -111,7 +111,7 @@ export const makeZoomIdentityRead = ({
   readonly bindings: ZoomMeetingIdentityBindings
   readonly budgetMs: number
   readonly sdkLink: string | null
-  /** The read ran to its end and learned nothing. */
+  /** Called when a completed read has found neither a link nor a topic. */
   readonly onUnread: (failures: UnreadFailures) => void
 }): ZoomIdentityRead => {
   const discovery = makeOneShot<Discovery>()
@@ -138,7 +138,7 @@ export const makeZoomIdentityRead = ({
     }
     discovery.settle(discoveryOf(linkStep.link, topic))
 
-    // A timer may fire a millisecond before the clock says that it is due.
+    // A timer may fire a millisecond early according to the clock.
     const leftMs = linkStep === LINK_TIMED_OUT ? 0 : deadlineAtMs - (yield* Clock.currentTimeMillis)
     const step =
       leftMs > 0 ? yield* within(leftMs, TOPIC_TIMED_OUT, readTopic(bindings, deadlineAtMs)) : TOPIC_TIMED_OUT

@@ -4,7 +4,7 @@ import { logWarning } from "../../common/log-lines.ts"
 import type { ZoomMeetingIdentityAddon, ZoomMeetingIdentityAddonResult } from "../native/zoom-meeting-identity-addon.ts"
 
 const NATIVE_CALL_TIMEOUT = Duration.seconds(5)
-/** Time for the module to put the user's clipboard back and answer before anybody gives up on it. */
+/** Leaves the module time to restore the user's clipboard and answer before the call times out. */
 const NATIVE_DEADLINE_MARGIN = Duration.millis(500)
 const COPY_RETRY_SPACING = Duration.millis(200)
 const TOPIC_RETRY_INTERVAL = Duration.millis(200)
@@ -32,51 +32,59 @@ export interface ZoomMeetingIdentityBindings {
   readonly readMeetingTopic: (deadlineAtMs: number) => Effect.Effect<string, ZoomMeetingIdentityError>
 }
 
-const lasting = (reason: ZoomIdentityNativeFailure, message: string) => ({ message, reason, transient: false })
-const passing = (reason: ZoomIdentityNativeFailure, message: string) => ({ message, reason, transient: true })
+const permanentFailure = (reason: ZoomIdentityNativeFailure, message: string) => ({ message, reason, transient: false })
+const transientFailure = (reason: ZoomIdentityNativeFailure, message: string) => ({ message, reason, transient: true })
 
 const describeResult = (result: ZoomMeetingIdentityAddonResult, value: "url" | "topic") =>
   ({
-    ok: lasting("native_error", `The Zoom meeting identity addon reported ok without a ${value}`),
-    busy: passing("call_in_flight", "Another Zoom meeting identity call was still in flight"),
-    "zoom-not-running": lasting("zoom_not_running", "Zoom is not running"),
-    "accessibility-not-trusted": lasting("accessibility_denied", "Accessibility permission not granted"),
-    "menu-item-unavailable": lasting(
+    ok: permanentFailure("native_error", `The Zoom meeting identity addon reported ok without a ${value}`),
+    busy: transientFailure("call_in_flight", "Another Zoom meeting identity call was still in flight"),
+    "zoom-not-running": permanentFailure("zoom_not_running", "Zoom is not running"),
+    "accessibility-not-trusted": permanentFailure("accessibility_denied", "Accessibility permission not granted"),
+    "menu-item-unavailable": permanentFailure(
       "menu_item_unavailable",
       "Zoom's Copy invite link menu item is absent or disabled",
     ),
-    "menu-search-incomplete": passing(
+    "menu-search-incomplete": transientFailure(
       "menu_item_unavailable",
       "The search for Zoom's Copy invite link menu item ran out of time",
     ),
-    "deadline-exhausted": lasting("deadline_exhausted", "Too little of the deadline was left to attempt the Zoom read"),
-    "clipboard-unchanged": passing(
+    "deadline-exhausted": permanentFailure(
+      "deadline_exhausted",
+      "Too little of the deadline was left to attempt the Zoom read",
+    ),
+    "clipboard-unchanged": transientFailure(
       "clipboard_unchanged",
       "Zoom did not write the invite link to the clipboard in time",
     ),
-    "clipboard-uncapturable": lasting(
+    "clipboard-uncapturable": permanentFailure(
       "clipboard_uncapturable",
       "The clipboard could not be saved in full, so Zoom was not pressed",
     ),
-    "topic-not-visible": passing("topic_not_visible", "Zoom's meeting topic button is not in the accessibility tree"),
-    "info-button-unavailable": lasting(
+    "topic-not-visible": transientFailure(
+      "topic_not_visible",
+      "Zoom's meeting topic button is not in the accessibility tree",
+    ),
+    "info-button-unavailable": permanentFailure(
       "info_panel_unavailable",
       "Zoom's meeting-info button is not in the accessibility tree",
     ),
-    "info-panel-unavailable": lasting("info_panel_unavailable", "Zoom did not open its Meeting info panel"),
-    "link-not-visible": lasting("link_not_visible", "Zoom's Meeting info panel published no invite link"),
-    "native-error": lasting("native_error", `The Zoom meeting identity addon could not read the ${value}`),
+    "info-panel-unavailable": permanentFailure("info_panel_unavailable", "Zoom did not open its Meeting info panel"),
+    "link-not-visible": permanentFailure("link_not_visible", "Zoom's Meeting info panel published no invite link"),
+    "native-error": permanentFailure("native_error", `The Zoom meeting identity addon could not read the ${value}`),
   })[result]
 
-const lastingError = (reason: ZoomIdentityNativeFailure, message: string) =>
-  new ZoomMeetingIdentityError({ ...lasting(reason, message), clipboardHoldMs: null })
+const permanentError = (reason: ZoomIdentityNativeFailure, message: string) =>
+  new ZoomMeetingIdentityError({ ...permanentFailure(reason, message), clipboardHoldMs: null })
 
 const logNoValue =
   (operation: string) =>
   ({ clipboardHoldMs, reason, transient }: ZoomMeetingIdentityError) =>
     logWarning(`${operation} did not produce a value`, { reason, transient, clipboardHoldMs })
 
-/** Reads from the Zoom application, one native call at a time, each with its limit and its retries. */
+/**
+ * Reads a meeting's link and topic from the Zoom app, one native call at a time, each with a time limit and retries.
+ */
 export const makeZoomMeetingIdentityBindings = ({
   addon,
   timeout = NATIVE_CALL_TIMEOUT,
@@ -96,10 +104,10 @@ export const makeZoomMeetingIdentityBindings = ({
     Clock.currentTimeMillis.pipe(
       Effect.map((now) => Math.min(deadlineAtMs - now, Duration.toMillis(timeout))),
       Effect.flatMap((leftMs) => read(zoomTarget, Math.max(0, leftMs - Duration.toMillis(NATIVE_DEADLINE_MARGIN)))),
-      Effect.mapError(({ message }) => lastingError("native_error", `${operation} failed: ${message}`)),
+      Effect.mapError(({ message }) => permanentError("native_error", `${operation} failed: ${message}`)),
       Effect.timeoutOrElse({
         duration: timeout,
-        orElse: () => lastingError("native_error", `${operation} timed out after ${Duration.toSeconds(timeout)}s`),
+        orElse: () => permanentError("native_error", `${operation} timed out after ${Duration.toSeconds(timeout)}s`),
       }),
       oneAtATime.withPermit,
     )
@@ -116,7 +124,8 @@ export const makeZoomMeetingIdentityBindings = ({
         Effect.retry({
           times: 1,
           schedule: Schedule.spaced(COPY_RETRY_SPACING),
-          // Only where Zoom was not pressed yet: a second press would take the user's clipboard again.
+          // Retries only if Zoom's menu item hasn't been pressed: a second press would overwrite the user's clipboard
+          // again.
           while: ({ reason, transient }) =>
             transient && (reason === "call_in_flight" || reason === "menu_item_unavailable"),
         }),
@@ -140,6 +149,6 @@ export const makeZoomMeetingIdentityBindings = ({
 
 export const makeInertZoomMeetingIdentityBindings = (): ZoomMeetingIdentityBindings => {
   const refuse = () =>
-    Effect.fail(lastingError("platform_unsupported", `Zoom meeting identity is unsupported on ${process.platform}`))
+    Effect.fail(permanentError("platform_unsupported", `Zoom meeting identity is unsupported on ${process.platform}`))
   return { isSupported: false, copyInviteLink: refuse, readMeetingTopic: refuse }
 }

@@ -1,7 +1,7 @@
 import { Effect } from "effect"
 import { type RecallSdk, RecallSdkError } from "../recall-sdk.ts"
 
-/** Null is off. */
+/** How simulated stop requests fail; null turns the simulation off. */
 export type FailNativeStopMode = "reject" | "timeout" | null
 
 const modeOf = (text: string | undefined): FailNativeStopMode => (text === "reject" || text === "timeout" ? text : null)
@@ -14,7 +14,9 @@ export const resolveFailNativeStopMode = (build: {
 
 export const parseFailNativeStopCommand = (text: string | null): FailNativeStopMode => modeOf(text?.trim())
 
-/** For development builds: shows what the app does when the SDK refuses to stop, or never answers. */
+/**
+ * For development builds: makes the SDK refuse stop requests or never answer them, to show how the app handles that.
+ */
 export const wrapRecallSdkForFailedStop = (sdk: RecallSdk, currentMode: () => FailNativeStopMode): RecallSdk => ({
   ...sdk,
   stopRecording: (request) =>

@@ -16,7 +16,7 @@ export interface MeetingSimulationTriggerDeps {
   readonly log: (message: string) => void
 }
 
-/** Lets a developer begin a meeting from a terminal, by a signal or by writing a file. */
+/** Lets a developer start a simulated meeting from a terminal, with a signal or by writing a file. */
 export const installMeetingSimulationTriggers = (deps: MeetingSimulationTriggerDeps): Unsubscribe => {
   if (!deps.enabled) return () => {}
   const unsubscribe = deps.onSignal(() => {

@@ -10,7 +10,9 @@ export interface MeetingSimulation {
   readonly setMuted: (muted: boolean) => void
 }
 
-/** For development builds: made-up meetings reach the pipeline on the road that real ones take. */
+/**
+ * For development builds: adds events for simulated meetings to the SDK's own, so that the pipeline handles both alike.
+ */
 export const wrapRecallSdkForSimulation = (sdk: RecallSdk, capture?: SyntheticCaptureConfig): MeetingSimulation => {
   const listeners = new Map<RecallEventName, Set<RecallEventListener>>()
   const emit = (type: RecallEventName, payload: unknown) => {

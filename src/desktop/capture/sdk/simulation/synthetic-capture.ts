@@ -24,7 +24,7 @@ const S16LE_PEAK = 32_767
 const SPEECH_ENVELOPE = [0.15, 0.45, 0.8, 0.6, 0.9, 0.35, 0.55, 0.2]
 const MUTED_AMPLITUDE = 0.002
 
-/** What the first and the second line of a speaker tell about them. */
+/** The participant events that come with a speaker's first and second line. */
 const PARTICIPANT_EVENT_BY_LINE = [RecallRealtimeEvent.ParticipantJoin, RecallRealtimeEvent.ParticipantUpdate]
 
 export interface SyntheticCaptureConfig {
@@ -50,7 +50,7 @@ const squareWaveFrame = (amplitude: number): string => {
   return frame.toString("base64")
 }
 
-/** Plays a conversation in the events that the SDK would send, without recording anything. */
+/** Emits the events that the SDK would send for a conversation, without recording anything. */
 export const makeSyntheticCapture = (
   {
     now = Date.now,
@@ -99,7 +99,7 @@ export const makeSyntheticCapture = (
     if (event) emitParticipant(windowId, event, speaker)
   }
 
-  /** A line's final comes after the next speaker has begun, as it does from a real transcriber. */
+  /** Sends the final text of a line only after the next speaker has begun, as a real transcriber does. */
   const transcriptStep = (windowId: string) => {
     const line = transcriptLines[lineIndex % transcriptLines.length]
     if (muted || !line) return
@@ -138,7 +138,7 @@ export const makeSyntheticCapture = (
           scheduleInterval(() => transcriptStep(windowId), transcriptIntervalMs),
           scheduleInterval(() => audioStep(windowId), AUDIO_FRAME_INTERVAL_MS),
         ]
-        // Last, because a listener may answer it with a stop, which must find the timers.
+        // Last, because a listener may respond with a stop, which must find the timers to cancel.
         emit("recording-started", { window: { id: windowId }, rawMedia: false })
       }),
     stop: ({ windowId }) =>

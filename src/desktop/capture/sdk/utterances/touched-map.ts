@@ -1,5 +1,5 @@
 export interface Touched {
-  /** Grows with every store; the entry with the smallest one has waited longest. */
+  /** Increases with every `touch`, so the entry with the lowest value is the least recently touched. */
   readonly touchedSeq: number
 }
 
@@ -13,7 +13,7 @@ const leastRecentlyTouchedKeyOf = <K>(entries: ReadonlyMap<K, Touched>): K | und
   return oldestKey
 }
 
-/** State per utterance, bounded because an utterance's final event may never come. */
+/** Holds state for each utterance. It is bounded, because an utterance's final event may never come. */
 export const makeTouchedMap = <K, V extends object>(limit: number) => {
   const entries = new Map<K, V & Touched>()
   let sequence = 0

@@ -60,7 +60,7 @@ const attributionOf = ({ hasParticipantId, speaker }: TranscriptObservation) => 
   return hasParticipantId ? "idOnly" : "neither"
 }
 
-/** How well one recording's transcript behaved, in numbers that hold nothing of what was said. */
+/** Counts how a recording's transcript developed, without keeping any of its content. */
 export const makeTranscriptProgressionCounters = ({
   now = Date.now,
 }: { readonly now?: () => number } = {}): TranscriptProgressionCounters => {

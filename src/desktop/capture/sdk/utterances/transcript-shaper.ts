@@ -11,15 +11,15 @@ import { makeUtteranceTracker } from "./utterance-tracker.ts"
 import { absoluteEndOfWords, spokenSpanOfWords } from "./word-timing.ts"
 
 export interface TranscriptShaper {
-  /** Before every recording. The offset is how far into the whole capture that recording begins. */
+  /** Must be called before every recording. The offset is how far into the whole capture that recording begins. */
   readonly reset: (resumeOffsetSeconds: number) => void
-  /** The SDK's word timings count from here. */
+  /** Must be called when the recording starts, because the SDK's word timings are relative to that. */
   readonly noteRecordingStarted: () => void
   readonly shape: (event: RecallTranscriptEvent, isFinal: boolean) => TranscriptChunk
   readonly snapshot: () => TranscriptProgressionSnapshot
 }
 
-/** Makes chunks of utterances out of the SDK's transcript events. */
+/** Converts the SDK's transcript events to transcript chunks. */
 export const makeTranscriptShaper = ({ now }: { readonly now: () => number }): TranscriptShaper => {
   const counters = makeTranscriptProgressionCounters({ now })
   const tracker = makeUtteranceTracker({ now, onAttachment: counters.recordAttachment })

@@ -40,7 +40,7 @@ const ordinalOf = (ordinals: Map<string, number>, name: string): number => {
   return ordinal
 }
 
-/** The course of a transcript for diagnosis, without its words, names or ids. */
+/** Records how a transcript developed, for diagnosis, without its words, names or ids. */
 export const makeTranscriptTrace = ({ now = Date.now }: { readonly now?: () => number } = {}): TranscriptTrace => {
   const utterances = new Map<string, number>()
   const speakers = new Map<string, number>()

@@ -4,7 +4,7 @@ import { makeTouchedMap, type Touched } from "./touched-map.ts"
 export const UTTERANCE_INACTIVITY_MS = 15_000
 export const MAX_OPEN_UTTERANCES = 64
 
-/** How an event found its utterance: its own, or across the line between known and unknown participants. */
+/** How an event was assigned to its utterance. An "unkeyed" event or utterance is one whose participant is unknown. */
 export type Attachment = "own" | "unkeyed-joined-other" | "unkeyed-closed-other" | "keyed-adopted-unkeyed"
 
 export interface UtteranceEvent {
@@ -33,7 +33,7 @@ interface SpokenSpan {
   readonly end: number
 }
 
-/** Null files the one utterance whose participant is unknown. */
+/** Null is the key of the only utterance whose participant is unknown. */
 type UtteranceKey = string | null
 
 interface OpenUtterance {
@@ -75,7 +75,10 @@ const earlierOf = (one: number | null, other: number | null): number | null =>
 
 const newestFirst = (open: OpenUtterances) => [...open.values()].toSorted((a, b) => b.touchedSeq - a.touchedSeq)
 
-/** The transcriber revises its timings as it hears more, so a turn is known again by what it overlaps. */
+/**
+ * Finds the participant's utterance that an event continues. The transcriber revises its timings as it hears more, so
+ * this is the utterance that overlaps the event most.
+ */
 const continuedTurnOf = (open: OpenUtterances, participantKey: string, span: SpokenSpan | null) => {
   const own = newestFirst(open).filter((utterance) => utterance.participantKey === participantKey)
   if (!span) return own.length === 1 ? own[0] : undefined
@@ -96,7 +99,7 @@ const placementOf = (open: OpenUtterances, event: UtteranceEvent): Placement => 
   }
   const key = keyedUtteranceKey(participantKey, spokenStart)
   const target = open.get(key) ?? continuedTurnOf(open, participantKey, spokenSpanOf(event)) ?? open.get(null)
-  // An event without timing knows no better key than the one that the turn has.
+  // An event without timing has no better key than the utterance's own.
   return { target, key: spokenStart === null ? (target?.key ?? key) : key }
 }
 
@@ -106,7 +109,7 @@ const attachmentOf = ({ isFinal, participantKey }: UtteranceEvent, target: OpenU
   return isFinal ? "unkeyed-closed-other" : "unkeyed-joined-other"
 }
 
-/** The SDK gives no id to one thing that somebody said; this decides which of its events belong together. */
+/** Decides which transcript events belong to the same utterance, because the SDK gives utterances no id. */
 export const makeUtteranceTracker = ({
   generateId = randomUUID,
   now = Date.now,
@@ -129,7 +132,8 @@ export const makeUtteranceTracker = ({
     const attachment = attachmentOf(event, target)
     onAttachment?.(attachment)
 
-    // Nobody knows whose timings these are, so they must not steer where the participant's next event goes.
+    // Without a participant, the timings may be somebody else's. They must not decide where the participant's next
+    // event goes.
     const joinedAnother = event.participantKey === null && attachment !== "own"
     const claimedSpan = joinedAnother ? null : spokenSpanOf(event)
     const earliestStart = earlierOf(target?.earliestStart ?? null, event.spokenStart)

@@ -2,7 +2,7 @@ import type { RecallTranscriptWord } from "../recall-events.ts"
 
 type Words = ReadonlyArray<RecallTranscriptWord>
 
-/** An instant without a zone would be read as this machine's local time. */
+/** Requires a time zone, because `Date.parse` reads a time without one as local time. */
 const ZONED_INSTANT = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}(?::\d{2}(?:\.\d+)?)?(?:Z|[+-]\d{2}:?\d{2})$/
 
 const providerInstantMs = (absolute: unknown): number | undefined =>
@@ -21,7 +21,7 @@ const extremeOf = (
   return extreme
 }
 
-/** In seconds since the recording began. */
+/** When the words were spoken, in seconds since the recording began. */
 export const spokenSpanOfWords = (words: Words): { readonly start: number | null; readonly end: number | null } => {
   const start = extremeOf(words, (word) => word.start_timestamp?.relative, Math.min)
   const end = extremeOf(words, (word) => word.end_timestamp?.relative, Math.max)
