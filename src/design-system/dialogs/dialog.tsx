@@ -15,24 +15,33 @@ export const DialogTrigger = (props: ComponentProps<typeof Primitive.Trigger>) =
 )
 export const DialogClose = (props: ComponentProps<typeof Primitive.Close>) => <Primitive.Close asChild {...props} />
 
-/** Prevent the event's default to send the focus somewhere else than to the opener, which may be gone by now. */
-export type CloseAutoFocus = (event: Event, opener: Element | null) => void
+/** `target` is about to get the focus. Prevent the event's default to send it somewhere else. */
+export type CloseAutoFocus = (event: Event, target: HTMLElement | null) => void
 
 interface ContentProps extends Omit<ComponentProps<typeof Primitive.Content>, "onCloseAutoFocus"> {
   readonly onCloseAutoFocus?: CloseAutoFocus | undefined
 }
 
+const canTakeFocus = (element: Element | null | undefined): element is HTMLElement =>
+  element instanceof HTMLElement && element.isConnected && element !== document.body
+
+const controlIn = (row: Element | null | undefined) => row?.querySelector("button, a[href]")
+
+/** The control that opened a dialog, and those to take its place if it is gone when the dialog closes. */
+const placesToReturnTo = (opener: Element | null) => {
+  const row = opener?.closest("li")
+  const neighbours = [row?.nextElementSibling, row?.previousElementSibling].map(controlIn)
+  // Outside the dialog around the opener, the keyboard would be behind that dialog.
+  return [opener, ...neighbours, opener?.closest("[role=dialog]")]
+}
+
 /** The primitive gives focus back to a `DialogTrigger` only, and most dialogs are opened without one. */
 const FocusReturningContent = ({ onCloseAutoFocus, ...props }: ContentProps) => {
-  const [returnsTo] = useState(() => {
-    const opener = openerOf(document.activeElement)
-    // The opener may be gone by then. Outside the dialog around it, the keyboard would be behind that dialog.
-    return [opener, opener?.closest("[role=dialog]")]
-  })
+  const [places] = useState(() => placesToReturnTo(openerOf(document.activeElement)))
   const returnFocus = (event: Event) => {
-    onCloseAutoFocus?.(event, returnsTo[0] ?? null)
-    const target = returnsTo.find((element) => element?.isConnected && element !== document.body)
-    if (event.defaultPrevented || !(target instanceof HTMLElement)) return
+    const target = places.find(canTakeFocus) ?? null
+    onCloseAutoFocus?.(event, target)
+    if (event.defaultPrevented || !target) return
     event.preventDefault()
     target.focus()
   }

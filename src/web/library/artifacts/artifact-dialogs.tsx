@@ -19,13 +19,10 @@ interface ArtifactDialogsProps {
   readonly onDelete: () => void
 }
 
-/**
- * For dialogs opened from the menu of a row. The menu's button is visible only on hover and focus, so the row's main
- * button gets the focus. When a deletion then removes the row, the keyboard goes on from its place in the list.
- */
-export const focusRowOfMenu: CloseAutoFocus = (event, opener) => {
+/** For dialogs opened from the menu of a row, whose button is visible only on hover and focus: focuses the row itself. */
+export const focusRowOfMenu: CloseAutoFocus = (event, target) => {
   event.preventDefault()
-  opener?.closest("li")?.querySelector("button")?.focus({ preventScroll: true })
+  target?.closest("li")?.querySelector("button")?.focus({ preventScroll: true })
 }
 
 export const ArtifactDialogs = ({ open, onClose, name, scope, onRename, onDelete }: ArtifactDialogsProps) => {
