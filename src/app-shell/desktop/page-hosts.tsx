@@ -16,7 +16,7 @@ export const PageHosts = ({ isPanel }: { readonly isPanel: boolean }) => {
   useDeepLinkNavigation(useLeaveSettingsAfter())
   useAuthDiagnosticsRelay()
   useAppAuthenticatedTelemetry()
-  // After those two: its question makes the main process send the diagnostics that it has held back.
+  // After those two, because it asks for the session state, and the main process then flushes its queued diagnostics.
   useSessionStateRelay()
   useDesktopLaunchTelemetry()
   return (

@@ -9,7 +9,7 @@ import { MEETING_CALL_PREFERENCES_KEYS, useDesktopSettings } from "#web/desktop/
 import { startFromCallCard } from "#web/meetings/actions/start-modes.ts"
 import { useShellMeetingsContext } from "#web/meetings/shell/shell-meetings.tsx"
 
-/** The tray changes the recording mode too, and says so. */
+/** Reads the settings again when the main process reports a change, such as a recording mode chosen in the tray. */
 const useSettingsInvalidation = (): void => {
   const { refresh } = useDesktopSettings()
   useBridgePush(useDesktopBridge(), IpcChannel.SettingsInvalidated, SettingsInvalidatedPayload, () => {

@@ -65,7 +65,7 @@ const NoNavLayout = ({ actions, children }: Pick<FullNavProps, "actions" | "chil
   </div>
 )
 
-/** Apart from `AppFrame`, so that a user who has just loaded doesn't count as one who has just finished onboarding. */
+/** Mounted once the user has loaded, so that loading isn't reported as the end of onboarding. */
 const KnownUserFrame = ({ isOnboarded, ...props }: FullNavProps & { readonly isOnboarded: boolean }) => {
   const layout = useLayoutMode(isOnboarded)
   return layout.mode === "full-nav" ? (

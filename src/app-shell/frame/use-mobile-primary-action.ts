@@ -11,7 +11,7 @@ import { addOrvoModalOpenAtom } from "#web/meetings/bots/add-orvo-modal-state.ts
 import { activeMeetingQuery } from "#web/meetings/live/use-active-meeting.ts"
 import type { MobilePrimaryAction } from "./mobile-top-bar.tsx"
 
-// Ids, not the meeting itself: each poll brings a new copy of that, and would redraw the frame.
+// Only the ids: each poll returns a new meeting object, which would render the frame again.
 const callThreadIdAtom = Atom.map(activeMeetingQuery, (result) => toRead(result).data?.threadId)
 const callSessionIdAtom = Atom.map(activeMeetingQuery, (result) => toRead(result).data?.sourceSessionId)
 

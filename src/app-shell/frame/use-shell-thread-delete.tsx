@@ -5,7 +5,7 @@ import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { THREAD_DELETE_UNDO_MS, useUndoableThreadDelete } from "#web/threads/actions/undoable-thread-delete.ts"
 
-/** Deleting as the user meets it, wherever it is asked for: a toast that offers to undo, and no page left on the thread. */
+/** Deletes a thread with a toast that offers to undo it, and leaves the thread's page if it is open. */
 export const useShellThreadDelete = () => {
   const { deleteThread: deleteLater } = useUndoableThreadDelete()
   const { showToast } = useGlobalToast()

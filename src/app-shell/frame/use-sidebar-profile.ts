@@ -5,7 +5,7 @@ import { useUserProfile } from "#web/account/user-profile.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import type { SidebarProfile } from "../sidebar/account-menu.tsx"
 
-/** The name that the user chose, else the one from the sign-in, else the start of the address. */
+/** The chosen display name, else the name from the sign-in, else the local part of the e-mail address. */
 export const useSidebarProfile = (email: string | undefined): SidebarProfile | null => {
   const { profile } = useUserProfile()
   const signInName = useQuery(profileNameAtom).data

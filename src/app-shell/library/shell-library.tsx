@@ -36,7 +36,7 @@ const toRow = ({ entry, pinnedAt }: PinnedEntry): PinnedItemRow => ({
   content: <PinnedEntryRow entry={entry} />,
 })
 
-/** Hands its results up instead of wrapping the screen, which would mount anew when this code arrives. */
+/** Reports its results by callback: a provider around the screen would remount that once this code has loaded. */
 export const LibraryHost = ({ onChange }: { readonly onChange: (library: ShellLibrary) => void }) => {
   const { pins } = usePinnedEntries()
   const agendaReporter = useAgendaViewReporter()

@@ -1,7 +1,7 @@
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
 
-// Hosts that arrive after the screen and hold nothing up.
+// Background hosts. Their code loads after the screen, which doesn't wait for it.
 
 export const DesktopPageHosts = optionalOnDemand(
   async () => (await import("../desktop/page-hosts.tsx")).PageHosts,

@@ -314,7 +314,7 @@ test.each([true, false])("a cancel ends the turn at once (confirmed: %s)", async
   expect(bodiesOf(CANCEL)).toEqual([{ threadId: thread.id, initiator: "user" }])
   if (isConfirmed) return
 
-  // The reply that might still come has come.
+  // The stopped reply is stored after all.
   switches.resume()
   await eventually(() => thread.messages.length === 2)
   act(screen.refresh)

@@ -193,7 +193,7 @@ export const makeTurnEngine = (threadId: string) => {
   /** A reload may bring the reply before its stream has ended, or after the stream was lost. */
   const takeStoredReply = (knownId: string | undefined) => {
     const reply = newReplyIn(options.messages ?? [], knownId, (missing ?? recovery).sent)
-    // It was the one that might still come.
+    // The stopped reply, which that notice announced.
     if (reply !== null) show({ cancelUnconfirmed: false })
     const text = streamedContent.get().trim()
     const isAwaited = missing !== null || recovery.handback !== null || (!isIdle() && text !== "")

@@ -13,7 +13,7 @@ interface Props {
   readonly search: Omit<ThreadSearch, "tab">
 }
 
-/** A thread under its workspace. An upload may be one of the workspace's sources, so it reads those again. */
+/** A thread at its workspace's URL. Reads the workspace's sources again after an upload, which may be one of them. */
 export const WorkspaceThreadPage = ({ search, threadId, workspaceId }: Props) => {
   const { isOnboarded, loaded, view } = useThreadScreen(threadId, search)
   const workspace = useWorkspaceDetails(workspaceId)

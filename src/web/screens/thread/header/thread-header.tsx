@@ -14,14 +14,14 @@ import type { ThreadCallEntryProps } from "./thread-call-entry.tsx"
 
 const RenameDialog = dialogOnDemand(async () => (await import("#design-system/dialogs/rename-dialog.tsx")).RenameDialog)
 
-// The facts that these draw arrive after the thread, and so may their code.
+// Their data loads after the thread, so their code can too.
 const MeetingBar = optionalOnDemand(async () => (await import("./meeting-bar.tsx")).MeetingBar)
 const ThreadCallEntry = optionalOnDemand(async () => (await import("./thread-call-entry.tsx")).ThreadCallEntry)
 
 interface ThreadActionsProps {
   readonly threadId: string
   readonly onRenameThread: (title: string) => void
-  /** `restoreFocus` is for the end of the dialog that this opens. */
+  /** Call `restoreFocus` when the dialog that this opens has closed. */
   readonly onMoveThread: (restoreFocus: () => void) => void
   readonly onDeleteThread: () => void
 }
@@ -106,7 +106,7 @@ export const ThreadHeader = memo(function ThreadHeader(props: ThreadHeaderProps)
   if (!hasBreadcrumb && !threadTitle && !meetingBar) return null
   const hasCallEntry = showFeedback && props.callAction.kind !== "none"
   return (
-    // The padding takes the call button's room out of the width by which the meeting bar chooses its place.
+    // The padding subtracts the call button's width from the container width that the meeting bar's layout depends on.
     <header
       className={cn(
         "@container/header shrink-0 border-b border-border-subtle px-5 md:px-6",

@@ -20,7 +20,7 @@ export interface ThreadSearch extends Pick<
   readonly tab?: string | undefined
 }
 
-/** Loads a thread for its page, marks it as read, and gives `ThreadView` what both kinds of thread pages do alike. */
+/** Loads a thread for its page, marks it as read, and gives the props of `ThreadView` that both thread pages share. */
 export const useThreadScreen = (threadId: string, search: ThreadSearch) => {
   const loaded = useThread(threadId)
   const { messages: records, refresh: refreshThread, thread } = loaded

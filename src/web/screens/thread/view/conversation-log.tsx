@@ -16,7 +16,7 @@ const callCardSignature = (messages: ReadonlyArray<DisplayMessage>): string | nu
     .map(({ content, id }) => `${id}:${content !== ""}`)
     .join("|") || null
 
-/** Whoever sends a message wants to see it and its reply. Its id stays when the stored message has taken its place. */
+/** The pending id of the last message that the user sent, also after the stored message has replaced it. */
 const useLastSentId = (messages: ReadonlyArray<DisplayMessage>): string | undefined => {
   const pendingId = messages.findLast((message) => message.role === "user" && isPendingMessage(message))?.id
   const [lastId, setLastId] = useState(pendingId)
@@ -37,6 +37,7 @@ export const ConversationLog = ({ lastStoredMessageId, list, reply, startsAtTop 
   const { messages, threadId } = list
   const [isFollowed, setFollowed] = useState(!startsAtTop)
   if (reply.agent.isGenerating && !isFollowed) setFollowed(true)
+  // The user must see these, however far up they are reading.
   const mustBeSeen = [callCardSignature(messages), useLastSentId(messages)].filter(Boolean)
   const { handleScroll, scrollRef } = useConversationScroll({
     deps: [messages, reply.agent],
