@@ -4,7 +4,7 @@ import { artifactCardId, useResolvedArtifactCards } from "#web/library/cards/use
 import { useThreadArtifacts } from "#web/library/lists/use-artifact-lists.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 
-/** The most ids that one read of cards takes. */
+/** The most ids in one request for cards. */
 export const ARTIFACT_RESOLVE_BATCH = 100
 
 interface ArtifactSources {

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from "react"
 import { useNewThreadEvents } from "#web/threads/events/use-new-thread-events.ts"
 
-/** While the thread's own stream is open, it has brought the message by then. */
+/** Long enough for the thread's own stream, while that is open, to deliver the message first. */
 export const MISSED_MESSAGE_DELAY_MS = 2000
 
 interface Options {
@@ -20,7 +20,7 @@ export const useMissedMessages = ({ isGenerating, messages, onRefreshMessages, t
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   const catchUp = useEffectEvent((lastMessageAt: string) => {
     const isHere = messages.some(({ createdAt = "" }) => Date.parse(createdAt) >= Date.parse(lastMessageAt))
-    // A turn reads the thread at its end.
+    // The thread is read again at the end of each turn anyway.
     if (!isHere && !isGenerating) onRefreshMessages()
   })
   useEffect(() => () => clearTimeout(timer.current), [])

@@ -12,7 +12,7 @@ export const cardMessage = (id: string, content: string, card: Card): DisplayMes
   actions: [{ type: "meeting_companion_card", sourceTurnKey: null, attemptId: null, ...card }],
 })
 
-/** The call panel has no room for more about a card, so it can't ask for it. */
+/** The call panel has no room for a longer answer, so its cards don't offer one. */
 export const pendingCardMessage = (
   { card, content, id, role }: PendingCardTurn,
   surface: "chat" | "panel",

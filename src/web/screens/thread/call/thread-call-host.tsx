@@ -7,7 +7,7 @@ export interface ThreadCallHostProps extends ThreadCallOptions {
   readonly onChange: (call: ThreadCall) => void
 }
 
-/** Draws nothing. It follows the call for a screen that doesn't wait for this code. */
+/** Follows the call and reports it by `onChange`, so that the screen needn't wait for this code. */
 export const ThreadCallHost = ({ onChange, ...options }: ThreadCallHostProps) => {
   const call = useThreadCall(options)
   useLayoutEffect(() => onChange(call))

@@ -17,7 +17,7 @@ type SuggestionHandlers = Required<
 /** What a thread's screen knows of the thread's call, and what it can do in it. */
 export interface ThreadCall extends SuggestionHandlers {
   readonly stage: CallStage
-  /** The composer's way of speaking; null until the stage is known. */
+  /** Decides the composer's placeholder and prompts; null until the stage is known. */
   readonly composerStage: ComposerStage | null
   readonly isNotRecorded: boolean
   readonly sessionId: string | null

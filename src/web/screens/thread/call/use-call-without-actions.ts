@@ -8,7 +8,7 @@ interface Options {
   readonly onAddWithoutLink: () => void
 }
 
-/** For where on-call actions are off: the screen follows no call, but a practice call still hears of its steps. */
+/** Used when on-call actions are off: the screen follows no call, but still reports the steps of a practice call. */
 export const useCallWithoutActions = (threadId: string, { onAddWithoutLink, onPracticeStep }: Options): ThreadCall => {
   const practice = usePracticeActions(threadId, onPracticeStep)
   const addToCall = useAddToCall(threadId, { practice, meetingLink: null, onNoLink: onAddWithoutLink })

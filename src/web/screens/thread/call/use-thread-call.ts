@@ -35,7 +35,7 @@ export interface ThreadCallOptions {
   readonly onRefreshMessages: () => void
   /** Answers whether the text was sent. */
   readonly send: (text: string) => boolean
-  /** Asked to join a call whose link nobody knows. */
+  /** Called when the user adds Orvo to a call whose link isn't known. */
   readonly onAddWithoutLink: () => void
   /** A prompt's shortcut was pressed for a call in another thread. */
   readonly onOtherThreadHotkey?: ((threadId: string) => void) | undefined

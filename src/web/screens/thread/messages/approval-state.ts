@@ -26,7 +26,7 @@ const isRequest = (status: "dismissed" | "pending") => (action: ConversationalAc
 export const hasPendingApproval = (messages: Messages): boolean =>
   messages.some(({ actions }) => actions?.some(isRequest("pending")))
 
-/** A request that the user has passed over with a new message says so, whatever was decided before. */
+/** A new message from the user dismisses a pending request, and that takes precedence over an earlier decision. */
 export const shownOutcomes = (outcomes: ApprovalOutcomes, messages: Messages): ApprovalOutcomes => {
   const passedOver = messages.filter(({ actions, id }) => outcomes.has(id) && actions?.some(isRequest("dismissed")))
   if (passedOver.length === 0) return outcomes

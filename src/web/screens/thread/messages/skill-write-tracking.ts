@@ -1,7 +1,7 @@
 /** An approved call usually begins within this time. */
 export const SKILL_WRITE_SETTLE_MS = 4000
 
-/** Where the screen stood when a decision's button was pressed. */
+/** The screen's state when a decision's button was pressed. */
 export interface SkillWriteClick {
   readonly threadId: string
   readonly sends: number

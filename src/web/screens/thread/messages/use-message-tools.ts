@@ -35,9 +35,9 @@ interface Options {
   /** Null where agendas are off. */
   readonly agendaState: AgendaState | null
   readonly isBusy: boolean
-  /** The stored ones that are shown. */
+  /** The stored messages that are shown. */
   readonly messages: ReadonlyArray<DisplayMessage>
-  /** What `toVisibleMessages` has made. */
+  /** The result of `toVisibleMessages`. */
   readonly visibleMessages: ReadonlyArray<DisplayMessage>
   readonly onRefreshMessages: () => void
 }

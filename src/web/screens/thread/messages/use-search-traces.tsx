@@ -11,7 +11,7 @@ import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 
 type Traces = ReadonlyMap<string, GroupTrace | null>
 
-/** The traces that differ from what their message says by itself: null for a message that another one speaks for. */
+/** The traces that differ from the message's own: null for a message whose steps are listed with an earlier one. */
 const resumedTracesOf = (messages: ReadonlyArray<DisplayMessage>): Traces => {
   if (!messages.some(({ resumesMessageId }) => resumesMessageId)) return new Map()
   const resumed = new Set(messages.map(({ resumesMessageId }) => resumesMessageId))

@@ -50,7 +50,7 @@ export const ThreadArtifactPanel = ({ artifactId, ...panel }: ThreadArtifactPane
   if (data && data !== artifact) setArtifact(data)
   useArtifactViewRecorder(data && artifactLinkParam(data), data && `${sourceDisplayLabel(data)}\n${data.text}`)
 
-  // Here or elsewhere. The panel leaves with what it showed.
+  // In this window or another one. The panel keeps its content while it slides out.
   const wasDeleted = notFound && artifact !== null
   const close = useEffectEvent(panel.onClose)
   useEffect(() => {

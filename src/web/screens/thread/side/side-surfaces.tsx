@@ -13,7 +13,7 @@ export interface SideSurfacesProps extends PartProps {
   readonly closeRail: () => void
 }
 
-/** The rail, or what is open in its place. Stands last in a positioned row. */
+/** The rail, or the panel that is open in its place. It must be the last child of a positioned row. */
 export const SideSurfaces = memo(function SideSurfaces({ closeRail, isRailOpen, ...props }: SideSurfacesProps) {
   const isDetailOpen = props.shownArtifactId !== null || props.shownEntry !== null
   return (

@@ -42,7 +42,7 @@ export interface ThreadRailProps extends Meeting {
   readonly deleteArtifact: (id: string) => void
 }
 
-/** The search for an artifact outlasts a look at one, but not the thread. */
+/** The search text is kept while an artifact is open in the rail's place, and cleared for another thread. */
 const useArtifactFilter = (threadId: string) => {
   const [held, setHeld] = useState({ threadId, text: "" })
   return {

@@ -16,7 +16,7 @@ export const useArtifactFromUrl = ({ artifactId, canvasOpen, isReady, ...actions
   const open = useEffectEvent(actions.open)
   useEffect(() => {
     if (artifactId !== null && artifactId !== handledId.current) {
-      // A canvas that opens closes the artifact, so it has to be gone first.
+      // Opening the artifact under an open canvas would close it again.
       if (canvasOpen) return closeCanvas()
       if (!isReady) return
       open(artifactId)

@@ -12,7 +12,7 @@ interface Heard {
 
 const itemsOf = (agenda: MeetingAgenda) => agenda.topics.flatMap((topic) => [topic, ...topic.items])
 
-/** What has come since `heard`. The first look only takes note. */
+/** The texts to announce for what is new since `heard`. The first call announces nothing. */
 const announcementsSince = (
   heard: Heard | null,
   messages: ReadonlyArray<DisplayMessage>,

@@ -38,9 +38,9 @@ export interface ThreadToolsHostProps {
   readonly threadId: string
   readonly workspaceId: string | null
   readonly conversation: ThreadConversation
-  /** The stored ones that are shown, oldest first. */
+  /** The stored messages that are shown, oldest first. */
   readonly messages: ReadonlyArray<DisplayMessage>
-  /** What the tools' `toVisibleMessages` has made. */
+  /** The result of the tools' `toVisibleMessages`. */
   readonly visibleMessages: ReadonlyArray<DisplayMessage>
   readonly messagesLoading: boolean
   readonly isQuestionOpen: boolean
@@ -52,7 +52,7 @@ export interface ThreadToolsHostProps {
   readonly onChange: (tools: ThreadTools) => void
 }
 
-/** Draws what stands beside the conversation, and tells the screen of all else. Stands last in a positioned row. */
+/** Renders the side panels and reports everything else by `onChange`. Must be the last child of a positioned row. */
 export const ThreadToolsHost = (props: ThreadToolsHostProps) => {
   const { conversation, messages, messagesLoading, onChange, onRefreshMessages, send, threadId, workspaceId } = props
   const { isGenerating } = conversation.agent

@@ -2,9 +2,9 @@ import { replaceEqualDeep } from "@tanstack/react-router"
 import { useCallback, useState } from "react"
 
 /**
- * A thread's value that one of the screen's own children works out, so that the screen needn't wait for its code. Until
- * the child has told it, and again after a change of thread, it is `initial`. What is told again keeps its identity, or
- * each telling would render the child again.
+ * State of a thread that a child component computes and reports, so that the screen needn't wait for the child's code.
+ * It is `initial` until the first report and after a change of thread. Unchanged parts of a reported value keep their
+ * identity; otherwise each report would render the child again.
  */
 export const useToldValue = <Value>(threadId: string, initial: Value) => {
   const [held, setHeld] = useState({ threadId, value: initial })
