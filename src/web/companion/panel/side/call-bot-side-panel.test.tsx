@@ -42,6 +42,7 @@ test("a recording opens its panel, whose hidden tabs keep up; after the call the
     null,
   ])
   click("button", "Dismiss consent reminder")
+  expect(document.activeElement?.textContent).toBe("Transcription")
 
   click("tab", "Meeting details")
   say("Ada", "Where is the data kept?")

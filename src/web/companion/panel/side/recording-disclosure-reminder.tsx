@@ -9,6 +9,12 @@ interface Props {
   readonly className?: string | undefined
 }
 
+/** The reminder takes its button with it, and the keyboard would start again at the top of the page. */
+const focusTabOf = (button: HTMLElement): void => {
+  const tabId = button.closest("[role=tabpanel]")?.getAttribute("aria-labelledby")
+  if (tabId) document.getElementById(tabId)?.focus({ focusVisible: button.matches(":focus-visible") })
+}
+
 export const RecordingDisclosureReminder = ({ isVisible, onDismiss, onHowToAsk, className }: Props) =>
   isVisible && (
     <div
@@ -33,7 +39,10 @@ export const RecordingDisclosureReminder = ({ isVisible, onDismiss, onHowToAsk, 
         size="icon-sm"
         aria-label="Dismiss consent reminder"
         className="-my-0.5 text-muted-foreground"
-        onClick={() => onDismiss()}
+        onClick={({ currentTarget }) => {
+          focusTabOf(currentTarget)
+          onDismiss()
+        }}
       >
         <Icon icon="ph:x" width={14} />
       </Button>
