@@ -10,7 +10,7 @@ import type { ComposerAttachment } from "./attachments/composer-attachment.ts"
 import { focusActiveComposer } from "./composer-focus.ts"
 import { button, click, findAll, input, press, renderComposer, write } from "./composer.fixture.tsx"
 import "./controls/plus-menu-content.tsx"
-import "./skills/skill-source.ts"
+import "./skills/composer-skills.tsx"
 import { useVoiceModality } from "./use-voice-modality.ts"
 
 const attachment = (status: ComposerAttachment["status"]): ComposerAttachment => ({

@@ -14,10 +14,9 @@ import { DictateButton } from "./dictation/dictate-button.tsx"
 import { PromptChipRow } from "./prompts/prompt-chip-row.tsx"
 import { PromptCompletionHint } from "./prompts/prompt-completion-hint.tsx"
 import { SkillChip } from "./skills/skill-chip.tsx"
-import { SkillPickerList } from "./skills/skill-picker-list.tsx"
 import { useComposer } from "./use-composer.ts"
 
-const SkillSource = optionalOnDemand(async () => (await import("./skills/skill-source.ts")).SkillSource)
+const ComposerSkills = optionalOnDemand(async () => (await import("./skills/composer-skills.tsx")).ComposerSkills)
 
 /** The one input through which a user talks to the assistant. It hands the finished message to its caller. */
 export const MessageComposer = (props: MessageComposerProps) => {
@@ -92,15 +91,12 @@ export const MessageComposer = (props: MessageComposerProps) => {
           disabled && "border-border",
         )}
       >
-        {picker.isOpen && (
-          <SkillPickerList
-            skills={picker.matches}
-            activeIndex={picker.activeIndex}
-            onSelect={picker.select}
-            onHover={picker.setActiveIndex}
-            listboxId={picker.listboxId}
-          />
-        )}
+        <ComposerSkills
+          picker={picker}
+          onSkills={composer.setSkills}
+          takesCarriedSkill={(props.takesCarriedSkill ?? false) && !isDictating}
+          onCarried={composer.chooseSkill}
+        />
         <div className={cn("flex gap-1", isTwoRow ? "col-span-2 flex-col" : "col-start-2 row-start-1 items-center")}>
           {skill && (
             <SkillChip
@@ -158,11 +154,6 @@ export const MessageComposer = (props: MessageComposerProps) => {
       </div>
 
       <input ref={fileInput} type="file" hidden accept={uploadAcceptList(true)} onChange={onFileChosen} />
-      <SkillSource
-        onSkills={composer.setSkills}
-        takesCarriedSkill={(props.takesCarriedSkill ?? false) && !isDictating}
-        onCarried={composer.chooseSkill}
-      />
     </div>
   )
 }

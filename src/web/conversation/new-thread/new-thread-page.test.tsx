@@ -12,7 +12,7 @@ import { toastText } from "#testing/toasts.ts"
 import { currentUserAtom } from "#web/account/current-user.ts"
 import { carriedSkillAtom, trySkillNavState } from "#web/skills/carried-skill.ts"
 import { click, findAll, input, press, write } from "../composer/composer.fixture.tsx"
-import "../composer/skills/skill-source.ts"
+import "../composer/skills/composer-skills.tsx"
 import { NewThreadPage } from "./new-thread-page.tsx"
 import { useStartThread } from "./use-start-thread.ts"
 

@@ -55,3 +55,4 @@ export const useSlashSkillPicker = (
     activeOptionId: isOpen ? skillOptionId(listboxId, activeIndex, matches[activeIndex]!) : undefined,
   }
 }
+export type SlashSkillPicker = ReturnType<typeof useSlashSkillPicker>
