@@ -42,7 +42,7 @@ test.each([
   expect([listenTo(bridge).kinds(), listenTo(bridge).kinds()]).toEqual([first, second])
 })
 
-test("subscribers get each push without its unknown fields until they leave; a dismissal that was heard is not owed", () => {
+test("subscribers get each push without its unknown fields until they leave; a dismissal that was received is not repeated", () => {
   const { bridge, push } = makeTestBridge()
   const { heard, unsubscribe } = listenTo(bridge)
   push("overlay:pill:level", { level: 1, extra: true })

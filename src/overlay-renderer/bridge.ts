@@ -20,9 +20,9 @@ export interface BridgeSubscriber {
   readonly onDismiss: () => void
 }
 
-/** The page's line to the main process. Sending never throws and nobody waits for it. */
+/** The page's connection to the main process. Sending never throws, and its result isn't awaited. */
 export interface Bridge {
-  /** Hands over what the subscriber has missed before it returns the unsubscribe function. */
+  /** Delivers what the subscriber has missed before it returns the unsubscribe function. */
   readonly subscribe: (subscriber: BridgeSubscriber) => () => void
   readonly dispatch: (action: OverlayActionPayload) => void
   readonly dragBy: (delta: OverlayPillDragPayload) => void
@@ -49,7 +49,7 @@ const logDropped = (channel: string, error: Schema.SchemaError): void =>
 
 const receivePushes = ({ channels, on }: OrvoOverlay): Bridge["subscribe"] => {
   const subscribers = new Set<BridgeSubscriber>()
-  /** Either what is on screen, or a dismissal that nobody has heard; never both. */
+  /** Delivered to the next subscriber: either the current content, or a dismissal that no subscriber has received. */
   let missed: {
     readonly show?: OverlayShowPayload
     readonly pill?: OverlayPillShowPayload
@@ -101,7 +101,7 @@ const receivePushes = ({ channels, on }: OrvoOverlay): Bridge["subscribe"] => {
 export const makeBridge = ({ orvoOverlay } = globalThis as PageWorld): Bridge => {
   if (!orvoOverlay) return INERT_BRIDGE
   const { channels } = orvoOverlay
-  // As an async function it turns a refusal that is thrown at once into a rejection.
+  // Async, so that an error that is thrown synchronously becomes a rejection.
   const invoke = async (channel: string, payload: unknown) => orvoOverlay.invoke(channel, payload)
   const sender = (channel: string, failureText: string) => (payload: unknown) =>
     void invoke(channel, payload).catch((error: unknown) => console.warn(failureText, error))

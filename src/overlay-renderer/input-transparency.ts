@@ -1,6 +1,6 @@
 /**
- * The toast window is larger than its card and lets clicks through, but still sees the pointer move. This tells when the
- * pointer is over something painted, so that the window takes clicks there and only there.
+ * The toast window is larger than its card and lets clicks through, but still receives pointer moves. This reports when
+ * the pointer is over the card, so that the window accepts clicks only there.
  */
 export const installInputTransparency = (options: {
   readonly target: Pick<Window, "addEventListener" | "removeEventListener">

@@ -1,11 +1,11 @@
-// Loading the meeting-link grammar runs its self-check.
+// Importing the meeting-link grammar runs its self-check.
 import "#contract/meeting-link/meeting-key.ts"
 import { createRoot } from "react-dom/client"
 import { makeBridge } from "./bridge.ts"
 import { installGlobalErrorReporter } from "#contract/common/global-error-reporter.ts"
 import { OverlayApp } from "./overlay-app.tsx"
 
-// First of all: the main process pushes as soon as the page has loaded, which is before the first drawing.
+// Created first, because the main process sends messages as soon as the page has loaded, before React renders.
 const bridge = makeBridge()
 
 const root = document.getElementById("root")

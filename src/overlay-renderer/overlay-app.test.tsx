@@ -88,7 +88,7 @@ describe("toasts", () => {
     expect(document.querySelector('[data-icon="ph:x-circle"]')).not.toBeNull()
   })
 
-  test("click-through is told when it changes, across toasts, and given back when the card goes under the pointer", () => {
+  test("click-through is reported when it changes, across toasts, and when the card under the pointer is dismissed", () => {
     const { push, sent } = start("overlay:show", aCallCard())
     const moveOver = (element: Element) => {
       vi.spyOn(document, "elementFromPoint").mockReturnValue(element)
@@ -106,7 +106,7 @@ describe("toasts", () => {
 describe("the pill", () => {
   const markTooltip = () => button("Pellowby renewal").title
 
-  test("stays when it is shown right behind a dismissal, but has forgotten its speaker", () => {
+  test("stays when it is shown again right after a dismissal, but without its speaker", () => {
     const { push, surfaces } = start("overlay:pill:show", aRowPill())
     push("overlay:pill:speaker", { speaker: "Ines" })
     push("overlay:pill:show", aRowPill({ panelOpen: true }))
@@ -119,7 +119,7 @@ describe("the pill", () => {
     expect([surfaces(), markTooltip()]).toEqual([["shown"], "Double-click to open Orvo"])
   })
 
-  test("turns round when it is shown again during its exit, and is gone after a whole one", () => {
+  test("reverses its exit when it is shown again, and is removed after a complete one", () => {
     const { push, surfaces } = start("overlay:pill:show", aPill())
     const leave = () => {
       push("overlay:dismiss")
@@ -136,7 +136,7 @@ describe("the pill", () => {
     expect(surfaces()).toEqual([])
   })
 
-  test("clicks on the mark toggle the panel once, 300 ms after the first", () => {
+  test("clicks on the logo toggle the panel once, 300 ms after the first", () => {
     const { sent } = start("overlay:pill:show", aRowPill())
     fireEvent.click(button("Pellowby renewal"))
     pass(299)
@@ -181,7 +181,7 @@ describe("the pill", () => {
     [aPill({ promptInFlight: "coaching" }), ["What should I say?", "Catch me up"], ["What should I say?"]],
     [aPill({ stopping: true }), ["Stopping…"], ["Stopping…"]],
     [aRowPill({ serverUnreachable: true }), ["Reconnecting…"], ["Reconnecting…"]],
-  ])("%#: while something is under way, %j", (pill, disabled, busy) => {
+  ])("%#: disables and marks busy the controls of a running action", (pill, disabled, busy) => {
     start("overlay:pill:show", pill)
     const named = (selector: string) =>
       [...document.querySelectorAll(selector)].map((one) => one.getAttribute("aria-label"))

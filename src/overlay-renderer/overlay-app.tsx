@@ -13,7 +13,7 @@ import { useOverlayWindowWidth } from "./use-overlay-window-width.ts"
 const TOAST_MOTION: SurfaceMotion = { offset: -16, durationMs: TOAST_EXIT_DURATION_MS }
 const PILL_MOTION: SurfaceMotion = { offset: 8, durationMs: PILL_EXIT_DURATION_MS }
 
-/** The whole page, in the toast window and in the pill window alike. It draws what it is given and decides nothing. */
+/** The page of both the toast window and the pill window. It only renders what the main process sends. */
 export const OverlayApp = ({ bridge }: { readonly bridge: Bridge }) => {
   const { level, pill, speaker, toast } = useOverlayState(bridge)
   const width = useOverlayWindowWidth()

@@ -1,4 +1,4 @@
-/** All that the page draws with. The build puts each drawing into the script, so none is ever fetched. */
+/** All icons of the page. The build bundles them, so none is fetched at run time. */
 export const OVERLAY_ICONS = {
   close: "ph:x",
   stop: "ph:stop",

@@ -10,15 +10,15 @@ import {
   useState,
 } from "react"
 
-/** What a surface says of its own coming and going. */
+/** How a surface enters and exits. */
 export interface SurfaceMotion {
-  /** Where it comes from and goes to, in pixels below its place. */
+  /** How far below its place it enters from and exits to, in pixels. */
   readonly offset: number
   readonly durationMs: number
 }
 
 export interface Surface {
-  /** Its key tells whether it changes in place or is another surface. */
+  /** An element with the same key updates the surface in place; one with another key is another surface. */
   readonly element: ReactElement
   readonly motion: SurfaceMotion
 }
@@ -33,7 +33,7 @@ interface EnterAndExitProps extends SurfaceMotion {
   readonly children: ReactNode
 }
 
-/** The motion is the style sheet's. Its end is timed, since with reduced motion no transition would report it. */
+/** CSS animates the surface. A timer detects the end, because with reduced motion there is no `transitionend` event. */
 const EnterAndExit = ({ children, durationMs, isLeaving, offset, onGone }: EnterAndExitProps) => {
   const finish = useEffectEvent(onGone)
   useEffect(() => {
@@ -55,8 +55,9 @@ const EnterAndExit = ({ children, durationMs, isLeaving, offset, onGone }: Enter
 }
 
 /**
- * Draws surfaces on top of each other, and keeps one that is no longer given until it has played its exit. One that
- * comes back in the meantime turns round. An animation library would do the same, and weigh on this page all day.
+ * Renders surfaces on top of each other. A surface that is removed stays until its exit animation has ended; if it
+ * returns before that, the animation reverses. An animation library would be too heavy for this page, which stays open
+ * all day.
  */
 export const Presence = ({ surfaces }: { readonly surfaces: ReadonlyArray<Surface> }) => {
   const [drawn] = useState(() => new Map<string | null, Surface>())

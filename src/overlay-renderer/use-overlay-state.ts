@@ -28,7 +28,7 @@ export const useOverlayState = (bridge: Bridge) => {
         setToast(null)
         setLevel(0)
         setSpeaker(null)
-        // A turn later, so that a pill that is shown right behind its dismissal doesn't blink.
+        // Deferred to the next task, so that a pill that is shown again right after its dismissal doesn't flicker.
         clearTimeout(pillRemoval)
         pillRemoval = setTimeout(() => setPill(null), 0)
       },

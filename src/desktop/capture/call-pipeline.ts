@@ -148,8 +148,7 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
       bindings.dispose()
       yield* runtime.settleSdk
       orchestrator.stop()
-      // If the drain timed out, the relay still holds transcript that won't be delivered any more. This reports it as
-      // lost.
+      // After a drain that timed out, the relay still holds transcript. It can't be delivered, so report it as lost.
       transcriptRelay.setActiveSession(null)
       yield* withinDrainBudget(
         Effect.asVoid(Effect.all([outboxes.flush, healthSender.settled], { concurrency: "unbounded" })),

@@ -3,7 +3,7 @@ import type { LoggedLine } from "../common/test-runtime.fixture.ts"
 import { type FakeBackend, type FakeSession, refused } from "./pipeline/backend.fixture.ts"
 import { AT_REST, call, makePipelineRig, type PipelineRig } from "./pipeline/pipeline.fixture.ts"
 
-/** `ORVO_TEST_SEED=… npm test` plays a failed run again. */
+/** `ORVO_TEST_SEED=… npm test` repeats a failed run. */
 const seed = Number(process.env["ORVO_TEST_SEED"] ?? Math.floor(Math.random() * 2 ** 31))
 
 const makeDice = (state: number) => (sides: number) => {
@@ -68,19 +68,19 @@ const FAULTS: Readonly<Record<string, Fault>> = {
 }
 
 interface HeardCapture {
-  /** The finals that the capture gave out until its call's end. */
+  /** The final transcript lines that the capture emitted until its call ended. */
   readonly lines: Array<string>
   isOver: boolean
   sessionId?: string
 }
 
-/** One computer over many launches of the app, with a record of what was said on it. */
+/** One computer across many launches of the app, with a record of what was said on it. */
 const makeComputer = async () => {
   const heard: Array<HeardCapture> = []
   const logs: Array<LoggedLine> = []
 
   const launch = async (after?: PipelineRig): Promise<PipelineRig> => {
-    /** A capture is known by its start, as a resume keeps that. */
+    /** Captures are identified by their start time, which a resume keeps. */
     let latest: { readonly startedAt: Date; readonly capture: HeardCapture } | undefined
     const rig = await makePipelineRig({
       ...(after && { after }),
@@ -128,7 +128,7 @@ const makeComputer = async () => {
 }
 type Computer = Awaited<ReturnType<typeof makeComputer>>
 
-/** Every final of the session has arrived, in order, or is counted as lost. Answers how many of each. */
+/** Expects each final of the session to have arrived in order or to be counted as lost. Returns both counts. */
 const expectAccountedFor = ({ heard, logs, rig }: Computer, sessionId: string, { transcript }: FakeSession) => {
   const spoken = heard.find((capture) => capture.sessionId === sessionId)?.lines ?? []
   const arrived = transcript.filter(({ isFinal }) => isFinal).map(({ text }) => text)
@@ -188,7 +188,7 @@ test(`a hundred calls in a row lose nothing silently, mix up no users and leave 
       if (isInCall) await computer.rig.join(script, 0)
     }
 
-    // Some faults are certain, so that every run has losses to account for and meets each way to leave a call.
+    // Some faults are fixed, so that every run loses transcript and covers every way to leave a call.
     await strike(number % 10 === 0 ? "the backend is down" : undefined)
     await computer.rig.join(script, 0)
     for (let count = roll(4); count > 0; count--) await computer.rig.advance(roll(2500)).then(() => strike())
@@ -210,7 +210,7 @@ test(`a hundred calls in a row lose nothing silently, mix up no users and leave 
     await advance(10_000)
     expect({ ...traces(), activeSessions: [] }).toEqual(AT_REST)
 
-    // What waits for a user goes out when they are back; a crash marker, at their next launch.
+    // Delivers what waits for each user: queued entries at a sign-in, a crash marker at the next launch.
     for (const user of USERS) {
       await computer.rig.signIn(user)
       await computer.rig.advance(60_000)
@@ -236,7 +236,7 @@ test(`a hundred calls in a row lose nothing silently, mix up no users and leave 
       list.length = 0
   }
 
-  // The run must have met both ends, or it has shown nothing.
+  // A run proves something only if it has both delivered and lost transcript.
   expect(seen.delivered).toBeGreaterThan(50)
   expect(seen.lost).toBeGreaterThan(0)
 }, 60_000)

@@ -53,18 +53,18 @@ it("makes only the backend calls and redraws that a day needs", { timeout: 30_00
     cards: reminders.windows.length,
   }).toEqual({
     trayCalendarReads: 1 + 24 * 12,
-    // Every five minutes, not at each of the 5,760 ticks. The first card needs one more, and the others fall on the beat.
+    // Every five minutes, not at each of the 5,760 ticks. Only the first card needs an additional read.
     reminderCalendarReads: 24 * 12 + 1,
-    // Only with the reads that have a card ahead of them.
+    // Preferences are read only when a card is due soon.
     preferenceReads: 3 + 2 + 2,
     settingsReads: 2,
     cards: 3,
   })
 
-  // Each meeting goes live and ends, two recordings come and go, one counts ten minutes, and midnight comes.
+  // Each meeting starts and ends, two recordings start and end, one shows ten elapsed minutes, and the date changes.
   const changes = 3 * 2 + 2 * 2 + 10 + 1
   expect(tray.drawn.menus.length - atStart.replaced).toBe(changes)
-  // Built and found unchanged: the half minutes of that count, and each meeting leaving the calendar's answer.
+  // Menus that were built but hadn't changed: at half minutes, and when a meeting leaves the calendar.
   expect(menusBuilt - atStart.built).toBe(changes + 10 + 3)
   expect([tray.drawn.images.length, tray.drawn.tooltips.length, tray.drawn.titles.length]).toEqual([1, 5, 5])
   expect([tray.rows(), reminders.alive(), time.logs.filter(({ level }) => level !== "Info")]).toEqual([

@@ -44,7 +44,7 @@ export const captureEntry = (key: string, more: Shown = {}): TrayInProgressFeedE
   stopTarget: { kind: "desktop_capture" },
 })
 
-/** Runs a test on a machine that stands in another time zone. */
+/** Runs a test in another local time zone. */
 export const inTimeZone = async (zone: string, test: () => unknown): Promise<void> => {
   const before = process.env["TZ"]
   process.env["TZ"] = zone

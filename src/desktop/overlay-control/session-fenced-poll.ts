@@ -4,13 +4,13 @@ import type { Cancel, Schedule } from "../common/timers.ts"
 import type { LifecycleHook } from "../shell/lifecycle-hook.ts"
 
 export interface SessionFence {
-  /** False once the session in which the cycle began has ended: what it read then belongs to nobody. */
+  /** False once the session in which the cycle began has ended. Its results must be discarded then. */
   readonly isCurrent: () => boolean
 }
 
 export interface SessionPollDeps {
   readonly isSessionReady: () => boolean
-  /** Grows at every end of a session. */
+  /** Increases whenever a session ends. */
   readonly sessionEpoch: () => number
   readonly scheduleInterval: Schedule
   readonly runFork: RunFork

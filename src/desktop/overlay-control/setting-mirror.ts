@@ -8,7 +8,7 @@ export interface SettingMirror {
   readonly reset: () => void
 }
 
-/** One of the user's switches, at hand without a request. The latest read wins, and none outlives a reset. */
+/** Caches a boolean setting of the user. Only the latest read is applied, and none that began before a reset. */
 export const makeSettingMirror = (options: {
   readonly readSetting: Effect.Effect<boolean, unknown>
   readonly failureText: string

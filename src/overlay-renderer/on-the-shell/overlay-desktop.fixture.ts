@@ -9,7 +9,7 @@ import { buildTestApp } from "#desktop/platform/on-the-shell/test-app.fixture.ts
 import { builds } from "../../../scripts/builds.ts"
 
 const SETTLE_LIMIT_MS = 10_000
-/** As often as the main process sends levels at most. */
+/** The shortest interval at which the main process sends levels. */
 const LEVEL_INTERVAL_MS = 33
 
 export const SPEECH = [0.21, 0.34, 0.12, 0.27]
@@ -21,10 +21,10 @@ const until = async <Found>(find: () => Promise<Found | undefined | false>, what
     if (found) return found
     await sleep(10)
   }
-  throw new Error(`Waited in vain for ${what}.`)
+  throw new Error(`Timed out waiting for ${what}.`)
 }
 
-/** Fonts are there and every motion that has an end has reached it. */
+/** Waits until the fonts have loaded and every finite animation has ended. */
 export const settle = (page: Page) =>
   page.evaluate(async () => {
     await new Promise(requestAnimationFrame)
@@ -33,7 +33,7 @@ export const settle = (page: Page) =>
     await Promise.allSettled(finite.map(({ finished }) => finished))
   })
 
-/** The built overlay page on the local desktop, behind the real bridge and the real overlay manager; one window at a time. */
+/** Runs the built overlay page on the local desktop, with the real bridge and overlay manager, one window at a time. */
 export const startOverlayDesktop = async () => {
   const app = await buildTestApp("overlay-app.fixture", {})
   const config = builds["overlay page"]("test")
@@ -65,7 +65,7 @@ export const startOverlayDesktop = async () => {
       .flatMap((context) => context.pages())
       .filter((page) => page.url().includes("overlay"))
 
-  /** The page of the window on screen, once its surface has come in. */
+  /** The page of the window on screen, after its entrance animation. */
   const page = async (): Promise<Page> => {
     const shown = await until(async () => overlayPages()[0], "an overlay page")
     await shown.locator("#root > *").waitFor()
@@ -78,13 +78,13 @@ export const startOverlayDesktop = async () => {
   const pointer = (type: "mouseMoved" | "mousePressed" | "mouseReleased", at: Point, clickCount = 1) =>
     desktop.perform({ do: "pointer", type, ...at, ...(type !== "mouseMoved" && { button: "left", clickCount }) })
 
-  /** On the desktop, not in the page. */
+  /** In desktop coordinates, not in those of the page. */
   const centreOf = async (element: Locator): Promise<Point> => {
     const [{ bounds }, box] = [await window(), (await element.boundingBox())!]
     return { x: Math.round(bounds.x + box.x + box.width / 2), y: Math.round(bounds.y + box.y + box.height / 2) }
   }
 
-  /** Arrives first, as a hand does: a toast takes clicks only once it has seen the pointer on its card. */
+  /** Moves the pointer there first, because a toast accepts clicks only after it has seen the pointer on its card. */
   const click = async (element: Locator, times = 1) => {
     const at = await centreOf(element)
     await pointer("mouseMoved", at)
@@ -95,7 +95,7 @@ export const startOverlayDesktop = async () => {
     }
   }
 
-  /** Each step is counted from the press; `afterStep` can wait for the window to follow. */
+  /** Each step is relative to the press; `afterStep` can wait for the window to follow. */
   const drag = async (element: Locator, steps: ReadonlyArray<Point>, afterStep?: (step: Point) => Promise<unknown>) => {
     const from = await centreOf(element)
     let at = from
@@ -109,14 +109,14 @@ export const startOverlayDesktop = async () => {
     await pointer("mouseReleased", at)
   }
 
-  /** Sends the levels to the pill, round and round. */
+  /** Sends the levels to the pill in a loop for `ms`. */
   const play = async (levels: ReadonlyArray<number>, ms: number) => {
     for (let sent = 0; sent * LEVEL_INTERVAL_MS < ms; sent++) {
       await Promise.all([manager("sendPillLevel", levels[sent % levels.length]!), sleep(LEVEL_INTERVAL_MS)])
     }
   }
 
-  /** An empty desktop with the pointer in its corner, and no action heard. */
+  /** Closes all windows, moves the pointer to the corner and clears the recorded actions. */
   const clear = async () => {
     await pointer("mouseMoved", { x: 0, y: 0 })
     await manager("dismiss")
@@ -143,6 +143,6 @@ export const startOverlayDesktop = async () => {
 }
 export type OverlayDesktop = Awaited<ReturnType<typeof startOverlayDesktop>>
 
-/** Only there does the pill have a resize grip. The page asks again with its next drawing. */
+/** Makes the page detect macOS, where the pill has a resize grip. Applies from its next render on. */
 export const pretendMacintosh = (page: Page) =>
   page.evaluate(() => void Object.defineProperty(navigator, "userAgent", { value: "Macintosh" }))

@@ -11,7 +11,7 @@ import {
   startOverlayDesktop,
 } from "./overlay-desktop.fixture.ts"
 
-/** Longer than the mark waits for a second click. */
+/** Longer than the logo waits for a second click. */
 const DOUBLE_CLICK_WAIT_MS = 500
 const PATIENTLY = { timeout: 5000 }
 
@@ -115,7 +115,7 @@ describe("the row pill", () => {
 })
 
 describe("the vertical pill", () => {
-  test("is dragged and opened by its ground, and not by its controls", async () => {
+  test("is dragged and opened by its background, and not by its controls", async () => {
     const page = await showPill(aPill())
     const mark = page.getByRole("img", { name: "Orvo" })
     await expectToFollow(mark, [

@@ -9,7 +9,7 @@ import { aPill } from "../payloads.fixture.ts"
 import { type OverlayDesktop, pretendMacintosh, settle, startOverlayDesktop } from "./overlay-desktop.fixture.ts"
 import { ROW_PILL_SCENES, TOAST_SCENES, VERTICAL_PILL_SCENES } from "./scenes.fixture.ts"
 
-/** For people to look at; nothing compares them. */
+/** Screenshots for people to look at; no test compares them. */
 const PICTURES = join(ROOT, "build/pictures/overlay")
 const WAVE_RISE_MS = 300
 

@@ -4,7 +4,7 @@ import { Icon } from "#design-system/icons/icon.tsx"
 import { FOCUS_RING } from "#design-system/styles/shared-classes.ts"
 import { OVERLAY_ICONS } from "../overlay-icons.ts"
 
-/** The padding gives descenders room, which the ellipsis's clipping would cut off so tight a line. */
+/** The padding keeps descenders visible, which `truncate` would cut off at this line height. */
 export const PILL_LABEL = "truncate py-1 font-display text-xs/none"
 
 const TREATMENTS = {
@@ -23,7 +23,7 @@ interface PillControlProps {
   readonly onClick: () => void
 }
 
-/** A row of the vertical pill that can be pressed: an icon on a disc and, where there is room, its label. */
+/** A button in the vertical pill: an icon on a disc and, if there is room, its label. */
 export const PillControl = ({ busy, icon, label, name, presentation, treatment, ...button }: PillControlProps) => {
   const { control, disc } = TREATMENTS[treatment]
   return (

@@ -33,7 +33,7 @@ export const primaryActionForPill = ({ mode, paused }: Pick<Pill, "mode" | "paus
 export const orvoControlLabel = (mode: RecordingMode, engaged: boolean): ControlLabel =>
   PRIMARY_CONTROL[primaryActionForPill({ mode, paused: !engaged })]
 
-/** The row's text button. A pending action counts only while the call is not yet in the state that it asks for. */
+/** The row's text button. A pending action is shown only until the call has reached the requested state. */
 export const primaryControlFor = (pill: Pill): ControlLabel & { readonly busy: boolean } => {
   const { actionPending, mode, paused, serverUnreachable } = pill
   if (serverUnreachable) {

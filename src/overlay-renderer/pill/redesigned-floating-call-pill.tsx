@@ -26,7 +26,7 @@ export interface RowPillProps {
 
 const STARTS_NO_DRAG = '[data-pill-control="primary"], [data-pill-control="toggle-panel"]'
 
-/** Its plate reaches into the gaps beside it, so that a small icon is still easy to hit. */
+/** Its clickable area extends into the gaps beside it, so that a small icon is still easy to hit. */
 const RowControl = ({ className, ...props }: ComponentProps<"button">) => (
   <button
     type="button"
@@ -46,7 +46,7 @@ const Divider = ({ className }: { readonly className: string }) => (
   <span className={cn("h-4 w-px shrink-0 bg-border", className)} />
 )
 
-/** The pill as one row: mark, waveform, the call's one control, and the caret of the call panel. */
+/** The pill as one row: logo, waveform, the call's one control, and the caret of the call panel. */
 export const RedesignedFloatingCallPill = (props: RowPillProps) => {
   const { level, onExpand, onOpenTranscript, onPillDrag, onPrimaryAction, onTogglePanel, payload, speaker } = props
   const { panelOpen, resizeEdge } = payload

@@ -3,7 +3,7 @@ import { useIsLeaving } from "../presence.tsx"
 
 const MARK_CLICK_DEFER_MS = 300
 
-/** A click that waits, so that a double click can take its place. More clicks during the wait count as the same one. */
+/** Delays a click, so that a double click can replace it. Further clicks during the delay are ignored. */
 export const useDeferredClick = (onClick: () => void) => {
   const [isWaiting, setWaiting] = useState(false)
   const isLeaving = useIsLeaving()

@@ -23,7 +23,7 @@ export const usePillDrag = (onDrag: (delta: OverlayPillDragPayload) => void, exe
     pointer.start(event, pressed.closest("button") ?? event.currentTarget)
   }
 
-  /** Makes a click handler that lets the click at the end of a drag go by. */
+  /** Makes a click handler that ignores the click at the end of a drag. */
   const unlessDragged = (onClick: () => void) => () => {
     const wasDragged = travel.current > DRAG_THRESHOLD_MANHATTAN_PX
     travel.current = 0

@@ -7,11 +7,11 @@ interface Grip {
   readonly y: number
 }
 
-/** Follows a press across the screen. Screen positions, because the window itself moves along under the pointer. */
+/** Reports the moves of a pressed pointer, in screen coordinates because the window moves with the pointer. */
 export const usePointerDeltas = (onDelta: (delta: OverlayPillDragPayload) => void) => {
   const grip = useRef<Grip>(null)
 
-  /** The holder gets the moves outside the window too, and the click at the end. */
+  /** Captures the pointer, so that `holder` also gets the moves outside the window, and the click at the end. */
   const start = ({ pointerId, screenX, screenY }: PointerEvent, holder: Element) => {
     grip.current = { holder, x: screenX, y: screenY }
     holder.setPointerCapture(pointerId)
@@ -25,7 +25,7 @@ export const usePointerDeltas = (onDelta: (delta: OverlayPillDragPayload) => voi
 
   const onPointerMove = (event: PointerEvent) => {
     if (!grip.current) return
-    // The release has gone to another window.
+    // The pointer was released over another window.
     if (event.buttons === 0) return stop(event)
     const delta = { dx: event.screenX - grip.current.x, dy: event.screenY - grip.current.y }
     grip.current = { ...grip.current, x: event.screenX, y: event.screenY }

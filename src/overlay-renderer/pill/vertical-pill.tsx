@@ -38,7 +38,7 @@ export interface VerticalPillProps {
 
 const PROMPT_ROW_ORDER: ReadonlyArray<PromptKind> = ["coaching", "recap"]
 
-/** Presses go through such a row to the button beneath. */
+/** Clicks go through such a row to the button beneath it. */
 const PASSIVE_ROW = "pointer-events-none flex items-center gap-2"
 
 /** The pill as a column as wide as its window; its rows get labels once there is room for them. */

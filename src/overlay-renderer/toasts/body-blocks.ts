@@ -7,13 +7,13 @@ const LONE_MARKER = /^[-*•]$/
 const BULLET_START = /^[-*•]\s+/
 const MORE_THAN_MARKERS = /[^-*•\s]/
 
-/** A rule such as "- - -" is no bullet. */
+/** A horizontal rule such as "- - -" isn't a bullet. */
 const readLine = (line: string): { readonly kind: BodyBlock["kind"]; readonly content: string } =>
   BULLET_START.test(line) && MORE_THAN_MARKERS.test(line)
     ? { kind: "list", content: line.replace(BULLET_START, "") }
     : { kind: "text", content: line }
 
-/** An answer as paragraphs and bulleted lists. A blank line ends a paragraph, but never a list. */
+/** Splits an answer into paragraphs and bulleted lists. A blank line ends a paragraph, but never a list. */
 export const toBodyBlocks = (text: string): ReadonlyArray<BodyBlock> => {
   const blocks: Array<{ readonly kind: BodyBlock["kind"]; readonly lines: Array<string> }> = []
   let followsBlankLine = false

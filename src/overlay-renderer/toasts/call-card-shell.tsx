@@ -11,7 +11,7 @@ export const CALL_CARD_ROW_HEIGHT_PX = 62
 interface CallCardShellProps {
   readonly title: string
   readonly subtitle: string
-  /** Of the area around the card, which itself is always one row high. */
+  /** The minimum height of the area around the card. The card itself is always one row high. */
   readonly minHeight?: number | undefined
   readonly onCardClick?: (event: MouseEvent) => void
   readonly onDismiss: () => void

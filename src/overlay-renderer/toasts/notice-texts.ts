@@ -13,7 +13,7 @@ interface NoticeTexts {
 
 const bodyOrDefault = (body: string | null, fallback: string): string => body || fallback
 
-/** An empty title is the sender's choice and stays; an empty body is replaced like a missing one. */
+/** An empty title is intended and kept, while an empty body is replaced like a missing one. */
 export const toNoticeCard = ({ body, meetingTitle, title, variant }: NoticePayload): NoticeTexts => {
   switch (variant) {
     case "still_recording":

@@ -5,7 +5,7 @@ import { CallCard } from "./call-card.tsx"
 import { NoticeCard } from "./notice-card.tsx"
 import { ResponseToast } from "./response-toast.tsx"
 
-/** Keyed by variant: a toast of the same variant changes in place, one of another lets it leave. */
+/** Keyed by variant: a toast of the same variant is updated in place, while one of another variant replaces it. */
 export const renderToast = (toast: OverlayShowPayload, bridge: Pick<Bridge, "dispatch">): ReactElement | null => {
   const { callCard, variant } = toast
   const sends = (action: ToastAction) => () => bridge.dispatch({ action, variant })

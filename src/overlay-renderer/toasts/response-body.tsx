@@ -4,7 +4,7 @@ import { OVERLAY_ICONS } from "../overlay-icons.ts"
 import { type BodyBlock, toBodyBlocks } from "./body-blocks.ts"
 import type { ToastViewModel } from "./toast-view-model.ts"
 
-/** Measured again as the text changes its height, which it also does when its font arrives. */
+/** Marks the body while its text is cut off. The text's height changes with its content and when the font loads. */
 const markWhileCutOff = (body: HTMLDivElement) => {
   const observer = new ResizeObserver(() => body.toggleAttribute("data-cut", body.scrollHeight > body.clientHeight))
   if (body.lastElementChild) observer.observe(body.lastElementChild)
@@ -25,7 +25,7 @@ const drawBlock = ({ kind, lines }: BodyBlock, place: number) =>
     </ul>
   )
 
-/** The answer, or what went wrong. One that is too long fades out, so that it doesn't seem to end there. */
+/** The answer or the error. Text that is too long fades out, to show that it continues. */
 export const ResponseBody = ({ subtitle, treatment }: Pick<ToastViewModel, "subtitle" | "treatment">) => (
   <div
     ref={markWhileCutOff}

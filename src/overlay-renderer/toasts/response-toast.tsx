@@ -29,7 +29,7 @@ interface ResponseToastProps {
   readonly onCopy: () => void
 }
 
-/** The answer to a quick prompt. The thread and the clipboard are the main process's business. */
+/** The answer to a quick prompt. The main process opens the thread and copies the text. */
 export const ResponseToast = ({ onCopy, onDismiss, onPrimary, payload }: ResponseToastProps) => {
   const model = toToastViewModel(payload)
   return (

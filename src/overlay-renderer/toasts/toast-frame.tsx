@@ -9,7 +9,7 @@ interface ToastFrameProps {
   readonly children: ReactNode
 }
 
-/** The unpainted area around a toast's card, at the window's right edge. */
+/** The transparent area around a toast's card, at the window's right edge. */
 export const ToastFrame = ({ children, minHeight, width }: ToastFrameProps) => (
   <div
     className="ml-auto box-content"

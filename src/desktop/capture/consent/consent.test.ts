@@ -108,7 +108,7 @@ describe("the consent card", () => {
     { when: "its window loads", afterMs: 1050, replacedBy: null },
     { when: "it is shown", afterMs: 2000, replacedBy: null },
     { when: "another card has taken its place", afterMs: 2000, replacedBy: SCHEDULED_CARD },
-  ])("of a start that is undone while $when goes, and no other card", async ({ afterMs, replacedBy }) => {
+  ])("is removed when its start is rolled back while $when, but no other card is", async ({ afterMs, replacedBy }) => {
     const { advance, backend, consent, screen } = setUp()
     backend.slow("getDesktopSettings", 1000)
     consent.fireCallStartConsent({ mode: "notetaker" })

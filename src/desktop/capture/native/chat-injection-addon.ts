@@ -32,10 +32,7 @@ export const makeInertChatInjectionAddon = (): ChatInjectionAddon => ({
   injectChat: () => Effect.succeed("zoom-not-running"),
 })
 
-/**
- * Loads the native module that types into Zoom's chat. If it can't be loaded, the substitute reports that Zoom isn't
- * running.
- */
+/** Loads the native module that types into Zoom's chat, or a substitute that reports that Zoom isn't running. */
 export const loadNativeChatInjectionAddon = (
   platform: string = process.platform,
   loader: NativeModuleLoader = nativeModuleLoader,

@@ -36,7 +36,7 @@ test.each([
   expect(await run(load.addon.injectChat("Zoom.exe", "Hello"))).toBe("zoom-not-running")
 })
 
-test("the process's own loader tells a missing file from a broken one", () => {
+test("the default loader distinguishes a missing file from a broken one", () => {
   const resourcesPath = mkdtempSync(join(tmpdir(), "orvo-native-"))
   onTestFinished(() => rmSync(resourcesPath, { recursive: true }))
   mkdirSync(join(resourcesPath, "native"))
@@ -49,7 +49,7 @@ test("the process's own loader tells a missing file from a broken one", () => {
   })
 })
 
-test("the identity module needs both operations, and its malformed answer fails that one call", async () => {
+test("the Zoom identity module needs both operations, and a malformed answer fails only its own call", async () => {
   const load = (module: object, platform = "darwin") =>
     loadNativeZoomMeetingIdentityAddon(platform, loaderOf({ [IDENTITY]: module }))
   const copyInviteLink = answering({ result: "ok", url: 7 }, { result: "ok", url: "link", clipboardHoldMs: 3 })
@@ -65,7 +65,7 @@ test("the identity module needs both operations, and its malformed answer fails 
   expect(await run(copy)).toMatchObject({ url: "link" })
 })
 
-test("the permissions module counts on macOS and whole; its fallback grants once it is asked", async () => {
+test("the permissions module is used only on macOS and if complete; its fallback grants what is requested", async () => {
   const whole = {
     getNotificationStatus: answering("denied"),
     requestNotificationAuth: answering("denied"),

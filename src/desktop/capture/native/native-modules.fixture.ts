@@ -14,10 +14,7 @@ export const loaderOf = (modules: Readonly<Record<string, unknown>>): NativeModu
 
 export const HANGS = new Promise<never>(() => {})
 
-/**
- * A native operation that returns these answers in turn and then repeats the last one. An answer that is an error is
- * thrown.
- */
+/** A native operation that returns these answers in turn, then repeats the last one. It throws errors. */
 export const answering = (...answers: ReadonlyArray<unknown>) => {
   const calls: Array<ReadonlyArray<unknown>> = []
   const operation = async (...args: ReadonlyArray<unknown>) => {

@@ -8,16 +8,11 @@ import type { OrchestratorContext } from "./orchestrator-context.ts"
 import type { RecordingStarts } from "./recording-starts.ts"
 import type { IdentifiedCall } from "./start-intents.ts"
 
-/**
- * Handles a detected call that matches no calendar event: records it if the user has chosen to always do so, and
- * otherwise asks first.
- */
+/** Records a detected call that matches no calendar event, after asking unless the setting is "always_on". */
 export const makeAdHocOffer = ({ deps, slot }: OrchestratorContext, { startRecording }: RecordingStarts) => {
   const adhocOfferOwner = makeStaleGuard<object>()
 
-  /**
-   * The prompt doesn't wait until Zoom's topic for the meeting has been read; it uses the topic if it is known by then.
-   */
+  /** The prompt doesn't wait for the meeting's topic from Zoom; it uses the topic only if it is already known. */
   const displayTitleOf = (sdkTitle: string | null, discovery: Discovery | null): string | null => {
     const topic = discovery && deps.identityResolver.settledTopic(discovery)
     return topic !== null && zoomIdentityYieldsEvidence(null, topic.title) ? topic.title : sdkTitle

@@ -61,8 +61,7 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
   const subscriptions: Array<Unsubscribe> = []
 
   stops.onSettled(() => detections.replayHeldOffDetection("stop"))
-  // Subscribed for good, not just between `start` and `stop`: a practice call or a manual start can record while
-  // detection is off.
+  // Subscribed for good, since a practice call or a manual start can record while detection is off.
   deps.audio.onUnexpectedStop(stopRequests.handleUnexpectedStop)
   deps.transcriptRelay.onSessionNotActive(stopRequests.handleSessionNotActive)
 
@@ -81,10 +80,7 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
     detections.abandonCall()
   }
 
-  /**
-   * Ends the recording when another user has signed in. A sign-out alone doesn't end it, since the session may only
-   * have expired.
-   */
+  /** Ends a recording when another user signs in. After a mere sign-out it goes on: the session may have expired. */
   const endRecordingOfPreviousUser = Effect.gen(function* () {
     const isOwnerReplaced = () => slot.isOwnerAway() && deps.currentUserId() !== null
     if (!isOwnerReplaced()) return

@@ -21,9 +21,7 @@ export const zoomIdentityOf = (discovery: Discovery | null, topic: TopicRead | n
 
 const isZoomAppCall = (meeting: DetectedMeeting) => meeting.source === "app_call" && platformFor(meeting) === "zoom"
 
-/**
- * Finds out which meeting a detected call is: from the Zoom app, where that is possible, and then from the calendar.
- */
+/** Finds out which meeting a detected call is: from the Zoom app, if that is possible, and then from the calendar. */
 export const makeCallResolution = ({ deps, state }: OrchestratorContext) => ({
   shouldDiscover: (meeting: DetectedMeeting): boolean =>
     isZoomAppCall(meeting) &&
@@ -31,10 +29,7 @@ export const makeCallResolution = ({ deps, state }: OrchestratorContext) => ({
     deps.isRecordingEnabled() &&
     !deps.isVoiceModeActive(),
 
-  /**
-   * Checks the call again after a read that took seconds. Returns null if the call has ended, and the call with its new
-   * window if that has changed.
-   */
+  /** Returns the call after a read that took seconds, in case its window has changed, or null if it has ended. */
   stillTrackedCall: (detected: DetectedMeeting, epoch: number): DetectedMeeting | null => {
     const tracked = deps.meetingDetector.currentMeeting()
     if (state.detectionEpoch !== epoch || tracked === null) return null

@@ -42,7 +42,7 @@ test.each<[string, ReturnType<typeof decisionOf>, ...Array<(backend: FakeBackend
   ["an undetermined call, always on", "asks", ({ world }) => (world.resolution = { _tag: "undetermined" }), alwaysOn],
   ["a failed lookup, always on", "asks", ({ fail }) => fail("resolveDesktopCall", refused(500)), alwaysOn],
   ["a slow lookup, always on", "asks", ({ slow }) => slow("resolveDesktopCall", 60_000), alwaysOn],
-])("with %s it %s", async (_name, decision, ...arrangements) => {
+])("with %s the app %s", async (_name, decision, ...arrangements) => {
   const rig = await makePipelineRig()
   for (const arrange of arrangements) arrange(rig.backend)
   await rig.join(call("a", LINK_A), 3100)
@@ -91,7 +91,7 @@ test.each([
   expect(rig.backend.sent("reportAssistEvent").map(([event]) => `${event.assistType} ${event.kind}`)).toEqual(reported)
 })
 
-test("a recording that lasts is credited to the reminder of its meeting", async () => {
+test("a recording that lasts five minutes is credited to the reminder of its meeting", async () => {
   const rig = await makePipelineRig()
   const assistId = AssistId.make("0194a000-0000-7000-8000-000000000000")
   rig.assistRegistry.registerPendingReminder({
@@ -109,7 +109,7 @@ test.each([
   { next: "a call without a link", link: null, afterMs: 29_000, decision: "stays idle" },
   { next: "another call", link: LINK_B, afterMs: 0, decision: "records" },
   { next: "the same call", link: LINK_A, afterMs: 31_000, decision: "records" },
-])("$afterMs ms after a call that the user left has ended, with $next it $decision", async (expected) => {
+])("$afterMs ms after the end of a call that the user left, the app $decision for $next", async (expected) => {
   const rig = await makePipelineRig()
   await rig.join(call("a", LINK_A))
   await rig.invoke(IpcChannel.RecordingStop, { ms: 600_000 })
@@ -134,7 +134,7 @@ test.each<[string, (rig: PipelineRig) => void]>([
   ])
 })
 
-describe("a Zoom call that is asked for its identity", () => {
+describe("a Zoom call whose identity is read from the Zoom app", () => {
   const slowZoom: ZoomMeetingIdentityAddonLoad = {
     isSupported: true,
     zoomTarget: "us.zoom.xos",

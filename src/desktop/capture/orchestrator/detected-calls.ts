@@ -46,10 +46,7 @@ interface Parts {
   readonly stopRequests: StopRequests
 }
 
-/**
- * Decides for every detected call whether to stay idle, to ask or to record. A failed read never leads to an automatic
- * recording.
- */
+/** Decides whether to record a detected call, to ask or to stay idle. A failed read never starts a recording. */
 export const makeDetectedCalls = (context: OrchestratorContext, { intents, resolver, starts, stopRequests }: Parts) => {
   const { deps, leftMeetings, slot, state } = context
   const adHoc = makeAdHocOffer(context, starts)
@@ -157,10 +154,7 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
     handleDetected,
     abandonCall,
 
-    /**
-     * Called at sign-out, so that a decision based on one user's calendar and settings can't start a recording for the
-     * next user.
-     */
+    /** Called at sign-out: one user's calendar and settings must not start a recording for the next user. */
     releaseCallIdentity: (): void => {
       releaseRead()
       abandonDecisions()
@@ -173,10 +167,7 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
       stopRequests.stopInBackground("meeting_ended", "handleEnded")
     },
 
-    /**
-     * Decides about a call that was detected while a start or a stop held the recording slot, if the call is still
-     * open.
-     */
+    /** Decides about a call that was detected while a start or a stop held the slot, if it is still open. */
     replayHeldOffDetection: (heldBy: "manual_start" | "meeting_intent" | "stop", startEnded?: string): void => {
       const isHeldOff = state.heldOffEpoch === state.detectionEpoch
       state.heldOffEpoch = null

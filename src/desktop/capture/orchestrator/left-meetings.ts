@@ -8,10 +8,7 @@ const LEFT_MEETING_QUARANTINE_MS = 30_000
 export interface LeftMeeting extends CallIdentity {
   /** Null while the call is still open in the meeting app. */
   endedAtMs: number | null
-  /**
-   * The sequence number of the latest start intent when the user left the call. A newer intent allows recording it
-   * again.
-   */
+  /** The number of the latest start intent when the user left. A newer intent allows recording the call again. */
   readonly intentSeqAtLeave: number
 }
 
@@ -22,10 +19,7 @@ const describe = ({ meetingLink, recallWindowId }: CallIdentity) => ({
   windowId: recallWindowId ?? NONE,
 })
 
-/**
- * Remembers the calls whose recording the user stopped, so that they aren't recorded automatically when they are
- * detected again.
- */
+/** Remembers the calls whose recording the user stopped, so that they aren't recorded again automatically. */
 export const makeLeftMeetings = ({ callIntents, meetingDetector, now, runFork }: Deps) => {
   let leftMeetings: ReadonlyArray<LeftMeeting> = []
 

@@ -17,7 +17,7 @@ const HOME = { kind: "home" } as const
 const THREAD = { kind: "thread", threadId: ThreadId.make("mine") } as const
 const WORKSPACE = { kind: "workspace", workspaceId: WorkspaceId.make("ours") } as const
 
-/** The call is tracked, but was not recorded by itself. */
+/** Joins a call that is detected but not recorded automatically. */
 const joinUnrecorded = async (rig: PipelineRig, link: string | null) => {
   rig.backend.fail("getDesktopSettings", refused(500), 1)
   await rig.join(call("a", link))
@@ -77,7 +77,7 @@ test.each<[string, string, ManualStartContext, (rig: PipelineRig) => unknown]>([
 test.each([
   { isPending: true, outcome: "started" },
   { isPending: false, outcome: "blocked" },
-])("a meeting set to Don't record is $outcome from the tray, clicked there: $isPending", async (expected) => {
+])("a tray start for a meeting set to Don't record is $outcome; its row was clicked: $isPending", async (expected) => {
   const rig = await makePipelineRig({ isTrayStartDispatchPending: () => expected.isPending })
   rig.backend.world.overrides.push({ calendarEventId: "event-a", mode: "do_not_record" })
   await joinUnrecorded(rig, LINK_A)
@@ -109,7 +109,7 @@ test("a start right after a stop lets the earlier call's transcript go out first
   ])
 })
 
-test("a start whose call ends while it waits for that does not record the desktop instead", async () => {
+test("a start whose call ends while the earlier transcript is sent does not record the desktop instead", async () => {
   const rig = await makePipelineRig()
   rig.backend.slow("postTranscript", 3000)
   await rig.join(call("a", LINK_A, 2), 2100)
@@ -146,7 +146,7 @@ describe("a start for a scheduled meeting", () => {
       LINK_A,
       (rig) => toBot(rig, true),
     ],
-  ])("when %s answers %o", async (_name, answer, link, arrange) => {
+  ])("when %s, returns %o", async (_name, answer, link, arrange) => {
     const rig = await makePipelineRig()
     const start = rig.meeting("event-a", link)
     await arrange(rig)
@@ -166,7 +166,7 @@ describe("a start for a scheduled meeting", () => {
     { surface: "call_card", link: LINK_B, isStopRefused: true, answer: { reason: "already_recording" }, goesOn: true },
     { surface: "call_card", link: LINK_A, isStopRefused: false, answer: { reason: "already_recording" }, goesOn: true },
     { surface: "chat_chip", link: LINK_B, isStopRefused: false, answer: { reason: "already_recording" }, goesOn: true },
-  ] as const)("from a $surface for $link replaces a recording unless it goes on: $goesOn", async (expected) => {
+  ] as const)("from a $surface for $link during a recording, which goes on: $goesOn", async (expected) => {
     const rig = await makePipelineRig()
     await rig.join(call("a", LINK_A))
     if (expected.isStopRefused) rig.sdk.setFault("stopRecording", { refuse: "busy" })
@@ -219,7 +219,7 @@ describe("the practice call", () => {
     expect(rig.traces()).toEqual(AT_REST)
   })
 
-  test("its stop takes back the recording that a refused stop has put on the tray", async () => {
+  test("its stop resets the tray after an ordinary stop was refused", async () => {
     const rig = await makePipelineRig()
     await rig.invoke(IpcChannel.PracticeCaptureStart)
     rig.sdk.setFault("stopRecording", { refuse: "busy", once: true })

@@ -53,9 +53,7 @@ const refusalOf = (
   return refusal("capture_init_failed", "Could not start a recording session")
 }
 
-/**
- * Makes one attempt at a start that the user requested. Refuses it if it might record another call than the chosen one.
- */
+/** Makes one attempt at a start that the user requested. Refuses it if another call might be recorded instead. */
 export const makeManualStart = (
   { deps, slot, state }: OrchestratorContext,
   parts: { readonly guards: StartGuards; readonly resolver: CallResolver; readonly starts: RecordingStarts },

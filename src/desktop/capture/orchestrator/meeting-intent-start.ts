@@ -17,17 +17,13 @@ export type MeetingIntentOutcome =
   | { readonly outcome: "started"; readonly session: CaptureSession }
   | { readonly outcome: "armed" }
 
-/**
- * If a call is detected while the first attempt is being checked, the start is attempted a second time, but no more.
- */
+/** If a call is detected while the first attempt is being checked, there is a second attempt, but no third. */
 const MAX_ATTEMPTS = 2
 
 const goesOnUntil = ({ scheduledEnd }: MeetingIntentStartContext): number =>
   Date.parse(scheduledEnd) + DESKTOP_CALENDAR_MATCH_GRACE_MS
 
-/**
- * Starts recording a scheduled meeting: at once if its call is running, and otherwise as soon as the call is detected.
- */
+/** Starts recording a scheduled meeting: at once if its call is running, otherwise as soon as it is detected. */
 export const makeMeetingIntentStart = (
   { deps, state }: OrchestratorContext,
   parts: { readonly guards: StartGuards; readonly manual: ManualStart; readonly stopRequests: StopRequests },
@@ -39,10 +35,7 @@ export const makeMeetingIntentStart = (
       ? Effect.fail(refusal("meeting_past_end", "The meeting ended before its call was detected"))
       : Effect.void
 
-  /**
-   * Runs every check that could refuse the new start before it stops the active recording, so that none is stopped in
-   * vain.
-   */
+  /** Runs all checks of the new start before it stops the active recording, so that none is stopped in vain. */
   const replaceActiveRecording = Effect.fnUntraced(function* (start: MeetingIntentStartContext) {
     const replacedCaptureId = state.activeCaptureId
     const call = capturedCall(state)

@@ -16,9 +16,7 @@ type StartError = CaptureError | CapturePermissionError
 
 type Deps = Pick<OrchestratorDeps, "audio" | "isCaptureStartRecoveryEnabled" | "reportCaptureStartFailure" | "runFork">
 
-/**
- * The orchestrator's access to the capture layer. Counts failed starts, and stops captures that hold no recording slot.
- */
+/** The orchestrator's access to the capture layer. Counts failed starts and stops captures that hold no slot. */
 export const makeNativeCapture = (state: OrchestratorState, slot: RecordingSlot, deps: Deps) => {
   const { audio, runFork } = deps
   let consecutiveCaptureStartFailures = 0
@@ -76,9 +74,7 @@ export const makeNativeCapture = (state: OrchestratorState, slot: RecordingSlot,
     return false
   })
 
-  /**
-   * The capture layer tracks only one recording: once a new one has started, nothing could stop the stray one any more.
-   */
+  /** The capture layer tracks only one recording, so a stray one couldn't be stopped any more after a new start. */
   const stopStrayOrFail = Effect.suspend(() =>
     audio.currentSession() === null
       ? Effect.void

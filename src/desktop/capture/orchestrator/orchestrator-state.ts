@@ -31,10 +31,7 @@ interface CaptureFacts {
    * user's setting may have changed since.
    */
   activeCaptureMode: RecordingMode | null
-  /**
-   * The user who started the recording. Its requests and audit events are sent as this user, even after another has
-   * signed in.
-   */
+  /** The user who started the recording. Its requests and audit events are sent as them, whoever is signed in. */
   activeCaptureUserId: string | null
   /** False if there was never a backend session: nothing was transcribed then, and there will be no summary. */
   activeCaptureHadSession: boolean
@@ -55,10 +52,7 @@ export const NO_CAPTURE: Readonly<CaptureFacts> = {
  * during any wait, though, so code that has waited compares the generation or epoch under which it started.
  */
 export interface OrchestratorState extends CaptureFacts {
-  /**
-   * Whether the recording slot is taken: from a start's claim, before any capture exists, until a stop tears the
-   * recording down.
-   */
+  /** Whether the recording slot is taken: from a start's claim, before any capture exists, until the tear-down. */
   recording: boolean
   paused: boolean
   captureTransitionInFlight: boolean
@@ -76,9 +70,7 @@ export interface OrchestratorState extends CaptureFacts {
   startHoldGeneration: number | null
   /** Incremented by every meeting end, by `stop` and at sign-out. */
   detectionEpoch: number
-  /**
-   * The epoch of a detection that found the slot temporarily taken, and that is decided again when the slot is free.
-   */
+  /** The epoch of a detection that found the slot temporarily taken, and is decided again when it is free. */
   heldOffEpoch: number | null
 
   /** Notices that are being typed into Zoom's chat. The end of the meeting interrupts them. */

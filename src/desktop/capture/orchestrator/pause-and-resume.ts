@@ -10,10 +10,7 @@ const TRANSITION_WAIT_TIMEOUT = 5000
 
 type Refusal = readonly [reason: NonNullable<CaptureError["reason"]>, message: string]
 
-/**
- * Pauses and resumes the recording; its backend session stays open. A stop waits for neither, so both check after every
- * wait whether one has come.
- */
+/** Pauses and resumes the recording. A stop doesn't wait for that, so both check for one after every wait. */
 export const makePauseAndResume = (
   { deps, native, slot, state, tray }: OrchestratorContext,
   { stopRecording }: RecordingStop,
@@ -61,8 +58,7 @@ export const makePauseAndResume = (
   const pauseNative = Effect.fnUntraced(function* (generation: number) {
     if (!slot.isCurrent(generation)) return
     yield* deps.audio.pauseCapture
-    // A stop has cleared the capture layer meanwhile, and the pause has then put a paused capture back. No sound is
-    // lost.
+    // A stop has cleared the capture layer, and the pause has then put a paused capture back. No sound is lost.
     if (!slot.isCurrent(generation)) yield* Effect.ignore(deps.audio.stopCapture)
   })
 

@@ -23,10 +23,7 @@ export const makeRecordingSlot = (
     state.inFlightStop === null ? Effect.void : Deferred.await(state.inFlightStop.settled),
   )
 
-  /**
-   * Waits for a stop that has released the slot but is still sending the rest of the transcript: a new recording would
-   * cut that off.
-   */
+  /** Waits for a stop that still sends the rest of a transcript, because a new recording would cut that off. */
   const previousStopSettled: Effect.Effect<void> = Effect.suspend(() =>
     state.inFlightStop === null || state.recording ? Effect.void : Effect.andThen(stopSettled, previousStopSettled),
   )
@@ -34,15 +31,9 @@ export const makeRecordingSlot = (
   return {
     isCurrent,
     isLive: (generation: number): boolean => state.recording && isCurrent(generation),
-    /**
-     * False also while a stop is in flight: its request has already been sent, so it wouldn't stop a capture that
-     * starts now.
-     */
+    /** False also during a stop: its request was sent before, so it wouldn't stop a capture that starts now. */
     mayKeepNewCapture: (generation: number): boolean => isCurrent(generation) && state.inFlightStop === null,
-    /**
-     * Whether the capture in the slot belongs to this claim. Its recording id can't show that, since a resume changes
-     * it.
-     */
+    /** Whether the capture in the slot belongs to this claim. The recording id can't show that: a resume changes it. */
     holdsCaptureOf: (generation: number): boolean =>
       state.slotClaimGeneration === generation && state.activeCaptureId !== null,
     isTemporarilyHeld: (): boolean => temporaryHolder() !== null,
@@ -58,9 +49,7 @@ export const makeRecordingSlot = (
       return state.captureGeneration
     },
 
-    /**
-     * Releases the slot when a start is over, unless it has left a capture running: then only a stop may release it.
-     */
+    /** Releases the slot after a start, unless a capture is running: then only a stop may release it. */
     giveBackIfUnused: (generation: number): void => {
       if (state.slotClaimGeneration === generation && state.activeCaptureId === null) state.recording = false
     },
@@ -73,10 +62,7 @@ export const makeRecordingSlot = (
       state.captureGeneration++
     },
 
-    /**
-     * Whether the slot is taken. A detection that finds it taken only temporarily is remembered, and decided again when
-     * it is free.
-     */
+    /** Whether the slot is taken. If it is so only temporarily, the detection is decided again when it is free. */
     slotTaken: ({ source }: DetectedMeeting): boolean => {
       const holder = temporaryHolder()
       if (holder === null) return state.recording

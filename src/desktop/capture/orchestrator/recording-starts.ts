@@ -24,10 +24,7 @@ export const makeRecordingStarts = (context: OrchestratorContext, stops: Recordi
   const runStartCore = makeStartCore(context, stops)
 
   return {
-    /**
-     * Runs in its own task: the end of the meeting interrupts the decision that led here, but must never interrupt a
-     * start.
-     */
+    /** Runs in its own task, because the end of the meeting interrupts the caller but must not interrupt a start. */
     startRecording: (
       call: DetectedMeeting,
       mode: RecordingMode,

@@ -165,7 +165,7 @@ describe("pause and resume", () => {
     expect(rig.traces()).toEqual(AT_REST)
   })
 
-  test("a pause and a resume while a stop waits for the SDK open no microphone behind its back", async () => {
+  test("a pause and a resume while a stop waits for the SDK leave no microphone on", async () => {
     const rig = await recording()
     rig.sdk.confirmStopsBy({ afterMs: 3000 })
     await rig.during(rig.orchestrator.stopActiveRecording)

@@ -45,10 +45,7 @@ const refusalReason = (
     : "not_notetaker"
 }
 
-/**
- * The notice for a user whose requested recording didn't start, shown if the call isn't recorded for another reason
- * either.
- */
+/** The notice for a user whose requested recording didn't start, if the call isn't recorded otherwise. */
 export const sharedRoomRefusalNotice = (guard: SharedRoomGuard, candidates: ReadonlyArray<StartIntentEntry>) => {
   const reason = refusalReason(guard, candidates)
   return reason && manualStartBlockedContent(reason, null)

@@ -35,7 +35,7 @@ describe.each<[string, (rig: PipelineRig) => unknown]>([
   ["the end of the meeting", (rig) => rig.hangUp("a")],
   ["the quit", (rig) => rig.during(rig.hook.shutdown)],
 ])("%s during a start", (_name, stop) => {
-  test("leaves no capture behind that the SDK confirms afterwards, and raises nothing for it", async () => {
+  test("stops a capture that the SDK confirms afterwards, and shows nothing for it", async () => {
     const rig = await makePipelineRig()
     rig.sdk.confirmStartsBy({ afterMs: 5000 })
     await rig.join(call("a", LINK_A))
@@ -69,7 +69,7 @@ describe.each<[string, (rig: PipelineRig) => unknown]>([
   })
 })
 
-test("the late capture of a stopped start does not take the next recording down with it", async () => {
+test("stopping the late capture of a stopped start leaves the next recording alone", async () => {
   const rig = await makePipelineRig()
   rig.sdk.confirmStartsBy({ afterMs: 5000 })
   await rig.during(rig.orchestrator.startManual({ startContext: { kind: "home" } }))

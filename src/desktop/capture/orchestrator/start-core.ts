@@ -147,10 +147,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
       )
     })
 
-  /**
-   * Undoes a start whose backend session couldn't be created. The consent banner and card stay for as long as the
-   * microphone may be on.
-   */
+  /** Undoes a start without a session. The consent banner and card stay for as long as the microphone may be on. */
   const rollBack = Effect.fnUntraced(function* ({ generation, mode }: StartInput) {
     audit.fireConsentAudit("revoked", "session_create_failed")
     const retract = Effect.sync(() => deps.consent.fireCallStartFailedConsent(mode))

@@ -5,7 +5,7 @@ import { AT_REST, call, LINK_A, makePipelineRig, type PipelineRig, recordingOf }
 
 const UNCONFIRMED = "Couldn't start transcribing: Orvo couldn't match this call to the meeting."
 
-/** The user has asked for these meetings, all in one room. By the ordinary rules a call there is not recorded. */
+/** The user has requested recordings of these meetings, which share one link. The normal rules record no call there. */
 const armed = async (...calendarEventIds: Array<string>) => {
   const rig = await makePipelineRig()
   rig.backend.world.settings.recordingMode = "call_participant"
@@ -72,7 +72,7 @@ test.each<Case>([
     toast: "Couldn't start transcribing: Only available in Notetaker mode.",
   },
   {
-    name: "that does not fire is not complained of when the call is recorded anyway",
+    name: "that does not fire causes no notice when the call is recorded anyway",
     armed: ["event-b", "event-c"],
     arrange: [(rig) => resolveTo(rig, "notetaker")],
     recordedAs: ["event-a", "event-a"],
@@ -112,29 +112,29 @@ test.each([
 test.each([
   { refusals: 1, traces: recordingOf("a", "session-1") },
   { refusals: 2, traces: AT_REST },
-])(
-  "a fired intent asks twice for its session, in its thread, refused $refusals times",
-  async ({ refusals, traces }) => {
-    const rig = await armed("event-b")
-    rig.backend.fail("createDesktopSession", refused(503), refusals)
-    await rig.join(call("a", LINK_A), 5000)
-    expect(rig.created().map(({ threadId }) => threadId)).toEqual(["thread-of-event-b", "thread-of-event-b"])
-    expect(rig.traces()).toEqual(traces)
-  },
-)
+])("a fired intent retries the creation of its session once; refusals: $refusals", async ({ refusals, traces }) => {
+  const rig = await armed("event-b")
+  rig.backend.fail("createDesktopSession", refused(503), refusals)
+  await rig.join(call("a", LINK_A), 5000)
+  expect(rig.created().map(({ threadId }) => threadId)).toEqual(["thread-of-event-b", "thread-of-event-b"])
+  expect(rig.traces()).toEqual(traces)
+})
 
 test.each([
   { botAvailable: false, traces: recordingOf("a", "session-1") },
   { botAvailable: true, traces: AT_REST },
-])("a start in the bot's place holds only while the bot cannot come; available: $botAvailable", async (expected) => {
-  const rig = await armed()
-  const preference = { calendarEventId: "event-a", effectiveMode: null, botAutoJoins: true, botAvailable: false }
-  rig.backend.world.preferences = [preference]
-  await rig.start(rig.meeting("event-a", LINK_A))
-  preference.botAvailable = expected.botAvailable
-  await rig.join(call("a", LINK_A))
-  expect([rig.traces(), rig.callIntents.dueStartsOnLink(LINK_A)]).toEqual([expected.traces, []])
-})
+])(
+  "a start that replaces the bot is valid only while the bot is unavailable; available: $botAvailable",
+  async (expected) => {
+    const rig = await armed()
+    const preference = { calendarEventId: "event-a", effectiveMode: null, botAutoJoins: true, botAvailable: false }
+    rig.backend.world.preferences = [preference]
+    await rig.start(rig.meeting("event-a", LINK_A))
+    preference.botAvailable = expected.botAvailable
+    await rig.join(call("a", LINK_A))
+    expect([rig.traces(), rig.callIntents.dueStartsOnLink(LINK_A)]).toEqual([expected.traces, []])
+  },
+)
 
 test.each([
   { offered: "local_recording", isRecording: false },
@@ -162,7 +162,7 @@ test("a call that the user left is recorded again for an intent armed since, but
   expect(rig.traces()).toEqual(recordingOf("wanted", "session-2"))
 })
 
-test("stopping a call that nothing identifies spends the intents that may have meant it", async () => {
+test("stopping an unidentified call clears the intents that may have been for it", async () => {
   const rig = await armed("event-b")
   const tomorrow = new Date(rig.now() + 20 * 3_600_000).toISOString()
   rig.backend.world.settings = { ...rig.backend.world.settings, recordingMode: "notetaker", adHocBehavior: "always_on" }

@@ -87,9 +87,7 @@ export const makeCallOutboxes = (deps: CallOutboxesDeps) => {
     consentAudit,
     chatNoticeAudit,
     sessionEnd,
-    /**
-     * Loads the undelivered entries of the previous run and starts delivering them, without waiting for the delivery.
-     */
+    /** Loads the undelivered entries of the previous run and starts to deliver them, without waiting for that. */
     load: Effect.forEach(
       outboxes,
       ([label, { loadAndFlush }]) =>

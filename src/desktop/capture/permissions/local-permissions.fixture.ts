@@ -7,7 +7,7 @@ import { loadNativePermissionsAddon } from "../native/permissions-addon.ts"
 import type { makeLocalSdk } from "../sdk/local-sdk.fixture.ts"
 import { makePermissionPort } from "./permission-port.ts"
 
-/** What the OS allows, and what its user answers to a prompt. A test changes it at any time. */
+/** The permissions that the OS grants, and the user's answers to its prompts. A test can change them at any time. */
 export const makeMachine = (granted: boolean) => ({
   microphone: granted ? "granted" : "not-determined",
   screenRecording: granted ? "granted" : "not_granted",
@@ -19,7 +19,7 @@ export const makeMachine = (granted: boolean) => ({
 })
 export type Machine = ReturnType<typeof makeMachine>
 
-/** The product's port on such a machine. */
+/** The app's real permission port on such a machine. */
 export const makeLocalPort = (
   { recallSdk, runFork }: ReturnType<typeof makeLocalSdk>,
   platform: Platform,

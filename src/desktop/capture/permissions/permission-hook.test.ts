@@ -112,7 +112,7 @@ describe("on macOS", () => {
     expect(statuses()).toMatch(/^restricted/)
   })
 
-  test("of the SDK's events, permissions count at once, system audio is health, and raw media is not ours", async () => {
+  test("the SDK's permission events apply at once, except those for system audio and raw media", async () => {
     const { control, logged, port, statuses } = await launch("darwin")
     const [told, health] = [collect<void>(port.onStatusEvent), collect(port.onSystemAudioCaptureHealth)]
     const report = (permission: string, status?: string) => control.emit("permission-status", { permission, status })
@@ -189,7 +189,7 @@ test("relaunches, but not during a recording", async () => {
 test.each([
   { url: "https://elsewhere.example/", parent: null },
   { url: "orvo://desktop/", parent: {} },
-])("the frame %j learns nothing and causes nothing", async (frame) => {
+])("the frame %j gets no data and has no effect", async (frame) => {
   const { app, invoke, machine } = await launch("win32")
   const channels = ["permission:get-snapshot", "permission:request", "permission:open-settings", "app:relaunch"]
   const answers = await Promise.all(channels.map((channel) => invoke(channel, { permission: "microphone" }, frame)))

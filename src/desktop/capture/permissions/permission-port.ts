@@ -66,9 +66,7 @@ export const makePermissionPort = (deps: PermissionPortDeps): PermissionPort => 
   const statusEvents = makeListenerRegistry()
   const systemAudioStatuses = makeListenerRegistry<string>()
 
-  /**
-   * The statuses that the SDK and the prompts reported. macOS itself may return the old ones until the app restarts.
-   */
+  /** The statuses that the SDK and the prompts reported. macOS may return the old ones until the app restarts. */
   const bridged: Record<PermissionKind, PermissionStatus> = {
     microphone: "not_determined",
     screen_recording: "not_determined",

@@ -8,9 +8,7 @@ import type { RunFork } from "../../common/run-fork.ts"
 import { type CapturePermission, firstMissingBootGate, firstMissingCapture, trayStateFor } from "./permission-gates.ts"
 import type { PermissionPort } from "./permission-port.ts"
 
-/**
- * No OS notifies an app of a revoked permission, so they are polled. A recording may go on without one for this long.
- */
+/** No OS notifies an app of a revoked permission, so they are polled. A recording may go on for this long. */
 export const DEFAULT_REVOCATION_POLL_MS = 5000
 
 export interface PermissionService {

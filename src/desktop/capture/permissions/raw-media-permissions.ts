@@ -1,8 +1,6 @@
 import { RawMediaPlatform } from "#contract/capture/raw-media.ts"
 
-/**
- * The SDK's permissions for direct access to a meeting app's media, instead of capturing the screen and the speakers.
- */
+/** The SDK's permissions for direct access to a meeting app's media, instead of capturing screen and speakers. */
 export const SDK_PERMISSION_BY_PLATFORM: Readonly<Record<RawMediaPlatform, string>> = {
   zoom: "zoom-raw-media",
   teams: "teams-automation",

@@ -20,9 +20,7 @@ import { platformForSdkPermission, SDK_PERMISSION_BY_PLATFORM } from "./raw-medi
 const SETUP_REQUEST_TIMEOUT = Duration.seconds(30)
 /** Releases the lock after a request that never completes. Until then, it may still be changing the meeting app. */
 const SETUP_BACKSTOP_MS = 120_000
-/**
- * The SDK answers a request before it knows the outcome, so the lock is kept until a status arrives, or for this long.
- */
+/** The SDK answers before it knows the outcome, so the lock is kept until a status arrives, or for this long. */
 const SETUP_SETTLE_MS = 15_000
 
 export interface RawMediaSetup {

@@ -29,7 +29,7 @@ export interface FakeSession {
   readonly transcript: Array<TranscriptPost>
 }
 
-/** The backend behind the client's own operations, in memory. Each can be made slow or made to fail. */
+/** An in-memory backend with the API client's operations. Each can be slowed down or made to fail. */
 export const makeFakeBackend = () => {
   const world = {
     userId: "mara" as string | null,
@@ -59,7 +59,7 @@ export const makeFakeBackend = () => {
   const faults = new Map<string, { readonly error: ApiClientError; times: number }>()
   const delays = new Map<string, number>()
   let recordings = 0
-  /** Whose request is being answered. */
+  /** The user whose request is being answered. */
   let sender = ""
 
   const createSession = ({ threadId }: { readonly threadId?: string | null | undefined }) => {
@@ -116,7 +116,7 @@ export const makeFakeBackend = () => {
     sessions,
     requests,
     consentAudit,
-    /** The arguments of every request of this operation, whatever became of it. */
+    /** The arguments of every request of this operation, whether it succeeded or not. */
     sent: <Name extends Operation>(name: Name) =>
       requests.filter((request) => request.name === name).map(({ input }) => input as Parameters<ApiClient[Name]>),
     fail: (name: Operation, error: ApiClientError, times = Infinity): void => void faults.set(name, { error, times }),

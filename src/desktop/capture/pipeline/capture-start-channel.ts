@@ -17,10 +17,7 @@ const APP_STILL_WAITING_MS = MANUAL_START_APP_TIMEOUT_MS - 2000
 
 export const START_FAILED: CaptureStartResult = { outcome: "blocked", reason: "capture_init_failed", permission: null }
 
-/**
- * Checks the undecoded payload, so that the user learns that a call card's start failed even if its payload is
- * malformed.
- */
+/** Checks the undecoded payload, so that the user learns of a failed start from a call card in any case. */
 const namesCallCardStart = (payload: unknown): boolean => {
   const start = Predicate.hasProperty(payload, "startContext") ? payload.startContext : null
   return Predicate.isObject(start) && start["kind"] === "meeting_intent" && start["surface"] === "call_card"

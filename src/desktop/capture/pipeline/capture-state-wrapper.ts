@@ -58,10 +58,7 @@ export const makeCaptureStateWrapper = (manager: AudioCaptureManager, publish: (
   return {
     audio,
     currentCaptureSession: (): CaptureSession | null => lastSession,
-    /**
-     * The user who started the latest capture. While a capture refuses to stop, the orchestrator may no longer know its
-     * user.
-     */
+    /** The user who started the latest capture, known even if it refuses to stop and the orchestrator drops it. */
     captureOwner: (): string | null => owner,
     stampBackendSessionId: (captureId: string, backendSessionId: string): Effect.Effect<void> =>
       Effect.suspend(() => {

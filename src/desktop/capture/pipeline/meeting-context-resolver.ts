@@ -17,9 +17,7 @@ interface MeetingContextResolverDeps {
   readonly budget?: Duration.Input | undefined
 }
 
-/**
- * Asks the backend which calendar event a call belongs to. The timeout is short, because the call has already begun.
- */
+/** Asks the backend which calendar event a call belongs to. The timeout is short: the call has already begun. */
 export const makeMeetingContextResolver = ({
   apiClient,
   budget = DEFAULT_CALL_RESOLVE_BUDGET,

@@ -60,7 +60,7 @@ const makeStores = () => ({
 type StoredIn<Name extends keyof DesktopStores> = Parameters<DesktopStores[Name]["write"]>[0]
 
 interface RigOptions extends Partial<CallPipelineDeps> {
-  /** What outlives the process, to launch the app a second time. */
+  /** What the previous process left behind, for a second launch of the app. */
   readonly after?: { readonly backend: FakeBackend; readonly stores: ReturnType<typeof makeStores> }
   /** Meeting detection starts only after the onboarding. */
   readonly isOnboarded?: boolean
@@ -68,7 +68,7 @@ interface RigOptions extends Partial<CallPipelineDeps> {
   readonly prepare?: (sdk: ReturnType<typeof makeRecordingSdk>["control"]) => void
 }
 
-/** The real pipeline over the local recording SDK, in manual time. Only the backend and the screen are stand-ins. */
+/** The real pipeline with the local recording SDK and a manual clock. Only the backend and the screen are fakes. */
 export const makePipelineRig = async ({ after, isOnboarded = true, prepare, ...overrides }: RigOptions = {}) => {
   const runtime = makeTestRuntime()
   const { advance, now, runFork, scheduleTimeout } = runtime
@@ -155,7 +155,7 @@ export const makePipelineRig = async ({ after, isOnboarded = true, prepare, ...o
   if (isOnboarded) runFork(pipeline.ensureRecordingRuntime)
   await advance(0)
 
-  /** Sends a message as a page does, and answers once `ms` have passed. */
+  /** Sends a message like a page, and returns the response after `ms`. */
   const invoke = async (channel: IpcChannel, { from = RENDERER_URL, ms = 10, payload = {} as unknown } = {}) => {
     const answer = page.invoke(channel, payload, { senderFrame: { url: from, parent: null }, senderPageId: 1 })
     const [answered] = await Promise.all([answer, advance(ms)])
@@ -175,17 +175,17 @@ export const makePipelineRig = async ({ after, isOnboarded = true, prepare, ...o
     invoke,
     start: (startContext: ManualStartContext, ms = 10) =>
       invoke(IpcChannel.CaptureStart, { payload: { startContext }, ms }) as Promise<CaptureStartResult>,
-    /** Somebody joins a call, and the pipeline gets a moment to act on it. */
+    /** Joins a call, and gives the pipeline a moment to react. */
     join: (script: CallScript, ms = 10) => {
       sdk.startCall(script)
       return advance(ms)
     },
-    /** The call ends, and the detector's grace with it. */
+    /** Ends the call, and waits for the detector's grace period. */
     hangUp: (windowId: string) => {
       sdk.endCall(windowId, { keepRecording: true })
       return advance(2010)
     },
-    /** Begins a task, and lets time pass beside it. */
+    /** Starts a task, and advances the clock while it runs. */
     during: (task: Effect.Effect<unknown, unknown>, ms = 10) => {
       runFork(Effect.ignore(task))
       return advance(ms)
@@ -208,7 +208,7 @@ export const makePipelineRig = async ({ after, isOnboarded = true, prepare, ...o
     }),
     audits: () => backend.sent("logConsentEvent").map(([{ action, source }]) => `${action} ${source}`),
     created: () => backend.sent("createDesktopSession").map(([input]) => input),
-    /** Everything by which a recording shows or lingers; `AT_REST` when there is none. */
+    /** Every visible or remaining effect of a recording. Equals `AT_REST` if there is none. */
     traces: () => ({
       isRecording: pipeline.orchestrator.isRecording(),
       openRecordings: sdk.openRecordings(),

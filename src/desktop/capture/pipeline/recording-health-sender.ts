@@ -29,9 +29,7 @@ interface DueReport {
 export const makeRecordingHealthSender = (deps: RecordingHealthSenderDeps) => {
   const { participantEventRelay, sessionApi } = deps
   const posts = makeTaskGroup(deps.runFork)
-  /**
-   * Reports whose user isn't signed in. They are kept in memory only, so after a quit only the log has these losses.
-   */
+  /** Reports whose user isn't signed in. They are kept in memory only; after a quit, only the log has them. */
   const waitingForOwner: Array<DueReport> = []
 
   const post = (due: DueReport): Effect.Effect<unknown> => {

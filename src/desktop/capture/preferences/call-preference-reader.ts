@@ -22,10 +22,7 @@ export interface CallPreferenceReader {
   readonly effectiveModeFor: (calendarEventId: string) => Effect.Effect<EffectiveModeRead>
 }
 
-/**
- * Asks the backend how one meeting is to be recorded, bypassing the cache. The timeout is short, because a user is
- * waiting for a start.
- */
+/** Asks the backend how a meeting is to be recorded. The timeout is short: a user is waiting for a start. */
 export const makeCallPreferenceReader = ({
   getMeetingCallPreferences,
   now,

@@ -68,7 +68,7 @@ test("the body leaves out what is not known, and tells how late the text is", ()
   })
 })
 
-test("rides out an outage with doubling waits, and then sends in order only the newest text of each utterance", async () => {
+test("retries with doubling delays during an outage, then sends only the newest text of each utterance, in order", async () => {
   const { advance, arrived, backend, losses, posts, relay, send } = setUp()
   backend.fail("postTranscript", refused(503))
   send(interim("A1", "A"), interim("B1", "B"), interim("A2", "A"), final("A3", "A"), interim("A4", "A"))
@@ -181,7 +181,7 @@ describe("a 404", () => {
     expect(losses()).toMatchObject([{ finalSessionEndDropped: 2 }])
   })
 
-  test("without it is borne for 45 s, with status reads at least 5 s apart", async () => {
+  test("without it is tolerated for 45 s, with status reads at least 5 s apart", async () => {
     const { advance, backend, diagnostics, notActive, send } = ambiguous()
     send(final("1"))
     await advance(61_000)
@@ -193,7 +193,7 @@ describe("a 404", () => {
     ])
   })
 
-  test("is borne for as long as the status says that the session lives", async () => {
+  test("is tolerated for as long as the session's status is active", async () => {
     const { advance, backend, notActive, send } = setUp()
     backend.fail("postTranscript", refused(404))
     send(final("1"))
@@ -201,7 +201,7 @@ describe("a 404", () => {
     expect(notActive).toEqual([])
   })
 
-  test("gets a new grace after a post that went through", async () => {
+  test("gets a new grace period after a successful post", async () => {
     const { advance, backend, notActive, send } = ambiguous()
     backend.fail("postTranscript", refused(404), 1)
     send(final("1"))
@@ -212,7 +212,7 @@ describe("a 404", () => {
     expect(notActive).toEqual([])
   })
 
-  test("is looked into when the grace runs out between two posts", async () => {
+  test("is checked when the grace period ends between two posts", async () => {
     const { advance, backend, diagnostics, notActive, send } = ambiguous()
     send(final("1"))
     await advance(44_000)
@@ -222,7 +222,7 @@ describe("a 404", () => {
     expect(diagnostics()).toMatchObject([{ code: "session_liveness_end_verified", elapsedMs: 45_000 }])
   })
 
-  test("of an earlier session, whose status comes late, says nothing of the next", async () => {
+  test("of an earlier session, whose status read is late, doesn't affect the next", async () => {
     const { advance, backend, diagnostics, notActive, relay, send } = setUp()
     backend.sessions.get("one")!.status = "ended"
     backend.fail("postTranscript", refused(404), 1)

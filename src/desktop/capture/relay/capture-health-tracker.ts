@@ -39,10 +39,7 @@ export interface CaptureHealthTracker {
   readonly notifySessionChanged: (captureId: string | null) => void
 }
 
-/**
- * Reports changes in the media streams of the live capture. An unstable stream must flood neither the log nor the
- * analytics.
- */
+/** Reports how the capture's media streams change. An unstable one must not flood the log or the analytics. */
 export const makeCaptureHealthTracker = (observers: CaptureHealthObservers): CaptureHealthTracker => {
   const reportedStopped = new Set<string>()
   let sessionId: string | null = null

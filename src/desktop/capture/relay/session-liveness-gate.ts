@@ -34,10 +34,7 @@ export interface SessionLivenessGate {
   readonly onVerifiedEnded: (listener: (sessionId: string) => void) => Unsubscribe
 }
 
-/**
- * The grace period after an ambiguous 404. Timers and status reads compare it by identity, to notice when theirs is
- * over.
- */
+/** The grace period after an ambiguous 404. Timers and reads compare it by identity to see if theirs is over. */
 interface Grace {
   readonly firstAmbiguousAt: number
 }
@@ -111,9 +108,7 @@ export const makeSessionLivenessGate = (deps: SessionLivenessGateDeps): SessionL
     )
   }
 
-  /**
-   * Checks the session at the end of the grace period, even if nothing more is posted and no further 404 could end it.
-   */
+  /** Checks the session at the end of the grace period, in case nothing more is posted that could get a 404. */
   const armDeadline = (judged: Judged, grace: Grace, delayMs: number): void =>
     void schedule(() => {
       if (current?.grace !== grace) return

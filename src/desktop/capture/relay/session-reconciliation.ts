@@ -12,10 +12,7 @@ export interface SessionReconciliationDeps {
 }
 
 export interface SessionReconciliation {
-  /**
-   * `userId` is the session's owner, by default the signed-in user. The owner may have signed out while the session was
-   * being created.
-   */
+  /** `userId` is the session's owner, by default the signed-in user. The owner may have signed out meanwhile. */
   readonly markActive: (sessionId: string, userId?: string | null) => void
   readonly clearActive: (sessionId: string) => void
   readonly reconcile: (onStale: (sessionId: string, userId?: string) => void) => Effect.Effect<void>

@@ -15,10 +15,7 @@ type Losses = Record<LossCause, number>
 interface LossTally {
   readonly interim: Losses
   readonly final: Losses
-  /**
-   * Set when the session is known to be over. More will be lost until the recording stops, and one report should
-   * include it all.
-   */
+  /** Set when the session is over. More will be lost until the recording stops, and one report includes it all. */
   deferUntilSessionChange: boolean
 }
 

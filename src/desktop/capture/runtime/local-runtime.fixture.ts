@@ -7,7 +7,7 @@ import { collect, makeLocalSdk } from "../sdk/local-sdk.fixture.ts"
 import { makeRecallMeetingDetector } from "../sdk/recall-meeting-detector.ts"
 import { makeRecordingRuntime } from "./recording-runtime.ts"
 
-/** The runtime over the product's adapter, detector and permissions. `told` lists what its other neighbours hear. */
+/** The runtime with the app's real SDK adapter, detector and permissions. `told` records its other calls. */
 export const makeLocalRuntime = async (platform: Platform = "darwin", machine = makeMachine(true)) => {
   const local = makeLocalSdk()
   const permissions = makePermissionService({ ...local, port: makeLocalPort(local, platform, machine) })
@@ -42,7 +42,7 @@ export const makeLocalRuntime = async (platform: Platform = "darwin", machine = 
     runtime,
     told,
     episodes: collect(runtime.onRuntimeExitEpisode),
-    /** Whether a call that begins now is noticed. */
+    /** Whether a call that begins now is detected. */
     detects: () => {
       const id = `call-${++calls}`
       local.openCall(id)
@@ -53,7 +53,7 @@ export const makeLocalRuntime = async (platform: Platform = "darwin", machine = 
   }
 }
 
-/** The same after the app's start and a sign-in, with nothing told so far. */
+/** The same after the app's start and a sign-in, with `told` emptied. */
 export const makeDetectingRuntime = async () => {
   const world = await makeLocalRuntime()
   world.runtime.start()

@@ -81,7 +81,7 @@ test("the fourth recovery in ten minutes leaves detection off, until a trigger; 
   expect(detects()).toBe(true)
 })
 
-test("a recording that is still active is not restarted under, and a failed start-up is no recovery", async () => {
+test("the SDK is not restarted during a recording, and a failed start-up is no recovery", async () => {
   const { advance, call, control, episodes } = await makeDetectingRuntime()
   call.recording = true
   control.exit(0)
@@ -94,7 +94,7 @@ test("a recording that is still active is not restarted under, and a failed star
   expect(episodes).toMatchObject([{ recoveredBy: "none" }, { recoveredBy: "none" }])
 })
 
-test("the quit ends an open episode and hears no further exit", async () => {
+test("the quit ends an open episode and ignores further exits", async () => {
   const { control, episodes, resultOf, advance, runtime, told } = await makeDetectingRuntime()
   control.exit(1)
   await resultOf(runtime.beginShutdown)

@@ -37,10 +37,7 @@ const fanOut = <T>(source: (listener: (value: T) => void) => Unsubscribe) => {
   }
 }
 
-/**
- * Manages a capture that can be paused. The SDK can't pause, so a pause stops its recording and a resume starts
- * another.
- */
+/** A capture that can be paused. The SDK can't pause, so a pause ends its recording and a resume starts another. */
 export const makeAudioCaptureManager = ({
   bindings,
   now = Date.now,

@@ -118,7 +118,7 @@ test.each([
   expect(levels).toEqual(expected)
 })
 
-test("tells of streams that stop and of the SDK's faults", async () => {
+test("reports stopped streams and the SDK's errors", async () => {
   const { bindings, control } = await makeLocalBindings()
   const [health, faults] = [collect(bindings.onCaptureHealth), collect(bindings.onSdkError)]
   control.emit("media-capture-status", { window: { id: "w1" }, type: "audio", capturing: false })

@@ -84,9 +84,7 @@ const shared = <T>(source: Subscribe<T>): Subscribe<T> => {
   }
 }
 
-/**
- * Connects the SDK with the pipeline while a call is recorded: starts and stops recordings, and passes on their events.
- */
+/** Connects the SDK with the pipeline during a call: starts and stops recordings, and passes on their events. */
 export const makeCaptureSdkBindings = ({
   activeWindow,
   apiClient,
@@ -141,9 +139,7 @@ export const makeCaptureSdkBindings = ({
     runFork,
   )
 
-  /**
-   * Emits what `pick` returns for the SDK's real-time events, except null, which means that the event isn't relevant.
-   */
+  /** Emits what `pick` returns for the SDK's real-time events. Null means that the event isn't relevant. */
   const realtime =
     <T>(pick: (event: string, payload: unknown) => T | null): Subscribe<T> =>
     (listener) =>
@@ -173,8 +169,7 @@ export const makeCaptureSdkBindings = ({
         return lifecycle.start(meetingContext)
       }),
     stop: lifecycle.stop,
-    // Shaping an event changes the state of its utterance, so it must happen only once, however many listeners there
-    // are.
+    // Shaping an event changes the state of its utterance, so it must happen once, not once per listener.
     onTranscript: shared(realtime(pickChunk)),
     onParticipantEvent: shared(realtime((event, payload) => decodeParticipantEvent(event, payload, { now, runFork }))),
     onAudioLevel: realtime(pickLevel),

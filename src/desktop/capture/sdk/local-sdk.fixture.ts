@@ -5,7 +5,7 @@ import { makeActiveWindowRef } from "./active-window-ref.ts"
 import { makeCaptureSdkBindings } from "./capture-sdk-bindings.ts"
 import { makeRecallSdk } from "./recall-sdk.ts"
 
-/** The product's adapter over the local recording SDK, all on one manual time. The SDK is not started yet. */
+/** The app's real adapter with the local recording SDK, on a shared manual clock. The SDK isn't started yet. */
 export const makeLocalSdk = () => {
   const runtime = makeTestRuntime()
   const { control, module } = makeRecordingSdk({ now: runtime.now, schedule: runtime.scheduleTimeout })
@@ -28,7 +28,7 @@ export const makeLocalSdk = () => {
     module,
     recallSdk,
     begin,
-    /** What the task has given after that much time. */
+    /** The task's result, or undefined if it hasn't ended, after `ms`. */
     resultOf: async <A, E>(task: Effect.Effect<A, E>, ms = 0) => {
       const running = begin(task)
       await runtime.advance(ms)
@@ -57,7 +57,7 @@ export const makeLocalBindings = async () => {
   return { ...local, activeWindow, backend, bindings, realtime }
 }
 
-/** Everything that a subscription delivers from now on. */
+/** Collects everything that a subscription delivers from now on. */
 export const collect = <T>(subscribe: (listener: (value: T) => void) => unknown): Array<T> => {
   const values: Array<T> = []
   subscribe((value) => values.push(value))

@@ -56,9 +56,7 @@ const call = <A>(operation: string, run: () => Promise<A>): Effect.Effect<A, Rec
     catch: (cause) => new RecallSdkError({ message: `Recall SDK ${operation} failed: ${String(cause)}` }),
   })
 
-/**
- * The only adapter to the vendor's module. Adds typed errors, a retry at start-up and a time limit for the shutdown.
- */
+/** The only adapter to the vendor's module. Adds typed errors, a retry at start-up and a shutdown time limit. */
 export const makeRecallSdk = (
   module: RecallSdkModule,
   {
@@ -81,9 +79,7 @@ export const makeRecallSdk = (
     exits.emit({ code, signal, clean: isCleanExit({ code, signal }), uptimeMs })
   })
 
-  /**
-   * `startUpInFlight` ends with the module's call, not with this task: the call goes on when the task is interrupted.
-   */
+  /** `startUpInFlight` ends with the module's call, which goes on even if this task is interrupted. */
   const startUp = ({ acquirePermissionsOnStartup = [], apiUrl }: RecallInitOptions) =>
     call("init", () => {
       const pending = module.init({

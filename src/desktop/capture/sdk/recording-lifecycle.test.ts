@@ -112,7 +112,7 @@ describe("a recording that begins after its start gave up", () => {
     expect(control.openRecordings()).toEqual([])
   })
 
-  test("and refused to stop does not cost the next recording of its window", async () => {
+  test("and refused to stop doesn't affect the next recording of its window", async () => {
     const { advance, control, start } = await setUp()
     control.confirmStartsBy({ afterMs: 16_000 })
     control.setFault("stopRecording", { refuse: "busy", once: true })

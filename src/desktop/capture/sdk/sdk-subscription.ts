@@ -14,10 +14,7 @@ export const subscribeToSdk = (
   return () => sdk.removeEventListener(type, listener)
 }
 
-/**
- * Makes a decoder for an event's payload. For a malformed one it returns null and logs the warning, without the
- * payload's content.
- */
+/** Makes a decoder for an event's payload. For a malformed one it logs the warning, not the content. */
 export const makePayloadReader = <A>(
   schema: Schema.Codec<A, unknown>,
   warning: string,

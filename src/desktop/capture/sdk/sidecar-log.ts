@@ -3,10 +3,7 @@ import { logDebug, logError, logInfo, logWarning, NONE } from "../../common/log-
 import { logSafeUrl } from "../../common/log-safe-url.ts"
 import type { RecallLogEvent } from "./recall-events.ts"
 
-/**
- * Identify the log lines in which the sidecar says how it found a Zoom meeting's link. They help to explain calls that
- * match no calendar event.
- */
+/** Identify the sidecar's log lines on how it found a Zoom link. They help to explain unmatched calls. */
 const ZOOM_URL_FINDER_FRAGMENTS = [
   "Zoom URL signal selected",
   "marketplace launcher",
@@ -25,10 +22,7 @@ const hostOnly = (message: string): string => message.replace(/https?:\/\/\S*/gi
 export const isWorthForwarding = ({ level, message }: RecallLogEvent): boolean =>
   level === "warning" || level === "error" || ZOOM_URL_FINDER_FRAGMENTS.some((fragment) => message.includes(fragment))
 
-/**
- * Logs at the line's own level only that there was one. Its message may contain personal data, so it is logged at debug
- * level.
- */
+/** Logs the line's message at debug level only, because it may contain personal data. */
 export const logSidecarLine = (line: RecallLogEvent): Effect.Effect<void> =>
   LOG_AT[line.level]("Recall SDK sidecar log", {
     sdkLevel: line.level,

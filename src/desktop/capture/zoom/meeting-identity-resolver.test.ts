@@ -96,7 +96,7 @@ test("a topic that shows late is still read", async () => {
   expect(await resultOf(identify(), 2800)).toMatchObject({ title: "Pilot review" })
 })
 
-test("a copy that takes the whole budget leaves the topic unasked", async () => {
+test("a link copy that takes the whole time budget leaves the topic unread", async () => {
   const { bindings, identify, now, reports, resultOf, topicReads } = setUp([HANGS], [topic("Pilot review")])
   expect(await resultOf(identify(), 5000)).toEqual({ zoomLink: null, outcome: "timeout", title: null })
   expect([reports, topicReads]).toEqual([[{ linkFailure: "timeout", topicFailure: "timeout" }], []])
@@ -147,7 +147,7 @@ describe("a manual start", () => {
     ["the link was read", link(LINK), nothing],
     ["the topic was read", nothing, topic("Pilot review")],
     ["the topic is pending", nothing, HANGS],
-  ])("doesn't when %s", async (_, linkAnswer, topicAnswer) => {
+  ])("doesn't read again when %s", async (_, linkAnswer, topicAnswer) => {
     const { copies, identify, resolver, resultOf } = setUp([linkAnswer], [topicAnswer])
     await resultOf(identify())
     expect(await resultOf(resolver.rediscoverIfUnyielded(CALL))).not.toBe("pending")

@@ -44,10 +44,7 @@ interface HeldRead {
 
 const settledTopic = ({ pendingTopic }: Discovery) => pendingTopic.peek()
 
-/**
- * Reads from the Zoom app which meeting a call is, for calls that the recording SDK can't identify. One read runs at a
- * time.
- */
+/** Reads from the Zoom app which meeting a call is, if the recording SDK can't tell. One read runs at a time. */
 export const makeMeetingIdentityResolver = ({
   bindings,
   budget = DISCOVERY_BUDGET,

@@ -23,10 +23,7 @@ export interface RecordingNoticeGuard {
 const matches = (entry: RecordingNoticeEntry, identity: NoticeIdentity) =>
   entry.linkSource === identity.linkSource && matchMeetingIdentity(entry, identity)
 
-/**
- * Remembers across restarts which meetings have the notice in their chat, so that a second capture doesn't post it
- * again.
- */
+/** Remembers across restarts which meetings have the notice in their chat, so that it is posted only once. */
 export const makeRecordingNoticeGuard = ({
   now = Date.now,
   retentionMillis = DEFAULT_RETENTION_MS,

@@ -82,9 +82,7 @@ const logNoValue =
   ({ clipboardHoldMs, reason, transient }: ZoomMeetingIdentityError) =>
     logWarning(`${operation} did not produce a value`, { reason, transient, clipboardHoldMs })
 
-/**
- * Reads a meeting's link and topic from the Zoom app, one native call at a time, each with a time limit and retries.
- */
+/** Reads a meeting's link and topic from the Zoom app, one call at a time, with time limits and retries. */
 export const makeZoomMeetingIdentityBindings = ({
   addon,
   timeout = NATIVE_CALL_TIMEOUT,
@@ -124,8 +122,7 @@ export const makeZoomMeetingIdentityBindings = ({
         Effect.retry({
           times: 1,
           schedule: Schedule.spaced(COPY_RETRY_SPACING),
-          // Retries only if Zoom's menu item hasn't been pressed: a second press would overwrite the user's clipboard
-          // again.
+          // Retries only if Zoom's menu item wasn't pressed: a second press would overwrite the clipboard again.
           while: ({ reason, transient }) =>
             transient && (reason === "call_in_flight" || reason === "menu_item_unavailable"),
         }),

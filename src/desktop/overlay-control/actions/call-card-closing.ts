@@ -1,14 +1,14 @@
 import type { ToastWindow } from "../windows/toast-window.ts"
 
-/** Takes the call card down and tells its owner that the answer is no. */
+/** Dismisses the call card and tells its owner that the user declined. */
 export const makeDismissCallCard = (toast: Pick<ToastWindow, "currentCallCardOwner" | "dismiss">) => (): void => {
-  // Dismissing releases the card and its owner, so both are looked at first, here and below.
+  // Dismissing releases the card and its owner, so both are read before it, here and below.
   const owner = toast.currentCallCardOwner()
   toast.dismiss()
   owner?.close()
 }
 
-/** The card's close button. Whoever closes the consent card has read it. */
+/** Handles the card's close button. Closing the consent card also acknowledges it. */
 export const makeCloseCallCardByUser =
   (deps: {
     readonly currentCallCard: ToastWindow["currentCallCard"]

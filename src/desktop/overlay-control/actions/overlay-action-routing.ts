@@ -46,7 +46,7 @@ const routePrimaryClick = ({ actionId, calendarEventId, variant }: ToastClick, e
     case "stop_failed":
       return effects.restartApp()
     case "call_card":
-      // Null names a card too: one without a calendar event.
+      // Null is a valid id: it stands for a card without a calendar event.
       return calendarEventId === undefined
         ? warn("Rejected a call-card action that names no card", { actionId: actionId ?? "none" }, effects)
         : effects.runCallCardAction(actionId, calendarEventId)
@@ -90,6 +90,6 @@ const routePillClick = (action: PillAction, effects: OverlayActionEffects): void
   }
 }
 
-/** Takes a click whose sender has been verified to the operation that it stands for. */
+/** Runs the operation for a click in an overlay window. The click's sender must have been verified. */
 export const routeOverlayAction = (click: RoutedOverlayAction, effects: OverlayActionEffects): void =>
   click.kind === "toast" ? routeToastClick(click, effects) : routePillClick(click.action, effects)

@@ -22,7 +22,7 @@ it.each([
   })
   registerPanelSettingsIpc(channels, bridge)
 
-  // Twice: a repeated request must lead to a new address.
+  // Twice, because a repeated request must lead to a new URL.
   const open = () => invoke("panel:open-settings", payload, { senderFrame: null, senderPageId })
   expect([open(), open()]).toEqual([{}, {}])
   expect([...revealed].map((at) => at.slice(0, -36))).toEqual(path ? [path, path] : [])

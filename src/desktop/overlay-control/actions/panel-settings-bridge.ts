@@ -10,7 +10,7 @@ export interface PanelSettingsBridge {
   readonly open: (payload: unknown, senderId: SenderId) => void
 }
 
-/** The request id makes each address a new one, so that the same request opens the settings again. */
+/** The request id makes each URL unique, so that a repeated request opens the settings again. */
 const settingsPathFor = (request: PanelOpenSettingsPayload, requestId: string): string => {
   const query = new URLSearchParams({ [SETTINGS_SEARCH_KEYS.tab]: request.section })
   if (request.section === "connectors" && request.connector !== undefined) {
@@ -20,7 +20,7 @@ const settingsPathFor = (request: PanelOpenSettingsPayload, requestId: string): 
   return `${SETTINGS_PATH}?${query}`
 }
 
-/** The call panel is too small for the settings: it asks for them in the main window. */
+/** Opens the settings in the main window for the call panel, which is too small for them. */
 export const makePanelSettingsBridge = (deps: {
   readonly ownsPanelSender: (senderId: SenderId) => boolean
   readonly revealMainWindow: (path: string) => void

@@ -16,14 +16,14 @@ export interface PillActionEffects {
 
 const isAlreadyPaused = (error: unknown): boolean => error instanceof CaptureError && error.reason === "already_paused"
 
-/** Pauses or resumes under a pending label, which ends with the outcome or at the ceiling, whichever comes first. */
+/** Pauses or resumes while the pill shows a pending label, which ends with the operation or after a time limit. */
 export const dispatchPillAction = (
   action: PillTransition,
   operation: Effect.Effect<unknown, unknown>,
   effects: PillActionEffects,
 ): void => {
   let finished = false
-  /** Answers whether this call was the one that ended it. */
+  /** Ends the pending label. Returns false if it had already ended. */
   const finish = (): boolean => {
     if (finished) return false
     finished = true

@@ -1,7 +1,7 @@
 import { Effect } from "effect"
 import type { AdHocBehavior } from "#contract/capture/recording-mode.ts"
 
-/** The user's setting whether unplanned calls are recorded without asking. */
+/** Reads and changes the user's setting for recording unplanned calls without asking. */
 export interface AdHocBehaviorManager<E> {
   readonly getAdHocBehavior: Effect.Effect<AdHocBehavior, E>
   readonly setAdHocBehavior: (value: AdHocBehavior) => Effect.Effect<unknown, E>

@@ -5,13 +5,13 @@ import { FIRING_WINDOW_MAX_MS, isInFiringWindow, startMs } from "./meeting-times
 const CALENDAR_REFRESH_INTERVAL_MS = 5 * 60_000
 const CALENDAR_RETRY_BASE_MS = 30_000
 
-/** When the reminders read the calendar: seldom, but always inside the window in which a card is to fire. */
+/** Decides when the reminders read the calendar: rarely, but always within the time window in which a card is due. */
 export const makeCalendarReadPlan = () => {
   let lastRead: { readonly meetings: ReadonlyArray<CalendarMeeting>; readonly at: number } | null = null
   let failures = 0
   let retryAt = 0
 
-  /** A retry further off than any backoff means that the clock was set back. */
+  /** A retry that is further away than the longest backoff means that the clock was set back. */
   const retryIsPending = (now: number): boolean => retryAt > now && retryAt - now <= CALENDAR_REFRESH_INTERVAL_MS
 
   return {

@@ -26,7 +26,7 @@ export type CallCardMeeting =
 export interface CallCardClick {
   readonly actionId: CallCardActionId | undefined
   readonly clickedCalendarEventId: string | null
-  /** What is on screen at the moment of the click. */
+  /** The card that is on screen at the time of the click. */
   readonly card: CallCardModel | null
   readonly meeting: CallCardMeeting
   readonly owner: CallCardOwner | null
@@ -51,7 +51,7 @@ const rejectionOf = ({ actionId, card, clickedCalendarEventId }: CallCardClick):
   return clickedCalendarEventId === card.calendarEventId ? null : "clicked_another_card"
 }
 
-/** Only joining, from a card that offered more, keeps that call from being recorded by itself when it is detected. */
+/** Prevents the automatic recording of a call that the user only joined although its card offered more. */
 const declineDetection = (
   card: CallCardModel,
   meeting: CalendarMeeting | null,
@@ -123,7 +123,7 @@ const runAction = (
   }
 }
 
-/** Runs the action chosen on a call card, if the click belongs to the card on screen and its meeting is still on. */
+/** Runs the action chosen on a call card, if the click belongs to the card on screen and its meeting hasn't ended. */
 export const handleCallCardAction = (click: CallCardClick, effects: CallCardActionEffects): void => {
   const { actionId, card, owner } = click
   const rejection = rejectionOf(click)

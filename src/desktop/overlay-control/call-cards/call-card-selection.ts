@@ -15,7 +15,7 @@ export interface CallCardInput {
     readonly seriesId: string | null
   }
   readonly minutesUntilStart: number
-  /** From the read of this reminder cycle. */
+  /** The preference that was read in this reminder cycle. */
   readonly preference: MeetingCallPreference | null
   readonly lastKnown: MeetingCallPreference | null
   readonly alreadyRecording: boolean
@@ -39,7 +39,7 @@ const joinLinkOf = (link: string | null): string | null => (link?.trim() ? link 
 const notetakerActions = (joinLink: string | null): Actions =>
   joinLink === null ? ["start_transcribing"] : ["join_and_transcribe", "join_call"]
 
-/** A card must not offer a start that its command couldn't carry. */
+/** Returns the field that a start command couldn't hold, if any: the meeting must not get a card then. */
 const exceededStartBound = (eventId: string, seriesId: string | null, joinLink: string | null): StartBound | null => {
   if (!Schema.is(CallCardStartEventId)(eventId)) return "calendar_event_id"
   if (!Schema.is(CallCardStartSeriesId)(seriesId)) return "series_id"
@@ -48,7 +48,7 @@ const exceededStartBound = (eventId: string, seriesId: string | null, joinLink: 
 
 const actionsFor = (record: MeetingCallPreference | null, joinLink: string | null): Actions | NoCardReason => {
   if (record?.effectiveMode === "do_not_record") return "do_not_record"
-  // Where the agent can't come, the user can still transcribe on this computer.
+  // If the agent can't join, the user can still transcribe on this computer.
   if (record?.effectiveMode !== "call_participant" || !record.botAvailable) return notetakerActions(joinLink)
   if (joinLink === null) return "no_link_for_agent"
   return record.botAutoJoins ? ["join_call"] : ["join_and_add_orvo", "join_call"]

@@ -66,7 +66,7 @@ const reportUndelivered = Effect.fnUntraced(function* (
   effects.notifyStartFailed(kind === "bot" ? ADD_ORVO_FAILED_CONTENT : START_FAILED_CONTENT)
 })
 
-/** The card is up to a minute old, and the agent must not walk into a meeting that has been set otherwise since. */
+/** Reads the meeting's mode again, because it may have changed since the card was shown. */
 const agentMayJoin = Effect.fnUntraced(function* (
   { actionId, epochAtClick }: CallCardStart,
   calendarEventId: string,
@@ -88,7 +88,7 @@ const agentMayJoin = Effect.fnUntraced(function* (
   return false
 })
 
-/** Hands a start to the web app, which performs it, or tells the user why that could not be done. */
+/** Sends a start to the web app, which performs it, or tells the user that it failed. */
 export const deliverCallCardStart = Effect.fnUntraced(function* (start: CallCardStart, effects: CallCardStartEffects) {
   const { actionId, kind, meeting } = start
   if (meeting === null) return yield* reportUndelivered(start, "no_meeting", effects)

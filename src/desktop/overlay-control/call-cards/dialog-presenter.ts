@@ -34,15 +34,15 @@ export const makeDialogPresenter = ({
   readonly runFork: RunFork
   readonly dialogTimeoutMs?: number
 }): { readonly presenter: DialogPresenter; readonly settleActiveAdHoc: (accepted: boolean) => void } => {
-  // A prompt is the active one exactly until it settles.
+  // Holds the prompt on screen until it is settled.
   const active = makeStaleGuard<Prompt>()
 
-  /** Answers whether the prompt was still open. */
+  /** Returns false if the prompt had already been settled. */
   const settle = (prompt: Prompt, outcome: Outcome): boolean => {
     if (!active.isCurrent(prompt)) return false
     active.clear()
     runFork(Effect.logInfo("Ad-hoc prompt settled").pipe(Effect.annotateLogs({ outcome })))
-    // A lost prompt has no card any more: what the window shows belongs to someone else.
+    // A lost prompt has no card any more, so the window may show another caller's.
     if (outcome !== "lost") overlay.dismiss()
     if (outcome !== "timed_out") prompt.cancelTimer()
     if (outcome !== "interrupted") prompt.answer({ accepted: outcome === "accepted" })

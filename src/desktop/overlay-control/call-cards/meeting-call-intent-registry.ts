@@ -5,7 +5,7 @@ import { FIRING_WINDOW_MAX_MS, LIVE_END_GRACE_MS } from "./meeting-times.ts"
 const HOUR_MS = 3_600_000
 const MAX_INTENT_LIFETIME_MS = 24 * HOUR_MS
 export const UNREADABLE_END_LIFETIME_MS = HOUR_MS + LIVE_END_GRACE_MS
-/** A start asked for from the earliest call card is already due when its call opens, with a minute to spare. */
+/** How long before its meeting a start counts as due: from the earliest call card on, plus a minute. */
 const SHARED_ROOM_DUE_LEAD_MS = FIRING_WINDOW_MAX_MS + 60_000
 
 export interface MeetingCallIntentKey {
@@ -30,7 +30,7 @@ export interface DeclinedIntent {
 
 export type MeetingCallIntent = StartIntent | DeclinedIntent
 
-/** `key` and `intent` are new objects at every `set`: a caller that compares them by identity sees a replacement. */
+/** `key` and `intent` are new objects at every `set`, so comparing their identity reveals a replacement. */
 export interface MeetingCallIntentEntry<Intent extends MeetingCallIntent = MeetingCallIntent> {
   readonly key: MeetingCallIntentKey
   readonly intent: Intent
@@ -48,21 +48,21 @@ export interface IntentLookup {
 export interface MeetingCallIntentRegistry {
   readonly set: (key: MeetingCallIntentKey, intent: MeetingCallIntent, expiresAtMs: number) => void
   readonly get: (lookup: IntentLookup) => MeetingCallIntent | null
-  /** By calendar event when one is named; otherwise by link, where that tells one meeting. */
+  /** Looks up the calendar event if one is given, and otherwise the link, if that identifies a single meeting. */
   readonly match: (lookup: IntentLookup) => MeetingCallIntentEntry | null
   readonly clear: (key: Pick<MeetingCallIntentKey, "calendarEventId">) => void
   readonly clearStartsFor: (lookup: IntentLookup) => ReadonlyArray<StartIntentEntry>
   readonly spendStarts: (isSpent: (entry: StartIntentEntry) => boolean) => ReadonlyArray<StartIntentEntry>
-  /** Notes, on the starts of other meetings that are due on the link, which meeting the call turned out to be. */
+  /** Returns the due starts of other meetings on the link, after noting in each which meeting the call belonged to. */
   readonly skipStartsOnLink: (call: {
     readonly calendarEventId: string
     readonly meetingLink: string
   }) => ReadonlyArray<StartIntentEntry>
   readonly dueStartsOnLink: (meetingLink: string) => ReadonlyArray<StartIntentEntry>
   readonly lastArmedSeq: () => number
-  /** Grows at every `clearAll`, so that a start under way can see that its session has ended. */
+  /** Increases with every `clearAll`, so that a start in progress can detect that its session has ended. */
   readonly epoch: () => number
-  /** Answers how many intents were still alive. */
+  /** Returns the number of intents that hadn't expired. */
   readonly clearAll: () => number
 }
 
@@ -72,14 +72,14 @@ interface StoredIntent {
   skippedForEventId: string | null
 }
 
-/** Turning down the agent says nothing about recording on this computer. */
+/** A user who declined the agent hasn't declined a recording on this computer. */
 export const decidesNothingAtDetection = (intent: MeetingCallIntent): boolean =>
   intent.kind === "declined" && intent.offered === "agent"
 
 export const isStart = (entry: MeetingCallIntentEntry | null): entry is StartIntentEntry =>
   entry?.intent.kind === "start"
 
-/** Holds what the user decided in advance for a meeting, until its call is detected or the decision lapses. */
+/** Keeps the user's advance decisions about meetings until their calls are detected or the decisions expire. */
 export const makeMeetingCallIntentRegistry = ({
   now,
   onExpired,
@@ -91,7 +91,7 @@ export const makeMeetingCallIntentRegistry = ({
   let armedSeq = 0
   let epoch = 0
 
-  /** Lapses are seen here, lazily: no timer runs for an intent. */
+  /** Removes expired intents whenever the others are read, so that no timers are needed. */
   const liveEntries = (): ReadonlyArray<MeetingCallIntentEntry> => {
     const time = now()
     for (const [calendarEventId, { entry, expiresAtMs, skippedForEventId }] of stored) {
@@ -114,7 +114,7 @@ export const makeMeetingCallIntentRegistry = ({
     if (calendarEventId !== null) return stored.get(calendarEventId)?.entry ?? null
     if (meetingLink === null) return null
     const [due, ...alsoDue] = dueAmong(entries, meetingLink)
-    // Several meetings in one room: the call can't tell which of them it is.
+    // With several due meetings on one link, it is unknown which of them the call belongs to.
     if (due) return alsoDue.length === 0 ? due : null
     const declinesCall = ({ intent, key }: MeetingCallIntentEntry) =>
       intent.kind === "declined" && !decidesNothingAtDetection(intent) && linksMatch(key.meetingLink, meetingLink)

@@ -44,18 +44,18 @@ export interface MeetingReminderScheduler {
   readonly meetingFor: (calendarEventId: string) => CalendarMeeting | null
 }
 
-/** Everything that belongs to one signed-in session. */
+/** The state that belongs to one signed-in session. */
 const makeSessionMemory = (epoch: number) => ({
   epoch,
   reads: makeCalendarReadPlan(),
-  /** Meetings that have had their turn, with a card or without. */
+  /** The meetings that have been handled, with a card or without. */
   fired: new Map<string, { readonly startsAt: number; readonly shown: CalendarMeeting | null }>(),
-  /** Outlives its entry above, since its card may still be on screen. */
+  /** Kept after its entry above has expired, because its card may still be on screen. */
   lastShown: null as CalendarMeeting | null,
   preferenceReadFailing: false,
 })
 
-/** Raises each meeting's call card, once, about a minute before it starts. */
+/** Shows each meeting's call card once, about a minute before the meeting starts. */
 export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps): MeetingReminderScheduler => {
   const { callPreferenceCache, lookaheadMs = DEFAULT_LOOKAHEAD_MS, now, sessionEpoch } = deps
   const dismissTimers = new Set<Cancel>()
@@ -73,7 +73,7 @@ export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps)
     for (const [id, { startsAt }] of memory.fired) if (time - startsAt > FIRED_RETENTION_MS) memory.fired.delete(id)
   }
 
-  /** Yields null when the read fails. A run of failures is logged once, and so is its end. */
+  /** Returns null when the read fails. Of consecutive failures only the first is logged, and then the recovery. */
   const readPreferences = (range: TimeRange) => {
     const session = memory
     const noteFailing = (failing: boolean, line: Effect.Effect<void>) => {

@@ -11,7 +11,7 @@ import { makeNotificationManager } from "../windows/notification-manager.ts"
 import { makeTestOverlay } from "../windows/overlay.fixture.ts"
 import { makeMeetingReminderScheduler } from "./meeting-reminder-scheduler.ts"
 
-/** A backend read that notes when it was asked, and that a test can slow down or break. */
+/** A fake backend read that records when it was called, and that a test can slow down or make fail. */
 export const makeTestRead = <A>(now: () => number, answer: (range: TimeRange) => A) => {
   const endpoint = {
     calls: [] as Array<number>,
@@ -33,7 +33,7 @@ export const meetingsWithin = (meetings: ReadonlyArray<CalendarMeeting>, { end, 
   meetings: meetings.filter(({ endTime, startTime }) => new Date(endTime) > start && new Date(startTime) < end),
 })
 
-/** Running reminders over the real overlay manager. */
+/** Starts the reminders with the real overlay manager. */
 export const startTestReminders = (meetings: ReadonlyArray<CalendarMeeting>, time = makeTestRuntime(0)) => {
   const screen = makeTestOverlay({}, time)
   const user = {

@@ -3,7 +3,7 @@ import { makeSettingMirror, type SettingMirror } from "../setting-mirror.ts"
 
 export type PillAlwaysVisible = Omit<SettingMirror, "isOn">
 
-/** The user's setting that keeps the pill on screen over the main window too. */
+/** Caches the user's setting that keeps the pill on screen even while the main window is shown. */
 export const makePillAlwaysVisible = (deps: {
   readonly readSetting: Effect.Effect<boolean, unknown>
   readonly onChange: (enabled: boolean) => void

@@ -27,7 +27,7 @@ it.each([
   ["a reported silence once", "0:0.5 100:0", "0:0.5 100:0"],
   ["a level right after the silence a little later", "0:0.5 610:0.2", "0:0.5 600:0 633:0.2 1233:0"],
   ["nothing once disposed", "0:0.5 10:0.6 20:dispose 100:0.7", "0:0.5"],
-])("sends of levels %s", async (_name, script, expected) => {
+])("publishes levels: %s", async (_name, script, expected) => {
   const sent = await play(script, (sendLevel, scheduleTimeout) => {
     const levels = makePillLevelPublisher({ sendLevel, scheduleTimeout })
     return (step) => (step === "dispose" ? levels.dispose() : levels.publish(Number(step)))
@@ -40,7 +40,7 @@ it.each([
   ["no repeat, which delays nothing", "0:A 100:A 110:B", "0:A 110:B"],
   ["no change that is undone within a cooldown", "0:A 5:B 10:A", "0:A"],
   ["a waiting nobody", "0:A 5:null", "0:A 33:null"],
-])("sends of speakers %s", async (_name, script, expected) => {
+])("publishes speakers: %s", async (_name, script, expected) => {
   const sent = await play(script, (sendSpeaker, scheduleTimeout) => {
     const speakers = makePillSpeakerPublisher({ sendSpeaker, scheduleTimeout })
     return (step) => speakers.publish(step === "null" ? null : step)

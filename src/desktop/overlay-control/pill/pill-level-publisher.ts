@@ -3,7 +3,7 @@ import { makeThrottle, type Publisher } from "./throttle.ts"
 
 export const SILENCE_SETTLE_MS = 600
 
-/** Throttles audio levels. They simply stop when it gets quiet, so a last 0 is sent to let the waveform fall. */
+/** Throttles audio levels. None arrive during silence, so a final 0 is sent to flatten the waveform. */
 export const makePillLevelPublisher = ({
   scheduleTimeout,
   sendLevel,

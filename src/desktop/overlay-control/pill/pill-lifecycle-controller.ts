@@ -32,7 +32,7 @@ type PillOverlay = Pick<
   "currentResizeEdge" | "dismissPill" | "hidePill" | "panelIsOpen" | "relayoutHiddenPill" | "showPill"
 >
 
-/** What the pill shows, less what its window knows by itself. */
+/** The pill's payload without the fields that its window provides. */
 type Content = Omit<FloatingCallPillPayload, "panelOpen" | "recording" | "resizeEdge">
 
 const INITIAL_CONTENT: Content = {
@@ -47,13 +47,13 @@ const INITIAL_CONTENT: Content = {
   serverUnreachable: false,
 }
 
-/** Decides when the pill is on screen and keeps what it shows current. */
+/** Decides when the pill is on screen, and keeps its content up to date. */
 export const makePillLifecycleController = ({
   isRecordingOwnerAway = () => false,
   overlay,
   runFork,
 }: {
-  /** The main window shows a recording only to the user who started it. */
+  /** Whether the recording is another user's. The main window doesn't show it then, so the pill must. */
   readonly isRecordingOwnerAway?: () => boolean
   readonly overlay: PillOverlay
   readonly runFork: RunFork
@@ -63,7 +63,7 @@ export const makePillLifecycleController = ({
   let recordingActive = false
   let mainWindowShown = false
   let alwaysVisible = false
-  /** Also while the show is still under way. */
+  /** True also while the pill is still being shown. */
   let pillShown = false
 
   const isWanted = (): boolean => recordingActive && (!mainWindowShown || alwaysVisible || isRecordingOwnerAway())
@@ -81,7 +81,7 @@ export const makePillLifecycleController = ({
     pillShown = false
   }
 
-  /** Shows end out of order; looking again after each one lets the latest state win. */
+  /** Checks the state again after each `showPill`: they may complete out of order, but the latest state must win. */
   const catchUp = (shown: FloatingCallPillPayload): void => {
     if (!isWanted()) return retire()
     pillShown = true
@@ -112,7 +112,7 @@ export const makePillLifecycleController = ({
     if (pillShown && isWanted()) showPill()
   }
 
-  /** Answers whether anything changed. */
+  /** Returns whether anything changed. */
   const store = (change: Partial<Content>): boolean => {
     const before = content
     content = { ...content, ...change }

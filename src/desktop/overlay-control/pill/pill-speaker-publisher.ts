@@ -1,7 +1,7 @@
 import type { Schedule } from "../../common/timers.ts"
 import { makeThrottle, type Publisher } from "./throttle.ts"
 
-/** Throttles the speaker's name and drops repeats. Null, for nobody, is a value like any other. */
+/** Throttles the speaker's name and drops repeats. Null means that nobody is speaking, and is sent too. */
 export const makePillSpeakerPublisher = ({
   scheduleTimeout,
   sendSpeaker,

@@ -1,6 +1,6 @@
 import type { Cancel, Schedule } from "../../common/timers.ts"
 
-/** About thirty a second: more than that no window can usefully draw. */
+/** About 30 messages a second, since a window can't usefully draw more. */
 const MIN_SEND_INTERVAL_MS = 33
 
 export interface Publisher<A> {
@@ -9,14 +9,14 @@ export interface Publisher<A> {
 }
 
 export interface Throttle<A> extends Publisher<A> {
-  /** Sends also during a cooldown, and starts a new one. */
+  /** Sends immediately, even during a cooldown, and starts a new one. */
   readonly sendNow: (value: A) => void
 }
 
-/** Sends at once when it has been quiet, and otherwise only the newest value when the cooldown ends. */
+/** Sends a value immediately unless a cooldown is running. Then only the newest value is sent when that ends. */
 export const makeThrottle = <A>(options: {
   readonly send: (value: A) => void
-  /** A value that isn't worth sending starts no cooldown. */
+  /** A value for which this returns false is skipped and starts no cooldown. */
   readonly isWorthSending?: (value: A) => boolean
   readonly scheduleTimeout: Schedule
 }): Throttle<A> => {

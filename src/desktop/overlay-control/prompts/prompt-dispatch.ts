@@ -10,9 +10,9 @@ type PromptTarget = Pick<PromptDispatchPayload, "sessionId" | "threadId">
 
 export interface PromptDispatch {
   readonly dispatch: (prompt: PromptKind, target: PromptTarget) => "refused" | "dispatched"
-  /** Asks about the call that is being recorded. */
+  /** Sends a prompt about the call that is being recorded. */
   readonly dispatchActive: (prompt: PromptKind) => "refused" | "no-active-call" | "dispatched"
-  /** A "superseded" result must not be shown: the user has been told otherwise, or waits for another. */
+  /** A "superseded" result must not be shown: its request has timed out, or the user waits for a newer one. */
   readonly settle: (result: Pick<PromptResultPayload, "requestId">) => "settled" | "superseded" | "unknown"
   readonly inFlight: () => PromptKind | null
 }
@@ -34,7 +34,7 @@ interface PromptRequest {
   readonly cancelTimer: Cancel
 }
 
-/** Sends quick prompts to the web app, which answers them: one at a time, and none waits for ever. */
+/** Sends quick prompts to the web app, which answers them. One request runs at a time, with a timeout. */
 export const makePromptDispatch = (deps: PromptDispatchDeps): PromptDispatch => {
   const { newRequestId = uuidV7, runFork } = deps
   let request: PromptRequest | null = null

@@ -12,7 +12,7 @@ const PROMPT_HOTKEY_ACCELERATORS: ReadonlyArray<readonly [accelerator: string, p
 export interface PromptHotkeys {
   readonly notifyFlagChanged: (enabled: boolean) => void
   readonly notifyCaptureActiveChanged: (active: boolean) => void
-  /** True only while the OS has granted both keys: on hearing it, the pages stop handling them themselves. */
+  /** True only while both hotkeys are registered with the OS. The pages then stop handling them themselves. */
   readonly isRegistered: () => boolean
   readonly hook: Required<LifecycleHook>
 }
@@ -27,11 +27,11 @@ export interface PromptHotkeysDeps {
   readonly runFork: RunFork
 }
 
-/** Two keys that work in every app. Others use them too, so they are taken only for the length of a call. */
+/** Two system-wide hotkeys for quick prompts. They are registered only during a call, since other apps use them. */
 export const makePromptHotkeys = (deps: PromptHotkeysDeps): PromptHotkeys => {
   let flagEnabled = false
   let captureActive = false
-  /** What the OS granted when last asked; null while the keys aren't wanted. */
+  /** The accelerators that the OS has registered; null while none are needed. */
   let granted: Array<string> | null = null
 
   const isRegistered = (): boolean => granted?.length === PROMPT_HOTKEY_ACCELERATORS.length

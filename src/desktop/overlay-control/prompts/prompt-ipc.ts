@@ -9,7 +9,7 @@ import type { ToastWindow } from "../windows/toast-window.ts"
 import type { PromptDispatch } from "./prompt-dispatch.ts"
 import { showPromptResponse } from "./prompt-response.ts"
 
-/** The dispatcher's `send`. A prompt that can't be sent fails for the user when its time runs out. */
+/** Makes the dispatcher's `send`. A prompt that can't be sent is reported to the user as failed after its timeout. */
 export const makePromptSender =
   (sendToMainWindow: (channel: IpcChannel, payload: unknown) => void, runFork: RunFork) =>
   (payload: PromptDispatchPayload): void => {
@@ -18,7 +18,7 @@ export const makePromptSender =
     else runFork(Effect.logWarning("prompt dispatch encode failed"))
   }
 
-/** The web app's answers. Their text ends up above the call, so only the app's own top frames may send one. */
+/** Receives the web app's answers. They are shown on top of the call, so only the app's own frames may send one. */
 export const registerPromptResultIpc = (deps: {
   readonly channels: ChannelRegistry
   readonly prompts: Pick<PromptDispatch, "settle">

@@ -8,7 +8,7 @@ const SCHEDULED_SECTION_CAP = 5
 export const localMidnight = (now: Date, daysAhead: number): number =>
   new Date(now.getFullYear(), now.getMonth(), now.getDate() + daysAhead).getTime()
 
-/** The meetings still to begin today, and tomorrow's. */
+/** The meetings that haven't started yet today, and tomorrow's. */
 export const bucketScheduledMeetings = (
   meetings: ReadonlyArray<CalendarMeeting>,
   now: Date,

@@ -4,7 +4,7 @@ import type { TrayLiveRow } from "./tray-context.ts"
 import type { TrayRecordingState } from "./tray-recording-state.ts"
 import { deriveUnrecordedLiveRows } from "./unrecorded-live-rows.ts"
 
-/** What is being recorded at one moment, and what is going on unrecorded. */
+/** The recordings at one moment, and the meetings in progress that aren't recorded. */
 export interface TrayActivity {
   readonly entries: ReadonlyArray<TrayInProgressFeedEntry>
   readonly liveRows: ReadonlyArray<TrayLiveRow>
@@ -24,7 +24,7 @@ const localEntry = (capture: CaptureSession): TrayInProgressFeedEntry => ({
   stopTarget: { kind: "desktop_capture" },
 })
 
-/** The capture on this computer shows, and can be stopped, also while the web app is gone or hasn't reported it. */
+/** Adds the capture on this computer if the web app hasn't reported it, so that it can always be seen and stopped. */
 export const deriveTrayActivity = (
   state: Pick<TrayRecordingState, "calendarMeetings" | "entries">,
   session: CaptureSession | null,

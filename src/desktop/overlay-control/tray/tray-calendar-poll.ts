@@ -14,7 +14,7 @@ export interface TrayCalendarPollDeps extends SessionPollDeps {
   readonly pollIntervalMs?: number
 }
 
-/** Reads what the tray can show: from the meetings that may still be running over to the end of tomorrow. */
+/** Reads the meetings that the tray can show: from those that may be running over until the end of tomorrow. */
 export const makeTrayCalendarPoll = (deps: TrayCalendarPollDeps): SessionFencedPoll =>
   makeSessionFencedPoll({
     ...deps,

@@ -24,7 +24,7 @@ import type { TrayRecordingState } from "./tray-recording-state.ts"
 
 const TRAY_SURFACE = "tray"
 
-/** What the tray asks of the call orchestrator. */
+/** The part of the call orchestrator that the tray uses. */
 export interface TrayOrchestrator {
   readonly startManual: (input: ManualStartInput) => Effect.Effect<unknown, ManualStartError>
   readonly stopActiveRecording: Effect.Effect<unknown, unknown>
@@ -51,7 +51,7 @@ const trayLeftClickRevealsApp = (platform: string): boolean => platform !== "dar
 const kindOfAll = ([first, ...others]: ReadonlyArray<TrayInProgressFeedEntry>) =>
   first && others.every(({ kind }) => kind === first.kind) ? first.kind : "mixed"
 
-/** What the menu's items do. A menu can stand open for long, so each looks its subject up afresh. */
+/** The actions of the menu's items. A menu can stay open for long, so each action looks up the current state. */
 export const makeTrayCommands = (
   deps: TrayCommandDeps,
   state: TrayRecordingState,
@@ -67,7 +67,7 @@ export const makeTrayCommands = (
       ),
     )
 
-  /** A push that throws leaves no mark, so its row stays clickable. */
+  /** Marks the row only after the command has been sent, so that the row stays clickable if sending fails. */
   const sendThenMark = (channel: IpcChannel, command: unknown, mark: () => void) =>
     Effect.sync(() => {
       deps.sendToRenderer(channel, command)
@@ -88,7 +88,7 @@ export const makeTrayCommands = (
     )
   }
 
-  /** Only the title may be cut: a cut id or link would name another meeting, or none. */
+  /** Truncates only the title: a truncated id or link would identify another meeting, or none. */
   const sendStart = ({ calendarEventId, meetingLink, seriesId, title }: TrayLiveRow) =>
     Schema.encodeEffect(TrayStartCommandPayload)({
       calendarEventId,
@@ -97,7 +97,7 @@ export const makeTrayCommands = (
       meetingLink,
     }).pipe(
       Effect.tapError(() => Effect.sync(() => deps.notifyManualStartBlocked(START_FAILED_CONTENT))),
-      // The error itself may quote the link, passcode and all.
+      // The error may quote the meeting link with its passcode, so only its shape is logged.
       Effect.mapError(parseErrorShape),
       Effect.flatMap((command) =>
         sendThenMark(IpcChannel.TrayStartCommand, command, () => state.markStartPending(calendarEventId)),

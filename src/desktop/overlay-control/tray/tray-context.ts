@@ -8,7 +8,7 @@ export interface TrayScheduledRow {
   readonly end: string
 }
 
-/** A calendar meeting that is going on and that nothing records. */
+/** A calendar meeting that is in progress but isn't being recorded. */
 export interface TrayLiveRow {
   readonly calendarEventId: string
   readonly seriesId: string | null
@@ -18,14 +18,14 @@ export interface TrayLiveRow {
   readonly scheduledEnd: string
 }
 
-/** All that the tray's icon, tooltip, menu and menu-bar title are drawn from. */
+/** The data behind the tray's icon, tooltip, menu and menu-bar title. */
 export interface TrayContext {
   readonly trayState: TrayState
   /** Null until the settings are read, and while the user has chosen none. */
   readonly recordingMode: RecordingMode | null
   readonly autoJoinEnabled: boolean
   readonly adHocBehavior: AdHocBehavior
-  /** These three tell of the capture on this computer. */
+  /** These three describe the capture on this computer. */
   readonly isRecording: boolean
   readonly isStopping: boolean
   readonly isPaused?: boolean
@@ -38,9 +38,9 @@ export interface TrayContext {
   readonly upNext: ReadonlyArray<TrayScheduledRow>
   readonly tomorrow: ReadonlyArray<TrayScheduledRow>
   readonly liveRows?: ReadonlyArray<TrayLiveRow>
-  /** Live meetings whose start was sent and has not settled yet. */
+  /** Live meetings whose start was sent and hasn't taken effect yet. */
   readonly pendingStartKeys?: ReadonlySet<string>
-  /** Whether the web app can take a start command; it can unless this says no. */
+  /** Whether the web app can receive a start command. Absent means true. */
   readonly rendererAlive?: boolean
 }
 

@@ -37,7 +37,7 @@ export interface TrayHookDeps extends TrayCommandDeps, TraySettingsDeps {
 
 export interface TrayHook {
   readonly hook: Required<LifecycleHook>
-  /** For the services that report state. The rows of a context given to it are replaced by fresh ones. */
+  /** Used by the services that report state. `updateContext` fills in the current meetings and recordings. */
   readonly tray: Tray
   readonly refreshFromSettings: Effect.Effect<void>
   readonly applyInProgressSnapshot: (entries: ReadonlyArray<TrayInProgressFeedEntry>) => void
@@ -60,7 +60,7 @@ const makeMenuManager = (bindings: MenuBindings) => {
   }
 }
 
-/** The tray's service: it joins what the web app, the calendar and the capture report into one context. */
+/** Combines what the web app, the calendar and the capture report into the tray's context. */
 export const makeTrayHook = (deps: TrayHookDeps): TrayHook => {
   const { initialContext = DEFAULT_CONTEXT, now = Date.now } = deps
   let lastPushedState: TrayState | null = null
@@ -125,7 +125,7 @@ export const makeTrayHook = (deps: TrayHookDeps): TrayHook => {
     },
   }
 
-  // The same state again, since its icon may be another file in the new appearance.
+  // Applies the same state again, because its icon may be a different file in the new appearance.
   deps.subscribeThemeChange?.(() => {
     const context = manager.currentContext()
     if (context) manager.setState(context.trayState)

@@ -5,7 +5,7 @@ const MENU_BAR_TITLE_BUDGET = 30
 const IN_PROGRESS_TITLE_BUDGET = 40
 const MINUTE_MS = 60_000
 
-/** Anyone who sends an invitation writes these titles. The zero-width joiner stays: emoji are built with it. */
+/** Removed from titles, which anyone who sends an invitation can write. Emoji need the zero-width joiner. */
 const CONTROL_CHARACTERS = /[\p{Cc}\u2028\u2029\u00ad\u061c\u200b\u200c\u200e\u200f\u202a-\u202e\u2060-\u2069\ufeff]/gu
 
 const stripControlCharacters = (text: string): string => text.replace(CONTROL_CHARACTERS, "")
@@ -28,7 +28,7 @@ const menuTitle = (title: string | null): string => displayTitle(title, IN_PROGR
 
 const timeFormatters = new Map<string, Intl.DateTimeFormat>()
 
-/** A formatter keeps the time zone in which it was made, so it is given the local hour and minute as if in UTC. */
+/** Formats local times as if they were UTC, because a cached formatter would keep an old time zone. */
 const formatShortTime = (iso: string, locale?: string): string | null => {
   const date = new Date(iso)
   if (Number.isNaN(date.getTime())) return null

@@ -31,7 +31,7 @@ export interface TrayManagerDeps {
 
 type TrayPart = "image" | "tooltip" | "menu" | "title"
 
-/** A bot's recording, or a permission change during a call, leaves the reported state idle while something records. */
+/** The reported state can be idle during a recording: if a bot records, or a permission changed during a call. */
 const deriveDisplayedTrayState = ({ entries, trayState }: TrayContext): TrayState =>
   trayState === "idle" && entries.length > 0 ? "active" : trayState
 
@@ -45,7 +45,7 @@ const menuBarTitleOf = (context: TrayContext, nowMs: number): string => {
   return minutesLeft === null ? title : `${title} · ${minutesLeft} left`
 }
 
-/** Draws a context on the tray icon, touching only what differs: replacing the menu closes it under the user's hand. */
+/** Applies only what differs to the tray icon: replacing the menu would close it while the user has it open. */
 export const makeTrayManager = (deps: TrayManagerDeps): Tray => {
   const { appName, callbacks, resolver } = deps
   const tooltips = buildTooltips(appName)
@@ -79,7 +79,7 @@ export const makeTrayManager = (deps: TrayManagerDeps): Tray => {
     try {
       render(handle, context)
     } catch (error) {
-      // What wasn't drawn still differs at the next apply.
+      // What couldn't be applied still differs, so the next context applies it.
       deps.runFork(Effect.logWarning("Tray render failed; skipped this apply").pipe(Effect.annotateLogs({ error })))
     }
   }

@@ -45,7 +45,7 @@ const separator = (id: string): TrayMenuItem => ({ id, label: "", type: "separat
 const note = (id: string, label: string): TrayMenuItem => ({ id, label, enabled: false })
 const clickableUnless = (disabled: boolean, click: () => void) => (disabled ? { enabled: false } : { click })
 
-/** The countdown to the scheduled end, which comes with the on-call actions. */
+/** The countdown to the scheduled end. It is shown only with the on-call actions. */
 export const minutesLeftOf = ({ entries, onCallActionsEnabled }: TrayContext, nowMs: number): string | null => {
   const end = onCallActionsEnabled ? firstScheduledEnd(entries) : null
   return end === null ? null : formatMinutesLeft(end, nowMs)
@@ -62,7 +62,7 @@ const entryItems = (entry: TrayInProgressFeedEntry, { callbacks, context, locale
   const label = composeInProgressLabel({ displayTitle, meta, stopping, paused })
   const row = { id: `in-progress:${key}`, label, image: "live-dot" } as const
   const stops = clickableUnless(stopping, () => callbacks.onStopEntry(entry))
-  // A sign-out turns the flag off, and must not take the stop row away from a capture that goes on.
+  // A sign-out turns the flag off, but a capture that goes on must keep its stop row.
   const hasStopRow = context.onCallActionsEnabled || (isLocal && context.isOwnerAway)
   if (!hasStopRow) return [{ ...row, ...stops }]
   return [
@@ -103,7 +103,7 @@ const scheduledSection = (
   rows: ReadonlyArray<TrayScheduledRow>,
   { context, locale }: Drawing,
 ): Items => {
-  // A meeting that was joined early already shows as in progress.
+  // A meeting that was joined early is already listed as in progress.
   const claimed = new Set(context.entries.map(({ matchedCalendarEventId }) => matchedCalendarEventId))
   const items = rows
     .filter(({ calendarEventId }) => !claimed.has(calendarEventId))

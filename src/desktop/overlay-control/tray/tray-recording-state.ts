@@ -12,7 +12,7 @@ interface TrayRecordingStateDeps {
 
 const contentEqual = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other)
 
-/** Marks for commands sent to the web app. Each runs out, so that a lost command leaves no row disabled for good. */
+/** Marks rows whose command was sent to the web app. Marks expire, in case the command was lost. */
 const makeExpiringMarks = (lifetimeMs: number, { onChange, scheduleTimeout }: TrayRecordingStateDeps) => {
   const timers = new Map<string, Cancel>()
   const keepOnly = (keys: ReadonlySet<string>): void => {
@@ -38,7 +38,7 @@ const makeExpiringMarks = (lifetimeMs: number, { onChange, scheduleTimeout }: Tr
   }
 }
 
-/** What the tray knows of recordings and meetings. */
+/** What the tray knows about recordings and meetings. */
 export const makeTrayRecordingState = (deps: TrayRecordingStateDeps) => {
   const stopping = makeExpiringMarks(BOT_STOPPING_TIMEOUT_MS, deps)
   const pendingStart = makeExpiringMarks(START_PENDING_TIMEOUT_MS, deps)
@@ -89,7 +89,7 @@ export const makeTrayRecordingState = (deps: TrayRecordingStateDeps) => {
     markStartPending: (calendarEventId: string): void => {
       if (!closed) pendingStart.mark(calendarEventId)
     },
-    /** Takes the ids of the live meetings that nothing records yet. Called during a redraw, so it asks for none. */
+    /** Keeps only the marks of these meetings. Called during a redraw, so it doesn't trigger another. */
     settleStartPending: pendingStart.keepOnly,
     shutdown: (): void => {
       closed = true

@@ -11,8 +11,9 @@ const MINUTES_LEFT_REDRAW_INTERVAL_MS = 30_000
 const LIVE_REBUCKET_INTERVAL_MS = 30_000
 
 /**
- * The next moment at which a meeting changes its section. Midnight is one: tomorrow's meetings become today's, and a
- * calendar read that finds the same meetings redraws nothing. It also keeps a wake within what a timer can count.
+ * The next time at which a meeting moves to another section. Midnight is included, because tomorrow's meetings become
+ * today's then, and a calendar read that finds no change doesn't redraw. It also keeps the delay within a timer's
+ * limit.
  */
 const nearestBoundary = (meetings: ReadonlyArray<CalendarMeeting>, nowMs: number): number | null => {
   const ahead = meetings

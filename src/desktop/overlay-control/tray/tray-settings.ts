@@ -42,7 +42,7 @@ export const makeTraySettings = (
   }): void => {
     const revert = Effect.fnUntraced(function* (error: unknown) {
       yield* Effect.logWarning(flip.failureText).pipe(Effect.annotateLogs({ error }))
-      // Without waiting for the read: whatever made the save fail is likely to make that fail too.
+      // Reverts before the settings are read, because whatever made the save fail is likely to make the read fail too.
       patchContext(flip.from)
       yield* refreshFromSettings
     })

@@ -44,14 +44,14 @@ const makeSettingsBackend = () => {
   return { backend, apiClient }
 }
 
-/** The real tray service, not yet initialized, over an icon that remembers every call. */
+/** The real tray service, not yet initialized, with a fake icon that records every call. */
 export const makeTestTray = (more: Partial<TrayHookDeps> = {}, time = makeTestRuntime()) => {
   const { apiClient, backend } = makeSettingsBackend()
   const world = {
     capture: null as CaptureSession | null,
     refusal: null as ManualStartError | null,
     dark: true,
-    /** The icon and the main window throw at whatever they are given. */
+    /** Makes the icon and the main window throw at every call. */
     broken: false,
     changeTheme: () => {},
     clickIcon: () => {},

@@ -11,14 +11,14 @@ type LiveMeeting = CalendarMeeting & { readonly meetingLink: string }
 
 interface Recordings {
   readonly entries: ReadonlyArray<Pick<TrayInProgressFeedEntry, "key" | "matchedCalendarEventId">>
-  /** By entry key, for the recordings whose link is known. */
+  /** The meeting links of the recordings, where known, by entry key. */
   readonly entryLinks: ReadonlyMap<string, string>
 }
 
 const isLive = (meeting: CalendarMeeting, nowMs: number): meeting is LiveMeeting =>
   Boolean(meeting.meetingLink) && startMs(meeting) <= nowMs && nowMs < (liveEndMs(meeting) ?? nowMs)
 
-/** A recording known only by its link is taken for the meeting that began last in that room. */
+/** The ids of the recorded meetings. A recording without an event id counts for the latest meeting on its link. */
 const claimedIds = (live: ReadonlyArray<LiveMeeting>, { entries, entryLinks }: Recordings): ReadonlySet<string> => {
   const latestFirst = live.toSorted((one, other) => startMs(other) - startMs(one))
   const claimed = new Set<string>()
@@ -32,7 +32,7 @@ const claimedIds = (live: ReadonlyArray<LiveMeeting>, { entries, entryLinks }: R
   return claimed
 }
 
-/** The meetings going on now that nothing records: the first few as rows, and the ids of them all. */
+/** The meetings in progress that aren't being recorded: the first few as rows, and the ids of all. */
 export const deriveUnrecordedLiveRows = (
   input: Recordings & { readonly meetings: ReadonlyArray<CalendarMeeting>; readonly nowMs: number },
 ): { readonly rows: ReadonlyArray<TrayLiveRow>; readonly unclaimedIds: ReadonlySet<string> } => {

@@ -31,7 +31,7 @@ export interface PanelTarget {
 /** The web app's page for the call's thread, below the row pill and inside its window. */
 export interface CallPanel {
   readonly panelIsOpen: () => boolean
-  /** Open, and in a window that is on screen and staying. */
+  /** Whether the panel is open in a window that is visible and isn't being dismissed. */
   readonly panelIsShown: () => boolean
   readonly ownsPanelSender: (senderId: SenderId) => boolean
   readonly togglePanel: (threadId: string, panelUrl: PanelUrl) => Effect.Effect<void, OverlayError>
@@ -39,7 +39,7 @@ export interface CallPanel {
   readonly sendToPanel: (channel: IpcChannel, payload: unknown) => void
   readonly handlePanelReady: (senderId: SenderId) => void
   readonly onPanelReady: (listener: () => void) => Unsubscribe
-  /** Opens the panel where the user left it open, and once in each run of the app so that it is seen at all. */
+  /** Opens the panel if the user had left it open, and otherwise once per run of the app, so that users discover it. */
   readonly attachActiveCallPanelIfExpanded: Effect.Effect<void, OverlayError>
   readonly clearPanelTarget: () => void
 }
@@ -66,7 +66,7 @@ export const makeCallPanel = (deps: CallPanelDeps, host: PillHost) => {
   const { shape } = placement
   const commands = makePanelCommands(deps.runFork)
   const readyListeners = makeListenerRegistry()
-  /** The attach whose page is loading; the user can close the panel before that ends. */
+  /** The panel whose page is loading. The user can close it before that has finished. */
   const attaching = makeStaleGuard<PanelTarget>()
   let lastTarget: PanelTarget | null = null
   let defaultSeeded = false
@@ -112,7 +112,7 @@ export const makeCallPanel = (deps: CallPanelDeps, host: PillHost) => {
     const attempt = attaching.issue({ ...target })
     const view = panelViewBounds(bounds.width, panelHeight)
     const loaded = yield* Effect.result(window.attachPanelView(target.panelUrl(target.threadId), view))
-    // Closing the panel or its window breaks off the load, and that is no failure of the pill.
+    // Closing the panel or its window aborts the load, which isn't an error.
     if (!attaching.isCurrent(attempt) || window.isDestroyed()) return
     if (Result.isFailure(loaded)) {
       if (grows) window.setBounds(before)
@@ -120,7 +120,7 @@ export const makeCallPanel = (deps: CallPanelDeps, host: PillHost) => {
       return yield* loaded.failure
     }
 
-    // The panel has a text field.
+    // The panel has a text field, which needs the keyboard focus.
     window.setFocusable(true)
     shape.panelExpanded = true
     lastTarget = target
@@ -145,7 +145,7 @@ export const makeCallPanel = (deps: CallPanelDeps, host: PillHost) => {
       Effect.annotateLogs({ staleThreadId: lastTarget?.threadId ?? null, resolvedThreadId: target.threadId }),
     )
 
-  /** A window that is taken back from its exit may still show the panel of the call before. */
+  /** Updates a window that is shown again during its exit, because it may still contain the previous call's panel. */
   const retargetReusedWindow = Effect.fnUntraced(function* (window: OverlayWindowHandle) {
     const target = activeTarget()
     if (!window.isPanelViewAttached() || target === null || target.threadId === lastTarget?.threadId) return

@@ -15,13 +15,13 @@ interface Showing {
   readonly options: OverlayWindowOptions
   readonly channel: IpcChannel
   readonly payload: unknown
-  /** Asked once the page has loaded, which takes long enough for a call or a session to end. */
+  /** Checked after the page has loaded, because the call or the session may have ended by then. */
   readonly stillWanted: () => boolean
   readonly onEvicted?: (() => void) | undefined
   readonly onCreated?: Effect.Effect<void>
 }
 
-/** Builds a window and gives it the slot. Yields null, with the slot untouched, when it is no longer wanted. */
+/** Creates a window and puts it into the slot. If it is no longer wanted, returns null and leaves the slot as it is. */
 export const createAndShow = Effect.fnUntraced(function* (
   { factory, overlayCaptureVisible, rendererUrl }: OverlayPageSource,
   showing: Showing,
@@ -36,7 +36,7 @@ export const createAndShow = Effect.fnUntraced(function* (
     window.destroy()
     return null
   }
-  // A change of the setting reaches only windows in a slot, so this one missed any that came while it loaded.
+  // Applied again, because a change of the setting only reaches windows in a slot, and this one was still loading.
   window.setContentProtection(!overlayCaptureVisible())
   // The page keeps the payload until its view is ready, so the window never shows empty.
   window.send(showing.channel, showing.payload)

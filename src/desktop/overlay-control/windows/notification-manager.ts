@@ -47,7 +47,7 @@ export const makeNotificationManager = ({
 }): NotificationManager => ({
   notify: (kind, content, options) => {
     const variant = notificationKindToVariant[kind]
-    // Only a toast without a button goes by itself.
+    // Only toasts without a button are dismissed automatically.
     const autoDismissMs = variant === "info_only" ? INFO_TOAST_DISMISS_MS : undefined
     runFork(
       Effect.catch(overlay.show(toastPayload(variant, content), autoDismissMs, options), (error) =>

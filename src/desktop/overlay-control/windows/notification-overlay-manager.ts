@@ -7,14 +7,14 @@ import { makePillWindow, type PillWindow, type PillWindowDeps } from "./pill-win
 import { makeToastWindow, type ToastWindow, type ToastWindowDeps } from "./toast-window.ts"
 import { makeVerifiedSenderDecode, type SenderId } from "./verified-sender-decode.ts"
 
-/** The one owner of the overlay windows: the toast, and the pill with its call panel. */
+/** Owns all overlay windows: the toast, and the pill with its call panel. */
 export interface NotificationOverlayManager extends ToastWindow, PillWindow, PillGestures, CallPanel {
   readonly onAction: (listener: (action: RoutedOverlayAction) => void) => Unsubscribe
   /** Passes a click on to the listeners, if it comes from the window that has such a button. */
   readonly handleAction: (payload: unknown, senderId: SenderId) => void
-  /** Hides the open windows from screen captures, or lets them appear there, as the setting now says. */
+  /** Applies the current setting for screen captures to the open windows. */
   readonly applyCaptureVisibility: () => void
-  /** For good: nothing is shown afterwards. */
+  /** Closes all windows for good: nothing can be shown afterwards. */
   readonly destroyAll: () => void
 }
 

@@ -5,7 +5,7 @@ export interface OverlayCaptureVisibility extends Omit<SettingMirror, "isOn"> {
   readonly isVisible: () => boolean
 }
 
-/** Whether overlay windows may appear in screen captures. Until the user's setting says so, they may not. */
+/** Whether overlay windows may appear in screen captures. They may not until the user's setting has been read. */
 export const makeOverlayCaptureVisibility = (options: {
   readonly readSetting: Effect.Effect<boolean, unknown>
   readonly onChange?: () => void

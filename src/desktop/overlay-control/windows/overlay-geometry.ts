@@ -15,13 +15,13 @@ interface Insets {
 }
 
 export const OVERLAY_TOAST_SIZE: Size = TOAST_CARD_AREA
-/** How far overlay windows keep from the edge of the work area. */
+/** The distance between overlay windows and the edge of the work area. */
 export const OVERLAY_MARGIN = 16
 
 export const rightOf = ({ width, x }: Area): number => x + width
 export const bottomOf = ({ height, y }: Area): number => y + height
 
-/** Where the two limits cross, the lower one wins. */
+/** If `highest` is below `lowest`, the result is `lowest`. */
 export const clamp = (value: number, lowest: number, highest: number): number =>
   Math.max(lowest, Math.min(value, highest))
 
@@ -89,7 +89,7 @@ export const displayForBounds = (displays: ReadonlyArray<Display>, bounds: Area)
   ).display
 }
 
-/** The cursor decides: a window that is kept inside one display would never get most of itself onto the next. */
+/** Prefers the display under the cursor, because a window that is kept inside its display couldn't leave it. */
 export const displayForDrag = (displays: ReadonlyArray<Display>, bounds: Area, cursor: Point): Display =>
   displays.find((display) => boundsContainPoint(display.bounds, cursor)) ?? displayForBounds(displays, bounds)
 

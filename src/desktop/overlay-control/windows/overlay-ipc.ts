@@ -2,7 +2,7 @@ import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { ChannelRegistry } from "../../platform/channel-registry.ts"
 import type { NotificationOverlayManager } from "./notification-overlay-manager.ts"
 
-/** What the overlay pages and the call panel send about their own windows. The manager judges each sender. */
+/** Registers the channels for overlay windows and the call panel. The manager verifies each sender. */
 export const registerOverlayIpc = (channels: ChannelRegistry, overlay: NotificationOverlayManager): void => {
   const fromOverlayPage = [
     [IpcChannel.OverlayAction, overlay.handleAction],

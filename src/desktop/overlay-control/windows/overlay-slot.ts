@@ -5,16 +5,19 @@ import type { SenderId } from "./verified-sender-decode.ts"
 
 type DestroyReason = "evicted" | "owner_dismiss" | "teardown"
 
-/** The place of at most one live overlay window. */
+/** Holds at most one live overlay window. */
 export interface OverlaySlot {
   readonly current: () => OverlayWindowHandle | null
   readonly ownsSender: (senderId: SenderId) => boolean
   readonly isDismissing: () => boolean
-  /** Destroys the window before it at once. `onEvicted` is called if this window goes the same way undismissed. */
+  /**
+   * Replaces the current window, which is destroyed at once. `onEvicted` is called if the new one is later replaced
+   * without having been dismissed.
+   */
   readonly adopt: (window: OverlayWindowHandle, onEvicted?: () => void) => void
-  /** Lets the page play its exit, then destroys the window. */
+  /** Lets the page play its exit animation, then destroys the window. */
   readonly dismiss: () => void
-  /** Answers whether an exit was running. The page has begun to leave, so it needs a new show. */
+  /** Cancels a running exit. Returns whether there was one, since its page must then be shown again. */
   readonly cancelDismiss: () => boolean
   readonly scheduleAutoDismiss: (window: OverlayWindowHandle, ms: number) => void
   readonly tearDown: () => void
@@ -29,7 +32,7 @@ export const makeOverlaySlot = (options: {
   let live: OverlayWindowHandle | null = null
   let dismissing = false
   let onEvicted: (() => void) | undefined
-  /** The exit's or the auto-dismissal's. It never outlives the window for which it was started. */
+  /** Cancels the timer of the exit or of the automatic dismissal. The timer never outlives its window. */
   let cancelTimer: Cancel | undefined
 
   const startTimer = (callback: () => void, ms: number) => {

@@ -1,7 +1,7 @@
 import type { Area } from "../../platform/displays.ts"
 import type { OverlayWindowOptions } from "../../platform/overlay-window.ts"
 
-/** Every overlay window floats above the call, full-screen ones too, and never takes the keyboard from it. */
+/** Every overlay window floats above the call, even a full-screen one, and never takes the keyboard focus. */
 export const buildOverlayWindowOptions = (
   { height, width, x, y }: Area,
   flags: Pick<OverlayWindowOptions, "acceptFirstMouse" | "contentProtection" | "ignoreMouseEvents">,

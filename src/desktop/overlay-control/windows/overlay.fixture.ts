@@ -87,7 +87,7 @@ export const makeFakeWindow = (
 
 export type FakeWindow = ReturnType<typeof makeFakeWindow>["window"]
 
-/** The real overlay manager over windows that only remember what was done to them. */
+/** The real overlay manager with fake windows that only record what is done to them. */
 export const makeTestOverlay = (more: Partial<NotificationOverlayManagerDeps> = {}, time = makeTestRuntime()) => {
   const world = {
     displays: [PRIMARY] as ReadonlyArray<Display>,

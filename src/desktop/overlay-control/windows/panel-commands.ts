@@ -5,7 +5,7 @@ import type { OverlayWindowHandle } from "../../platform/overlay-window.ts"
 
 const commandName = (payload: unknown): unknown => (Predicate.hasProperty(payload, "command") ? payload.command : null)
 
-/** A panel page hears commands only once it has said that it listens; until then the newest one waits. */
+/** Sends commands to the panel's page. Until the page is ready, only the newest command is kept. */
 export const makePanelCommands = (runFork: RunFork) => {
   let ready = false
   let pending: { readonly payload: unknown } | null = null
@@ -26,7 +26,7 @@ export const makePanelCommands = (runFork: RunFork) => {
       log("panel.command flushed", pending.payload)
       pending = null
     },
-    /** The page is going or a new one is coming. */
+    /** Must be called when the page is closed or replaced. */
     reset: (): void => {
       if (pending) log("panel.command dropped", pending.payload)
       pending = null

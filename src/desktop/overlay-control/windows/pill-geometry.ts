@@ -17,7 +17,7 @@ import {
   displayForBounds,
 } from "./overlay-geometry.ts"
 
-/** "legacy" stands upright and can be widened; "row" has one fixed size and can carry the call panel. */
+/** "legacy" is vertical and can be widened; "row" has a fixed size and can hold the call panel. */
 export type PillLayout = "legacy" | "row"
 /** The side of the pill that moves when its width changes. */
 export type ResizeEdge = FloatingCallPillPayload["resizeEdge"]
@@ -48,7 +48,7 @@ const pillHeightForWidth = (width: number): number => {
 const redesignedPillHeight = (): number => REDESIGNED_PILL_ROW_HEIGHT
 const clampRedesignedPillWidth = (): number => REDESIGNED_PILL_WIDTH
 
-/** A stored width that is the row pill's, or a panel's, was not chosen for the upright pill. */
+/** Ignores a stored width that belongs to the row pill or to a panel, and so wasn't chosen for the vertical pill. */
 export const legacyPersistedWidth = (width: number | null): number | null =>
   width === null || width === REDESIGNED_PILL_WIDTH || width > PILL_MAX_WIDTH ? null : width
 
@@ -57,7 +57,7 @@ export const widthForPanel = (width: number): number => Math.max(width, PANEL_MI
 export const windowHeightWithPanel = (panelHeight: number | null): number =>
   PANEL_TOP + (panelHeight ?? PANEL_DEFAULT_HEIGHT)
 
-/** Inside the pill window. */
+/** The panel's bounds inside the pill window. */
 export const panelViewBounds = (windowWidth: number, panelHeight: number | null): Area => ({
   x: 0,
   y: PANEL_TOP,
@@ -90,7 +90,7 @@ export const panelSizeRule = (panelHeight: number | null): SizeRule => ({
 export const widthForLayout = (layout: PillLayout, storedWidth: number | null): number =>
   layout === "row" ? REDESIGNED_PILL_WIDTH : pillWidthOrDefault(legacyPersistedWidth(storedWidth))
 
-/** The side opposite the edge stays where it is. */
+/** Resizes at the given edge, while the opposite side stays in place. */
 export const applyResizeDelta = (resize: {
   readonly x: number
   readonly width: number
@@ -121,7 +121,7 @@ export const fitResizeToWorkArea = (
   return clampBoundsToWorkArea({ x: proposed.x, y: proposed.y, width, height: heightFor(width) }, workArea)
 }
 
-/** Where a new pill window goes: its stored place, fitted to the displays that there are now. */
+/** The bounds of a new pill window: its stored position, fitted to the current displays. */
 export const resolvePillBounds = (placement: {
   readonly persisted: Pick<PillPosition, "width" | "x" | "y"> | null
   readonly displays: ReadonlyArray<Display>

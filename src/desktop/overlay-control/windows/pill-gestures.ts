@@ -28,7 +28,7 @@ const decodeDrag = Schema.decodeUnknownResult(OverlayPillDragPayload)
 const decodeResize = Schema.decodeUnknownResult(OverlayPillResizePayload)
 const decodePanelResize = Schema.decodeUnknownResult(PanelResizePayload)
 
-/** The shell takes whole pixels only. Adding 0 turns the -0 of a rounded -0.3, which it refuses too, into 0. */
+/** The desktop shell accepts only whole pixels and rejects -0, which rounding can return. Adding 0 turns it into 0. */
 const wholePixel = (value: number): number => Math.round(value) + 0
 
 const toWholePixels = ({ height, width, x, y }: Area): Area => ({
@@ -38,7 +38,7 @@ const toWholePixels = ({ height, width, x, y }: Area): Area => ({
   height: wholePixel(height),
 })
 
-/** The user's hand on the pill and on its panel. */
+/** Handles drags and resizes of the pill and its panel. */
 export const makePillGestures = (deps: {
   readonly placement: PillPlacement
   readonly liveWindow: () => OverlayWindowHandle | null

@@ -29,24 +29,24 @@ export interface PillPlacementDeps {
   readonly runFork: RunFork
 }
 
-/** What outlives a pill window. The window, its gestures and its panel all work on this one record. */
+/** The pill's state that outlives its window. The window, its gestures and its panel share this record. */
 interface PillShape {
   layout: PillLayout
   /** The pill's own rectangle, without the panel. */
   lastBounds: Area | null
-  /** The upright pill's width as the user left it; it survives a stay in the row layout. */
+  /** The width that the user chose for the vertical pill. It is kept while the pill has the row layout. */
   chosenWidth: number | null
-  /** Width and edge in effect. They change only once a gesture has settled, so nothing jumps under the hand. */
+  /** The width and edge in effect. They change only after a gesture has ended, so that nothing jumps during it. */
   committedWidth: number
   committedEdge: ResizeEdge
-  /** The panel is open, or is to be opened again. */
+  /** Whether the panel is open or should be reopened. */
   panelExpanded: boolean
   rememberedPanelHeight: number | null
   /** The panel's height after fitting it to the work area. */
   appliedPanelHeight: number | null
 }
 
-/** Where the pill is and what is stored of it. */
+/** Manages the pill's position and size, and stores them. */
 export const makePillPlacement = (deps: PillPlacementDeps, liveWindow: () => OverlayWindowHandle | null) => {
   const shape: PillShape = {
     layout: "legacy",
@@ -78,7 +78,7 @@ export const makePillPlacement = (deps: PillPlacementDeps, liveWindow: () => Ove
   const lastBounds = (): Area => shape.lastBounds ?? boundsFor(null, "legacy")
   const currentResizeEdge = (): ResizeEdge => edgeOf(lastBounds())
 
-  /** Where a window starts once it has another width: the side opposite the resize edge stays put. */
+  /** The x position of a window after its width has changed: the side opposite the resize edge stays in place. */
   const anchoredX = (window: Area, width: number): number =>
     shape.committedEdge === "left" ? rightOf(window) - width : window.x
 
@@ -93,7 +93,7 @@ export const makePillPlacement = (deps: PillPlacementDeps, liveWindow: () => Ove
           height: REDESIGNED_PILL_ROW_HEIGHT,
         }
 
-  /** Answers whether the edge changed. */
+  /** Returns whether the edge changed. */
   const commitEdge = (): boolean => {
     const edge = currentResizeEdge()
     const changed = edge !== shape.committedEdge
@@ -101,7 +101,7 @@ export const makePillPlacement = (deps: PillPlacementDeps, liveWindow: () => Ove
     return changed
   }
 
-  /** Answers the pill's new rectangle when a change of edge moved it to the other end of a wide window. */
+  /** Returns the pill's new rectangle if a change of edge has moved it to the other end of a wide window. */
   const adoptPlacement = (window: Area): Area | null => {
     const before = collapsedPlacement(window)
     shape.lastBounds = before
@@ -127,7 +127,7 @@ export const makePillPlacement = (deps: PillPlacementDeps, liveWindow: () => Ove
       ),
     )
 
-  /** Answers the position that was waiting to be written. */
+  /** Returns the position that was still to be written. */
   const cancelPendingWrite = (): PillPosition | null => {
     const pending = pendingWrite
     pendingWrite = null
@@ -161,12 +161,12 @@ export const makePillPlacement = (deps: PillPlacementDeps, liveWindow: () => Ove
     collapsedPlacement,
     adoptPlacement,
 
-    /** A write that still waits is newer than the file. */
+    /** The position of a pending write is newer than the file's. */
     readPosition: Effect.suspend(() =>
       pendingWrite ? Effect.succeed(pendingWrite.position) : Effect.map(deps.pillPositionStore.read, Option.getOrNull),
     ),
 
-    /** Takes over from a window that was just built at `bounds` from the stored position. */
+    /** Resets the state for a new window that was created at `bounds` from the stored position. */
     commitNewWindow: (layout: PillLayout, bounds: Area, stored: PillPosition | null): void => {
       const storedWidth = stored?.width ?? null
       shape.layout = layout
@@ -181,7 +181,7 @@ export const makePillPlacement = (deps: PillPlacementDeps, liveWindow: () => Ove
       }
     },
 
-    /** A gesture is many small messages; only its last position reaches the file. */
+    /** Debounces the writes: a gesture sends many messages, and only its last position needs to be stored. */
     schedulePersist: (window: Area): void => {
       cancelPendingWrite()
       const position = positionAt(collapsedPlacement(window))

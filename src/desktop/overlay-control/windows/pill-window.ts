@@ -22,7 +22,7 @@ import { makePillGestures } from "./pill-gestures.ts"
 import { makePillPlacement, type PillPlacementDeps } from "./pill-placement.ts"
 
 export interface PillWindow {
-  /** Updates the live window in place where it can, and builds one where it must. */
+  /** Updates the live window if possible, and otherwise creates a new one. */
   readonly showPill: (
     payload: FloatingCallPillPayload,
     stillWanted?: () => boolean,
@@ -36,7 +36,7 @@ export interface PillWindow {
   readonly currentPillWidth: () => number
   readonly sendPillLevel: (level: number) => void
   readonly sendPillSpeaker: (speaker: string | null) => void
-  /** Helps to tell afterwards whether a click on the pill is what brought the app forward. */
+  /** Logs whether a click on the pill may have brought the app to the front. */
   readonly logPillActivationContext: (trigger: string) => void
 }
 
@@ -52,7 +52,7 @@ interface Show {
   readonly stillWanted: () => boolean
 }
 
-/** A window that is being built. Shows that come before its page has loaded wait here, the newest alone. */
+/** A window that is being created. The newest show request that arrives before its page has loaded is held. */
 interface Build {
   loading: boolean
   held: Show | null
@@ -90,10 +90,10 @@ export const makePillWindow = (deps: PillWindowDeps) => {
   let everBuilt = false
   let disposed = false
 
-  /** On macOS the row's buttons answer the first click only in a focusable window made to accept it. */
+  /** On macOS, the row's buttons need a focusable window with `acceptFirstMouse` to react to the first click. */
   const wantsFirstMouse = (layout: PillLayout): boolean => deps.platform === "darwin" && layout === "row"
   const applyCollapsedFocusability = (window: OverlayWindowHandle) => window.setFocusable(wantsFirstMouse(shape.layout))
-  /** Accepting the first click can't be switched on in a window that exists. */
+  /** `acceptFirstMouse` can't be changed in an existing window. */
   const needsNewWindow = (window: OverlayWindowHandle, layout: PillLayout): boolean =>
     wantsFirstMouse(layout) && !firstMouseWindows.has(window) && !window.isPanelViewAttached()
 
@@ -142,7 +142,7 @@ export const makePillWindow = (deps: PillWindowDeps) => {
     window.send(IpcChannel.OverlayPillShow, encoded)
   }
 
-  /** A pill whose first click only focuses it is better than none. */
+  /** Keeps the old window if a new one fails: a pill whose first click only focuses it is better than none. */
   const flipInPlaceAfterFailedReplace = (replaced: OverlayWindowHandle | null, show: Show, error: OverlayError) => {
     if (replaced === null || replaced !== liveWindow()) return Effect.fail(error)
     const flipped = !slot.isDismissing() && show.stillWanted()
@@ -215,7 +215,7 @@ export const makePillWindow = (deps: PillWindowDeps) => {
     const release = Effect.sync(() => {
       if (build === progress) build = null
     })
-    // With no pill on screen at all, a show that waited gets its own try.
+    // If no pill is on screen, a held request is tried although this one failed.
     const getsAnotherTry = () => progress.held !== null && liveWindow() === null
     yield* buildPillWindow(show, progress).pipe(
       Effect.ensuring(release),

@@ -22,15 +22,15 @@ import { makeOverlaySlot } from "./overlay-slot.ts"
 import { buildOverlayWindowOptions } from "./overlay-window-options.ts"
 import { makeVerifiedSenderDecode, type SenderId } from "./verified-sender-decode.ts"
 
-/** Whoever waits for the user's answer to the call card on screen. */
+/** The caller that waits for the user's answer to a call card. */
 export interface CallCardOwner {
-  /** Answers whether anything was left to accept. */
+  /** Returns false if there was nothing left to accept. */
   readonly accept: () => boolean
   readonly close: () => void
 }
 
 export interface ToastOptions {
-  /** Another toast took this one's place. */
+  /** Called when another toast replaces this one. */
   readonly onEvicted?: () => void
   readonly stillWanted?: () => boolean
   readonly callCardOwner?: CallCardOwner
@@ -43,7 +43,7 @@ export interface ToastWindow {
     autoDismissMs?: number,
     options?: ToastOptions,
   ) => Effect.Effect<void, OverlayError>
-  /** For later toasts. */
+  /** Applies to later toasts, not to the one on screen. */
   readonly setTheme: (theme: Theme) => void
   readonly dismiss: () => void
   readonly dismissForCalendarEvent: (calendarEventId: string) => void
@@ -71,7 +71,7 @@ interface Occupancy {
   readonly owner: CallCardOwner | null
 }
 
-/** During a call, mere information must not wipe away an answer that the user is reading. */
+/** During a recording, an informational toast must not replace an answer that the user may be reading. */
 const admitsToast = (
   incoming: NotificationOverlayVariant,
   displayed: NotificationOverlayVariant | null,
@@ -99,7 +99,7 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
   const verify = makeVerifiedSenderDecode(deps.runFork)
   let theme: Theme = "dark"
   let disposed = false
-  /** Released as soon as the exit starts: a toast that is leaving takes no clicks and outranks nothing. */
+  /** The toast on screen. Cleared when its exit starts, so that it no longer takes clicks or blocks toasts. */
   let occupancy: Occupancy | null = null
 
   const slot = makeOverlaySlot({
@@ -113,7 +113,7 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
     const bounds = computeToastWindowBounds(display, deps.toastSize, deps.margin, TOAST_SHADOW_ROOM)
     return buildOverlayWindowOptions(bounds, {
       contentProtection: !deps.overlayCaptureVisible(),
-      // The page turns clicks on when the mouse moves onto the card; under a resting cursor no move would come.
+      // The page enables clicks when the pointer moves onto the card. A pointer that is already there may not move.
       ignoreMouseEvents: !boundsContainPoint(bounds, deps.cursorPoint()),
       acceptFirstMouse: false,
     })

@@ -2,10 +2,10 @@ import { Effect, Result, type Schema } from "effect"
 import { parseErrorShape } from "#contract/common/parse-error-shape.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 
-/** The page that sent a message; null when it has closed since. */
+/** The id of the page that sent a message; null if it has closed since. */
 export type SenderId = number | null
 
-/** Answers the decoded payload, or null after a warning. */
+/** Returns the decoded payload, or logs a warning and returns null. */
 export type VerifiedSenderDecode = <A>(
   payload: unknown,
   senderId: SenderId,
@@ -15,7 +15,7 @@ export type VerifiedSenderDecode = <A>(
   malformedPayloadText: string,
 ) => A | null
 
-/** The sender is judged first: what a stranger sends is never even decoded. */
+/** Checks the sender first, so that a payload from an unknown sender isn't even decoded. */
 export const makeVerifiedSenderDecode =
   (runFork: RunFork): VerifiedSenderDecode =>
   (payload, senderId, ownsSender, decode, unrecognizedSenderText, malformedPayloadText) => {

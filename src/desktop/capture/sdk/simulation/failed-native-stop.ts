@@ -14,9 +14,7 @@ export const resolveFailNativeStopMode = (build: {
 
 export const parseFailNativeStopCommand = (text: string | null): FailNativeStopMode => modeOf(text?.trim())
 
-/**
- * For development builds: makes the SDK refuse stop requests or never answer them, to show how the app handles that.
- */
+/** For development builds: makes the SDK refuse or ignore stop requests, to show how the app handles that. */
 export const wrapRecallSdkForFailedStop = (sdk: RecallSdk, currentMode: () => FailNativeStopMode): RecallSdk => ({
   ...sdk,
   stopRecording: (request) =>

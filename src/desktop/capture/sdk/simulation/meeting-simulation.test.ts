@@ -39,7 +39,7 @@ const setUp = async () => {
   return { ...local, bindings, detector, failing, heard, simulation }
 }
 
-test("a simulated meeting is detected, recorded and ended on the ordinary road, without the real SDK", async () => {
+test("a simulated meeting is detected, recorded and ended like a real one, without the real SDK", async () => {
   const { advance, bindings, control, detector, heard, resultOf, simulation } = await setUp()
   simulation.fire({ id: "w2" })
   expect(await resultOf(bindings.start(null))).toMatchObject({ captureMode: "local", captureWindowSource: "detected" })
@@ -74,7 +74,7 @@ test("muting silences the transcript and lowers the level, until the next start"
   expect(heard).toContain("line one")
 })
 
-test("the native stop fails in the mode of the moment", async () => {
+test("the native stop fails according to the current mode", async () => {
   const { bindings, failing, resultOf } = await setUp()
   await resultOf(bindings.start(null))
   const stopAfter = (command: string, ms = 0) => {

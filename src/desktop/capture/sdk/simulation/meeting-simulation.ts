@@ -10,9 +10,7 @@ export interface MeetingSimulation {
   readonly setMuted: (muted: boolean) => void
 }
 
-/**
- * For development builds: adds events for simulated meetings to the SDK's own, so that the pipeline handles both alike.
- */
+/** For development builds: adds simulated meetings to the SDK's events, which the pipeline handles like real ones. */
 export const wrapRecallSdkForSimulation = (sdk: RecallSdk, capture?: SyntheticCaptureConfig): MeetingSimulation => {
   const listeners = new Map<RecallEventName, Set<RecallEventListener>>()
   const emit = (type: RecallEventName, payload: unknown) => {

@@ -10,7 +10,7 @@ const setUp = () => {
     generateId: () => String(++ids),
     onAttachment: (attachment) => attachments.push(attachment),
   })
-  /** "ada:1-2!" is a final of Ada's, spoken from second 1 to 2; "?" is an event of nobody known. */
+  /** "ada:1-2!" is a final of Ada's, spoken from second 1 to 2; "?" is an event without a participant. */
   const hear = (event: string) => {
     const [, who, start, end, final] = /^([\w?]+)(?::([\d.]+)-([\d.]+))?(!)?$/.exec(event)!
     return tracker.next({
