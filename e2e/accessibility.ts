@@ -7,7 +7,7 @@ declare const axe: typeof axeCore
 
 const AXE_SOURCE = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8")
 
-/** Text that is still fading in would be measured as too faint. Endless motions are not waited for. */
+/** Waits for animations to end, because the contrast of text that is still fading in is too low. Skips endless ones. */
 const motionsEnded = () =>
   Promise.allSettled(
     document
@@ -17,11 +17,11 @@ const motionsEnded = () =>
   ).then(() => undefined)
 
 /**
- * The serious and critical accessibility faults of the page as it stands, one line for each element:
+ * The serious and critical accessibility faults of the page's current state, one line for each element:
  * `expect(await seriousFaults(page)).toEqual([])`. `within` is a selector for the part to check.
  */
 export const seriousFaults = async (page: Page, within = "html"): Promise<ReadonlyArray<string>> => {
-  // Evaluated, not added as a script: the desktop app's content-security policy would refuse that.
+  // Evaluated instead of added as a script element, which the desktop app's content security policy would block.
   if (!(await page.evaluate(() => "axe" in globalThis))) await page.evaluate(AXE_SOURCE)
   await page.evaluate(motionsEnded)
   const { violations } = await page.evaluate(

@@ -12,7 +12,7 @@ test("on a phone the top bar adds the bot to a call, and a refused join can be r
   const link = page.getByLabel("Meeting link")
   await link.fill("https://zoom.us/j/95500000001")
 
-  // Slow enough for the browser to take the focus from the disabled field.
+  // Slow enough for the field to be disabled, which makes the browser take the focus away from it.
   controls.addFault({ method: "POST", path: "/api/v1/call-bots/sessions", delayMs: 300, refuse: { status: 502 } })
   await page.keyboard.press("Enter")
   await page.getByText("Couldn't join meeting", { exact: true }).waitFor()

@@ -72,7 +72,7 @@ test(
     await page.getByRole("switch", { name: "Turn on HubSpot" }).click()
     expect(await seriousFaults(page)).toEqual([])
 
-    // The form is scrolled to its end, and the refusal brings the name back into view.
+    // The form is scrolled to its end, and the failed validation scrolls the name back into view.
     await page.getByRole("button", { name: "Save" }).click()
     await eventually(async () => (await page.getByLabel("Name").boundingBox())!.y).toBeGreaterThan(100)
     await page.getByLabel("Name").fill("Brief me")
@@ -95,7 +95,7 @@ test(
     switches.resume()
     await runRows(page).getByText("Failed").waitFor()
 
-    // The run is retried on its own page, which then shows its conversation, and is answered there.
+    // The run is retried on its own page, which then shows its conversation, where the user replies.
     await runRows(page).click()
     const run = world.automations.runsOf(automation)[0]!
     await eventually(() => pathOf(page)).toBe(`/automations/${automation.id}/runs/${run.id}`)
@@ -133,7 +133,7 @@ test(
   },
 )
 
-test("a deletion can be undone, and holds over a closed tab and a sign-out", { timeout: 60_000 }, async ({ orvo }) => {
+test("a deletion can be undone, or is sent when the user leaves or logs out", { timeout: 60_000 }, async ({ orvo }) => {
   const { origin, setFlag, world } = orvo.backend
   setFlag("enable_automations", true)
   const [first, second] = ["Pipeline notes for Idris", "Draft a follow-up email"]

@@ -2,7 +2,7 @@ import { IDRIS } from "#local/backend/world.ts"
 import { test } from "./orvo.ts"
 import { eventually, pathOf } from "./signed-in.ts"
 
-test("a call card sends the bot, and the tray takes it out again", { timeout: 75_000 }, async ({ orvo }) => {
+test("a call card sends the bot, and the tray menu removes it from the call", { timeout: 75_000 }, async ({ orvo }) => {
   const { world } = orvo.backend
   const desktop = await orvo.startSignedIn({ person: IDRIS })
   world.calendar.addMeeting(IDRIS, {
@@ -11,7 +11,7 @@ test("a call card sends the bot, and the tray takes it out again", { timeout: 75
     meetingLink: "https://zoom.us/j/95500000001",
   })
 
-  // The card comes with the first look at the calendar that finds the meeting about a minute away.
+  // The card appears at the first reminder check that finds the meeting about a minute away.
   const hasCard = async () => (await desktop.describe()).windows.some((window) => window.alwaysOnTop && window.visible)
   await eventually(hasCard, 25_000).toBe(true)
   await (await desktop.pageAt("orvo://overlay/")).getByRole("button", { name: "Join and add Orvo" }).click()

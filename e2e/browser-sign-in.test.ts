@@ -8,20 +8,20 @@ const addressOf = (page: Page) => page.url().replace(new URL(page.url()).origin,
 const expectAddress = (page: Page, address: string) =>
   expect.poll(() => addressOf(page), { timeout: 10_000 }).toBe(address)
 
-/** A page that needs a signed-in user and shows before onboarding too. */
+/** A page that requires sign-in but is also available before onboarding. */
 const GUARDED = "/auth/chat/callback"
 
-test("a newcomer signs in, accepts the terms, arrives where she wanted, and stays signed in over a reload, and can leave", async ({
+test("a new user signs in, accepts the terms, reaches the requested page and stays signed in after a reload", async ({
   orvo,
 }) => {
-  // A callback gets its query back, which no URL in between may show.
+  // The OAuth callback page gets its query back after the sign-in. The URLs in between must not contain it.
   const query = "?error=access_denied"
   const page = await orvo.openBrowser(`${GUARDED}${query}`)
   const returnTo = `?returnTo=${encodeURIComponent(GUARDED)}`
   await expectAddress(page, `/login${returnTo}`)
   await page.getByRole("button", { name: "Sign in with Microsoft" }).waitFor()
   expect(await seriousFaults(page)).toEqual([])
-  // The boot entry and the first reads share one silent attempt.
+  // The boot entry and the first requests share one attempt at a silent sign-in.
   expect(orvo.backend.controls.requestsTo("/authorize")).toHaveLength(1)
 
   await press(page, "Sign in with Google")
@@ -39,7 +39,7 @@ test("a newcomer signs in, accepts the terms, arrives where she wanted, and stay
   await expectAddress(page, GUARDED + query)
   expect(orvo.backend.controls.requestsTo("/api/v1/terms/accept").at(-1)?.body).toBe('{"signerName":"Sunniva Roth"}')
 
-  // The flags are asked for only behind both gates.
+  // Feature flags are requested only after the sign-in and the terms.
   await Promise.all([page.waitForResponse(/\/flags\/client\/auth/), page.reload()])
   expect(addressOf(page)).toBe(GUARDED + query)
   expect(await page.evaluate(() => JSON.stringify([localStorage, sessionStorage]))).not.toMatch(/eyJ/)
@@ -50,7 +50,9 @@ test("a newcomer signs in, accepts the terms, arrives where she wanted, and stay
   await expectAddress(page, "/logout")
 })
 
-test("signing out ends the identity session, and the login page remembers how one came in", async ({ orvo }) => {
+test("signing out ends the identity session, and the login page shows the sign-in method used last", async ({
+  orvo,
+}) => {
   const page = await orvo.openBrowser("/?utm_source=news")
   await expectAddress(page, "/signup?utm_source=news")
   await press(page, "Sign up with Microsoft")
@@ -63,14 +65,14 @@ test("signing out ends the identity session, and the login page remembers how on
   await expectAddress(page, "/login")
 })
 
-test("e-mail signs in through a popup, and a return path to another site leads home", async ({ orvo }) => {
+test("signing in by email uses a popup, and a return path to another site is replaced by Home", async ({ orvo }) => {
   const page = await orvo.openBrowser(`/login?returnTo=${encodeURIComponent("/\t/evil.example")}`)
   const [popup] = await Promise.all([page.waitForEvent("popup"), press(page, "Sign in with email")])
   await press(popup, /Mara Whitlock/)
   await expectAddress(page, "/home")
 })
 
-test("a cancelled sign-up comes back to its page with a message that can be dismissed", async ({ orvo }) => {
+test("a cancelled sign-up returns to the sign-up page with a message that can be dismissed", async ({ orvo }) => {
   const page = await orvo.openBrowser("/signup")
   await press(page, "Sign up with Google")
   await press(page, "Cancel")
@@ -80,7 +82,7 @@ test("a cancelled sign-up comes back to its page with a message that can be dism
   expect(await page.getByRole("alert").count()).toBe(0)
 })
 
-test("the stored theme is on the page before the app's code runs", async ({ orvo }) => {
+test("the stored theme is applied before the app's code runs", async ({ orvo }) => {
   const page = await orvo.openBrowser("/health")
   await page.route("**/assets/*.js", (route) => route.abort())
   const themeAfterStoringLight = async () => {
@@ -91,12 +93,12 @@ test("the stored theme is on the page before the app's code runs", async ({ orvo
       ...[...document.querySelectorAll<HTMLMetaElement>('meta[name="theme-color"]')].map(({ content }) => content),
     ])
   }
-  // The first "light" is one that an earlier release left behind.
+  // An earlier release stored "light" as its default, so the first stored "light" is ignored.
   expect(await themeAfterStoringLight()).toEqual(["dark", "#c8f135", "#c8f135"])
   expect(await themeAfterStoringLight()).toEqual(["", "#d6199a", "#d6199a"])
 })
 
-test("a code file that stays missing costs one reload, and then the failure shows", async ({ orvo }) => {
+test("a missing code file causes one reload, and if it is still missing, the error is shown", async ({ orvo }) => {
   const page = await orvo.openBrowser("/health")
   let loads = 0
   page.on("request", (request) => {
@@ -108,7 +110,7 @@ test("a code file that stays missing costs one reload, and then the failure show
   expect(loads).toBe(2)
 })
 
-test("the marketing scripts see the login page and nothing of the signed-in app", async ({ orvo }) => {
+test("the marketing scripts load on the login page but not in the signed-in app", async ({ orvo }) => {
   const page = await orvo.openBrowser("/health")
   await page.route("**/env-config.js", async (route) => {
     const extra = JSON.stringify({ MARKETING_GTM_ID: "GTM 1", HUBSPOT_PORTAL_ID: "7" })

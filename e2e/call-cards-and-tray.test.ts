@@ -25,7 +25,7 @@ const CONTROL_AND_SHIFT = 10
 
 const bridgeOf = (page: Page) => page.evaluateHandle(() => Reflect.get(window, "orvoDesktop") as OrvoDesktop)
 
-/** Listens in the web app's place; the answer reads what has come so far. */
+/** Listens on a channel like the web app. The returned function reads the payloads received so far. */
 const listenIn = async <Payload>(page: Page, channel: IpcChannel) => {
   const heard = await (
     await bridgeOf(page)
@@ -40,7 +40,7 @@ const listenIn = async <Payload>(page: Page, channel: IpcChannel) => {
 test("a meeting raises its card, and a click joins it and records its call", async ({ orvo }) => {
   const { world } = orvo.backend
   const meetingLink = "https://zoom.us/j/95533344455"
-  // Reminders are looked for every 15 s from the app's start, 75 to 45 s ahead: the first look finds this one.
+  // Reminders are checked every 15 s from the app's start, for meetings 45 to 75 s away: the first check finds this.
   const meeting = world.calendar.addMeeting(MARA, { title: "Corvane: pricing", startsInMinutes: 88 / 60, meetingLink })
   const desktop = await orvo.startSignedIn()
   const overlays = overlaysOf(desktop)
@@ -62,7 +62,7 @@ test("a meeting raises its card, and a click joins it and records its call", asy
   expect(troubleIn(orvo.log())).toEqual([])
 })
 
-test("the pill is dragged, and comes back to that place after a restart", async ({ orvo }) => {
+test("the pill can be dragged, and keeps its position after a restart", async ({ orvo }) => {
   const pill = button("Vessim Freight: pilot review")
   const startInCall = async () => {
     const desktop = await orvo.startSignedIn()
@@ -80,7 +80,9 @@ test("the pill is dragged, and comes back to that place after a restart", async 
   expect(await overlaysOf(await startInCall()).see(pill)).toEqual(after)
 })
 
-test("the tray shows the day, and starts and stops a meeting's recording and one of no meeting", async ({ orvo }) => {
+test("the tray menu lists the day's meetings, and starts and stops recordings with and without a meeting", async ({
+  orvo,
+}) => {
   const { world } = orvo.backend
   const minutesToTomorrowNoon = (new Date().setHours(24 + 12, 0, 30) - Date.now()) / MINUTE_MS
   for (const meeting of world.calendar.meetings.slice(1)) world.calendar.removeMeeting(meeting)
@@ -90,7 +92,7 @@ test("the tray shows the day, and starts and stops a meeting's recording and one
   const idleMenu = [
     "In progress",
     expect.stringMatching(/^▶ Vessim Freight: pilot review — \d.* – \d/),
-    // A test that runs over midnight sees that meeting come up.
+    // "Up next" if the test runs past midnight.
     expect.stringMatching(/^(Tomorrow|Up next)$/),
     expect.stringMatching(/^Tindral: first call — 12:00/),
     "Start transcribing",
@@ -127,7 +129,7 @@ test("the tray shows the day, and starts and stops a meeting's recording and one
 
 test("a quick prompt on the pill reaches the web app, and its answer shows above the call", async ({ orvo }) => {
   const { world } = orvo.backend
-  // Long enough for a second prompt to find the first still running.
+  // Long enough for the first prompt to be still running when the second is sent.
   world.companion.switches.actionMs = 3000
   const desktop = await orvo.startSignedIn()
   const overlays = overlaysOf(desktop)
@@ -150,7 +152,7 @@ test("a quick prompt on the pill reaches the web app, and its answer shows above
 })
 
 test("during a call the prompt shortcuts go to the page that the user looks at", async ({ orvo }) => {
-  // On macOS the row gets a new window, whose panel opens by itself.
+  // On macOS the row layout gets a new window, whose panel opens by itself.
   const desktop = await orvo.startSignedIn({ platform: "win32" })
   const shortcuts = async () => (await desktop.describe()).shortcuts
   const press = (key: string) =>

@@ -20,7 +20,7 @@ const WORRY = "My worry is the drivers. If they have to open a second app, they 
 
 test("the call panel helps beside the pill, by click and by global shortcut", async ({ orvo }) => {
   orvo.backend.setFlag("agenda_mode_enabled", true)
-  // On macOS the row gets a new window, whose panel opens by itself.
+  // On macOS the row layout gets a new window, whose panel opens by itself.
   const desktop = await orvo.startSignedIn({ platform: "win32" })
   const overlays = overlaysOf(desktop)
   await desktop.perform({ do: "start-call", script: conversationIn() })
@@ -65,7 +65,7 @@ test("the call panel helps beside the pill, by click and by global shortcut", as
   await eventually(heightOfPill).toBe(before - 100)
   expect(troubleIn(orvo.log())).toEqual([])
 
-  // Consent pages return to the main window, which doesn't hold what the panel has begun.
+  // Consent pages return to the main window, which doesn't have the state of a connection that was begun in the panel.
   await panel.getByRole("textbox", { name: "Message input" }).fill("Connect Linear")
   await panel.keyboard.press("Enter")
   await panel.getByRole("button", { name: "Connect Linear" }).click()

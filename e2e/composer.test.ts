@@ -80,7 +80,7 @@ test("files are chosen, dropped and pasted, and the answer quotes one", async ({
   expect(answer.content).toContain("capped at twelve percent")
 })
 
-test("dictation goes to the caret, is cancelled by Escape, and keeps what was said before its socket opened", async ({
+test("dictation is inserted at the caret, cancelled by Escape, and includes what was said before its socket opened", async ({
   orvo,
 }) => {
   const page = await signedInPage(orvo, "/newthread")
@@ -92,7 +92,7 @@ test("dictation goes to the caret, is cancelled by Escape, and keeps what was sa
   await eventually(() => draftOf(page)).toBe("Note:please")
   await eventually(() => input(page).evaluate((field: HTMLTextAreaElement) => field.selectionStart)).toBe(5)
 
-  // The ticket is held back until the recording has been stopped.
+  // The dictation ticket is delayed until the recording has been stopped.
   const sendTicket = orvo.backend.controls.hold({ path: "/api/v1/dictation/session", times: Infinity })
   await input(page).clear()
   await page.reload()

@@ -18,21 +18,21 @@ const signedInAt = async (orvo: Orvo, path: string, person: Person): Promise<Pag
   return page
 }
 
-/** A person's browser on the detail of a connector. */
+/** Opens a connector's detail page in a browser signed in as the person. */
 export const connectorPage = async (orvo: Orvo, provider: string, person: Person = MARA): Promise<Page> => {
   const page = await signedInAt(orvo, `/settings/connectors/${provider}`, person)
   await page.getByTestId("connector-detail-slot").getByRole("heading", { level: 2 }).waitFor()
   return page
 }
 
-/** A person's browser on the directory of connectors, under Customize. */
+/** Opens the connector directory, under Customize, in a browser signed in as the person. */
 export const directoryPage = (orvo: Orvo, person: Person = MARA): Promise<Page> =>
   signedInAt(orvo, "/customize?tab=connectors", person)
 
 export const popupOf = async (opener: Locator): Promise<Page> =>
   (await Promise.all([opener.page().waitForEvent("popup"), opener.click()]))[0]
 
-/** Decides on the consent page, after which the popup closes itself. */
+/** Opens the consent popup and presses the button named `decision`. Waits until the popup has closed itself. */
 export const decideInPopup = async (opener: Locator, decision: string): Promise<void> => {
   const popup = await popupOf(opener)
   await button(popup, decision).click()

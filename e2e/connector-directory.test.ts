@@ -57,7 +57,7 @@ test(
 )
 
 test(
-  "Google Calendar connects by a popup that has lost its opener, and in the same tab",
+  "Google Calendar connects through a popup that has lost its opener, and in the same tab",
   SEVERAL_STEPS,
   async ({ orvo }) => {
     const page = await directoryPage(orvo)

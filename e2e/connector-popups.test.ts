@@ -25,10 +25,10 @@ test("a tool is refused, connected, given a policy and disconnected", SEVERAL_ST
   expect(orvo.backend.world.connectors.connectionOf(MARA, "linear")).toBeUndefined()
 })
 
-test("a popup that its consent page has cut off from the opener still reports", SEVERAL_STEPS, async ({ orvo }) => {
+test("a popup that has lost its opener on the consent page still reports", SEVERAL_STEPS, async ({ orvo }) => {
   const page = await connectorPage(orvo, "linear")
   await cutOpenerAt(page, /connectors\/authorize/)
-  // The second popup inherits this tab's storage, in which the first left its flow.
+  // The second popup inherits a copy of this tab's session storage, which still holds the first popup's flow.
   await (await popupOf(button(page, "Connect"))).waitForURL(/authorize/)
   await page.reload()
   const popup = await popupOf(button(page, "Connect"))
@@ -38,7 +38,7 @@ test("a popup that its consent page has cut off from the opener still reports", 
   await shows(page, "Connected to Linear.")
 })
 
-test("a Slack popup that was cut off from its opener reports and closes", SEVERAL_STEPS, async ({ orvo }) => {
+test("a Slack popup that has lost its opener reports and closes", SEVERAL_STEPS, async ({ orvo }) => {
   const page = await connectorPage(orvo, "slack")
   await cutOpenerAt(page, /chat\/install/)
   await button(page, "Install the Orvo Slackbot").click()

@@ -41,14 +41,14 @@ test("an admin saves the organisation's keys and connects in the same tab", SEVE
   await shows(page, "This connection needs to be reconnected before its tools can be used.")
   await button(page, "Disconnect").press("Enter")
   await shows(page, "Disconnected from Highspot.")
-  // The announcement follows the write; the buttons follow the status, which is read again afterwards.
+  // The announcement appears after the write, but the buttons change only once the status has been read again.
   await button(page, "Connect").waitFor()
   await page.keyboard.press("Tab")
   await eventually(() => focusedText(page)).toBe("Copy")
 })
 
 test(
-  "a refusal in the same tab leads back to the settings, and they close to Home",
+  "denying consent in the same tab leads back to the settings, which close to Home",
   SEVERAL_STEPS,
   async ({ orvo }) => {
     const page = await connectorPage(orvo, "linear")
@@ -76,7 +76,7 @@ test(
     await button(app, "Connect").click()
     const browser = await desktop.pageAt(CONSENT_ORIGIN)
     await button(browser, "Allow").click()
-    // This browser has no session yet, and keeps the return over its sign-in.
+    // This browser isn't signed in yet, and continues with the callback after the sign-in.
     await button(browser, "Sign in with Google").waitFor()
     expect(new URL(browser.url()).searchParams.get("returnTo")).toBe("/auth/data-sources/linear/callback")
     await button(browser, "Sign in with Google").click()

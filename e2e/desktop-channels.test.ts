@@ -10,11 +10,11 @@ type Accepts = "own page" | "app frame" | "main frame" | "main page" | "own wind
 
 interface Rule<Channel extends InvokeChannel> {
   readonly accepts: Accepts
-  /** What a refused sender gets, and a malformed payload. */
+  /** The answer to a rejected sender, and to a malformed payload. */
   readonly neutral?: unknown
-  /** What a malformed payload gets, where that is something else. */
+  /** The answer to a malformed payload, if it differs from `neutral`. */
   readonly malformed?: unknown
-  /** A sound payload, for a channel that reads one. From a refused sender it must change nothing. */
+  /** A valid payload, for a channel that reads its payload. From a rejected sender it must have no effect. */
   readonly sound?: PayloadOf<Channel>
 }
 
@@ -108,7 +108,7 @@ const RULES: { readonly [Channel in Exclude<InvokeChannel, UpdaterChannel>]: Rul
 }
 const rules = Object.entries(RULES) as Array<[InvokeChannel, Rule<InvokeChannel>]>
 
-/** Each gives every field that a sound payload has a value that no field takes. */
+/** Variants of a valid payload in which every field has a value that no field accepts. */
 const malformedLike = (sound: unknown): ReadonlyArray<unknown> => {
   const withEveryField = (value: unknown) => Object.fromEntries(Object.keys(sound ?? {}).map((key) => [key, value]))
   return [
@@ -146,7 +146,7 @@ const startDuringCall = async (orvo: Orvo) => {
     () => orvo.log().includes("capture active") && orvo.backend.world.calls.recordings[0]?.whisper,
     15_000,
   )
-  // From here on only this test speaks: the web app's own messages would blur what the forged ones did.
+  // Leaves the web app, whose own messages would obscure the effects of the forged ones.
   await desktop.mainWindow.goto(new URL("/env-config.js", desktop.mainWindow.url()).href)
   const flags = { onCallActionsEnabled: true, rawMediaTeamsMeetSetupEnabled: true }
   await desktop.invokeAs(mainPage, IpcChannel.DesktopFlagsChanged, flags)
@@ -193,7 +193,7 @@ const startDuringCall = async (orvo: Orvo) => {
         "main page": [...noAppFrames, panel, { ...mainPage, pageId: 999 }],
         "own window": [...noOwnPages, ...ownWindows.filter(({ pageId }) => pageId !== ownerOf(channel).pageId)],
       })[accepts],
-    /** The answer or the failure, and how many warnings the message left in the log. */
+    /** Returns the answer or the failure, and how many warnings the message caused in the log. */
     send: async (sender: Sender, channel: string, payload: unknown) => {
       const refusals = () => orvo.log().match(/ WARN (Reject|Dropped)/g)?.length ?? 0
       const before = refusals()
@@ -216,7 +216,7 @@ const startDuringCall = async (orvo: Orvo) => {
 }
 
 test(
-  "no channel of the running app is moved by a foreign sender or a malformed payload",
+  "foreign senders and malformed payloads have no effect on any channel of the running app",
   { timeout: 90_000 },
   async ({ orvo }) => {
     const { ownerOf, refusedBy, send, state } = await startDuringCall(orvo)
@@ -250,7 +250,8 @@ test(
     }
     expect(await state()).toEqual(before)
 
-    // The rest don't read their payload, and are served whatever it is. Backwards, since a stop takes the panel away.
+    // The other channels ignore their payload, so a malformed one must be served. In reverse order, because a stop
+    // closes the panel.
     for (const [channel, { sound }] of rules.toReversed()) {
       if (sound || channel === "auth:logout" || channel === "app:relaunch") continue
       const { answer, refusals } = await send(ownerOf(channel), channel, [Number.NaN])

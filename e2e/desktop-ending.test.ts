@@ -9,7 +9,7 @@ const watch = async (orvo: Orvo, desktop: RunningDesktop) => {
   return viewer
 }
 
-test("a killed desktop app is reported by its launcher and on the live page, until it starts again", async ({
+test("when the desktop app is killed, its launcher and the live page say so until it starts again", async ({
   orvo,
 }) => {
   const desktop = await orvo.start()
@@ -25,7 +25,7 @@ test("a killed desktop app is reported by its launcher and on the live page, unt
   expect(await viewer.getByRole("alert").count()).toBe(0)
 })
 
-test("the app quits in order when its launcher lets go, and the live page says so", async ({ orvo }) => {
+test("the app quits cleanly when its launcher disconnects, and the live page says so", async ({ orvo }) => {
   const desktop = await orvo.start()
   const viewer = await watch(orvo, desktop)
 

@@ -21,7 +21,7 @@ const addLinkToUnknownSite = async (page: Page) => {
 }
 
 test(
-  "a link to an unknown site opens only after the user has confirmed it, also over a reload",
+  "a link to an unknown site opens only after the user has confirmed it, even if the page reloads meanwhile",
   SEVERAL_STEPS,
   async ({ orvo }) => {
     const desktop = await orvo.startSignedIn()
@@ -45,14 +45,14 @@ test(
   },
 )
 
-test("the link that starts the app is followed", SEVERAL_STEPS, async ({ orvo }) => {
+test("the app opens the page of the link that started it", SEVERAL_STEPS, async ({ orvo }) => {
   const path = `/threads/${orvo.backend.world.threads.all[0]!.id}`
   const { mainWindow } = await orvo.startSignedIn({ args: [`orvo:/${path}`] })
   await eventually(() => pathOf(mainWindow)).toBe(path)
 })
 
 test(
-  "a version refused in the middle of work is locked, above an open dialog, and leads to its download",
+  "an app version that is rejected during use is locked, even above an open dialog, and links to the download",
   SEVERAL_STEPS,
   async ({ orvo }) => {
     const desktop = await orvo.startSignedIn()
@@ -80,7 +80,7 @@ test(
 )
 
 test(
-  "a link question that is open when the version is refused doesn't block the download",
+  "a link's confirmation that is open when the version is rejected doesn't block the download",
   SEVERAL_STEPS,
   async ({ orvo }) => {
     const desktop = await orvo.startSignedIn()
@@ -96,7 +96,7 @@ test(
   },
 )
 
-test("a version that is refused from its start locks the login page too", async ({ orvo }) => {
+test("a version that is rejected from the start locks the login page too", async ({ orvo }) => {
   orvo.backend.world.minimumDesktopVersion = "9.0.0"
   const page = (await orvo.startSignedIn({ person: SUNNIVA })).mainWindow
   await page.getByRole("heading", { name: "Update required", level: 1 }).waitFor({ timeout: 15_000 })

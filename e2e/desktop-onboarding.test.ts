@@ -19,7 +19,7 @@ const answer = async (desktop: RunningDesktop, question: RegExp, choice: string)
   await desktop.perform({ do: "answer-dialog", dialog: dialog.id, button: dialog.buttons.indexOf(choice) })
 }
 
-/** The switch on the settings page that Orvo has opened. */
+/** Switches the permission on in the system settings that Orvo has opened. */
 const switchOn = async (desktop: RunningDesktop, permission: Permission) => {
   await until(async () => (await desktop.describe()).privacy.settings?.permission === permission)
   await desktop.perform({ do: "set-permission", permission, status: "granted" })
@@ -30,7 +30,7 @@ const returnToOrvo = async (desktop: RunningDesktop) => {
   await desktop.perform({ do: "close-window", window: privacy.settings!.window })
 }
 
-/** Answers with the app's page, which a restart replaces. */
+/** Returns the app's new page, because a restart replaces it. */
 const grantOnMac = async (desktop: RunningDesktop, app: Page): Promise<Page> => {
   await press(app, "Enable Microphone")
   await answer(desktop, /microphone/, "Allow")
@@ -103,7 +103,7 @@ test("the microphone closes with the practice call, its page and its window", as
   const untilOpen = () => until(async () => (await openRecordingsOf(desktop)).length > 0)
   const untilClosed = () => until(async () => (await openRecordingsOf(desktop)).length === 0)
   const untilDeleted = () => until(() => practiceSessionsOf(orvo).length === 0)
-  /** Before that, the page doesn't know which session to delete. */
+  /** Until then, the page doesn't know which session to delete. */
   const isTranscriptRequested = () =>
     practiceSessionsOf(orvo).some(
       ({ id }) => orvo.backend.controls.requestsTo(`/api/v1/transcript/sessions/${id}/stream`).length > 0,
@@ -137,7 +137,7 @@ test("the microphone closes with the practice call, its page and its window", as
   await untilDeleted()
 })
 
-test("a newcomer whose onboarding can't be recorded still gets the app", async ({ orvo }) => {
+test("a new user gets into the app even if the end of the onboarding can't be stored", async ({ orvo }) => {
   const desktop = await orvo.startSignedIn({ person: SUNNIVA, platform: "linux" })
   const app = desktop.mainWindow
   await press(app, "Continue")

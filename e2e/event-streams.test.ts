@@ -12,7 +12,7 @@ const places: ReadonlyArray<[string, (orvo: Orvo) => Promise<{ readonly page: Pa
   ["the desktop app", async (orvo) => ({ page: (await orvo.startSignedIn()).mainWindow, origin: APP_ORIGIN })],
 ]
 
-/** Resolves once every stream has answered. The function that it returns tells how each of them ended. */
+/** Resolves once every stream has responded. The returned function tells how each of them ended. */
 const openStreams = async (page: Page, origin: string, backend: LocalBackend) => {
   const endings = await page.evaluateHandle(
     async ({ count, headers, url }) => {

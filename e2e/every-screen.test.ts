@@ -12,15 +12,18 @@ vi.setConfig({ testTimeout: 180_000 })
 
 interface Screen {
   readonly at: string
-  /** Buttons and menu items that lead on from the page, by name. */
+  /** Names of the buttons and menu items that lead from the page to the screen, pressed in this order. */
   readonly press?: ReadonlyArray<string | RegExp>
-  /** A text that is there as soon as the screen is. */
+  /** A text that appears once the screen has loaded. */
   readonly shows: string | RegExp
-  /** What the screen says when it can't be read. */
+  /** What the screen says when its data can't be loaded. */
   readonly unread?: string | RegExp
 }
 
-/** The screens of somebody who is past onboarding. No text in `shows` is a name that people give. */
+/**
+ * The screens of a user who has finished onboarding. No `shows` is a name that users can change: a test renames
+ * everything.
+ */
 const screensOf = ({ automations, library, skills, threads, workspaces }: World): ReadonlyArray<Screen> => {
   const thread = threads.all.find(({ title }) => title === "Q1 pipeline review")!
   const [workspace] = workspaces.all
@@ -89,7 +92,7 @@ const screensOf = ({ automations, library, skills, threads, workspaces }: World)
     { at: "/customize/skills/create-skill", shows: "Create a skill" },
     { at: "/nowhere", shows: "Page not found" },
     { at: `/panel/${thread.id}`, shows: thread.messages[0]!.content, unread: threadFailure },
-    // Last, because the settings dialog stays open over whatever page is shown next.
+    // Last, because the settings dialog stays open above the next page.
     { at: "/settings?tab=general", shows: "Appearance" },
     {
       at: "/settings?tab=meetings",
@@ -157,12 +160,12 @@ const LIGHT_AND_NARROW_DARK: ReadonlyArray<Look> = [
 
 const setTheme = (page: Page, theme: string) =>
   page.evaluate((value) => {
-    // As another window's choice arrives.
+    // Changes the theme as if the user had chosen it in another window.
     localStorage.setItem("app-shell:theme", value)
     window.dispatchEvent(new StorageEvent("storage", { key: "app-shell:theme" }))
   }, theme)
 
-/** What is wider than its place. A code block may be: it scrolls in no other direction, and by keyboard too. */
+/** Elements with horizontal overflow. Code blocks may have it, as they scroll only that way, and by keyboard too. */
 const tooWide = () =>
   [...document.querySelectorAll<HTMLElement>("*")]
     .filter((element) => {
@@ -178,7 +181,7 @@ const tooWide = () =>
     })
     .map(({ clientWidth, outerHTML, scrollWidth }) => `${scrollWidth} in ${clientWidth} px: ${outerHTML.slice(0, 200)}`)
 
-/** Collects what goes wrong on a page, each fault with the screen that showed it. */
+/** Collects the faults of a page, each with the screen on which it occurred. */
 const inspect = async (page: Page, looks = DARK_AND_NARROW_LIGHT) => {
   const faults: Array<string> = []
   let place = "the start"
@@ -186,7 +189,7 @@ const inspect = async (page: Page, looks = DARK_AND_NARROW_LIGHT) => {
   page.on("pageerror", ({ message }) => report(message))
   page.on("response", (response) => response.status() >= 500 && report(`${response.status()} ${response.url()}`))
   page.on("console", (message) => {
-    // The browser's own line on an answer such as 404, which some screens are about.
+    // The browser logs every response such as a 404 as an error, and some screens are about those.
     if (message.type() === "error" && !message.text().startsWith("Failed to load resource")) report(message.text())
   })
   page.on("dialog", (dialog) => {
@@ -215,10 +218,10 @@ const press = (page: Page, name: string | RegExp) =>
     .getByRole("button", { name, exact: true })
     .or(page.getByRole("menuitem", { name, exact: true }))
     .filter({ visible: true })
-    .last() // In a dialog rather than behind it.
+    .last() // The one in a dialog, not the one behind it.
     .click()
 
-/** As a link inside the app does it, without loading the page anew. */
+/** Navigates like a link inside the app, without reloading the page. */
 const goTo = (page: Page, address: string) => page.evaluate((to) => history.pushState({}, "", to), address)
 
 type Inspection = Awaited<ReturnType<typeof inspect>>
@@ -266,7 +269,9 @@ const renameEverything = (world: World) => {
   team.names.set(MARA.organizationId, NAME)
 }
 
-test.concurrent("every screen holds up in a browser, whatever people call their things", async ({ orvo }) => {
+test.concurrent("every screen holds up in a browser, with long names that contain markup and right-to-left text", async ({
+  orvo,
+}) => {
   const screens = prepareScreens(orvo)
   renameEverything(orvo.backend.world)
   const page = await signIn(orvo, MARA)
@@ -285,7 +290,7 @@ test.concurrent("every screen holds up in a browser, whatever people call their 
   expect(inspection.faults).toEqual([])
 })
 
-test.concurrent("every screen that a person meets before their first thread holds up", async ({ orvo }) => {
+test.concurrent("every screen before a user's first thread holds up", async ({ orvo }) => {
   setFeatureFlags(orvo.backend, ["enable_human_led_onboarding=on"])
   const visitor = await orvo.openBrowser("/login")
   const screens = Object.entries(VISITORS_SCREENS).map(([at, shows]) => ({ at, shows }))
@@ -340,11 +345,11 @@ test.concurrent("every screen of the desktop app's onboarding holds up", async (
   expect(faults).toEqual([])
 })
 
-/** All but those without which nobody gets as far as a screen, or to see what belongs to a team. */
+/** Requests for the screens' data: not event streams, nor what decides which screens and team content a user gets. */
 const READS_OF_SCREENS = /^\/api\/v1\/(?!auth\/|terms\/|onboarding|artifact-library\/team-context|.*(stream|events))/
 const CLAIMS_EMPTINESS = /\b(No \w+( \w+)? (yet|found)|Nothing (here|yet|to)|haven't|will appear here|0 \w+s)\b/
 
-test.concurrent("a screen that can't be read says so, and never that there is nothing", async ({ orvo }) => {
+test.concurrent("a screen whose data can't be loaded says so, and never claims to be empty", async ({ orvo }) => {
   const screens = prepareScreens(orvo)
   const refuse = { status: 500 }
   orvo.backend.controls.addFault({ method: "GET", path: READS_OF_SCREENS, times: Infinity, refuse })

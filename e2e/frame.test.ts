@@ -18,7 +18,7 @@ const PRICING = "Pricing objections this month"
 const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true }).click()
 const isDark = (page: Page) => page.evaluate(() => document.documentElement.classList.contains("dark"))
 
-/** A browser without a screen never hides a tab, so the page is told that it has. */
+/** A headless browser never hides a tab, so this dispatches the events itself. */
 const leaveTabAndReturn = (page: Page) =>
   page.evaluate(() => {
     for (const value of [true, false]) {
@@ -27,10 +27,10 @@ const leaveTabAndReturn = (page: Page) =>
     }
   })
 
-/** As a link inside the app does it, without loading the page anew. */
+/** Navigates like a link inside the app, without reloading the page. */
 const goTo = (page: Page, address: string) => page.evaluate((to) => history.pushState({}, "", to), address)
 
-test("the profile saves a name and changes the theme, and a return to the tab keeps what was typed", async ({
+test("the profile pane saves the name and the theme, and keeps unsaved text when the user returns to the tab", async ({
   orvo,
 }) => {
   const page = await signedInPage(orvo)
@@ -63,7 +63,7 @@ test("the profile saves a name and changes the theme, and a return to the tab ke
   expect(await isDark(page)).toBe(false)
 })
 
-test("the settings have an address, which closing them leaves", async ({ orvo }) => {
+test("each settings pane has a URL, and closing the settings returns to the page before", async ({ orvo }) => {
   const page = await signedInPage(orvo)
   await press(page, "Threads")
   await page.getByRole("heading", { name: "Threads" }).waitFor()
@@ -78,9 +78,9 @@ test("the settings have an address, which closing them leaves", async ({ orvo })
   await eventually(() => pathOf(page)).toBe("/home")
 })
 
-test("without a network the app stays and says what failed; with it back, the sidebar catches up", async ({ orvo }) => {
+test("offline, the app stays open and says what failed; back online, the sidebar is updated", async ({ orvo }) => {
   const page = await signedInPage(orvo)
-  // The code of menus and toasts follows the first screen on idle.
+  // The code of menus and toasts loads when the browser is idle after the first screen.
   const file = await page.waitForFunction(
     () => performance.getEntries().find(({ name }) => name.includes("floating-primitives"))?.name,
   )
@@ -100,13 +100,13 @@ test("without a network the app stays and says what failed; with it back, the si
   expect([pathOf(page), (await titlesIn(page, "Recents")).length]).toEqual(["/home", 4])
 
   await page.context().setOffline(false)
-  await page.clock.fastForward(30_000) // The longest wait for the next try.
+  await page.clock.fastForward(30_000) // The longest retry delay.
   await threadRow(page, "Made meanwhile").waitFor()
   await press(page, PRICING)
   await page.getByRole("heading", { name: PRICING }).waitFor()
 })
 
-test("a list that can't be read says so and can be tried again", async ({ orvo }) => {
+test("a list that can't be loaded says so and offers a retry", async ({ orvo }) => {
   orvo.backend.controls.addFault({ path: "/api/v1/threads/nav", times: 99, refuse: { status: 500 } })
   const page = await signedInPage(orvo)
   await page.getByText("Couldn't load threads").waitFor()
@@ -116,7 +116,7 @@ test("a list that can't be read says so and can be tried again", async ({ orvo }
   await threadRow(page, PRICING).waitFor()
 })
 
-test("signing out first sends the deletion that waits for its undo", async ({ orvo }) => {
+test("signing out first sends a deletion that could still be undone", async ({ orvo }) => {
   const page = await signedInPage(orvo)
   await chooseThreadAction(page, PRICING, "Delete")
   orvo.backend.controls.addFault({ method: "DELETE", path: /threads/, delayMs: 500 })
@@ -126,7 +126,7 @@ test("signing out first sends the deletion that waits for its undo", async ({ or
   ])
   expect(left).not.toContain(PRICING)
   await page.getByRole("button", { name: "Sign in with Google" }).waitFor()
-  // A page that is left in the middle of its silent sign-in leaves the identity client's lock behind for ten seconds.
+  // Leaving a page during its silent sign-in would keep the identity client's lock held for ten seconds.
   await page.waitForLoadState("networkidle")
   await page.goto(`${orvo.backend.origin}/home`)
   await eventually(() => pathOf(page), 20_000).toBe("/login")

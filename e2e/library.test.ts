@@ -47,7 +47,7 @@ test("Mara narrows the library by tab, type and search, reads an entry, and find
   await eventually(() => rows(page).allTextContents()).toEqual([expect.stringContaining("Just now")])
 })
 
-test("a rename shows in another window, and a deletion closes the entry there", async ({ orvo }) => {
+test("a renamed entry is updated in another window, and a deleted one is closed there", async ({ orvo }) => {
   const [one, other] = await Promise.all([signedInPage(orvo, "/artifacts"), signedInPage(orvo, "/artifacts")])
   await row(other, PLAN).click()
   await other.getByRole("table").waitFor()

@@ -33,11 +33,11 @@ test.for(["darwin", "win32"] as const)(
     await app.getByText("Failed to update setting", { exact: true }).waitFor()
     await app.getByRole("switch", { name: "Launch at login", checked: false, disabled: false }).waitFor()
 
-    // A change in the tray shows in the pane; a change by keyboard keeps the focus through its save.
+    // A change in the tray menu is shown in the pane, and a change by keyboard keeps the focus while it is saved.
     const askEveryTime = app.getByRole("radio", { name: "Ask every time", disabled: false })
     await trayOf(desktop).choose(/^Start ad-hoc calls automatically$/)
     await app.getByRole("radio", { name: "Always start automatically", checked: true, disabled: false }).focus()
-    // The arrow chooses only while it is held when the focus arrives.
+    // The radio group selects the next option only if the arrow key is still down when the focus moves.
     await app.keyboard.down("ArrowUp")
     await app.getByText("Ad-hoc call behavior updated", { exact: true }).waitFor()
     await app.keyboard.up("ArrowUp")
@@ -52,7 +52,7 @@ test.for(["darwin", "win32"] as const)(
 
     await desktop.perform({ do: "start-call", script: conversationIn() })
     await untilTranscribed(orvo)
-    // The window has gone to the call's thread, which closes the settings.
+    // The window has navigated to the call's thread, which closes the settings.
     await app.getByRole("dialog").waitFor({ state: "detached" })
     await openMeetingsPane(app)
     await app.getByRole("switch", { name: "Launch at login" }).waitFor()

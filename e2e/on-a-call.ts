@@ -8,12 +8,12 @@ import type { Orvo, RunningDesktop } from "./orvo.ts"
 const OVERLAY_ADDRESS = "orvo://overlay/"
 const PATIENCE_MS = 20_000
 
-/** The first answer that is something. A read that fails, as one of a page that has just closed does, is made again. */
+/** Repeats `find` until it returns something. Until then it may also throw, say because a page has just closed. */
 export const until = <Found>(find: () => Found | Promise<Found>, timeout = PATIENCE_MS) =>
   vi.waitFor(
     async () => {
       const found = await find()
-      if (!found) throw new Error(`Waited in vain for ${find}`)
+      if (!found) throw new Error(`Timed out waiting for ${find}`)
       return found
     },
     { timeout, interval: 25 },
@@ -24,7 +24,7 @@ const BUYER: Speaker = { id: 2, name: "Ada Vessim", email: "ada@vessim.example",
 const LINE_EVERY_MS = 400
 const LINES = 300
 
-/** Two people take turns for longer than any test lasts, so a recording hears them whenever it begins. */
+/** A call in which two people take turns for longer than any test lasts, so that every recording hears something. */
 export const conversationIn = (window: Partial<CallScript["window"]> = {}): CallScript => ({
   window: { ...PILOT_REVIEW.window, ...window },
   steps: [
@@ -40,7 +40,7 @@ export const conversationIn = (window: Partial<CallScript["window"]> = {}): Call
 
 export const finishedLinesOf = ({ transcript }: Recording) => transcript.filter(({ type }) => type === "complete")
 
-/** The backend's newest session, once words have reached it. */
+/** The backend's newest recording session, once it has received a transcript. */
 export const untilTranscribed = ({ backend }: Orvo): Promise<Recording> =>
   until(() => backend.world.calls.recordings.findLast((one) => one.endedAt === null && finishedLinesOf(one).length > 0))
 
@@ -58,7 +58,7 @@ export const text =
   (page) =>
     page.getByText(words, { exact: true })
 
-/** Where an element lies in its page; nowhere while it is missing or still sliding in. */
+/** The centre of an element in its page. Undefined while the element is missing or still sliding in. */
 const restingPlaceOf = async (element: Locator) => {
   const [place] = await element.evaluateAll((found) => {
     const isMoving = document
@@ -72,11 +72,11 @@ const restingPlaceOf = async (element: Locator) => {
   return place
 }
 
-/** The pill and the toasts as a person meets them: seen on the desktop, and reached with the desktop's own pointer. */
+/** The pill and the toasts as a user gets them: visible on the desktop, and operated with the desktop's own pointer. */
 export const overlaysOf = (desktop: RunningDesktop) => {
   const windows = async () => (await desktop.describe()).windows.filter(({ framed, visible }) => !framed && visible)
 
-  /** All overlay windows show one address, so a page's window is told by its size. */
+  /** All overlay windows have the same URL, so the window of a page is identified by its size. */
   const find = async (finder: Finder) => {
     for (const page of desktop.pagesAt(OVERLAY_ADDRESS)) {
       const place = await restingPlaceOf(finder(page))
@@ -94,7 +94,7 @@ export const overlaysOf = (desktop: RunningDesktop) => {
   const pointer = (type: "mouseMoved" | "mousePressed" | "mouseReleased", at: Point) =>
     desktop.perform({ do: "pointer", type, ...at, ...(type !== "mouseMoved" && { button: "left", clickCount: 1 }) })
 
-  /** Arrives first, as a hand does: a toast takes clicks only once it has seen the pointer on its card. */
+  /** Moves the pointer there before a click: a toast accepts clicks only once the pointer is over its card. */
   const reach = (finder: Finder) =>
     until(async () => {
       const found = await find(finder)
@@ -105,7 +105,7 @@ export const overlaysOf = (desktop: RunningDesktop) => {
 
   return {
     shows: async (finder: Finder): Promise<boolean> => (await find(finder)) !== undefined,
-    /** Waits for the element, and answers with the bounds of its window. */
+    /** Waits for the element, and returns the bounds of its window. */
     see: async (finder: Finder, timeout?: number) => (await until(() => find(finder), timeout)).window.bounds,
     click: async (finder: Finder): Promise<void> => {
       const { centre } = await reach(finder)
@@ -126,8 +126,8 @@ export const overlaysOf = (desktop: RunningDesktop) => {
 }
 
 /**
- * Turns the upright pill of a running call into the row. A flag that was on from the start would race with the call
- * for the pill's first layout, and with that for whether its panel opens.
+ * Switches the pill of a running call from the upright layout to the row. Setting the flag before the call would be a
+ * race: the pill's first layout, and so whether its panel opens, would depend on which of the two came first.
  */
 export const switchOnCallActions = async ({ backend }: Orvo, desktop: RunningDesktop): Promise<void> => {
   await until(() => backend.controls.requestsTo("/flags/stream").length > 0)

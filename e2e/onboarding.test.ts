@@ -28,14 +28,16 @@ const firstSignIn = async (orvo: Orvo, person: Person) => {
 
 const goOn = (page: Page) => button(page, "Continue").click()
 
-/** The thread that onboarding ends in, beside the navigation that now belongs to the user. */
+/** Waits for the thread in which onboarding ends, and for the sidebar, which appears with it. */
 const landsInFirstThread = async (orvo: Orvo, page: Page, { id }: Person) => {
   await page.getByRole("region", { name: "Recents" }).getByText("Getting started with Orvo").waitFor()
   const thread = orvo.backend.world.threads.all.find(({ ownerId }) => ownerId === id)!
   await eventually(() => pathOf(page)).toBe(`/threads/${thread.id}`)
 }
 
-test("a newcomer goes through the wizard, by keyboard in its demonstration, to her first thread", async ({ orvo }) => {
+test("a new user completes the wizard, using the demonstration by keyboard, and reaches her first thread", async ({
+  orvo,
+}) => {
   const page = await firstSignIn(orvo, SUNNIVA)
   await button(page, "I miss key details and action items during calls").click()
   expect(await seriousFaults(page)).toEqual([])
@@ -61,7 +63,7 @@ test("a newcomer goes through the wizard, by keyboard in its demonstration, to h
   await landsInFirstThread(orvo, page, SUNNIVA)
 })
 
-/** Oskar's: who signs in by email has no calendar connected yet. */
+/** Signs in as Oskar. After a sign-in by email, no calendar is connected yet. */
 const firstSignInByEmail = async (orvo: Orvo) => {
   orvo.backend.world.people.byId.set(OSKAR.id, { ...OSKAR, onboardingCompletedAt: null })
   const page = await orvo.openBrowser("/login")
@@ -70,7 +72,7 @@ const firstSignInByEmail = async (orvo: Orvo) => {
   return page
 }
 
-test("the wizard comes back from the calendar's consent page to the step that it was left at", async ({ orvo }) => {
+test("the wizard returns from the calendar's consent page to the same step", async ({ orvo }) => {
   const page = await firstSignInByEmail(orvo)
   await goOn(page)
   await goOn(page)
@@ -86,7 +88,7 @@ test("the wizard comes back from the calendar's consent page to the step that it
   await page.getByRole("region", { name: "Recents" }).getByText("Getting started with Orvo").waitFor()
 })
 
-test("a newcomer whose IT team has to approve Outlook tells Orvo so, and connects Google in a popup instead", async ({
+test("a new user whose IT team has to approve Outlook reports that, and connects Google in a popup instead", async ({
   orvo,
 }) => {
   orvo.backend.setFlag("enable_microsoft_connection", true)
@@ -108,7 +110,7 @@ test("a newcomer whose IT team has to approve Outlook tells Orvo so, and connect
   expect(await focused.getAttribute("placeholder")).toBe("yourcompany.com")
 })
 
-test("a newcomer's progress ends with her session, and the next one is shown the team that may be hers", async ({
+test("a new user's progress ends with her session, and the next user is offered the team at her e-mail domain", async ({
   orvo,
 }) => {
   const page = await firstSignIn(orvo, SUNNIVA)
@@ -126,7 +128,7 @@ test("a newcomer's progress ends with her session, and the next one is shown the
   await landsInFirstThread(orvo, page, PRIYA)
 })
 
-test("a newcomer books a call with an expert, and goes on by herself on the web to her first thread", async ({
+test("a new user books a call with an expert, then continues alone on the web to her first thread", async ({
   orvo,
 }) => {
   const { backend } = orvo
@@ -171,7 +173,7 @@ test("a newcomer books a call with an expert, and goes on by herself on the web 
   await landsInFirstThread(orvo, page, SUNNIVA)
 })
 
-test("in a small window a failure scrolls into view, steps begin at their top, and the demonstration fits", async ({
+test("in a small window, errors are scrolled into view, each step starts at its top, and the demonstration fits", async ({
   orvo,
 }) => {
   const { backend } = orvo
@@ -199,7 +201,7 @@ test("in a small window a failure scrolls into view, steps begin at their top, a
   await isInView("Orvo - Recording")
 })
 
-test("no code of the onboarding is loaded for somebody who is past it", async ({ orvo }) => {
+test("no onboarding code is loaded for a user who has finished it", async ({ orvo }) => {
   const page = await signedInPage(orvo)
   const scripts = await page.evaluate(() => performance.getEntriesByType("resource").map(({ name }) => name))
   expect(scripts.filter((name) => name.includes("/assets/"))).not.toHaveLength(0)

@@ -11,11 +11,13 @@ declare const orvoDesktop: OrvoDesktop
 const snapshotOf = (page: Page) =>
   page.evaluate(async () => ((await orvoDesktop.invoke("permission:get-snapshot", {})) as PermissionSeed).snapshot)
 
-/** Doesn't wait: the answer to the microphone's request comes only with the user's. */
+/** Doesn't wait for the answer: the microphone's request is answered only once the user has decided. */
 const request = (page: Page, permission: PermissionKind) =>
   page.evaluate((kind) => void orvoDesktop.invoke("permission:request", { permission: kind }), permission)
 
-test("on a new Mac the prompts are answered on the desktop's page, and a restart completes them", async ({ orvo }) => {
+test("on a new Mac, the user answers the prompts on the desktop, and a restart completes the permissions", async ({
+  orvo,
+}) => {
   const desktop = await orvo.startSignedIn({ person: SUNNIVA, platform: "darwin" })
   const app = desktop.mainWindow
   const viewer = await orvo.openBrowser(desktop.address)

@@ -33,7 +33,7 @@ test("Mara shares her call's summary with Idris and by link, and withdraws both"
   await shows(mara, "Link copied")
   const link = await clipboardOf(mara)
 
-  // The link survives Idris's sign-in, and opens nothing for him yet.
+  // The link is still followed after Idris has signed in, but he has no access yet.
   const idris = await orvo.openBrowser(link)
   await shows(idris, NO_ACCESS)
   await button(idris, "Sign in").click()
@@ -41,7 +41,7 @@ test("Mara shares her call's summary with Idris and by link, and withdraws both"
   await idris.getByText(/Ask whoever shared it/).waitFor()
   expect(idris.url()).toBe(link)
 
-  // Escape closes the suggestions first, and the dialog only after them.
+  // The first Escape closes only the suggestions, the next one the dialog.
   await mara.getByRole("combobox").fill("id")
   await mara.getByRole("option", { name: IDRIS.name }).waitFor()
   expect(await seriousFaults(mara, "[role=dialog]")).toEqual([])
@@ -73,7 +73,7 @@ test("Mara shares her call's summary with Idris and by link, and withdraws both"
   await eventually(() => world.library.links.readerCount(world.library.links.of(summaryOf(orvo)))).toBe(1)
   expect(controls.requestsTo(/share\/(open|signal)$/).filter(({ headers }) => headers["referer"])).toEqual([])
 
-  // Without his invitation Idris loses the entry at once, and keeps only what any visitor has.
+  // Once his invitation is withdrawn, Idris loses the entry at once, and has only the access of any visitor.
   await mara.getByRole("listitem").filter({ hasText: IDRIS.name }).getByRole("button", { name: "Viewer" }).click()
   await mara.getByRole("menuitem", { name: "Remove access" }).click()
   await eventually(() => pathOf(idris)).toBe("/artifacts")

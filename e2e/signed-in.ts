@@ -5,7 +5,7 @@ import type { Person } from "#local/backend/people/people-store.ts"
 import { MARA } from "#local/backend/world.ts"
 import type { Orvo, RunningDesktop } from "./orvo.ts"
 
-/** A browser on a signed-in page, Mara's unless another person is named, once its sidebar is live. */
+/** Opens a browser signed in as Mara, or as another person. Resolves once the sidebar receives live updates. */
 export const signedInPage = async (orvo: Orvo, path = "/home", { name } = MARA): Promise<Page> => {
   const page = await orvo.openBrowser(`/login?returnTo=${encodeURIComponent(path)}`)
   await page.getByRole("button", { name: "Sign in with Google" }).click()
@@ -16,11 +16,11 @@ export const signedInPage = async (orvo: Orvo, path = "/home", { name } = MARA):
 
 export const pathOf = (page: Page): string => new URL(page.url()).pathname
 
-/** What the page does by itself, after the backend has told it something. */
+/** For what changes without a user action, such as after an event from the backend. */
 export const eventually = <A>(read: () => A | Promise<A>, timeout = 10_000): ReturnType<typeof expect.poll<A>> =>
   expect.poll(read, { timeout })
 
-/** Signs in to the desktop app, through the system browser. Gives the main window's page. */
+/** Signs in to the desktop app through the system browser. Returns the main window's page. */
 export const signInAs = async ({ name }: Person, desktop: RunningDesktop): Promise<Page> => {
   const mainWindow = await desktop.pageAt("orvo://desktop/")
   await mainWindow.getByRole("button", { name: "Sign in with Google" }).click()
@@ -34,7 +34,7 @@ export const signInAs = async ({ name }: Person, desktop: RunningDesktop): Promi
 export const titlesIn = (page: Page, section: "Pinned" | "Recents"): Promise<Array<string>> =>
   page.getByRole("region", { name: section }).getByRole("listitem").allTextContents()
 
-/** Not the breadcrumb of an open thread, which is a list as well. */
+/** The thread's row in the sidebar. The breadcrumb of an open thread is a list too, and must not match. */
 export const threadRow = (page: Page, title: string): Locator =>
   page.locator("li:not([aria-label=Breadcrumb] li)").filter({ hasText: title })
 
@@ -49,7 +49,7 @@ export const chooseAccountAction = async (page: Page, action: string): Promise<v
   await page.getByRole("menuitem", { name: action }).click()
 }
 
-/** The messages of the thread that the page moves to, once the assistant has answered. */
+/** Waits until the page has opened a new thread and the assistant has answered. Returns the thread's messages. */
 export const startedThread = async (orvo: Orvo, page: Page) => {
   await eventually(() => pathOf(page)).toMatch(/^\/threads\/./)
   const { messages } = orvo.backend.world.threads.all.find(({ id }) => pathOf(page).endsWith(id))!

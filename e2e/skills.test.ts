@@ -56,7 +56,7 @@ test("a skill is created, edited, renamed, shared, tried and deleted on the page
   const skill = storedSkill(orvo, "Call recap")!
   expect(orvo.backend.world.skills.visibleTo(IDRIS)).toContain(skill)
 
-  // The new-thread page takes the skill out of the history entry, so it is read as it goes in.
+  // The new-thread page removes the skill from the history entry, so the test reads it when it is pushed.
   const pushedState = page.evaluate(
     () =>
       new Promise((resolve) => {
@@ -111,7 +111,7 @@ test("a conflicting save keeps the draft, and leaving asks first", async ({ orvo
   await eventually(() => hasFocus(button(page, "Edit"))).toBe(true)
 })
 
-test("a control that is disabled during its request has the keyboard focus again afterwards", async ({ orvo }) => {
+test("a control that is disabled during its request gets the keyboard focus back afterwards", async ({ orvo }) => {
   const page = await signedInPage(orvo, "/customize")
   await row(page, "Follow-up email").click()
   const pressAndRefuse = async (control: Locator, method: string, message: string) => {
@@ -183,7 +183,7 @@ test("from the composer's menu the settings dialog starts a skill with the assis
   expect(answer.toolCalls?.[0]).toMatchObject({ toolName: "load_skill", args: { name: "Create a skill" } })
 })
 
-test("a dropped file is previewed, and the tabs replace the history entry", async ({ orvo }) => {
+test("a dropped file is previewed, and switching tabs replaces the history entry", async ({ orvo }) => {
   const page = await signedInPage(orvo, "/customize")
   await choose(page, "Add", "Upload skill")
   const dataTransfer = await page.evaluateHandle(() => {
@@ -208,7 +208,7 @@ test("a dropped file is previewed, and the tabs replace the history entry", asyn
   expect(await page.evaluate(() => history.length)).toBe(entries)
 })
 
-test("in the settings dialog a modified click on a row is the browser's, and a plain one opens the skill", async ({
+test("in the settings dialog, a plain click on a row opens the skill, and one with a modifier key is the browser's", async ({
   orvo,
 }) => {
   const page = await signedInPage(orvo)
@@ -222,7 +222,7 @@ test("in the settings dialog a modified click on a row is the browser's, and a p
   await eventually(() => pathOf(page)).toBe("/customize/skills/prospect-research")
 })
 
-test("resetting from the developer pane loads the app afresh, with an empty account", async ({ orvo }) => {
+test("a reset in the developer pane reloads the app with an empty account", async ({ orvo }) => {
   orvo.backend.setFlag("enable_user_state_reset", true)
   const page = await signedInPage(orvo)
   await chooseAccountAction(page, "Settings")

@@ -2,13 +2,13 @@ import { expect } from "vitest"
 import { MARA } from "#local/backend/world.ts"
 import { test } from "./orvo.ts"
 
-test("the desktop app starts, shows its login page, and quits in order", async ({ orvo }) => {
+test("the desktop app starts, shows its login page, and quits cleanly", async ({ orvo }) => {
   const desktop = await orvo.start({ output: "pipe" })
   let log = ""
   desktop.process.stdout?.on("data", (text) => (log += text))
   const page = await desktop.pageAt("orvo://desktop/")
 
-  // Only the backend knows that Microsoft is offered.
+  // This button depends on the backend's answer.
   await page.getByRole("button", { name: "Sign in with Microsoft" }).waitFor({ timeout: 15_000 })
 
   await desktop.perform({ do: "quit" })
@@ -16,7 +16,9 @@ test("the desktop app starts, shows its login page, and quits in order", async (
   expect(log).toMatch(/drain started[^]*drain complete/)
 })
 
-test("the desktop app's page reaches the backend with its token, by stream and by socket", async ({ orvo }) => {
+test("the desktop app's page reaches the backend with its token, over event streams and WebSockets", async ({
+  orvo,
+}) => {
   const desktop = await orvo.start()
   const page = await desktop.pageAt("orvo://desktop/")
   const answers = await page.evaluate(async (token) => {

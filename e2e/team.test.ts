@@ -36,7 +36,7 @@ const invite = async (page: Page, email: string) => {
   await rowOf(page, email).getByText("Invited", { exact: true }).waitFor()
 }
 
-test("a newcomer's invitation survives sign-in, a wrong account and the terms, and she appears in the list", async ({
+test("an invitation is kept through sign-in, a wrong account and the terms, and the new member is listed", async ({
   orvo,
 }) => {
   const idris = await browserOf(orvo, IDRIS)
@@ -73,7 +73,7 @@ test("a newcomer's invitation survives sign-in, a wrong account and the terms, a
   expect(await rowOf(idris, PRIYA.email).count()).toBe(1)
 })
 
-test("an invitation's token is in no referrer, which the login page's marketing scripts would report", async ({
+test("an invitation's token isn't in the referrer, which the login page's marketing scripts would report", async ({
   orvo,
 }) => {
   orvo.backend.world.team.invitations.send(IDRIS, PRIYA.email)
@@ -148,7 +148,7 @@ test("a member can change nothing, loses access the moment she is removed, and r
   expect(await mara.evaluate(() => document.referrer)).not.toContain("/invite/")
 })
 
-test("a merge that gets stuck is resumed, also from the link, and brings the joiner's skill along", async ({
+test("a merge that fails can be resumed, also from the invitation link, and moves the new member's skill", async ({
   orvo,
 }) => {
   const { skills, team } = orvo.backend.world

@@ -13,7 +13,7 @@ const SKILL_ANSWERS = "1. Which task is the skill for?\n- Win story\n2. When?\n-
 const conversation = (page: Page) => page.getByRole("log", { name: "Conversation" })
 const composer = (page: Page) => page.getByRole("textbox", { name: "Message input" })
 
-/** Mara's thread, in which the assistant has answered these prompts. */
+/** Opens a thread of Mara's in which the assistant has answered these prompts. */
 const openAnswers = async (orvo: Orvo, ...prompts: ReadonlyArray<string>) => {
   const { world } = orvo.backend
   world.assistant.switches.pace = INSTANT
@@ -23,7 +23,7 @@ const openAnswers = async (orvo: Orvo, ...prompts: ReadonlyArray<string>) => {
   return { answer, page: await signedInPage(orvo, `/threads/${thread.id}`) }
 }
 
-test("a skill is saved once the user agrees, and can be used at once", async ({ orvo }) => {
+test("a skill is saved once the user confirms it, and can be used immediately", async ({ orvo }) => {
   const { page } = await openAnswers(orvo, SKILL_ANSWERS)
   await shows(page, "Waiting on you")
   orvo.backend.controls.addFault({ path: /approval-decision$/, refuse: { status: 502 } })
@@ -40,10 +40,12 @@ test("a skill is saved once the user agrees, and can be used at once", async ({ 
   expect(await button(page, "Save").count()).toBe(0)
 })
 
-test("a closed card comes back if that isn't stored, and a followed one is completed", async ({ orvo }) => {
+test("a dismissed card reappears if that can't be stored, and connecting the calendar completes its card", async ({
+  orvo,
+}) => {
   const { calendar } = orvo.backend.world
   const { answer, page } = await openAnswers(orvo, "Connect my tools")
-  calendar.providers.delete(MARA.id) // Not before the sign-in, which brings the calendar with it.
+  calendar.providers.delete(MARA.id) // After the sign-in, which also connects the calendar.
   await answer("Connect my calendar")
   await page.reload()
   const suggestion = page.getByRole("region", { name: "Connect your tools" })
@@ -62,7 +64,9 @@ test("a closed card comes back if that isn't stored, and a followed one is compl
   expect([await suggestion.count(), calendar.providers.get(MARA.id)]).toEqual([0, "google-calendar"])
 })
 
-test("a card of a call tells more: stopped, it leaves nothing, and finished, it stays", async ({ orvo }) => {
+test("a call card's longer answer is kept when it is finished, and leaves no message when it is stopped", async ({
+  orvo,
+}) => {
   const { setFlag, world } = orvo.backend
   setFlag("on_call_actions_enabled", true)
   const { playSimulatedCall, thread } = beginCall(world, { isPilotReview: true })

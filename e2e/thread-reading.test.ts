@@ -7,13 +7,13 @@ import { eventually, signedInPage } from "./signed-in.ts"
 
 const PARAGRAPH = "Ada wants the price of last year, and a date for the second depot. ".repeat(4)
 
-/** How far the conversation's end is below what is shown. */
+/** The distance from the bottom of the visible part to the end of the conversation, in pixels. */
 const distanceToEnd = (page: Page) =>
   page
     .getByRole("log", { name: "Conversation" })
     .evaluate((log) => Math.round(log.scrollHeight - log.scrollTop - log.clientHeight))
 
-test("a conversation follows its reply, and holds its place for a user who reads further up until they write", async ({
+test("a conversation scrolls along with a reply, but keeps its position for a user who reads further up, until they write", async ({
   orvo,
 }) => {
   const { assistant, threads } = orvo.backend.world
@@ -30,11 +30,11 @@ test("a conversation follows its reply, and holds its place for a user who reads
   await page.getByRole("textbox", { name: "Message input" }).fill("Tell me more")
   await page.keyboard.press("Enter")
   await eventually(assistant.switches.isStalled).toBe(true)
-  // The question is stored by now, and has pushed the oldest message off the page that is read again.
+  // By now the question is stored, and the reloaded page of messages no longer includes the oldest one.
   await eventually(() => distanceToEnd(page)).toBe(0)
 
   await page.getByText("Question 58", { exact: true }).scrollIntoViewIfNeeded()
-  await page.waitForTimeout(100) // The scroll event.
+  await page.waitForTimeout(100) // Lets the scroll event arrive.
   const place = await topOf("Question 58")
   assistant.switches.resume()
   await eventually(() => thread.messages.length).toBe(122)

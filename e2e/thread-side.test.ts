@@ -4,7 +4,7 @@ import { seriousFaults } from "./accessibility.ts"
 import { test } from "./orvo.ts"
 import { eventually, signedInPage } from "./signed-in.ts"
 
-test("an artifact stands in the rail's place, and gives a phone's screen back to the chat", async ({ orvo }) => {
+test("an artifact replaces the rail, and on a phone it can be closed to return to the chat", async ({ orvo }) => {
   const { library, threads } = orvo.backend.world
   const thread = threads.all.find(({ title }) => title === "Vessim Freight: pilot")!
   const [plan] = library.inThread(thread.id)
@@ -53,7 +53,7 @@ test.for([
     await page.getByRole("button", { name: live }).waitFor()
 
     backend.world.calls.end(call)
-    // Until the page has heard of the end, the transcript is the live one.
+    // Until the page has received the end of the call, the button opens the live transcript.
     if (onCallActions) await page.getByText("Meeting ended").waitFor()
     await page
       .getByRole("log")

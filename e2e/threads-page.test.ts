@@ -19,7 +19,7 @@ test("a thread is found, renamed, moved and opened in its workspace", async ({ o
   await rows(page).first().waitFor()
   expect(await seriousFaults(page, "main")).toEqual([])
 
-  // Used by mouse, neither a menu nor a deletion leaves a focus ring behind.
+  // After use by mouse, neither a menu nor a deletion leaves a focus ring.
   for (const action of ["Pin", "Delete"]) {
     await rows(page).last().hover()
     await rows(page).last().getByRole("button", { name: "Thread actions" }).click()
@@ -46,7 +46,9 @@ test("a thread is found, renamed, moved and opened in its workspace", async ({ o
   await eventually(() => pathOf(page)).toMatch(/^\/workspaces\/[^/]+\/threads\/[^/]+$/)
 })
 
-test("deleting a page's last thread leads to the page before, and undo counts it in again", async ({ orvo }) => {
+test("deleting the last thread on a page leads to the previous page, and undo corrects the number of threads", async ({
+  orvo,
+}) => {
   const { threads } = orvo.backend.world
   const seeded = threads.all.filter(({ ownerId, isUnlisted }) => ownerId === MARA.id && !isUnlisted)
   for (let count = seeded.length; count < 25; count++) threads.add({ ownerId: MARA.id, title: `Deal ${count}` })
@@ -62,7 +64,7 @@ test("deleting a page's last thread leads to the page before, and undo counts it
   await page.getByText("25 threads", { exact: true }).waitFor()
 })
 
-test("in the desktop app, the heading keeps its place from one page of the sidebar to the next", async ({ orvo }) => {
+test("in the desktop app, the headings of all pages in the sidebar are at the same height", async ({ orvo }) => {
   orvo.backend.setFlag("enable_automations", true)
   const { mainWindow: app } = await orvo.startSignedIn()
   const topOf = (name: string) =>
