@@ -61,7 +61,7 @@ test.each([
   ["overlay:pill:show", { meetingTitle: null }, "recording: Missing"],
   ["overlay:pill:level", { level: 1.5 }, "level: Refinement"],
   ["overlay:pill:speaker", { speaker: "x".repeat(201) }, "speaker: Refinement"],
-])("a malformed push on %s is logged by its first fault and changes nothing", (channel, payload, issues) => {
+])("a malformed push on %s is logged with its first issue and changes nothing", (channel, payload, issues) => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {})
   const { bridge, push } = makeTestBridge()
   push("overlay:dismiss")

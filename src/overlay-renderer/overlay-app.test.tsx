@@ -37,7 +37,7 @@ test("the theme follows each payload and outlasts a dismissal", () => {
 })
 
 describe("toasts", () => {
-  test("one of the same variant changes in place, another variant lets it leave, and a dismissal plays the exit", () => {
+  test("one of the same variant is updated in place; another variant and a dismissal play the exit", () => {
     const { push, surfaces } = start("overlay:show", aCallCard())
     fireEvent.click(button("More actions"))
     push("overlay:show", aCallCard({ title: "Next call" }))

@@ -12,7 +12,7 @@ import {
   recordingOf,
 } from "./pipeline/pipeline.fixture.ts"
 
-test("takes a call from its detection to the end of its session", async () => {
+test("handles a call from its detection to the end of its session", async () => {
   const rig = await makePipelineRig()
   const { backend, screen } = rig
   await rig.join(call("a", LINK_A, 6), 2100)
@@ -69,7 +69,7 @@ test("takes a call from its detection to the end of its session", async () => {
   expect(rig.stores.sessionMarkerStore.value).toEqual([])
 })
 
-test("a user who signs out during a call has it ended and audited under their name when they are back", async () => {
+test("the call of a user who signed out during it is ended and audited under their name when they sign in again", async () => {
   const rig = await makePipelineRig()
   await rig.join(call("a", LINK_A))
   await rig.signIn(null)
@@ -155,7 +155,7 @@ test.each([
   expect(next.audits()).toHaveLength(expected.audits)
 })
 
-test("starts without waiting for an SDK that hangs, and does not call it ready when it failed", async () => {
+test("starts without waiting for an SDK that hangs, and does not report it as ready when it failed", async () => {
   const hanging = await makePipelineRig({ prepare: (sdk) => sdk.setFault("init", "hang") })
   expect(await hanging.invoke(IpcChannel.CaptureStateGet)).toBeNull()
 
@@ -235,7 +235,7 @@ test.each<[string, (rig: PipelineRig) => void]>([
   expect(rig.logged("desktop.transcript.buffer.exhausted")).toMatchObject([{ annotations: { finalDropped: 2 } }])
 })
 
-test("the quit keeps to its budgets while the SDK and the backend hang, and the next launch does the rest", async () => {
+test("the quit keeps its time limits while the SDK and the backend hang, and the next launch does the rest", async () => {
   const rig = await makePipelineRig()
   await rig.join(call("a", LINK_A))
   rig.sdk.setFault("stopRecording", "hang")

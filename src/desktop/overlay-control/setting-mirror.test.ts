@@ -21,7 +21,7 @@ it("follows the latest read and keeps its value when one fails", async () => {
   expect(changes).toEqual([true, false])
 })
 
-it("doesn't carry a user's choice past the end of their session", async () => {
+it("doesn't keep a user's setting after their session has ended", async () => {
   const { advance, runFork } = makeTestRuntime()
   const visibility = makeOverlayCaptureVisibility({ readSetting: reads(Effect.succeed(true), slowly(true)) })
   runFork(visibility.refresh)

@@ -95,7 +95,7 @@ describe("the row pill", () => {
     expect(heard()).toEqual(["toggle_panel"])
   })
 
-  test("a double click on the mark opens the app and leaves the panel alone", async () => {
+  test("a double click on the logo opens the app and leaves the panel alone", async () => {
     const page = await showPill(aRowPill())
     await stage.click(control(page, "expand"), 2)
     await page.waitForTimeout(DOUBLE_CLICK_WAIT_MS)

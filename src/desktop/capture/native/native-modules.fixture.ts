@@ -14,7 +14,9 @@ export const loaderOf = (modules: Readonly<Record<string, unknown>>): NativeModu
 
 export const HANGS = new Promise<never>(() => {})
 
-/** A native operation that returns these answers in turn, then repeats the last one. It throws errors. */
+/**
+ * A native operation that returns these answers in turn, then repeats the last one. It throws those that are errors.
+ */
 export const answering = (...answers: ReadonlyArray<unknown>) => {
   const calls: Array<ReadonlyArray<unknown>> = []
   const operation = async (...args: ReadonlyArray<unknown>) => {

@@ -64,7 +64,7 @@ test("a lookup that takes too long is reported, with the Zoom title read that th
   ])
 })
 
-test("stays idle while recording is switched off remotely, or the user talks to the assistant", async () => {
+test("the app stays idle while recording is switched off remotely, or the user talks to the assistant", async () => {
   const switchedOff = await makePipelineRig({ isRecordingEnabled: () => false })
   await switchedOff.join(call("a", LINK_A))
   expect(switchedOff.traces()).toEqual(AT_REST)

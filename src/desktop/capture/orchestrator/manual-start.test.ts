@@ -23,7 +23,7 @@ const joinUnrecorded = async (rig: PipelineRig, link: string | null) => {
   await rig.join(call("a", link))
 }
 
-test("without a call it records the desktop's sound into the chosen thread", async () => {
+test("a start without a call records the desktop's sound into the chosen thread", async () => {
   const rig = await makePipelineRig()
   expect(await rig.start(THREAD)).toMatchObject({ outcome: "started", session: { meetingContext: null } })
   expect(rig.traces()).toEqual(recordingOf("desktop-audio", "session-1"))
@@ -66,7 +66,7 @@ test.each<[string, string, ManualStartContext, (rig: PipelineRig) => unknown]>([
     { ...THREAD, meetingLink: LINK_A, calendarEventId: "event-b" },
     (rig) => joinUnrecorded(rig, LINK_A),
   ],
-])("is refused as %s %s, and leaves nothing behind", async (reason, _name, start, arrange) => {
+])("a start is refused as %s %s, and leaves nothing behind", async (reason, _name, start, arrange) => {
   const rig = await makePipelineRig()
   await arrange(rig)
   expect(await rig.start(start, 2000)).toMatchObject({ outcome: "blocked", reason })
@@ -97,7 +97,7 @@ test("a call that is detected while a start is being checked is decided when tha
   expect(rig.traces()).toEqual(recordingOf("a", "session-1"))
 })
 
-test("a start right after a stop lets the earlier call's transcript go out first", async () => {
+test("a start right after a stop waits until the earlier call's transcript has been sent", async () => {
   const rig = await makePipelineRig()
   rig.backend.slow("postTranscript", 3000)
   await rig.join(call("a", LINK_A, 2), 2100)

@@ -13,7 +13,7 @@ import {
   recordingOf,
 } from "../pipeline/pipeline.fixture.ts"
 
-test("what is said and who joins before the session exists reaches it afterwards, in order", async () => {
+test("transcript and participants from before the session exists are sent to it afterwards, in order", async () => {
   const rig = await makePipelineRig()
   rig.backend.slow("createDesktopSession", 2500)
   rig.backend.slow("startWhisperSession", 20_000)
@@ -118,7 +118,7 @@ test("a rollback whose capture refuses to stop keeps the banner up until a retry
   expect(rig.traces()).toEqual(AT_REST)
 })
 
-test("no recording starts on top of one that has lost its owner and refuses to stop", async () => {
+test("no recording starts during one that holds no slot and refuses to stop", async () => {
   const rig = await makePipelineRig()
   rig.backend.fail("createDesktopSession", refused(500), 1)
   rig.sdk.setFault("stopRecording", { refuse: "busy" })
@@ -170,7 +170,7 @@ describe("the notice in the Zoom chat", () => {
     return { rig, typed, outcomes }
   }
 
-  test("is typed once for a meeting, however long it lasts, over a new recording and over a restart", async () => {
+  test("is typed once for a meeting, however long it lasts, even after a new recording or a restart", async () => {
     const { outcomes, rig, typed } = await launch(Effect.succeed("ok"))
     await rig.join(call("a", LINK_A))
     await rig.invoke(IpcChannel.RecordingPause, { ms: 30 * 60_000 })

@@ -42,7 +42,7 @@ const launch = async (folder = makeFolder()) => {
   return { ...runtime, ...outboxes, backend, file, folder }
 }
 
-test("what a killed process could not deliver goes out unchanged at the next launch", async () => {
+test("what a killed process could not deliver is sent unchanged at the next launch", async () => {
   const killed = await launch()
   for (const name of ["logConsentEvent", "logChatNoticeEvent", "endDesktopSession"] as const) {
     killed.backend.fail(name, refused(503))
@@ -60,7 +60,7 @@ test("what a killed process could not deliver goes out unchanged at the next lau
   expect(next.file("consent-audit-pending.json")).toEqual([])
 })
 
-test("refused for good, an audit is parked and a session end dropped", async () => {
+test("after a permanent rejection, an audit is parked and a session end dropped", async () => {
   const { backend, chatNoticeAudit, file, logged, sessionEnd } = await launch()
   backend.fail("logChatNoticeEvent", refused(422))
   backend.fail("endDesktopSession", SESSION_NOT_FOUND)
@@ -72,7 +72,7 @@ test("refused for good, an audit is parked and a session end dropped", async () 
 })
 
 // Each audit rewrites the whole queue, which takes seconds on a busy machine.
-test("the 501st audit pushes out the oldest, and says so", { timeout: 60_000 }, async () => {
+test("the 501st audit replaces the oldest, which is logged", { timeout: 60_000 }, async () => {
   const { backend, consentAudit, logged } = await launch()
   backend.fail("logConsentEvent", refused(null))
   for (let id = 0; id <= 500; id++) consentAudit.enqueue({ ...GRANT, id: String(id) })

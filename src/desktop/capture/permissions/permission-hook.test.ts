@@ -53,7 +53,7 @@ test("the meeting simulation reads everything as granted", () => {
 })
 
 describe("on macOS", () => {
-  test("screen recording that was prompted for in vain is denied, over restarts, until it is granted", async () => {
+  test("screen recording that was refused at its prompt stays denied across restarts until it is granted", async () => {
     const { machine, request, statuses } = await launch("darwin")
     await request("screen_recording")
     expect(statuses()).toBe("not_determined denied not_determined")
@@ -86,7 +86,7 @@ describe("on macOS", () => {
     expect(world.app.pushed).toMatchObject([{ screen_recording: "denied" }])
   })
 
-  test("a native module that answers nonsense changes nothing, and the poll ends with the app", async () => {
+  test("a native module's malformed answer changes nothing, and the poll ends with the app", async () => {
     const { advance, hook, logged, machine, request, run, statuses } = await launch("darwin", makeMachine(true))
     machine.screenRecording = "perhaps"
     await request("screen_recording")
@@ -98,7 +98,7 @@ describe("on macOS", () => {
     expect(statuses()).toBe("granted granted granted")
   })
 
-  test("the prompts' answers count, but accessibility is never denied and the OS's refusal holds", async () => {
+  test("the prompts' answers apply, but accessibility is never denied and a refusal by the OS takes precedence", async () => {
     const { advance, machine, request, statuses } = await launch("darwin")
     machine.microphonePrompt = Effect.succeed(false)
     await request("microphone")

@@ -30,7 +30,7 @@ test.each([
   expect([holders, control.asked()]).toEqual([[], ["init"]])
 })
 
-test("a status that comes while the request runs keeps the lock; the next one frees it, also unchanged", async () => {
+test("a status during the request keeps the lock; the next one frees it, even if it is unchanged", async () => {
   const { advance, begin, changes, control, holders, report, resultOf, setup } = await setUp()
   setup.setTeamsMeetSetupEnabled(true)
   control.setFault("requestPermission", { afterMs: 1000 })
@@ -74,7 +74,7 @@ test("an unanswered request holds the lock for two minutes, a refused one not at
   expect(holders).toEqual(["zoom", null, "zoom", null])
 })
 
-test("its disposal frees the lock and stops listening", async () => {
+test("disposing the setup frees the lock and ends its subscription", async () => {
   const { advance, begin, changes, holders, setup } = await setUp()
   begin(setup.request("zoom"))
   setup.dispose()
@@ -82,7 +82,7 @@ test("its disposal frees the lock and stops listening", async () => {
   expect([holders, changes]).toEqual([["zoom", null], []])
 })
 
-test("only the main window sets up, and is told of lock and status", async () => {
+test("only the main window can request a setup, and it gets the changes of lock and status", async () => {
   const { advance, run, setup } = await setUp()
   const handlers = new Map<string, Parameters<ChannelRegistry["register"]>[1]>()
   const pushed: Array<unknown> = []

@@ -11,8 +11,9 @@ export interface ScreenRecordingGrant {
 }
 
 /**
- * macOS says only whether screen recording is granted, not whether the user has refused it, and it prompts only once.
- * A marker file tells "never asked" from "denied" over restarts, so that the pages know to send the user to the settings.
+ * macOS reports only whether screen recording is granted, not whether the user has refused it, and it prompts only
+ * once. A marker file distinguishes "never asked" from "denied" across restarts, so that the pages can send the user to
+ * the OS settings.
  */
 export const makeScreenRecordingGrant = ({
   native,

@@ -6,7 +6,7 @@ const STRANGER = "https://stranger.example/page?secret=1"
 const UNTRUSTED = { ok: false, reason: "sdk_error", message: "Rejected: untrusted sender" }
 const START_FAILED = { outcome: "blocked", reason: "capture_init_failed", permission: null }
 
-test("another origin starts nothing, and is logged by its host only", async () => {
+test("a request from another origin starts nothing, and only its host is logged", async () => {
   const rig = await makePipelineRig()
   const payload = { startContext: { kind: "home" }, active: true }
   expect(await rig.invoke(IpcChannel.CaptureStart, { from: STRANGER, payload })).toEqual(START_FAILED)
@@ -41,7 +41,7 @@ test("a malformed start is blocked, and shown only when it came from a call card
   expect(rig.screen.toasts).toEqual(["Couldn't start transcribing: Please try again."])
 })
 
-test("a call card's start during a recording is told why nothing happens", async () => {
+test("a call card's start during a recording shows why it was refused", async () => {
   const rig = await makePipelineRig()
   await rig.join(call("a", LINK_A))
   await rig.start(rig.meeting("event-a", LINK_A))

@@ -46,7 +46,7 @@ const setUp = (settings: Partial<TranscriptRelayDeps> = {}) => {
   }
 }
 
-test("the body leaves out what is not known, and tells how late the text is", () => {
+test("the request body omits unknown fields, and includes the delay of the text", () => {
   expect(toPostBody({ ...final("Hi"), speaker: null }, 5)).toStrictEqual({
     text: "Hi",
     participantName: null,
@@ -90,7 +90,7 @@ test("retries with doubling delays during an outage, then sends only the newest 
   })
 })
 
-test("a full queue gives up interim texts before finals, and reports both once it has drained", async () => {
+test("a full queue drops interim texts before finals, and reports both once it has drained", async () => {
   const { advance, arrived, backend, diagnostics, losses, send } = setUp({ maxBufferSize: 2 })
   backend.fail("postTranscript", refused(null), 1)
   send(final("1"), interim("2"), final("3"), final("4"))

@@ -31,7 +31,7 @@ test.each([
   expect(backend.sent("postParticipantEvent")).toMatchObject([["one", posted]])
 })
 
-test("posts four at a time, and lets the health report wait for them, though not for ever", async () => {
+test("posts four at a time, and lets the health report wait for them for a limited time", async () => {
   const { advance, backend, relay, runFork } = setUp()
   backend.slow("postParticipantEvent", 1000)
   for (let count = 0; count < 10; count++) relay.send("one", JOIN)
@@ -45,7 +45,7 @@ test("posts four at a time, and lets the health report wait for them, though not
   expect(await progress(1500)).toEqual([10, true, true])
 })
 
-test("counts every failure, and reports each run of them in a session once", () => {
+test("counts every failure, and reports consecutive failures in a session once", () => {
   const { backend, relay } = setUp()
   backend.fail("postParticipantEvent", refused(500))
   for (const sessionId of ["one", "one", "two"]) relay.send(sessionId, JOIN)

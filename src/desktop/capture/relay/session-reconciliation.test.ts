@@ -23,12 +23,12 @@ const setUp = (markers?: ReadonlyArray<ActiveSessionMarker>) => {
   return { marker, staleSessions, store, warnings }
 }
 
-test("a marker that names no user is taken for the signed-in user's", async () => {
+test("a marker without a user counts as the signed-in user's", async () => {
   const { staleSessions, store } = setUp([{ sessionId: "one" }])
   expect([await staleSessions(), store.value]).toEqual([["one"], []])
 })
 
-test("the end of an earlier session leaves the marker of a later one", () => {
+test("the end of an earlier session keeps the marker of a later one", () => {
   const { marker, store } = setUp()
   marker.markActive("one")
   marker.markActive("two")

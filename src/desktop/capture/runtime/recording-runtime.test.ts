@@ -5,7 +5,7 @@ import { makeDetectingRuntime, makeLocalRuntime } from "./local-runtime.fixture.
 
 const POLL_MS = 5000
 
-test("the app's start brings up the SDK without waiting, and several sign-ins start detection once", async () => {
+test("the app's start initializes the SDK without waiting, and several sign-ins start detection once", async () => {
   const { advance, begin, control, detects, runtime, told } = await makeLocalRuntime()
   control.setFault("init", { afterMs: 1000 })
   runtime.start()
@@ -63,7 +63,7 @@ describe("permissions", () => {
     expect([control.asked(), detects(), episodes]).toEqual([asked, true, []])
   })
 
-  test("a recording that began while the restart waited for its turn is spared, and the next grant restarts", async () => {
+  test("a recording that began while the restart waited for the lock prevents it, and the next grant restarts", async () => {
     const { advance, call, control, machine, runtime } = await makeDetectingRuntime()
     const setScreenRecording = (status: string) => ((machine.screenRecording = status), advance(POLL_MS))
     control.setFault("listDevices", { afterMs: 4000 })
@@ -107,7 +107,7 @@ describe("after waking", () => {
     expect([control.asked().slice(1), detects()]).toEqual([asked, true])
   })
 
-  test("a sign-in during the take-down doesn't make the orchestrator listen twice", async () => {
+  test("a sign-in during the take-down doesn't subscribe the orchestrator twice", async () => {
     const { advance, control, detects, resultOf, runtime, told } = await makeLocalRuntime()
     await resultOf(runtime.ensureSdkInitialized)
     control.setFault("listDevices", "hang")

@@ -3,7 +3,7 @@ import { makeDetectingRuntime, makeLocalRuntime } from "./local-runtime.fixture.
 
 const ENDED = ["note exit", "end capture", "end recording"]
 
-test("a clean exit ends the recording and starts the runtime anew, without a probe", async () => {
+test("a clean exit ends the recording and restarts the runtime, without a probe", async () => {
   const { advance, control, detects, episodes, told } = await makeDetectingRuntime()
   await advance(7000)
   control.exit(0, "SIGTERM")
@@ -12,7 +12,7 @@ test("a clean exit ends the recording and starts the runtime anew, without a pro
   expect([told, control.asked(), detects()]).toEqual([[...ENDED, "stop listening", "listen"], ["init", "init"], true])
 })
 
-test("an exit before anybody signed in brings back the SDK alone", async () => {
+test("an exit before any sign-in restarts only the SDK", async () => {
   const { advance, control, detects, episodes, runtime } = await makeLocalRuntime()
   runtime.start()
   await advance(0)

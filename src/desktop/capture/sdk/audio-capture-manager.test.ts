@@ -54,7 +54,7 @@ test("a pause closes the recording, and a resume opens one that counts from the 
   expect([audio.currentSession(), unexpected]).toEqual([null, []])
 })
 
-test("refuses to pause nothing and to resume what isn't paused", async () => {
+test("refuses to pause without a recording and to resume one that isn't paused", async () => {
   const { audio, resultOf, start } = await setUp()
   expect(await resultOf(audio.pauseCapture)).toMatchObject({ message: "Cannot pause: no active recording" })
   await start()
@@ -76,7 +76,7 @@ test("keeps the session when the SDK fails, and clears it when a stop finds noth
   expect(audio.currentSession()).toBeNull()
 })
 
-test("passes an unexpected end on, unless it is that of the recording being paused", async () => {
+test("reports an unexpected end, unless it is that of the recording being paused", async () => {
   const { advance, audio, begin, bindings, control, resultOf, start, unexpected } = await setUp()
   await start()
   control.confirmStopsBy("never")

@@ -9,7 +9,7 @@ const word = (text: string, start: number, end: number, absolute?: unknown) => (
 })
 
 describe("transcript", () => {
-  test("of a whole call comes as one utterance for each line, shaped once for any number of listeners", async () => {
+  test("of a whole call has one utterance for each line, shaped once for any number of listeners", async () => {
     const { activeWindow, bindings, control, logged, resultOf } = await makeLocalBindings()
     const [chunks, second] = [collect(bindings.onTranscript), collect(bindings.onTranscript)]
     const progressions = collect(bindings.onTranscriptProgression)
@@ -76,7 +76,7 @@ describe("transcript", () => {
     expect(JSON.stringify(logs)).not.toContain("confidential")
   })
 
-  test("is listened to until the last listener has gone", async () => {
+  test("is subscribed to until the last listener is removed", async () => {
     const { bindings, control } = await makeLocalBindings()
     const [first, second] = [bindings.onTranscript(() => {}), bindings.onTranscript(() => {})]
     first()

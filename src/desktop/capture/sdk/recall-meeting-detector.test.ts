@@ -58,7 +58,7 @@ test("an update changes what it names and keeps the rest; without a meeting it o
   ])
 })
 
-test("a stop during the grace announces no end and leaves nothing behind", async () => {
+test("a stop during the grace period reports no end and leaves nothing behind", async () => {
   const { activeWindow, advance, control, detector, heard, report, run } = await setUp()
   await run(detector.start)
   report("detected", A)

@@ -12,7 +12,7 @@ describe("start-up", () => {
     expect(given).toEqual([{ ...OPTIONS, api_url: OPTIONS.apiUrl, acquirePermissionsOnStartup: [] }])
   })
 
-  test("tears a half-started sidecar down, tries once more, and doesn't report the exit that it caused", async () => {
+  test("stops a half-started sidecar, retries once, and doesn't report the exit that this caused", async () => {
     const { control, logged, recallSdk, resultOf } = makeLocalSdk()
     await resultOf(recallSdk.init(OPTIONS))
     const exits = collect(recallSdk.onUnexpectedExit)
@@ -24,7 +24,7 @@ describe("start-up", () => {
     expect(exits).toHaveLength(1)
   })
 
-  test("fails with the second cause, after two teardowns that are bounded although the module hangs", async () => {
+  test("fails with the second error, after two teardowns with a time limit, although the module hangs", async () => {
     const { advance, begin, control, logged, recallSdk } = makeLocalSdk()
     control.setFault("init", { refuse: "first" })
     control.setFault("shutdown", "hang")

@@ -101,7 +101,7 @@ describe("a recording that begins after its start gave up", () => {
     expect([control.openRecordings(), announced]).toEqual([[], []])
   })
 
-  test.each([[{ refuse: "busy" }], ["hang"]] as const)("is asked again while its stop meets %j", async (fault) => {
+  test.each([[{ refuse: "busy" }], ["hang"]] as const)("is stopped by a retry after the fault %j", async (fault) => {
     const { advance, control, start } = await setUp()
     control.confirmStartsBy({ afterMs: 16_000 })
     control.setFault("stopRecording", fault)

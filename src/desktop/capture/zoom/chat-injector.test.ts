@@ -21,7 +21,7 @@ const setUp = (
   return { ...makeLocalSdk(), ...module, injector, inject: injector.injectNotification("zoom") }
 }
 
-test("types the notice into the Zoom of this system", async () => {
+test("types the notice into the platform's Zoom app", async () => {
   const { inject, injectChat, logs, resultOf } = setUp(["ok"], { platform: "win32" })
   expect(await resultOf(inject)).toBe("verified")
   expect([injectChat.calls, logs]).toEqual([[["Zoom.exe", RECORDING_CONSENT_MESSAGE]], []])
@@ -54,7 +54,7 @@ test.each([
   ["injection-failed", { reason: "injection_error", transient: false }],
   ["OK", { message: expect.stringMatching(/^Zoom chat injection failed: /), transient: false }],
   [new Error("crashed"), { message: "Zoom chat injection failed: crashed", reason: "injection_error" }],
-])("the answer %s fails, and only what typed nothing may be tried again", async (answer, error) => {
+])("the answer %s fails, and is transient only if nothing was typed", async (answer, error) => {
   const { cancelInjection, inject, resultOf } = setUp([answer])
   expect(await resultOf(inject)).toMatchObject(error)
   expect(cancelInjection.calls).toEqual([])

@@ -46,7 +46,7 @@ const setUp = (links: ReadonlyArray<unknown>, topics: ReadonlyArray<unknown>, co
   }
 }
 
-test("reads the link, then the topic, and tells the module what is left of the budget", async () => {
+test("reads the link, then the topic, and passes the rest of the time budget to the module", async () => {
   const world = setUp([link(`${LINK}?pwd=secret`)], [topic(" Pilot review ")], 1000)
   const identity = world.identify({ ...CALL, meetingLink: "https://zoom.us/j/95500000000" })
   expect(await world.resultOf(identity, 1000)).toEqual({ zoomLink: LINK, outcome: "ok", title: "Pilot review" })
@@ -90,7 +90,7 @@ test.each([
   },
 )
 
-test("a topic that shows late is still read", async () => {
+test("a topic that appears late is still read", async () => {
   const hidden = Array.from({ length: 14 }, () => refusal("topic-not-visible"))
   const { identify, resultOf } = setUp([link(LINK)], [...hidden, topic("Pilot review")])
   expect(await resultOf(identify(), 2800)).toMatchObject({ title: "Pilot review" })
@@ -113,7 +113,7 @@ test("later detections of the meeting join its read, which outlives the caller t
   expect(copies).toHaveLength(1)
 })
 
-test("another meeting, or a release, answers those who wait at once and reports nothing", async () => {
+test("another meeting or a release ends the waits at once and reports nothing", async () => {
   const { advance, begin, identify, reports, resolver, summaries } = setUp([HANGS, link(LINK)], [HANGS])
   const first = begin(identify())
   const second = begin(identify({ ...CALL, recallWindowId: "w2" }))
@@ -155,7 +155,7 @@ describe("a manual start", () => {
   })
 })
 
-test("without the module nothing is waited for", () => {
+test("without the module there is no wait", () => {
   const resolver = makeUnsupportedMeetingIdentityResolver()
   const discovery = Effect.runSync(resolver.discover(CALL))
   expect([discovery.zoomLink, resolver.settledTopic(discovery)]).toEqual([

@@ -16,7 +16,7 @@ const setUp = () => {
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const path = join(folder, "recording-notice-guard.json")
   const { logs, run } = makeTestRuntime()
-  /** A new run of the app, which knows only what the file holds. */
+  /** A new run of the app, which knows only what is in the file. */
   const launchAt = async (time: number, file = path) => {
     const store = makeJsonFileRecordingNoticeStore(makeRealFileSystem(), file)
     const guard = makeRecordingNoticeGuard({ store, now: () => time })
@@ -27,7 +27,7 @@ const setUp = () => {
   return { folder, launchAt, logs, path, postedAt, run }
 }
 
-test("remembers a meeting over restarts until ten minutes after its last sign, without its passcode", async () => {
+test("remembers a meeting across restarts for ten minutes after its last renewal, without its passcode", async () => {
   const { launchAt, path, postedAt, run } = setUp()
   expect(await postedAt(0)).toBe(false)
   const guard = await launchAt(0)

@@ -71,7 +71,7 @@ it.each([
   expect(done).toEqual(expected)
 })
 
-it("only logs panel actions while their flag is off, and a stop that fails", () => {
+it("only logs panel actions while their flag is off, and failed stops", () => {
   const { done, logs, route } = setUp({ onCallActionsEnabled: () => false, stopActiveRecording: Effect.fail("stuck") })
   for (const action of ["toggle_panel", "open_transcript", "stop"] as const) route(pill(action))
   expect(done).toEqual([])
@@ -87,7 +87,7 @@ it.each([
   ["pause", "already_paused", 2000, ["pending null at 2000"]],
   ["resume", "already_paused", 2000, ["pending null at 2000", "failed resume at 2000"]],
   ["resume", "transition_in_flight", 6000, ["pending null at 5000"]],
-] as const)("ends a %s refused as %s after %d ms with %j", async (action, reason, ms, expected) => {
+] as const)("a %s that is refused as %s after %d ms has the effects %j", async (action, reason, ms, expected) => {
   const refusal = Effect.delay(Effect.fail(new CaptureError({ message: "refused", reason })), ms)
   const { advance, done, logged, route } = setUp({ pauseActiveRecording: refusal, resumeActiveRecording: refusal })
   route(pill(action))

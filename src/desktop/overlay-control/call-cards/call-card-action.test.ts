@@ -107,7 +107,7 @@ it.each<[string, CallCardActionId | undefined, Partial<CallCardClick>]>([
 })
 
 describe("a start", () => {
-  it("waits for the web app to listen, and carries the meeting with its title cut", async () => {
+  it("waits until the web app listens, and sends the meeting with a truncated title", async () => {
     const { advance, click, commands, world } = setUp()
     const { meeting } = known(MINUTE, { title: "t".repeat(600), seriesId: "s" })
     const { endTime, startTime } = meeting.meeting
@@ -123,7 +123,7 @@ describe("a start", () => {
     ])
   })
 
-  it("tells the user after ten seconds that nobody listened", async () => {
+  it("notifies the user of the failure after ten seconds without a listener", async () => {
     const { advance, click, done, world } = setUp()
     world.readiness = "no_window"
     click("join_and_transcribe")

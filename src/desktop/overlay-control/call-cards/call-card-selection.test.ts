@@ -40,7 +40,7 @@ it.each([
   ["a series id too long", {}, { seriesId: "s".repeat(513) }, "series_id"],
   ["a link too long", {}, { meetingLink: "l".repeat(2049) }, "meeting_link"],
   ["all at their bounds", {}, { id: "e".repeat(512), meetingLink: "l".repeat(2048) }, TRANSCRIBE],
-])("decides for %s", (_name, input, meeting, expected) => {
+])("selects the card for %s", (_name, input, meeting, expected) => {
   const found = select(input, meeting)
   const decision = found.kind === "card" ? found.card.actions : found.kind === "none" ? found.reason : found.bound
   expect(decision).toEqual(expected)

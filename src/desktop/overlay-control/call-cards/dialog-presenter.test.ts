@@ -43,7 +43,7 @@ it.each<[string, (test: Test, waiting: ReturnType<Test["ask"]>) => unknown, Arra
   expect([test.outcomes(), test.overlay.currentToastVariant()]).toEqual([[outcome], "stop_failed"])
 })
 
-it("gives a second prompt the screen and five minutes of its own", async () => {
+it("replaces the prompt by a second one, which has five minutes of its own", async () => {
   const { advance, answers, ask, outcomes, overlay } = setUp()
   ask("First")
   await advance(4 * MINUTE)

@@ -56,7 +56,7 @@ it.each([
   expect(registry.match({ calendarEventId: "other", meetingLink: ROOM })).toBeNull()
 })
 
-it("lets a caller see a replacement, even by the very same values", () => {
+it("reveals a replacement even if its values are the same", () => {
   const { registry } = setUp()
   const key = keyOf("a")
   registry.set(key, DECLINED, HOUR)
@@ -68,7 +68,7 @@ it("lets a caller see a replacement, even by the very same values", () => {
   expect([first?.armedSeq, second?.armedSeq, registry.lastArmedSeq()]).toEqual([1, 2, 2])
 })
 
-it("leaves skipped starts armed and says at their lapse what they were skipped for", () => {
+it("leaves skipped starts armed and reports at their expiry which meeting they were skipped for", () => {
   const { clock, lapsed, registry } = setUp({ a: start(), b: start(), later: start(10 * MINUTE) })
   expect(idsOf(registry.skipStartsOnLink({ calendarEventId: "b", meetingLink: ROOM }))).toEqual(["a"])
   expect(idsOf(registry.dueStartsOnLink(ROOM))).toEqual(["a", "b"])
@@ -77,7 +77,7 @@ it("leaves skipped starts armed and says at their lapse what they were skipped f
   expect(Object.fromEntries(lapsed)).toEqual({ a: "b", b: null, later: null })
 })
 
-it("removes starts by event, by link or by a rule, and never a decline with them", () => {
+it("removes starts by event, by link or by a predicate, but never a decline", () => {
   const { lapsed, registry } = setUp({ a: start(), b: start(), c: start(HOUR), declined: DECLINED, gone: DECLINED })
   registry.set(keyOf("elsewhere", OTHER_ROOM), start(), HOUR)
   registry.clear(keyOf("gone"))

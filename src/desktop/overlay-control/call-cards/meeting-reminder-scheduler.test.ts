@@ -9,7 +9,7 @@ const mode = (effectiveMode: PerMeetingMode) => [
   { calendarEventId: "a", effectiveMode, botAutoJoins: false, botAvailable: true },
 ]
 
-it("raises the card from a read inside its window, reports the offer, and takes it down at the start", async () => {
+it("shows the card after a read in its time window, reports the offer, and dismisses the card at the start", async () => {
   const { advance, assistRegistry, attempts, calendar, overlay, user, windows } = startTestReminders([
     meetingAt("a", 4 * MINUTE),
   ])
@@ -28,13 +28,13 @@ it("raises the card from a read inside its window, reports the offer, and takes 
 it.each([
   [44, 0],
   [45, 1],
-])("first seeing a meeting %d seconds ahead, raises %d cards", async (lead, cards) => {
+])("for a meeting that is first read %d seconds ahead, shows %d cards", async (lead, cards) => {
   const { advance, preferences, windows } = startTestReminders([meetingAt("a", FIRST_TICK + lead * SECOND)])
   await advance(HOUR)
   expect([windows.length, preferences.calls.length]).toEqual([cards, cards])
 })
 
-it("raises no card for a meeting that was cancelled since the last read", async () => {
+it("shows no card for a meeting that was cancelled since the last read", async () => {
   const { advance, user, windows } = startTestReminders([meetingAt("a", 4 * MINUTE)])
   await advance(MINUTE)
   user.meetings = []
@@ -53,7 +53,7 @@ it("knows a card's meeting for half an hour, the last card's for longer, and non
   expect(known()).toEqual([])
 })
 
-it("doesn't come back to a meeting that got no card", async () => {
+it("doesn't reconsider a meeting that got no card", async () => {
   const { advance, logged, reminders, user, windows } = startTestReminders([meetingAt("a", 90 * SECOND)])
   user.engaged = true
   await advance(FIRST_TICK)
@@ -107,7 +107,7 @@ it("reads again when the clock was set back", async () => {
   expect(seconds(calendar.calls)).toEqual([15, 30])
 })
 
-it("skips ticks during a read, drops the read of an ended session and starts the next one afresh", async () => {
+it("skips ticks during a read, drops the read of an ended session and starts the next one with empty state", async () => {
   const { advance, calendar, callPreferenceCache, user, windows } = startTestReminders([meetingAt("a", 90 * SECOND)])
   callPreferenceCache.remember(mode("notetaker"))
   calendar.delayMs = 20 * SECOND

@@ -13,7 +13,7 @@ const setUp = () => {
   }
 }
 
-it("shows the pill during a recording, unless the main window is there and the user doesn't insist", async () => {
+it("shows the pill during a recording, unless the main window is shown and the pill isn't set to be always visible", async () => {
   const { advance, pill, record, windows } = setUp()
   pill.notifyMainWindowShownChanged(true)
   record(true)
@@ -56,7 +56,7 @@ it("sends the payload again for each change, and only then", () => {
   )
 })
 
-it("catches up with a panel that opened while the show was under way", async () => {
+it("updates a pill whose panel opened while the pill was being shown", async () => {
   const { advance, payloads, pill, record, world } = setUp()
   Object.assign(world, { loadMs: 100, threadId: "t" })
   pill.notifyOnCallActionsEnabledChanged(true)
@@ -84,7 +84,7 @@ it("tries again at the next change after a failed show", () => {
   expect(alive()).toHaveLength(1)
 })
 
-it("lays a hidden pill out anew without showing it", () => {
+it("changes the layout of a hidden pill without showing it", () => {
   const { newest, payloads, pill, record } = setUp()
   record(true)
   pill.notifyMainWindowShownChanged(true)

@@ -51,7 +51,7 @@ it("asks one thing at a time and shows the answer", async () => {
   expect(pending).toEqual(["recap", null])
 })
 
-it("gives up after 90 seconds and drops the late answer, also behind a newer request", async () => {
+it("times out after 90 seconds and drops the late answer, even during a newer request", async () => {
   const { advance, answer, logged, prompts, shown } = setUp()
   prompts.dispatchActive("recap")
   await advance(90_000)
@@ -73,7 +73,7 @@ it.each([
   ["an answer of few characters whole", { body: "😀".repeat(150) }, "😀".repeat(150), true],
   ["a blank answer", { body: " " }, " ", false],
   ["a failure in its own words", { outcome: "failed", body: "stack trace" }, FAILURE.body, false],
-])("shows %s, also when it never asked", (_name, more, body, copyable) => {
+])("shows %s, even without a request", (_name, more, body, copyable) => {
   const { answer, shown } = setUp()
   answer({ requestId: "unknown", ...more })
   expect([shown()?.body, copyableResponseBody(shown())]).toEqual([body, copyable ? body : null])

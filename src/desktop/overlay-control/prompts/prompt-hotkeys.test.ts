@@ -26,7 +26,7 @@ const setUp = (takenByAnotherProgram?: string) => {
   return { ...time, hotkeys, keys, world, told }
 }
 
-it("holds the keys only while the flag is on and a capture runs, and lets go of them at the quit", async () => {
+it("registers the keys only while the flag is on and a capture runs, and releases them at the quit", async () => {
   const { hotkeys, keys, run, told } = setUp()
   expect(keys.size).toBe(0)
   hotkeys.notifyCaptureActiveChanged(true)

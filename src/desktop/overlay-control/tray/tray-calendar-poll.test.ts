@@ -33,7 +33,7 @@ it("reads at once, from the meetings that may still run to the end of tomorrow",
   expect(passedOn).toEqual([["running over", "tomorrow night"]])
 })
 
-it("drops a read whose session ended, and tries a failed one again at the next tick", async () => {
+it("drops a read whose session ended, and retries a failed one at the next tick", async () => {
   const { advance, calendar, hook, logged, passedOn, pollNow, run, session } = setUp()
   calendar.delayMs = SECOND
   await run(hook.initialize)

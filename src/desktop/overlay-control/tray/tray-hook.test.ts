@@ -23,7 +23,7 @@ describe("the icon", () => {
     expect(await run(Effect.flip(hook.initialize))).toMatchObject({ message: "Failed to initialize tray: no tray" })
   })
 
-  it("is drawn only where something changed, and the web app is told each state once", () => {
+  it("is redrawn only where something changed, and each state is sent to the web app once", () => {
     const { drawn, pushed, tray, world } = start()
     tray.updateContext({ ...tray.currentContext()! })
     tray.setState("error")
@@ -44,7 +44,7 @@ describe("the icon", () => {
     expect(drawn.tooltips.slice(1)).toEqual(["Orvo — Listening", "Orvo — Audio access required", "Orvo — Listening"])
   })
 
-  it("draws at the next change what it failed to draw", () => {
+  it("redraws at the next change what it failed to draw", () => {
     const { applyInProgressSnapshot, logged, rows, setOnCallActionsEnabled, world } = start()
     world.broken = true
     applyInProgressSnapshot([botEntry("a")])
@@ -129,7 +129,7 @@ describe("stopping", () => {
     expect(rows()).toEqual(["in-progress:reported"])
   })
 
-  it("stops all, each bot once, and frees a row whose stop got lost", async () => {
+  it("stops all, each bot once, and enables a row again whose stop was lost", async () => {
     const { advance, applyInProgressSnapshot, done, events, item, pushed, world } = start()
     world.capture = CAPTURE
     applyInProgressSnapshot([botEntry("a"), botEntry("b")])
@@ -145,7 +145,7 @@ describe("stopping", () => {
     expect(item("in-progress:a")?.click).toBeDefined()
   })
 
-  it("opens the call from its row when there are on-call actions, and stops nothing that has gone", () => {
+  it("opens the call from its row when there are on-call actions, and doesn't stop an entry that is gone", () => {
     const { applyInProgressSnapshot, done, item, setOnCallActionsEnabled } = start()
     setOnCallActionsEnabled(true)
     applyInProgressSnapshot([captureEntry("a")])
@@ -187,7 +187,7 @@ describe("starting", () => {
     ])
   })
 
-  it("only tracks a click while the web app is gone or after the meeting has left", () => {
+  it("does nothing but track a click while the web app is gone or after the meeting has disappeared", () => {
     const {
       applyInProgressSnapshot,
       clearCalendarData,
@@ -211,7 +211,7 @@ describe("starting", () => {
   it.each([
     ["id", { id: "e".repeat(513) }],
     ["link", { meetingLink: `${ROOM}?pwd=${"p".repeat(512)}` }],
-  ])("says that it can't start a meeting whose %s would have to be cut", (_name, more) => {
+  ])("says that it can't start a meeting whose %s would have to be truncated", (_name, more) => {
     const { done, isStartDispatchPending, item, logs, pushed, setCalendarMeetings } = start()
     const meeting = meetingAt("a", NOON, more)
     setCalendarMeetings([meeting])

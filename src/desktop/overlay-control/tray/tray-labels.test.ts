@@ -13,7 +13,7 @@ it.each([
   ["Hindi", "की".repeat(5), `${"की".repeat(4)}…`],
   ["emoji within the budget", `${FAMILY}🇫🇷${FAMILY}🇫🇷`, `${FAMILY}🇫🇷${FAMILY}🇫🇷`],
   ["emoji over the budget", FAMILY.repeat(5), `${FAMILY.repeat(4)}…`],
-])("shows in four characters a title of %s", (_name, title, expected) => {
+])("truncates to four characters a title of %s", (_name, title, expected) => {
   expect(displayTitle(title, 4)).toBe(expected)
 })
 
@@ -28,7 +28,7 @@ it.each([
   expect([formatElapsed(iso(0), ms), formatMinutesLeft(iso(ms), 0)]).toEqual([elapsed, left])
 })
 
-it("gets by with times that can't be read", () => {
+it("tolerates invalid times", () => {
   expect([formatElapsed("x", 0), formatMinutesLeft("x", 0), formatTimeRange(iso(0), "x")]).toEqual(["<1m", null, null])
 })
 
@@ -36,7 +36,7 @@ it.each([
   ["UTC", "de-DE", "23:30 – 0:00"],
   ["Asia/Kathmandu", "de-DE", "5:15 – 5:45"],
   ["America/New_York", "en-US", "7:30 PM – 8:00 PM"],
-])("follows the machine into %s and writes times as %s does", (zone, locale, expected) =>
+])("after a change of the time zone to %s, formats times for %s", (zone, locale, expected) =>
   inTimeZone(zone, () => {
     const range = formatTimeRange("2026-07-01T23:30:00Z", "2026-07-02T00:00:00Z", locale)
     expect(range?.replaceAll(/\s/g, " ")).toBe(expected)

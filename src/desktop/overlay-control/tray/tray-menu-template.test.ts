@@ -5,7 +5,7 @@ import { buildMenuTemplate, type TrayCallbacks } from "./tray-menu-template.ts"
 
 const callbacks = new Proxy({} as TrayCallbacks, { get: () => () => {} })
 
-/** The menu as the user reads it; what can't be clicked stands in brackets. */
+/** The menu as the user reads it, with disabled items in brackets. */
 const read = (context: Partial<TrayContext>) =>
   buildMenuTemplate({ ...DEFAULT_CONTEXT, ...context }, callbacks, "Orvo", { nowMs: 7 * MINUTE, locale: "de-DE" }).map(
     ({ checked, click, enabled = true, label, type }) => {

@@ -24,7 +24,7 @@ it.each([
   expect(rows.map((row) => row.calendarEventId)).toEqual(expected)
 })
 
-it("shows the five earliest and names them all", () => {
+it("returns the five earliest rows and the ids of all", () => {
   const meetings = [..."edcba"].map((id) => meetingAt(id, 0)).concat(meetingAt("z", -1))
   const { rows, unclaimedIds } = deriveUnrecordedLiveRows({ meetings, entries: [], entryLinks, nowMs: 0 })
   expect([rows.map((row) => row.calendarEventId).join(""), unclaimedIds.size]).toEqual(["zabcd", 6])

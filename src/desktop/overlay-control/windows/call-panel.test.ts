@@ -30,7 +30,7 @@ it("opens below the pill, toward the middle of the display, and closes again", a
   expect(store.value).toEqual(STORED)
 })
 
-it("puts the window back when the panel doesn't load", async () => {
+it("restores the window's size when the panel doesn't load", async () => {
   const { pill, run, toggle, world, writes } = await setUp()
   world.failingLoads = 1
   await run(Effect.flip(toggle))
@@ -47,7 +47,7 @@ it("stays closed when it is closed while its page loads", async () => {
   expect([store.value, pill.focusable]).toEqual([STORED, false])
 })
 
-it.each(["panel", "pill"])("takes a load that closing the %s broke off for no failure", async (closed) => {
+it.each(["panel", "pill"])("doesn't report a load that was aborted by closing the %s", async (closed) => {
   const { advance, overlay, run, toggle, world } = await setUp()
   Object.assign(world, { loadMs: 1000, failingLoads: 1 })
   const opening = run(Effect.isSuccess(toggle))
@@ -57,7 +57,7 @@ it.each(["panel", "pill"])("takes a load that closing the %s broke off for no fa
   expect(await opening).toBe(true)
 })
 
-it("holds a command until the page is ready, and drops it when the page goes first", async () => {
+it("holds a command until the page is ready, and drops it when the page closes first", async () => {
   const { logged, overlay, pill, run, toggle } = await setUp()
   const onReady = vi.fn<() => void>()
   overlay.onPanelReady(onReady)
@@ -77,7 +77,7 @@ it("holds a command until the page is ready, and drops it when the page goes fir
   expect([pill.panel?.pushes, logged("panel.command dropped").length]).toEqual([[], 1])
 })
 
-it("is resized between its least size and the work area, and remembers its height", async () => {
+it("is resized between its minimum size and the work area, and remembers its height", async () => {
   const { advance, overlay, pill, run, store, toggle } = await setUp()
   await run(toggle)
   overlay.resizePanelBy({ dy: 5000 }, pill.panel!.pageId)
@@ -128,7 +128,7 @@ it("opens by itself once in a run, and afterwards where the user left it open", 
   ])
 })
 
-it("shows the new call's thread in a window taken back from its exit", async () => {
+it("shows the new call's thread in a window that is reused during its exit", async () => {
   const { overlay, pill, run, toggle, world } = await setUp()
   await run(toggle)
   overlay.dismissPill()

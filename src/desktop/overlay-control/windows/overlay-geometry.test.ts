@@ -17,7 +17,7 @@ it.each([
   ["the first of two that it overlaps alike", area(-50, 100, 100, 100), PRIMARY],
   ["the one it touches, however near the other's centre", area(-95, 900, 100, 100), PRIMARY],
   ["the nearest when it touches none", area(-3000, 0, 100, 100), LEFT],
-])("gives a rectangle to %s", (_name, bounds, expected) => {
+])("assigns a rectangle to the display: %s", (_name, bounds, expected) => {
   expect(displayForBounds([PRIMARY, LEFT], bounds)).toBe(expected)
 })
 

@@ -26,7 +26,7 @@ it.each([
   expect(applyResizeDelta({ x: 100, width: 270, dx, edge })).toEqual(expected)
 })
 
-it("keeps the least width in a work area that is narrower still", () => {
+it("keeps the minimum width in a work area that is narrower still", () => {
   const workArea = area(10, 0, 30, 500)
   expect(fitResizeToWorkArea(area(25, 0, 200, 230), [{ bounds: workArea, workArea }])).toEqual(area(10, 0, 44, 180))
 })

@@ -26,7 +26,7 @@ describe("showing", () => {
     ])
   })
 
-  it("takes a window back from its exit, and builds anew once it is gone", async () => {
+  it("reuses a window during its exit, and creates a new one afterwards", async () => {
     const { advance, alive, logged, overlay, run, windows } = makeTestOverlay()
     await run(overlay.showPill(LEGACY))
     overlay.dismissPill()
@@ -45,7 +45,7 @@ describe("showing", () => {
     expect(reasons).toEqual(["fresh", "recreate_after_dismiss", "recreate_after_destroy"])
   })
 
-  it("brings a hidden pill back onto the displays that are left, under the setting of now", async () => {
+  it("shows a hidden pill again on the remaining displays, with the current setting for screen captures", async () => {
     const { newest, overlay, run, store, world } = makeTestOverlay()
     world.displays = [PRIMARY, LEFT]
     store.value = { ...STORED, x: -300, y: -100, width: null }
@@ -92,7 +92,7 @@ describe("showing", () => {
 })
 
 describe("changing the layout", () => {
-  it("flips in place, keeping the pill's right end and the user's width", async () => {
+  it("changes the layout in place, keeping the pill's right end and the user's width", async () => {
     const { newest, overlay, run, store, windows, world } = makeTestOverlay()
     store.value = STORED
     await run(overlay.showPill(LEGACY))
@@ -109,7 +109,7 @@ describe("changing the layout", () => {
   it.each([
     ["win32", 272],
     ["darwin", 44],
-  ] as const)("on %s lays a hidden pill out anew only where its window will do", async (platform, width) => {
+  ] as const)("on %s changes the layout of a hidden pill only if its window can be kept", async (platform, width) => {
     const { newest, overlay, run } = makeTestOverlay({ platform })
     await run(overlay.showPill(LEGACY))
     overlay.hidePill()
@@ -117,7 +117,7 @@ describe("changing the layout", () => {
     expect(newest()).toMatchObject({ visible: false, bounds: { width } })
   })
 
-  it("on macOS replaces the window for the row, and applies only the last show that came meanwhile", async () => {
+  it("on macOS replaces the window for the row, and applies only the latest show request", async () => {
     const { advance, alive, newest, overlay, run, runFork, windows, world } = makeTestOverlay({ platform: "darwin" })
     await run(overlay.showPill(LEGACY))
     world.loadMs = 100
@@ -139,7 +139,7 @@ describe("changing the layout", () => {
     expect(titlesOf(newest())).toEqual(["first", "newest"])
   })
 
-  it("flips the old window when its replacement fails", async () => {
+  it("changes the layout of the old window when its replacement fails", async () => {
     const { alive, logged, overlay, run, windows, world } = makeTestOverlay({ platform: "darwin" })
     await run(overlay.showPill(LEGACY))
     world.failingLoads = 1
@@ -149,7 +149,7 @@ describe("changing the layout", () => {
     expect(logged("pill.window replace failed")).toMatchObject([{ annotations: { flipped: true } }])
   })
 
-  it("forgets a stored open panel when the pill can't carry one", async () => {
+  it("forgets a stored open panel when the pill's layout can't have one", async () => {
     const { overlay, run, store } = makeTestOverlay()
     store.value = { ...STORED, width: 360, panelExpanded: true, panelHeight: 400 }
     await run(overlay.showPill(LEGACY))
@@ -158,7 +158,7 @@ describe("changing the layout", () => {
 })
 
 describe("gestures", () => {
-  it("drags within the display under the cursor and writes once, when the hand rests", async () => {
+  it("drags within the display under the cursor and writes the position once, after the gesture", async () => {
     const onPillEdgeChanged = vi.fn<(edge: string) => void>()
     const { advance, newest, overlay, run, world, writes } = makeTestOverlay({ onPillEdgeChanged })
     world.displays = [PRIMARY, LEFT]
@@ -180,7 +180,7 @@ describe("gestures", () => {
     expect(onPillEdgeChanged.mock.calls).toEqual([["right"]])
   })
 
-  it("keeps its place over a quit in the middle of the wait, and over a new window", async () => {
+  it("keeps its position after a quit before the write, and in a new window", async () => {
     const first = makeTestOverlay()
     await first.run(first.overlay.showPill(LEGACY))
     first.overlay.handlePillDrag({ dx: -860, dy: 40 }, first.newest().pageId)
@@ -195,7 +195,7 @@ describe("gestures", () => {
     expect(next.newest().bounds).toEqual(area(1000, 500, 44, 180))
   })
 
-  it("grows at once and commits the width when the gesture has settled", async () => {
+  it("grows at once and commits the width after the gesture", async () => {
     const onWidthCommitted = vi.fn<(width: number, crossed: boolean) => void>()
     const { advance, newest, overlay, run, store } = makeTestOverlay({ onWidthCommitted })
     store.value = STORED

@@ -43,7 +43,7 @@ it("replaces a toast at once, whose timer then leaves the new one alone", async 
   expect(overlay.currentToastVariant()).toBe("stop_failed")
 })
 
-it("tells of an eviction only a toast that wasn't dismissed", async () => {
+it("reports an eviction only for a toast that wasn't dismissed", async () => {
   const { overlay, run } = setUp()
   const evicted: Array<string> = []
   const show = (id: string) => run(overlay.show(card(id), undefined, { onEvicted: () => evicted.push(id) }))

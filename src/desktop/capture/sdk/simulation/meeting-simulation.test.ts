@@ -96,7 +96,7 @@ test.each([
   expect(resolveFailNativeStopMode({ isPackaged, env })).toBe(mode)
 })
 
-test("the signal fires the default window, and the sentinel the window that it holds", () => {
+test("the signal simulates a call in the default window, and the sentinel file in the window that it describes", () => {
   const handlers = new Map<string, () => void>()
   const on = (name: string) => (handler: () => void) => {
     handlers.set(name, handler)

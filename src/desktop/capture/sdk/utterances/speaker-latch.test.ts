@@ -8,7 +8,7 @@ const setUp = () => {
 }
 
 test.each([" GUEST ", "anonymous", "16778240", "", "\u00a0", null])(
-  "%j gives way to the utterance's earlier name, until its final",
+  "the placeholder %j is replaced by the utterance's earlier name, until its final",
   (label) => {
     const shown = setUp()
     const names = [shown(label), shown("Ada"), shown(label, false, "other"), shown(label, true), shown(label)]

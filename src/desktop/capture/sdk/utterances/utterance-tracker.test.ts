@@ -40,13 +40,13 @@ test.each([
   expect(setUp().idsOf(events).join("")).toBe(ids)
 })
 
-test("tells how each event was attached", () => {
+test("reports how each event was assigned", () => {
   const { attachments, idsOf } = setUp()
   idsOf("? ? ada ? ?!")
   expect(attachments).toEqual(["own", "own", "keyed-adopted-unkeyed", "unkeyed-joined-other", "unkeyed-closed-other"])
 })
 
-test("keeps the earliest start and tells how far the participant's own events moved it", () => {
+test("keeps the earliest start and reports how far the participant's own events moved it", () => {
   const { hear } = setUp()
   const heard = ["ada:2-3", "ada:1.5-3", "?:1-4", "ada:2.5-4!"].map(hear)
   expect(heard.map((one) => [one.utteranceId, one.spokenStartRelative, one.spokenStartMovedSeconds])).toEqual([
@@ -66,7 +66,7 @@ test("closes an utterance after more than fifteen seconds without events", () =>
   expect(ids).toEqual(["1", "1", "2"])
 })
 
-test("the 65th open utterance pushes out the one touched longest ago", () => {
+test("the 65th open utterance replaces the least recently touched one", () => {
   const { hear, idsOf } = setUp()
   for (let speaker = 1; speaker <= 64; speaker++) hear(`p${speaker}`)
   expect(idsOf("p1 p65 p1 p3 p2")).toEqual(["1", "65", "1", "3", "66"])
