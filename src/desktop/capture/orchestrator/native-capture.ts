@@ -16,7 +16,7 @@ type StartError = CaptureError | CapturePermissionError
 
 type Deps = Pick<OrchestratorDeps, "audio" | "isCaptureStartRecoveryEnabled" | "reportCaptureStartFailure" | "runFork">
 
-/** The orchestrator's access to the capture layer. Counts failed starts and stops captures that hold no slot. */
+/** The orchestrator's access to the capture layer. Counts failed starts, and stops captures that hold no slot. */
 export const makeNativeCapture = (state: OrchestratorState, slot: RecordingSlot, deps: Deps) => {
   const { audio, runFork } = deps
   let consecutiveCaptureStartFailures = 0
