@@ -6,7 +6,7 @@ import { provideRecordingSdk } from "./recording-sdk.ts"
 
 export const prepareBuild = async (): Promise<void> => {
   rmSync(join(ROOT, "build"), { recursive: true, force: true })
-  await provideRecordingSdk(process.env) // First, since its digests are compiled into the main process.
+  await provideRecordingSdk(process.env) // First, because its digests are compiled into the main process.
 }
 
 export const buildAll = async (): Promise<void> => {

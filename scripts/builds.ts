@@ -33,7 +33,7 @@ const shared = (mode: BuildMode): InlineConfig => ({
   },
 })
 
-/** Only "once" is held to the size budgets: under the test runner, a build gets React's larger development version. */
+/** Only "once" checks the size budgets: a build under the test runner contains React's larger development version. */
 export type BuildMode = "once" | "watch" | "test"
 
 const configurationScript =
@@ -41,7 +41,7 @@ const configurationScript =
     ? localConfigurationScript(APP_ORIGIN, APP_ORIGIN)
     : `window._appEnv = ${JSON.stringify({ API_BASE_URL: apiBaseUrl })}\n`
 
-/** The page loads its configuration from a file of its own, so that one build serves every deployment. */
+/** The page loads its configuration from a separate file, so that one build works for every deployment. */
 const writeRuntimeConfiguration = (folder: string): Plugin => ({
   name: "orvo-runtime-configuration",
   writeBundle: () => writeFileSync(join(folder, "env-config.js"), configurationScript),
@@ -49,7 +49,7 @@ const writeRuntimeConfiguration = (folder: string): Plugin => ({
 
 export const webAppRoot = join(ROOT, "src/app-shell")
 
-/** Keeps the route tree in step with the files in `routes`, and gives each screen a code file of its own. */
+/** Generates the route tree from the files in `routes`, and splits each screen's code into its own chunk. */
 const fileRoutes = () =>
   tanstackRouter({
     target: "react",
@@ -83,18 +83,18 @@ const webApp = (mode: BuildMode): InlineConfig => {
     ],
     build: {
       outDir,
-      emptyOutDir: mode === "once", // A page may load while the next build is under way.
+      emptyOutDir: mode === "once", // A page may be loading files while the next build runs.
       target: "chrome140",
       watch: mode === "watch" ? {} : null,
-      modulePreload: { polyfill: false }, // A browser that ignores the hint only fetches a little later.
+      modulePreload: { polyfill: false }, // A browser without support only fetches the files a little later.
       reportCompressedSize: false,
-      chunkSizeWarningLimit: 800, // What counts is the compressed size of the first screen.
+      chunkSizeWarningLimit: 800, // The size budgets check the first screens instead.
       rolldownOptions: { output: { chunkFileNames, codeSplitting: { groups: CHUNK_GROUPS } } },
     },
   }
 }
 
-/** The overlay windows are served two files and nothing else: the page, with styles and fonts inside, and one script. */
+/** The overlay windows can load only two files: the page, with its styles and fonts inlined, and one script. */
 const overlayPage = (mode: BuildMode): InlineConfig => ({
   ...shared(mode),
   root: join(ROOT, "src/overlay-renderer"),
@@ -115,14 +115,14 @@ const overlayPage = (mode: BuildMode): InlineConfig => ({
     modulePreload: false,
     reportCompressedSize: false,
     rolldownOptions: {
-      // Declaring a schema does nothing else, so those that the page doesn't decode with can be left out.
+      // Creating a schema has no side effects, so schemas that the page doesn't use can be dropped.
       treeshake: { manualPureFunctions: ["Schema"] },
       output: { entryFileNames: "overlay.js", codeSplitting: false },
     },
   },
 })
 
-/** One file for a process of the desktop app; only the shell itself stays outside. */
+/** Bundles an entry of the desktop app into one file. Only `electron` stays external. */
 const desktopScript = (mode: BuildMode, entry: string, format: "es" | "cjs"): InlineConfig => ({
   ...shared(mode),
   root: ROOT,
@@ -139,20 +139,21 @@ const desktopScript = (mode: BuildMode, entry: string, format: "es" | "cjs"): In
       output: {
         format,
         entryFileNames: `[name].${format === "es" ? "js" : "cjs"}`,
-        // A third of the file, read at every start. Names and lines stay, for the stack traces in a support archive.
+        // Comments are a third of the file, which is read at every start. Names and lines stay, for stack traces in
+        // logs.
         comments: { jsdoc: false, annotation: false },
       },
     },
   },
 })
 
-/** The shell reads the tray's icons from files of their own, and finds each "@2x" by its name. */
+/** The tray icons must be separate files: Electron finds the high-resolution versions by the "@2x" in their names. */
 const copyDesktopAssets: Plugin = {
   name: "orvo-desktop-assets",
   closeBundle: () => cpSync(join(ROOT, "src/desktop/assets"), join(ROOT, "build/assets"), { recursive: true }),
 }
 
-/** Everything that the desktop app ships, by name. */
+/** All builds that make up the desktop app, by name. */
 export const builds = {
   "web app": webApp,
   "overlay page": overlayPage,

@@ -53,11 +53,11 @@ const drawingOf = (name: string): IconRecord | undefined => {
 
 const registrationOf = (name: string, file: string): string => {
   const drawing = drawingOf(name)
-  if (!drawing) throw new Error(`${file} names the icon "${name}", which its collection does not have.`)
+  if (!drawing) throw new Error(`${file} names the icon "${name}", which isn't in its collection.`)
   return `__addIcon("${name}", ${JSON.stringify(drawing)});`
 }
 
-/** The code, followed by the drawings of the icons that it names. They go at the end, so that no line moves. */
+/** Appends the drawings of the icons that the code names. They go at the end, so that line numbers stay the same. */
 export const withIcons = (code: string, file: string): string => {
   const names = new Set(Array.from(code.matchAll(ICON_NAME), (match) => match[2]!))
   if (names.size === 0) return code
@@ -66,8 +66,8 @@ export const withIcons = (code: string, file: string): string => {
 }
 
 /**
- * Gives every file the icons that it names in full, as "ph:…" or "logos:…". So nobody keeps a list, a misspelt name
- * fails the build, and an icon arrives with the screen that draws it instead of weighing on the first one.
+ * Bundles each module with the icons that it names in full, such as "ph:…" or "logos:…". So there is no list to
+ * maintain, a misspelt name fails the build, and an icon loads with the screen that shows it.
  */
 export const bundleIcons = (): Plugin => ({
   name: "orvo-bundle-icons",

@@ -16,7 +16,7 @@ const startIn = (checkout: string) => {
   return { child, outcome: Promise.race([once(child.stdout, "data").then(String), text(child.stderr)]) }
 }
 
-test("a checkout runs one Orvo at a time, and is free again once that was killed", async () => {
+test("only one Orvo can run in a checkout, and killing it releases the lock", async () => {
   const checkout = randomUUID()
   const first = startIn(checkout)
   expect(await first.outcome).toBe("locked\n")

@@ -4,7 +4,7 @@ import { route, SHARE_PAGE, SHELL } from "./first-screen-loading.ts"
 /** Whether the module named by `root` imports this one statically, directly or through others. */
 const isImportedBy = (root: string, id: string, graph: Rolldown.ChunkingContext): boolean => {
   const importers = new Set([id])
-  // A set's loop also visits what is added on the way.
+  // Iterating over a set also visits the elements that are added meanwhile.
   for (const importer of importers) {
     if (importer.includes(root)) return true
     for (const next of graph.getModuleInfo(importer)?.importers ?? []) importers.add(next)
@@ -18,8 +18,8 @@ const group = (name: string, holds: (isUsedBy: (root: string) => boolean) => boo
 })
 
 /**
- * By default every set of importers gets a file of its own, so each new screen would split what the shell shares with
- * it into more tiny files, which compress badly. A module goes to the first group that it fits.
+ * By default, the bundler makes a chunk for each distinct set of importers. Each new screen would then split the shared
+ * code into more tiny files, which compress badly. A module goes into the first group that matches.
  */
 export const CHUNK_GROUPS: Array<Rolldown.CodeSplittingGroup> = [
   { ...group("boot-shared", (isUsedBy) => isUsedBy("app-shell/boot.ts")), minShareCount: 2 },
@@ -36,6 +36,6 @@ export const CHUNK_GROUPS: Array<Rolldown.CodeSplittingGroup> = [
   },
 ]
 
-/** The entry lists every file that it may load. A shared file's name says little, and would cost bytes there. */
+/** Shared chunks are named by a hash alone, because the entry lists every file that it may load. */
 export const chunkFileNames = ({ isDynamicEntry }: Rolldown.PreRenderedChunk): string =>
   isDynamicEntry ? "assets/[name]-[hash].js" : "assets/[hash].js"

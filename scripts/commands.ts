@@ -11,14 +11,14 @@ export interface Finished {
 const PACKAGES = { "effect-tsgo": "@effect/tsgo", oxfmt: "oxfmt", oxlint: "oxlint", vitest: "vitest" }
 type Tool = keyof typeof PACKAGES
 
-/** Not the link in `.bin`: on Windows that is a batch file, and the shell that it needs splits paths at spaces. */
+/** The tool's script. On Windows, the link in `.bin` is a batch file, whose shell splits paths at spaces. */
 const scriptOf = (tool: Tool): string => {
   const folder = join(ROOT, "node_modules", PACKAGES[tool])
   const { bin } = JSON.parse(readFileSync(join(folder, "package.json"), "utf8")) as { bin: Record<Tool, string> }
   return join(folder, bin[tool])
 }
 
-/** Runs a tool of the project on the Node that the project brings along. */
+/** Runs a tool on the project's own version of Node. */
 export const runTool = (tool: Tool, args: ReadonlyArray<string>, live = false): Promise<Finished> =>
   new Promise((resolve) => {
     const child = spawn(process.execPath, [scriptOf(tool), ...args], {

@@ -12,8 +12,8 @@ const LOCAL_DEPLOYMENT: Environment = {
 }
 
 /**
- * What is compiled into the main process. A build that names no backend belongs to the local one. One that does gets
- * nothing of the local deployment, so that a setting it forgot shows as missing.
+ * The settings that are compiled into the main process. A build without a backend URL uses the local deployment. If a
+ * backend URL is set, nothing defaults to the local deployment, so that a forgotten setting is noticed.
  */
 export const desktopBuildSettings = (environment: Environment) => {
   const defaults = environment["ORVO_API_BASE_URL"] ? {} : LOCAL_DEPLOYMENT

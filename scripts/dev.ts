@@ -11,17 +11,17 @@ import { requireChromium } from "./machine.mjs"
 import { freeDesktopPort, freeWebPort } from "./ports.ts"
 
 /**
- * `npm run dev`: Orvo while it is being written. A change of the web app shows at once in the browser and, a moment later,
- * on the desktop; a change of the main process starts the desktop app again.
+ * `npm run dev` runs Orvo and follows changes to its source. A change to the web app shows immediately in the browser
+ * and a moment later on the desktop. A change to the main process restarts the desktop app.
  */
 
-/** The web app's source files are served from the same root, and it has a folder "flags" of its own. */
+/** Listed one by one, because the development server also serves the web app's source folder "flags". */
 const FLAG_PATHS = ["/flags/client", "/flags/metrics", "/flags/stream"]
 const BACKEND_PATHS = ["/api", "/health", "/authorize", "/oauth", "/v2/logout", "/env-config.js", ...FLAG_PATHS]
 
 type BuildName = keyof typeof builds
 
-/** Settles with the first build that succeeds, and calls back after each later one. */
+/** Resolves after the first successful build, and calls `onRebuilt` after each later one. */
 const watch = async (name: BuildName, onRebuilt: () => void): Promise<void> => {
   const watcher = (await build(builds[name]("watch"))) as Rolldown.RolldownWatcher
   const first = Promise.withResolvers<void>()
@@ -66,12 +66,12 @@ await runOrExplain(async () => {
     desktop = await launchOrvo(backend, { chromium, port: desktopPort })
     untilQuit(desktop).catch((error: unknown) => {
       printFailure(error)
-      console.error("Your next change starts it again.")
+      console.error("It starts again after your next change.")
     })
   }
   const reload = () => (desktop?.process.connected ? desktop.perform({ do: "reload-pages" }) : restart())
 
-  /** One at a time, and none before the first start, which takes in every change up to then. */
+  /** The queue of restarts and reloads. Undefined until the first start, which includes all changes made before it. */
   let following: Promise<void> | undefined
   const follow = (name: BuildName, act: () => Promise<void>) =>
     watch(name, () => {

@@ -10,8 +10,8 @@ import { launchOrvo, setFeatureFlags } from "./local-orvo.ts"
 import { requireChromium } from "./machine.mjs"
 
 /**
- * `node scripts/draw-readme-picture.ts` draws docs/call.png anew: the local desktop while the simulated call runs, once
- * the call has brought two suggestions.
+ * `node scripts/draw-readme-picture.ts` regenerates docs/call.png: the local desktop during the simulated call, after
+ * two suggestions.
  */
 const SUGGESTIONS = 2
 const SETTLING_MS = 1500

@@ -3,8 +3,8 @@ import { join } from "node:path"
 import { nativeImage } from "../src/local/desktop-shell/images.ts"
 
 /**
- * `node scripts/draw-tray-icons.ts` draws the files of src/desktop/assets anew. Shapes are measured in points of a
- * 16 × 16 icon: the mark at two thirds of its size, with its straight edges moved onto whole pixels.
+ * `node scripts/draw-tray-icons.ts` regenerates the files in src/desktop/assets. Coordinates are points of a 16 × 16
+ * icon. The logo is drawn at two thirds of its size, with its straight edges aligned to whole pixels.
  */
 const SIZE = 16
 const SAMPLES = 16
@@ -13,7 +13,7 @@ const FOLDER = join(import.meta.dirname, "../src/desktop/assets")
 type Shape = (x: number, y: number) => boolean
 type Layer = readonly [shape: Shape, color: string]
 
-/** A line with round ends. */
+/** A line with round caps. */
 const stroke =
   (x1: number, y1: number, x2: number, y2: number, width: number): Shape =>
   (x, y) => {
@@ -35,10 +35,10 @@ const mark = (foreground: string, primary: string, inset = 0): ReadonlyArray<Lay
   [disc(10.5, 6.5, 2.55), primary],
 ]
 
-/** Windows has one file for light and dark taskbars, so there the mark brings its own ground. */
+/** Windows uses one file for light and dark taskbars, so that version of the logo has a background. */
 const windowsMark: ReadonlyArray<Layer> = [[box(0, 0, 16, 16, 3), "#161316"], ...mark("#f4f0f4", "#c8f135", 1)]
 
-/** Badges take the corner that the mark leaves empty, and differ in their sign as well as in colour. */
+/** Badges are in the corner that the logo leaves empty. They differ in shape as well as in colour. */
 const BADGE = disc(3.5, 4.5, 3.5)
 const badges: Record<string, ReadonlyArray<Layer>> = {
   "no-audio": [
@@ -62,7 +62,7 @@ for (const [name, badge] of Object.entries(badges)) {
   icons.set(`tray-win-${name}`, [...windowsMark, ...badge])
 }
 
-/** Blue, green, red and opacity, each the mean over a grid of samples. */
+/** The blue, green, red and alpha values of a pixel, each averaged over a grid of samples. */
 const pixelAt = (layers: ReadonlyArray<Layer>, column: number, row: number, scale: number): Array<number> => {
   const hits: Array<Buffer> = []
   for (let sample = 0; sample < SAMPLES ** 2; sample++) {

@@ -4,8 +4,8 @@ const TOP_LEVEL_PROPERTY_READ = /^(export const \w+ =) (.+\.\w+);$/gm
 
 /**
  * Effect exports a few aliases such as `runtime.withReactivity`. The bundler must assume that reading a property has a
- * side effect, and so keeps all the code behind an alias that nobody imports. Turning that assumption off for the whole
- * build would also drop the reads of `offsetHeight` that force a layout.
+ * side effect, so it keeps the code behind such an alias even if nothing imports it. Disabling that assumption for the
+ * whole build would also drop the reads of `offsetHeight` that force a layout.
  */
 export const dropUnusedEffectAliases = (): Plugin => ({
   name: "orvo-effect-aliases",

@@ -1,5 +1,5 @@
-// What the real Electron loads under `npm run electron`. It keeps this run apart from an installed Orvo, which has the
-// same name and so the same folders and instance lock, and then starts the unchanged build.
+// The entry that Electron loads under `npm run electron`. It sets folders of its own, because an installed Orvo has the
+// same name and would share its data and its instance lock, and then starts the unchanged build.
 import { mkdirSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { app } from "electron"
@@ -10,7 +10,7 @@ mkdirSync(userData, { recursive: true })
 app.setPath("userData", userData)
 app.setAppLogsPath(join(home, "logs"))
 
-// Electron's own relaunch starts a detached process. The launcher would take the exit for a quit and stop the backend.
+// Electron's own relaunch starts a detached process. The launcher would take that for a quit and stop the backend.
 app.relaunch = () => writeFileSync(join(home, "relaunch"), "")
 
 await import(new URL("../build/main/main.js", import.meta.url).href)

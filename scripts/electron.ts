@@ -8,12 +8,12 @@ import { startLocalBackend, untilQuit } from "./local-orvo.ts"
 import { freeWebPort } from "./ports.ts"
 import { launchElectron, requireElectron } from "./real-electron.ts"
 
-/** The app never renews a token that it was handed. */
+/** The app can't refresh a token that it gets from the environment. */
 const TOKEN_LIFE_S = 365 * 24 * 3600
 
 /**
- * `npm run electron`: the same build in the real Electron, on one's own screen. It starts signed in, because the system
- * browser can't resolve the local hosts and macOS hands `orvo://` links only to a packaged app.
+ * `npm run electron` runs the same build in the real Electron, in ordinary windows. It starts signed in, because the
+ * system browser can't resolve the local host names, and macOS opens `orvo://` links only in a packaged app.
  */
 await runOrExplain(async () => {
   await lockCheckout(ROOT, "npm run electron")
@@ -29,7 +29,7 @@ await runOrExplain(async () => {
     The web app, browser:   ${backend.origin}/
   Ctrl+C ends both.
 `)
-  // The app gets the same Ctrl+C and quits in its own order; the backend stays until it has.
+  // Ctrl+C reaches the app too. The backend must run until the app has quit.
   process.on("SIGINT", () => {})
   process.on("SIGTERM", () => electron.process.kill("SIGTERM"))
   await untilQuit(electron).finally(backend.stop)

@@ -1,4 +1,4 @@
-/** A failure whose message tells the person at the terminal what to do; a stack trace would only bury it. */
+/** An error whose message tells the user what to do. It is printed without its stack trace. */
 export class ExplainedFailure extends Error {}
 
 export const printFailure = (error: unknown): void =>

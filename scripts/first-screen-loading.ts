@@ -2,13 +2,13 @@ import type { HtmlTagDescriptor, Plugin, Rolldown } from "vite"
 
 type Chunk = Rolldown.OutputChunk
 
-// Modules are named by a part of their path.
+// Modules are identified by a part of their path.
 export const SHELL = "app-shell/root/authenticated-shell.tsx"
 export const IDENTITY_CLIENT = "@auth0/auth0-spa-js"
 export const route = (file: string) => `app-shell/routes/${file}?tsr-split=component`
 export const SHARE_PAGE = route("share/$token.tsx")
 
-/** A module that has moved must fail the build: left out silently, it would be neither preloaded nor counted. */
+/** Throws if no chunk contains the module: a renamed one would otherwise silently be neither preloaded nor counted. */
 export const chunksHolding = (chunks: ReadonlyArray<Chunk>, module: string): ReadonlyArray<Chunk> => {
   const holders = chunks.filter(({ moduleIds }) => moduleIds.some((id) => id.includes(module)))
   if (holders.length === 0)
@@ -18,15 +18,15 @@ export const chunksHolding = (chunks: ReadonlyArray<Chunk>, module: string): Rea
 
 export const withStaticImports = (chunks: ReadonlyArray<Chunk>, roots: ReadonlyArray<Chunk>): ReadonlyArray<Chunk> => {
   const needed = new Set(roots)
-  // A set's loop also visits what is added on the way.
+  // Iterating over a set also visits the elements that are added meanwhile.
   for (const { imports } of needed) for (const chunk of chunks) if (imports.includes(chunk.fileName)) needed.add(chunk)
   return [...needed]
 }
 
-/** The page's first script. Whatever stands after it waits for its download. */
+/** The page's first script. It blocks the parser until it has been downloaded. */
 const CONFIGURATION_SCRIPT = '<script src="/env-config.js"'
 
-/** A script, because a link tag can't depend on the path: the visitor of a share link has no use for the signed-in app. */
+/** A script instead of link tags, because the public share page must not preload the code of the signed-in app. */
 const preloadUnlessSharePage = (files: ReadonlyArray<Chunk>): string => `<script>
       if (!/^\\/share\\/./.test(location.pathname))
         for (const href of ${JSON.stringify(files.map(({ fileName }) => `/${fileName}`))})
@@ -35,12 +35,12 @@ const preloadUnlessSharePage = (files: ReadonlyArray<Chunk>): string => `<script
     `
 
 /**
- * Adds the boot entry to the page, and names there every file that Home needs, so that the browser fetches them in one
- * round trip and doesn't discover them one import after another.
+ * Adds the boot entry to the page, and preloads every file that Home needs, so that the browser fetches them all in one
+ * round trip instead of discovering them import by import.
  */
 export const loadFirstScreenEarly = (bootFile: string): Plugin => ({
   name: "orvo-first-screen-loading",
-  // Written into index.html, it would be merged with the app's entry.
+  // If index.html contained this entry, the bundler would merge it with the app's entry.
   buildStart() {
     this.emitFile({ type: "chunk", id: bootFile, name: "boot" })
   },
@@ -55,7 +55,7 @@ export const loadFirstScreenEarly = (bootFile: string): Plugin => ({
         )
       const everywhere = filesOf(IDENTITY_CLIENT)
       const home = filesOf(SHELL, route("home.tsx"), route("index.tsx")).filter((chunk) => !everywhere.includes(chunk))
-      // Not at low priority: Chromium then fetches only six at a time.
+      // Without a low fetch priority, at which Chromium would fetch only six files at a time.
       const preloads = everywhere.map(({ fileName }): HtmlTagDescriptor => ({
         tag: "link",
         attrs: { rel: "modulepreload", crossorigin: true, href: `/${fileName}` },

@@ -7,7 +7,7 @@ const APP = "app-shell/main.tsx"
 interface Screen {
   readonly name: string
   readonly budgetKb: number
-  /** What is fetched on demand before the screen can be drawn. The entry and all static imports count by themselves. */
+  /** The modules that load on demand before the screen can render. Entries and static imports are always counted. */
   readonly needs: ReadonlyArray<string>
 }
 
@@ -39,7 +39,7 @@ const measure = ({ name, budgetKb, needs }: Screen, chunks: ReadonlyArray<Chunk>
 
 const SIGNED_IN_CODE = /\/src\/(?:app-shell\/(?:frame|sidebar)|web\/(?:threads|meetings|conversation))\//
 
-/** Chunks are grouped by their importers, so one careless import can bring the whole shell along. */
+/** Chunks are grouped by their importers, so a single import can make the share page load the whole signed-in app. */
 const checkSharePageStandsAlone = (chunks: ReadonlyArray<Chunk>): void => {
   const always = chunksLoadedFor(chunks, [APP])
   const stray = chunksLoadedFor(chunks, [SHARE_PAGE])

@@ -6,10 +6,10 @@ import { ROOT } from "./builds.ts"
 export const GALLERY_ROOT = join(ROOT, "src/design-system/gallery")
 const GALLERY_PAGE = join(GALLERY_ROOT, "index.html")
 
-/** Serves the page of all components at /gallery. It lies outside the web app's root, so no build can take it along. */
+/** Serves the design system's gallery at /gallery. It is outside the web app's root, so it is never part of a build. */
 export const serveGallery = (): Plugin => ({
   name: "orvo-gallery",
-  // Libraries that the server first meets on this page would otherwise make it reload.
+  // Lets the server bundle the page's libraries at its start. Otherwise the page would reload when they are discovered.
   config: () => ({ optimizeDeps: { entries: ["index.html", normalizePath(GALLERY_PAGE)] } }),
   configureServer: (server) => {
     const folder = normalizePath(join("/@fs", GALLERY_ROOT))

@@ -10,16 +10,16 @@ import { ExplainedFailure } from "./explained-failure.ts"
 import { packaging } from "./packaging.ts"
 import { playedComputer } from "./played-computer.ts"
 
-/** What the local stand-ins remember from one `npm start` to the next. */
+/** The folder in which the local stand-ins keep their data between runs. */
 export const STATE = join(ROOT, ".local")
 export const SIGNING_KEY_FILE = join(STATE, "backend/signing-key.pem")
 
-/** No mail leaves this machine, so an invitation's link is printed for whoever tries it by hand. */
+/** No e-mail is sent locally, so the links of invitations are printed to the terminal. */
 export const printInvitationLinks = ({ world }: LocalBackend, webOrigin: string): void =>
   world.on("mails", ({ path, to }) => console.log(`  Invitation for ${to}: ${webOrigin}${path}`))
 
 const FINISHED_FEATURES = [
-  "on_call_actions_enabled", // Only then can the pill pause a call.
+  "on_call_actions_enabled", // The pill can pause a recording only with this flag.
   "agenda_mode_enabled",
   "enable_usage_settings_page",
   "enable_automations",
@@ -28,7 +28,7 @@ const FINISHED_FEATURES = [
 
 const KNOWN_FLAGS: ReadonlyArray<string> = Object.values(FEATURE_FLAGS)
 
-/** Arguments such as `on_call_actions_enabled=off` show the app without a feature, or with one that isn't finished. */
+/** Turns the finished features on. Arguments such as `on_call_actions_enabled=off` change any flag. */
 export const setFeatureFlags = (backend: LocalBackend, args: ReadonlyArray<string> = process.argv.slice(2)): void => {
   for (const flag of FINISHED_FEATURES) backend.setFlag(flag, true)
   for (const arg of args) {
@@ -42,7 +42,7 @@ export const setFeatureFlags = (backend: LocalBackend, args: ReadonlyArray<strin
   }
 }
 
-/** The backend that a person runs Orvo against. It also serves the built web app. */
+/** Starts the backend for `npm start` and `npm run electron`. It also serves the built web app. */
 export const startLocalBackend = async (port: number): Promise<LocalBackend> => {
   const backend = await startBackend({ port, webAppFolder: join(ROOT, "build/dist"), keyFile: SIGNING_KEY_FILE })
   setFeatureFlags(backend)
@@ -51,14 +51,14 @@ export const startLocalBackend = async (port: number): Promise<LocalBackend> => 
 }
 
 export interface RunningApp {
-  /** The folder that holds its data and its logs. */
+  /** The folder with the app's data and logs. */
   readonly home: string
   readonly process: ChildProcess
-  /** Settles when the app has ended and doesn't start again. */
+  /** Resolves with the exit code once the app has ended for good. A relaunch doesn't count. */
   readonly exited: Promise<number | null>
 }
 
-/** Waits for the app's end, and fails unless that was an orderly quit. */
+/** Waits until the app has quit. Throws if it crashed or was killed. */
 export const untilQuit = async (app: RunningApp): Promise<void> => {
   const code = await app.exited
   if (code === 0) return
@@ -68,14 +68,14 @@ export const untilQuit = async (app: RunningApp): Promise<void> => {
 
 type OrvoOptions = Omit<LaunchOptions, "home" | "hosts" | "main"> & Partial<LaunchOptions>
 
-/** Does for an app that is launched as `packaged` what its installer does. */
+/** Copies the resources that an installer would install, for an app that is launched as `packaged`. */
 export const installResources = (home: string): void => {
   for (const { from, to } of packaging.extraResources) {
     cpSync(join(ROOT, from), join(home, "resources", to), { recursive: true })
   }
 }
 
-/** Starts the built desktop app on the local desktop shell, with its own host names leading to the local backend. */
+/** Starts the built desktop app in the local desktop shell, where the app's host names resolve to the local backend. */
 export const launchOrvo = (backend: LocalBackend, options: OrvoOptions): Promise<LaunchedDesktop> =>
   launchDesktop({
     main: join(ROOT, "build/main/main.js"),
@@ -89,5 +89,5 @@ export const launchOrvo = (backend: LocalBackend, options: OrvoOptions): Promise
     ...playedComputer(backend),
     ...options,
   }).catch((cause: Error) => {
-    throw new ExplainedFailure(cause.message, { cause }) // The app has printed why.
+    throw new ExplainedFailure(cause.message, { cause }) // The app has already printed the cause.
   })

@@ -5,7 +5,7 @@ import { delimiter, join } from "node:path"
 import { fileURLToPath } from "node:url"
 
 const MODULES = fileURLToPath(new URL("../node_modules", import.meta.url))
-/** Goes with `node_modules`, so that another `playwright-core` fetches the Chromium that it was made for. */
+/** In `node_modules`, so that an updated `playwright-core` downloads its matching version of Chromium. */
 const DOWNLOADS = join(MODULES, ".cache/chromium")
 
 const NAMES = [
@@ -20,7 +20,7 @@ const NAMES = [
 
 const within = (folders, paths) => paths.flatMap((path) => folders.filter(Boolean).map((folder) => join(folder, path)))
 
-/** Installed for everybody, or for this user alone. */
+/** The usual paths of browsers that are installed for all users or for this one. */
 const installedPlaces = () => {
   const { env, platform } = process
   if (platform === "darwin") {
@@ -45,11 +45,11 @@ const isProgram = (path) => {
     accessSync(path, constants.X_OK)
     return true
   } catch {
-    return false // Not there, or not for us.
+    return false // Missing, or not executable by this user.
   }
 }
 
-/** A download brings none of the system libraries that Chromium needs on Linux. */
+/** On Linux, a downloaded Chromium may lack the system libraries that it needs. */
 const starts = (path) => process.platform !== "linux" || spawnSync(path, ["--version"]).status === 0
 
 const findDownloaded = () =>
@@ -57,7 +57,7 @@ const findDownloaded = () =>
     .map((path) => join(DOWNLOADS, path))
     .find(starts)
 
-/** The browser that draws the local desktop and runs the browser tests. `ORVO_CHROMIUM` names another. */
+/** The path of the browser that renders the local desktop and runs the browser tests. `ORVO_CHROMIUM` overrides it. */
 export const findChromium = () =>
   process.env.ORVO_CHROMIUM ||
   ([...within((process.env.PATH ?? "").split(delimiter), NAMES), ...installedPlaces()].find(isProgram) ??
@@ -85,7 +85,7 @@ const download = () => {
   return findDownloaded()
 }
 
-/** Gives Chromium's path. Without one it installs Debian's, or downloads one, or exits and says what to install. */
+/** Returns Chromium's path. Installs or downloads Chromium if necessary, and exits with instructions if that fails. */
 export const requireChromium = () => {
   const found = findChromium() ?? installFromDebian() ?? download()
   if (found) return found

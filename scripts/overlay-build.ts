@@ -19,7 +19,7 @@ export const inlineStyleSheet = (): Plugin => ({
   },
 })
 
-/** The contract's share is measured on its code alone, which compresses a little worse than amid the rest. */
+/** The contract's share is approximate: its code is compressed separately, which is a little less effective. */
 export const checkOverlaySize = (): Plugin => ({
   name: "orvo-overlay-size",
   writeBundle: (_options, bundle) => {

@@ -9,8 +9,8 @@ import { packaging } from "./packaging.ts"
 import { RECORDING_SDK_FOLDER } from "./recording-sdk.ts"
 
 /**
- * `npm run package`: the installer for the system that it runs on, macOS or Windows. Elsewhere it checks the configuration
- * and lists what an installer would hold.
+ * `npm run package` builds the installer for the current system, macOS or Windows. On Linux it validates the
+ * configuration and lists the files that an installer would contain.
  */
 await buildAll()
 if (!existsSync(RECORDING_SDK_FOLDER)) throw new Error("An installer needs the recording SDK.")

@@ -1,9 +1,11 @@
 import type { Configuration } from "electron-builder"
 
-/** Replaces the builder's default file, so it repeats that file's three entitlements beside the microphone's. */
+/** Replaces electron-builder's default file, so it contains that file's three entitlements and the microphone's. */
 const MAC_ENTITLEMENTS = "scripts/entitlements.mac.plist"
 
-/** What an installer holds and how its Electron is hardened. The app's code comes bundled, so no library goes along. */
+/**
+ * The contents of an installer, and how its Electron is hardened. The app's code is bundled, so no library is copied.
+ */
 export const packaging = {
   appId: "app.orvo.desktop",
   productName: "Orvo",
@@ -15,7 +17,7 @@ export const packaging = {
   ],
   asar: true,
   protocols: [{ name: "Orvo", schemes: ["orvo"] }],
-  // The program can't be turned into a plain Node or be given a debugger, and runs only the code that it was signed with.
+  // The installed program can't run as plain Node or with a debugger, and loads only the code that it was signed with.
   electronFuses: {
     runAsNode: false,
     enableCookieEncryption: true,
@@ -39,7 +41,7 @@ export const packaging = {
     },
   },
   win: { target: ["nsis"] },
-  // Uploads nothing. It makes the feed's files, and the settings file without which the update service downloads nothing;
-  // the address that counts is the one that the app sets when it starts.
+  // Nothing is uploaded. This generates the files of the update feed, and the settings file that the updater requires.
+  // The app replaces the URL when it starts.
   publish: { provider: "generic", url: "https://updates.orvo.test/orvo/${os}/${arch}" },
 } satisfies Configuration

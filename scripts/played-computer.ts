@@ -24,7 +24,7 @@ const playedPlatform = (): Platform => {
 const entitlementsIn = (file: string): ReadonlyArray<string> =>
   Array.from(readFileSync(join(ROOT, file), "utf8").matchAll(/<key>(.+?)<\/key>\s*<true\/>/g), ([, key]) => key!)
 
-/** The computer that the local desktop plays for Orvo: whoever is past onboarding has granted every permission on it. */
+/** The computer that the local desktop simulates. Users who have finished onboarding have granted all permissions. */
 export const playedComputer = ({ world }: LocalBackend) => {
   const { entitlements, entitlementsInherit, extendInfo } = packaging.mac
   const inherited = entitlementsIn(entitlementsInherit)

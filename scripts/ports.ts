@@ -2,7 +2,7 @@ import { once } from "node:events"
 import { createServer } from "node:net"
 import { ExplainedFailure } from "./explained-failure.ts"
 
-/** A port on the loopback address, checked before the build so that a taken one is reported at once. */
+/** Checks that the port is free on the loopback address. Called before the build, to report a conflict at once. */
 const freePort = async (variable: string, usual: number): Promise<number> => {
   const port = Number(process.env[variable] || usual)
   const probe = createServer()

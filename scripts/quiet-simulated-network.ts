@@ -1,8 +1,8 @@
 import processConsole from "node:console"
 
-// Like a browser, the simulated page of the component tests notes every refused or aborted request. It writes to the
-// process's own console, past the runner, which shows a test's output only when it fails. Tests refuse requests on
-// purpose, and abort those under way when they end; the code under test hears of each as usual.
+// Like a browser, happy-dom logs every failed or aborted request. It writes to the console of the process, past the
+// test runner, which shows a test's output only if the test fails. Tests make requests fail on purpose, and abort
+// pending ones when they end, so these lines are dropped. The code under test still gets the failures.
 
 const isNetworkNote = (entry: unknown): boolean =>
   entry instanceof Error

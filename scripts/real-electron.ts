@@ -9,11 +9,11 @@ import { ROOT } from "./builds.ts"
 import { ExplainedFailure } from "./explained-failure.ts"
 import { type RunningApp, STATE } from "./local-orvo.ts"
 
-/** The app folder that Electron is given; `electron-entry.mjs` keeps the app's data in it. */
+/** The app folder that is passed to Electron. `electron-entry.mjs` also keeps the app's data there. */
 const HOME = join(STATE, "electron")
 const RELAUNCH_REQUEST = join(HOME, "relaunch")
 
-/** In plain Node the package exports the path of its program, which it downloads the first time. */
+/** In plain Node, Electron's package exports the path of its program, which it downloads if necessary. */
 export const requireElectron = (): string => {
   try {
     return createRequire(import.meta.url)("electron") as string
@@ -22,7 +22,7 @@ export const requireElectron = (): string => {
   }
 }
 
-/** Electron takes the app's name and version from the `package.json` of the folder that it is given. */
+/** Electron reads the app's name and version from the `package.json` in the app folder. */
 const writeAppFolder = (): void => {
   const { name, productName, version } = JSON.parse(readFileSync(join(ROOT, "package.json"), "utf8"))
   const main = relative(HOME, join(import.meta.dirname, "electron-entry.mjs"))
@@ -30,7 +30,7 @@ const writeAppFolder = (): void => {
   writeFileSync(join(HOME, "package.json"), JSON.stringify({ name, productName, version, type: "module", main }))
 }
 
-/** Starts the build in the real Electron, and again whenever the app relaunches itself. */
+/** Starts the build in the real Electron, and restarts it when the app relaunches itself. */
 export const launchElectron = (
   program: string,
   backend: LocalBackend,

@@ -5,7 +5,7 @@ import { build } from "vite"
 
 const ROOT = join(import.meta.dirname, "..")
 
-/** Where a development build loads the recording SDK from, and an installer takes it from. */
+/** The folder from which a development build loads the recording SDK, and from which it is copied into installers. */
 export const RECORDING_SDK_FOLDER = join(ROOT, "build/recording-sdk")
 const ENTRY_FILE = "index.js"
 const SETUP_FILE = "setup.js"
@@ -28,8 +28,8 @@ const buildStandIn = async (): Promise<void> => {
 }
 
 /**
- * Puts the SDK's package beside the app: the vendor's if its folder is named, else our stand-in, which only a build for
- * the local backend gets.
+ * Copies the vendor's SDK into the build if `ORVO_RECORDING_SDK_FOLDER` is set. Otherwise a build for the local backend
+ * gets our stand-in, and any other build gets no SDK.
  */
 export const provideRecordingSdk = async (environment: NodeJS.ProcessEnv): Promise<void> => {
   const vendorFolder = environment["ORVO_RECORDING_SDK_FOLDER"]
@@ -41,7 +41,7 @@ export const provideRecordingSdk = async (environment: NodeJS.ProcessEnv): Promi
     )
 }
 
-/** The digests of the SDK's scripts as they lie in the build. An installed app loads the SDK only while they match. */
+/** The digests of the SDK's scripts in the build. An installed app loads the SDK only if they match. */
 export const recordingSdkManifest = () => {
   const manifest = [ENTRY_FILE, SETUP_FILE]
     .filter((file) => existsSync(join(RECORDING_SDK_FOLDER, file)))

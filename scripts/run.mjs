@@ -1,5 +1,5 @@
-// `npm start`, `npm test` and the like begin here, on Node 20 or newer and nothing else. It installs what the checkout
-// says, and then hands over to the task, which runs on the Node that the project brings along.
+// The entry of all npm scripts. It needs only Node 20 or newer: it installs the packages in package-lock.json, and then
+// runs the task on the project's own version of Node.
 import { spawn, spawnSync } from "node:child_process"
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
@@ -14,7 +14,7 @@ if (Number(process.versions.node.split(".")[0]) < 20) {
 }
 
 if (process.platform === "win32" && process.arch !== "x64") {
-  // The project's own Node comes in the architecture of the one that installs it, and is published for x64 only.
+  // The project's own Node has the architecture of this process, and for Windows its package exists only for x64.
   console.error(`On Windows, Orvo needs the x64 build of Node.js; this is ${process.arch}. See https://nodejs.org`)
   process.exit(1)
 }
@@ -27,7 +27,7 @@ const readPackages = (path) => {
   }
 }
 
-/** npm notes what it has installed. Packages for other systems are in the lock file only. */
+/** npm's record of the installed packages. Unlike package-lock.json, it omits packages for other systems. */
 const installed = readPackages("node_modules/.package-lock.json")
 const isInstalled = Object.entries(readPackages("package-lock.json")).every(
   ([path, { devOptional, optional, version }]) =>
@@ -51,7 +51,7 @@ const child = spawn(node, ["--disable-warning=ExperimentalWarning", join(root, "
   cwd: root,
   stdio: "inherit",
 })
-// Ctrl+C reaches the task by itself; it ends in its own order, and this process after it.
+// Ctrl+C also reaches the task, which shuts down cleanly. This process waits for it.
 process.on("SIGINT", () => {})
 process.on("SIGTERM", () => child.kill("SIGTERM"))
 child.on("exit", (code, signal) => process.exit(code ?? (signal ? 1 : 0)))

@@ -7,7 +7,7 @@ import { launchOrvo, startLocalBackend, untilQuit } from "./local-orvo.ts"
 import { requireChromium } from "./machine.mjs"
 import { freeDesktopPort, freeWebPort } from "./ports.ts"
 
-/** `npm start`: the app on the local desktop against the local backend, and the web app for an ordinary browser. */
+/** `npm start` runs the desktop app on the local desktop with the local backend, and serves the web app to browsers. */
 await runOrExplain(async () => {
   await lockCheckout(ROOT, "npm start")
   const [webPort, desktopPort] = [await freeWebPort(), await freeDesktopPort()]
@@ -23,7 +23,7 @@ await runOrExplain(async () => {
   Sign in as Mara on the desktop, and a few seconds later a simulated call begins.
   Ctrl+C ends both.
 `)
-  // The backend stays until the app has quit, which first delivers what it still holds.
+  // The backend must run until the app has quit, because the app first delivers its pending data.
   process.on("SIGINT", desktop.quit).on("SIGTERM", desktop.quit)
   await untilQuit(desktop).finally(backend.stop)
   console.log("\nOrvo has quit.")

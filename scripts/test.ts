@@ -5,7 +5,7 @@ import { ROOT } from "./builds.ts"
 import { type Finished, runTool } from "./commands.ts"
 import { requireChromium } from "./machine.mjs"
 
-/** `npm test`: every check that a change must pass. Arguments go to the test runner: `npm test -- e2e/start.test.ts`. */
+/** `npm test` runs every check that a change must pass. Arguments choose the tests: `npm test -- e2e/start.test.ts`. */
 const filters = process.argv.slice(2)
 
 const check = async (name: string, task: Promise<Finished>): Promise<boolean> => {
@@ -39,8 +39,8 @@ interface Report {
 const reportFile = join(ROOT, "node_modules/.cache/test-report.json")
 rmSync(reportFile, { force: true })
 const projects = isBuilt ? [] : ["--project=unit"]
-if (!isBuilt) console.log("The browser tests need a build and are left out.")
-// The build has set this to "production", in which React has no test helpers.
+if (!isBuilt) console.log("The build failed, so the browser tests are skipped.")
+// The build has set this to "production", in which React doesn't export its test helpers.
 process.env["NODE_ENV"] = "test"
 const reporters = ["default", "json", "./scripts/time-limit-reporter.ts"].map((name) => `--reporter=${name}`)
 const { code } = await runTool(
@@ -49,12 +49,12 @@ const { code } = await runTool(
   true,
 )
 if (!existsSync(reportFile)) {
-  console.log("\nThe tests did not run to their end; see above.")
+  console.log("\nThe test run was aborted; see above.")
   process.exit(1)
 }
 const report = JSON.parse(readFileSync(reportFile, "utf8")) as Report
 
 const isGreen = code === 0 && isBuilt && others.every(Boolean)
-if (!isGreen) console.log("\nNot everything passed; see above.")
+if (!isGreen) console.log("\nSome checks failed; see above.")
 console.log(`\n${report.numPassedTests} passed, ${report.numFailedTests} failed, ${report.numPendingTests} skipped`)
 process.exit(isGreen ? 0 : 1)

@@ -8,8 +8,8 @@ const RUN_LIMIT_MINUTES = 30
 const STALL_LIMIT_MINUTES = 5
 
 /**
- * Ends a test run that hangs, and names the files still running. A test's own timeout can't interrupt a synchronous or
- * microtask loop, because it is a timer of the same worker; a reporter lives in the runner's process.
+ * Aborts a test run that hangs, and names the files still running. A test's own timeout is a timer in the same worker,
+ * so it can't interrupt a synchronous or microtask loop. A reporter runs in the main process.
  */
 export default class TimeLimitReporter implements Reporter {
   private readonly workers = new Set<ChildProcess>()
@@ -19,7 +19,7 @@ export default class TimeLimitReporter implements Reporter {
 
   constructor() {
     this.limit(RUN_LIMIT_MINUTES, `The tests have not ended after ${RUN_LIMIT_MINUTES} minutes`)
-    // The runner doesn't expose its workers, and one that spins would outlive it.
+    // The runner doesn't expose its workers, and one in an endless loop would outlive it.
     subscribe("child_process", (message) => this.workers.add((message as { process: ChildProcess }).process))
   }
 

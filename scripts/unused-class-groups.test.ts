@@ -3,7 +3,7 @@ import { fileURLToPath } from "node:url"
 import { expect, test } from "vitest"
 import { unusedClassGroups, withoutClassGroups } from "./unused-class-groups.ts"
 
-test("the trimmed merger resolves conflicts among the classes that a source names, and knows no others", async () => {
+test("the trimmed `tailwind-merge` resolves conflicts only between classes that the sources use", async () => {
   const code = readFileSync(fileURLToPath(import.meta.resolve("tailwind-merge")), "utf8")
   const trimmed = withoutClassGroups(code, unusedClassGroups(`cn("px-2 hover:p-3", "-mt-1 flex md:hidden")`))
   const { twMerge } = await import(`data:text/javascript;base64,${Buffer.from(trimmed).toString("base64")}`)

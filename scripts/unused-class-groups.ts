@@ -6,14 +6,14 @@ import { type ESTree, parseSync, type Plugin, Visitor } from "vite"
 const SOURCES = "{app-shell,design-system,overlay-renderer,web}/**/*.{ts,tsx}"
 const TABLES = new Set(["classGroups", "conflictingClassGroups"])
 
-/** A group is defined by whole class names, by prefixes with their values, and by predicates. */
+/** A class group is defined by full class names, by prefixes with their values, or by predicates. */
 const mayBeUsed = (definition: string | object, source: string): boolean => {
   if (typeof definition === "function") return true
   const names = typeof definition === "string" ? [definition] : Object.keys(definition)
   return names.some((name) => new RegExp(`[\\s"'\`:!]-?${name}(?![a-z])`).test(source))
 }
 
-/** The groups of which `source` names no class. A word that only looks like a class keeps its group. */
+/** The class groups of which `source` contains no class. Any matching word counts, even if it isn't used as a class. */
 export const unusedClassGroups = (source: string): ReadonlySet<string> =>
   new Set(
     Object.entries<ReadonlyArray<string | object>>(getDefaultConfig().classGroups).flatMap(([group, definitions]) =>
@@ -27,7 +27,7 @@ const keyOf = (property: ESTree.ObjectPropertyKind): string => {
   return key.type === "Identifier" ? key.name : key.type === "Literal" ? String(key.value) : ""
 }
 
-/** The code of `tailwind-merge` without these groups in its tables. */
+/** Removes these groups from the tables in the code of `tailwind-merge`. */
 export const withoutClassGroups = (code: string, groups: ReadonlySet<string>): string => {
   const dropped: Array<ESTree.Span> = []
   new Visitor({
@@ -40,8 +40,8 @@ export const withoutClassGroups = (code: string, groups: ReadonlySet<string>): s
 }
 
 /**
- * `tailwind-merge` describes every utility of Tailwind, and every first screen loads it. Tailwind generates only the
- * classes that the sources name, so the other groups can go. Not for watch mode: the sources are read once.
+ * Every first screen loads `tailwind-merge`, which has tables for all of Tailwind's utilities. Those for classes that
+ * the sources don't use are removed here. Not for watch mode, because the sources are read only once.
  */
 export const dropUnusedClassGroups = (): Plugin => ({
   name: "orvo-unused-class-groups",
@@ -50,7 +50,7 @@ export const dropUnusedClassGroups = (): Plugin => ({
     handler: (code) => {
       const cwd = join(import.meta.dirname, "../src")
       const source = globSync(SOURCES, { cwd }).map((file) => readFileSync(join(cwd, file), "utf8"))
-      // Each word once: searching all the sources for every group would take seconds.
+      // Only the distinct words, because searching the full sources for every group would take seconds.
       const words = ` ${[...new Set(source.join(" ").split(/\s+/))].join(" ")}`
       return { code: withoutClassGroups(code, unusedClassGroups(words)), map: null }
     },

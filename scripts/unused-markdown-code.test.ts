@@ -39,13 +39,13 @@ const bundled = async (...plugins: ReadonlyArray<Plugin>) => {
     ssr: { noExternal: true },
     build: { ssr: ENTRY, write: false },
   })) as Rolldown.RolldownOutput
-  // The bundle makes its `require` from its own URL, which a data URL can't serve for.
+  // The bundle creates its `require` from `import.meta.url`, which must not be a data URL.
   const code = output[0].code.replaceAll("import.meta.url", JSON.stringify(import.meta.url))
   const { default: html } = await import(`data:text/javascript;base64,${Buffer.from(code).toString("base64")}`)
   return { html: html as string, size: code.length }
 }
 
-test("the trimmed Markdown libraries render what the whole ones do", async () => {
+test("the trimmed Markdown libraries render the same HTML as the full ones", async () => {
   const [whole, trimmed] = await Promise.all([bundled(), bundled(dropUnusedMarkdownCode())])
   expect(whole.html).toContain('<td style="text-align:right">')
   expect(trimmed.html).toBe(whole.html)

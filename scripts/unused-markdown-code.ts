@@ -1,13 +1,13 @@
 import type { Plugin } from "vite"
 
 interface Cut {
-  /** Below `node_modules`. */
+  /** Relative to `node_modules`. */
   readonly file: string
   readonly from: RegExp
   readonly to: string
 }
 
-/** Each removes the last use of some code, which the bundler then leaves out. */
+/** Each cut removes the last reference to some code, which the bundler then drops. */
 const CUTS: ReadonlyArray<Cut> = [
   // The plugin also registers a Markdown writer, and nothing here writes Markdown from a syntax tree.
   { file: "remark-gfm/lib/index.js", from: /toMarkdownExtensions\.push\(gfmToMarkdown\(settings\)\)/, to: "" },
@@ -18,7 +18,7 @@ const CUTS: ReadonlyArray<Cut> = [
   { file: "@ungap/structured-clone/esm/index.js", from: /export default .*/s, to: "export default structuredClone" },
 ]
 
-/** Leaves out the parts of the Markdown libraries that rendering never reaches. A thread waits for all the rest. */
+/** Removes the parts of the Markdown libraries that rendering never uses, to make a thread's first screen smaller. */
 export const dropUnusedMarkdownCode = (): Plugin => ({
   name: "orvo-unused-markdown-code",
   transform: {
