@@ -1,12 +1,12 @@
 import { type ParsedLocation, useRouter } from "@tanstack/react-router"
 import { type RefObject, useEffect } from "react"
 
-/** How long a page may take to load what makes it as long as it was. */
+/** How long to wait for the data that makes a page as long as it was. */
 const RESTORE_MS = 2000
 
 const entryOf = ({ state }: ParsedLocation): string | undefined => state.__TSR_key
 
-/** Returns the function that gives up. */
+/** Stops at the first input of the user, who may want to be elsewhere by now. Returns the function that stops it. */
 const restoreScroll = (scroller: HTMLElement, top: number): (() => void) => {
   const deadline = performance.now() + RESTORE_MS
   const ending = new AbortController()
@@ -28,16 +28,17 @@ const restoreScroll = (scroller: HTMLElement, top: number): (() => void) => {
 export const PageScroll = ({ scroller }: { readonly scroller: RefObject<HTMLElement | null> }): null => {
   const router = useRouter()
   useEffect(() => {
-    const left = new Map<string | undefined, number>()
+    /** By history entry. */
+    const positions = new Map<string | undefined, number>()
     let stopRestoring = () => {}
     const unsubscribes = [
       router.subscribe("onBeforeLoad", ({ fromLocation, pathChanged }) => {
-        if (pathChanged && fromLocation) left.set(entryOf(fromLocation), scroller.current?.scrollTop ?? 0)
+        if (pathChanged && fromLocation) positions.set(entryOf(fromLocation), scroller.current?.scrollTop ?? 0)
       }),
       router.subscribe("onRendered", ({ pathChanged, toLocation }) => {
         if (!pathChanged || !scroller.current) return
         stopRestoring()
-        stopRestoring = restoreScroll(scroller.current, left.get(entryOf(toLocation)) ?? 0)
+        stopRestoring = restoreScroll(scroller.current, positions.get(entryOf(toLocation)) ?? 0)
       }),
     ]
     return () => [...unsubscribes, stopRestoring].forEach((end) => end())
