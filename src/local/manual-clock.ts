@@ -1,8 +1,8 @@
-/** Time that passes only when a test says so, for everything that takes its clock and its timers as arguments. */
+/** A clock with timers that tests advance by hand, for code that takes its clock and timers as arguments. */
 export const makeManualClock = (start = 0) => {
   let time = start
   let timers: Array<{ readonly at: number; readonly callback: () => void }> = []
-  // Several turns: a task that yields, or that wakes another one, goes on in the next.
+  // Waits for several turns of the event loop, because tasks may yield or wake others.
   const settle = async () => {
     for (let turn = 0; turn < 8; turn++) await new Promise((resolve) => setImmediate(resolve))
   }
@@ -13,7 +13,7 @@ export const makeManualClock = (start = 0) => {
       timers.push(timer)
       return () => void (timers = timers.filter((other) => other !== timer))
     },
-    /** Runs what falls due, in its order, and lets promises settle after each. */
+    /** Runs the timers that become due, in order, and lets promises settle after each. */
     advance: async (ms: number): Promise<void> => {
       const end = time + ms
       await settle()

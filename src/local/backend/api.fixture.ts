@@ -7,13 +7,13 @@ import { OrvoApi } from "./api.ts"
 type ByStatus = ReadonlyMap<number, ReadonlyArray<Schema.Top>>
 
 export interface DeclaredEndpoint {
-  /** As in "threads.getThread". */
+  /** Group and endpoint, such as "threads.getThread". */
   readonly name: string
   readonly group: HttpApiGroup.Top
   readonly endpoint: HttpApiEndpoint.Top
   /** Empty for a stream. */
   readonly successes: ByStatus
-  /** With those of its middleware. */
+  /** Includes the errors of its middleware. */
   readonly errors: ByStatus
 }
 
@@ -36,7 +36,7 @@ const callerOf = ({ middlewares }: HttpApiEndpoint.Top): string => {
 const inputOf = ({ payload, query }: HttpApiEndpoint.Top): string =>
   [query && "query", payload.size > 0 && "body"].filter(Boolean).join(" and ") || "-"
 
-/** Each framing is known by the frame that ends its streams. */
+/** The stream's framing, identified by the frame that ends such a stream. */
 const framingOf = ({ success }: HttpApiEndpoint.Top): string => {
   const [stream] = success as ReadonlySet<HttpApiSchema.StreamSse<never, never>>
   const isEvent = Schema.is(stream!.events)
@@ -70,7 +70,7 @@ const errorsOf = ({ endpoint, errors }: DeclaredEndpoint): string => {
   return Array.from(new Set(own)).toSorted().join(", ") || "-"
 }
 
-/** The endpoint's line in `published-endpoints.txt`, going by its declaration. */
+/** The line that `published-endpoints.txt` should have for the declared endpoint. */
 export const describeEndpoint = (declared: DeclaredEndpoint): string => {
   const { endpoint, name } = declared
   const address = `${endpoint.method} ${endpoint.path}`

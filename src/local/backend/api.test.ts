@@ -11,11 +11,11 @@ const published = readFileSync(new URL("published-endpoints.txt", import.meta.ur
   .split(/\r?\n/)
   .filter((line) => line !== "" && !line.startsWith("#"))
 
-test("the declarations are the published interface: nothing differs, is missing or is extra", () => {
+test("the declared endpoints match the published interface exactly", () => {
   expect(declaredEndpoints().map(describeEndpoint).toSorted()).toEqual(published.toSorted())
 })
 
-/** Any value that fits, and the same one in every run. */
+/** An arbitrary valid value. The fixed seed makes it the same in every run. */
 const sampleOf = (schema: Schema.Top) =>
   Arbitrary.sampleEffect(Arbitrary.schema(schema), { count: 1, size: 2, seed: 1, maxDiscards: 200 }).pipe(
     Effect.map(([value]) => value),
@@ -31,7 +31,7 @@ const connectorDocument = {
   modifiedAt: null,
 }
 
-/** Where chance wouldn't meet a rule, or wouldn't go to a limit. */
+/** Inputs for which a random value would break a rule, or wouldn't reach a limit that matters. */
 const CHOSEN_INPUTS: Readonly<Record<string, RequestInput>> = {
   "context.addThreadConnectorContext": { payload: connectorDocument },
   "context.addWorkspaceConnectorContext": { payload: connectorDocument },
@@ -48,7 +48,7 @@ const inputFor = Effect.fnUntraced(function* ({ endpoint, name }: DeclaredEndpoi
 
 const send = makeEndpointSender(authenticatedHttpClient)
 
-/** Calls the endpoint as the web app would, and tells what came of it. */
+/** Calls the endpoint with the web app's HTTP client. Returns the response, or the failure as text. */
 const call = (declared: DeclaredEndpoint) =>
   Effect.gen(function* () {
     const answer = yield* send(declared.endpoint, yield* inputFor(declared), "response-only")
@@ -59,7 +59,7 @@ const call = (declared: DeclaredEndpoint) =>
     Effect.runPromise,
   )
 
-test("without handlers every endpoint says that it isn't served, in its own name: no route hides another", async () => {
+test("every endpoint without a handler answers 501 with its own name, so no route shadows another", async () => {
   await connectToLocalBackend({ handlers: [] })
   for (const declared of declaredEndpoints()) {
     const body = { _tag: "EndpointNotServed", group: declared.group.identifier, endpoint: declared.endpoint.identifier }

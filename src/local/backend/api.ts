@@ -63,7 +63,7 @@ import { VoiceGroup } from "#web/api/voice/voice-group.ts"
 import { VoiceInternalGroup } from "#web/api/server/voice/voice-internal-group.ts"
 import { WorkspacesGroup } from "#web/api/workspaces/workspaces-group.ts"
 
-/** Everything that the backend declares, in one piece. Only a server needs that: a page loads the groups that it uses. */
+/** All endpoint groups of the backend. Only a server needs them together: a page loads just the groups it uses. */
 export class OrvoApi extends HttpApi.make("orvo").add(
   CustomerSupportGroup,
   DesktopAuthStartGroup,

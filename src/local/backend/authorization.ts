@@ -15,7 +15,7 @@ import { Backend } from "./services.ts"
 const refused = new Unauthorized({ message: "Sign in again." })
 const accessEnded = new AccessEndedRefusal({ message: "Your access to your organization has ended." })
 
-/** A stream is authorized only when it opens, and would otherwise outlive its reader's access. */
+/** Streams are authorized only when they open, so this ends one when the user's access ends. */
 const endStreamOn = (response: HttpServerResponse.HttpServerResponse, end: Effect.Effect<void>) => {
   const { body } = response
   if (body._tag !== "Stream") return response
@@ -35,7 +35,7 @@ const userIdOf = ({ testSecret, tokens }: Backend["Service"], bearer: string): s
 const personOf = (backend: Backend["Service"], bearer: string) =>
   backend.world.people.byId.get(UserId.make(userIdOf(backend, bearer) || "nobody"))
 
-/** For endpoints that are open to all. Somebody whose token doesn't count, or whose access has ended, is a visitor. */
+/** The signed-in user at a public endpoint. Undefined without a valid token, and for a user whose access has ended. */
 export const optionalCaller = (backend: Backend["Service"]) =>
   Effect.map(HttpServerRequest.HttpServerRequest, ({ headers }) => {
     const person = personOf(backend, headers["authorization"]?.replace(/^Bearer /i, "") ?? "")
@@ -46,7 +46,7 @@ export const AuthorizationLive = Layer.effectContext(
   Effect.gen(function* () {
     const backend = yield* Backend
     const { appOrigin, world } = backend
-    /** A browser names no desktop version, and is never too old. */
+    /** Browsers don't send a desktop version, so they are always accepted. */
     const checkVersion = Effect.gen(function* () {
       const version = (yield* HttpServerRequest.HttpServerRequest).headers["x-orvo-desktop-version"]
       const minimumVersion = world.minimumDesktopVersion
@@ -63,7 +63,7 @@ export const AuthorizationLive = Layer.effectContext(
         const user = yield* identify(credential)
         if (world.people.removedFrom.has(user.id)) return yield* accessEnded
         const response = yield* Effect.provideService(handler, CurrentUser, user)
-        // The session stream carries no content, and is how a removed user's windows learn of the removal.
+        // The session stream stays open: it carries no content, and tells a removed user's windows about the removal.
         if (group.identifier === SessionEventsGroup.identifier) return response
         return endStreamOn(response, world.people.untilAccessEnds(user.id))
       }),

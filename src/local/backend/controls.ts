@@ -2,19 +2,19 @@ import type { IncomingMessage } from "node:http"
 import { Effect } from "effect"
 import { HttpRouter, HttpServerRequest, HttpServerResponse } from "effect/http"
 
-/** A test asks that the next requests to a path go wrong. */
+/** Makes the next requests to a path fail or wait, for tests. */
 export interface Fault {
   readonly method?: string
-  /** The path without its query; a pattern for paths that carry an id. */
+  /** The path without its query string, or a pattern for paths that contain an id. */
   readonly path: string | RegExp
-  /** How many requests it meets; one when absent. */
+  /** The number of requests that are affected. Defaults to one. */
   readonly times?: number
   readonly delayMs?: number
-  /** The request waits for this. */
+  /** Delays the request until this resolves. */
   readonly until?: Promise<void>
-  /** Answered in place of the handler's own. */
+  /** The response that replaces the handler's. */
   readonly refuse?: { readonly status: number; readonly body?: unknown }
-  /** Ends the connection without an answer. */
+  /** Closes the connection without a response. */
   readonly drop?: true
 }
 
@@ -28,7 +28,7 @@ export interface ArrivedRequest {
 
 const REMEMBERED_REQUESTS = 10_000
 
-/** Sits before every handler: remembers what arrives, and lets a test delay, refuse or drop it. */
+/** Middleware that records all requests, and lets tests delay, refuse or drop them. */
 export const makeTrafficControls = () => {
   const arrived: Array<ArrivedRequest> = []
   let faults: Array<{ readonly fault: Fault; left: number }> = []
@@ -61,7 +61,7 @@ export const makeTrafficControls = () => {
         }
         if (fault?.drop) {
           ;(request.source as IncomingMessage).socket.destroy()
-          return HttpServerResponse.empty() // Nobody is there to read it.
+          return HttpServerResponse.empty() // Never sent, because the connection is closed.
         }
         return yield* handler
       }),
@@ -74,7 +74,7 @@ export const makeTrafficControls = () => {
     middleware,
     controls: {
       addFault,
-      /** Keeps the request waiting until the returned function is called. A delay may run out on a busy machine. */
+      /** Holds the request until the returned function is called. On a busy machine, a delay might be too short. */
       hold: (fault: Omit<Fault, "delayMs" | "until">): (() => void) => {
         const { promise, resolve } = Promise.withResolvers<void>()
         addFault({ ...fault, until: promise })

@@ -19,7 +19,7 @@ const decodeControl = Schema.decodeUnknownOption(Schema.fromJsonString(Dictation
 const frame = (text: string, isFinal: boolean) =>
   JSON.stringify({ type: "transcript", isFinal, text } satisfies DictationTranscriptFrame)
 
-/** Hears one more word in every few slices of audio, and commits to them when the speaker has finished. */
+/** Simulates speech recognition: adds a word after every few chunks of audio, and sends the final text at the end. */
 const listen = Effect.gen(function* () {
   const socket = yield* (yield* HttpServerRequest.HttpServerRequest).upgrade
   const { pull } = yield* socket.reader
@@ -41,7 +41,7 @@ const listen = Effect.gen(function* () {
   }
 }).pipe(Effect.scoped, Effect.ignore, Effect.as(HttpServerResponse.empty()))
 
-/** The tickets are shared by the endpoint that gives them out and the socket that takes them. */
+/** The endpoint that issues tickets and the WebSocket that accepts them, which share the list of tickets. */
 export const makeDictationHandlers = (now: () => number) => {
   const tickets = new Map<string, number>()
   return [
@@ -57,7 +57,7 @@ export const makeDictationHandlers = (now: () => number) => {
     serve(DictationStreamGroup, () => ({
       streamDictation: Effect.fnUntraced(function* ({ params: { ticket } }) {
         const expires = tickets.get(ticket) ?? 0
-        tickets.delete(ticket) // A ticket opens one socket.
+        tickets.delete(ticket) // A ticket can be used only once.
         if (expires > now()) return yield* listen
         return yield* new DictationTicketInvalid({ message: "The ticket doesn't count any more." })
       }),

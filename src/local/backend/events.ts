@@ -16,8 +16,8 @@ import type { InvitationMail } from "./team/invitation-store.ts"
 import type { Timers } from "./timers.ts"
 
 /**
- * What each stream carries.
- * `messages` goes to a thread, `transcript`, `participants`, `whisper` and `summary` to a call, the rest to a user.
+ * The events of each stream. `messages` is addressed to a thread, `transcript`, `participants`, `whisper` and `summary`
+ * to a call, and all others to a user.
  */
 export interface EventOf {
   readonly session: SessionEvent
@@ -25,18 +25,18 @@ export interface EventOf {
   readonly dataSources: DataSourceEvent
   readonly artifacts: ArtifactChangedEvent
   readonly context: ContextChangedEvent
-  /** Reaches no client: the library tells each change to those who may see the entry, on `artifacts`. */
+  /** Internal: for each change, the library publishes `artifacts` events to the users who can see the entry. */
   readonly entries: EntryChange
-  /** Reaches no client: it goes to an e-mail address, and `npm start` prints it. */
+  /** Internal: addressed to an e-mail address. `npm start` prints the invitations. */
   readonly mails: InvitationMail
   readonly messages: ThreadEventFrame
   readonly transcript: TranscriptSegmentMessage
   readonly participants: ParticipantEventMessage
   readonly whisper: WhisperFrame
   readonly summary: SummaryStatusEvent
-  /** Reaches no client: it is for the subjects that react to a call. */
+  /** Internal: for the modules that react to the start and end of calls. */
   readonly calls: { readonly type: "started" | "ended"; readonly call: Call }
-  /** Reaches no client: the assistant asks for a run of an automation. */
+  /** Internal: the assistant requests a run of an automation. */
   readonly runRequests: { readonly automation: StoredAutomation; readonly subject: Subject }
 }
 
@@ -52,12 +52,12 @@ export const makeEvents = () => {
       PubSub.publishUnsafe(sent, message)
       for (const react of reactions) react(message)
     },
-    /** How one subject follows another without being known to it. Runs within the write that caused the event. */
+    /** Lets one module react to another's events without a dependency. The callback runs synchronously in `publish`. */
     on: <Name extends keyof EventOf>(stream: Name, react: (event: EventOf[Name], to: string) => void): void =>
       void reactions.push((message) => {
         if (message.stream === stream) react(message.event as EventOf[Name], message.to)
       }),
-    /** Listens at once, not when the stream is first read: who has the answer's head misses nothing after it. */
+    /** Subscribes immediately, not at the first read, so that a client misses nothing after the response headers. */
     eventsTo: <Name extends keyof EventOf>(to: string, stream: Name) =>
       Effect.map(PubSub.subscribe(sent), (subscription) =>
         Stream.fromSubscription(subscription).pipe(
@@ -68,14 +68,14 @@ export const makeEvents = () => {
   }
 }
 
-/** What every store of the world stands on. */
+/** The dependencies of every store. */
 export interface StoreDeps {
   readonly now: () => number
   readonly publish: ReturnType<typeof makeEvents>["publish"]
   readonly after: Timers["after"]
 }
 
-/** For the streams whose frames are `{type, data}`. */
+/** For streams whose frames have the form `{type, data}`. */
 export const enveloped =
   <const Type extends string>(type: Type) =>
   <Data, E>(events: Stream.Stream<Data, E>) =>

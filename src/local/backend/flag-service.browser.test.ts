@@ -3,7 +3,7 @@ import { expect, test } from "vitest"
 import { requireChromium } from "../../../scripts/machine.mjs"
 import { startBackend } from "./server.ts"
 
-test("the flag service's own client reads the flags and hears when one changes", async () => {
+test("the flag service's client library reads the flags and is notified of changes", async () => {
   const backend = await startBackend()
   backend.setFlag("enable_automations", true)
   const browser = await chromium.launch({ executablePath: requireChromium() })
@@ -20,7 +20,7 @@ test("the flag service's own client reads the flags and hears when one changes",
     client.on(Event.CHANGED, ({ flag, value }) => (document.title = `${flag} ${value}`))
   })
   await expect.poll(() => page.title()).toBe("true")
-  // The client opens its stream after it is ready.
+  // The client opens its event stream only after it has reported to be ready.
   await expect.poll(() => backend.controls.requestsTo("/flags/stream").length).toBe(1)
   backend.setFlag("enable_automations", false)
   await expect.poll(() => page.title()).toBe("enable_automations false")

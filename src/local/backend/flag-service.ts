@@ -5,10 +5,10 @@ type FlagValue = boolean | string
 
 const ENVIRONMENT = "local"
 
-/** The page client drops a stream that has been silent for 30 seconds, and after a few such drops stops reconnecting. */
+/** The client library closes a stream after 30 seconds without data, and stops reconnecting after a few times. */
 const heartbeats = Stream.map(Stream.tick("15 seconds"), () => ":\n\n")
 
-/** What the page client adds to its requests. A page of the desktop app has to be allowed each. */
+/** Request headers of the client library. CORS must allow them for the desktop app's pages. */
 export const FLAG_CLIENT_HEADERS = [
   "API-Key",
   "Cache-Control",
@@ -27,11 +27,11 @@ const toEvaluation = ([flag, value]: [string, FlagValue]) => ({
   value: String(value),
 })
 
-/** Speaks the protocol of the feature-flag service's page client: sign in, read all evaluations, follow their changes. */
+/** Implements the protocol of the flag service's client library: authentication, all evaluations, and their changes. */
 export const makeFlagService = () => {
   const flags = new Map<string, FlagValue>([
     ["desktop_recording_enabled", true],
-    ["enable_human_led_onboarding", false], // The one flag that pages take for on when the service doesn't know it.
+    ["enable_human_led_onboarding", false], // Set explicitly, because pages take this one for on if it is unknown.
   ])
   const changes = Effect.runSync(PubSub.unbounded<string>())
   const respond = (answer: () => unknown) => Effect.sync(() => HttpServerResponse.jsonUnsafe(answer()))
@@ -49,7 +49,7 @@ export const makeFlagService = () => {
   const evaluations = "/flags/client/env/:environment/target/:target/evaluations" as const
 
   return {
-    /** Switches a flag for everybody, and tells the pages that follow it. */
+    /** Sets a flag for all users, and notifies the open pages. */
     setFlag: (flag: string, value: FlagValue): void => {
       flags.set(flag, value)
       Effect.runSync(PubSub.publish(changes, flag))

@@ -15,7 +15,7 @@ const STYLE = `
   .initial { display: grid; place-items: center; flex: none; width: 36px; height: 36px; border-radius: 50%; background: var(--plate); font-weight: 500; }
   small { display: block; color: var(--quiet); font-size: 13px; }`
 
-/** The page of an outside service that asks one question. `parts` are HTML; the form posts to the page's own URL. */
+/** A simple page of an external service with a form, which posts to the page's own URL. `parts` are HTML. */
 export const formPage = (title: string, parts: ReadonlyArray<string>): string => `<!doctype html>
 <html lang="en">
   <head>

@@ -28,7 +28,7 @@ import { practiceCallHandlers } from "./threads/practice-call-handlers.ts"
 import { threadHandlers } from "./threads/thread-handlers.ts"
 import { workspaceHandlers } from "./threads/workspace-handlers.ts"
 
-/** Everything that is answered from the world. */
+/** The handlers of all endpoints whose data is in `World`. */
 export const subjectHandlers: ReadonlyArray<Served> = [
   ...sessionHandlers,
   ...accountHandlers,

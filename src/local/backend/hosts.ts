@@ -1,4 +1,4 @@
-/** Names that lead to the local backend from the desktop app, which always speaks https. */
+/** Host names that the local desktop resolves to the local backend. The desktop app accepts only https. */
 export const LOCAL_HOST_SUFFIX = ".orvo.test"
 export const APP_ORIGIN = `https://app${LOCAL_HOST_SUFFIX}`
 export const CONSENT_ORIGIN = `https://connect${LOCAL_HOST_SUFFIX}`

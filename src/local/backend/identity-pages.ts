@@ -13,7 +13,7 @@ export const consentPage = (people: Iterable<Person>) =>
 
 const scriptLiteral = (value: unknown) => JSON.stringify(value).replaceAll("<", "\\u003c")
 
-/** Hands the answer to the page that opened this popup or hidden frame, and to no other origin. */
+/** Posts the response to the page that opened this popup or hidden frame, if that page has the expected origin. */
 export const webMessagePage = (response: Readonly<Record<string, string>>, origin: string) => `<!doctype html>
 <title>Signing in</title>
 <link rel="icon" href="data:," />

@@ -11,7 +11,7 @@ const CODE_LIFE_MS = 60_000
 const ACCESS_LIFE_S = 3600
 const REFRESH_LIFE_S = 30 * 24 * 3600
 
-/** Remembers who signed in with this browser, so that a page that was reloaded gets new tokens without asking. */
+/** Remembers the user in this browser, so that a reloaded page gets new tokens without another sign-in. */
 const SESSION_COOKIE = "identity_session"
 const COOKIE_OPTIONS = { path: "/authorize", httpOnly: true, sameSite: "lax" } as const
 
@@ -25,7 +25,7 @@ interface Grant {
 
 const html = (text: string) => HttpServerResponse.text(text, { contentType: "text/html" })
 
-/** Authorization code with PKCE, refresh tokens that count once, and revocation, as the real identity service has them. */
+/** The local identity service: the authorization code flow with PKCE, single-use refresh tokens, and revocation. */
 export const IdentityLive = Layer.unwrap(
   Effect.gen(function* () {
     const { appOrigin, identityOrigin, tokens, world } = yield* Backend
@@ -38,7 +38,7 @@ export const IdentityLive = Layer.unwrap(
       HttpServerRequest.HttpServerRequest,
       ({ url }) => new URL(url, identityOrigin).searchParams,
     )
-    /** Only the app gets codes: its web origin, or its page in a browser on this machine. */
+    /** Codes are only sent to the app: to its own origin, or to a page that is served from this machine. */
     const isAllowed = (redirectUri: string) => {
       const url = URL.parse(redirectUri)
       return url !== null && (url.origin === appOrigin || (url.protocol === "http:" && url.hostname === "127.0.0.1"))
@@ -55,7 +55,7 @@ export const IdentityLive = Layer.unwrap(
       })
       return { code }
     }
-    /** By a redirect, or by a message when the app asked from a popup or a hidden frame. */
+    /** Responds with a redirect, or with a message if the request comes from a popup or a hidden frame. */
     const answerApp = (query: URLSearchParams, fields: Readonly<Record<string, string>>) => {
       const target = new URL(query.get("redirect_uri") ?? "")
       const answer = { ...fields, state: query.get("state") ?? "" }
@@ -117,7 +117,7 @@ export const IdentityLive = Layer.unwrap(
         string
       >
       const clientId = body["client_id"] ?? ""
-      // A browser's page finds this service on its own origin, and takes only tokens that were issued there.
+      // In a browser, pages reach this service on their own origin, and accept only tokens with that issuer.
       const issuer = (clientId === WEB_CLIENT_ID && request.headers["origin"]) || identityOrigin
       if (body["grant_type"] === "refresh_token") {
         const token = body["refresh_token"] ?? ""

@@ -6,7 +6,7 @@ interface CursorQuery {
   readonly direction?: string | undefined
 }
 
-/** The cursor is the id of the item at the edge of the page before. Items keep their order in both directions. */
+/** The cursor is the id of the last item on the previous page. Items have the same order in both directions. */
 export const cursorPage = <Item extends { readonly id: string }>(all: ReadonlyArray<Item>, query: CursorQuery) => {
   const isBackward = query.direction === "backward"
   const walked = isBackward ? all.toReversed() : all

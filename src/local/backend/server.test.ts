@@ -19,7 +19,7 @@ const ask = (path: string, init: RequestInit = {}) =>
 const readText = async (stream: ReadableStreamDefaultReader<Uint8Array>) =>
   new TextDecoder().decode((await stream.read()).value)
 
-test("the flag stream is never silent for the 30 seconds after which its client drops it", async () => {
+test("the flag stream sends data often enough for its client, which closes it after 30 silent seconds", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] })
   onTestFinished(() => void vi.useRealTimers())
   const stream = (await ask("/flags/stream")).body!.getReader()
@@ -29,7 +29,7 @@ test("the flag stream is never silent for the 30 seconds after which its client 
   await stream.cancel()
 })
 
-test("a write shows in the next read and in the stream of who wrote", async () => {
+test("a write is visible in the next read and on the user's event stream", async () => {
   const stream = (await ask("/api/v1/threads/user-events")).body!.getReader()
   const { recents } = (await (await ask("/api/v1/threads/nav")).json()) as { recents: Array<{ id: string }> }
   const { id } = recents[0]!
@@ -40,7 +40,7 @@ test("a write shows in the next read and in the stream of who wrote", async () =
   await stream.cancel()
 })
 
-test("what a test wants to go wrong goes wrong, and what arrived can be read", async () => {
+test("tests can make requests fail, and can read the requests that were received", async () => {
   const path = "/api/v1/auth/me"
   backend.controls.addFault({ path, refuse: { status: 426, body: { minimumVersion: "9.0.0" } } })
   backend.controls.addFault({ path, drop: true })
@@ -51,7 +51,7 @@ test("what a test wants to go wrong goes wrong, and what arrived can be read", a
   expect(requests.map(({ headers }) => headers["x-client-version"])).toEqual(["1.2.3", undefined, undefined])
 })
 
-test("signs in with PKCE, refreshes once per token, and refuses everything else", async () => {
+test("the identity service signs in with PKCE, accepts refresh tokens once, and refuses everything else", async () => {
   const verifier = "a-verifier-that-nobody-guesses-0123456789abcdef"
   const redirectUri = "https://app.orvo.test/auth/desktop/callback"
   const query = new URLSearchParams({
@@ -85,7 +85,7 @@ test("signs in with PKCE, refreshes once per token, and refuses everything else"
   expect((await ask("/api/v1/auth/me", { headers: forged })).status).toBe(401)
 })
 
-test("a dictation ticket opens one socket, which hears words and ends cleanly", async () => {
+test("a dictation ticket opens one WebSocket, which sends a transcript and closes cleanly", async () => {
   const { ticket } = (await (await ask("/api/v1/dictation/session", { method: "POST" })).json()) as { ticket: string }
   const address = `${backend.origin.replace("http", "ws")}/api/v1/dictation/stream/${ticket}`
   const dictate = () =>

@@ -27,18 +27,18 @@ import { localConfigurationScript } from "./web-settings.ts"
 import { makeWorld } from "./world.ts"
 
 export interface BackendOptions {
-  /** 0, the default, takes a free port. */
+  /** Defaults to 0, which chooses a free port. */
   readonly port?: number
-  /** The built web app, served to ordinary browsers. */
+  /** The folder with the built web app, which is served to browsers. */
   readonly webAppFolder?: string
-  /** Keeps people signed in over a restart. */
+  /** The file for the signing key of the tokens, so that users stay signed in after a restart. */
   readonly keyFile?: string
   readonly now?: () => number
-  /** For tests of the serving itself: these in place of all that are written. */
+  /** Replaces all handlers, for tests of the request handling itself. */
   readonly handlers?: ReadonlyArray<Served>
 }
 
-/** Node keeps the head of an answer back until its first byte; who opens a silent stream would wait for a keep-alive. */
+/** Node delays the response headers until the first byte of the body, which for an event stream may come much later. */
 const sendStreamHeadAtOnce = (_request: unknown, response: ServerResponse): void => {
   const writeHead = response.writeHead.bind(response) as (...args: Array<unknown>) => ServerResponse
   response.writeHead = (...args: Array<unknown>) => {
@@ -51,7 +51,7 @@ const sendStreamHeadAtOnce = (_request: unknown, response: ServerResponse): void
 
 const LOOPBACK_ORIGIN = /^http:\/\/(127\.0\.0\.1|localhost):\d+$/
 
-/** The desktop app's pages live on an origin of their own, and a browser's streams may move to another port. */
+/** Needed for the desktop app's pages, which have a different origin, and for event streams on other ports. */
 const cors = HttpMiddleware.cors({
   allowedOrigins: (origin) => origin === APP_ORIGIN || LOOPBACK_ORIGIN.test(origin),
   allowedMethods: ["GET", "POST", "PUT", "PATCH", "DELETE"],
@@ -68,7 +68,7 @@ const cors = HttpMiddleware.cors({
   exposedHeaders: ["x-sse-error-code"],
 })
 
-/** In an ordinary browser the web app finds the backend on its own origin. */
+/** The configuration for browsers, in which the web app and the backend have the same origin. */
 const browserConfiguration = (tlsOrigin: string) =>
   HttpRouter.add(
     "GET",
@@ -76,7 +76,7 @@ const browserConfiguration = (tlsOrigin: string) =>
     HttpServerResponse.text(localConfigurationScript(tlsOrigin), { contentType: "text/javascript" }),
   )
 
-/** The schemas bound path parameters. The router's own 100 characters would make a long calendar event id a 404. */
+/** The schemas limit path parameters. The router's limit of 100 characters would make long calendar event ids a 404. */
 const routerConfig = { maxParamLength: Infinity }
 
 export const startBackend = async (options: BackendOptions = {}) => {
@@ -129,13 +129,13 @@ export const startBackend = async (options: BackendOptions = {}) => {
     HttpRouter.serve(routes, { disableLogger: true, disableListenLog: true, routerConfig }).pipe(
       Layer.provide(services),
       Layer.provide(NodeHttpServer.layer(() => server, { port, host: "127.0.0.1" })),
-      // A person who runs Orvo reads the terminal for its addresses.
+      // Keeps the terminal readable, where the user looks for the URLs.
       Layer.provide(Layer.succeed(References.MinimumLogLevel, "Warn")),
     ),
   )
   await runtime.runPromise(Effect.void).catch((error: unknown) => {
     world.stop()
-    tls.stop() // Or a port that is taken would leave the process waiting.
+    tls.stop() // Otherwise the process would keep running after a port conflict.
     throw error
   })
   const { port: httpPort } = server.address() as AddressInfo
@@ -144,15 +144,15 @@ export const startBackend = async (options: BackendOptions = {}) => {
     origin: `http://127.0.0.1:${httpPort}`,
     tlsAddress: `127.0.0.1:${tls.port}`,
     fingerprint: tls.fingerprint,
-    /** The bearer token of a seeded person, for tests that don't sign in by hand. */
+    /** A bearer token for a seeded user, for tests that skip the sign-in. */
     tokenOf: (userId: string): string => `eval-bypass:${userId}:${testSecret}`,
-    /** A token as the identity service issues it: the desktop app reads from it whose records it keeps. */
+    /** An access token like those of the identity service. The desktop app reads the user's id from it. */
     accessTokenOf: (userId: string, lifeSeconds = 3600): string =>
       tokens.issue({ sub: userId, use: "access", exp: now() / 1000 + lifeSeconds }),
     world,
     setFlag: flags.setFlag,
     controls,
-    /** Ends every open connection, as a network that goes away does. */
+    /** Closes all connections, like a network failure. */
     cutConnections,
     stop: async (): Promise<void> => {
       world.stop()

@@ -2,20 +2,20 @@ import { Context } from "effect"
 import type { Tokens } from "./tokens.ts"
 import type { World } from "./world.ts"
 
-/** What the handlers of every subject stand on. */
+/** The dependencies of all handlers. */
 export class Backend extends Context.Service<
   Backend,
   {
     readonly world: World
     readonly tokens: Tokens
-    /** Where the identity service sends people back to, and the audience of its tokens. */
+    /** The origin to which the identity service redirects after the sign-in. It is also the audience of the tokens. */
     readonly appOrigin: string
     readonly identityOrigin: string
-    /** Serves the consent pages of connectors. */
+    /** The origin of the connectors' consent pages. */
     readonly consentOrigin: string
-    /** This backend by https, for a browser that can't resolve the local host names. */
+    /** This backend's https origin for browsers that can't resolve the local host names. */
     readonly loopbackTlsOrigin: string
-    /** Opens the sign-in for automated tests: `eval-bypass:` + user id + `:` + this secret, as bearer token. */
+    /** Lets automated tests skip the sign-in, with the bearer token `eval-bypass:` + user id + `:` + this secret. */
     readonly testSecret: string
   }
 >()("orvo/local/Backend") {}

@@ -15,13 +15,13 @@ const ask = async (line: string, body?: string, token = backend.tokenOf(MARA.id)
   return [response.status, await response.json()]
 }
 
-test("a declared endpoint without a handler says so, after it has checked its caller", async () => {
+test("an endpoint without a handler answers 501, but only to authorized callers", async () => {
   const notServed = { _tag: "EndpointNotServed", group: "e2e", endpoint: "resetUserStateE2E" }
   expect(await ask("POST /e2e/reset-state")).toMatchObject([501, notServed])
   expect(await ask("POST /e2e/reset-state", undefined, "forged")).toMatchObject([401, { _tag: "Unauthorized" }])
 })
 
-test("a check that nobody has written lets nobody through", async () => {
+test("an endpoint whose middleware isn't implemented refuses every request", async () => {
   expect(await ask("POST /voice/agent/messages")).toMatchObject([501, { _tag: "EndpointNotServed" }])
 })
 
@@ -30,11 +30,11 @@ test.each([
   ["GET /threads/nav?limit=0", undefined, ["limit"]],
   ["POST /terms/accept", '{"signerName":1}', ["signerName"]],
   ["POST /terms/accept", "{broken", []],
-])("%s with the body %s is refused, and the answer names the field", async (line, body, path) => {
+])("%s with the body %s is refused, and the response names the invalid field", async (line, body, path) => {
   expect(await ask(line, body)).toMatchObject([400, { _tag: "HttpApiDecodeError", issues: [{ path }] }])
 })
 
-test("an endpoint that declares an error of any tag leaves the shared errors their own status", async () => {
+test("the shared errors keep their status at endpoints that declare an error with any tag", async () => {
   expect(await ask("POST /consent", "{}")).toMatchObject([400, { _tag: "HttpApiDecodeError" }])
   expect(await ask("POST /consent", "{}", "forged")).toMatchObject([401, { _tag: "Unauthorized" }])
 })

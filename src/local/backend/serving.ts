@@ -26,13 +26,13 @@ export interface Served {
   readonly makeHandlers: (backend: Backend["Service"]) => Readonly<Record<string, unknown>>
 }
 
-/** Handlers for some or all endpoints of a group, made once per start. Several files may each serve part of one group. */
+/** Declares handlers for some or all endpoints of a group. Several files can each serve a part of one group. */
 export const serve = <Group extends HttpApiGroup.Constraint>(
   group: Group,
   makeHandlers: (backend: Backend["Service"]) => Handlers<Group>,
 ): Served => ({ group: group.identifier, makeHandlers })
 
-/** The local backend's own error: the endpoint is declared, but nothing serves it here yet. */
+/** The local backend's response for an endpoint that is declared but has no handler. */
 export const EndpointNotServed = Schema.TaggedStruct("EndpointNotServed", {
   message: Schema.String,
   group: Schema.String,
@@ -53,7 +53,7 @@ const notServed = (target: Target) => {
 
 const listIssues = SchemaIssue.makeFormatterStandardSchemaV1()
 
-/** An answer that doesn't fit its schema is our fault, not the caller's. */
+/** Reports invalid input to the caller. A response that doesn't match its schema is a bug in the backend. */
 const refuseInput = (error: HttpApiError.HttpApiSchemaError) => {
   if (error.kind === "Body" || error.kind === "ResponseHeaders") return Effect.die(error)
   const issues = listIssues(error.cause.issue).issues.map(({ message, path = [] }) => ({
@@ -63,7 +63,7 @@ const refuseInput = (error: HttpApiError.HttpApiSchemaError) => {
   return Effect.fail(new HttpApiDecodeError({ message: error.cause.message, issues }))
 }
 
-/** A check that nobody has written lets nobody through: the endpoints behind it aren't served. */
+/** Replaces middleware that isn't implemented by one that refuses every request, so that no check is skipped. */
 const missingMiddleware = (api: HttpApi.Top, provided: Context.Context<never>) => {
   const refuse = (_handler: unknown, target: Target) => notServed(target)
   const standIn = (key: HttpApiMiddleware.AnyService) =>
@@ -91,7 +91,7 @@ const groupLayer = (
     Record.filter(group.endpoints, (_, name) => !isWritten(name)),
     () => notServed,
   )
-  // `serve` has checked each handler against its endpoint; here the groups are all alike.
+  // Untyped, because `serve` has already checked the type of each handler.
   const addAll = (open: OpenHandlers) => [...written, rest].reduce((all, handlers) => all.handleAll(handlers), open)
   return HttpApiBuilder.group(api, group.identifier, addAll as never) as Layer.Layer<
     HttpApiGroup.Service<string, string>
@@ -99,8 +99,9 @@ const groupLayer = (
 }
 
 /**
- * The routes of every declared endpoint. Each checks its caller and its input; one without a handler then answers 501
- * with `EndpointNotServed`. Provide the middleware that is written, such as `Authorization`, to this layer.
+ * The routes of all declared endpoints. Each checks the caller and the input. An endpoint without a handler then
+ * answers 501 with `EndpointNotServed`. Implemented middleware, such as `Authorization`, must be provided to this
+ * layer.
  */
 export const serveApi = (declared: HttpApi.Constraint, served: ReadonlyArray<Served>) =>
   Layer.unwrap(

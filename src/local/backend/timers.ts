@@ -1,9 +1,9 @@
-/** The timers of what the backend does by itself, such as a reply or a run. They end with the backend. */
+/** Timers for background work such as replies and automation runs. They are cancelled when the backend stops. */
 export const makeTimers = () => {
   const pending = new Set<NodeJS.Timeout>()
   let isStopped = false
   return {
-    /** Returns the function that cancels it. */
+    /** Returns a function that cancels the timer. */
     after: (ms: number, run: () => void): (() => void) => {
       if (isStopped) return () => {}
       const timer = setTimeout(() => {

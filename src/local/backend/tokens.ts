@@ -5,12 +5,12 @@ import { dirname } from "node:path"
 const base64url = (data: string | Buffer) => Buffer.from(data).toString("base64url")
 const decode = (part: string | undefined) => JSON.parse(Buffer.from(part ?? "", "base64url").toString("utf8"))
 
-/** The key outlives the process, so that who is signed in stays so over a restart of the local backend. */
+/** The key is stored in a file, so that users stay signed in after a restart of the local backend. */
 const readOrMakeKey = (path: string | undefined): string => {
   try {
     if (path) return readFileSync(path, "utf8")
   } catch {
-    // The first start makes it.
+    // Created at the first start.
   }
   const pem = generateKeyPairSync("rsa", { modulusLength: 2048 }).privateKey.export({
     type: "pkcs8",
@@ -31,10 +31,10 @@ export interface Claims {
   readonly [claim: string]: unknown
 }
 
-/** Signs and checks the tokens of the local identity service (JWT, RS256). */
+/** Signs and verifies the tokens of the local identity service (JWT, RS256). */
 export const makeTokens = (now: () => number, keyFile: string | undefined) => {
   let keys: { readonly secret: ReturnType<typeof createPrivateKey>; readonly id: string } | undefined
-  // Made when the first token is asked for: most tests never sign in this way.
+  // Created on demand, because most tests don't use these tokens.
   const getKeys = () => {
     if (!keys) {
       const secret = createPrivateKey(readOrMakeKey(keyFile))
@@ -49,7 +49,7 @@ export const makeTokens = (now: () => number, keyFile: string | undefined) => {
       const content = `${base64url(JSON.stringify({ alg: "RS256", typ: "JWT", kid: id }))}.${base64url(JSON.stringify(claims))}`
       return `${content}.${base64url(sign("sha256", Buffer.from(content), secret))}`
     },
-    /** The claims of a token of ours that still counts, else nothing. */
+    /** Returns the claims of a valid token, else undefined. */
     read: (token: string): Claims | undefined => {
       const [header, body, signature] = token.split(".")
       const content = Buffer.from(`${header}.${body}`)

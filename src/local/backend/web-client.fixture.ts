@@ -11,14 +11,14 @@ type Client = HttpApiClient.ForApi<typeof OrvoApi>
 interface Connection {
   readonly world: World
   readonly origin: string
-  /** Mara's. */
+  /** A client that is signed in as Mara. */
   readonly api: Client
   readonly clientOf: (userId: string) => Client
   readonly setFlag: (flag: string, value: boolean) => void
   readonly advance: (ms: number) => void
 }
 
-/** A backend for the running test whose clock stands still, with a client for all that it declares. */
+/** Starts a backend with a manual clock for the current test, and a client for all declared endpoints. */
 export const connectWeb = async (): Promise<Connection> => {
   let time = Date.parse("2026-03-10T09:00:00.000Z")
   const backend = await startBackend({ now: () => time })
@@ -43,7 +43,7 @@ export const run = Effect.runPromise
 export const refusalOf = <A, E extends { readonly _tag: string }>(request: Effect.Effect<A, E>): Promise<string> =>
   run(Effect.map(Effect.flip(request), ({ _tag }) => _tag))
 
-/** Opens a stream now. The function reads its first frames, and closes it. */
+/** Opens a stream immediately. The returned function reads its first frames and closes it. */
 export const listen = async <A, E, E2>(open: Effect.Effect<Stream.Stream<A, E2>, E>) => {
   const frames = await run(open)
   return (count: number) => run(Stream.runCollect(Stream.take(frames, count)))

@@ -1,13 +1,13 @@
-/** The web app's name at the local identity service; the desktop app has another. */
+/** The web app's client id at the local identity service. The desktop app has a different one. */
 export const WEB_CLIENT_ID = "orvo-web-local"
 
 export const SCHEDULER_PAGE_PATH = "/scheduler"
 export const SCHEDULER_SCRIPT_PATH = "/scheduler/embed.js"
 
 /**
- * The web app's `env-config.js` for the local deployment. Without an origin the backend, the identity service and the
- * flag service are wherever the page itself came from, which only the page knows: a port, a proxy, the app's host name.
- * The onboarding scheduler is trusted by its https origin, so it needs one in any case.
+ * The web app's `env-config.js` for the local deployment. Without `backendOrigin`, the backend, the identity service
+ * and the flag service use the page's own origin, which only the page knows: it may be served by a proxy. The
+ * onboarding scheduler always needs an https origin, by which its messages are trusted.
  */
 export const localConfigurationScript = (schedulerOrigin: string, backendOrigin?: string): string => `{
   const origin = ${backendOrigin ? JSON.stringify(backendOrigin) : "location.origin"}

@@ -53,7 +53,7 @@ const person = (name: string, id: string, onboarded = true): Person => {
   }
 }
 
-/** The team that every start of the local backend begins with: a seller, her manager and a colleague's first day. */
+/** The team that exists at every start of the local backend: a seller, her manager and a new colleague. */
 export const MARA = person("Mara Whitlock", "4b7a2c1e-6f0d-4a55-8a2b-0c9f1e2d3a01")
 export const IDRIS = person("Idris Bell", "4b7a2c1e-6f0d-4a55-8a2b-0c9f1e2d3a02")
 export const SUNNIVA = person("Sunniva Roth", "4b7a2c1e-6f0d-4a55-8a2b-0c9f1e2d3a03", false)
@@ -61,7 +61,7 @@ export const SUNNIVA = person("Sunniva Roth", "4b7a2c1e-6f0d-4a55-8a2b-0c9f1e2d3
 const seeded = { mara: MARA, idris: IDRIS, sunniva: SUNNIVA }
 export type SeededPeople = typeof seeded
 
-/** All that the backend knows. It lives as long as the process; a write shows in the next read and in the streams. */
+/** The backend's entire state, kept in memory. Writes are visible in the next read and on the event streams. */
 export const makeWorld = (now: () => number, isFlagOn: (flag: string) => boolean = () => false) => {
   const { eventsTo, on, publish } = makeEvents()
   const { after, stop } = makeTimers()
@@ -70,15 +70,15 @@ export const makeWorld = (now: () => number, isFlagOn: (flag: string) => boolean
   const threads = makeThreadStore(deps)
   const world = {
     now,
-    /** As the pages read it from the flag service. */
+    /** The value that the pages get from the flag service. */
     isFlagOn,
     after,
     stop,
     on,
     eventsTo,
-    /** An event by itself, with nothing behind it. */
+    /** Publishes an event without a change of state. */
     send: (message: Parameters<typeof publish>[0]) => Effect.sync(() => publish(message)),
-    /** Desktop apps below it are refused with 426. */
+    /** Requests from older desktop apps are refused with 426. */
     minimumDesktopVersion: null as string | null,
     people,
     threads,
@@ -112,7 +112,7 @@ export const makeWorld = (now: () => number, isFlagOn: (flag: string) => boolean
     consentCardAckAt: ONBOARDED_AT,
     migrationCompletedAt: ONBOARDED_AT,
   }
-  // Her pill shows beside the main window too, so that a newcomer sees it without closing that.
+  // Shows the pill beside the main window too, so that a new user sees it without closing the window.
   world.preferences.changeSettings(MARA.id, {
     ...settledIn,
     recordingMode: "notetaker",
@@ -120,7 +120,8 @@ export const makeWorld = (now: () => number, isFlagOn: (flag: string) => boolean
   })
   world.preferences.changeSettings(IDRIS.id, { ...settledIn, recordingMode: "call_participant" })
 
-  // Each subject adds its seed data and begins to follow the others. A later one may use what an earlier one seeded.
+  // Each module adds its seed data and subscribes to the others' events. Later ones may use the seed data of earlier
+  // ones.
   startChat(world, seeded)
   startCalendar(world, seeded)
   startCalls(world, seeded)

@@ -9,7 +9,7 @@ import { type Generation, makeGeneration } from "./turns/generation.ts"
 import { makeSwitches } from "./turns/switches.ts"
 import type { HeldCall } from "./turns/turn.ts"
 
-/** Long enough for a client whose watchdog fires to still find the reply. */
+/** Long enough for a client to fetch the reply again after its stream has timed out. */
 const REPLAY_KEPT_MS = 3 * MINUTE_MS
 
 export interface Checkpoint extends HeldCall {
@@ -35,16 +35,16 @@ export const makeAssistantStore = ({ after }: StoreDeps) => {
 
   return {
     switches: makeSwitches(),
-    // What the connected CRM, mailbox and Drive hold.
+    // The contents of the connected CRM, mailbox and Drive.
     deals: [] as Array<Deal>,
     drafts: [] as Array<MailDraft>,
-    /** The paragraphs of each user's notes document, by their id. */
+    /** The paragraphs of each user's notes document, by user id. */
     driveNotes: new Map<string, ReadonlyArray<string>>(),
-    /** By the id of the message that asks for the approval. */
+    /** Pending approvals, by the id of the message that asks for them. */
     checkpoints: new Map<string, Checkpoint>(),
-    /** By message id. */
+    /** Ratings, by message id. */
     feedback: new Map<string, FeedbackView>(),
-    /** What each suggestion that the user has acted on led them to connect, by its id. */
+    /** The connectors that the user has connected through each suggestion, by suggestion id. */
     suggestionOutcomes: new Map<string, Set<ConnectorProvider>>(),
 
     runningIn,
@@ -60,18 +60,18 @@ export const makeAssistantStore = ({ after }: StoreDeps) => {
       return generation
     },
 
-    /** For a thread that is deleted. */
+    /** Called when a thread is deleted. */
     forgetThread: (threadId: string): void => {
       runningIn(threadId)?.end({ _tag: "canceled" })
       attachments.delete(threadId)
     },
 
-    /** With their text, which messages don't keep. Oldest first. */
+    /** The files sent in the thread, oldest first. Includes their text, which isn't stored in the messages. */
     attachmentsIn: (threadId: string): ReadonlyArray<MessageAttachmentInput> => attachments.get(threadId) ?? [],
     keepAttachments: (threadId: string, files: ReadonlyArray<MessageAttachmentInput>): void => {
       const held = new Map(attachments.get(threadId)?.map((file) => [file.contentRecordId, file]))
       for (const file of files) {
-        // A retry from a page that didn't send the file names it without its text.
+        // If the message is retried by a page that didn't upload the file, the request doesn't include its text.
         const extractedText = file.extractedText || (held.get(file.contentRecordId)?.extractedText ?? "")
         held.delete(file.contentRecordId)
         held.set(file.contentRecordId, { ...file, extractedText })

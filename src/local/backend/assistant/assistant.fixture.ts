@@ -4,7 +4,7 @@ import { connectWeb, run } from "../web-client.fixture.ts"
 import { MARA } from "../world.ts"
 import { INSTANT } from "./turns/switches.ts"
 
-/** A backend whose assistant answers at once, and an empty thread of Mara's. */
+/** Starts a backend whose assistant answers without delay, with an empty thread of Mara's. */
 export const connectAssistant = async () => {
   const connection = await connectWeb()
   const { api, world } = connection
@@ -13,7 +13,7 @@ export const connectAssistant = async () => {
   const thread = world.threads.add({ ownerId: MARA.id, title: "A thread" })
   const send = (content: string, rest: Partial<SendAgentMessageRequest> = {}) =>
     Stream.unwrap(api.agent.sendAgentMessage({ payload: { threadId: thread.id, content, ...rest } }))
-  /** The stored reply. */
+  /** Sends a message, and returns the stored reply. */
   const ask = async (content: string, rest: Partial<SendAgentMessageRequest> = {}) => {
     await run(Stream.runDrain(send(content, { userTimezone: "UTC", ...rest })))
     return world.threads.all.find(({ id }) => id === (rest.threadId ?? thread.id))!.messages.at(-1)!

@@ -4,7 +4,7 @@ import type { Turn } from "./turns/turn.ts"
 
 const DAY_MS = DAY_MINUTES * MINUTE_MS
 
-/** Null and false leave a part out. */
+/** Null and false parts are omitted. */
 type Part = string | false | null | undefined
 
 export const paragraphs = (...parts: ReadonlyArray<Part>): string => parts.filter(Boolean).join("\n\n")
@@ -17,7 +17,7 @@ export const numbered = (items: ReadonlyArray<string>): string =>
 export const table = (head: ReadonlyArray<string>, rows: ReadonlyArray<ReadonlyArray<string>>): string =>
   [head, head.map(() => "---"), ...rows].map((cells) => `| ${cells.join(" | ")} |`).join("\n")
 
-/** For text that somebody else wrote. */
+/** Escapes Markdown, because the text comes from users. */
 export const bold = (text: string): string => `**${asPlainMarkdown(text.trim())}**`
 
 export const listed = (items: Iterable<string>): string => new Intl.ListFormat("en").format(items)
@@ -36,19 +36,19 @@ export const said = (line: SpokenLine): string => `${asPlainMarkdown(firstNameOf
 export const owed = ({ person }: Turn, line: SpokenLine): string =>
   `${bold(line.speaker === person.name ? "You" : firstNameOf(line))}: ${quoted(line.text)}`
 
-// The user's personality settings
+// Wording that depends on the user's personality settings
 
 const scalesOf = ({ person, world }: Turn) => world.personality.of(person.id)
 
-/** As many as the user's information depth allows. */
+/** As many items as the user's setting for information depth allows. */
 export const toDepth = <Item>(turn: Turn, items: ReadonlyArray<Item>): ReadonlyArray<Item> =>
   items.slice(0, [1, 3, 8][scalesOf(turn).informationDepth - 1])
 
-/** Nothing without items. */
+/** Omitted if there are no items. */
 export const section = (turn: Turn, heading: string, items: ReadonlyArray<string>): Part =>
   items.length > 0 && `**${heading}**\n\n${bullets(toDepth(turn, items))}`
 
-/** `action` is an imperative without its full stop. */
+/** `action` is an imperative sentence without its full stop. */
 export const advice = (turn: Turn, action: string): string =>
   [
     `If it feels right, you could ${lowerFirst(action)}.`,
@@ -56,18 +56,18 @@ export const advice = (turn: Turn, action: string): string =>
     `Don't let this slip: ${lowerFirst(action)}.`,
   ][scalesOf(turn).assertiveness - 1]!
 
-// Times, in the user's zone
+// Dates and times in the user's time zone
 
 const format = ({ timeZone }: Turn, time: number, options: Intl.DateTimeFormatOptions): string => {
   try {
     return new Intl.DateTimeFormat("en-US", { ...options, timeZone }).format(time)
   } catch {
-    // The client named a zone that this machine doesn't know; its own is the next best.
+    // This machine doesn't know the client's time zone, so its own is used.
     return new Intl.DateTimeFormat("en-US", options).format(time)
   }
 }
 
-/** 0 is today, 1 tomorrow, -1 yesterday. */
+/** The number of days from today: 0 is today, 1 tomorrow, -1 yesterday. */
 export const daysAhead = (turn: Turn, time: number): number => {
   const midnightOf = (at: number) => Date.parse(`${format(turn, at, { dateStyle: "medium" })} UTC`)
   return Math.round((midnightOf(time) - midnightOf(turn.world.now())) / DAY_MS)

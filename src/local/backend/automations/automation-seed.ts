@@ -35,7 +35,7 @@ const BRIEFINGS = [
   },
 ]
 
-/** Runs that succeeded and have been read, each with its conversation. */
+/** Adds successful runs that have been read, each with its conversation. */
 const seedBriefings = (world: World, automation: StoredAutomation): void => {
   const { automations, threads } = world
   const { instructions, name, ownerId, trigger } = automation
@@ -69,8 +69,8 @@ const seedBriefings = (world: World, automation: StoredAutomation): void => {
 }
 
 /**
- * One that is on and has a history, one that is paused and one that has failed. None is due in the first hour,
- * and none has posted, so the seeded threads stay as they are.
+ * Adds an automation with past runs, a paused one and one whose run has failed. None is due within the first hour, and
+ * none has posted to the seeded threads.
  */
 export const seedAutomations = (world: World, seller: Person): void => {
   const { automations } = world
@@ -97,7 +97,7 @@ export const seedAutomations = (world: World, seller: Person): void => {
     createdAt: ago(3 * DAY_MINUTES),
     isUnread: true,
   })
-  // She tried it out, but her Notion connection has expired. A retry works once she has reconnected.
+  // This run failed because the seller's Notion connection has expired. A retry succeeds once she has reconnected it.
   const meeting = world.calendar.meetingsOf(seller).find(({ seriesId }) => seriesId === "series-weekly-pipeline")!
   const triedAt = ago(DAY_MINUTES)
   automations.queueRun(review, {

@@ -8,16 +8,16 @@ import type { StoreDeps } from "../events.ts"
 import { type Owned, removeFrom } from "../ownership.ts"
 import type { Subject } from "./subjects.ts"
 
-/** What the user decides about an automation. */
+/** The parts of an automation that the user can edit. */
 export type Definition = Pick<
   Automation,
   "connectors" | "instructions" | "name" | "originThreadId" | "postTarget" | "requiredConnectors" | "trigger"
 >
 
 export interface StoredAutomation extends Types.Mutable<Automation>, Pick<Owned, "ownerId"> {
-  /** A run has ended since the automation or one of its runs was last opened. */
+  /** Whether a run has ended since the user last opened the automation or one of its runs. */
   isUnread: boolean
-  /** What was due before this time, when it was switched on or given its trigger, doesn't run. */
+  /** When the automation was turned on or its trigger was changed. Runs that were due earlier are skipped. */
   armedAt: number
 }
 
@@ -30,10 +30,10 @@ export type RunVerdict = { readonly summary: string } & (
   | { readonly outcome: "failed"; readonly failureCode: AutomationRunFailureCode }
 )
 
-/** Long enough for "Queued" to be seen. */
+/** Long enough for the user to see the state "Queued". */
 const QUEUE_MS = 1500
 
-/** Automations and their runs. Each step of a run reaches its owner on the user's event stream. */
+/** Stores automations and their runs. Each change of a run is published on the owner's event stream. */
 export const makeAutomationStore = ({ now, publish }: StoreDeps) => {
   const automations: Array<StoredAutomation> = []
   /** Newest first. */
@@ -48,7 +48,7 @@ export const makeAutomationStore = ({ now, publish }: StoreDeps) => {
     all: automations,
     runs,
     runsOf,
-    /** Tests change it to have runs begin at once, or to keep them queued. */
+    /** Tests change this to start runs immediately, or to keep them queued. */
     queueMs: QUEUE_MS,
     cancelWakeUp: (): void => {},
 
@@ -88,7 +88,7 @@ export const makeAutomationStore = ({ now, publish }: StoreDeps) => {
       removeFrom(automations, automation)
     },
 
-    /** For the assistant, which can't import the code that starts a run, because a run asks the assistant. */
+    /** Lets the assistant start a run. It can't call `startRun`, because that would be a circular import. */
     requestRun: (automation: StoredAutomation, subject: Subject): void =>
       publish({ to: automation.ownerId, stream: "runRequests", event: { automation, subject } }),
 
@@ -116,7 +116,7 @@ export const makeAutomationStore = ({ now, publish }: StoreDeps) => {
       return run
     },
 
-    /** A retry keeps the run and its conversation. */
+    /** Queues a retry, which reuses the run and its conversation. */
     requeueRun: (run: StoredRun): void => {
       const ofLastAttempt = ["attemptStartedAt", "endedAt", "outcome", "summary", "failureCode"] as const
       for (const field of [...ofLastAttempt, "threadId", "threadTitle", "messageId"] as const) delete run[field]

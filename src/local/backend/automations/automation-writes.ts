@@ -48,7 +48,7 @@ export const setAutomationEnabled = (world: World, automation: StoredAutomation,
   checkSchedule(world)
 }
 
-/** Its runs go with their conversations, which ends a turn in one. What they posted stays. */
+/** Also deletes its runs and their conversations, and cancels a running turn. Messages posted elsewhere stay. */
 export const deleteAutomation = (world: World, automation: StoredAutomation): void => {
   const conversations = world.automations.runsOf(automation).flatMap((run) => runThreadOf(world, run) ?? [])
   world.automations.remove(automation)

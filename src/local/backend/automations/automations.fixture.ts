@@ -16,7 +16,7 @@ export const NEW_AUTOMATION = {
   source: "modal",
 } satisfies AutomationCreate
 
-/** A backend whose runs begin and answer at once, and in which Mara has no automation yet. */
+/** Starts a backend in which runs start and finish without delay, and Mara has no automations. */
 export const connectAutomations = async () => {
   const connection = await connectWeb()
   const { api, world } = connection
@@ -28,7 +28,7 @@ export const connectAutomations = async () => {
     automations: api.automations,
     create: (fields: Partial<AutomationCreate> = {}) =>
       run(api.automations.createAutomation({ payload: { ...NEW_AUTOMATION, ...fields } })),
-    /** The newest run, once it has ended. */
+    /** Waits until the newest run has ended, and returns it. */
     untilEnded: () =>
       vi.waitUntil(() => world.automations.runs.find((each, place) => place === 0 && each.endedAt), { interval: 5 }),
   }

@@ -12,7 +12,7 @@ import { MEETING_PREP } from "./templates.ts"
 
 const { trigger } = NEW_AUTOMATION
 
-test("an invalid automation is refused with its reason", async () => {
+test("an invalid automation is rejected with the reason", async () => {
   const { automations, create, world } = await connectAutomations()
   await create({ name: "Taken" })
   const his = world.threads.add({ ownerId: IDRIS.id, title: "His" })
@@ -39,7 +39,7 @@ test("an invalid automation is refused with its reason", async () => {
   expect(await run(automations.listAutomations({}))).toHaveLength(1)
 })
 
-test("a missing name is invented, and a change isn't refused for a calendar or connector that has gone since", async () => {
+test("a missing name is generated, and changes are saved even without the old calendar or connector", async () => {
   const { automations, world } = await connectAutomations()
   const { name: _name, ...payload } = { ...NEW_AUTOMATION, connectors: ["hubspot"] }
   await run(automations.createAutomation({ payload }))
@@ -60,7 +60,7 @@ test("a missing name is invented, and a change isn't refused for a calendar or c
   )
 })
 
-test("upcoming runs are the matching meetings at their event time plus the offset, and none while it is off", async () => {
+test("upcoming runs are the matching meetings, at their event time plus the offset, and none when off", async () => {
   const { automations, create, world } = await connectAutomations()
   const filter = { audience: "external", attendeeCount: [3, 5], recurring: false }
   const guests = ["ines@pellowby.example", "idris@halvorn.example"]
@@ -83,7 +83,7 @@ test("upcoming runs are the matching meetings at their event time plus the offse
   expect(await run(automations.listSubjectChoices({ params }))).toMatchObject([{ label: "Matches" }])
 })
 
-test("somebody else's automations and runs are neither listed nor found, and events need a calendar", async () => {
+test("another user's automations and runs aren't listed or found, and event triggers need a calendar", async () => {
   const { automations, clientOf, create } = await connectAutomations()
   const { id } = await create()
   const { id: runId } = await run(automations.runNow({ params: { id }, payload: { reference: PELLOWBY } }))
@@ -96,7 +96,7 @@ test("somebody else's automations and runs are neither listed nor found, and eve
   expect(await run(other.listEventTypes({}))).toMatchObject([{ available: false }, { available: false }])
 })
 
-test("a card turns a template on once, pauses it and deletes it, and keeps what came of each click", async () => {
+test("a card turns a template on once, pauses it and deletes it, and stores the result of each click", async () => {
   const { automations, world } = await connectAutomations()
   const thread = world.threads.add({ ownerId: MARA.id, title: "Automate" })
   const show = (card: EntityCardAction) => {

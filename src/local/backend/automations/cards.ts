@@ -17,7 +17,7 @@ const connectorRows = (
   required: ReadonlyArray<string> = [],
 ) => ids.map((id) => ({ ...connectorStateOf(world, person, id), required: required.includes(id) }))
 
-/** For a reply of the assistant that offers to turn a template on. */
+/** The card with which the assistant offers to turn on a template. */
 export const offerCard = (world: World, person: Person, template: AutomationTemplate): EntityCardAction => ({
   ...OPEN_CARD,
   mode: "offer",
@@ -32,7 +32,7 @@ export const offerCard = (world: World, person: Person, template: AutomationTemp
   actions: ["turn_on", "skip"],
 })
 
-/** For a reply that shows an automation which the user has. */
+/** The card for an automation that the user already has. */
 export const existingCard = (world: World, automation: StoredAutomation): EntityCardAction => {
   const { connectors, enabled, id, instructions, name, postTarget, requiredConnectors, trigger } = automation
   return {

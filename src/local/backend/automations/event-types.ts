@@ -69,7 +69,7 @@ export const eventTypesFor = (world: World, person: Person): ReadonlyArray<Autom
     })),
   }))
 
-/** The values that a filter allows for an attribute; none when it allows any. */
+/** The values that the filter allows for an attribute. Empty if it allows any value. */
 export const allowedValues = ({ filter }: AutomationTrigger, name: string): ReadonlyArray<unknown> =>
   Predicate.hasProperty(filter, name) ? [filter[name]].flat() : []
 

@@ -4,7 +4,7 @@ import { seedAutomations } from "./automation-seed.ts"
 import { startRun } from "./runs/run-attempt.ts"
 import { checkSchedule } from "./runs/schedule.ts"
 
-/** Automations follow their owner into a team. What was due while the owner had no access doesn't run. */
+/** Moves a user's automations to their new organisation. Runs that were due while they had no access are skipped. */
 const followOwner = (world: World, ownerId: UserId): void => {
   if (world.people.removedFrom.has(ownerId)) return
   const { organizationId } = world.people.byId.get(ownerId)!

@@ -19,13 +19,13 @@ export const ownerOf = (world: World, { ownerId }: StoredAutomation) => world.pe
 const isAttended = ({ isAllDay, participants }: CalendarMeeting) =>
   !isAllDay && !participants.some(({ responseStatus, self }) => self && responseStatus === "declined")
 
-/** The owner's meetings, whether or not the filter lets them through. */
+/** The meetings that the owner attends, before the automation's filter is applied. */
 export const meetingsFor = (world: World, automation: StoredAutomation): ReadonlyArray<CalendarMeeting> => {
   const owner = ownerOf(world, automation)
   return world.calendar.providers.has(owner.id) ? world.calendar.meetingsOf(owner).filter(isAttended) : []
 }
 
-/** Past and future, in the order in which they are due. */
+/** The matching meetings, past and future, sorted by the time of their run. */
 export const subjectsOf = (world: World, automation: StoredAutomation): ReadonlyArray<Subject> =>
   meetingsFor(world, automation)
     .filter((meeting) => matchesFilter(automation.trigger, meeting, ownerOf(world, automation)))
@@ -35,7 +35,7 @@ export const subjectsOf = (world: World, automation: StoredAutomation): Readonly
     })
     .toSorted((one, other) => one.runsAt.getTime() - other.runsAt.getTime())
 
-/** For a run by hand: the meetings that aren't over, or whose run is still to come. */
+/** The meetings that a manual run can choose from: those that haven't ended, or whose run is still to come. */
 export const openSubjectsOf = (world: World, automation: StoredAutomation): ReadonlyArray<Subject> =>
   subjectsOf(world, automation).filter(
     ({ meeting, runsAt }) => Math.max(Date.parse(meeting.endTime), runsAt.getTime()) > world.now(),

@@ -5,7 +5,7 @@ import { MEETING_ENDS, MEETING_STARTS } from "./event-types.ts"
 
 export const LEAD_TIME = "leadTime"
 
-/** A run that is late may still start until shortly before its meeting. */
+/** A trigger before the meeting. A late run may still start until shortly before the meeting. */
 export const withLeadTime = (
   trigger: Omit<AutomationTrigger, "offsetMinutes">,
   minutes: number,

@@ -7,7 +7,7 @@ import type { Definition, StoredAutomation } from "./automation-store.ts"
 import { connectorStateOf } from "./connector-states.ts"
 import { eventTypesFor } from "./event-types.ts"
 
-/** In code points: also as surrogate pairs, and with a number after them, they fit the limit of a name. */
+/** In code points. Leaves room for surrogate pairs and an appended number within the length limit of names. */
 const INVENTED_NAME_MAX = 55
 
 const isNameTaken = (world: World, person: Person, name: string, self?: StoredAutomation) =>
@@ -15,7 +15,7 @@ const isNameTaken = (world: World, person: Person, name: string, self?: StoredAu
     (other) => other !== self && other.ownerId === person.id && other.name.toLowerCase() === name.toLowerCase(),
   )
 
-/** The first clause of the text, numbered when the person already has an automation of that name. */
+/** Generates a name from the first clause of the text, with a number appended if that name is taken. */
 export const inventName = (world: World, person: Person, text: string): string => {
   const clause = text.trim().split(/[\n:]|[.!?](?:\s|$)/, 1)[0]!
   const base = Array.from(clause).slice(0, INVENTED_NAME_MAX).join("").trim() || "Automation"
@@ -25,8 +25,8 @@ export const inventName = (world: World, person: Person, text: string): string =
 }
 
 /**
- * Why the person can't save this, or null. What `held` already had is not checked again: an automation whose calendar
- * or connector has gone can still be renamed.
+ * Returns why the definition is invalid, or null. Unchanged parts of `held` aren't checked again, so that an automation
+ * can be renamed even if its calendar or connector is no longer connected.
  */
 export const refusalOfDefinition = (
   world: World,

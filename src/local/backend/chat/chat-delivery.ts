@@ -22,7 +22,7 @@ export const isReachable = (world: World, member: Member, { channelId, type }: C
         .workspaceOf(member.organizationId)
         .channels.some((channel) => channel.channelId === channelId && channel.botIsMember)
 
-/** Posts to the member's direct messages or to a channel, if their connection and the bot allow it. */
+/** Posts to the member's direct messages or to a channel. Fails without the member's connection or the bot's access. */
 export const sendToChat = (
   world: World,
   member: Member,
@@ -38,7 +38,7 @@ export const sendToChat = (
   return Result.succeed(world.chat.post(member, destination.channelId, message, idempotencyKey))
 }
 
-/** Posts where the member wants messages of this category. Null when they have turned it off, or it can't be posted. */
+/** Posts to the member's destination for this category of messages. Null if the category is off or posting fails. */
 export const deliverToChat = (
   world: World,
   member: Member,

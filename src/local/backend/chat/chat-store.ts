@@ -10,7 +10,7 @@ import type { Member } from "../connectors/connector-store.ts"
 import type { StoreDeps } from "../events.ts"
 import { makeInstallStore } from "./install-store.ts"
 
-/** Slack shows a message of up to so many characters in one piece. */
+/** Slack splits messages that are longer than this. */
 const CHUNK_LENGTH = 4000
 
 export interface Channel {
@@ -20,7 +20,7 @@ export interface Channel {
   botIsMember: boolean
 }
 
-/** An organisation's Slack. */
+/** The Slack workspace of an organisation. */
 export interface ChatWorkspace {
   readonly id: string
   name: string
@@ -64,7 +64,7 @@ export const newChannel = (channelName: string, isPrivate = false): Channel => (
   botIsMember: false,
 })
 
-/** Slack's side, and the delivery settings. A user's own connection is the data source "slack" of `world.connectors`. */
+/** Slack's own data, and the delivery settings. The users' connections to Slack are in `world.connectors`. */
 export const makeChatStore = (deps: StoreDeps) => {
   const workspaces = new Map<OrganizationId, ChatWorkspace>()
   const settings = new Map<UserId, ChatDeliverySettings>()
@@ -81,20 +81,20 @@ export const makeChatStore = (deps: StoreDeps) => {
   return {
     workspaceOf,
     installs: makeInstallStore(deps),
-    /** All that has reached Slack, oldest first. */
+    /** All messages posted to Slack, oldest first. */
     posted,
 
     settingsOf: (userId: UserId): ChatDeliverySettings => settings.get(userId) ?? DEFAULT_SETTINGS,
     saveSettings: (userId: UserId, next: ChatDeliverySettings): void => void settings.set(userId, next),
 
-    /** A bot that is removed leaves its channels, and must be invited to each again. */
+    /** Uninstalling the bot removes it from all channels, and it must be invited to each of them again. */
     setBotInstalled: (organizationId: OrganizationId, isInstalled: boolean): void => {
       const workspace = workspaceOf(organizationId)
       workspace.isBotInstalled = isInstalled
       if (!isInstalled) for (const channel of workspace.channels) channel.botIsMember = false
     },
 
-    /** Checks nothing: `sendToChat` and `deliverToChat` do. A null channel is the member's direct messages. */
+    /** Posts without any checks, which `sendToChat` and `deliverToChat` do. A null channel means a direct message. */
     post: (
       member: Member,
       channelId: string | null,

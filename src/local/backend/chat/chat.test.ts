@@ -34,7 +34,7 @@ const setUp = async () => {
   return { ...web, mara, idris: web.clientOf(IDRIS.id).chat, decide, authorize, invite, joinSales, send, status }
 }
 
-test("an install is completed once, by the user who began it, and holds for the organisation until it is removed", async () => {
+test("an install is completed once, by the user who began it, and applies to the whole organisation", async () => {
   const { authorize, idris, mara, status } = await setUp()
   const completion = await authorize()
   expect(await refusalOf(idris.completeChatOAuth(completion))).toBe("ChatInvalidOAuthState")
@@ -72,7 +72,7 @@ test("a shared link installs the bot when an admin allows it, and only once", as
   expect((await decide(url, "approve")).status).toBe(400)
 })
 
-test("a message needs the user's connection, a channel also the invited bot, and one key is one delivery", async () => {
+test("a message needs the user's connection, a channel also the bot, and an idempotency key works once", async () => {
   const { idris, invite, joinSales, mara, send, world } = await setUp()
   expect(await refusalOf(send(DIRECT_MESSAGE, null, idris))).toBe("ChatUserNotConnected")
   expect(await refusalOf(send({ type: "channel", channelId: "C1" }))).toBe("ChatWorkspaceNotInstalled")
@@ -88,7 +88,7 @@ test("a message needs the user's connection, a channel also the invited bot, and
   expect(world.chat.posted).toHaveLength(before + 3)
 })
 
-test("deliveries follow the settings, and a channel that the bot has left doesn't block saving them", async () => {
+test("deliveries follow the settings, which can be saved even if the bot has left one of the channels", async () => {
   const { idris, joinSales, mara, world } = await setUp()
   expect(await refusalOf(idris.getChatDeliverySettings({ params }))).toBe("ChatUserNotConnected")
   const sales = await joinSales()
@@ -103,7 +103,7 @@ test("deliveries follow the settings, and a channel that the bot has left doesn'
   expect(await refusalOf(save({ remindersDestination: sales }))).toBe("InvalidDestination")
 })
 
-test("a call's summary is delivered when it is ready, a practice call's is not", async () => {
+test("a call's summary is delivered when it is ready, but not a practice call's", async () => {
   const { world } = await setUp()
   for (const kind of ["practice", "meeting"] as const) {
     const { call } = beginCall(world, { kind })

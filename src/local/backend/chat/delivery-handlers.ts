@@ -33,7 +33,8 @@ export const deliveryHandlers = serve(ChatGroup, ({ world }) => {
       for (const { category } of DELIVERY_CATEGORIES) {
         const { destination } = deliveryCategorySetting(payload, category)
         const held = deliveryCategorySetting(chat.settingsOf(member.id), category).destination
-        // Every save carries all destinations: a channel that the bot has left must not block the other rows.
+        // Each request contains all destinations, so an unchanged channel that the bot has left must not block the
+        // others.
         const isKept = destination.type === held.type && destination.channelId === held.channelId
         if (!isKept && !isReachable(world, member, destination)) return yield* invalidDestination
       }

@@ -15,7 +15,7 @@ const installPage = (workspace: string) =>
 
 const closingPage = (title: string) => html(formPage(title, [paragraph("You can close this tab.")]))
 
-/** Stands in for the page on which a Slack admin installs the bot. */
+/** Simulates the page on which a Slack admin installs the bot. */
 export const ChatInstallConsentLive = Layer.unwrap(
   Effect.map(Backend, ({ world: { chat } }) =>
     consentRoute(INSTALL_PATH, ({ decision, state }) => {

@@ -7,18 +7,18 @@ import { DAY_MINUTES, MINUTE_MS } from "../time.ts"
 const INSTALL_LIFE_MS = 10 * MINUTE_MS
 const SHARED_LINK_LIFE_MS = 7 * DAY_MINUTES * MINUTE_MS
 
-/** One round trip through the consent page of the workspace's bot. */
+/** An OAuth flow that installs the bot in a Slack workspace. */
 export interface Install {
   readonly member: Member
   readonly returnPath: string
-  /** Null for a shared link: the admin who opens it has no tab that could complete it, so the consent itself does. */
+  /** Null for a shared link: no Orvo page is waiting for the result, so the consent itself completes the install. */
   readonly redirectUri: string | null
   readonly expires: number
-  /** Set once somebody has consented. */
+  /** Set when an admin has consented. */
   code?: string
 }
 
-/** The open installs, keyed by their OAuth state. */
+/** The pending installs, by OAuth state. */
 export const makeInstallStore = ({ now }: StoreDeps) => {
   const installs = new Map<string, Install>()
 
@@ -30,7 +30,7 @@ export const makeInstallStore = ({ now }: StoreDeps) => {
   return {
     byState,
 
-    /** Answers the state, which carries the origin that the callback page must hand the result to. */
+    /** Returns the state, which contains the origin to which the callback page passes the result on. */
     begin: (install: Omit<Install, "expires">, origin: string): string => {
       const state = newState("", origin)
       const life = install.redirectUri === null ? SHARED_LINK_LIFE_MS : INSTALL_LIFE_MS
@@ -42,7 +42,7 @@ export const makeInstallStore = ({ now }: StoreDeps) => {
 
     end: (state: string): void => void installs.delete(state),
 
-    /** The install, or undefined when anything doesn't fit. The user's first attempt uses the state up. */
+    /** The install, or undefined if anything doesn't match. A state can be redeemed only once. */
     redeem: (member: Member, state: string, code: string): Install | undefined => {
       const install = byState(state)
       if (install?.member.id !== member.id) return undefined

@@ -15,7 +15,7 @@ const deliverSummary = (world: World, callId: string): void => {
   deliverToChat(world, owner, { ...text, appUrl, category: "call_summary" }, `summary:${callId}`)
 }
 
-/** Mara gets direct messages. Nobody has installed the bot yet, so that a newcomer can. */
+/** Connects Mara to Slack for direct messages. The bot isn't installed, so that a user can try that. */
 export const startChat = (world: World, { mara }: SeededPeople): void => {
   const workspace = world.chat.workspaceOf(mara.organizationId)
   workspace.name = "Halvorn"

@@ -10,7 +10,7 @@ const FILLERS = new Set(
   ),
 )
 
-/** Stemmed just enough for "pricing" to meet "price", and "depots" "depot". */
+/** The significant words, stemmed so that "pricing" matches "price", and "depots" matches "depot". */
 const keywordsOf = (text: string): ReadonlySet<string> =>
   new Set(
     (text.toLowerCase().match(/[\p{L}\d]{3,}/gu) ?? [])
@@ -23,13 +23,13 @@ const sharedCount = (entry: AgendaItem, text: string): number => {
   return [...keywordsOf(entry.text)].filter((word) => said.has(word)).length
 }
 
-/** Two of its words will do, or the only one that it has. */
+/** The text must contain two of the entry's keywords, or its only one. */
 const isAbout = (entry: AgendaItem, text: string): boolean =>
   sharedCount(entry, text) >= Math.max(1, Math.min(2, keywordsOf(entry.text).size))
 
 /**
- * A line that names a topic puts it in focus. An entry is covered by a statement that names it, or that answers a
- * question which did; a topic with items, once they all are.
+ * Updates the agenda after a line of the call. A line that mentions a topic puts it in focus. An entry is covered by a
+ * statement that mentions it, or that answers a question about it. A topic with items is covered once all of them are.
  */
 export const trackAgenda = (world: World, call: Call, segment: TranscriptSegmentMessage): void => {
   const { agendas } = world
@@ -46,7 +46,7 @@ export const trackAgenda = (world: World, call: Call, segment: TranscriptSegment
   const asked = before && before.participantId !== segment.participantId && isQuestion(before.text) ? before.text : ""
 
   for (const entry of agenda.topics.flatMap((topic) => (topic.items.length > 0 ? topic.items : [topic]))) {
-    // Only the buyer can answer what the seller wanted to ask, and only the seller tells.
+    // Questions to ask are covered by the buyer's answers, and things to tell by the seller's statements.
     const isTheirs = entry.kind === "decide" || line.isBuyer === (entry.kind === "ask")
     if (isTheirs && isAbout(entry, `${asked} ${line.text}`)) agendas.markCovered(agenda, entry.id, statements.join(" "))
   }

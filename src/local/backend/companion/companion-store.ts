@@ -16,27 +16,27 @@ export type WhisperFrame =
   | { readonly type: "feedback"; readonly data: WhisperFeedbackWire }
   | { readonly type: "feedback_cleared"; readonly data: FeedbackClearedEvent }
 
-/** An answer to an on-call action, as it lies in a thread. */
+/** The answer to an on-call action, as stored in a thread. */
 export interface Card extends CompanionCard {
   readonly callId: string
-  /** The line that it is about. */
+  /** The line of the transcript that the answer is about. */
   readonly line: SpokenLine | null
 }
 
-/** What the assistant made of one call. Each map is in the order of arrival. */
+/** What the assistant has produced for a call. The maps are in chronological order. */
 export interface Assistance {
   readonly detections: Map<string, DetectionEvent>
   readonly suggestions: Map<string, SuggestionEvent>
-  /** By entity: only a call's owner can rate it. */
+  /** The owner's ratings, by entity. Nobody else can rate a call's suggestions. */
   readonly feedback: Map<string, WhisperFeedbackWire>
-  /** Null until the call has ended, and for a call without words. */
+  /** Null until the call has ended, and for a call without a transcript. */
   summary: SummaryStatus | null
 }
 
 const entityOf = ({ entityId, entityType }: Pick<FeedbackClearedEvent, "entityId" | "entityType">) =>
   `${entityType}:${entityId}`
 
-/** Suggestions, cards and summaries. Each write reaches the call's stream. */
+/** Stores suggestions, cards and summaries. Each change is published on the call's streams. */
 export const makeCompanionStore = ({ publish }: StoreDeps) => {
   const byCall = new Map<string, Assistance>()
   const preferences = new Map<UserId, LiveCallSuggestionPreferences>()
@@ -52,7 +52,7 @@ export const makeCompanionStore = ({ publish }: StoreDeps) => {
   return {
     of: of as (callId: string) => Readonly<Assistance>,
     cards: [] as Array<Card>,
-    /** How long the assistant takes, so that the screens' waiting states are seen. Tests shorten it, or fail summaries. */
+    /** Delays that make the screens' pending states visible. Tests shorten them, and can make summaries fail. */
     switches: { suggestionMs: 1500, actionMs: 700, tokenMs: 25, summaryMs: 2500, failsSummaries: false },
 
     preferencesOf: (userId: UserId) => preferences.get(userId) ?? DEFAULT_LIVE_CALL_SUGGESTION_PREFERENCES,
@@ -76,7 +76,7 @@ export const makeCompanionStore = ({ publish }: StoreDeps) => {
       whisper(callId, { type: "feedback_cleared", data })
     },
 
-    /** All that is stored, for a reader that has just connected. */
+    /** All stored events, for a client that has just connected. */
     whisperReplay: (callId: string): ReadonlyArray<WhisperFrame> => {
       const { detections, feedback, suggestions } = of(callId)
       return [
@@ -86,7 +86,7 @@ export const makeCompanionStore = ({ publish }: StoreDeps) => {
       ]
     },
 
-    /** The record changes first: a client reads it once for each event. */
+    /** Stores the summary before the event is published, because clients read it only once for each event. */
     setSummary: (callId: string, summary: SummaryStatus): void => {
       of(callId).summary = summary
       publish({ to: callId, stream: "summary", event: { sessionId: callId, status: summary.status } })

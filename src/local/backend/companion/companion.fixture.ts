@@ -1,7 +1,7 @@
 import { PILOT_REVIEW } from "#local/recording-sdk/call-script.ts"
 import { MARA, type World } from "../world.ts"
 
-/** A desktop recording of Mara's in a thread of its own, with an assistant that answers at once. */
+/** Starts a desktop recording of Mara's in a new thread, with an assistant that answers without delay. */
 export const beginCall = (world: World, { isPilotReview = false, kind = "meeting" as "meeting" | "practice" } = {}) => {
   Object.assign(world.companion.switches, { suggestionMs: 0, actionMs: 0, tokenMs: 0, summaryMs: 0 })
   const fields = { ownerId: MARA.id, title: "Pilot review", workspaceId: null }
@@ -10,14 +10,14 @@ export const beginCall = (world: World, { isPilotReview = false, kind = "meeting
     : world.threads.add(fields)
   const call = world.calls.addRecording(MARA.id, { threadId: thread.id, meetingTitle: thread.title }, kind)
 
-  /** The same `utteranceId` again updates a line. */
+  /** Adds a line to the transcript. Repeating an `utteranceId` updates that line. */
   const say = (
     speaker: string,
     text: string,
     { isFinal = true, utteranceId = `line-${call.transcript.length}` } = {},
   ) => world.calls.addUtterance(call, { participantId: speaker, participantName: speaker, text, isFinal, utteranceId })
 
-  /** The lines of the simulated call that end within these milliseconds of it. */
+  /** Adds the lines of the simulated call that end in this period, in milliseconds from its start. */
   const playSimulatedCall = (fromMs = 0, untilMs = Infinity) => {
     for (const step of PILOT_REVIEW.steps) {
       if (step.does !== "say" || step.at + step.lasts < fromMs || step.at + step.lasts >= untilMs) continue

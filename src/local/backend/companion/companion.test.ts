@@ -36,7 +36,7 @@ test.each([
 })
 
 describe("suggestions", () => {
-  test("a buyer's question gives a detection, then a thread message and a suggestion, which a late reader gets too", async () => {
+  test("a buyer's question causes a detection, a thread message and a suggestion, which are replayed", async () => {
     const { api, params, say, setFlag, thread } = await onCall()
     setFlag("on_call_actions_enabled", true)
     const read = await listen(api.whisper.subscribeWhisperEvents({ params }))
@@ -51,7 +51,7 @@ describe("suggestions", () => {
     expect(await (await listen(api.whisper.subscribeWhisperEvents({ params })))(2)).toEqual(frames)
   })
 
-  test("without on-call actions a suggestion leaves no message in the thread", async () => {
+  test("without on-call actions, a suggestion adds no message to the thread", async () => {
     const { api, params, say, thread } = await onCall()
     const read = await listen(api.whisper.subscribeWhisperEvents({ params }))
     say(ADA, QUESTION)
@@ -59,7 +59,7 @@ describe("suggestions", () => {
     expect(thread.messages).toEqual([])
   })
 
-  test("the seller, a partial line, a correction and a repetition give none", async () => {
+  test("the seller's lines, partial lines, corrections and repetitions cause none", async () => {
     const { assistance, say } = await onCall()
     say(MARA.name, "What would you like to see?")
     say("host", "Would a longer contract be an option?")
@@ -70,7 +70,7 @@ describe("suggestions", () => {
     expect([...assistance.detections.values()].map(({ quote }) => quote)).toEqual([QUESTION])
   })
 
-  test("a preference switches one category off, and ending the session all", async () => {
+  test("a preference turns one category off, and ending the session turns off all", async () => {
     const { api, assistance, params, payload, say } = await onCall()
     await run(api.whisper.startWhisperSession({ payload: { ...payload, meetingLink: "" } }))
     await run(api.whisper.setLiveCallSuggestionSwitches({ payload: { proactiveQuestionsEnabled: false } }))
@@ -82,10 +82,10 @@ describe("suggestions", () => {
   })
 })
 
-test("the simulated call's first minute gives a question, an objection and a covered topic", async () => {
+test("the first minute of the simulated call contains a question, an objection and a covered topic", async () => {
   const { assistance, playSimulatedCall, thread, world } = await onCall({ isPilotReview: true })
   const covered = () => world.agendas.ofThread(thread.id)!.topics.flatMap((topic) => (topic.covered ? topic.text : []))
-  // A recording misses the call's first words.
+  // A recording misses the first words of the call.
   playSimulatedCall(8000, 45_000)
   expect([...assistance.detections.values()].map(({ category }) => category)).toEqual(["question", "objection"])
   expect(covered()).toEqual(["Pilot results", "Security"])
@@ -135,7 +135,7 @@ describe("on-call actions", () => {
     expect(summary).toMatch(/from March on.*price is too high.*an offer for fourteen depots.*book the security review/s)
   })
 
-  test("give a reason and no card while nobody, or only the seller, has spoken", async () => {
+  test("give a reason instead of a card while nobody, or only the seller, has spoken", async () => {
     const { api, payload, say, thread } = await onCall()
     const { onCallActionCatchUp: catchUp, onCallActionWhatNext: whatNext } = api.onCallActions
     const reasons = [await run(catchUp({ payload })), await run(whatNext({ payload }))].map(({ reason }) => reason)
@@ -145,7 +145,7 @@ describe("on-call actions", () => {
     expect(thread.messages).toEqual([])
   })
 
-  test("a question about a line is stored before its answer, whose card can be drilled into", async () => {
+  test("a question about a line is stored before its answer, whose card offers more detail", async () => {
     const { api, call, payload, say, thread } = await onCall()
     const ask = (text: string, ts: string) =>
       api.onCallActions.onCallActionAskAgent({
@@ -206,7 +206,7 @@ describe("after the call", () => {
   })
 })
 
-test("a colleague reaches nothing of somebody else's call", async () => {
+test("a colleague can't access anything of another user's call", async () => {
   const { assistance, call, clientOf, params, payload, say, world } = await onCall()
   say(ADA, QUESTION)
   world.calls.end(call)

@@ -18,8 +18,8 @@ const suggest = (world: World, call: Call, detection: DetectionEvent, moment: Mo
     reply: content,
   })
 
-  // The message comes first: a thread reloads when it hears of the suggestion. Without on-call actions a thread has no
-  // card for it.
+  // The message is stored before the suggestion is published, because threads reload at that event. Without on-call
+  // actions, threads have no card for suggestions.
   const thread = world.isFlagOn("on_call_actions_enabled") && world.threads.all.find(({ id }) => id === call.threadId)
   const card = { suggestionId: id, category, quotedContext: quote, quotedSpeaker: speaker, botSessionId: call.id }
   if (thread) {
@@ -41,7 +41,7 @@ const suggest = (world: World, call: Call, detection: DetectionEvent, moment: Mo
   })
 }
 
-/** A buyer's question or objection gives a detection at once, and a moment later a suggestion. */
+/** For a buyer's question or objection, adds a detection immediately and a suggestion a moment later. */
 export const suggestForLine = (world: World, call: Call, segment: TranscriptSegmentMessage): void => {
   const { companion } = world
   const moment = momentIn(toSpokenLine(world, call, segment))
@@ -50,7 +50,7 @@ export const suggestForLine = (world: World, call: Call, segment: TranscriptSegm
   const { proactiveObjectionsEnabled, proactiveQuestionsEnabled } = companion.preferencesOf(call.ownerId)
   if (!(category === "question" ? proactiveQuestionsEnabled : proactiveObjectionsEnabled)) return
 
-  // A corrected line keeps its turn.
+  // A corrected line keeps its position, so it isn't detected twice.
   const turn = call.transcript.lastIndexOf(segment)
   const earlier = [...companion.of(call.id).detections.values()]
   if (earlier.some((detection) => detection.turn === turn || detection.quote === quote)) return

@@ -82,7 +82,7 @@ export const onCallHandlers = serve(OnCallActionsGroup, ({ world }) => {
       thread,
       lines: spokenLines(world, call),
       agenda: world.agendas.ofThread(call.threadId),
-      /** Without a thread there is no card. */
+      /** Returns the answer. It is also stored as a card if the request names a thread. */
       deliver: (answer: Answer) => ({
         text: answer.content,
         usage: meter(world, call, answer),
@@ -115,14 +115,15 @@ export const onCallHandlers = serve(OnCallActionsGroup, ({ world }) => {
       const { speakerId, speakerName, text: words, ts } = payload.anchor
       const eventId = randomUUID()
       const own = call.transcript.filter(({ participantId }) => participantId === speakerId)
-      // By its time, for a line that has been corrected since the screen showed it.
+      // If the line has been corrected since it was shown, it is found by its time.
       const segment = own.findLast(({ text }) => text === words) ?? own.findLast(({ timestamp }) => timestamp === ts)
       if (!segment && lines.length === 0) {
         const { text, ...rest } = notice("no_transcript")
         return { answer: text, eventId, ...rest }
       }
       if (!segment) return yield* new AnchorNotFound({ message: "That line isn't in the transcript." })
-      // A screen shows a line as finished once its speaker has begun the next.
+      // Screens show a line as finished once the speaker has begun the next one, so an earlier partial line is
+      // accepted.
       const isStillSpoken = segment.type === "partial" && segment === own.at(-1)
       if (isStillSpoken) return yield* new TurnNotCompleted({ message: "That line isn't finished yet." })
 
@@ -144,7 +145,7 @@ export const onCallHandlers = serve(OnCallActionsGroup, ({ world }) => {
       const tokens = Stream.fromIterable(content.match(/\s*\S+/g) ?? [], { chunkSize: 1 }).pipe(
         Stream.mapEffect((token) => Effect.as(pause(switches.tokenMs), { _tag: "token", content: token } as const)),
       )
-      // Stored only at the end, so a reader who cancels leaves nothing in the thread.
+      // Stored only at the end, so that a cancelled answer leaves nothing in the thread.
       const ending = Stream.suspend(() => {
         const answer = { kind: "drill_down", content, line } as const
         const [card, usage] = [postCard(world, call, thread, answer), meter(world, call, answer)]

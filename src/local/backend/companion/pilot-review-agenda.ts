@@ -5,7 +5,7 @@ import type { World } from "../world.ts"
 
 const PILOT_REVIEW_THREAD_KEY = calendarThreadKey("event-vessim-freight-pilot-review")
 
-/** The simulated call covers all but the last. */
+/** The simulated call covers all topics but the last. */
 const TOPICS: ReadonlyArray<DraftTopic> = [
   { text: "Pilot results", kind: "ask" },
   { text: "Security", items: ["Where the data is kept", "Our security report"] },
@@ -14,7 +14,7 @@ const TOPICS: ReadonlyArray<DraftTopic> = [
   { text: "A reference visit", kind: "ask" },
 ]
 
-/** Seed data that has to wait for its call, because a meeting has no thread until it is opened or recorded. */
+/** Adds the agenda when the call starts: before that, the meeting may have no thread to which it could belong. */
 export const seedPilotReviewAgenda = ({ agendas, threads }: World, call: Call): void => {
   const thread = threads.all.find(({ id }) => id === call.threadId)
   if (thread?.externalKey !== PILOT_REVIEW_THREAD_KEY || agendas.ofThread(thread.id)) return

@@ -36,7 +36,7 @@ export const beginSummary = (world: World, call: Call): void => {
   world.after(world.companion.switches.summaryMs, () => writeSummary(world, call))
 }
 
-/** The transcript is stored at once, whatever becomes of the summary. A call without words leaves neither. */
+/** Stores the transcript immediately, even if the summary fails later. A call in which nobody spoke gets neither. */
 export const processEndedCall = (world: World, call: Call): void => {
   const lines = spokenLines(world, call)
   if (lines.length === 0) return

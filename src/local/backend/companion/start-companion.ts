@@ -7,7 +7,7 @@ import { processEndedCall } from "./post-call.ts"
 import { isSpoken } from "./reading/spoken-lines.ts"
 import { endWhisperSession, startWhisperSession } from "./whisper-session.ts"
 
-/** Follows every call but a practice call, which has a script of its own. */
+/** Assists in every call except practice calls, which are scripted. */
 export const startCompanion = (world: World, _people: SeededPeople): void => {
   world.on("calls", ({ call, type }) => {
     if (isPractice(call)) return
@@ -16,7 +16,7 @@ export const startCompanion = (world: World, _people: SeededPeople): void => {
       return processEndedCall(world, call)
     }
     seedPilotReviewAgenda(world, call)
-    // The desktop app starts the session of its recording itself.
+    // For a desktop recording, the desktop app starts this session itself.
     if (call.source === "bot" && call.threadId !== null) {
       startWhisperSession(world, call, { botSessionId: call.id, meetingLink: call.link, threadId: call.threadId })
     }

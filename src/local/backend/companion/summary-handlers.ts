@@ -24,7 +24,7 @@ export const summaryHandlers = serve(PostCallProcessingGroup, ({ world }) => {
       beginSummary(world, call)
       return { ok: true }
     }),
-    // Also open before there is a summary: a screen can learn of a call's end before the backend does.
+    // Also opens before there is a summary, because a screen may know that the call has ended before the backend does.
     streamSummaryStatus: Effect.fnUntraced(function* ({ params: { sessionId } }) {
       yield* findOwn(world.calls.all(), sessionId, { _tag: "SessionNotFound", message: "There is no such session." })
       const live = yield* world.eventsTo(sessionId, "summary")

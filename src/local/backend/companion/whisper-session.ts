@@ -15,7 +15,7 @@ export const startWhisperSession = (
   return (call.whisper = { ...request, ...times, id: randomUUID(), userId, organizationId, status: "active" })
 }
 
-/** The first end holds. */
+/** Only the first call has an effect. */
 export const endWhisperSession = (world: World, call: Call): void => {
   const at = isoTime(world.now())
   if (call.whisper?.status === "active") call.whisper = { ...call.whisper, status: "ended", endedAt: at, updatedAt: at }

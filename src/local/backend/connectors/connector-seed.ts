@@ -5,7 +5,7 @@ import type { ConnectorStore, Member } from "./connector-store.ts"
 export const connectWithAllScopes = (connectors: ConnectorStore, member: Member, provider: ConnectorProvider) =>
   connectors.connect(member, provider, DEFAULT_SCOPES[provider])
 
-/** A seller some months in: between them, her connectors are in every state that the screens can show. */
+/** Gives the seller connectors in every state that the screens can show. */
 export const seedConnectors = (connectors: ConnectorStore, seller: Member, manager: Member): void => {
   const connect = (member: Member, provider: ConnectorProvider) => connectWithAllScopes(connectors, member, provider)
 
@@ -14,7 +14,7 @@ export const seedConnectors = (connectors: ConnectorStore, seller: Member, manag
 
   const hubspot = connect(seller, "hubspot")
   connectors.setPolicy(hubspot, [{ name: "delete_record", group: "delete" }], "off")
-  // She allowed it while the connector still listed it as a tool that only reads.
+  // Allowed when the connector still listed the tool as read-only, so it must be allowed again.
   connectors.setPolicy(hubspot, [{ name: "create_note", group: "read_only" }], "always_allow")
 
   const withoutEditing = DEFAULT_SCOPES.drive.filter((scope) => !DRIVE_EDITING_SCOPES.includes(scope))

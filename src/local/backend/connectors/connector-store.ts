@@ -18,30 +18,30 @@ export interface Connection {
   readonly userId: UserId
   readonly organizationId: OrganizationId
   readonly provider: ConnectorProvider
-  /** By tool name, with the group that the tool had when the user chose. */
+  /** The user's policies by tool name, with the group that the tool was in at the time. */
   readonly choices: Map<string, { readonly policy: ToolPolicy; readonly group: ToolGroup }>
   grantedScopes: ReadonlyArray<string>
   needsReauth: boolean
-  /** What the connector would answer now. The backend learns it only when it reconciles. */
+  /** The actual state at the provider. The backend doesn't know it until it reconciles the connection. */
   health: "healthy" | "revoked" | "unreachable"
 }
 
 export interface Credential {
   readonly changedBy: UserId
   readonly changedAt: string
-  /** Null after it was cleared. */
+  /** Null after the credential was cleared. */
   readonly keys: { readonly clientId: string; readonly clientSecret: Redacted.Redacted } | null
 }
 
-/** What an organisation has done about one connector. */
+/** An organisation's settings for a connector. */
 export interface OrganizationSetup {
   approval: NonNullable<ProviderStatus["orgApproval"]>
-  /** The consent as the provider knows it. `approval` is only what the backend has been told. */
+  /** Whether the provider has an admin's consent. `approval` is what the backend knows about it. */
   hasAdminConsent: boolean
   credential: Credential | null
 }
 
-/** A tool that reads is allowed until the user says otherwise; one that changed its group must be allowed again. */
+/** Read-only tools are allowed by default. A tool whose group has changed must be allowed again. */
 export const withPolicy = ({ choices }: Connection, tool: Tool) => {
   const { group, name } = tool
   const choice = choices.get(name) ?? { group, policy: group === "read_only" ? "always_allow" : "needs_approval" }
@@ -76,7 +76,7 @@ export const makeConnectorStore = ({ now, publish }: StoreDeps) => {
     connectionOf,
     setupOf,
 
-    /** Reconnecting keeps the user's tool policies. */
+    /** Adds a connection, or renews the existing one, which keeps its tool policies. */
     connect: (member: Member, provider: ConnectorProvider, grantedScopes: ReadonlyArray<string>): Connection => {
       const { id: userId, organizationId } = member
       const grant = { grantedScopes, needsReauth: false, health: "healthy" } as const
@@ -89,7 +89,7 @@ export const makeConnectorStore = ({ now, publish }: StoreDeps) => {
 
     disconnect: (connection: Connection): void => removeFrom(connections, connection),
 
-    /** For a user who joins a team. Tokens belong to the application that issued them, which may be either side's own. */
+    /** Moves a new team member's connections. Those that use keys of either organisation must be authorised again. */
     moveConnections: (userId: UserId, organizationId: OrganizationId): void => {
       for (const held of connections.filter((each) => each.userId === userId)) {
         if (held.organizationId === organizationId) continue
@@ -110,13 +110,13 @@ export const makeConnectorStore = ({ now, publish }: StoreDeps) => {
       publish({ to: userId, stream: "dataSources", event })
     },
 
-    /** Tokens belong to the application that issued them, so every member must connect again. */
+    /** OAuth tokens are valid only for the application that issued them, so every member must reconnect. */
     changeCredential: (member: Member, provider: ConnectorProvider, keys: Credential["keys"]): void => {
       setupOf(member.organizationId, provider).credential = { changedBy: member.id, changedAt: isoTime(now()), keys }
       for (const connection of inOrganization(member.organizationId, provider)) connection.needsReauth = true
     },
 
-    /** A request or a refusal never undoes an approval, and a report never undoes a working connection's proof of it. */
+    /** Ignores requests and refusals after an approval. Only a connection can confirm a reported approval. */
     recordApproval: (
       organizationId: OrganizationId,
       provider: ConnectorProvider,

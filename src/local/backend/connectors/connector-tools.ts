@@ -58,7 +58,7 @@ const genericTools = (name: string) => [
   tool("delete_item", "delete", `Delete an item from ${name}.`),
 ]
 
-/** Stands in for the list that the connector's MCP server would answer. */
+/** Simulates the list of tools that the connector's MCP server returns. */
 export const toolsOf = ({ mutatingToolsPermitted, provider }: ProviderConfig): ReadonlyArray<Tool> =>
   (OWN_TOOLS[provider] ?? genericTools(CONNECTOR_PROVIDER_LABELS[provider])).filter(
     ({ group }) => mutatingToolsPermitted || group === "read_only",

@@ -11,7 +11,7 @@ const codeChallenge = createHash("sha256").update(codeVerifier).digest("base64ur
 const setUp = async () => {
   const web = await connectWeb()
   const mara = web.api.dataSources
-  /** Presses a button of a consent page, and answers the URL that the browser is sent back to. */
+  /** Submits a decision on a consent page, and returns the URL of the redirect. */
   const decide = async (link: string, decision: string) => {
     const { pathname, search } = new URL(link)
     const request = { method: "POST", body: new URLSearchParams({ decision }), redirect: "manual" } as const
@@ -32,7 +32,7 @@ const setUp = async () => {
   return { ...web, mara, idris: web.clientOf(IDRIS.id).dataSources, decide, initiate, authorize, connect, statusOf }
 }
 
-test("a consented connection belongs to its user alone, its code works once, and it can be removed", async () => {
+test("a connection belongs only to its user, its code works once, and it can be removed", async () => {
   const { authorize, idris, mara, statusOf } = await setUp()
   const completion = await authorize("linear")
   expect(await refusalOf(idris.completeDataSourceConnection(completion))).toBe("ConnectionFailed")
@@ -67,7 +67,7 @@ test.each([
   ["orvo://desktop", "connect.orvo.test", "https://app.orvo.test"],
   ["http://127.0.0.1:4800", "127.0.0.1", "http://127.0.0.1:4800"],
   ["https://elsewhere.example", "connect.orvo.test", "https://app.orvo.test"],
-])("a flow from %s is decided at https://%s and returns to %s", async (origin, hostname, returnOrigin) => {
+])("a flow from %s asks for consent at https://%s and returns to %s", async (origin, hostname, returnOrigin) => {
   const { decide, initiate } = await setUp()
   const { authUrl, state } = await run(initiate("linear", { origin }))
   expect(new URL(authUrl)).toMatchObject({ protocol: "https:", hostname })
@@ -108,7 +108,7 @@ test("editing is missing until its scopes are granted, and reconciling finds rev
   expect(await statusOf("gmail")).toMatchObject({ connected: false, needsReauth: true })
 })
 
-test("a connector that needs approval is denied until an administrator consents", async () => {
+test("a connector that needs approval can't be connected until an administrator consents", async () => {
   const { api, authorize, connect, decide, idris, mara, statusOf } = await setUp()
   const params = { provider: "onedrive" }
   const approval = async () => (await statusOf("onedrive", idris)).orgApproval?.state
@@ -134,7 +134,7 @@ test("a connector that needs approval is denied until an administrator consents"
   )
 })
 
-test("only an admin changes credentials, nobody reads them, and a change makes members reconnect", async () => {
+test("only an admin can change credentials, nobody can read them, and a change makes members reconnect", async () => {
   const { connect, idris, mara, statusOf } = await setUp()
   const change = { params: { provider: "highspot" }, payload: { clientId: "id", clientSecret: Redacted.make("hush") } }
   expect(await refusalOf(mara.setOrganizationCredential(change))).toBe("InsufficientRole")
@@ -156,7 +156,7 @@ test("only an admin changes credentials, nobody reads them, and a change makes m
   })
 })
 
-test("a policy change is announced and shows in the effective policies; a narrowed tool is allowed again", async () => {
+test("a policy change is published and applied; a tool whose group has changed must be allowed again", async () => {
   const { mara } = await setUp()
   const params = { provider: "hubspot" }
   const effective = async () =>

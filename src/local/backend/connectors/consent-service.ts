@@ -11,7 +11,7 @@ const scopesFor = ({ config }: Authorization, decision: unknown) => {
   return config.defaultScopes.filter((scope) => !optional.includes(scope))
 }
 
-/** Stands in for every connector's own authorization server: the user's consent, and an administrator's. */
+/** Simulates the authorization servers of all connectors: the consent pages for users and for administrators. */
 export const ConsentLive = Layer.unwrap(
   Effect.gen(function* () {
     const { connectors, consents, people } = (yield* Backend).world

@@ -8,7 +8,7 @@ import type { Member } from "./connector-store.ts"
 
 const AUTHORIZATION_LIFE_MS = 10 * MINUTE_MS
 
-/** One user's OAuth round trip, from its start until its code is exchanged. */
+/** A user's OAuth flow, from its start until the code is exchanged. */
 export interface Authorization {
   readonly member: Member
   readonly config: ProviderConfig
@@ -16,11 +16,11 @@ export interface Authorization {
   readonly redirectUri: string
   readonly issuer: string
   readonly expires: number
-  /** Set once the user has consented. */
+  /** Set when the user has consented. */
   grant?: { readonly code: string; readonly scopes: ReadonlyArray<string> }
 }
 
-/** The link that an administrator opens. It doesn't expire: it travels by mail or chat, and may be opened days later. */
+/** A link for an administrator. It doesn't expire, because it is sent by mail or chat and may be opened days later. */
 export interface ApprovalRequest {
   readonly organizationId: OrganizationId
   readonly config: ProviderConfig
@@ -37,7 +37,7 @@ export interface Exchange {
 export const newState = (prefix: string, origin: string) =>
   [prefix + randomUUID(), Buffer.from(origin).toString("base64url")].join(OAUTH_STATE_SEPARATOR)
 
-/** The round trips through a connector's consent page, keyed by their OAuth state. */
+/** The pending OAuth flows of all connectors, by their state. */
 export const makeConsentStore = ({ now }: StoreDeps) => {
   const authorizations = new Map<string, Authorization>()
   const approvalRequests = new Map<string, ApprovalRequest>()
@@ -50,14 +50,14 @@ export const makeConsentStore = ({ now }: StoreDeps) => {
   return {
     authorizationOf,
 
-    /** Answers the state, which carries the origin that the callback page must hand the result to. */
+    /** Returns the state, which contains the origin to which the callback page passes the result on. */
     begin: (authorization: Omit<Authorization, "expires">, origin: string): string => {
       const state = newState("", origin)
       authorizations.set(state, { ...authorization, expires: now() + AUTHORIZATION_LIFE_MS })
       return state
     },
 
-    /** The granted scopes, or undefined when anything doesn't fit. The user's first attempt uses the state up. */
+    /** The granted scopes, or undefined if anything doesn't match. A state can be redeemed only once. */
     redeem: (member: Member, provider: string, exchange: Exchange): ReadonlyArray<string> | undefined => {
       const authorization = authorizationOf(exchange.state)
       if (authorization?.member.id !== member.id) return undefined

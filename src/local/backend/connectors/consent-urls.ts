@@ -7,8 +7,8 @@ export const callbackUrl = (origin: string, provider: string): string =>
   `${origin}/auth/data-sources/${provider}/callback`
 
 /**
- * Where a round trip that starts at `pageUrl` is decided and where it returns. An ordinary browser can't resolve the
- * local host names, so a page on the loopback address gets the backend's TLS port, and is returned to directly.
+ * The consent page's origin and the redirect URI of an OAuth flow that starts at `pageUrl`. An ordinary browser can't
+ * resolve the local host names, so for a page on the loopback address both are on that address.
  */
 export const roundTripFrom = (backend: Backend["Service"], pageUrl: string | undefined, provider: string) => {
   const page = URL.parse(pageUrl ?? "")

@@ -15,7 +15,7 @@ const readVisit = Effect.gen(function* () {
   return { state, decision }
 })
 
-/** A consent page is shown without a decision; its form posts one to the same URL. */
+/** Serves a consent page: GET shows it, and its form posts the decision to the same URL. */
 export const consentRoute = (
   path: `/${string}`,
   answer: (visit: Effect.Success<typeof readVisit>) => HttpServerResponse.HttpServerResponse,

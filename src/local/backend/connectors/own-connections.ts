@@ -13,7 +13,7 @@ export const knownConnector = (slug: string): Effect.Effect<ProviderConfig, Unkn
 
 export const notConnected = new NotConnected({ message: "This connector isn't connected." })
 
-/** The caller's connection, also one that must be authorised again. */
+/** The caller's connection. It may have to be authorised again. */
 export const ownConnection = Effect.fnUntraced(function* (world: World, slug: string) {
   const config = yield* knownConnector(slug)
   const connection = world.connectors.connectionOf(yield* CurrentUser, config.provider)

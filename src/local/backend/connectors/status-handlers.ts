@@ -23,7 +23,7 @@ const connectionState = (config: ProviderConfig, connection: Connection | undefi
   documentType: config.documentTools !== null,
 })
 
-/** Who changed the credential and when, never the credential itself. */
+/** Who changed the credential and when. Must not include the credential itself. */
 const credentialState = ({ credential }: OrganizationSetup, member: Member) => {
   if (!credential) return { source: "missing" } as const
   const byMe = credential.changedBy === member.id

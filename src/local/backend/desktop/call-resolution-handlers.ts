@@ -37,7 +37,7 @@ const match = (evidence: DesktopCallResolveRequest, meetings: ReadonlyArray<Cale
     callPlatform: platform,
     referenceMs: now,
     linkGraceMs: DESKTOP_CALENDAR_MATCH_GRACE_MS,
-    // The desktop app asks only about calls of which it knows something, so there is nothing to guess.
+    // The desktop app only asks about calls with some evidence, so no meeting is guessed from the time alone.
     matchesSoleMeetingInProgress: false,
   })
 }

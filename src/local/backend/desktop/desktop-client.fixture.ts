@@ -5,7 +5,7 @@ import { makeApiClient } from "#desktop/shell/backend/api-client.ts"
 import { startBackend } from "../server.ts"
 import { MARA } from "../world.ts"
 
-/** A backend for the running test, with the main process's own client signed in to it. */
+/** Starts a backend for the current test, with a signed-in instance of the main process's API client. */
 export const connectDesktop = async () => {
   const backend = await startBackend()
   onTestFinished(backend.stop)

@@ -38,7 +38,7 @@ const HEALTH = { ...Record.map(RecordingHealthReport.fields, () => 1), stopReaso
 
 type Operation = Exclude<keyof ApiClient, "hasToken">
 
-test("every operation of the main process's client is served, and what it writes is kept", async () => {
+test("every operation of the main process's client is served, and its writes are stored", async () => {
   const { api, world } = await connectDesktop()
   const session = await run(api.createDesktopSession({ meetingTitle: "Intro", platform: "zoom" }))
   const id = session.sessionId
@@ -46,7 +46,7 @@ test("every operation of the main process's client is served, and what it writes
   const ada = { sourceParticipantId: "2", label: "Ada", email: "ada@vessim.example", isHost: false, platform: null }
   const anyText = expect.any(String)
 
-  // A new operation of the client doesn't compile until it has a line here. They run in this order.
+  // The type requires a line for every operation of the client. They run in this order.
   const cases: { readonly [Name in Operation]: readonly [ReturnType<ApiClient[Name]>, unknown] } = {
     getCurrentOrganizationId: [api.getCurrentOrganizationId(), MARA.organizationId],
     reportSignupAttribution: [api.reportSignupAttribution({ state: "s", platform: "macos" }), { recorded: true }],
@@ -102,7 +102,7 @@ test("every operation of the main process's client is served, and what it writes
   expect(world.reports).toMatchObject({ chatNoticeAudit: [{ recordingSessionId: id }], diagnostics: [DIAGNOSTIC] })
 })
 
-test("a colleague on her first day has chosen nothing, and her acknowledgements are dated", async () => {
+test("a new user has default settings, and her acknowledgements are stored with their time", async () => {
   const api = (await connectDesktop()).clientOf(SUNNIVA.id)
   expect(await run(api.recordOnboardingAck())).toMatchObject({
     recordingMode: null,
@@ -125,7 +125,7 @@ test.each<[string, Partial<CallEvidence>, string | undefined]>([
   ],
   ["the link of a meeting hours away", { meetingLink: "https://zoom.us/j/95587654321" }, undefined],
   [
-    "what Zoom shows, against a link left over",
+    "the link that Zoom shows, rather than an outdated one",
     {
       meetingLink: PILOT_REVIEW.window.url,
       platform: "zoom",
@@ -139,7 +139,7 @@ test.each<[string, Partial<CallEvidence>, string | undefined]>([
   expect(resolved._tag === "matched" ? resolved.calendarEventId : undefined).toBe(eventId)
 })
 
-test("the sessions of one calendar event share its thread; a call outside the calendar gets its own", async () => {
+test("sessions for the same calendar event share a thread; a call without an event gets its own", async () => {
   const { api, world } = await connectDesktop()
   const threadOf = async (input: Parameters<ApiClient["createDesktopSession"]>[0]) => {
     const { threadId } = await run(api.createDesktopSession(input))
@@ -151,7 +151,7 @@ test("the sessions of one calendar event share its thread; a call outside the ca
   expect(await threadOf({ meetingTitle: "Intro" })).toMatchObject({ title: "Intro", externalKey: null })
 })
 
-test("a session takes nothing from somebody else, and no more words once it has ended", async () => {
+test("a session accepts nothing from other users, and no transcript after it has ended", async () => {
   const { api, clientOf, world } = await connectDesktop()
   const { sessionId: id, threadId } = await run(api.createDesktopSession({}))
   const other = clientOf(IDRIS.id)
@@ -174,14 +174,14 @@ test("a session takes nothing from somebody else, and no more words once it has 
   expect(await refusalOf(api.resumeDesktopSession(id))).toBe("404 RecordingSessionNotFound")
 })
 
-test("an account that may not record gets neither a token nor a session", async () => {
+test("a user who isn't allowed to record gets neither a token nor a session", async () => {
   const { api, world } = await connectDesktop()
   world.preferences.of(MARA.id).recordingDisabled = true
   expect(await refusalOf(api.mintSdkUploadToken())).toBe("403 RecordingDisabled")
   expect(await refusalOf(api.createDesktopSession({}))).toBe("403 RecordingDisabled")
 })
 
-test("a report that is sent twice is kept once; one that breaks its rule, or one too many, is refused", async () => {
+test("a repeated report is stored once; an invalid report, and one above the limit, is refused", async () => {
   const { api, world } = await connectDesktop()
   const reports = [api.logConsentEvent(CONSENT), api.logChatNoticeEvent(NOTICE), api.reportAssistEvent(ASSIST)]
   await run(Effect.all([...reports, ...reports, api.reportAssistEvent({ ...ASSIST, kind: "succeeded" })]))

@@ -37,7 +37,7 @@ const toView = ({
   pausedAt: pausedAt === null ? null : isoTime(pausedAt),
 })
 
-/** The thread that was named; else for a real call that of its calendar event, or a new one. */
+/** The requested thread. If there is none, a real call uses the thread of its calendar event, or a new one. */
 const threadIdFor = Effect.fnUntraced(
   function* (world: World, request: DesktopSessionCreateRequest, kind: RecordingSessionKind) {
     const workspaceId = yield* ownWorkspaceId(world, request.workspaceId)
@@ -66,7 +66,7 @@ export const recordingHandlers = serve(DesktopShellGroup, ({ world }) => {
     return { sessionId: id, threadId }
   })
   const own = (id: string) => findOwn(world.calls.recordings, id, notFound)
-  /** This refusal is how the desktop app learns that its session was ended elsewhere. */
+  /** The desktop app relies on this error to detect that its session was ended elsewhere. */
   const running = (id: string) =>
     Effect.filterOrFail(
       own(id),
@@ -91,7 +91,7 @@ export const recordingHandlers = serve(DesktopShellGroup, ({ world }) => {
       }),
     pauseRecordingSession: ({ params }) => setPaused(params.id, true),
     resumeRecordingSession: ({ params }) => setPaused(params.id, false),
-    // An outbox sends the end, and may send it twice.
+    // Idempotent, because the desktop app's outbox may send the request twice.
     endRecordingSession: Effect.fnUntraced(function* ({ params }) {
       const recording = yield* own(params.id)
       world.calls.end(recording)

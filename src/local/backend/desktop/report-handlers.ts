@@ -9,7 +9,7 @@ import type { Reported } from "./report-store.ts"
 const DIAGNOSTICS_PER_MINUTE = 30
 
 export const reportHandlers = serve(DesktopShellGroup, ({ world }) => {
-  /** A report whose answer was lost comes again. */
+  /** Ignores duplicates: the desktop app repeats a report if it has received no response. */
   const keepOnce = <Body>(held: Array<Reported<Body>>, body: Body, keyOf: (body: Body) => string) =>
     Effect.map(CurrentUser, ({ id: userId }) => {
       if (held.some((report) => report.userId === userId && keyOf(report) === keyOf(body))) return
@@ -17,7 +17,7 @@ export const reportHandlers = serve(DesktopShellGroup, ({ world }) => {
     })
 
   return {
-    // The session that an audit event names isn't looked up: the desktop's outbox outlives a run of this backend.
+    // Doesn't check the session of an audit event: the desktop app's outbox may hold events from before a restart.
     logConsentAudit: ({ payload }) =>
       Effect.as(
         keepOnce(world.reports.consentAudit, payload, ({ id }) => id),

@@ -5,7 +5,7 @@ import type { ChatNoticeAuditBody, ConsentAuditBody } from "#web/api/desktop/ing
 
 export type Reported<Body> = Body & { readonly userId: UserId; readonly receivedAt: number }
 
-/** What desktop apps have told the backend for its records, in the order of arrival. Only tests read it. */
+/** The reports that desktop apps have sent, in the order of arrival. Only tests read them. */
 export interface Reports {
   readonly consentAudit: Array<Reported<ConsentAuditBody>>
   readonly chatNoticeAudit: Array<Reported<ChatNoticeAuditBody>>

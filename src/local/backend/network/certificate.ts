@@ -1,6 +1,6 @@
 import { createHash, generateKeyPairSync, randomBytes, sign } from "node:crypto"
 
-/** DER, as far as a certificate needs it: a tag, a length and the content. */
+/** Encodes an element in DER: a tag, a length and the content. */
 const der = (tag: number, ...parts: Array<Buffer>): Buffer => {
   const content = Buffer.concat(parts)
   const { length } = content
@@ -21,8 +21,8 @@ const toPem = (data: Buffer) =>
   `-----BEGIN CERTIFICATE-----\n${data.toString("base64").replace(/(.{64})/g, "$1\n")}\n-----END CERTIFICATE-----\n`
 
 /**
- * A certificate of this start alone, signed by itself, for hosts that exist only on this machine. A browser accepts it
- * when it is told the fingerprint of the key.
+ * Makes a new self-signed certificate at each start, for host names that exist only on this machine. The local desktop
+ * tells its browser to accept the fingerprint of the key.
  */
 export const makeCertificate = (host: string) => {
   const { privateKey, publicKey } = generateKeyPairSync("ec", { namedCurve: "P-256" })

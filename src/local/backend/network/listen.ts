@@ -1,6 +1,6 @@
 import type { AddressInfo, Server } from "node:net"
 
-/** On the loopback address and a free port, which it returns. */
+/** Listens on the loopback address. Returns the port, which is chosen by the system. */
 export const listen = (server: Server): Promise<number> =>
   new Promise((resolve, reject) => {
     server.once("error", reject)

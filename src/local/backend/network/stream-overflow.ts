@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto"
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http"
 import { listen } from "./listen.ts"
 
-/** Of a browser's six connections, the rest stay free for ordinary requests and streamed replies. */
+/** The rest of a browser's six connections stays free for other requests and streamed replies. */
 const STREAMS_ON_MAIN_PORT = 3
 const REDIRECT_LIFE_MS = 10_000
 const STREAM_PATH = /\/(stream|events|user-events|generation)(\?|$)/
@@ -11,9 +11,9 @@ const isBrowserStream = ({ headers, method, url = "" }: IncomingMessage) =>
   method === "GET" && headers["sec-fetch-site"] === "same-origin" && STREAM_PATH.test(url)
 
 /**
- * An ordinary browser reaches the local backend over plain HTTP/1.1, where all its tabs share six connections to a
- * port and every event stream holds one: the seventh request would wait for ever. So each stream beyond the first few
- * is redirected to a port of its own, where the same server answers it.
+ * Ordinary browsers use plain HTTP/1.1 for the local backend. All their tabs share six connections to a port, and every
+ * event stream occupies one, so the seventh request would wait forever. Each stream after the first few is therefore
+ * redirected to a separate port of the same server.
  */
 export const overflowStreams = (server: Server) => {
   const emit = server.emit.bind(server) as (event: string, ...args: Array<unknown>) => boolean
@@ -27,7 +27,7 @@ export const overflowStreams = (server: Server) => {
   }
 
   const redirect = async ({ headers, url }: IncomingMessage, redirected: ServerResponse) => {
-    // A browser drops the Authorization header at a redirect to another origin; the secret path stands in for it.
+    // Browsers drop the Authorization header at a redirect to another origin, so a secret path replaces it.
     const path = `/${randomUUID()}`
     const extra = createServer((request, response) => {
       if (request.url !== path) return void response.writeHead(404).end()

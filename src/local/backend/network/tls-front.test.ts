@@ -4,7 +4,7 @@ import { expect, onTestFinished, test } from "vitest"
 import { startBackend } from "../server.ts"
 import { MARA } from "../world.ts"
 
-test("an event stream is served over HTTP/2, and a cut connection fails it instead of ending it", async () => {
+test("an event stream is served over HTTP/2, and fails if the connection breaks", async () => {
   const backend = await startBackend()
   onTestFinished(backend.stop)
   const session = connect(`https://${backend.tlsAddress}`, { rejectUnauthorized: false })

@@ -7,8 +7,8 @@ import { forwardRequest } from "./forward-request.ts"
 import { listen } from "./listen.ts"
 
 /**
- * The backend behind TLS, for the desktop app and for consent pages. It speaks HTTP/2, as a deployment must:
- * over HTTP/1.1 a browser opens six connections to a host, and the event streams of one call would take them all.
+ * Serves the backend over TLS, for the desktop app and for consent pages. Like any deployment, it must support HTTP/2:
+ * over HTTP/1.1, browsers open only six connections to a host, which the event streams of a single call would occupy.
  */
 export const startTlsFront = async (backendPort: () => number) => {
   const { certificate, fingerprint, key } = makeCertificate(`*${LOCAL_HOST_SUFFIX}`)
@@ -17,7 +17,7 @@ export const startTlsFront = async (backendPort: () => number) => {
     forwardRequest(`http://127.0.0.1:${backendPort()}`, request, response),
   )
 
-  /** WebSockets and clients without HTTP/2. */
+  /** For WebSockets, and for clients without HTTP/2. */
   const passThrough = (socket: Socket) => {
     const behind = connect(backendPort(), "127.0.0.1")
     socket.on("error", () => behind.destroy())

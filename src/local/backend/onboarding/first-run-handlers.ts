@@ -14,7 +14,7 @@ export const firstRunHandlers = serve(OnboardingGroup, ({ world }) => ({
   capturePainPoints: ({ payload: { painPoints } }) =>
     Effect.map(world.people.caller, ({ id }) => world.onboarding.change(id, { painPoints })),
 
-  /** Asked again, it answers with the first completion. */
+  /** Idempotent: returns the first completion if it is called again. */
   completeOnboarding: () =>
     Effect.map(world.people.caller, (person) => {
       const onboardingCompletedAt = person.onboardingCompletedAt ?? isoTime(world.now())
@@ -22,7 +22,7 @@ export const firstRunHandlers = serve(OnboardingGroup, ({ world }) => ({
       return { onboardingCompletedAt, gettingStartedThreadId: openGettingStartedThread(world, person).id }
     }),
 
-  /** Only the product's own reports follow from it, and there are none here. */
+  /** Only meant for product statistics, which the local backend doesn't keep. */
   gettingStartedLanded: () => Effect.void,
 }))
 

@@ -18,7 +18,7 @@ const HELP: Readonly<Record<PainPoint, string>> = {
 
 const USUAL_HELP = [HELP.underprepared_for_calls, HELP.self_when_call_goes_sideways, HELP.post_call_followups]
 
-/** The thread that a new user lands in. It takes up what they have said during onboarding. */
+/** Creates a new user's first thread, with a message that refers to their answers in the onboarding. */
 export const openGettingStartedThread = ({ onboarding, threads }: World, { id, name }: Person): Thread => {
   const held = threads.all.find(({ externalKey, ownerId }) => ownerId === id && externalKey === ONBOARDING_THREAD_KEY)
   if (held) return held

@@ -22,7 +22,7 @@ export const humanLedHandlers = serve(HumanLedOnboardingGroup, ({ loopbackTlsOri
       return yield* new InvalidBookingWindow({ message: "An onboarding call can't take place at this time." })
     }
     const { email, id } = yield* world.people.caller
-    // The scheduling service keeps an appointment by its guest's address, and knows how to cancel it.
+    // The scheduling service stores appointments by the guest's e-mail address, with their cancellation links.
     const appointment = world.onboarding.appointments.findLast(
       (each) => each.email === normalizeEmail(email) && each.startsAt === Date.parse(payload.startsAt),
     )

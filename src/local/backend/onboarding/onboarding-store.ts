@@ -6,7 +6,7 @@ import { normalizeEmail } from "../people/people-store.ts"
 
 export interface FirstRun {
   readonly painPoints: ReadonlyArray<PainPoint>
-  /** The host of the company's website, once its research has begun. */
+  /** The host name of the company's website. Null until the research about it has started. */
   readonly website: string | null
   readonly booking: OnboardingBookingWire | null
   readonly setupPath: SetupPath | null
@@ -14,7 +14,7 @@ export interface FirstRun {
 
 const NOTHING_YET: FirstRun = { painPoints: [], website: null, booking: null, setupPath: null }
 
-/** What the scheduling service knows. Orvo hears of it only through the page that embeds the scheduler. */
+/** An appointment at the scheduling service. Orvo learns of it only through the page that embeds the scheduler. */
 export interface Appointment {
   readonly cancelId: string
   readonly email: string

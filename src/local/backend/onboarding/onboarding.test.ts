@@ -9,7 +9,7 @@ const bookingAt = (startsAt: string, endsAt = bookingEndsAt(startsAt)) => ({
   payload: { startsAt, endsAt, joinUrl: "", source: "scheduler" as const },
 })
 
-test("completing onboarding opens one thread, which takes up what the user has said", async () => {
+test("completing the onboarding creates one thread, which refers to the user's answers", async () => {
   const { clientOf, world } = await connectWeb()
   const priya = clientOf(PRIYA.id)
   await run(priya.onboarding.capturePainPoints({ payload: { painPoints: ["miss_key_details"] } }))
@@ -25,7 +25,7 @@ test("completing onboarding opens one thread, which takes up what the user has s
   expect(messages.map(({ content }) => content)).toEqual([expect.stringMatching(/action items.*halvorn\.example/s)])
 })
 
-test("a booking gets the cancellation link of its appointment, and must be a whole session that isn't over", async () => {
+test("a booking gets its appointment's cancellation link, and must be a full session that hasn't ended", async () => {
   const { advance, clientOf, world } = await connectWeb()
   const { humanLedOnboarding } = clientOf(PRIYA.id)
   world.onboarding.makeAppointment(PRIYA.email, Date.parse(NOON))

@@ -15,7 +15,7 @@ const HOURS_OFFERED = [15, 16.5, 18]
 export const cancelUrlOf = (origin: string, { cancelId }: Appointment): string =>
   `${origin}${CANCEL_PATH}?cancelId=${cancelId}`
 
-/** As the scheduling service publishes it: it fills each container with a frame of the page that the container names. */
+/** The scheduling service's embed script. It adds an iframe with the configured page to each container. */
 const EMBED_SCRIPT = `for (const container of document.querySelectorAll(".meetings-iframe-container")) {
   const frame = document.createElement("iframe")
   frame.src = container.dataset.src + "&theme=" + getComputedStyle(container).colorScheme
@@ -25,7 +25,7 @@ const EMBED_SCRIPT = `for (const container of document.querySelectorAll(".meetin
 }
 `
 
-/** The page writes each time in its own time zone. */
+/** Formats the times in the browser's time zone. */
 const LOCAL_TIMES = `<script>
   for (const slot of document.querySelectorAll("button[name=start]"))
     slot.textContent = new Date(Number(slot.value)).toLocaleString([], { weekday: "short", month: "short", day: "numeric", hour: "numeric", minute: "2-digit" })
@@ -71,7 +71,7 @@ const visit = Effect.gen(function* () {
   return { query, form }
 })
 
-/** Stands in for the service where users book their onboarding call. */
+/** Simulates the service with which users book their onboarding call. */
 export const SchedulerLive = Layer.unwrap(
   Effect.map(Backend, ({ world: { now, onboarding } }) => {
     const schedule = Effect.map(visit, ({ form, query }) => {

@@ -15,7 +15,7 @@ import type { Person } from "./people-store.ts"
 import { resetHandlers } from "./reset-handlers.ts"
 
 const terms = serve(TermsAcceptanceGroup, ({ world }) => {
-  // Whoever has finished onboarding has been through the terms before it.
+  // Users who have finished onboarding have accepted the terms before that.
   const acceptedAt = new Map([...world.people.byId.values()].map((person) => [person.id, person.onboardingCompletedAt]))
   return {
     getTermsStatus: () =>
@@ -74,7 +74,7 @@ const teamContext = serve(ArtifactLibraryGroup, ({ world }) => ({
     }),
 }))
 
-/** There is no messenger on this machine, and a page that is given no workspace loads none. */
+/** Returns no workspace, so that pages don't load the support messenger, which isn't available locally. */
 const support = serve(CustomerSupportGroup, () => ({
   getCustomerSupportConfig: () => Effect.succeed({ appId: "", identityHash: "" }),
 }))

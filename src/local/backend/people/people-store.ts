@@ -28,7 +28,7 @@ export const makePeopleStore = ({ now, publish }: StoreDeps, team: ReadonlyArray
     return removals.get(userId)!
   }
 
-  /** A role belongs to one organisation, so it doesn't come along. */
+  /** Moves the user without their role, which applies only to the previous organisation. */
   const move = (userId: UserId, organizationId: OrganizationId): void => {
     people.set(userId, { ...people.get(userId)!, organizationId })
     admins.delete(userId)
@@ -38,32 +38,32 @@ export const makePeopleStore = ({ now, publish }: StoreDeps, team: ReadonlyArray
 
   return {
     byId: people,
-    /** Who manages their organisation; everybody else is a member. */
+    /** The admins of all organisations. Every other user is a member. */
     admins,
-    /** Those whose access has ended, with the organisation that removed them. */
+    /** The users whose access has ended, with the organisation that removed them. */
     removedFrom: removedFrom as ReadonlyMap<UserId, OrganizationId>,
-    /** Who sends the request that is being answered. */
+    /** The user who sent the current request. */
     caller: Effect.map(CurrentUser, ({ id }) => people.get(id)!),
     byEmail: (email: string): Person | undefined =>
       [...people.values()].find((person) => normalizeEmail(person.email) === normalizeEmail(email)),
     membersOf: (organizationId: string): ReadonlyArray<Person> =>
       [...people.values()].filter((person) => person.organizationId === organizationId),
 
-    /** Somebody who signs up alone founds an organisation of one. */
+    /** A user who signs up alone becomes the admin of a new organisation. */
     signUp: (person: Person): void => {
       people.set(person.id, person)
       admins.add(person.id)
     },
     rename: (userId: UserId, name: string): void => void people.set(userId, { ...people.get(userId)!, name }),
-    /** Tells the person's apps to end their sessions. The tokens that they hold still count. */
+    /** Tells the user's apps to end their sessions. Their tokens stay valid. */
     signOut: (userId: UserId): void =>
       publish({ to: userId, stream: "session", event: { _tag: "signed_out", ...about(userId) } }),
-    /** Also gives a removed person their access back. */
+    /** Also restores the access of a removed user. */
     moveToOrganization: (userId: UserId, organizationId: OrganizationId): void => {
       if (removedFrom.delete(userId)) removals.delete(userId)
       move(userId, organizationId)
     },
-    /** The person goes to an organisation of nobody else's, so that no check by `organizationId` takes them for a member. */
+    /** Moves the user to an empty organisation, so that no check of `organizationId` treats them as a member. */
     endAccess: (userId: UserId): void => {
       removedFrom.set(userId, people.get(userId)!.organizationId)
       move(userId, OrganizationId.make(randomUUID()))

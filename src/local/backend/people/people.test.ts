@@ -3,7 +3,7 @@ import { OrganizationId } from "#contract/common/identifiers.ts"
 import { connectWeb, listen, run } from "../web-client.fixture.ts"
 import { IDRIS, MARA } from "../world.ts"
 
-test("a move to another organisation and a sign-out reach that person's stream alone", async () => {
+test("moving to another organisation and signing out are published only on that user's stream", async () => {
   const { api, world } = await connectWeb()
   const heard = await listen(api.sessionEvents.streamSessionEvents({}))
   const organizationId = OrganizationId.make("another")
@@ -14,7 +14,7 @@ test("a move to another organisation and a sign-out reach that person's stream a
   expect(await run(api.userAuth.getMe({}))).toMatchObject({ organizationId })
 })
 
-test("who has colleagues is in a team, with a role; who is alone in an organisation is an individual", async () => {
+test("a user with colleagues is in a team and has a role; one alone in an organisation is an individual", async () => {
   const { clientOf, world } = await connectWeb()
   const contextOf = (userId: string) => run(clientOf(userId).artifactLibrary.getTeamContext({}))
   expect(await contextOf(MARA.id)).toEqual({ kind: "team", role: "member" })

@@ -6,9 +6,9 @@ import type { World } from "../world.ts"
 const sum = (counts: ReadonlyArray<number>) => counts.reduce((total, count) => total + count, 0)
 
 /**
- * Deletes what the reset's confirmation names, the user's threads, workspaces and documents, with the agendas and ended
- * calls that belong to the threads, and puts the user back before onboarding. What they have set up stays: skills,
- * automations, personality and connections. So does a call that is still running.
+ * Deletes what the confirmation dialog lists: the user's threads, workspaces and documents, with the agendas and ended
+ * calls of the threads. The user then starts with the onboarding again. Skills, automations, personality settings,
+ * connections and running calls are kept.
  */
 export const resetUserState = (world: World, userId: UserId): ResetSummary => {
   const removeOwn = <Item extends { readonly ownerId: UserId | null }>(
@@ -27,7 +27,7 @@ export const resetUserState = (world: World, userId: UserId): ResetSummary => {
       (call) => removeFrom(calls, call),
     )
 
-  // Before the threads: who hears of a deleted artifact may still look its thread up.
+  // Before the threads, because listeners for deleted artifacts may look up the thread.
   const artifacts = removeOwn(world.library.artifacts, world.library.remove)
   const supplementary = [
     removeOwn(world.agendas.all, (agenda) => removeFrom(world.agendas.all, agenda)),

@@ -3,7 +3,7 @@ import { PersonalityStep } from "#web/api/personality/personality.ts"
 import { connectWeb, refusalOf, run } from "../web-client.fixture.ts"
 import { IDRIS, MARA } from "../world.ts"
 
-test("a reset needs its flag, deletes only the caller's data, and puts them back before onboarding", async () => {
+test("a reset needs its feature flag, deletes only the caller's data, and restarts their onboarding", async () => {
   const { api, setFlag, world } = await connectWeb()
   world.threads.add({ ownerId: IDRIS.id, title: "Forecast" })
   world.library.addArtifact({ ownerId: MARA.id, name: "Notes", text: "" })
@@ -21,7 +21,7 @@ test("a reset needs its flag, deletes only the caller's data, and puts them back
   expect(await run(api.userAuth.getMe())).toMatchObject({ onboardingCompletedAt: null })
 })
 
-test("a reset keeps what its confirmation doesn't name: skills, automations and personality", async () => {
+test("a reset keeps skills, automations and personality settings, which its confirmation doesn't list", async () => {
   const { api, setFlag, world } = await connectWeb()
   setFlag("enable_user_state_reset", true)
   world.personality.change(MARA.id, { initiative: PersonalityStep.make(3) })

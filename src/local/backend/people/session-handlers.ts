@@ -15,7 +15,7 @@ const userAuth = serve(UserAuthGroup, ({ world }) => {
   const attributed = new Set<string>()
   return {
     getMe: () => world.people.caller,
-    // The desktop app reports after every sign-in; only the first can be the one that made the account.
+    // The desktop app calls this after every sign-in, but only the first one can have created the account.
     reportDesktopSignupAttribution: () =>
       Effect.map(CurrentUser, ({ id }) => {
         const recorded = !attributed.has(id)

@@ -13,7 +13,7 @@ const BALANCED: PersonalityDimensions = {
   informationDepth: DEFAULT_PERSONALITY_STEP,
 }
 
-/** How the assistant talks to each user: four scales from 1 to 3. */
+/** Each user's settings for the assistant's style: four scales from 1 to 3. */
 export const makePersonalityStore = (_deps: StoreDeps) => {
   const byUser = new Map<UserId, PersonalityDimensions>()
   const of = (userId: UserId): PersonalityDimensions => byUser.get(userId) ?? BALANCED

@@ -3,7 +3,7 @@ import { PersonalityStep } from "#web/api/personality/personality.ts"
 import { connectWeb, refusalOf, run } from "../web-client.fixture.ts"
 import { IDRIS, MARA } from "../world.ts"
 
-test("a personality save changes only the given scales, for the caller alone", async () => {
+test("saving the personality changes only the given scales, and only for the caller", async () => {
   const { api, clientOf } = await connectWeb()
   await run(api.personality.updatePersonalitySettings({ payload: { initiative: PersonalityStep.make(3) } }))
   await run(api.personality.updatePersonalitySettings({ payload: { assertiveness: PersonalityStep.make(1) } }))
@@ -17,7 +17,7 @@ test("a personality save changes only the given scales, for the caller alone", a
   expect(await run(clientOf(IDRIS.id).personality.getPersonalitySettings({}))).toEqual(balanced)
 })
 
-test("usage adds up the caller's turns within the period, and exports them as CSV", async () => {
+test("the usage report sums up the caller's turns in the period, and exports them as CSV", async () => {
   const { clientOf, world } = await connectWeb()
   const { usage } = clientOf(IDRIS.id)
   const turn = { userId: IDRIS.id, operation: "chat", prompt: "p".repeat(400), reply: "r".repeat(40) } as const

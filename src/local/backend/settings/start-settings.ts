@@ -1,6 +1,6 @@
 import type { SeededPeople, World } from "../world.ts"
 
-/** The seeded conversations count as usage, so that the report agrees with the threads. */
+/** Records usage for the seeded conversations, so that the report matches the threads. */
 export const startSettings = ({ threads, usage }: World, _people: SeededPeople): void => {
   for (const { messages, ownerId } of threads.all) {
     let history = ""

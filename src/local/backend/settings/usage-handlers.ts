@@ -9,7 +9,7 @@ import { usageCsv, usageReport } from "./usage-report.ts"
 export const usageHandlers = serve(UsageGroup, ({ world }) => {
   const usageIn = Effect.fnUntraced(function* (period: UsagePeriodQuery) {
     const [from, to] = [Date.parse(period.start), Date.parse(period.end)]
-    // Also false when either is no date.
+    // Also false if one of them isn't a valid date.
     if (!(from <= to)) return yield* new InvalidUsagePeriod({ message: "The period needs a start and a later end." })
     const [start, end] = [isoTime(from), isoTime(to)]
     return { start, end, entries: world.usage.between((yield* CurrentUser).id, start, end) }

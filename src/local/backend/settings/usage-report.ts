@@ -30,7 +30,7 @@ export const usageReport = (
   }
 }
 
-/** One row per request. No field holds text of a user's, so none needs quoting. */
+/** One row per request. No field contains text from users, so nothing needs quoting. */
 export const usageCsv = (entries: ReadonlyArray<UsageEntry>): string =>
   [
     ["timestamp", "model", "operation", "prompt_tokens", "completion_tokens", "total_tokens", "cost_usd"],

@@ -3,7 +3,7 @@ import type { UsageOperation } from "#web/api/usage/usage.ts"
 import type { StoreDeps } from "../events.ts"
 import { isoTime } from "../time.ts"
 
-/** The local assistant has no tokenizer and no bill, so it is metered by text length at a nominal price. */
+/** The local assistant uses no language model, so tokens are estimated from the text length, at a nominal price. */
 const LOCAL_MODEL = { name: "orvo-local", charactersPerToken: 4, promptPrice: 2e-6, completionPrice: 10e-6 }
 
 const tokensIn = (text: string) => Math.ceil(text.length / LOCAL_MODEL.charactersPerToken)
@@ -11,10 +11,10 @@ const tokensIn = (text: string) => Math.ceil(text.length / LOCAL_MODEL.character
 export interface MeteredTurn {
   readonly userId: UserId
   readonly operation: UsageOperation
-  /** All that the assistant read: history, context and the question. */
+  /** Everything that the assistant has read: history, context and the question. */
   readonly prompt: string
   readonly reply: string
-  /** Now, unless given. */
+  /** Defaults to now. */
   readonly at?: string
 }
 
@@ -39,7 +39,7 @@ export const makeUsageStore = ({ now }: StoreDeps) => {
       entries.push(entry)
       return entry
     },
-    /** Oldest first; both ends count. */
+    /** The entries from `start` to `end`, both inclusive. Oldest first. */
     between: (userId: UserId, start: string, end: string): ReadonlyArray<UsageEntry> =>
       entries
         .filter((entry) => entry.userId === userId && entry.at >= start && entry.at <= end)

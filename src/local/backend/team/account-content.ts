@@ -9,7 +9,7 @@ import type { MergeStep } from "./merge-run-store.ts"
 const skillsIn = ({ skills }: World, organizationId: OrganizationId) =>
   skills.all.filter((skill) => skill.organizationId === organizationId)
 
-/** Of somebody who is alone in their organisation. */
+/** Whether an individual's account holds anything that joining a team would have to move. */
 export const accountHoldsContent = (world: World, { id, organizationId }: Person): boolean =>
   [
     world.threads.all,
@@ -25,7 +25,7 @@ export const accountHoldsContent = (world: World, { id, organizationId }: Person
 export const hasSkillNameConflict = (world: World, joiner: Person, teamId: OrganizationId): boolean =>
   skillsIn(world, joiner.organizationId).some(({ name }) => world.skills.isNameTaken(teamId, name))
 
-/** The channels that the joiner chose belong to the Slack workspace that they leave, where nothing can be posted now. */
+/** Resets deliveries to direct messages, because the user's channels are in the old organisation's Slack workspace. */
 const moveConnections = ({ chat, connectors }: World, joiner: Person, teamId: OrganizationId): void => {
   connectors.moveConnections(joiner.id, teamId)
   for (const { category } of DELIVERY_CATEGORIES) {
@@ -34,7 +34,7 @@ const moveConnections = ({ chat, connectors }: World, joiner: Person, teamId: Or
   }
 }
 
-/** The skills arrive private, and under a numbered name where the team already uses theirs. */
+/** Makes the skills private, and appends a number to names that the team already uses. */
 const moveSkills = (world: World, joiner: Person, teamId: OrganizationId): void => {
   for (const skill of skillsIn(world, joiner.organizationId)) {
     let name = skill.name
@@ -47,8 +47,8 @@ const moveSkills = (world: World, joiner: Person, teamId: OrganizationId): void 
 }
 
 /**
- * Moves what is kept by organisation. Threads, calls and documents are kept by their owner, and follow without a step.
- * `joiner` is the person as they were before they joined.
+ * Moves what is stored by organisation. Threads, calls and documents are stored by owner, so they need no step.
+ * `joiner` is the user's record from before they joined.
  */
 export const mergeSteps = (world: World, joiner: Person, teamId: OrganizationId): ReadonlyArray<MergeStep> => [
   { name: "moving_connections", run: () => moveConnections(world, joiner, teamId) },
@@ -56,7 +56,7 @@ export const mergeSteps = (world: World, joiner: Person, teamId: OrganizationId)
   { name: "retiring_source", run: () => void world.team.names.delete(joiner.organizationId) },
 ]
 
-/** The skills that only a removed member could see go to the admin who removed them. */
+/** Gives a removed member's private skills to the admin who removed them. */
 export const handOverSkills = (world: World, leaver: Person, admin: Person): void => {
   for (const skill of skillsIn(world, leaver.organizationId)) {
     if (skill.ownerId === leaver.id) world.skills.makePrivate(skill, admin.id)

@@ -29,7 +29,7 @@ const refusalToJoin = (world: World, joiner: Person) => {
   return isRecording ? new MergeRefused({ reason: "ActiveRecordingSession" }) : null
 }
 
-/** Makes the person a member at once, which their open windows hear of. Also for a removed member who comes back. */
+/** Makes the user a member immediately, and notifies their open windows. Also used when a removed member returns. */
 export const addToTeam = (world: World, joiner: Person, teamId: OrganizationId): void => {
   const { now, people, team } = world
   const { email, id } = joiner
@@ -38,13 +38,13 @@ export const addToTeam = (world: World, joiner: Person, teamId: OrganizationId):
   for (const request of team.joinRequests.open()) {
     if (request.requesterUserId === id) team.joinRequests.resolve(request, "withdrawn", id)
   }
-  // Also when they came by request: a link that stayed open would let them back in after a removal.
+  // Even if they joined by request. An invitation that stayed open would let them return after a removal.
   for (const invitation of team.invitations.openTo(teamId, email)) invitation.state = "accepted"
   moveSharing(world, joiner, teamId)
   people.moveToOrganization(id, teamId)
 }
 
-/** Brings an individual into a team, by invitation or by request. Their content follows in a merge run. */
+/** Adds an individual to a team, by invitation or by request. A merge run then moves their content. */
 export const admit = Effect.fnUntraced(function* (world: World, joiner: Person, teamId: OrganizationId) {
   const refusal = refusalToJoin(world, joiner)
   if (refusal) return yield* Effect.fail(refusal)

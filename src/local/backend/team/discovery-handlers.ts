@@ -21,10 +21,10 @@ const DAY_MS = DAY_MINUTES * MINUTE_MS
 const REQUESTS_PER_DAY = 3
 export const ASK_AGAIN_AFTER_MS = 7 * DAY_MS
 
-/** Sharing one of these says nothing about sharing an employer. */
+/** Users with the same public mail domain aren't necessarily colleagues. */
 const PUBLIC_MAIL_DOMAINS = new Set(["gmail.com", "outlook.com", "hotmail.com", "icloud.com", "postbox.example"])
 
-/** An individual is offered the teams that have an admin at the same domain. */
+/** The teams that an individual can ask to join: those with an admin at the same e-mail domain. */
 const discoverTeams = (world: World, seeker: Person): DiscoveredTeamsResult => {
   if (PUBLIC_MAIL_DOMAINS.has(domainOf(seeker.email))) return { teams: [], skipReason: "public_mailbox_domain" }
   const people = isTeam(world, seeker.organizationId) ? [] : [...world.people.byId.values()]
@@ -41,7 +41,7 @@ const discoverTeams = (world: World, seeker: Person): DiscoveredTeamsResult => {
 export const discoveryHandlers = serve(TeamDiscoveryGroup, ({ world }) => {
   const { joinRequests } = world.team
   const mayAsk = makeRateLimit(world.now, REQUESTS_PER_DAY, DAY_MS)
-  // Who is no admin isn't told whether there are requests.
+  // Also the error for users who aren't admins, so that they don't learn whether a request exists.
   const notFound = new JoinRequestNotFound({ message: "There is no such join request." })
   const admin = callingAdmin(world, notFound)
 

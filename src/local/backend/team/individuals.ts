@@ -7,13 +7,13 @@ const individual = (number: number, name: string, email: string, onboardingCompl
   return { id, organizationId, name, email, providerUserId: `google-oauth2|${id}`, onboardingCompletedAt }
 }
 
-// People outside the team, each alone in an organisation.
+// Users outside the team, each alone in an organisation.
 
-/** Has signed up and done nothing yet, not even accepted the terms. */
+/** Has signed up, but hasn't even accepted the terms. */
 export const PRIYA = individual(1, "Priya Lindqvist", "priya@halvorn.example", null)
 /** Has used Orvo alone for a while, and has asked to join the team. */
 export const TEODOR = individual(2, "Teodor Vance", "teodor@halvorn.example", "2026-03-04T14:00:00.000Z")
-/** A freelance seller with work of his own, at a public mail domain. He signs in by email, so Outlook is open to him. */
+/** A freelance seller who already has content. Has an address at a public mail domain, and signs in by email. */
 export const OSKAR: Person = {
   ...individual(3, "Oskar Fenn", "oskar@postbox.example", "2026-03-05T10:00:00.000Z"),
   providerUserId: "auth0|oskar-fenn",

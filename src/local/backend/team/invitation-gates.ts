@@ -18,18 +18,18 @@ export const LINK_USES_PER_MINUTE = 30
 
 const tokenInPath = Effect.map(HttpRouter.params, ({ token = "" }) => token)
 
-/** A body without a token is refused like a token that nobody knows. */
+/** A missing token is refused like an unknown one. */
 const tokenInBody = HttpServerRequest.schemaBodyJson(InvitationToken).pipe(
   Effect.match({ onSuccess: ({ token }) => token, onFailure: () => "" }),
 )
 
-/** The checks on an invitation's link that run before any sign-in is asked for. */
+/** The checks of an invitation link that don't require a sign-in. */
 export const InvitationGatesLive = Layer.effectContext(
   Effect.gen(function* () {
     const { world } = yield* Backend
     const { invitations } = world.team
 
-    /** An admin who was removed or demoted can't let anybody in through the links that they sent before. */
+    /** Looks up the invitation. Its link doesn't work if the sender is no longer an admin. */
     const presented = Effect.fnUntraced(function* (token: string) {
       const invitation = invitations.byToken(token)
       if (!invitation) return yield* new InvitationLinkUnavailable()

@@ -21,7 +21,7 @@ import { makeRateLimit } from "./rate-limit.ts"
 export const MAILS_PER_HOUR = 20
 const EMAIL_ADDRESS = /^[^\s@\p{Cc}]{1,64}@[a-z\d-]+(?:\.[a-z\d-]+)+$/u
 
-/** The admin's side of invitations. */
+/** The endpoints with which admins manage invitations. */
 export const invitationHandlers = serve(InvitationsGroup, ({ world }) => {
   const { invitations } = world.team
   const admin = callingAdmin(world, new InvitationForbidden({ message: "Only team admins can manage invitations." }))
@@ -60,7 +60,7 @@ export const invitationHandlers = serve(InvitationsGroup, ({ world }) => {
       return invitations.toWire(invitations.send(caller, email))
     }),
 
-    // Members see who is invited, too.
+    // Available to all members.
     listInvitations: () =>
       Effect.map(CurrentUser, ({ organizationId }) => invitationsOf(organizationId).map(invitations.toWire)),
 

@@ -15,15 +15,15 @@ export interface SentInvitation {
   readonly email: string
   readonly createdAt: number
   expiresAt: number
-  /** The admin who sent it last. The link works only while they are one. */
+  /** The admin who last sent the invitation. The link works only as long as they are an admin. */
   senderId: UserId
-  /** Expiry is never stored: see `statusOf`. */
+  /** "expired" is never stored, but computed by `statusOf`. */
   state: Exclude<InvitationStatus, "expired">
 }
 
 export interface InvitationMail {
   readonly to: string
-  /** The link, without the web app's origin. */
+  /** The path of the link, without the web app's origin. */
   readonly path: string
 }
 
@@ -45,7 +45,7 @@ export const makeInvitationStore = ({ now, publish }: StoreDeps) => {
   return {
     /** Oldest first. */
     all: invitations,
-    /** Every mail that was sent, oldest first. */
+    /** All invitation e-mails, oldest first. */
     outbox: outbox as ReadonlyArray<InvitationMail>,
     statusOf,
     isOpen,
@@ -55,7 +55,7 @@ export const makeInvitationStore = ({ now, publish }: StoreDeps) => {
       ),
     byToken: (token: string): SentInvitation | undefined => invitations.find((each) => each.token === token),
 
-    /** What admins see of it: never the token. */
+    /** The invitation as admins see it. Must not include the token. */
     toWire: (invitation: SentInvitation): Invitation => {
       const { createdAt, email, expiresAt, id, invitedByUserId, organizationId } = invitation
       const times = { createdAt: isoTime(createdAt), expiresAt: isoTime(expiresAt) }
@@ -79,7 +79,7 @@ export const makeInvitationStore = ({ now, publish }: StoreDeps) => {
       return invitation
     },
 
-    /** The link stays the same, so that the first mail works as well as the second. */
+    /** Sends the same link again, so that the link in the earlier e-mail keeps working. */
     resend: (invitation: SentInvitation, admin: Person): void => {
       Object.assign(invitation, { senderId: admin.id, expiresAt: now() + INVITATION_LIFE_MS })
       mail(invitation)

@@ -11,7 +11,7 @@ import { addToTeam, admit } from "./admission.ts"
 import { openInvitation } from "./open-invitation.ts"
 import { organizationNameOf } from "./organizations.ts"
 
-/** The open invitation behind the token, if it was sent to the caller's address. */
+/** The open invitation with this token. Fails if it was sent to somebody else. */
 const callersInvitation = Effect.fnUntraced(function* (world: World, token: string) {
   const invitee = yield* world.people.caller
   const invitation = yield* openInvitation(world, world.team.invitations.byToken(token))

@@ -14,7 +14,7 @@ import { admit } from "./admission.ts"
 import { OSKAR, PRIYA } from "./individuals.ts"
 import { isRunning } from "./merge-run-store.ts"
 
-/** Takes the merge run to its end, and answers the person as a member. */
+/** Adds the user to the team and completes the merge run. Returns the updated user. */
 const join = async (world: World, person: Person): Promise<Person> => {
   await run(admit(world, person, IDRIS.organizationId))
   const mergeRun = world.team.mergeRuns.all.at(-1)!
@@ -23,7 +23,7 @@ const join = async (world: World, person: Person): Promise<Person> => {
 }
 
 describe("joining a team", () => {
-  test("sends to direct messages what went to a channel of the joiner's own Slack workspace", async () => {
+  test("redirects deliveries from a channel of the user's old Slack workspace to direct messages", async () => {
     const { world } = await connectWeb()
     const { chat } = world
     world.connectors.connect(OSKAR, "slack", [])
@@ -35,7 +35,7 @@ describe("joining a team", () => {
     expect(deliverToChat(world, await join(world, OSKAR), summary)?.channelId).toMatch(/^D/)
   })
 
-  test("asks to reconnect what was connected with the keys of the organisation that is left behind", async () => {
+  test("requires connections that used the old organisation's keys to be authorised again", async () => {
     const { world } = await connectWeb()
     const { connectors } = world
     connectors.changeCredential(OSKAR, "highspot", { clientId: "own", clientSecret: Redacted.make("secret") })
@@ -62,7 +62,7 @@ describe("joining a team", () => {
 })
 
 describe("a removal", () => {
-  test("takes the member's bot out of its call, and sends none that was booked", async () => {
+  test("removes the member's bot from its call, and cancels the scheduled ones", async () => {
     const { advance, world } = await connectWeb()
     const bot = world.calls.addBotSession({
       ownerId: IDRIS.id,
@@ -83,7 +83,7 @@ describe("a removal", () => {
     expect(bot.ending).toBe("removed")
   })
 
-  test("pauses the member's automations until she is back, without catching up on what they missed", async () => {
+  test("pauses the member's automations until she returns, and skips the runs in between", async () => {
     const { advance, api, world } = await connectWeb()
     const { automations, calendar, people } = world
     automations.all.filter(({ ownerId }) => ownerId === MARA.id).forEach(automations.remove)

@@ -36,7 +36,7 @@ export const membershipHandlers = serve(MembershipGroup, ({ world }) => {
     return { ...identity, role, status: "active", createdAt: joinedAt, joinedAt }
   }
 
-  /** The calling admin and the member whom they change. `endsAdminRole`: the member is no admin afterwards. */
+  /** The calling admin and the member to change. `endsAdminRole` is set if the member would lose that role. */
   const adminAndTarget = Effect.fnUntraced(function* (userId: string, endsAdminRole: boolean) {
     const caller = yield* admin
     const target = people.membersOf(caller.organizationId).find(({ id }) => id === userId)
@@ -48,7 +48,7 @@ export const membershipHandlers = serve(MembershipGroup, ({ world }) => {
     return { caller, target }
   })
 
-  /** A run shows to its joiner and to the admins of the team. */
+  /** A merge run is visible to the user who joined and to the team's admins. */
   const visibleRun = Effect.fnUntraced(function* (mergeRunId: string) {
     const { id, organizationId } = yield* CurrentUser
     const run = team.mergeRuns.all.find((each) => each.id === mergeRunId && each.organizationId === organizationId)

@@ -4,7 +4,7 @@ import type { MergeRunStatus } from "#web/api/team/membership.ts"
 import type { StoreDeps } from "../events.ts"
 
 export interface MergeStep {
-  /** The run's state while this step is the next. */
+  /** The state that is reported while this step is pending. */
   readonly name: string
   readonly run: () => void
 }
@@ -34,11 +34,11 @@ export const mergeRunStatusOf = (run: MergeRun): MergeRunStatus => ({
   progress: progressOf(run),
 })
 
-/** A run takes one step at a time. A step that throws leaves it stuck, and is tried again when the run is resumed. */
+/** Stores merge runs and executes their steps one by one. If a step throws, the run is stuck until it is resumed. */
 export const makeMergeRunStore = ({ after }: StoreDeps) => {
   const runs: Array<MergeRun> = []
   const timers = new Map<MergeRun, () => void>()
-  /** For tests: the time that a step takes, and the reason with which the next step of any run fails. */
+  /** For tests: the duration of a step, and an error with which the next step fails. */
   const controls = { stepMs: 2000, nextFailure: null as string | null }
 
   const schedule = (run: MergeRun): void => {
@@ -68,7 +68,7 @@ export const makeMergeRunStore = ({ after }: StoreDeps) => {
     advance,
     isInFlightFor: (userId: UserId): boolean => runs.some((run) => run.userId === userId && isRunning(run)),
 
-    /** The last step is the one that follows the content. Without steps the run is finished at once. */
+    /** Before the last step, all content has been moved. A run without steps is finished immediately. */
     start: (userId: UserId, organizationId: OrganizationId, steps: ReadonlyArray<MergeStep>): MergeRun => {
       const about = { id: randomUUID(), userId, organizationId }
       const run: MergeRun = { ...about, stepsLeft: [...steps], isStuck: false, lastFailureReason: null }

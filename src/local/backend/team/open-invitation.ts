@@ -3,7 +3,7 @@ import { InvitationAlreadyResolved, InvitationExpired, InvitationNotFound } from
 import type { World } from "../world.ts"
 import type { SentInvitation } from "./invitation-store.ts"
 
-/** The invitation, or why it can't be acted on. */
+/** Returns the invitation if it is open. Otherwise fails with the reason. */
 export const openInvitation = Effect.fnUntraced(function* (world: World, invitation: SentInvitation | undefined) {
   if (!invitation) return yield* new InvitationNotFound({ invitationId: "" })
   const { invitations } = world.team

@@ -11,11 +11,11 @@ export const adminsOf = ({ people }: World, organizationId: string): ReadonlyArr
 export const isLastAdmin = (world: World, { id, organizationId }: Person): boolean =>
   world.people.admins.has(id) && adminsOf(world, organizationId).length === 1
 
-/** An organisation that nobody has named is called after its founder. */
+/** The organisation's name. Without one, it is named after its founder. */
 export const organizationNameOf = ({ people, team }: World, organizationId: string): string =>
   team.names.get(organizationId) ?? `${people.membersOf(organizationId)[0]?.name ?? "Somebody"}'s team`
 
-/** The caller, if they are an admin. Each group of endpoints has its own refusal. */
+/** The caller, if they are an admin. Otherwise fails with `refusal`, which differs between groups of endpoints. */
 export const callingAdmin = <E>({ people }: World, refusal: E) =>
   Effect.filterOrFail(
     people.caller,

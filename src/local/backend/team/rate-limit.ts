@@ -1,4 +1,4 @@
-/** A sliding window for each key. The function counts an attempt, unless it is one too many: then it answers false. */
+/** A sliding-window rate limit per key. The returned function records an attempt, or returns false at the limit. */
 export const makeRateLimit = (now: () => number, limit: number, windowMs: number) => {
   const attempts = new Map<string, ReadonlyArray<number>>()
   return (key: string): boolean => {

@@ -24,7 +24,7 @@ const connectTeam = async () => {
     ...connection,
     idris,
     create,
-    /** Takes the token from the mail, as an invitee does. */
+    /** Invites a user, and reads the token from the e-mail. */
     invite: async (email: string) => {
       const { id } = await run(create(email))
       return { id, token: world.team.invitations.outbox.at(-1)!.path.replace("/invite/", "") }
@@ -32,7 +32,7 @@ const connectTeam = async () => {
     accept: ({ id }: Person, token: string) => clientOf(id).invitationsAccept.acceptInvitation({ payload: { token } }),
     preview: (token: string) => clientOf("").invitationsByToken.previewInvitationByToken({ params: { token } }),
     emails: async () => (await run(idris.membership.listMembers({}))).members.map(({ email }) => email),
-    /** Makes the person the admin of a second team. */
+    /** Adds a member to the user's own organisation, which makes it a second team with the user as its admin. */
     foundTeam: (admin: Person) => {
       const id = UserId.make(randomUUID())
       world.people.byId.set(id, { ...admin, id, email: `${id}@elsewhere.example` })
@@ -42,7 +42,7 @@ const connectTeam = async () => {
 }
 
 describe("roles", () => {
-  test("a member reads the team, and every write of hers is refused", async () => {
+  test("a member can read the team's data, but can't change anything", async () => {
     const { api, world } = await connectTeam()
     const params = { userId: SUNNIVA.id, invitationId: world.team.invitations.all[1]!.id }
     const request = { params: { requestId: world.team.joinRequests.all[0]!.id } }
@@ -68,7 +68,7 @@ describe("roles", () => {
     ])
   })
 
-  test("an admin can't change the last admin, themselves, or anything of another organisation", async () => {
+  test("an admin can't change the last admin, themselves, or another organisation", async () => {
     const { clientOf, idris, world } = await connectTeam()
     const demote = (userId: string) => idris.membership.changeRole({ params: { userId }, payload: { role: "member" } })
     const remove = (userId: string) => idris.membership.removeMember({ params: { userId } })
@@ -84,7 +84,7 @@ describe("roles", () => {
     expect(await refusalOf(oskar.teamDiscovery.approveRequest({ params }))).toBe("JoinRequestNotFound")
   })
 
-  test("a removal ends access and open streams at once, and an invitation brings the member back", async () => {
+  test("a removal ends access and open streams immediately, and an invitation restores the membership", async () => {
     const { accept, api, emails, idris, invite, world } = await connectTeam()
     world.people.admins.add(MARA.id)
     const skill = world.skills.add(MARA, { name: "Private", description: "", body: "" })
@@ -126,7 +126,7 @@ describe("invitations", () => {
     expect(await refusalOf(create(email))).toBe(tag)
   })
 
-  test("a link works once, and only for its address", async () => {
+  test("a link works once, and only for the invited address", async () => {
     const { accept, clientOf, emails, invite, preview, world } = await connectTeam()
     const { id, token } = await invite(PRIYA.email.toUpperCase())
     expect(await run(preview(token))).toMatchObject({ organizationName: "Halvorn" })
@@ -147,7 +147,7 @@ describe("invitations", () => {
     expect(await run(Effect.flip(accept(PRIYA, token)))).toMatchObject({ status: "accepted" })
   })
 
-  test("a link expires unless it is resent, and stops working when its sender is no admin any more", async () => {
+  test("a link expires unless it is resent, and stops working if its sender is no longer an admin", async () => {
     const { advance, api, idris, invite, preview, world } = await connectTeam()
     const [resent, left] = [await invite(PRIYA.email), await invite(OSKAR.email)]
     const params = { invitationId: resent.id }
@@ -163,7 +163,7 @@ describe("invitations", () => {
     await run(preview(resent.token))
   })
 
-  test("mails and uses of a link are rate limited", async () => {
+  test("invitation e-mails and the use of links are rate limited", async () => {
     const { advance, create, invite, preview } = await connectTeam()
     const { token } = await invite(PRIYA.email)
     for (let sent = 1; sent < MAILS_PER_HOUR; sent++) await run(create(`seller${sent}@halvorn.example`))
@@ -174,7 +174,7 @@ describe("invitations", () => {
     await run(preview(token))
   })
 
-  test("somebody who is recording or on another team is refused, and the invitation stays open", async () => {
+  test("a user who is recording or in another team can't join, and the invitation stays open", async () => {
     const { accept, foundTeam, invite, preview, world } = await connectTeam()
     const { token } = await invite(OSKAR.email)
     world.calls.addBotSession({ ownerId: OSKAR.id, link: "", platform: "zoom", threadId: null, title: null })
@@ -187,7 +187,7 @@ describe("invitations", () => {
   })
 })
 
-test("a merge run moves the joiner's content step by step, gets stuck and resumes", async () => {
+test("a merge run moves the new member's content step by step, and can be resumed after a failure", async () => {
   const { accept, api, clientOf, idris, invite, world } = await connectTeam()
   const { mergeRuns } = world.team
   const oskar = clientOf(OSKAR.id)
@@ -221,15 +221,19 @@ test("a merge run moves the joiner's content step by step, gets stuck and resume
 
 describe("join requests", () => {
   test.each([
-    [PRIYA, { teams: [{ displayText: "Halvorn", activeMemberCount: 3, adminEmail: IDRIS.email }], skipReason: null }],
-    [OSKAR, { teams: [], skipReason: "public_mailbox_domain" }],
-    [MARA, { teams: [], skipReason: "nothing_qualified" }],
-  ])("discovery for $0.email", async ({ id }, expected) => {
+    [
+      PRIYA.email,
+      PRIYA.id,
+      { teams: [{ displayText: "Halvorn", activeMemberCount: 3, adminEmail: IDRIS.email }], skipReason: null },
+    ],
+    [OSKAR.email, OSKAR.id, { teams: [], skipReason: "public_mailbox_domain" }],
+    [MARA.email, MARA.id, { teams: [], skipReason: "nothing_qualified" }],
+  ])("teams offered to %s", async (_, id, expected) => {
     const { clientOf } = await connectTeam()
     expect(await run(clientOf(id).teamDiscovery.discoverTeams({}))).toMatchObject(expected)
   })
 
-  test("a declined requester must wait; an approval moves her and withdraws her other requests", async () => {
+  test("a declined user must wait to ask again; an approval adds the user and withdraws other requests", async () => {
     const { advance, clientOf, emails, idris, world } = await connectTeam()
     const ask = ({ id }: Person) => clientOf(id).teamDiscovery.createRequest({ payload: { organizationId: HALVORN } })
     expect(await refusalOf(ask(OSKAR))).toBe("OrganizationNotDiscoverable")
@@ -250,7 +254,7 @@ describe("join requests", () => {
     expect(await refusalOf(idris.teamDiscovery.approveRequest({ params }))).toBe("JoinRequestAlreadyResolved")
   })
 
-  test("an approval uses up the requester's open invitation, which would let him back in after a removal", async () => {
+  test("approving a request closes the user's invitation, which would let him return after a removal", async () => {
     const { accept, idris, invite, world } = await connectTeam()
     const { token } = await invite(TEODOR.email)
     await run(idris.teamDiscovery.approveRequest({ params: { requestId: world.team.joinRequests.all[0]!.id } }))
@@ -258,7 +262,7 @@ describe("join requests", () => {
     expect(await refusalOf(accept(TEODOR, token))).toBe("InvitationAlreadyResolved")
   })
 
-  test("an old request leaves the list and can't be approved", async () => {
+  test("an expired request isn't listed and can't be approved", async () => {
     const { advance, idris } = await connectTeam()
     const [request] = await run(idris.teamDiscovery.listRequests({}))
     expect(request?.requesterEmail).toBe(TEODOR.email)

@@ -7,14 +7,14 @@ import type { Thread } from "./thread-store.ts"
 
 const NAV_PAGE_SIZE = 30
 
-/** A cursor holds the place itself, so it still counts when its thread has gone or moved. */
+/** The cursor contains the position itself, so it stays valid if its thread is deleted or moves in the list. */
 const placeOf = ({ id, lastMessageAt, unread }: Thread): ThreadReadStateJson => ({
   unread,
   lastMessageAt: new Date(lastMessageAt),
   id,
 })
 
-/** Unread first, then the latest first, then by id: the order that the sidebar keeps by itself between reads. */
+/** Unread threads first, then by latest activity, then by id. The sidebar sorts in the same order between requests. */
 const navOrder = Order.flip(Order.Struct({ unread: Order.Boolean, lastMessageAt: Order.Date, id: Order.String }))
 
 const rowOf = ({ id, title, unread, workspaceId }: Thread) => ({ id, title, unread, workspaceId })
@@ -41,7 +41,7 @@ export const navHandlers = serve(ThreadNavGroup, ({ world }) => {
   return {
     getThreadNav: ({ query }) => Effect.map(listedThreads(world), (threads) => navOf(threads, query)),
     pinThread: ({ params }) => setPinned(params.id, true),
-    // A thread that isn't there isn't pinned either.
+    // Also succeeds for a thread that doesn't exist, since that isn't pinned either.
     unpinThread: ({ params }) => Effect.ignore(setPinned(params.id, false)),
     markThreadRead: ({ params, payload: { upTo } }) =>
       Effect.map(ownThread(world, params.id), (thread) => {

@@ -10,11 +10,11 @@ export const ownThread = ({ threads }: World, id: string) =>
 export const ownWorkspace = ({ workspaces }: World, id: string) =>
   findOwn(workspaces.all, id, new WorkspaceNotFound({ message: "There is no such workspace." }))
 
-/** For requests that may name a workspace to put a thread in. */
+/** Checks the workspace in a request to create or move a thread. It may be absent. */
 export const ownWorkspaceId = (world: World, id: string | null | undefined) =>
   typeof id === "string" ? Effect.as(ownWorkspace(world, id), id) : Effect.succeed(null)
 
-/** What lists show: the caller's threads that aren't archived, the latest activity first. */
+/** The caller's threads as lists show them: without archived ones, by latest activity. */
 export const listedThreads = ({ threads }: World) =>
   Effect.map(callersOwn(threads.all), (own) =>
     own

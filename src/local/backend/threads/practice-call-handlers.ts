@@ -23,7 +23,7 @@ export const practiceCallHandlers = serve(PracticeCallGroup, ({ world }) => {
     }),
     getPracticeCallForThread: ({ params }) =>
       Effect.match(own(params.threadId), { onSuccess: ({ call }) => practiceStateOf(call), onFailure: () => null }),
-    // Clients retry, so both writes may arrive twice.
+    // This and the next write must be idempotent, because clients retry them.
     recordPracticeCallAction: ({ params, payload }) =>
       Effect.map(own(params.threadId), ({ call }) => {
         if (!call.ended) call.done.add(payload.action)

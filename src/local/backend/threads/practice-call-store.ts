@@ -8,7 +8,7 @@ export interface PracticeCall {
   ended: boolean
 }
 
-/** The call waits for the first action, in their declared order, that the user hasn't done; then for its end. */
+/** The call waits for the first action (in declaration order) that the user hasn't done, and finally for its end. */
 export const practiceStateOf = ({ done, ended, sessionId }: PracticeCall): PracticeCallState => ({
   sessionId,
   ended,
@@ -16,7 +16,7 @@ export const practiceStateOf = ({ done, ended, sessionId }: PracticeCall): Pract
   waitingFor: ended ? null : (PracticeCallAction.literals.find((action) => !done.has(action)) ?? "ended"),
 })
 
-/** The guided calls of onboarding, each in a thread of its own. */
+/** Stores the guided practice calls of the onboarding, each in its own thread. */
 export const makePracticeCallStore = () => {
   const byThreadId = new Map<string, PracticeCall>()
   return {

@@ -3,7 +3,7 @@ import type { PracticeCallAction } from "#web/api/desktop/practice-call.ts"
 import { connectWeb, refusalOf, run } from "../web-client.fixture.ts"
 import { IDRIS } from "../world.ts"
 
-test("a practice call waits for the first step not yet done, and ends once", async () => {
+test("a practice call waits for the first step that isn't done, and ends only once", async () => {
   const { practiceCall, threads } = (await connectWeb()).api
   const { sessionId, threadId } = await run(practiceCall.startPracticeCall({ payload: { firstMessage: "Show me" } }))
   const params = { threadId }
@@ -22,7 +22,7 @@ test("a practice call waits for the first step not yet done, and ends once", asy
   expect(items.map(({ content }) => content)).toEqual(["Show me", "End practice call"])
 })
 
-test("an ordinary thread, and somebody else's practice thread, have no practice call", async () => {
+test("ordinary threads and other users' practice threads have no practice call", async () => {
   const { api, clientOf, world } = await connectWeb()
   const others = await run(clientOf(IDRIS.id).practiceCall.startPracticeCall({ payload: { firstMessage: "Show me" } }))
   for (const threadId of [world.threads.all[0]!.id, others.threadId]) {

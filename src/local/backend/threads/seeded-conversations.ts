@@ -1,14 +1,14 @@
 export interface Exchange {
   readonly question: string
   readonly answer: string
-  /** The deals that the answer was read from. */
+  /** The deals on which the answer is based, shown as its sources. */
   readonly deals?: ReadonlyArray<{ readonly id: string; readonly company: string }>
   readonly chips?: ReadonlyArray<string>
 }
 
 export interface Conversation {
   readonly title: string
-  /** Of its last message. */
+  /** The age of the last message. */
   readonly minutesAgo: number
   readonly exchanges: ReadonlyArray<Exchange>
   readonly workspace?: string

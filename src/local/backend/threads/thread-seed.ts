@@ -47,7 +47,7 @@ export const seedThreads = (
   }
 }
 
-/** The library is seeded after the threads. What it has put in one becomes part of that thread's last reply. */
+/** Attaches the seeded artifacts and agendas to the last reply in their threads. The library must be seeded first. */
 export const attachSeededWork = ({ agendas, library, threads }: World): void => {
   for (const { id, messages } of threads.all) {
     const reply = messages.at(-1)

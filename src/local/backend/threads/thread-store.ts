@@ -17,17 +17,17 @@ export interface Thread extends Owned {
   /** Oldest first. */
   readonly messages: Array<Message>
   title: string
-  /** Its title is a placeholder, which the first reply replaces. */
+  /** Whether the title is a placeholder, which the first reply replaces. */
   isUntitled: boolean
-  /** It opens by its id, but is in no list: the conversation of an automation's run. */
+  /** Whether the thread can be opened but isn't listed, like the conversation of an automation's run. */
   readonly isUnlisted: boolean
   workspaceId: string | null
   status: ThreadStatus
   updatedAt: string
-  /** When it was made, until there is a message. */
+  /** The time of creation until there is a message. */
   lastMessageAt: string
   lastReadAt: string
-  /** The assistant has written since `lastReadAt`. */
+  /** Whether the assistant has written since `lastReadAt`. */
   unread: boolean
   pinnedAt: string | null
 }
@@ -44,7 +44,7 @@ const BARE_MESSAGE = {
   postedBy: null,
 } as const
 
-/** Threads with their messages. Each write sends its owner the event that must follow it. */
+/** Stores threads and their messages. Each write publishes the matching event to the thread's owner. */
 export const makeThreadStore = ({ now, publish }: StoreDeps) => {
   const threads: Array<Thread> = []
 
@@ -82,7 +82,7 @@ export const makeThreadStore = ({ now, publish }: StoreDeps) => {
     add: addThread,
     listChanged,
 
-    /** A calendar event has one thread for each of its people. */
+    /** Returns the user's thread for a calendar event, or creates it. Each participant has their own. */
     forMeeting: (calendarEventId: string, fields: Pick<Thread, "ownerId" | "title" | "workspaceId">) => {
       const externalKey = calendarThreadKey(calendarEventId)
       const held = threads.find((thread) => thread.ownerId === fields.ownerId && thread.externalKey === externalKey)
@@ -111,7 +111,7 @@ export const makeThreadStore = ({ now, publish }: StoreDeps) => {
       publish({ to: thread.ownerId, stream: "threads", event: { type: "pins_changed" } })
     },
 
-    /** A mark never moves back, and never into the future. */
+    /** The read mark is never moved back, nor into the future. */
     markRead: (thread: Thread, upTo = now()): void => {
       const lastReadAt = isoTime(Math.max(Date.parse(thread.lastReadAt), Math.min(upTo, now())))
       thread.lastReadAt = lastReadAt
@@ -137,7 +137,7 @@ export const makeThreadStore = ({ now, publish }: StoreDeps) => {
       return message
     },
 
-    /** Returns the message as it is now. Open screens reload it. */
+    /** Returns the updated message, and makes open screens reload it. */
     changeActions: (
       thread: Thread,
       messageId: string,

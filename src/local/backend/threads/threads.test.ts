@@ -4,7 +4,7 @@ import { ThreadReadStateJson } from "#web/api/threads/thread-nav.ts"
 import { connectWeb, listen, refusalOf, run } from "../web-client.fixture.ts"
 import { IDRIS, MARA, SUNNIVA } from "../world.ts"
 
-test("each write to a thread shows in the next read, and its owner alone hears of it", async () => {
+test("each write to a thread is visible in the next read, and published only to its owner", async () => {
   const { api, clientOf, world } = await connectWeb()
   const heard = await listen(api.threads.subscribeUserThreadEvents({}))
   const heardByOther = await listen(clientOf(IDRIS.id).threads.subscribeUserThreadEvents({}))
@@ -35,7 +35,7 @@ test("each write to a thread shows in the next read, and its owner alone hears o
   expect(await heardByOther(1)).toMatchObject([{ data: { created: { title: "His own" } } }])
 })
 
-test("somebody else's threads and workspaces are neither listed nor found", async () => {
+test("other users' threads and workspaces are neither listed nor found", async () => {
   const { clientOf, world } = await connectWeb()
   const { threadNav, threads, workspaces } = clientOf(SUNNIVA.id)
   const params = { id: world.threads.all[0]!.id }
@@ -57,7 +57,7 @@ test("somebody else's threads and workspaces are neither listed nor found", asyn
   expect(await run(threadNav.getThreadNav({ query: {} }))).toMatchObject({ pinned: [], recents: [own] })
 })
 
-test("the navigation pages unread threads first, and loses none when the cursor's thread is deleted", async () => {
+test("the navigation lists unread threads first, and skips none if the cursor's thread is deleted", async () => {
   const { api, world } = await connectWeb()
   const first = await run(api.threadNav.getThreadNav({ query: { limit: 2 } }))
   world.threads.remove(world.threads.all.find(({ id }) => id === first.recents[1]!.id)!)
@@ -72,7 +72,7 @@ test("the navigation pages unread threads first, and loses none when the cursor'
   expect(second.nextCursor).toBeNull()
 })
 
-test("a read mark reaches as far as it says, and never moves back", async () => {
+test("a thread is marked as read up to the given time, which never moves back", async () => {
   const { advance, api, world } = await connectWeb()
   const thread = world.threads.add({ ownerId: MARA.id, title: "Answers" })
   const [earlier, later] = ["One", "Two"].map((content) => {
@@ -96,7 +96,7 @@ test("messages page backward from the newest, each page oldest first", async () 
   expect(await page(newest.nextCursor!)).toMatchObject({ items: [{ content: "1" }], nextCursor: null })
 })
 
-test("a meeting has one thread for each person", async () => {
+test("a meeting has one thread for each user", async () => {
   const { api, clientOf } = await connectWeb()
   const request = { payload: { calendarEventId: "event-a", title: "Intro" } }
   const { created, id } = await run(api.threads.getOrCreateMeetingThread(request))
@@ -111,7 +111,7 @@ test("a meeting has one thread for each person", async () => {
   ])
 })
 
-test("a workspace begins with a thread, which outlives it", async () => {
+test("a workspace is created with a thread, which is kept when the workspace is deleted", async () => {
   const { api } = await connectWeb()
   expect(await refusalOf(api.workspaces.createWorkspace({ payload: { name: " " } }))).toBe("InvalidWorkspaceName")
   const { id, thread } = await run(api.workspaces.createWorkspace({ payload: { name: "Tindral" } }))

@@ -2,7 +2,7 @@ import { expect, test } from "vitest"
 import { connectWeb, refusalOf, run } from "../web-client.fixture.ts"
 import { IDRIS, MARA } from "../world.ts"
 
-test("a workspace takes the caller's own content as a source, once", async () => {
+test("only the caller's own content can be added to a workspace as a source, and only once", async () => {
   const { api, world } = await connectWeb()
   const params = { id: world.workspaces.add({ ownerId: MARA.id, name: "Ostrel Health" }).id }
   const [hers, his] = [MARA, IDRIS].map(({ id }) => world.library.addArtifact({ ownerId: id, name: "Brief", text: "" }))

@@ -14,7 +14,7 @@ export interface Workspace extends Owned {
   updatedAt: string
 }
 
-/** Changes to workspaces reach their owner on the thread list's stream. */
+/** Stores workspaces. Changes are published to the owner on the thread list's stream. */
 export const makeWorkspaceStore = ({ now }: StoreDeps, threads: ThreadStore) => {
   const workspaces: Array<Workspace> = []
   return {
@@ -40,7 +40,7 @@ export const makeWorkspaceStore = ({ now }: StoreDeps, threads: ThreadStore) => 
       threads.listChanged(workspace.ownerId, true)
     },
 
-    /** The same content is held once. */
+    /** Adding the same content again returns the existing source. */
     addSource: (workspace: Workspace, fields: AddWorkspaceSourceRequest): WorkspaceSourceWire => {
       const held = workspace.sources.find(({ contentItemId }) => contentItemId === fields.contentItemId)
       const source = held ?? { ...fields, id: randomUUID(), workspaceId: workspace.id, createdAt: isoTime(now()) }
@@ -48,7 +48,7 @@ export const makeWorkspaceStore = ({ now }: StoreDeps, threads: ThreadStore) => 
       return source
     },
 
-    /** Its threads stay, outside any workspace. */
+    /** Deletes the workspace, but keeps its threads. */
     remove: (workspace: Workspace): void => {
       removeFrom(workspaces, workspace)
       for (const thread of threads.all) if (thread.workspaceId === workspace.id) thread.workspaceId = null

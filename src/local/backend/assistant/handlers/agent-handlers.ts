@@ -33,7 +33,7 @@ const sendersStream = ({ droppedAfter, generation }: RunningTurn, isDropped: boo
 export const agentHandlers = serve(AgentGroup, ({ world }) => {
   const { assistant } = world
 
-  /** These endpoints declare no "not found": in somebody else's thread nothing runs. */
+  /** These endpoints declare no "not found" error, so another user's thread is treated as one in which nothing runs. */
   const inOwnThread = <A>(id: string, read: (threadId: string) => A | undefined) =>
     Effect.match(ownThread(world, id), { onSuccess: (thread) => read(thread.id), onFailure: () => undefined })
 
@@ -45,7 +45,8 @@ export const agentHandlers = serve(AgentGroup, ({ world }) => {
   return {
     sendAgentMessage: Effect.fnUntraced(function* ({ payload }) {
       const thread = yield* Effect.tapError(ownThread(world, payload.threadId), () => withSseCode("not_found"))
-      // Also before a refusal, or a client that re-attaches would take the previous reply for its answer.
+      // Before any refusal. Otherwise a client that reconnects would get the previous reply as the answer to this
+      // message.
       assistant.forgetEndedIn(thread.id)
       if (assistant.runningIn(thread.id)) return yield* refuse("contention")
       const plan = assistant.switches.takePlan()

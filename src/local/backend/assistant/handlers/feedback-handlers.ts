@@ -34,7 +34,7 @@ export const feedbackHandlers = serve(FeedbackGroup, ({ world }) => {
       Effect.map(threadHolding(params.messageId), (thread) => (thread && feedback.get(params.messageId)) ?? null),
     getFeedbackStats: ({ query: { endDate, startDate, threadId } }) =>
       Effect.map(callersOwn(world.threads.all), (own) => {
-        // A bound that is absent or no date compares as NaN, and so excludes nothing.
+        // A missing or malformed date becomes NaN, so the comparison is false and nothing is excluded.
         const isOutside = (time: string) =>
           Date.parse(time) < Date.parse(startDate ?? "") || Date.parse(time) > Date.parse(endDate ?? "")
         const replies = own

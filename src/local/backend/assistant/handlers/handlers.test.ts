@@ -32,7 +32,7 @@ test.each([
   ["always_allow", "run", 1, false],
   ["skip", "skip", 0, true],
 ] as const)(
-  "the decision %s is recorded on the card, and the turn goes on",
+  "the decision %s is stored on the card, and the turn continues",
   async (decision, resolution, notes, asksAgain) => {
     const { ask, card, decide, followUp, noteCount } = await withApproval(LOG_NOTE)
     expect(noteCount()).toBe(0)
@@ -57,7 +57,7 @@ test.each([
   expect([noteCount(), card()]).toMatchObject([notes, { ...outcome, status: "completed", resolvedBy: "policy_change" }])
 })
 
-test("a tool whose permission wasn't granted is blocked whatever its policy, and runs once it is granted", async () => {
+test("a tool that lacks a permission is blocked whatever its policy, and runs once that is granted", async () => {
   const request = "Add this to my notes in Drive"
   const { ask, card, decide, followUp, thread, world } = await withApproval("Debrief my last call", request)
   const blocked = { resolution: "blocked", blockedReason: "capability_missing", missingCapability: { key: "editing" } }
@@ -75,7 +75,7 @@ test("a tool whose permission wasn't granted is blocked whatever its policy, and
   expect(world.assistant.driveNotes.get(MARA.id)).toEqual([thread.messages[1]!.content])
 })
 
-test("an approval needs its connector and its owner, and lapses after a day or with a new message", async () => {
+test("an approval requires the connector and its owner, and expires after a day or with a new message", async () => {
   const { advance, ask, card, clientOf, decide, hubspot, messageId, noteCount, world } = await withApproval(LOG_NOTE)
   const own = { id: world.threads.add({ ownerId: IDRIS.id, title: "His" }).id }
   const byOther = clientOf(IDRIS.id).threads.approvalDecision({
@@ -91,7 +91,7 @@ test("an approval needs its connector and its owner, and lapses after a day or w
   expect([noteCount(), card()]).toMatchObject([0, { status: "dismissed" }])
 })
 
-test("answers to the skill questions become a skill once the user has confirmed it", async () => {
+test("the answers to the skill questions are turned into a skill once the user has confirmed it", async () => {
   const { card, decide, followUp, world } = await withApproval("Create a skill", SKILL_ANSWERS)
   expect(card()).toMatchObject({ kind: "native", nativeName: "create_skill", preview: { title: "Win story" } })
   expect(await refusalOf(decide("always_allow"))).toBe("ApprovalDecisionUnsupported")

@@ -14,11 +14,11 @@ import { accessFor, checkpointOf, resolveApproval, verdictOf } from "../turns/ap
 
 export const messageNotFound = new MessageNotFound({ message: "There is no such message." })
 
-/** What the user does with the cards of a reply. */
+/** The user's actions on the cards of a reply. */
 export const messageHandlers = serve(ThreadsGroup, ({ world }) => ({
   patchMessageActions: Effect.fnUntraced(function* ({ params, payload }) {
     const thread = yield* ownThread(world, params.id)
-    // An update that names another type changes nothing, and the caller sees that in the answer.
+    // An update for another type of action is ignored; the response shows the caller that nothing has changed.
     const patch = (action: ConversationalAction, index: number): ConversationalAction => {
       const update = payload.updates.findLast(
         ({ actionIndex, expectedType = action.type }) => actionIndex === index && expectedType === action.type,
@@ -46,7 +46,7 @@ export const messageHandlers = serve(ThreadsGroup, ({ world }) => ({
 
     const verdict = verdictOf(decision, access)
     resolveApproval(world, thread, messageId, checkpoint, verdict)
-    // Afterwards, or the change of policy would resolve this card in the user's place.
+    // After `resolveApproval`, because a change of policy resolves the pending cards itself.
     if (decision === "always_allow" && verdict.resolution === "run") {
       const connection = world.connectors.connectionOf(yield* world.people.caller, call.provider as ConnectorProvider)!
       world.connectors.setPolicy(connection, [{ name: call.nativeName, group: call.group }], "always_allow")

@@ -23,7 +23,7 @@ export const suggestionHandlers = serve(ConnectorSuggestionsGroup, ({ world }) =
     }
     world.assistant.suggestionOutcomes.set(params.id, connected)
 
-    // Closing a card that has led to a connection doesn't undo its success.
+    // A suggestion that has led to a connection counts as successful, even if its card is closed afterwards.
     const outcome: ConnectorSuggestionOutcome = connected.size > 0 ? "connected" : "closed"
     return { outcome, connectedConnectors: [...connected] }
   }),

@@ -20,13 +20,13 @@ import { writeDocument } from "./write-document.ts"
 const isThreadOf = ({ world }: Turn, meeting: CalendarMeeting, threadId: string | null) =>
   world.threads.all.some(({ externalKey, id }) => id === threadId && externalKey === calendarThreadKey(meeting.id))
 
-/** The call with the customer that is named, else the thread's own, else the latest that has ended. */
+/** The latest call with the customer named in the text, else the thread's own call, else the latest ended one. */
 const callInFocus = (turn: Turn) => {
   const named = accountAskedFor(turn)
   const meeting = meetingOfRun(turn)
   return readCalls(turn, (calls) => {
     if (named) return calls.filter((call) => isCallWith(call, named)).slice(0, 1)
-    // An automation's run is about one meeting, and no other call may stand in for it.
+    // An automation runs for one particular meeting, so another call must not be used instead.
     if (meeting) return calls.filter(({ threadId }) => isThreadOf(turn, meeting, threadId)).slice(0, 1)
     const own = calls.filter(({ threadId }) => threadId === turn.thread.id)
     return [...own, ...calls.filter(({ isLive }) => !isLive), ...calls].slice(0, 1)
@@ -103,7 +103,7 @@ export const followUp: Intent = {
   },
 }
 
-/** The email that the user last saw in the thread, which is quoted in its reply. */
+/** The latest email draft in the thread, which the assistant's reply shows as a quote. */
 const shownEmail = ({ thread }: Turn): string | undefined =>
   thread.messages
     .filter(({ role }) => role === "assistant")

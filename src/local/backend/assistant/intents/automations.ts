@@ -13,7 +13,7 @@ const OFFERS = [
   { cue: /\b(prep\w*|brief\w*)\b/i, template: MEETING_PREP, prompt: "Automate my meeting prep" },
 ]
 
-/** The run posts its result where the automation always does, or its failure with the card that retries it. */
+/** Starts a run, which posts its result to the automation's target thread as usual, or a retry card if it fails. */
 export const runAutomation: Intent = {
   cue: /^(please )?(run|start|try)\b/i,
   answer: (turn) => {
@@ -34,7 +34,7 @@ export const runAutomation: Intent = {
       title: `Run ${name}`,
       text: `I started ${bold(name)} for ${bold(subject.meeting.title)}. It posts to ${TARGET_IN_WORDS[postTarget]}.`,
       save: () => {
-        // The reply takes a while to stream, and the automation may have been deleted or started meanwhile.
+        // The automation may have been deleted or started while the reply was streamed.
         if (world.automations.all.includes(automation) && isIdle()) world.automations.requestRun(automation, subject)
       },
     }
@@ -44,7 +44,7 @@ export const runAutomation: Intent = {
 export const automations: Intent = {
   cue: /\bautomat\w+|\b(before|after) (every|each) (\w+ )?(meeting|call)\b/i,
   answer: (turn) => {
-    // An automation's own instructions may well begin with "Before each meeting".
+    // The instructions of an automation may contain these words too, such as "Before each meeting".
     if (automationAtWork(turn)) return null
     const { person, text, world } = turn
     const title = "Automations"

@@ -50,7 +50,7 @@ export const connect: Intent = {
   },
 }
 
-/** The assistant's last substantial answer, not its remarks about approvals and earlier posts. */
+/** The assistant's last substantial answer. Its remarks about approvals and earlier posts don't count. */
 const lastAnswer = ({ thread }: Turn): string | undefined =>
   thread.messages.findLast(({ content, role }) => role === "assistant" && content.includes("\n"))?.content
 
@@ -111,7 +111,7 @@ export const sendToSlack: Intent = {
       tool: "slack_send_message",
       action: "send a message in Slack",
       args,
-      // Posted at once and not in `save`, because the reply has to say whether Slack took it.
+      // Posted immediately instead of in `save`, because the reply says whether Slack has accepted the message.
       run: ({ steps }) => {
         const posted = sendToChat(world, person, destination, {
           category: "user_initiated",

@@ -92,7 +92,7 @@ export const dealStatus: Intent = {
   },
 }
 
-/** Whatever else is asked about a customer, what is known of them is the nearest answer. */
+/** Answers any other question about a customer with what is known about them. */
 export const customer: Intent = {
   cue: /\S/,
   answer: (turn) => {

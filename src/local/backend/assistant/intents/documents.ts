@@ -17,7 +17,7 @@ const quotes = (turn: Turn, passages: ReadonlyArray<string>) =>
     ),
   )
 
-/** Its opening, then the passages with figures: those are what a seller looks for. */
+/** The opening of the document, then its passages with figures, which matter most to a seller. */
 const summaryOf = (turn: Turn, { name, text }: Document): string => {
   const [opening = text.trim(), ...rest] = passagesOf(text)
   if (!opening) return `${bold(name)} has no text that I can read.`
@@ -45,7 +45,7 @@ const answerFrom = (turn: Turn, documents: ReadonlyArray<Document>): Reply => {
   return { title: `About ${documents[0]!.name}`, text }
 }
 
-/** The message came with files, or speaks of those that the thread has. */
+/** For a message that has files attached, or mentions the thread's files. */
 export const documents: Intent = {
   cue: /(?:)/,
   answer: (turn) => {
@@ -55,7 +55,7 @@ export const documents: Intent = {
     if (justAttached.length > 0) return answerFrom(turn, justAttached)
     const named = all.filter(({ name }) => turn.text.includes(name))
     if (named.length > 0) return answerFrom(turn, named)
-    // A request to catch up on a workspace mentions its documents among much else.
+    // Requests to catch up on a workspace may mention documents too.
     if (WORKSPACE.some(({ cue }) => cue.test(turn.text))) return null
     return all.length > 0 && /\b(files?|documents?|attach\w+|pdf)\b/i.test(turn.text)
       ? answerFrom(turn, all.slice(0, 3))
@@ -63,7 +63,7 @@ export const documents: Intent = {
   },
 }
 
-/** A question that nothing else knows may still have its answer in the thread's documents. */
+/** Searches the thread's documents for the answer to a question that no other intent recognises. */
 export const searchDocuments: Intent = {
   cue: /\S/,
   answer: (turn) => {

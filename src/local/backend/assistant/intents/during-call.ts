@@ -28,7 +28,7 @@ const catchUp = aboutCall(/\bcatch me up\b.{0,12}\bcall\b|\bwhat did I miss\b/i,
   catchUpText(call.lines, agendaOf(turn, call)),
 )
 
-/** Without a call, these words ask about the day. */
+/** Without a running call, the same words ask about the day. */
 const bareCatchUp: Intent = {
   cue: /^catch me up\W*$/i,
   answer: (turn) => {
@@ -120,7 +120,7 @@ const actionPlan = aboutCall(/\baction plan\b/i, (turn, { lines, title }) => {
   }
 })
 
-/** A live suggestion's quote is enough by itself, so this also answers when its call is no longer known. */
+/** Also answers when the call is no longer known, because the quote of a live suggestion is sufficient. */
 const tellMeMore: Intent = {
   cue: /^Tell me more about: "/,
   answer: (turn) => {

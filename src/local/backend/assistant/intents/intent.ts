@@ -1,9 +1,9 @@
 import type { Reply, Turn } from "../turns/turn.ts"
 
-/** One thing that the assistant can be asked. */
+/** A kind of request that the assistant understands. */
 export interface Intent {
-  /** Tried on the user's text. */
+  /** Matched against the user's text. */
   readonly cue: RegExp
-  /** Null passes the turn on to the next intent, and must not have added a step. */
+  /** Returns null to pass the turn on to the next intent. It must not have added a step to the turn then. */
   readonly answer: (turn: Turn) => Reply | null
 }

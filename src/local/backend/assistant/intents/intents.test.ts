@@ -12,7 +12,7 @@ import { standIn } from "./small-talk.ts"
 
 const NOW = Date.parse("2026-03-10T09:00:00.000Z")
 
-/** Nothing here waits, so the world's timers are stopped at once. */
+/** A world without timers, which these tests don't need. */
 const stillWorld = () => {
   const world = makeWorld(() => NOW)
   world.stop()
@@ -29,7 +29,7 @@ const chipsOf = ({ actions }: { readonly actions?: Message["actions"] }) =>
     action.type === "suggestion_chips" ? action.chips.map(({ label }) => label) : [],
   )
 
-/** The simulated call, up to the buyer's objection to the price. */
+/** Plays the simulated call up to the buyer's objection to the price. */
 const playCall = (world: World, thread: Thread) => {
   const call = world.calls.addRecording(MARA.id, { threadId: thread.id, meetingTitle: PILOT_REVIEW.window.title })
   for (const step of PILOT_REVIEW.steps) {
@@ -134,7 +134,7 @@ test("a call that has ended is the last call, and its objection becomes a risk o
   expect(ask("Where does the Vessim deal stand?", {}, world).text).toContain("On the call: “My worry is the drivers.")
 })
 
-test("every chip that is offered, from the seeded threads and the fallback on, has an answer of its own", () => {
+test("every suggestion chip reachable from the seeded threads or the fallback has an answer of its own", () => {
   const world = stillWorld()
   const toFollow = [
     ...world.threads.all.flatMap((thread) => chipsOf(thread.messages.at(-1)!).map((chip) => ({ chip, thread }))),
@@ -173,7 +173,7 @@ test.each([
   ],
   ["Automate my HubSpot notes", MARA, { type: "entity_card", mode: "offer" }],
   ["Prepare me before every meeting", MARA, { type: "entity_card", mode: "existing", enabled: true }],
-])("%j brings its card", (prompt, { id: ownerId }, card) => {
+])("%j is answered with its card", (prompt, { id: ownerId }, card) => {
   expect(ask(prompt, { ownerId }).actions?.find(({ type }) => type === card.type)).toMatchObject(card)
 })
 
@@ -185,7 +185,7 @@ test("the offer to join a call leaves out its selling points while a call is run
   expect(offer()).toMatchObject({ type: "action_card", items: null })
 })
 
-test("nobody is told of another seller's deals or calls, or of a CRM that is turned off", () => {
+test("the answers contain nothing from other sellers' deals and calls, or from a CRM that is turned off", () => {
   const world = stillWorld()
   expect(ask("Tell me about Quennby", {}, world).text).toContain("stand-in")
   expect(ask("Debrief my last call", { ownerId: IDRIS.id }, world).text).toContain("no recorded call")
@@ -199,7 +199,7 @@ test("nobody is told of another seller's deals or calls, or of a CRM that is tur
   expect(ask("Prepare me for Pellowby", {}, world).text).not.toContain("Routewell")
 })
 
-test("the personality scales change the length, the tone and the offers", () => {
+test("the personality scales change the length, the tone and the suggestions of a reply", () => {
   const world = stillWorld()
   const [low, high] = [PersonalityStep.make(1), PersonalityStep.make(3)]
   const balanced = ask("Prepare me for Vessim", {}, world)

@@ -15,7 +15,7 @@ import { greeting, standIn, thanks } from "./small-talk.ts"
 import { today } from "./today.ts"
 import { WORKSPACE } from "./workspace.ts"
 
-/** The first that answers wins, so the narrow cues stand before the wide ones. */
+/** The first intent that answers is used, so specific cues come before general ones. */
 const INTENTS: ReadonlyArray<Intent> = [
   documents,
   greeting,
@@ -42,10 +42,10 @@ const INTENTS: ReadonlyArray<Intent> = [
   dealStatus,
 ]
 
-/** For a message that none of the above knows. */
+/** Tried if none of the intents above has answered. */
 const LAST_RESORTS: ReadonlyArray<Intent> = [searchDocuments, customer]
 
-/** A meeting's title is a name, and may hold any cue: "Prepare me for Weekly pipeline review". */
+/** Removes meeting titles, which may contain the cue of another intent: "Prepare me for Weekly pipeline review". */
 const withoutTitles = ({ person, text, world }: Turn): string =>
   world.calendar
     .meetingsOf(person)
@@ -67,20 +67,20 @@ const chooseReply = (turn: Turn): Reply => {
   return { ...(firstAnswer(INTENTS, turn) ?? showSkill(turn, skill)), skillId: skill.id }
 }
 
-/** Two of the personality scales; the other two choose words and lengths in `wording.ts`. */
+/** Applies two of the personality scales. `wording.ts` applies the other two. */
 const inUsersStyle = (turn: Turn, reply: Reply): Reply => {
   const { person, world } = turn
   const { communicationStyle, initiative } = world.personality.of(person.id)
   const isWanted = (action: NonNullable<Reply["actions"]>[number]) =>
     action.type === "suggestion_chips" && action.kind === "offer" ? initiative > 1 && action.chips.length > 0 : true
-  // Nobody has just asked for an automation's result, and its first line becomes the run's summary.
+  // No opener for an automation's run: nobody has just asked, and the first line is used as the run's summary.
   const opener = communicationStyle === 3 && !automationAtWork(turn) ? `Happy to, ${firstName(person.name)}!\n\n` : ""
   return { ...reply, text: opener + reply.text, actions: (reply.actions ?? []).filter(isWanted) }
 }
 
-/** The same state and the same text always give the same words. */
+/** Chooses the assistant's reply. It is deterministic: the same state and text always give the same reply. */
 export const answer = (turn: Turn): Reply => {
   const reply = chooseReply(turn)
-  // A remark isn't restyled: its chips are its substance.
+  // A remark isn't restyled, because that could remove its suggestion chips, which are its point.
   return turn.steps.length === 0 ? { ...reply, isRemark: true } : inUsersStyle(turn, reply)
 }

@@ -146,7 +146,7 @@ export const agenda: Intent = {
   answer: (turn) => {
     const { person, steps, thread, world } = turn
     const held = world.agendas.ofThread(thread.id)
-    // Writing a new one would throw away what the user has marked, and a call may be following it.
+    // Keeps an existing agenda: it may contain the user's marks, or be in use in a running call.
     if (held) {
       const open = held.topics.filter(({ covered }) => !covered).map(({ text }) => asPlainMarkdown(text))
       return {
@@ -190,7 +190,7 @@ export const joinCall: Intent = {
         icon: "material-symbols:videocam",
         title: `Add ${PRODUCT_NAME} to your call`,
         explanation: "Works with Zoom, Teams and Meet.",
-        // Someone who is being assisted in a call already knows the benefits.
+        // A user who is in an assisted call already knows the benefits.
         items: liveCalls(turn).length > 0 ? null : CALL_BENEFITS,
         ctaLabel: `Add ${PRODUCT_NAME} to call`,
         ctaAction: "open_add_orvo_modal",

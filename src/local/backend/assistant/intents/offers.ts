@@ -17,7 +17,7 @@ const chipsOf = (kind: SuggestionChipAction["kind"], labels: ReadonlyArray<strin
   kind,
 })
 
-/** What the user might want next. Each label must be a prompt that an intent answers. */
+/** Suggestion chips for what the user might want next. Each label must be a prompt that an intent answers. */
 export const chips = (...labels: ReadonlyArray<string | false | undefined>): SuggestionChipAction =>
   chipsOf(
     "offer",
@@ -31,7 +31,7 @@ export const STARTERS = [
   "What's happening across my deals?",
 ]
 
-/** Asks back, with one chip for each customer. `prompt` is the request again, for that customer. */
+/** Asks which customer is meant, with a chip for each. `prompt` repeats the request for the chosen customer. */
 export const whichCustomer = (turn: Turn, prompt: (name: string) => string): Reply => {
   const names = new Set(knownAccounts(turn).map(({ name }) => name))
   if (names.size === 0)

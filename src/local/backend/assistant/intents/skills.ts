@@ -79,7 +79,7 @@ export const draftSkill: Intent = {
   },
 }
 
-/** Following free-form instructions takes a language model, so they are laid beside the facts that they need. */
+/** Following free-form instructions would need a language model. This only shows them, with the relevant facts. */
 export const showSkill = (turn: Turn, { body, name }: Skill): Reply => {
   const account = accountInFocus(turn)
   const dossier = account && readDossier(turn, account)

@@ -4,7 +4,7 @@ import { bullets, firstName, paragraphs } from "../wording.ts"
 import type { Intent } from "./intent.ts"
 import { chips, STARTERS } from "./offers.ts"
 
-/** Also how the assistant opens a conversation. */
+/** Also used when the assistant opens a conversation. */
 export const greeting: Intent = {
   cue: /^(|hi|hello|hey|good (morning|afternoon|evening)|help|continue in chat|what can you do)\W*$/i,
   answer: ({ person }) => ({

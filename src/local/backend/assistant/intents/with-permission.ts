@@ -15,7 +15,7 @@ export interface ConnectorCall {
   readonly run: HeldCall["run"]
 }
 
-/** A reply that ends with an approval card, and goes on when the user has decided. */
+/** A reply with an approval card. The held call continues once the user has decided. */
 export const askApproval = (text: string, heldCall: HeldCall): Reply => {
   const { action, arguments: argumentsPreview, connector, kind, nativeName, preview, provider } = heldCall.call
   const undecided = { resolution: null, resolvedBy: null, decision: null, blockedReason: null, missingCapability: null }
@@ -36,7 +36,7 @@ export const lacksPermission = (
   { key }: MissingCapability,
 ): string => `I can't ${action} until you enable ${key} in Settings → Connectors → ${connector}.`
 
-/** Uses a connector's tool as the user's policy for it says: at once, after an approval, or not at all. */
+/** Applies the user's policy for a connector's tool: runs it immediately, asks for approval, or refuses. */
 export const withPermission = (turn: Turn, { action, args, provider, run, tool }: ConnectorCall): Reply => {
   const connector = connectorProviderLabel(provider)
   const access = accessTo(turn.world, turn.person, provider, tool)

@@ -6,7 +6,7 @@ import { advice, bold, counted, day, paragraphs, section } from "../wording.ts"
 import type { Intent } from "./intent.ts"
 import { chips } from "./offers.ts"
 
-/** The workspace's other threads, the latest first, their documents, and the customers that it is about. */
+/** The workspace's other threads (latest first), its documents, and the customers that it is about. */
 const readWorkspace = (turn: Turn) => {
   const { steps, thread, world } = turn
   const workspace = world.workspaces.all.find(({ id }) => id === thread.workspaceId)

@@ -1,6 +1,6 @@
 import type { Reply, Turn } from "../turns/turn.ts"
 
-/** The `save` of a reply that leaves a Markdown document in the thread. Asking again rewrites it. */
+/** Returns the `save` function of a reply that writes a Markdown document. It replaces one of the same name. */
 export const writeDocument = (
   { person, steps, thread, world }: Turn,
   name: string,

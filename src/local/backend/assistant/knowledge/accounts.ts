@@ -4,7 +4,7 @@ import type { Turn } from "../turns/turn.ts"
 import { meetingOfRun } from "./automation-run.ts"
 import type { Deal } from "./deal.ts"
 
-/** A customer. Its key is the first label of its email domain, which also begins its name: "vessim". */
+/** A customer company. Its key is the first label of its email domain and the first word of its name: "vessim". */
 export interface Account {
   readonly key: string
   readonly name: string
@@ -27,7 +27,7 @@ export const guestsOf = ({ person }: Turn, { participants }: CalendarMeeting) =>
     ({ email, resource, responseStatus }) => !resource && responseStatus !== "declined" && !isColleague(person, email),
   )
 
-/** None for a meeting among colleagues. */
+/** The customer who takes part in the meeting. Undefined for an internal meeting. */
 export const accountOfMeeting = (turn: Turn, meeting: CalendarMeeting): Account | undefined => {
   const [guest] = guestsOf(turn, meeting)
   if (!guest) return undefined
@@ -36,7 +36,7 @@ export const accountOfMeeting = (turn: Turn, meeting: CalendarMeeting): Account 
   return { key, name: wordsOf(heading)[0] === key ? heading : key.charAt(0).toUpperCase() + key.slice(1) }
 }
 
-/** A seller sees their own deals, and an admin the whole team's. */
+/** The deals that the user may see: a seller's own, or the whole team's for an admin. */
 export const dealsOpenTo = ({ person, world }: Turn): ReadonlyArray<Deal> =>
   world.assistant.deals.filter(
     ({ ownerId }) =>
@@ -44,26 +44,26 @@ export const dealsOpenTo = ({ person, world }: Turn): ReadonlyArray<Deal> =>
       (world.people.admins.has(person.id) && world.people.byId.get(ownerId)?.organizationId === person.organizationId),
   )
 
-/** Those of the user's deals, then those of their meetings. One may be listed more than once. */
+/** The customers of the user's deals, then those of their meetings. May contain duplicates. */
 export const knownAccounts = (turn: Turn): ReadonlyArray<Account> => [
   ...dealsOpenTo(turn).map(accountOfDeal),
   ...turn.world.calendar.meetingsOf(turn.person).flatMap((meeting) => accountOfMeeting(turn, meeting) ?? []),
 ]
 
-/** The customer that a text names, by its company or by its contact's first name. */
+/** The customer that a text mentions, by the company's name or by the contact's first name. */
 export const accountIn = (turn: Turn, text: string): Account | undefined => {
   const words = new Set(wordsOf(text))
   const byContact = dealsOpenTo(turn).find(({ contact }) => words.has(wordsOf(contact.name)[0]!))
   return knownAccounts(turn).find(({ key }) => words.has(key)) ?? (byContact && accountOfDeal(byContact))
 }
 
-/** The customer that the turn's text names, else that of the meeting that an automation runs for. */
+/** The customer that the user's message mentions, else the one in the meeting for which an automation runs. */
 export const accountAskedFor = (turn: Turn): Account | undefined => {
   const meeting = meetingOfRun(turn)
   return accountIn(turn, turn.text) ?? (meeting && accountOfMeeting(turn, meeting))
 }
 
-/** The customer that the turn is about: named in its text, else by an earlier question, its thread or its workspace. */
+/** The customer named in the message, else in an earlier question, else in the title of the thread or workspace. */
 export const accountInFocus = (turn: Turn): Account | undefined => {
   const { thread, world } = turn
   const asked = thread.messages.filter(({ role }) => role === "user").slice(-10)

@@ -14,11 +14,11 @@ export const isConnected = (world: World, member: Member, provider: ConnectorPro
 export interface ToolAccess {
   readonly policy: ToolPolicy
   readonly group: ToolGroup
-  /** An optional permission that the tool needs and the connection wasn't granted. */
+  /** An optional permission that the tool requires but the user hasn't granted to the connection. */
   readonly missingCapability: MissingCapability | null
 }
 
-/** What the user has decided about a tool. Null without a working connection; a tool that isn't offered is off. */
+/** The user's policy for a connector's tool. Null without a working connection. Unknown tools count as turned off. */
 export const accessTo = (
   world: World,
   member: Member,

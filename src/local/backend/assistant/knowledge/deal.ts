@@ -17,7 +17,7 @@ export interface Deal extends Owned {
   readonly closesAt: number
   readonly nextStep: string
   readonly risks: ReadonlyArray<string>
-  /** What the seller still has to ask the contact, the most important first. */
+  /** Questions that the seller still has to ask the contact, the most important first. */
   readonly openQuestions: ReadonlyArray<string>
   /** Oldest first. */
   readonly notes: Array<DealNote>

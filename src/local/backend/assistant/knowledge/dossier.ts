@@ -8,7 +8,7 @@ import type { Deal } from "./deal.ts"
 import { type HeardCall, lastCallWith } from "./read-calls.ts"
 import { readDealsIfAllowed } from "./read-deals.ts"
 
-/** What is known of one customer. The lists are Markdown, the most important first. */
+/** What is known about a customer. The lists contain Markdown, with the most important entry first. */
 export interface Dossier {
   readonly deal: Deal | undefined
   readonly call: HeardCall | undefined

@@ -11,7 +11,7 @@ export const hasCalendar = ({ person, world }: Turn): boolean => world.calendar.
 
 export const isAhead = ({ world }: Turn, { endTime }: CalendarMeeting): boolean => Date.parse(endTime) > world.now()
 
-/** The meetings that `pick` keeps, in the order of their start. None without a connected calendar. */
+/** The meetings that `pick` selects, sorted by start time. Empty without a connected calendar. */
 export const checkCalendar = (turn: Turn, query: string, pick: (meetings: Meetings) => Meetings): Meetings => {
   const { person, steps, world } = turn
   const provider = world.calendar.providers.get(person.id)
@@ -34,7 +34,7 @@ const pickMeeting = (turn: Turn, all: Meetings): CalendarMeeting | undefined => 
   return notBegun.find((meeting) => accountOfMeeting(turn, meeting)) ?? ahead[0]
 }
 
-/** The meeting that the turn names, else its thread's, else the next with its customer, else the next with any. */
+/** The meeting named in the message, else the thread's, else the next with the same customer, else the next one. */
 export const meetingInFocus = (turn: Turn): CalendarMeeting | undefined =>
   checkCalendar(turn, "upcoming meetings", (all) => {
     const meeting = pickMeeting(turn, all)

@@ -4,7 +4,7 @@ import type { Artifact } from "../../library/library-store.ts"
 import type { Turn } from "../turns/turn.ts"
 import { type Account, mentions } from "./accounts.ts"
 
-/** A call in which something was said. */
+/** A call that has a transcript. */
 export interface HeardCall {
   readonly title: string
   readonly at: number
@@ -32,7 +32,7 @@ const fromTranscript = ({ person }: Turn, { createdAt, name, text, threadId }: A
 export const liveCalls = ({ person, world }: Turn) =>
   world.calls.all().filter((call) => call.ownerId === person.id && !isPractice(call) && !hasEnded(call, world.now()))
 
-/** The latest first. An ended call is read from its transcript in the library, so deleting that makes it unknown. */
+/** The user's calls, latest first. An ended call is known only as long as its transcript is in the library. */
 const heardCalls = (turn: Turn): ReadonlyArray<HeardCall> => {
   const { person, world } = turn
   const live = liveCalls(turn).map((call) => ({
@@ -53,7 +53,7 @@ const heardCalls = (turn: Turn): ReadonlyArray<HeardCall> => {
 export const isCallWith = ({ lines, title }: HeardCall, account: Account): boolean =>
   mentions(title, account) || lines.some(({ speaker }) => mentions(speaker, account))
 
-/** The calls that `pick` keeps, the latest first. */
+/** The calls that `pick` selects, latest first. */
 export const readCalls = (turn: Turn, pick: (calls: ReadonlyArray<HeardCall>) => ReadonlyArray<HeardCall>) => {
   const found = pick(heardCalls(turn))
   for (const { title } of found) {
@@ -65,7 +65,7 @@ export const readCalls = (turn: Turn, pick: (calls: ReadonlyArray<HeardCall>) =>
 export const lastCallWith = (turn: Turn, account: Account): HeardCall | undefined =>
   readCalls(turn, (calls) => calls.filter((call) => isCallWith(call, account)).slice(0, 1))[0]
 
-/** The thread's own call; in a thread without one, the call that is running. */
+/** The thread's own call, else any running call. */
 export const callInProgress = (turn: Turn): HeardCall | undefined =>
   readCalls(turn, (calls) =>
     [...calls.filter(({ threadId }) => threadId === turn.thread.id), ...calls.filter(({ isLive }) => isLive)].slice(

@@ -8,7 +8,7 @@ import { dealSource } from "./sources.ts"
 export const dealOf = (turn: Turn, { key }: Account): Deal | undefined =>
   dealsOpenTo(turn).find((deal) => accountOfDeal(deal).key === key)
 
-/** Reads the CRM, and cites what it found: the deal that closes first comes first. */
+/** Reads deals from the CRM, sorted by closing date, and adds them to the reply's sources. */
 export const readDeals = (turn: Turn, account?: Account): ReadonlyArray<Deal> => {
   const found = dealsOpenTo(turn)
     .filter((deal) => !account || accountOfDeal(deal).key === account.key)
@@ -23,7 +23,7 @@ export const readDeals = (turn: Turn, account?: Account): ReadonlyArray<Deal> =>
   return found
 }
 
-/** For answers that a deal only adds to: they go without it rather than ask for an approval. */
+/** For answers to which a deal is only an addition: they omit it instead of asking for approval to read the CRM. */
 export const readDealsIfAllowed = (turn: Turn, account?: Account): ReadonlyArray<Deal> =>
   mayUseConnector(turn, "hubspot") &&
   accessTo(turn.world, turn.person, "hubspot", "search_records")?.policy === "always_allow"

@@ -10,8 +10,8 @@ export interface Document {
 }
 
 /**
- * All that the user has given the thread to read: the files of its messages, the latest first, then what was brought in
- * from the library, then the context documents of the thread and of its workspace. The assistant finds them nowhere else.
+ * All documents that the assistant can read in this thread: the files of its messages (latest first), the artifacts
+ * attached from the library, and the context documents of the thread and its workspace.
  */
 export const threadDocuments = ({ person, thread, world }: Turn): ReadonlyArray<Document> => {
   const attached = world.assistant
@@ -36,7 +36,7 @@ interface Passage {
   readonly heading: string
 }
 
-/** A document's sentences and list items, without their markup. Headings and rules say too little to quote. */
+/** A document's sentences and list items, without markup. Headings and rules are left out. */
 const readPassages = (text: string): ReadonlyArray<Passage> => {
   let heading = ""
   return text.split("\n").flatMap((line) => {
@@ -46,7 +46,7 @@ const readPassages = (text: string): ReadonlyArray<Passage> => {
       .replace(/^\s*([-*>]|\d+\.)\s+/, "")
       .replace(/[*`]/g, "")
       .trim()
-    // An answer stays with its question.
+    // Doesn't split at question marks, so that a question and its answer are one passage.
     const passages = bare.split(/(?<=[.!])\s+/).filter((passage) => wordsOf(passage).length >= 3)
     return passages.map((passage) => ({ text: passage, heading }))
   })
@@ -59,13 +59,13 @@ const FILLERS = new Set(
     there they this was what when where which who why will with you your`),
 )
 
-/** Cut short, so that "renews" finds "renewal". */
+/** Words are truncated, so that "renews" matches "renewal". */
 const stemsOf = (text: string) =>
   new Set(
     wordsOf(text).flatMap((word) => (word.length < 3 || FILLERS.has(word) ? [] : word.replace(/s$/, "").slice(0, 5))),
   )
 
-/** The passages that share the most words with the question, by themselves or through their heading. */
+/** The passages that have the most words in common with the question. Their headings count too. */
 export const passagesAbout = (question: string, text: string): ReadonlyArray<string> => {
   const wanted = stemsOf(question)
   const scored = readPassages(text).map((passage) => ({

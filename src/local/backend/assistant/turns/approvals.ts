@@ -28,7 +28,7 @@ export const checkpointOf = (world: World, thread: Thread, messageId: string): C
     : undefined
 }
 
-/** The user's access to the call's tool as it is now. Null for the assistant's own tools, and without a working connection. */
+/** The user's current access to the call's tool. Null for the assistant's own tools or without a connection. */
 export const accessFor = (world: World, thread: Thread, { kind, nativeName, provider }: GatedCall) =>
   kind === "native"
     ? null
@@ -53,7 +53,7 @@ const replyAfter =
     return { text: `I didn't ${call.action}, because that tool is now turned off.` }
   }
 
-/** Records the outcome on the card, and goes on with the turn that waited for it. */
+/** Stores the outcome on the card, and continues with the reply that was waiting for the decision. */
 export const resolveApproval = (
   world: World,
   thread: Thread,
@@ -79,7 +79,7 @@ export const resolveApproval = (
   resume()
 }
 
-/** A tool that the user allows or turns off in the settings needs no decision any more. */
+/** Resolves the pending approvals for tools that the user has meanwhile allowed or turned off in the settings. */
 export const resolveByPolicy = (world: World, userId: string): void => {
   for (const [messageId, { threadId }] of [...world.assistant.checkpoints]) {
     const thread = world.threads.all.find(({ id, ownerId }) => id === threadId && ownerId === userId)

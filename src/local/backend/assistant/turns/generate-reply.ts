@@ -10,7 +10,7 @@ export type TurnEnding =
       readonly outcome: "completed"
       readonly message: Message
       readonly artifacts: ReadonlyArray<ArtifactRef>
-      /** The connectors and calendars that its steps used. */
+      /** The connectors and calendars that were used for the reply. */
       readonly providers: ReadonlyArray<string>
       readonly skillId: string | null
       readonly unmet: Reply["unmet"]
@@ -22,16 +22,16 @@ export type TurnEnding =
 export interface RunningTurn {
   readonly generation: Generation
   readonly ended: Promise<TurnEnding>
-  /** How many events its sender gets, once a test has dropped that stream. */
+  /** Resolves when a test drops the sender's stream, with the number of events sent until then. */
   readonly droppedAfter: Promise<number>
 }
 
 const FAILURE = "Orvo couldn't finish this reply."
 
-/** Words with the space before them: joined, they are the text again. */
+/** Splits the text into words, each with the whitespace before it. */
 const tokensOf = (text: string): ReadonlyArray<string> => text.match(/\s*\S+|\s+/g) ?? []
 
-/** Emits the reply event by event. It yields the milliseconds to wait, and each point at which a test may disturb it. */
+/** Emits a reply's events. Yields the delays between them (in ms) and the points at which a test can intervene. */
 function* perform(
   generation: Generation,
   turn: Turn,
@@ -62,7 +62,7 @@ function* perform(
   }
   yield "before-metadata"
 
-  // A client that has the metadata takes the reply as whole and reloads, so the message must be there first.
+  // The message must be stored first: when a client receives the metadata, it treats the reply as complete and reloads.
   const { artifacts, message, usage } = storeReply(turn, reply, options)
   const providers = [...new Set(turn.steps.flatMap(({ provider }) => provider ?? []))]
   const { isRemark = false, skillId = null, unmet } = reply
@@ -81,7 +81,7 @@ function* perform(
   generation.end({ _tag: "completed" })
 }
 
-/** Registers a generation for the turn's thread and plays it, whether or not anybody reads it. */
+/** Starts generating a reply in the turn's thread. It runs to its end even if no client reads its stream. */
 export const generateReply = (
   turn: Turn,
   compose: (turn: Turn) => Reply,
@@ -126,7 +126,7 @@ export const generateReply = (
         if (typeof beat === "number" && beat > 0) return void world.after(beat, play)
       }
     } catch (error) {
-      // This runs in a timer, where a fault in one answer would end the whole backend.
+      // This runs in a timer callback, where an uncaught error would end the whole backend.
       console.error("The local assistant failed:", error)
       generation.end({ _tag: "failed", reason: FAILURE, code: "provider_error" })
     }

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto"
 import { Effect, Queue, Stream } from "effect"
 import { type AgentStreamEvent, type TerminalAgentEvent } from "#web/api/agent/agent-stream-event.ts"
 
-/** One reply in the making. It keeps its events, so that any number of readers can follow it from its start. */
+/** A reply that is being generated. Its events are kept, so that any number of readers can follow it from the start. */
 export const makeGeneration = () => {
   const events: Array<AgentStreamEvent> = []
   const readers = new Set<(event: AgentStreamEvent | null) => void>()
@@ -21,7 +21,7 @@ export const makeGeneration = () => {
     eventCount: () => events.length,
     emit,
 
-    /** The first end holds. Readers of a generation that is `lost` see their streams end without a last event. */
+    /** Only the first call has an effect. If the generation is `lost`, its streams end without a terminal event. */
     end: (event: TerminalAgentEvent, { lost = false } = {}): void => {
       if (!isRunning) return
       isRunning = false
@@ -30,7 +30,7 @@ export const makeGeneration = () => {
       resolve(event)
     },
 
-    /** All events so far, then the live ones, until the generation ends. */
+    /** Replays the events so far, then continues with new ones until the generation ends. */
     events: Stream.callback<AgentStreamEvent>((queue) => {
       const read = (event: AgentStreamEvent | null) =>
         void (event ? Queue.offerUnsafe(queue, event) : Queue.endUnsafe(queue))

@@ -10,12 +10,12 @@ import type { TurnPlan } from "./switches.ts"
 import type { Turn } from "./turn.ts"
 
 export interface TurnRequest {
-  /** Empty asks the assistant to open the conversation. */
+  /** If it is empty, the assistant opens the conversation. */
   readonly content: string
   readonly modality?: Modality
   readonly attachments?: ReadonlyArray<MessageAttachmentInput> | null
   readonly userTimezone?: string | undefined
-  /** What the turn is metered as; "chat" when absent. */
+  /** The operation under which usage is recorded. Defaults to "chat". */
   readonly operation?: UsageOperation
 }
 
@@ -28,7 +28,7 @@ export const newTurn = (world: World, thread: Thread, text: string, timeZone: st
   steps: [],
 })
 
-/** Calls that still wait for the user's decision will never run. Their cards show the outcome. */
+/** Discards the tool calls that wait for approval in the thread, and stores the outcome on their cards. */
 export const closeApprovals = (
   world: World,
   thread: Thread,
@@ -48,14 +48,14 @@ const storeQuestion = (world: World, thread: Thread, request: TurnRequest): void
   const attachments = files.map(({ contentRecordId, filename }) => ({ contentRecordId, filename }))
   world.assistant.keepAttachments(thread.id, files)
   closeApprovals(world, thread, { status: "dismissed" })
-  // "Try again" sends an unanswered question once more; the thread shows it once.
+  // "Try again" sends the unanswered question again, which must not be stored twice.
   const last = thread.messages.at(-1)
   const isRepeated = last?.role === "user" && last.content === content
   if (isRepeated && JSON.stringify(last.attachments ?? []) === JSON.stringify(attachments)) return
   world.threads.addMessage(thread, { role: "user", content, modality, attachments: files.length ? attachments : null })
 }
 
-/** Stores the user's message and begins the reply. The caller makes sure that no other turn runs in the thread. */
+/** Stores the user's message and starts the reply. The caller must ensure that no other turn runs in the thread. */
 export const startTurn = (
   world: World,
   thread: Thread,
@@ -66,7 +66,7 @@ export const startTurn = (
   return generateReply(newTurn(world, thread, request.content, request.userTimezone), answer, request, plan)
 }
 
-/** For what the backend asks by itself, such as an automation. It waits for a turn that runs in the thread. */
+/** For turns that the backend starts itself, such as an automation's. Waits for a turn that runs in the thread. */
 export const runTurn = async (world: World, thread: Thread, request: TurnRequest): Promise<TurnEnding> => {
   const running = world.assistant.runningIn(thread.id)
   if (!running) return startTurn(world, thread, request).ended

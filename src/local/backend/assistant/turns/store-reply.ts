@@ -4,7 +4,7 @@ import type { Message } from "../../threads/thread-store.ts"
 import type { Reply, Turn } from "./turn.ts"
 
 export interface ReplyOptions {
-  /** What the turn is metered as; "chat" when absent. */
+  /** The operation under which usage is recorded. Defaults to "chat". */
   readonly operation?: UsageOperation
   /** The message whose approval request this reply continues. */
   readonly resumesMessageId?: string
@@ -12,7 +12,7 @@ export interface ReplyOptions {
 
 const orNull = <Item>(items: ReadonlyArray<Item>) => (items.length > 0 ? items : null)
 
-/** Carries out the reply's writes, stores its message and meters the turn. */
+/** Carries out the reply's writes, stores its message and records the usage. */
 export const storeReply = (turn: Turn, reply: Reply, { operation = "chat", resumesMessageId }: ReplyOptions) => {
   const { person, steps, thread, timeZone, world } = turn
   const prompt = thread.messages.map(({ content }) => content).join("\n")

@@ -1,27 +1,27 @@
 import type { Reply } from "./turn.ts"
 
 /**
- * Where a turn can be disturbed: before its first event, inside its first work step, halfway through its text, after
- * its text, and between its metadata and its last event.
+ * The points at which a test can intervene in a turn: before its first event, during its first work step, halfway
+ * through its text, after its text, and between its metadata and its last event.
  */
 export type TurnPoint = "start" | "work" | "text" | "before-metadata" | "after-metadata"
 
 export type Refusal = "rate_limited" | "unavailable" | "contention" | "context_too_large" | "rejected"
 
-/** What a test wants of the next turn. */
+/** How a test changes the course of the next turn. */
 export interface TurnPlan {
-  /** The send is refused, and its message isn't stored. */
+  /** Refuses the request, and doesn't store its message. */
   readonly refuse?: Refusal
-  /** In place of the assistant's own. */
+  /** Replaces the assistant's own reply. */
   readonly reply?: Reply
-  /** The turn waits there until `resume()`. */
+  /** Pauses the turn at this point until `resume()` is called. */
   readonly stallAt?: TurnPoint
-  /** The sender's stream ends there; the turn runs on. */
+  /** Ends the sender's stream at this point. The turn continues. */
   readonly dropAt?: TurnPoint
   readonly failAt?: TurnPoint
-  /** With `failAt`: trying again won't help. */
+  /** With `failAt`: marks the failure as not retryable. */
   readonly isFinal?: boolean
-  /** The backend forgets the turn there, as after a restart: its streams just end, and nothing can be replayed. */
+  /** Forgets the turn at this point, like a restart would: its streams just end, and can't be replayed. */
   readonly loseAt?: TurnPoint
 }
 
@@ -31,19 +31,19 @@ export interface Pace {
   readonly tokenMs: number
 }
 
-/** About forty words a second: faster than anybody reads, slow enough to watch and to stop. */
+/** About forty words a second: faster than users read, but slow enough to see the reply stream and to stop it. */
 const READING_PACE: Pace = { thinkMs: 350, stepMs: 450, tokenMs: 24 }
 export const INSTANT: Pace = { thinkMs: 0, stepMs: 0, tokenMs: 0 }
 
-/** How tests steer the assistant. */
+/** Lets tests control the assistant. */
 export const makeSwitches = () => {
   const plans: Array<TurnPlan> = []
   const stalled: Array<() => void> = []
   return {
     pace: READING_PACE,
-    /** When false, a cancel is answered "unconfirmed" and the turn runs on. */
+    /** If false, a cancel request is answered with "unconfirmed", and the turn continues. */
     confirmsCancel: true,
-    /** Each plan is for one turn, in their order. */
+    /** Queues a plan. Each turn takes the next one. */
     planNextTurn: (plan: TurnPlan): void => void plans.push(plan),
     takePlan: (): TurnPlan => plans.shift() ?? {},
     stall: (resume: () => void): void => void stalled.push(resume),

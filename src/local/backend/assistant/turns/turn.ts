@@ -18,7 +18,7 @@ export interface WorkStep {
   readonly sources?: ReadonlyArray<ConnectorSourceRef>
 }
 
-/** What the assistant knows of the message that it answers. */
+/** The message that the assistant answers, with its context. */
 export interface Turn {
   readonly world: World
   readonly person: Person
@@ -26,11 +26,11 @@ export interface Turn {
   /** Empty when the assistant opens the conversation. */
   readonly text: string
   readonly timeZone: string | undefined
-  /** Whatever reads the world for this turn adds its step, so the trace can't claim more than was done. */
+  /** Functions that read data for this turn add a step here, so that the trace shows exactly what was done. */
   readonly steps: Array<WorkStep>
 }
 
-/** What a reply has left behind. */
+/** What a reply has written. */
 export interface Saved {
   readonly artifacts?: ReadonlyArray<ArtifactRef>
   readonly agendaRef?: Message["agendaRef"]
@@ -39,23 +39,23 @@ export interface Saved {
 /** A tool call that waits for the user's decision. */
 export interface HeldCall {
   readonly call: GatedCall
-  /** The reply once the call is allowed. */
+  /** Makes the call once it is allowed, and returns the reply. */
   readonly run: (turn: Turn) => Reply
 }
 
 export interface Reply {
   /** Markdown. */
   readonly text: string
-  /** For a thread that has none yet. */
+  /** The title for a thread that doesn't have one yet. */
   readonly title?: string
   readonly actions?: ReadonlyArray<ConversationalAction>
   readonly heldCall?: HeldCall
-  /** It couldn't do what was asked: the connector is not to be had, or `tool` is turned off. */
+  /** Set if the request couldn't be carried out, because the connector isn't available or `tool` is turned off. */
   readonly unmet?: { readonly provider: ConnectorProvider; readonly tool?: string }
-  /** It used no tool: small talk, a question, or why it can't help. */
+  /** Whether the reply used no tool: small talk, a question, or the reason why it can't help. */
   readonly isRemark?: boolean
-  /** The skill that it followed. */
+  /** The skill that was used. */
   readonly skillId?: string
-  /** The reply's writes. They wait for its end, so that a stopped or failed turn leaves nothing behind. */
+  /** Carries out the reply's writes. Called at its end, so that a stopped or failed turn writes nothing. */
   readonly save?: () => Saved | void
 }

@@ -9,7 +9,7 @@ const reply = { text: "One  two\n\nthree four\n", title: "Counting" }
 const all = <A, E>(events: Stream.Stream<A, E>) => run(Stream.runCollect(events))
 const tagsOf = (events: ReadonlyArray<{ readonly _tag: string }>) => [...new Set(events.map(({ _tag }) => _tag))]
 
-test("a reply is streamed, stored with the same text, metered, and replayed from its start", async () => {
+test("a reply is streamed, stored with the same text, counted as usage, and replayed from its start", async () => {
   const { api, params, send, switches, thread, world } = await connectAssistant()
   switches.planNextTurn({ reply })
   const events = await all(
@@ -27,7 +27,7 @@ test("a reply is streamed, stored with the same text, metered, and replayed from
   expect(await all(Stream.unwrap(api.agent.subscribeThreadGeneration({ params })))).toEqual(events)
 })
 
-test("a thread that is created with a message answers by itself, and gets its title unless it was renamed", async () => {
+test("a thread that is created with a message gets a reply, and a title unless it was renamed", async () => {
   const { api, switches, world } = await connectAssistant()
   const heard = await listen(api.threads.subscribeUserThreadEvents({}))
   const create = async (rename?: string) => {
@@ -43,7 +43,7 @@ test("a thread that is created with a message answers by itself, and gets its ti
   expect((await heard(4)).at(-1)).toMatchObject({ data: { type: "thread_titled", title: "Counting" } })
 })
 
-test("a cancel ends the streams and keeps only the question; nobody else can see or cancel the turn", async () => {
+test("cancelling ends the streams and keeps only the question; other users can't see or cancel the turn", async () => {
   const { api, clientOf, params, send, switches, thread } = await connectAssistant()
   const save = vi.fn<() => void>()
   switches.planNextTurn({ reply: { ...reply, save }, stallAt: "text" })
@@ -67,7 +67,7 @@ test("a cancel ends the streams and keeps only the question; nobody else can see
   expect(save).not.toHaveBeenCalled()
 })
 
-test("runTurn waits for the thread's running turn, and says how its own ended", async () => {
+test("runTurn waits for the thread's running turn, and returns how its own ended", async () => {
   const { switches, thread, world } = await connectAssistant()
   switches.planNextTurn({ reply, failAt: "text" })
   switches.planNextTurn({ reply })

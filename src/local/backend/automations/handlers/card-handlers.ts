@@ -28,7 +28,7 @@ const turnOnOffer = Effect.fnUntraced(function* (world: World, card: EntityCardA
   const template = TEMPLATES.find(({ id }) => id === card.templateId)
   if (!template?.defaultTrigger) return yield* new InvalidCardAction()
 
-  // The same offer can be open in several threads.
+  // The user may have accepted the same offer in another thread already.
   const held = world.automations.all.findLast(
     ({ ownerId, templateId }) => ownerId === person.id && templateId === template.id,
   )

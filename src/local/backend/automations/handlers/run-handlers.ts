@@ -36,7 +36,7 @@ export const runHandlers = serve(AutomationsGroup, ({ world }) => {
 
     rerun: Effect.fnUntraced(function* ({ params }) {
       const { automation, run } = yield* ownRun(world, params.runId)
-      // Clicked in a window that hasn't heard of the successful retry yet.
+      // The click may come from a window that hasn't yet been told about a successful retry.
       if (run.outcome === "succeeded") return run
       yield* requireIdle(automation)
       retryRun(world, automation, run)

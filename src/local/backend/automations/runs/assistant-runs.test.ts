@@ -36,7 +36,7 @@ test.each([
   expect(posted.content).toMatch(text)
 })
 
-test("an agenda goes to the meeting's thread, and a connector that the automation lacks isn't used", async () => {
+test("an agenda is moved to the meeting's thread, and only the automation's connectors are used", async () => {
   const { ended, world } = await runOnce({ instructions: "Create an agenda.", connectors: [] })
   expect(ended).toMatchObject({
     connectorsUsed: [],
@@ -48,16 +48,16 @@ test.each([
   [{ instructions: CRM_NOTE.instructions, connectors: [] }, PELLOWBY, "connector_missing"],
   [{ instructions: FOLLOW_UP.instructions }, "event-weekly-pipeline-review", "skill_needs_input"],
   [{ instructions: "Write a haiku about autumn." }, PELLOWBY, "generation_failed"],
-  // Neither meeting was recorded, and another customer's call must not stand in for it.
+  // Neither meeting was recorded, and the call of another customer must not be used instead.
   [{ instructions: "Debrief this call." }, PELLOWBY, "generation_failed"],
   [{ instructions: "Debrief this call." }, "event-weekly-pipeline-review", "generation_failed"],
-])("a reply that didn't do the work fails the run: %j for %s", async (fields, reference, failureCode) => {
+])("a run fails if its reply hasn't done the work: %j for %s", async (fields, reference, failureCode) => {
   const { ended, posted } = await runOnce(fields, reference)
   expect(ended).toMatchObject({ outcome: "failed", failureCode })
   expect(posted.actions).toMatchObject([{ type: "run_retry_card", runId: ended.id, messageId: posted.id }])
 })
 
-test("a debrief reads the call of the run's own meeting", async () => {
+test("a debrief uses the call of the run's meeting", async () => {
   const { automations, create, untilEnded, world } = await connectAutomations()
   const reference = "event-weekly-pipeline-review"
   const { thread } = world.threads.forMeeting(reference, { ownerId: MARA.id, title: "Review", workspaceId: null })
@@ -68,21 +68,21 @@ test("a debrief reads the call of the run's own meeting", async () => {
   expect((await untilEnded()).summary).toMatch(/^Review was .+, with Idris Bell/)
 })
 
-test("the summary of a run is its result, not the greeting of a chatty personality", async () => {
+test("a run's summary is its result, not the opening phrase of the chatty style", async () => {
   const { automations, create, untilEnded, world } = await connectAutomations()
   world.personality.change(MARA.id, { communicationStyle: PersonalityStep.make(3) })
   await run(automations.runNow({ params: { id: (await create()).id }, payload: { reference: PELLOWBY } }))
   expect((await untilEnded()).summary).toMatch(/^Pellowby Foods: renewal is /)
 })
 
-test("a tool that needs approval stops the run; once it is allowed, a retry uses it exactly once", async () => {
+test("a tool that needs approval fails the run; once it is allowed, a retry uses it exactly once", async () => {
   const { automations, ended, posted, untilEnded, world } = await runOnce({ instructions: CRM_NOTE.instructions })
   const { notes } = world.assistant.deals.find(({ company }) => company.startsWith("Pellowby"))!
   const before = notes.length
   expect(ended.summary).toBe("needs approval: mcp__hubspot__create_note")
   expect(posted.actions).toMatchObject([{ kind: "retry", tool: "mcp__hubspot__create_note" }])
   const request = world.threads.all.find(({ id }) => id === ended.runThreadId)!.messages.at(-1)!
-  // "dismissed" would say that the user sent a new message.
+  // Not "dismissed", which would mean that the user has sent a new message.
   expect(request.actions).toMatchObject([{ type: "approval_request", status: "completed", resolution: "blocked" }])
   expect((await run(automations.getAutomation({ params: { id: ended.automationId } }))).badge).toBe("needs_approval")
 
@@ -104,7 +104,7 @@ test("the assistant runs an automation on request, and the failed run posts its 
   ])
 })
 
-test("the assistant starts no second run while one is under way", async () => {
+test("the assistant doesn't start a second run while one is in progress", async () => {
   const { ask, world } = await connectAssistant()
   world.automations.queueMs = 60_000
   await ask("Run Pipeline notes for Idris now")

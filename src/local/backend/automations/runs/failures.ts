@@ -6,18 +6,18 @@ import type { Message } from "../../threads/thread-store.ts"
 import type { World } from "../../world.ts"
 
 export interface FailurePost {
-  /** The retry card tells some failure codes by it. */
+  /** The retry card derives some failure codes from this title. */
   readonly title: string
-  /** Follows a sentence that names the automation and the meeting. */
+  /** Appended to a sentence that names the automation and the meeting. */
   readonly reason: string
   readonly card: RunRetryCard
 }
 
 export interface Failure {
   readonly failureCode: AutomationRunFailureCode
-  /** The run pages read the connector or the tool out of it. */
+  /** The run pages parse the name of the connector or the tool from this text. */
   readonly summary: string
-  /** Absent when there is nothing for the user to do about it. */
+  /** Absent if the user can't do anything about the failure. */
   readonly post?: FailurePost
 }
 
@@ -77,7 +77,7 @@ const asksBack = ({ actions }: Message) =>
       (action.type === "suggestion_chips" && action.kind === "clarification"),
   )
 
-/** Null when the turn did the work. A reply that only says why it couldn't, or asks back, is a failure too. */
+/** Null if the turn did the work. A reply that only explains why it couldn't, or asks a question, is a failure too. */
 export const failureOfTurn = (world: World, ending: TurnEnding): Failure | null => {
   if (ending.outcome === "canceled") return STOPPED
   if (ending.outcome === "failed") {

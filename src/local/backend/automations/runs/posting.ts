@@ -28,18 +28,18 @@ const targetThread = (world: World, automation: StoredAutomation, run: StoredRun
       title: run.subjectLabel!,
       workspaceId: null,
     })
-    // In an archived thread nobody would find the post.
+    // The user wouldn't find the message in an archived thread.
     if (thread.status !== "active") world.threads.change(thread, { status: "active" })
     return thread
   }
   if (postTarget === "new") {
-    // A retry posts under the failure of its earlier attempt.
+    // A retry posts to the thread in which the failure of the earlier attempt was posted.
     const earlier = retryCardsOf(world, run).find(({ thread }) => thread.status === "active")
     return earlier?.thread ?? world.threads.add({ ownerId, title: `${name}: ${run.subjectLabel}` })
   }
   const origin = originThreadOf(world, automation)
   if (origin) return origin
-  // Its thread has been deleted; a new one takes its place, also for later runs.
+  // The origin thread has been deleted. A new one replaces it, also for later runs.
   const replacement = world.threads.add({ ownerId, title: name })
   world.automations.change(automation, { originThreadId: replacement.id })
   run.replacedOrigin = true
@@ -60,11 +60,11 @@ const post = (world: World, automation: StoredAutomation, run: StoredRun, thread
   Object.assign(run, { threadId: thread.id, threadTitle: thread.title, messageId: MessageId.make(id) })
 }
 
-/** Posts the reply of a run in its target thread, and in Slack when the automation has that connector. */
+/** Posts a run's reply to its target thread, and to Slack if the automation may use that connector. */
 export const postResult = (world: World, automation: StoredAutomation, run: StoredRun, reply: Message): void => {
   const { agendaRef, artifactIds, content, sourceRefs, toolCalls } = reply
   const thread = targetThread(world, automation, run)
-  // A call follows the agenda of its meeting's thread. One that the user has there already stays.
+  // Calls use the agenda of the meeting's thread, so it is moved there, unless the user already has one there.
   const agenda = world.agendas.all.find(({ id }) => id === agendaRef?.id)
   if (agenda && automation.postTarget === "subject" && !world.agendas.ofThread(thread.id)) {
     world.agendas.moveTo(agenda, thread.id)
@@ -94,7 +94,7 @@ export const postFailure = (world: World, automation: StoredAutomation, run: Sto
   post(world, automation, run, thread, { id, content, actions: [card] })
 }
 
-/** From wherever the run was retried, none of its cards still offers that. */
+/** Marks all retry cards of the run as completed, wherever it was retried. */
 export const completeRetryCards = (world: World, run: StoredRun): void => {
   for (const { id, thread } of retryCardsOf(world, run)) {
     world.threads.changeActions(thread, id, (action) =>

@@ -33,7 +33,7 @@ const openRunThread = (world: World, automation: StoredAutomation, run: StoredRu
   return thread
 }
 
-/** Null when it took too long, and has been stopped. */
+/** Returns null if the turn took too long and was stopped. */
 const askAssistant = async (world: World, thread: Thread, content: string): Promise<TurnEnding | null> => {
   let isTimedOut = false
   const cancelLimit = world.after(AUTOMATION_RUN_STALE_MS, () => {
@@ -76,7 +76,7 @@ const attempt = async (world: World, automation: StoredAutomation, run: StoredRu
   if (isDeleted()) return
   if (ending === null) return fail(TIMED_OUT)
   const failure = failureOfTurn(world, ending)
-  // Allowing the tool would carry out a held call, and the retry would then do it a second time.
+  // Discards held tool calls: if one were approved later, the retry would make the same call a second time.
   closeApprovals(world, thread, { status: "completed", resolution: "blocked" })
   if (ending.outcome === "completed") noteWork(world, run, ending)
   if (failure || ending.outcome !== "completed") return fail(failure ?? STOPPED)

@@ -60,7 +60,7 @@ test("a run goes from queued to running to its end, and posts the assistant's re
   expect(threadOf(ended.threadId)!.messages.at(-1)).toMatchObject(posted)
 })
 
-test("a failed run posts a retry card, and each retry is another attempt of the same run in the same thread", async () => {
+test("a failed run posts a retry card, and a retry is another attempt of the same run in the same thread", async () => {
   const { automations, runNow, summary, switches, threadOf, untilEnded, world } = await withAutomation({
     connectors: ["notion"],
     requiredConnectors: ["notion"],
@@ -105,7 +105,7 @@ test("a run that takes eight minutes is stopped and fails, and its late reply is
   expect(threadOf(ended.runThreadId)!.messages.map(({ role }) => role)).toEqual(["user"])
 })
 
-test("a result also goes to Slack when the automation has that connector", async () => {
+test("a result is also posted to Slack if the automation may use that connector", async () => {
   const { automations, params, runNow, untilEnded, world } = await withAutomation()
   world.connectors.connect(MARA, "slack", [])
   const before = world.chat.posted.length
@@ -122,7 +122,7 @@ test("a result also goes to Slack when the automation has that connector", async
   expect((await run(automations.listToolsUsed({ params }))).connectors).toContain("slack")
 })
 
-test("a deleted origin thread is replaced by a new one, which later runs use too", async () => {
+test("a deleted origin thread is replaced by a new one, which is also used for later runs", async () => {
   const { automations, params, runNow, summary, untilEnded, world } = await withAutomation()
   const origin = world.threads.add({ ownerId: MARA.id, title: "Origin" })
   await run(automations.changeAutomation({ params, payload: { postTarget: "origin", originThreadId: origin.id } }))
@@ -137,7 +137,7 @@ test("a deleted origin thread is replaced by a new one, which later runs use too
   expect((await summary()).description.targetThread).toEqual({ id: first.threadId, title: "Brief me" })
 })
 
-test("an automation that is deleted during its run posts nothing", async () => {
+test("an automation that is deleted during a run posts nothing", async () => {
   const { api, automations, params, runNow, switches, world } = await withAutomation()
   const before = world.threads.all.length
   switches.planNextTurn({ stallAt: "text" })
@@ -152,7 +152,7 @@ test("an automation that is deleted during its run posts nothing", async () => {
   expect(world.threads.all).toHaveLength(before)
 })
 
-test("the schedule runs each meeting once, not while off, and not when its tolerance has passed", async () => {
+test("an automation runs once for each meeting, but not while it is off or after the late tolerance", async () => {
   const { advance, automations, create, untilEnded, world } = await connectAutomations()
   world.calendar.meetings.length = 0
   for (const [title, startsInMinutes] of Object.entries({ past: 10, due: 60, off: 120, late: 180, gone: 240 })) {
@@ -187,7 +187,7 @@ test("the schedule runs each meeting once, not while off, and not when its toler
   ])
 })
 
-test("a meeting that is added sets the timer for its run", async () => {
+test("adding a meeting sets the timer for its run", async () => {
   const { advance, create, untilEnded, world } = await connectAutomations()
   await create()
   world.calendar.addMeeting(MARA, { title: "Soon", startsInMinutes: 30 + 20 / MINUTE_MS })
@@ -196,7 +196,7 @@ test("a meeting that is added sets the timer for its run", async () => {
   expect(await untilEnded()).toMatchObject({ subjectLabel: "Soon", outcome: "succeeded" })
 })
 
-test("the automations of a member who was removed don't run", async () => {
+test("a removed member's automations don't run", async () => {
   const { advance, create, world } = await connectAutomations()
   world.calendar.addMeeting(MARA, { title: "due", startsInMinutes: 60 })
   await create()

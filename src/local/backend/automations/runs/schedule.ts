@@ -4,10 +4,10 @@ import type { StoredAutomation } from "../automation-store.ts"
 import { type Subject, subjectsOf } from "../subjects.ts"
 import { startRun, subjectFields } from "./run-attempt.ts"
 
-/** Timers stand still while a computer sleeps, and the clock doesn't. */
+/** Limits each timer, because timers are paused while the computer sleeps. */
 const LONGEST_SLEEP_MS = MINUTE_MS
 
-/** A meeting that has moved is due again. */
+/** Whether the meeting's run has started. A meeting that was rescheduled since gets another run. */
 const hasRun = (world: World, automation: StoredAutomation, { meeting, runsAt }: Subject) =>
   world.automations
     .runsOf(automation)
@@ -24,7 +24,7 @@ const fire = (world: World, automation: StoredAutomation, subject: Subject): voi
   world.automations.endRun(automation, world.automations.queueRun(automation, fields), missed)
 }
 
-/** Starts the runs that are due, and sets the timer for the next. Called after whatever may change the schedule. */
+/** Starts the runs that are due, and sets the timer for the next one. Called after every change to the schedule. */
 export const checkSchedule = (world: World): void => {
   const { automations } = world
   const enabled = automations.all.filter((each) => each.enabled && !world.people.removedFrom.has(each.ownerId))

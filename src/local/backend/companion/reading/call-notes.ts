@@ -2,7 +2,7 @@ import { momentIn } from "./moments.ts"
 import { hasSubstance, isQuestion, sentencesOf, type SpokenLine } from "./spoken-lines.ts"
 
 const PROMISE = /\b(I|we)(['’]ll| will| can send)\b/i
-/** Figures and dates are what a seller writes down. */
+/** Sellers mostly note down figures and dates. */
 const FIGURE = /\d|\b(two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|\w+teen|twenty|hundred|thousand)\b/i
 
 const statementsIn = (lines: ReadonlyArray<SpokenLine>): ReadonlyArray<SpokenLine> =>
@@ -12,11 +12,11 @@ const statementsIn = (lines: ReadonlyArray<SpokenLine>): ReadonlyArray<SpokenLin
       .map((text) => Object.assign({}, line, { text })),
   )
 
-/** What anybody has promised to do, one sentence each. */
+/** The sentences in which somebody promises to do something. */
 export const promisesIn = (lines: ReadonlyArray<SpokenLine>): ReadonlyArray<SpokenLine> =>
   statementsIn(lines).filter(({ text }) => PROMISE.test(text))
 
-/** The most telling statements that are no question, objection or promise, in the order in which they were made. */
+/** The most informative statements in chronological order, without questions, objections and promises. */
 export const keyPointsIn = (lines: ReadonlyArray<SpokenLine>, limit: number): ReadonlyArray<SpokenLine> => {
   const points = statementsIn(lines.filter((line) => !momentIn(line))).filter(({ text }) => !PROMISE.test(text))
   const weightOf = ({ isBuyer, text }: SpokenLine) =>

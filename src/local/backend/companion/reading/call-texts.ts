@@ -4,7 +4,7 @@ import { adviceFor, type Moment, momentIn, momentsIn, replyTo } from "./moments.
 import { playFor } from "./playbook.ts"
 import { asPlainMarkdown, firstNameOf, isQuestion, quoted, type SpokenLine } from "./spoken-lines.ts"
 
-/** Never empty: a call without words has no texts. */
+/** Never empty, because no text is written about a call without a transcript. */
 type Lines = ReadonlyArray<SpokenLine>
 
 const LIST = new Intl.ListFormat("en")
@@ -21,7 +21,7 @@ const raised = ({ category, line, quote }: Moment) =>
 const openTopicsOf = (agenda: Agenda | undefined) =>
   (agenda?.topics ?? []).filter(({ covered }) => !covered).map(({ text }) => asPlainMarkdown(text))
 
-/** Short, and with no markup but bullets, as is `nextMove`: the card above the call shows both as plain text. */
+/** Must be short, with no markup but bullets, like `nextMove`: the card above the call shows both as plain text. */
 export const catchUpText = (lines: Lines, agenda: Agenda | undefined): string => {
   const withStatus = (moment: Moment) => raised(moment) + (replyTo(moment, lines) ? "" : " (not answered yet)")
   const lastPromiseOfEachSide = new Map(promisesIn(lines).map((line) => [line.isBuyer, line])).values()
@@ -42,10 +42,10 @@ export const catchUpText = (lines: Lines, agenda: Agenda | undefined): string =>
   )
 }
 
-/** The call is ending when one of this many last lines holds a promise, and both sides have made one. */
+/** The call is considered to be ending if both sides have made a promise, one of them within this many last lines. */
 const CLOSING_LINES = 2
 
-/** What to do when nothing that the buyer raised is waiting for an answer. `last` is the buyer's last line. */
+/** The advice if all of the buyer's questions and objections are answered. `last` is the buyer's last line. */
 const onwardMove = (last: SpokenLine, lines: Lines): string => {
   const newest = lines.at(-1)!
   if (!newest.isBuyer && isQuestion(newest.text)) {
@@ -62,7 +62,7 @@ const onwardMove = (last: SpokenLine, lines: Lines): string => {
     : `Build on what ${nameOf(last)} said. Ask: ${quoted(playFor(last.text).followUp)}`
 }
 
-/** Answers the newest thing that the buyer raised and nobody has answered; else moves the call on. */
+/** Answers the buyer's latest question or objection if it is still open. Otherwise suggests how to move the call on. */
 export const nextMove = (lines: Lines, agenda: Agenda | undefined): { text: string; line: SpokenLine } | null => {
   const last = lines.findLast(({ isBuyer }) => isBuyer)
   if (!last) return null
@@ -98,7 +98,7 @@ export const drillDownText = (line: SpokenLine, lines: Lines): string => {
 const actionItems = (lines: Lines) =>
   promisesIn(lines).map((line) => `**${nameOf(line)}:** ${asPlainMarkdown(line.text)}`)
 
-/** Stands above the transcript and the summary, which show only their titles or first lines in a thread. */
+/** The message above the transcript and the summary, of which a thread shows only the titles or first lines. */
 export const callEndedText = (lines: Lines): string =>
   paragraphs("The call has ended. Here are its transcript and summary.", headed("Next steps:", actionItems(lines)))
 
@@ -130,7 +130,7 @@ export const summaryText = (lines: Lines, agenda: Agenda | undefined, minutes: n
 const clockTime = (seconds: number) =>
   [seconds / 3600, (seconds / 60) % 60, seconds % 60].map((part) => String(Math.floor(part)).padStart(2, "0")).join(":")
 
-/** The form in which the library keeps a transcript. A bracket in a name would end the name there. */
+/** The transcript as stored in the library. It encloses names in brackets, so brackets within a name are replaced. */
 export const transcriptText = (lines: Lines): string =>
   lines
     .map(

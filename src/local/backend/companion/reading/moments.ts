@@ -26,7 +26,7 @@ export const momentIn = (line: SpokenLine): Moment | null => {
   if (!line.isBuyer) return null
   const sentences = sentencesOf(line.text)
   const objectionAt = sentences.findIndex(isObjection)
-  // What follows an objection is usually its reason.
+  // Includes the sentences after an objection, which usually give the reason.
   const quote = (objectionAt === -1 ? sentences.filter(isRealQuestion) : sentences.slice(objectionAt)).join(" ")
   if (quote === "") return null
   return { line, category: objectionAt === -1 ? "question" : "objection", quote, play: playFor(quote) }
@@ -37,7 +37,7 @@ export const momentsIn = (lines: ReadonlyArray<SpokenLine>): ReadonlyArray<Momen
 
 export const adviceFor = ({ category, play }: Moment): string => play[category]
 
-/** The seller's next line, unless the buyer has raised something else before it. */
+/** The seller's next line, unless the buyer has raised another question or objection before it. */
 export const replyTo = ({ line }: Moment, lines: ReadonlyArray<SpokenLine>): SpokenLine | undefined => {
   const next = lines.slice(lines.indexOf(line) + 1).find((later) => !later.isBuyer || momentIn(later))
   return next?.isBuyer ? undefined : next

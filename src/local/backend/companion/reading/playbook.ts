@@ -1,14 +1,14 @@
-/** What a sales coach says about one subject. The local backend has no model, and knows nothing about the product. */
+/** General sales advice on one subject. It stands in for a language model that knows the product. */
 export interface Play {
   readonly topic: string
   readonly cue: RegExp
   readonly question: string
   readonly objection: string
-  /** For the seller to ask after a question or an objection. */
+  /** What the seller can ask after a question or an objection. */
   readonly probe: string
-  /** For the seller to ask after a plain statement, which needs a next step and no defence. */
+  /** What the seller can ask after an ordinary statement, to move on to a next step. */
   readonly followUp: string
-  /** What usually lies behind it. */
+  /** The usual reason behind the question or objection. */
   readonly background: string
 }
 

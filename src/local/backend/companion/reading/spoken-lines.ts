@@ -2,17 +2,17 @@ import type { TranscriptSegmentMessage } from "#contract/capture/transcript.ts"
 import type { Call } from "../../calls/call.ts"
 import type { World } from "../../world.ts"
 
-/** A finished line of a call. */
+/** A finished line of a call's transcript. */
 export interface SpokenLine {
   readonly speaker: string
-  /** Anybody who isn't known to be on the owner's side. */
+  /** True for every speaker who isn't known to be the owner or a colleague. */
   readonly isBuyer: boolean
   readonly text: string
-  /** Since the call began. */
+  /** Time since the start of the call. */
   readonly seconds: number
 }
 
-/** What a desktop capture calls the user of the computer. */
+/** The name that desktop recordings use for the user of the computer. */
 const HOST = "host"
 
 export const isSpoken = ({ text, type }: TranscriptSegmentMessage): boolean => type === "complete" && text.trim() !== ""
@@ -47,8 +47,8 @@ export const firstNameOf = ({ speaker }: Pick<SpokenLine, "speaker">): string =>
 const MARKUP = /[\\`*[\]<~]|^[#>]|(?<![\p{L}\d])_|_(?![\p{L}\d])/gu
 
 /**
- * People's words go into Markdown, and must not become its markup. Nothing is escaped that needn't be, because the card
- * above the call shows the backslashes.
+ * Escapes spoken or typed text for use in Markdown. Escapes no more than necessary, because the card above the call
+ * shows the backslashes.
  */
 export const asPlainMarkdown = (text: string): string => text.replace(MARKUP, "\\$&")
 
