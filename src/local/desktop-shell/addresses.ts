@@ -1,6 +1,6 @@
 /**
- * Chromium can't load pages from a scheme of our own. The page `app://host/path` is shown to it as
- * `https://host.app.scheme.test/path`, and everything that the main process sees is translated back.
+ * Chromium can't load pages from a custom scheme, so it gets `https://host.app.scheme.test/path` for `app://host/path`.
+ * URLs are translated back before the main process sees them.
  */
 const BROWSER_SCHEMES = /^(about|blob|chrome|data|devtools|file|https?|javascript|wss?):/i
 

@@ -6,10 +6,11 @@ const readPackage = (): { readonly name: string; readonly productName?: string; 
     try {
       return JSON.parse(readFileSync(join(folder, "package.json"), "utf8"))
     } catch (error) {
-      if (folder === dirname(folder)) throw new Error("The main program lies in no package.", { cause: error })
+      if (folder === dirname(folder))
+        throw new Error("The main program has no package.json in its folder or above it.", { cause: error })
     }
   }
 }
 
-/** The package that the main program belongs to. */
+/** The package.json of the main program. */
 export const appPackage = readPackage()

@@ -35,7 +35,7 @@ class LocalApp extends EventEmitter implements Offered {
   #quitting = false
   #startsAgain = false
   #loginItem = { openAtLogin: false }
-  /** As under a company's policy: a change of the login item is ignored, and no error says so. */
+  /** Simulates a company policy under which changes to the login item are silently ignored. */
   isLoginItemLocked = false
   readonly linkSchemes = new Set<string>()
 
@@ -62,12 +62,12 @@ class LocalApp extends EventEmitter implements Offered {
       this.relaunch()
       this.quit()
     })
-    // As when its user comes back to the computer: this is the app's cue to read its permissions again.
+    // The app reads its permissions again when a window gets the focus, as when a user returns to their computer.
     desktopEvents.on("user-switched", () =>
       this.emit("browser-window-focus", {}, LocalBrowserWindow.getAllWindows()[0]),
     )
     let isToldToEnd = false
-    // "disconnect": the launcher has let go or was killed, and an app left behind would keep its port and its lock.
+    // "disconnect": the launcher has exited or was killed. If the app kept running, it would hold its port and lock.
     for (const request of ["SIGINT", "SIGTERM", "disconnect"]) {
       process.on(request, () => {
         isToldToEnd = true
@@ -75,8 +75,8 @@ class LocalApp extends EventEmitter implements Offered {
       })
     }
     void devTools.closed.then(() => {
-      if (desktop.isEnding || isToldToEnd || !this.#isReady) return // Ctrl+C reaches the browser too.
-      console.error("The Chromium that draws the local desktop has ended.")
+      if (desktop.isEnding || isToldToEnd || !this.#isReady) return // Expected: Ctrl+C ends the browser too.
+      console.error("Chromium, which renders the local desktop, has exited unexpectedly.")
       process.exit(1)
     })
   }
@@ -114,7 +114,7 @@ class LocalApp extends EventEmitter implements Offered {
     for (const window of LocalBrowserWindow.getAllWindows()) window.close()
     const last = preventable({})
     if (LocalBrowserWindow.getAllWindows().length === 0) this.emit("will-quit", last)
-    else last.preventDefault() // A window refused to close.
+    else last.preventDefault() // A window has prevented its closing.
     if (last.defaultPrevented) this.#quitting = false
     else this.exit(0)
   }
@@ -127,13 +127,13 @@ class LocalApp extends EventEmitter implements Offered {
     void stopBrowser().finally(() => process.exit(this.#startsAgain ? RELAUNCH_EXIT_CODE : code))
   }
 
-  /** Takes effect when the app ends; it is the launcher that starts it again. */
+  /** Makes the launcher start the app again once it has exited. */
   relaunch(): void {
     this.#startsAgain = true
   }
 
   focus(): void {
-    if (LocalBrowserWindow.getFocusedWindow()) return // The app is in front already, and its window keeps the keyboard.
+    if (LocalBrowserWindow.getFocusedWindow()) return // The app is active already.
     const window = desktop.windows.findLast(
       (other) => other instanceof LocalBrowserWindow && other.visible && other.focusable,
     )
@@ -143,11 +143,11 @@ class LocalApp extends EventEmitter implements Offered {
     }
   }
 
-  /** A link of the app's own scheme was opened somewhere on this machine. */
+  /** Called when a link with one of the app's own schemes is opened on this machine. */
   openLink(url: string): void {
     if (!this.linkSchemes.has(url.slice(0, url.indexOf(":")))) return
     if (setting.platform === "darwin") {
-      this.focus() // macOS brings the app to the front by itself.
+      this.focus() // On macOS, the system activates the app.
       this.emit("open-url", preventable({}), url)
     } else this.emit("second-instance", {}, [process.execPath, url], process.cwd(), null)
   }

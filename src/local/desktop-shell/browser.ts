@@ -6,9 +6,9 @@ import { setting } from "./setting.ts"
 import { isTaken } from "./single-instance.ts"
 import { type RequestingPage, routeTraffic } from "./traffic.ts"
 
-/** The one Chromium in which every window of the desktop is a page. It starts while the main program still loads. */
+/** All windows of the desktop are pages in one Chromium, which starts while the main program is still loading. */
 const { folders, localHosts } = setting
-// Two browsers would damage a shared profile; a second launch only lives until it learns that it is one.
+// A second launch, which exits as soon as it has found the first, must not open the same browser profile.
 const profile = isTaken() ? mkdtempSync(join(folders.temp, "browser-")) : folders.browserProfile
 const chromium = startChromium({
   executable: setting.chromium,
@@ -22,19 +22,20 @@ export const { devTools, debuggingAddress } = chromium
 
 export interface BrowserPage {
   readonly targetId: string
-  /** The browser window around the page, which places and hides it. */
+  /** The browser window that contains the page. Moving or minimizing it affects the page. */
   readonly windowId: number
   readonly page: DevToolsSession
 }
 
-/** The pages of the app by the frames that they hold; a page that isn't here is the system browser's. */
+/** The app's pages by the ids of their frames. Frames that aren't in this map belong to the system browser. */
 const pagesByFrame = new Map<string, RequestingPage>()
 const contexts = new Map<string, Promise<string | undefined>>()
 
 export const ready = (async () => {
   await routeTraffic(devTools, (frameId) => pagesByFrame.get(frameId))
   devTools.on("Target.attachedToTarget", ({ sessionId, targetInfo, waitingForDebugger }) => {
-    // A window that a page opens by itself: its opener was told, and freezes unless the window runs before it closes.
+    // A window opened by a page is closed again, because the app handles `window.open` itself. It must run first, or
+    // its opener would freeze.
     const isPopup = targetInfo.openerId !== undefined && pagesByFrame.has(targetInfo.openerId)
     if (waitingForDebugger)
       devTools
@@ -46,7 +47,7 @@ export const ready = (async () => {
   await devTools.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true })
 })()
 
-/** The default partition lives in the profile on disk; every other one in a context of its own, in memory. */
+/** The default partition is stored in the browser profile. Every other partition has its own context in memory. */
 const contextOf = (partition: string): Promise<string | undefined> => {
   if (partition === "") return Promise.resolve(undefined)
   const known = contexts.get(partition)
@@ -73,11 +74,11 @@ export const openPage = async (partition: string): Promise<BrowserPage> => {
 
 const CLOSE_RETRY_MS = 500
 
-/** Chromium drops a close that crosses a navigation's commit, so it is repeated until the page is unknown. */
+/** Chromium ignores this command while a navigation commits, so it is repeated until the page no longer exists. */
 export const closePage = (targetId: string): void =>
   void devTools.send("Target.closeTarget", { targetId }).then(
     () => setTimeout(closePage, CLOSE_RETRY_MS, targetId).unref(),
-    () => {}, // The page is gone, or the whole browser.
+    () => {}, // The page or the whole browser is closed.
   )
 
 const PLAYED_SYSTEMS = {
@@ -86,7 +87,7 @@ const PLAYED_SYSTEMS = {
   linux: { system: "X11; Linux x86_64", platform: "Linux x86_64" },
 }
 
-/** What the app's pages read in `navigator`. */
+/** The values of `navigator` in the app's pages, which match the simulated system. */
 export const playedUserAgent = async (): Promise<{ readonly userAgent: string; readonly platform: string }> => {
   const { platform, system } = PLAYED_SYSTEMS[setting.platform]
   const { userAgent } = await devTools.send("Browser.getVersion")
@@ -99,7 +100,7 @@ export const releaseFrames = (page: RequestingPage): void => {
   for (const [frameId, owner] of pagesByFrame) if (owner === page) pagesByFrame.delete(frameId)
 }
 
-/** Closing in order lets the browser write what pages have stored; one that doesn't answer is ended. */
+/** Closes the browser cleanly, so that it writes the pages' storage to disk. Kills it if it doesn't respond. */
 export const stopBrowser = async (): Promise<void> => {
   const closed = devTools.send("Browser.close").then(() => devTools.closed)
   await Promise.race([closed.catch(() => {}), new Promise((resolve) => setTimeout(resolve, 2000).unref())])

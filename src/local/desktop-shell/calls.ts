@@ -5,12 +5,12 @@ import { desktopChanged, desktopEvents } from "./desktop.ts"
 import { LocalMenu } from "./menus.ts"
 import { privacy } from "./system-privacy.ts"
 
-/** The calls at this machine, and what the recording SDK does wrong. Without a `windowId`, the first one is meant. */
+/** Controls simulated calls and faults of the recording SDK. `windowId` defaults to the first call or recording. */
 export type CallCommand =
   | { readonly do: "start-call"; readonly script?: CallScript }
-  /** Only the call's window closes, unless `endsRecording` says that the SDK ends the recording first. */
+  /** Closes the call's window. With `endsRecording`, the SDK ends the recording first. */
   | { readonly do: "end-call"; readonly windowId?: string; readonly endsRecording?: boolean }
-  /** Into the microphone, outside any call. */
+  /** Speaks into the microphone outside a call. */
   | { readonly do: "say"; readonly text: string }
   | { readonly do: "end-recording-unasked"; readonly windowId?: string }
   | { readonly do: "set-sdk-fault"; readonly operation: Operation; readonly fault: Fault | null }
@@ -72,7 +72,7 @@ export const performCallCommand = (command: CallCommand): void => {
 export const callWindows = (): ReadonlyArray<CallScript["window"]> => sdk?.callWindows() ?? []
 
 export const describeCalls = () => ({
-  /** A call that begins before this is true goes unnoticed. */
+  /** Whether the app detects calls. It misses a call that begins earlier. */
   isDetecting: sdk?.isDetecting() ?? false,
   underWay: sdk?.callsUnderWay() ?? [],
   openRecordings: sdk?.openRecordings() ?? [],
@@ -87,10 +87,10 @@ const UNPLANNED_CALL: CallScript = {
 const refuseOnce = (operation: Operation): CallCommand => ({
   do: "set-sdk-fault",
   operation,
-  fault: { refuse: "refused on the local desktop's command", once: true },
+  fault: { refuse: "refused at the request of the local desktop", once: true },
 })
 
-/** The same commands for a person, in the desktop's bar. There is none for an app that doesn't record. */
+/** The menu with these commands in the desktop's menu bar. Null for an app without the recording SDK. */
 export const callsMenu = (): LocalMenu | null => {
   if (!sdk) return null
   const { isDetecting, openRecordings, underWay } = describeCalls()

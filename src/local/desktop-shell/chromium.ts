@@ -8,9 +8,9 @@ import { connectDevTools, type DevTools } from "./devtools.ts"
 export interface ChromiumOptions {
   readonly executable: string
   readonly profile: string
-  /** Where the hosts of the local backend are served with TLS, as `host:port`. */
+  /** Host names that are redirected to the local backend. `target` is its TLS port, as `host:port`. */
   readonly localHosts: { readonly pattern: string; readonly target: string; readonly certificate: string } | undefined
-  /** Opens a second DevTools connection, for a test driver. */
+  /** Opens a second DevTools connection for a test driver. */
   readonly debuggingPort: boolean
 }
 
@@ -20,7 +20,7 @@ const flags = ({ debuggingPort, localHosts, profile }: ChromiumOptions): Array<s
   ...(debuggingPort ? ["--remote-debugging-port=0"] : []),
   `--user-data-dir=${profile}`,
   "--no-first-run",
-  // An installed Chrome or Edge would ask for the system's keychain, in a prompt that holds up its start.
+  // Otherwise an installed Chrome or Edge would wait for access to the system's keychain.
   "--use-mock-keychain",
   "--password-store=basic",
   "--disable-gpu",
@@ -29,9 +29,9 @@ const flags = ({ debuggingPort, localHosts, profile }: ChromiumOptions): Array<s
   "--disable-component-update",
   "--disable-sync",
   "--hide-scrollbars",
-  // A browser without a screen says that it has no mouse, and pages would leave their hover styles out.
+  // A headless browser reports that there is no mouse, so pages wouldn't apply their hover styles.
   "--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4",
-  // Pages reach the local backend on the loopback address.
+  // Allows pages to access the local backend on the loopback address.
   "--disable-features=LocalNetworkAccessChecks,Translate",
   "--disable-renderer-backgrounding",
   "--disable-backgrounding-occluded-windows",
@@ -43,13 +43,13 @@ const flags = ({ debuggingPort, localHosts, profile }: ChromiumOptions): Array<s
         `--ignore-certificate-errors-spki-list=${localHosts.certificate}`,
       ]
     : []),
-  // Chromium refuses to start as root with its sandbox.
+  // As root, Chromium starts only without its sandbox.
   ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
 ]
 
 export interface Chromium {
   readonly devTools: DevTools
-  /** The address for a test driver, when one was asked for. */
+  /** The DevTools address for a test driver, if `debuggingPort` is set. */
   readonly debuggingAddress: () => Promise<string | undefined>
   readonly stop: () => void
 }
@@ -68,7 +68,7 @@ export const startChromium = (options: ChromiumOptions): Chromium => {
     devTools: connectDevTools(child.stdio[3] as Writable, child.stdio[4] as Readable),
     debuggingAddress: async () => {
       if (!options.debuggingPort) return undefined
-      // Chromium writes the file on a thread of its own, and may answer on the pipe before that.
+      // Chromium may respond on the pipe before it has written the file.
       for (;;) {
         const [port, path] = existsSync(addressFile) ? readFileSync(addressFile, "utf8").split("\n") : []
         if (path) return `ws://127.0.0.1:${port}${path}`

@@ -11,7 +11,7 @@ export interface RequestOptions {
   readonly headers?: Record<string, string>
 }
 
-/** A request in the shape of Node's own, as the update service makes them. Redirects are followed without a word. */
+/** A request with the interface of Node's `ClientRequest`, which the updater uses. Follows redirects automatically. */
 export class LocalClientRequest extends EventEmitter {
   readonly #aborted = new AbortController()
   readonly #send: () => Promise<Response>

@@ -21,7 +21,7 @@ import { LocalBrowserWindow } from "./windows.ts"
 
 export type MenuName = "application" | "calls" | "tray"
 
-/** All that a person at this machine, its operating system or a test can do to the desktop. */
+/** Everything that a user, the operating system or a test can do on the desktop. */
 export type DesktopCommand =
   | CallCommand
   | {
@@ -55,10 +55,10 @@ export type DesktopCommand =
   | { readonly do: "set-displays"; readonly displays: ReadonlyArray<Bounds> }
   | { readonly do: "open-settings" }
   | { readonly do: "lock-login-item" }
-  /** A switch in the system's settings, for the user whose computer this is. The app isn't told of it. */
+  /** Changes a permission of the current user in the system settings. The app isn't notified. */
   | { readonly do: "set-permission"; readonly permission: Permission; readonly status: PermissionStatus }
 
-/** The order of the bits in the protocol: Alt, Control, Meta, Shift. */
+/** The modifier bits of the DevTools protocol are Alt (1), Control (2), Meta (4) and Shift (8). */
 const isShortcut = (accelerator: string, key: string, modifiers: number): boolean => {
   const parts = accelerator.split("+")
   const wanted = (parts.includes("Alt") ? 1 : 0) | (parts.includes("Shift") ? 8 : 0)
@@ -77,7 +77,7 @@ const movePointer = async (command: Extract<DesktopCommand, { do: "pointer" }>) 
     raiseWindow(found.window)
     focusWindow(found.window)
   }
-  // A press keeps the pointer until it ends, also outside the window that it began in.
+  // While a button is pressed, all events go to the window in which it was pressed.
   const target = pressed?.contents ?? found?.surface.contents
   if (hovered && hovered !== target) {
     const { page } = await hovered.opened
@@ -151,7 +151,7 @@ export const perform = async (command: DesktopCommand): Promise<void> => {
       return windowOf(command.window).moveTo(command.x, command.y)
     case "crash-page": {
       const { page } = await windowOf(command.window).surfaces[0]!.contents.opened
-      return void page.send("Page.crash").catch(() => {}) // A crashed page never answers.
+      return void page.send("Page.crash").catch(() => {}) // The page never responds to this command.
     }
     case "choose":
       return choose(menuNamed(command.menu), command.path)
@@ -202,7 +202,7 @@ export const perform = async (command: DesktopCommand): Promise<void> => {
 const describeMenu = (menu: LocalMenu | null | undefined): Array<DescribedMenuItem> =>
   (menu?.items ?? []).map(({ accelerator, checked, enabled, icon, id, label, submenu, type, visible }) => ({
     id,
-    label: label.replace(/&(&?)/g, "$1"), // As in the real shell, one "&" marks an access key and two show as one.
+    label: label.replace(/&(&?)/g, "$1"), // As in Electron, "&" marks an access key, and "&&" is a literal "&".
     type,
     enabled,
     visible,
@@ -224,7 +224,7 @@ export interface DescribedMenuItem {
   readonly items: ReadonlyArray<DescribedMenuItem>
 }
 
-/** The whole desktop as plain data: what the page that shows it draws, and what a test reads. */
+/** The state of the whole desktop as plain data, for the page that shows it and for tests. */
 export const describeDesktop = () => ({
   appName: app.name,
   platform: setting.platform,
@@ -237,14 +237,14 @@ export const describeDesktop = () => ({
     address: window.address ?? null,
     framed: window.framed,
     visible: window.visible,
-    /** Its page has arrived. */
+    /** Whether the page has loaded. */
     loaded:
       window instanceof LocalBrowserWindow && window.webContents.getURL() !== "" && !window.webContents.isLoading(),
     focused: desktop.focused === window,
     alwaysOnTop: window.alwaysOnTop,
     clickThrough: window.clickThrough,
     contentProtected: window instanceof LocalBrowserWindow && window.contentProtected,
-    /** Its timers are slowed. A page that a test driver is attached to never is, so tests read it here. */
+    /** Whether the page's timers would be throttled. Tests read it here, as an attached test driver prevents that. */
     throttled: window instanceof LocalBrowserWindow && !window.visible && window.webContents.backgroundThrottling,
     inTaskbar: window instanceof LocalBrowserWindow && window.visible && !window.skipsTaskbar,
     bounds: window.bounds,

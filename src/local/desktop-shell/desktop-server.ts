@@ -13,8 +13,9 @@ import { setting } from "./setting.ts"
 import { decodeWire, encodeWire } from "./wire.ts"
 
 /**
- * Shows this desktop as a web page and takes clicks and keys from it, on the loopback address only. Tests use the same
- * doors: `/state` to read, `/commands` to act, and `/messages` to speak as a page.
+ * Serves the desktop as a web page that accepts clicks and keys, only on the loopback address. Tests use the same
+ * server: `/state` returns the desktop's state, `/commands` performs commands, and `/messages` sends IPC messages as a
+ * page.
  */
 const viewers = new Set<ServerResponse>()
 const frames = new Map<number, { readonly image: Buffer; readonly type: string }>()
@@ -27,13 +28,13 @@ const tell = (event: string, data: unknown) => {
 const surfaces = (): Array<Surface> =>
   desktop.windows.filter(({ visible }) => visible).flatMap((window) => window.surfaces)
 
-/** Hidden windows' pages too. */
+/** Also true for the pages of hidden windows. */
 const isOpen = (id: number): boolean =>
   desktop.windows.some((window) => window.surfaces.some(({ contents }) => contents.id === id))
 
 const SCREENCAST_RETRY_MS = 100
 
-/** Pictures are made only while somebody looks, and only when a page has drawn something new. */
+/** Streams pictures of a page. Chromium sends one only when the page has changed. */
 const streamFrames = async ({ contents, transparent }: Surface) => {
   if (streaming.has(contents)) return
   streaming.add(contents)
@@ -48,7 +49,7 @@ const streamFrames = async ({ contents, transparent }: Surface) => {
     try {
       return void (await page.send("Page.startScreencast", { format, quality: 92 }))
     } catch {
-      await sleep(SCREENCAST_RETRY_MS) // Chromium refuses while a navigation commits; the window would stay blank.
+      await sleep(SCREENCAST_RETRY_MS) // Chromium refuses the screencast while a navigation commits.
     }
   }
 }
@@ -76,7 +77,7 @@ const page = (still: boolean) =>
     () => `window.setting = ${JSON.stringify({ still, state: describeDesktop() }).replaceAll("<", "\\u003c")}`,
   )
 
-/** The whole desktop in one picture, drawn by the same page that people look at. */
+/** Takes a screenshot of the whole desktop, as shown by its web page. */
 const takePicture = async (address: string): Promise<Buffer> => {
   const { page: camera } = await openPage("picture")
   const { height = 1000, width = 1600 } = desktop.displays[0]?.bounds ?? {}
@@ -136,7 +137,7 @@ const serve = async (address: string, request: IncomingMessage, response: Server
   }
 }
 
-/** A page of some other site must not press buttons here, also not under a name that leads to this address. */
+/** Rejects requests from other sites, also under a host name that resolves to this address (DNS rebinding). */
 const isTrusted = ({ headers }: IncomingMessage, address: string): boolean =>
   `http://${headers.host}/` === address && (headers.origin === undefined || `${headers.origin}/` === address)
 
@@ -157,7 +158,7 @@ export const showDesktop = (): void => {
     address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
     ready.then(debuggingAddress).then(
       (forDriver) => !desktop.isEnding && process.send?.({ address, debuggingAddress: forDriver }),
-      () => {}, // The application object says why the browser didn't start.
+      () => {}, // The application object reports why the browser didn't start.
     )
   })
   server.unref()

@@ -59,7 +59,7 @@ const ask = (name: string, value?: unknown) =>
 const sawEvent = (event: string) => expect.poll(() => ask("events")).toContain(event)
 const origin = () => `http://127.0.0.1:${(server.address() as AddressInfo).port}`
 
-test("a page reaches the main process through its bridge, with dates, absent values and its own address", async () => {
+test("a page's messages reach the main process with dates, undefined values and the page's URL", async () => {
   const answer = await main.evaluate(async () => {
     const { ask: invoke, argument } = window.bridge
     const echo = (await invoke("echo", { at: new Date(5), none: undefined, list: [null, Number.NaN] })) as { at: Date }
@@ -75,7 +75,7 @@ test("a page reaches the main process through its bridge, with dates, absent val
   await expect(main.evaluate(() => window.bridge.ask("nothing"))).rejects.toThrow("Error invoking remote method 'ask'")
 })
 
-test("the main process fences its pages in: policy, permissions, new windows and other addresses", async () => {
+test("the main process controls its pages' security policy, permissions, new windows and navigation", async () => {
   expect(await main.evaluate(() => window.origin)).toBe("app://main")
   const stream = await main.evaluate(async (address) => {
     const { value } = await (await fetch(`${address}/stream`)).body!.getReader().read()
@@ -97,7 +97,7 @@ test("the main process fences its pages in: policy, permissions, new windows and
   expect(main.url()).toContain("/start")
 })
 
-test("partitions keep their pages and their storage apart", async () => {
+test("partitions have separate pages and storage", async () => {
   const overlay = await pageAt("app://overlay/")
   await main.evaluate(() => localStorage.setItem("key", "main"))
   const readKey = (page: Page) => page.evaluate(() => [document.body.textContent, localStorage.getItem("key")])
@@ -105,13 +105,13 @@ test("partitions keep their pages and their storage apart", async () => {
   expect(await readKey(overlay)).toEqual(["overlay", null])
 })
 
-test("a page that is closed while its document arrives doesn't stay alive", async () => {
+test("a page that is closed while it loads doesn't stay open", async () => {
   for (const afterMs of [0, 2, 5, 10, 20]) await ask("closeWhileLoading", afterMs)
   const targets = new URL("/json", desktop.debuggingAddress!.replace("ws:", "http:"))
   await expect.poll(async () => (await fetch(targets)).text()).not.toMatch(/closing|"url": "(about:blank)?"/)
 })
 
-test("the desktop's page draws no picture of a window before its first frame", async () => {
+test("the desktop's page shows no picture of a window before its first frame", async () => {
   const browser = await chromium.launch({ executablePath: requireChromium() })
   const viewer = await browser.newPage()
   await viewer.route("**/frames/*", (route) => route.fulfill({ status: 404 }))
@@ -121,7 +121,7 @@ test("the desktop's page draws no picture of a window before its first frame", a
   await browser.close()
 })
 
-test("the desktop's page shows the windows live and passes clicks and keys on", async () => {
+test("the desktop's page shows the windows live and forwards clicks and keys", async () => {
   const browser = await chromium.launch({ executablePath: requireChromium() })
   const viewer = await browser.newPage({ viewport: { width: 800, height: 600 } })
   await viewer.goto(desktop.address)
@@ -131,14 +131,14 @@ test("the desktop's page shows the windows live and passes clicks and keys on", 
 
   const before = await picture.getAttribute("src")
   const { x, y } = (await picture.boundingBox())!
-  await viewer.mouse.click(x + 20, y + 15) // The desktop is shown at half its size.
+  await viewer.mouse.click(x + 20, y + 15) // The desktop is shown at half size.
   await viewer.keyboard.type("Hi")
   await expect.poll(() => main.inputValue("input")).toBe("Hi")
   await expect.poll(() => picture.getAttribute("src")).not.toBe(before)
   await browser.close()
 })
 
-test("clicks fall through an overlay that lets them, and moves don't", async () => {
+test("a click-through overlay receives pointer moves but no clicks", async () => {
   const overlay = await pageAt("app://overlay/")
   for (const page of [main, overlay]) {
     await page.evaluate(() => {
@@ -178,7 +178,7 @@ test("tray, shortcuts, power, dialogs, clipboard, secrets and displays", async (
   expect(await desktop.describe()).toMatchObject({ clipboard: "copied", shortcuts: ["CommandOrControl+Shift+R"] })
 })
 
-test("a link opens in the system browser, whose own link leads back; so does a second launch", async () => {
+test("a link opens in the system browser, and a link there or a second launch leads back to the app", async () => {
   await ask("openLink", `${origin()}/consent`)
   await sawEvent("launched with app://signed-in?code=7")
   expect((await desktop.describe()).windows.map(({ title }) => title)).toContain("Browser")
@@ -187,14 +187,14 @@ test("a link opens in the system browser, whose own link leads back; so does a s
   await sawEvent("launched with app://second")
 })
 
-test("one picture shows the whole desktop, and only to who looks at it from here", async () => {
+test("the desktop can be captured as one picture, but not by other origins", async () => {
   const picture = await desktop.takePicture()
   expect(picture.subarray(1, 4).toString()).toBe("PNG")
   const stranger = await fetch(`${desktop.address}state`, { headers: { origin: "https://example.com" } })
   expect(stranger.status).toBe(403)
 })
 
-test("an app that relaunches itself comes back on the same desktop", async () => {
+test("an app that relaunches itself reappears on the same desktop", async () => {
   const { debuggingAddress, process: first } = desktop
   await ask("relaunch")
   await desktop.perform({ do: "quit" }, { do: "quit" })
@@ -205,7 +205,7 @@ test("an app that relaunches itself comes back on the same desktop", async () =>
   expect((await desktop.describe()).clipboard).toBe("")
 })
 
-test("a held quit keeps everything; the next one ends it", async () => {
+test("a prevented quit keeps the app running; the next one ends it", async () => {
   await desktop.perform({ do: "quit" })
   expect(await ask("events")).not.toContain("close")
   await desktop.perform({ do: "quit" })

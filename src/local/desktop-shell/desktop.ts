@@ -9,15 +9,15 @@ export const MENU_BAR_HEIGHT = 28
 export const TITLE_BAR_HEIGHT = 28
 export const ADDRESS_BAR_HEIGHT = 36
 
-/** One page on the desktop: a window's own, or one embedded in it. */
+/** A page on the desktop: a window's main page, or one that is embedded in the window. */
 export interface Surface {
   readonly contents: { readonly id: number; readonly opened: Promise<BrowserPage> }
-  /** Where the page lies on the desktop. */
+  /** The position and size of the page on the desktop. */
   readonly bounds: Bounds
   readonly transparent: boolean
 }
 
-/** What the desktop needs of a window to draw it, to find it under the pointer and to give it the keyboard. */
+/** What the desktop needs to know about a window to draw it and to direct pointer and keyboard events to it. */
 export interface DesktopWindow {
   readonly id: number
   readonly title: string
@@ -41,14 +41,14 @@ export interface OpenDialog {
   readonly title: string
   readonly detail: string
   readonly buttons: ReadonlyArray<string>
-  /** Set for the operating system's own question about a permission. */
+  /** Set if this is the operating system's prompt for a permission. */
   readonly permission?: Permission
   readonly answer: (button: number) => void
 }
 
-/** What a person would see and could reach at this machine; the windows lie from back to front. */
+/** The state of the simulated computer as its user sees it. Windows are ordered from back to front. */
 export const desktop = {
-  /** The app has ended and only waits for the browser to close. */
+  /** Whether the app has quit and only waits for the browser to close. */
   isEnding: false,
   displays: [makeDisplay(1, { x: 0, y: 0, width: 1600, height: 1000 })],
   cursor: { x: 0, y: 0 },
@@ -57,18 +57,18 @@ export const desktop = {
   dialogs: [] as Array<OpenDialog>,
   notifications: [] as Array<{ readonly title: string; readonly body: string }>,
   clipboard: "",
-  /** Addresses that were handed to the system browser or to the operating system, oldest first. */
+  /** URLs that were opened in the system browser or by the operating system, oldest first. */
   openedAddresses: [] as Array<string>,
   revealedFiles: [] as Array<string>,
-  /** What the app has typed into the meeting app's chat. */
+  /** Messages that the app has posted in the meeting's chat. */
   meetingChat: [] as Array<string>,
 }
 
-/** "changed", and from the operating system: "permissions-changed", "user-switched" and "restart-app". */
+/** Emits "changed", and as the operating system "permissions-changed", "user-switched" and "restart-app". */
 export const desktopEvents = new EventEmitter().setMaxListeners(0)
 
 let announced = false
-/** Tells who draws the desktop; several changes in one turn are told once. */
+/** Emits "changed", but only once for several changes in the same turn of the event loop. */
 export const desktopChanged = (): void => {
   if (announced) return
   announced = true
@@ -117,7 +117,7 @@ export const removeWindow = (window: DesktopWindow): void => {
   desktopChanged()
 }
 
-/** The page under a point, as the pointer would find it: a window that lets clicks through still sees moves. */
+/** The page that receives a pointer event at a point. Click-through windows receive only moves. */
 export const surfaceAt = (
   point: Electron.Point,
   isMove: boolean,
@@ -137,7 +137,7 @@ export const showNotification = (notification: { readonly title: string; readonl
 
 let lastDialog = 0
 
-/** Answers with the index of the button that was pressed. */
+/** Shows a dialog, and resolves with the index of the button that was pressed. */
 export const showDialog = (content: Omit<OpenDialog, "answer" | "id">): Promise<number> =>
   new Promise((resolve) => {
     const id = ++lastDialog

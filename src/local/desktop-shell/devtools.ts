@@ -5,7 +5,7 @@ import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping.j
 type Commands = ProtocolMapping.Commands
 type Events = ProtocolMapping.Events
 
-/** One attached target of the browser, or the browser itself. */
+/** A DevTools session with a page or another target, or with the browser itself. */
 export interface DevToolsSession {
   readonly send: <M extends keyof Commands>(
     method: M,
@@ -16,11 +16,11 @@ export interface DevToolsSession {
 
 export interface DevTools extends DevToolsSession {
   readonly session: (sessionId: string) => DevToolsSession
-  /** Settles when the browser has closed the connection. */
+  /** Resolves when the browser has closed the connection. */
   readonly closed: Promise<void>
 }
 
-/** Speaks the DevTools protocol over the two pipes of `--remote-debugging-pipe`: JSON texts, each ended by a NUL. */
+/** A DevTools client for the two pipes of `--remote-debugging-pipe`, which carry JSON messages that end with NUL. */
 export const connectDevTools = (input: Writable, output: Readable): DevTools => {
   const pending = new Map<number, { resolve: (result: never) => void; reject: (error: Error) => void }>()
   const sessions = new Map<string, EventEmitter>()
@@ -61,7 +61,7 @@ export const connectDevTools = (input: Writable, output: Readable): DevTools => 
     else call?.resolve(message.result as never)
   }
 
-  // Screenshots arrive in many pieces: they are joined once, when their end is there.
+  // Large messages such as screenshots arrive in many chunks, which are joined only once the message is complete.
   let pieces: Array<string> = []
   output.setEncoding("utf8").on("data", (piece: string) => {
     const parts = piece.split("\0")
@@ -76,7 +76,7 @@ export const connectDevTools = (input: Writable, output: Readable): DevTools => 
     for (const call of pending.values()) call.reject(new Error("the browser is gone"))
     pending.clear()
   })
-  input.on("error", () => {}) // A write that meets the closing browser; `closed` tells everyone who waits.
+  input.on("error", () => {}) // The browser is closing. `closed` rejects the pending calls.
 
   return { ...makeSession(""), session: makeSession, closed }
 }

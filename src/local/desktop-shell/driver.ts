@@ -4,11 +4,11 @@ import type { LaunchedDesktop } from "./launch.ts"
 
 const PAGE_LIMIT_MS = 10_000
 
-/** Puts a browser driver on the pages of a desktop that was launched with `testDriver`. */
+/** Connects Playwright to the pages of a desktop that was launched with `testDriver`. */
 export const driveDesktop = async (desktop: LaunchedDesktop) => {
   let connectedTo = desktop.debuggingAddress!
   let browser = await chromium.connectOverCDP(connectedTo)
-  /** An app that has relaunched itself has another browser. */
+  /** After a relaunch, the app has a new browser. */
   const reconnect = async () => {
     if (desktop.debuggingAddress === connectedTo) return
     connectedTo = desktop.debuggingAddress!
@@ -17,9 +17,9 @@ export const driveDesktop = async (desktop: LaunchedDesktop) => {
   const pages = () => browser.contexts().flatMap((context) => context.pages())
   const pagesAt = (address: string) => pages().filter((page) => page.url().startsWith(toBrowserAddress(address)))
   return {
-    /** The pages that are there now, for an address that several windows show. */
+    /** All open pages with this URL, for URLs that several windows show. */
     pagesAt,
-    /** The first page whose address, as the app knows it, begins with this one; waits until there is one. */
+    /** Waits for a page whose URL, as the app knows it, starts with this one. */
     pageAt: async (address: string): Promise<Page> => {
       for (const end = Date.now() + PAGE_LIMIT_MS; Date.now() < end;) {
         await reconnect()

@@ -1,7 +1,4 @@
-/**
- * What `import … from "electron"` gives the main process on a machine without Electron: the part that Orvo uses, under
- * the same names.
- */
+/** Replaces the module "electron" for the main process in the local desktop. It exports the parts that Orvo uses. */
 import { showDesktop } from "./desktop-server.ts"
 import { installNativeModules } from "./native-modules.ts"
 

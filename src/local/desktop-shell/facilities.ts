@@ -20,7 +20,7 @@ export const clipboard = {
   readText: async (): Promise<string> => desktop.clipboard,
 } satisfies Pick<Electron.Clipboard, "readText" | "writeText">
 
-/** A meeting app's lobby. */
+/** Asks the user whether to join the simulated call, like a meeting app's lobby. */
 const offerToJoin = async (call: CallScript, url: string): Promise<void> => {
   const detail = `${url}\nOn the local desktop, a meeting is a simulated call.`
   const { response } = await dialog.showMessageBox({
@@ -56,7 +56,7 @@ export const dialog = {
   },
 } satisfies Pick<Electron.Dialog, "showErrorBox"> & { readonly showMessageBox: unknown }
 
-/** Stands in for the keychain: the key stays on this machine, beside the data that it protects. */
+/** Replaces the system's keychain. The key is stored in a file next to the encrypted data. */
 const readKey = (): Buffer => {
   const path = join(setting.folders.home, "keychain")
   try {
@@ -83,7 +83,7 @@ export const safeStorage = {
   },
 } satisfies Pick<Electron.SafeStorage, "decryptString" | "encryptString" | "isEncryptionAvailable">
 
-/** What each registered shortcut does. */
+/** The callbacks of the registered global shortcuts. */
 export const shortcuts = new Map<string, () => void>()
 
 export const globalShortcut = {
@@ -97,10 +97,10 @@ export const globalShortcut = {
   isRegistered: (accelerator: string): boolean => shortcuts.has(accelerator),
 } satisfies Pick<Electron.GlobalShortcut, "isRegistered" | "register" | "unregister" | "unregisterAll">
 
-/** The update service announces its quit here. The shell's own installer serves macOS only. */
+/** The updater library emits an event here before it quits the app. Electron's own updater isn't simulated. */
 export const autoUpdater = new EventEmitter()
 
-/** Emits "suspend" and "resume" when this desktop is told to. */
+/** Emits "suspend" and "resume" at the request of the desktop's user or a test. */
 export const powerMonitor = new EventEmitter()
 
 class LocalNativeTheme
@@ -166,14 +166,14 @@ const onMac = {
   isTrustedAccessibilityClient: (prompt) =>
     prompt ? privacy.askForAccessibility() : privacy.statusOf("accessibility") === "granted",
   getUserDefault: (key: string): string => (key === "AppleInterfaceStyle" && nativeTheme.systemIsDark ? "Dark" : ""),
-  // This desktop posts no system notifications: `nativeTheme` tells of every change of its appearance.
+  // Never calls back, because `nativeTheme` reports all changes of the appearance.
   subscribeNotification: () => 0,
 } satisfies Pick<
   Electron.SystemPreferences,
   "askForMediaAccess" | "isTrustedAccessibilityClient" | "subscribeNotification"
 > & { readonly getUserDefault: unknown }
 
-/** As in Electron, a method that the system doesn't have is missing. */
+/** As in Electron, methods that the platform doesn't support are missing. */
 export const systemPreferences = { darwin: { ...onMacAndWindows, ...onMac }, win32: onMacAndWindows, linux: {} }[
   setting.platform
 ]

@@ -1,10 +1,10 @@
 import { ipcMain } from "./ipc-main.ts"
 
-/** Who a message claims to come from. A `url` of null is a frame that has gone, a `pageId` of null a closed page. */
+/** The claimed sender of a message. `url` is null for a frame that no longer exists, `pageId` for a closed page. */
 export interface Sender {
   readonly url: string | null
   readonly pageId: number | null
-  /** A frame inside the page, and not the page itself. */
+  /** Whether the sender is a frame inside the page instead of the page itself. */
   readonly isEmbedded?: boolean
 }
 
@@ -14,7 +14,7 @@ export interface ForgedMessage {
   readonly sender: Sender
 }
 
-/** Hands the main process a message past every bridge script, as a page that was taken over could. */
+/** Sends the main process an IPC message without going through a bridge script, as a compromised page could. */
 export const deliverForged = ({ channel, payload, sender }: ForgedMessage): Promise<unknown> => {
   const event = {
     sender: { id: sender.pageId, isDestroyed: () => sender.pageId === null },

@@ -19,7 +19,7 @@ const crc = (data: Buffer): number => {
   return (rest ^ 0xffffffff) >>> 0
 }
 
-/** A PNG of rows of blue, green, red and opacity, the colours multiplied by the opacity. */
+/** Encodes BGRA pixels with premultiplied alpha as a PNG. */
 const encodePng = (pixels: Uint8Array, width: number, height: number): Buffer => {
   const rows = Buffer.alloc(height * (width * 4 + 1))
   for (let y = 0; y < height; y++) {
@@ -70,7 +70,7 @@ export class LocalImage {
   }
 }
 
-/** A file that can't be read gives an empty image, as in the shell. */
+/** As in Electron, a file that can't be read results in an empty image. */
 const readImage = (path: string): Buffer => {
   try {
     return readFileSync(path)

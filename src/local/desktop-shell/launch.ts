@@ -7,43 +7,43 @@ import type { LocalHosts } from "./setting.ts"
 import { decodeWire, encodeWire } from "./wire.ts"
 
 export interface LaunchOptions {
-  /** The main program's built entry file. */
+  /** The built entry file of the main program. */
   readonly main: string
   readonly chromium: string
-  /** Holds everything that the desktop keeps: user data, logs, the browser's profile. */
+  /** The folder for all data of the desktop: user data, logs and the browser profile. */
   readonly home: string
   readonly hosts?: LocalHosts
-  /** The operating system to play, whichever this process runs on. Linux, which has no permissions, when absent. */
+  /** The operating system to simulate. Defaults to Linux, which has no permissions. */
   readonly platform?: Platform
   readonly macBundle?: MacBundle
-  /** By the subject of their access tokens: the desktop has the permissions of the one who is signed in. */
+  /** The users, by the subject of their access tokens. Each has their own permissions for the app. */
   readonly users?: Readonly<Record<string, ComputerUser>>
-  /** Whose computer it is at the start; otherwise it stays that of whoever signed in last. */
+  /** The user whose permissions apply at the start. Defaults to the one who signed in last. */
   readonly user?: string
-  /** The port of the page that shows the desktop; a free one when absent. */
+  /** The port of the page that shows the desktop. Defaults to a free one. */
   readonly port?: number
-  /** Opens a second connection, for a browser driver. */
+  /** Opens a second DevTools connection for a test driver. */
   readonly testDriver?: boolean
-  /** The app is told that it is an installed one; its resources folder is "resources" in `home`. */
+  /** Makes the app behave like an installed one, with the folder "resources" in `home` as its resources. */
   readonly packaged?: boolean
   readonly env?: Readonly<Record<string, string>>
   readonly args?: ReadonlyArray<string>
   readonly output?: "inherit" | "pipe"
 }
 
-/** An app that relaunches itself stays the same desktop: `process` and `debuggingAddress` follow it. */
+/** A running desktop. If the app relaunches itself, `process` and `debuggingAddress` are updated. */
 export interface LaunchedDesktop {
   /** The page that shows the desktop. */
   readonly address: string
   readonly debuggingAddress: string | undefined
   readonly home: string
   readonly process: ChildProcess
-  /** Settles when the app has ended and doesn't start again. */
+  /** Resolves with the exit code once the app has exited for good. A relaunch doesn't count. */
   readonly exited: Promise<number | null>
-  /** Asks the app to quit in order, which no signal can do on Windows. */
+  /** Makes the app quit cleanly. On Windows, no signal can do that. */
   readonly quit: () => void
   readonly perform: (...commands: ReadonlyArray<DesktopCommand>) => Promise<void>
-  /** Invokes a channel in the name of any sender, past the bridge. Needs `testDriver`. */
+  /** Invokes an IPC channel as any sender, without the bridge. Requires `testDriver`. */
   readonly invokeAs: (sender: Sender, channel: string, payload?: unknown) => Promise<unknown>
   readonly describe: () => Promise<DescribedDesktop>
   readonly takePicture: () => Promise<Buffer>
@@ -56,7 +56,7 @@ interface Addresses {
 
 const spawnMainProgram = (options: LaunchOptions): ChildProcess => {
   const { args = [], chromium, env, home, hosts, main, output = "inherit", packaged, port, testDriver } = options
-  // A URL: Node would take the drive letter of a Windows path for a scheme.
+  // A URL, because Node would parse the drive letter of a Windows path as a scheme.
   const register = new URL("register.ts", import.meta.url).href
   return spawn(process.execPath, ["--disable-warning=ExperimentalWarning", "--import", register, main, ...args], {
     stdio: ["ignore", output, output, "ipc"],
@@ -77,7 +77,7 @@ const spawnMainProgram = (options: LaunchOptions): ChildProcess => {
   })
 }
 
-/** Starts a main program in a process of its own, with this desktop around it. */
+/** Starts a main program in a separate process, in a simulated desktop. */
 export const launchDesktop = async (options: LaunchOptions): Promise<LaunchedDesktop> => {
   const shown = Promise.withResolvers<Addresses>()
   let child = spawnMainProgram(options)
@@ -87,7 +87,7 @@ export const launchDesktop = async (options: LaunchOptions): Promise<LaunchedDes
     child.once("message", (message: Addresses) => shown.resolve((addresses = message)))
     const code = await new Promise<number | null>((resolve) => child.once("exit", resolve))
     if (code !== RELAUNCH_EXIT_CODE) return code
-    // On the same port, so that whoever looks at the desktop sees it come back.
+    // On the same port, so that open pages of the desktop reconnect.
     child = spawnMainProgram({ ...options, ...(addresses && { port: Number(new URL(addresses.address).port) }) })
     return followToEnd()
   }

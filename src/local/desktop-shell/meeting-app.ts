@@ -9,7 +9,7 @@ const PLATFORM_BY_HOST: Readonly<Record<string, CallScript["window"]["platform"]
 
 let lastWindow = 0
 
-/** The call that a link leads to at this machine: it has no meeting app, so every meeting plays the one script. */
+/** The simulated call for a meeting link. Every meeting uses the same script. */
 export const callBehind = (url: string): CallScript | undefined => {
   const platform = PLATFORM_BY_HOST[URL.parse(url)?.hostname ?? ""]
   return (
@@ -17,7 +17,7 @@ export const callBehind = (url: string): CallScript | undefined => {
   )
 }
 
-/** Nobody sits in two calls. */
+/** Ends the current call before the new one starts, because a user can be in only one. */
 export const joinCall = (script: CallScript): void => {
   for (const windowId of describeCalls().underWay) performCallCommand({ do: "end-call", windowId })
   performCallCommand({ do: "start-call", script })

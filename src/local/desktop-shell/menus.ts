@@ -53,7 +53,7 @@ export class LocalMenuItem {
     this.#click = options.click
   }
 
-  /** What a person's click does. */
+  /** Called when the user clicks the item. */
   press(): void {
     if (!this.enabled) return
     if (this.type === "checkbox") this.checked = !this.checked

@@ -9,7 +9,7 @@ import { privacy } from "./system-privacy.ts"
 
 const ZOOM_TARGETS: Partial<Record<Platform, string>> = { darwin: "us.zoom.xos", win32: "Zoom.exe" }
 
-/** The Zoom call under way, or the result that says why it can't be reached. */
+/** Returns the current Zoom call, or the result code for the reason why there is none. */
 const reachZoom = (target: string) => {
   if (privacy.statusOf("accessibility") !== "granted") return { result: "accessibility-not-trusted" }
   const call = callWindows().find(({ platform }) => platform === "zoom")
@@ -41,7 +41,7 @@ const zoomMeetingIdentity = {
 const screenAnswer = (isGranted: boolean) => (isGranted ? "granted" : "not_granted")
 
 const permissions = {
-  // This desktop shows every notification.
+  // The local desktop always allows notifications.
   getNotificationStatus: async () => "authorized",
   requestNotificationAuth: async () => "authorized",
   getScreenRecordingStatus: async () => screenAnswer(privacy.statusOf("screen") === "granted"),
@@ -55,7 +55,7 @@ const MODULES: Readonly<Record<Platform, Readonly<Record<string, object>>>> = {
   linux: {},
 }
 
-/** Each stand-in is an empty file where the app looks for the native module, and an entry in Node's module cache. */
+/** Each simulated module is an empty file where the app looks for the real one, and an entry in Node's module cache. */
 export const installNativeModules = (): void => {
   const require = createRequire(import.meta.url)
   const folder = join(setting.folders.resources, "native")

@@ -21,7 +21,7 @@ const CONTENT_TYPES: Record<string, string> = {
   ".woff2": "font/woff2",
 }
 
-/** Failures carry the names that the desktop shell's network stack gives them. */
+/** Node's error codes with the matching errors of Chromium's network stack, which the app expects. */
 const NETWORK_ERRORS: Record<string, string> = {
   ECONNREFUSED: "net::ERR_CONNECTION_REFUSED",
   ECONNRESET: "net::ERR_CONNECTION_RESET",
@@ -43,7 +43,7 @@ const readLocalFile = async (url: URL): Promise<Response> => {
   })
 }
 
-/** The address at which this process reaches a host that exists only on this machine. */
+/** Replaces a local host name, which this process can't resolve, by the backend's address. */
 const onThisMachine = (url: URL): URL => {
   const hosts = setting.localHosts
   if (!hosts || !url.hostname.endsWith(hosts.suffix)) return url
@@ -52,7 +52,7 @@ const onThisMachine = (url: URL): URL => {
 
 const MAX_REDIRECTS = 20
 
-/** A request that leaves the desktop: no handler of a scheme sees it any more. */
+/** Sends a request to the network, without the handlers of custom schemes. */
 export const fetchFromNetwork = async (request: Request, redirects = 0): Promise<Response> => {
   const url = new URL(request.url)
   try {

@@ -1,8 +1,9 @@
 import { decodeWire, encodeWire } from "./wire.ts"
 
 /**
- * What runs inside a page before its own scripts: the bridge script in a world of its own, and in the page's world the
- * objects that it exposes. The functions below are sent as source text, so each uses only its arguments.
+ * Scripts that are injected into a page before its own: the bridge script runs in an isolated world, and the objects
+ * that it exposes are added to the page's main world. These functions are sent as source text, so they can use only
+ * their arguments.
  */
 export const BRIDGE_WORLD = "shell-bridge"
 export const BRIDGE_BINDING = "__shellSend"
@@ -20,7 +21,7 @@ export type ShellMessage =
   | { readonly kind: "answer"; readonly id: number; readonly value?: unknown; readonly error?: string }
   | { readonly kind: "push"; readonly channel: string; readonly args: Array<unknown> }
 
-/** What the page's own world may ask of the shell. */
+/** The permission requests that the page's main world can send to the shell. */
 interface PermissionGate {
   readonly requestMedia: (mediaTypes: Array<"audio" | "video">) => Promise<unknown>
   readonly check: (permission: string) => Promise<unknown>
@@ -38,7 +39,7 @@ type Passed =
       readonly error?: string
     }
 
-/** Joins the two worlds of a page by events, whose data the browser clones; functions pass as numbers. */
+/** Connects the two worlds of a page by events. The browser clones their data, so functions are passed as ids. */
 const linkWorlds = (outgoing: string, incoming: string, onExpose: (name: string, value: unknown) => void) => {
   const functions = new Map<number, Callable>()
   const returns = new Map<number, (message: Extract<Passed, { type: "return" }>) => void>()
@@ -68,7 +69,7 @@ const linkWorlds = (outgoing: string, incoming: string, onExpose: (name: string,
     const id = ++lastId
     let answer: Extract<Passed, { type: "return" }> | undefined
     returns.set(id, (message) => (answer = message))
-    post({ type: "call", id, target, args: wrap(args) }) // The other world answers before this returns.
+    post({ type: "call", id, target, args: wrap(args) }) // Synchronous: the other world has answered when this returns.
     if (answer?.later) {
       return new Promise((resolve, reject) =>
         returns.set(id, (message) => {
@@ -103,7 +104,7 @@ const linkWorlds = (outgoing: string, incoming: string, onExpose: (name: string,
   return { expose: (name: string, value: unknown) => post({ type: "expose", name, value: wrap(value) }) }
 }
 
-/** In the page's own world. */
+/** Runs in the page's main world. */
 const preparePage = (link: typeof linkWorlds) => {
   if (window !== window.top) return
   const [, host, scheme] = /^(.+)\.([^.]+)\.scheme\.test$/.exec(location.hostname) ?? []
@@ -135,7 +136,7 @@ interface BridgeSetting {
   readonly versions: Readonly<Record<string, string>>
 }
 
-/** In the bridge's world: the part of the shell's module that a sandboxed bridge script may use. */
+/** Runs in the isolated world. Provides the parts of the module "electron" that a sandboxed preload script can use. */
 const runBridge = (
   link: typeof linkWorlds,
   send: (message: PageMessage) => void,

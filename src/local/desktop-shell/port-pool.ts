@@ -2,12 +2,12 @@ import { once } from "node:events"
 import { createServer, type RequestListener } from "node:http"
 import type { AddressInfo } from "node:net"
 
-/** Chromium's limit for HTTP/1.1. */
+/** Chromium's limit for HTTP/1.1 connections to one port. */
 const CONNECTIONS_PER_PORT = 6
 
 /**
- * One listener on as many ports as its open requests need. The real app speaks HTTP/2 to its backend; on a single port
- * here, six event streams would hold up every other request.
+ * Serves one request listener on as many ports as the open requests need. Otherwise six event streams would block all
+ * other requests. The real app doesn't have this problem, because it uses HTTP/2.
  */
 export const makePortPool = (listener: RequestListener) => {
   const ports: Array<{ readonly origin: Promise<string>; open: number }> = []
@@ -21,7 +21,7 @@ export const makePortPool = (listener: RequestListener) => {
   }
 
   return {
-    /** An origin with a free connection, to be released when the request has ended. */
+    /** Returns an origin with a free connection. Call `release` when the request has ended. */
     reserve: async () => {
       const port = ports.find(({ open }) => open < CONNECTIONS_PER_PORT) ?? addPort()
       port.open += 1

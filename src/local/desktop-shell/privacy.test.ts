@@ -3,7 +3,7 @@ import { makePrivacy, type PrivacyDeps, type PrivacyRecord } from "./privacy.ts"
 
 const USERS = { settled: { name: "Mara", hasGrantedAll: true }, new: { name: "Sunniva", hasGrantedAll: false } }
 
-/** A new user's Mac, on which every prompt is answered with the same button. */
+/** A new user's Mac, on which every prompt is answered with this button. */
 const setUp = (button: number, changes: Partial<PrivacyDeps> = {}) => {
   const happened: Array<string> = []
   let record: PrivacyRecord = { user: "new", answers: {} }
@@ -39,7 +39,7 @@ test.each([
   expect(happened).toEqual(prompts)
 })
 
-test("screen recording is prompted for once, granted only by a restart, and revoked at once", async () => {
+test("screen recording is prompted for once, granted only after a restart, and revoked immediately", async () => {
   const { happened, privacy, restart } = setUp(1)
   expect([privacy.askForScreen(), privacy.askForScreen()]).toEqual([false, false])
   privacy.set("screen", "granted")
@@ -61,7 +61,7 @@ test("accessibility is prompted for until it is switched on in the settings", as
   expect(happened.filter((step) => step === "settings at accessibility")).toHaveLength(2)
 })
 
-test("each user keeps their own answers, and an unknown one changes nothing", () => {
+test("each user has their own permissions, and an unknown user is ignored", () => {
   const { privacy } = setUp(0)
   privacy.set("microphone", "restricted")
   const statusAs = (user: string) => [privacy.switchUser(user), privacy.statusOf("microphone")]

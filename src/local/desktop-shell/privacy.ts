@@ -1,23 +1,23 @@
-/** The operating systems that this desktop can play. */
+/** The operating systems that the local desktop can simulate. */
 export type Platform = "darwin" | "win32" | "linux"
 
 export type Permission = "microphone" | "screen" | "accessibility"
 export type PermissionStatus = "not-determined" | "granted" | "denied" | "restricted"
 type Answers = Readonly<Partial<Record<Permission, PermissionStatus>>>
 
-/** Somebody who has a computer of their own here. */
+/** A user of the simulated computer, who has their own permissions. */
 export interface ComputerUser {
   readonly name: string
   readonly hasGrantedAll: boolean
 }
 
-/** What macOS reads from the app's bundle and signature. */
+/** The parts of the app's bundle and signature that affect macOS permissions. */
 export interface MacBundle {
   readonly entitlements: ReadonlyArray<string>
   readonly microphoneUsage: string
 }
 
-/** What the operating system keeps over restarts. */
+/** The permissions that the operating system stores. */
 export interface PrivacyRecord {
   readonly user: string
   readonly answers: Readonly<Record<string, Answers>>
@@ -33,11 +33,11 @@ export interface PrivacyPrompt {
 export interface PrivacyDeps {
   readonly platform: Platform
   readonly appName: string
-  /** Without one, the app is treated as unsigned, which needs no entitlement. */
+  /** If null, the app is treated as unsigned and needs no entitlements. */
   readonly bundle: MacBundle | null
   readonly users: Readonly<Record<string, ComputerUser>>
   readonly record: PrivacyRecord
-  /** Answers with the index of the button that was pressed. */
+  /** Resolves with the index of the button that was pressed. */
   readonly prompt: (prompt: PrivacyPrompt) => Promise<number>
   readonly openSettings: (permission: Permission) => void
   readonly restartApp: () => void
@@ -52,7 +52,7 @@ const ASKED_FOR: Readonly<Record<Platform, ReadonlyArray<Permission>>> = {
 
 const MICROPHONE_ENTITLEMENT = "com.apple.security.device.audio-input"
 
-/** The operating system's permissions for the app: who has allowed what, and the prompts that ask. */
+/** Simulates the operating system's permissions for the app, with their prompts. */
 export const makePrivacy = (deps: PrivacyDeps) => {
   const { appName, bundle, platform } = deps
   const permissions = ASKED_FOR[platform]
@@ -60,7 +60,7 @@ export const makePrivacy = (deps: PrivacyDeps) => {
   let { record } = deps
   let microphonePrompt: Promise<void> | undefined
 
-  /** As the settings show it. Windows never asks: its switch is on or off. */
+  /** The status that the system settings show. On Windows it is never undetermined, because there is no prompt. */
   const answerTo = (permission: Permission): PermissionStatus => {
     const given = record.answers[record.user]?.[permission]
     if (given) return given
@@ -68,10 +68,10 @@ export const makePrivacy = (deps: PrivacyDeps) => {
     return platform === "darwin" ? "not-determined" : "denied"
   }
 
-  /** macOS lets a process record the screen only if that was allowed when the process started. */
+  /** On macOS, a permission to record the screen takes effect only after a restart of the app. */
   let screenNeedsRestart = false
 
-  /** As the app sees it. */
+  /** The status that the app gets. */
   const statusOf = (permission: Permission): PermissionStatus => {
     if (permission === "microphone" && lacksEntitlement) return "denied"
     return permission === "screen" && screenNeedsRestart ? "denied" : answerTo(permission)
@@ -93,7 +93,7 @@ export const makePrivacy = (deps: PrivacyDeps) => {
     if (button === 0) deps.restartApp()
   }
 
-  /** These two can't be granted in their prompt: it only lists the app in the settings, switched off. */
+  /** For screen and accessibility, whose prompts can't grant access: they add the app to the settings, turned off. */
   const sendToSettings = async (permission: Permission, title: string) => {
     if (answerTo(permission) === "not-determined") answer(permission, "denied")
     const detail = "Grant access in System Settings, under Privacy & Security."
@@ -115,7 +115,7 @@ export const makePrivacy = (deps: PrivacyDeps) => {
   return {
     statusOf,
 
-    /** Prompts only while there is no answer. */
+    /** Prompts only if the user hasn't decided yet, and waits for the answer. */
     askForMicrophone: async (): Promise<boolean> => {
       if (platform === "darwin" && statusOf("microphone") === "not-determined") {
         await (microphonePrompt ??= promptForMicrophone())
@@ -123,7 +123,7 @@ export const makePrivacy = (deps: PrivacyDeps) => {
       return statusOf("microphone") === "granted"
     },
 
-    /** Prompts once ever, and doesn't wait for the answer. */
+    /** Prompts only the first time, and doesn't wait for the answer. */
     askForScreen: (): boolean => {
       if (statusOf("screen") === "not-determined") {
         void sendToSettings("screen", `“${appName}” would like to record this computer's screen and audio.`)
@@ -131,7 +131,7 @@ export const makePrivacy = (deps: PrivacyDeps) => {
       return statusOf("screen") === "granted"
     },
 
-    /** Prompts each time, and doesn't wait for the answer. */
+    /** Prompts every time, and doesn't wait for the answer. */
     askForAccessibility: (): boolean => {
       if (statusOf("accessibility") === "granted") return true
       void sendToSettings(
@@ -141,7 +141,7 @@ export const makePrivacy = (deps: PrivacyDeps) => {
       return false
     },
 
-    /** A switch in the settings. The app isn't told. */
+    /** Changes a permission in the system settings. The app isn't notified. */
     set: (permission: Permission, status: PermissionStatus): void => {
       if (!permissions.includes(permission)) throw new Error(`There is no ${permission} permission on ${platform}.`)
       if (status === answerTo(permission)) return
@@ -150,7 +150,7 @@ export const makePrivacy = (deps: PrivacyDeps) => {
       if (permission === "screen" && screenNeedsRestart) void offerRestart()
     },
 
-    /** From now on this is that user's computer. Answers whether it was another one's before. */
+    /** Applies another user's permissions. Returns whether the user has changed. */
     switchUser: (user: string): boolean => {
       if (user === record.user || !Object.hasOwn(deps.users, user)) return false
       screenNeedsRestart = false

@@ -1,9 +1,9 @@
 import { registerHooks } from "node:module"
-// Reads the platform when it is first loaded, and must see the real one.
+// Loaded here, because it reads the platform when it is first imported and needs the real one.
 import "node:os"
 import { setting } from "./setting.ts"
 
-/** Loaded before the main program (`node --import`): gives it this desktop under the name of the real one. */
+/** Loaded before the main program by `node --import`. Resolves the module "electron" to the local desktop. */
 registerHooks({
   resolve: (specifier, context, next) =>
     specifier === "electron"
@@ -11,5 +11,5 @@ registerHooks({
       : next(specifier, context),
 })
 
-// The app takes the played system for its own. Paths, files and processes stay the host's: Node has settled those.
+// The app sees the simulated platform. Node's own modules still use the real one for paths, files and processes.
 Object.defineProperty(process, "platform", { value: setting.platform })

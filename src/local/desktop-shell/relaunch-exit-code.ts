@@ -1,2 +1,2 @@
-/** With this code a main program asks its launcher to start it again. */
+/** The exit code with which the main program asks its launcher to restart it. */
 export const RELAUNCH_EXIT_CODE = 75

@@ -19,7 +19,7 @@ type Offered = Pick<
   | "setPermissionRequestHandler"
 >
 
-/** Keeps the last listener that was set, with the addresses it is for, as the shell does. */
+/** A request hook. As in Electron, only the latest listener is used, for the URLs that match its patterns. */
 const makeHook = <Details extends { url: string }, Answer>() => {
   type Listener = (details: Details, callback: (answer: Answer) => void) => void
   let current: { readonly covers: (url: string) => boolean; readonly listener: Listener } | null = null
@@ -40,7 +40,7 @@ const makeHook = <Details extends { url: string }, Answer>() => {
   }
 }
 
-/** A connection counts as open until its last byte has been read. */
+/** Calls `done` when the response body has been read completely. */
 const whenRead = (response: Response, done: () => void): Response => {
   if (!response.body) {
     done()
@@ -90,10 +90,10 @@ export class LocalSession implements Offered {
     this.#permissionCheck = handler
   }
 
-  /** The certificate of this machine's own hosts is always accepted, so there is nothing left to verify. */
+  /** Not needed, because the certificate of the local backend is always accepted. */
   setCertificateVerifyProc(): void {}
 
-  /** A page wants to use the microphone or the camera. After the app, the operating system has its say. */
+  /** Called when a page wants to use the microphone or the camera. The app and the operating system must allow it. */
   async requestMedia(sender: unknown, mediaTypes: Array<"audio" | "video">, requestingUrl: string): Promise<boolean> {
     const details = { isMainFrame: true, requestingUrl, mediaTypes }
     const isGranted = await new Promise<boolean>((resolve) => {
@@ -103,7 +103,7 @@ export class LocalSession implements Offered {
     return isGranted && (!mediaTypes.includes("audio") || privacy.askForMicrophone())
   }
 
-  /** A page wants to know whether it has a permission. Like Electron, a session without a handler says yes. */
+  /** Called when a page queries a permission. As in Electron, it is granted if the session has no handler. */
   checkPermission(sender: unknown, permission: string, requestingUrl: string): boolean {
     const { host, protocol } = new URL(requestingUrl)
     const details = { isMainFrame: true, requestingUrl }
@@ -121,14 +121,14 @@ export class LocalSession implements Offered {
 
   async clearHostResolverCache(): Promise<void> {}
 
-  /** A request of the main process. Like Electron, it collects the body first and leaves a failure of that unhandled. */
+  /** A request of the main process. As in Electron, the body is read first, and an error in that is left unhandled. */
   async fetch(input: string | Request, init?: FetchOptions): Promise<Response> {
     const request = new Request(input, init)
     const body = request.body && (await new Promise<ArrayBuffer>((resolve) => void request.arrayBuffer().then(resolve)))
     return this.load(request, { ...init, body })
   }
 
-  /** A request as a page makes it. */
+  /** A request of a page. */
   async load(input: string | Request, init?: FetchOptions): Promise<Response> {
     const controller = new AbortController()
     const given = init?.signal ?? (input instanceof Request ? input.signal : undefined)
@@ -165,7 +165,7 @@ export const session = {
 
 export const protocol = {
   ...session.defaultSession.protocol,
-  /** Every scheme that isn't the browser's own has all privileges here. */
+  /** Not needed, because all custom schemes have all privileges here. */
   registerSchemesAsPrivileged: (): void => {},
 }
 

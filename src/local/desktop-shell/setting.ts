@@ -2,7 +2,7 @@ import { mkdirSync } from "node:fs"
 import { join, resolve } from "node:path"
 import type { ComputerUser, MacBundle, Platform } from "./privacy.ts"
 
-/** What the launcher says to this process, each in one environment variable that begins with `LOCAL_DESKTOP_`. */
+/** Reads a setting that the launcher passes in an environment variable with the prefix `LOCAL_DESKTOP_`. */
 const read = (name: string): string | undefined => process.env[`LOCAL_DESKTOP_${name}`] || undefined
 
 const folder = (path: string): string => {
@@ -12,7 +12,7 @@ const folder = (path: string): string => {
 
 const home = resolve(read("HOME") ?? ".local/desktop")
 
-/** Hosts that exist only on this machine, and the two doors of the server that answers for them. */
+/** Host names that exist only on this machine, with the HTTP and TLS addresses of the server behind them. */
 export interface LocalHosts {
   readonly suffix: string
   readonly httpOrigin: string
@@ -26,7 +26,7 @@ export const setting = {
   users: JSON.parse(read("USERS") ?? "{}") as Readonly<Record<string, ComputerUser>>,
   user: read("USER"),
   chromium: read("CHROMIUM") ?? "chromium-headless-shell",
-  /** The port of the page that shows this desktop; 0 takes a free one. */
+  /** The port of the page that shows the desktop. 0 chooses a free one. */
   port: Number(read("PORT") ?? 0),
   withTestDriver: read("TEST_DRIVER") === "1",
   isPackaged: read("PACKAGED") === "1",

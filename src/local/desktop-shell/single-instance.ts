@@ -10,21 +10,22 @@ const isAlive = (pid: number): boolean => {
     process.kill(pid, 0)
     return true
   } catch {
-    return false // No such process: the lock was left by one that was killed.
+    return false // The process no longer exists. It was killed and has left its lock file.
   }
 }
 
-/** Whether another process already runs on this desktop's home. */
+/** Whether another process already uses this desktop's folder. */
 export const isTaken = (): boolean => {
   try {
     return isAlive(Number(readFileSync(lockFile, "utf8")))
   } catch {
-    return false // Nobody holds the lock.
+    return false // There is no lock file.
   }
 }
 
 /**
- * The first process holds a file with its id; every later one leaves its arguments in a folder that the first watches.
+ * The first process creates a lock file with its id. Later ones write their arguments to a folder that the first
+ * watches.
  */
 export const requestLock = (onSecondLaunch: (argv: Array<string>) => void): boolean => {
   mkdirSync(launches, { recursive: true })
@@ -48,7 +49,7 @@ export const requestLock = (onSecondLaunch: (argv: Array<string>) => void): bool
     for (const name of readdirSync(launches)) {
       const path = join(launches, name)
       const text = readFileSync(path, "utf8")
-      if (text === "") continue // Still being written; its next event comes with the text.
+      if (text === "") continue // The file is still being written. Another event follows.
       rmSync(path)
       onSecondLaunch(JSON.parse(text) as Array<string>)
     }

@@ -11,7 +11,7 @@ import {
 } from "./desktop.ts"
 import { place, whileOpen } from "./windows.ts"
 
-/** The browser in which links and the sign-in page open, with cookies of its own. It has one tab. */
+/** The simulated system browser, in which links and the sign-in page open. It has separate cookies and a single tab. */
 interface BrowserWindow extends DesktopWindow {
   title: string
   address: string
@@ -29,7 +29,7 @@ const openWindow = (onAppLink: (url: string) => void): BrowserWindow => {
       window.address = targetInfo.url
       desktopChanged()
     })
-    // The operating system hands links of an app's own scheme to that app; the page stays where it is.
+    // The operating system passes links with an app's own scheme to that app. The page doesn't navigate.
     page.on("Network.requestWillBeSent", ({ request, type }) => {
       if (type === "Document" && isAppAddress(request.url)) onAppLink(request.url)
     })
@@ -62,7 +62,7 @@ const openWindow = (onAppLink: (url: string) => void): BrowserWindow => {
       removeWindow(window)
       opened.then(({ targetId }) => closePage(targetId)).catch(() => {})
     },
-    // A page without a screen never loses the focus, and the sign-in page learns from just that that the app has opened.
+    // A headless page never loses the focus, but the sign-in page needs that event to notice that the app has opened.
     onFocusChange: (focused) => {
       const expression = `dispatchEvent(new FocusEvent("${focused ? "focus" : "blur"}"))`
       whileOpen(opened.then(({ page }) => page.send("Runtime.evaluate", { expression })))

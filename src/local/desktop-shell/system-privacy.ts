@@ -12,11 +12,11 @@ const readRecord = (): PrivacyRecord => {
   try {
     return JSON.parse(readFileSync(recordFile, "utf8")) as PrivacyRecord
   } catch {
-    return { user: "", answers: {} } // A new computer.
+    return { user: "", answers: {} } // No permissions have been stored yet.
   }
 }
 
-/** This desktop's permissions. */
+/** The permissions on the local desktop. */
 export const privacy = makePrivacy({
   platform: setting.platform,
   appName: appPackage.productName ?? appPackage.name,
@@ -43,8 +43,8 @@ const subjectOf = (authorization: string | null): string | undefined => {
 }
 
 /**
- * Permissions belong to a computer, and this desktop is the computer of whoever signs in on it. It learns who that is from
- * the token of an outgoing request, so it has switched before the app gets its first answer as that user.
+ * Each user has their own permissions on this desktop, as if they had their own computer. The user is identified by the
+ * token of an outgoing request, so the permissions are switched before the app gets its first response as that user.
  */
 export const followSignedInUser = ({ headers }: Request): void => {
   const user = subjectOf(headers.get("authorization"))

@@ -4,7 +4,7 @@ import { setting } from "./setting.ts"
 
 const MAC_PANE = "x-apple.systempreferences:com.apple.preference.security?Privacy_"
 
-/** Each system knows only its own links. */
+/** The links to privacy settings that each system supports. */
 const SETTINGS_LINKS: Readonly<Record<Platform, Readonly<Record<string, Permission>>>> = {
   darwin: {
     [`${MAC_PANE}Microphone`]: "microphone",
@@ -19,7 +19,7 @@ export const permissionBehind = (url: string): Permission | undefined => SETTING
 
 let shownPermission: Permission | null = null
 
-/** The privacy page of the system's settings. It holds no page: the desktop's own page draws its switches. */
+/** The window of the system's privacy settings. It contains no web page: the page that shows the desktop draws it. */
 const window: DesktopWindow & { bounds: DesktopWindow["bounds"] } = {
   id: -2,
   title: setting.platform === "darwin" ? "System Settings" : "Settings",
@@ -39,7 +39,7 @@ const window: DesktopWindow & { bounds: DesktopWindow["bounds"] } = {
   onFocusChange: () => {},
 }
 
-/** Takes the focus from the app, which looks at its permissions again when it gets the focus back. */
+/** Opens the settings. This takes the focus from the app, which checks its permissions when it gets the focus back. */
 export const openSystemSettings = (permission: Permission | null = null): void => {
   shownPermission = permission
   raiseWindow(window)

@@ -7,16 +7,16 @@ import type { DevTools } from "./devtools.ts"
 import { makePortPool } from "./port-pool.ts"
 import type { LocalSession } from "./sessions.ts"
 
-/** What the traffic needs to know of the page that a request comes from. */
+/** The page from which a request comes. */
 export interface RequestingPage {
   readonly session: LocalSession
-  /** False when the page may not leave for this address. */
+  /** Returns false if the page isn't allowed to navigate to this URL. */
   readonly mayNavigate: (url: string, frameId: string) => boolean
 }
 
 const isAppPage = (browserAddress: string) => toAppAddress(browserAddress) !== browserAddress
 
-/** Runs the session's response-header hook over a response, with the addresses that the main process knows. */
+/** Runs the session's hook for response headers, and returns the resulting headers. */
 const withHeaderHook = async (
   session: LocalSession,
   url: string,
@@ -33,7 +33,7 @@ const withHeaderHook = async (
   )
 }
 
-/** The page's origin is another one for Chromium than for the main process and the servers. */
+/** Translates headers for Chromium, in which the page has a different origin than for the main process and servers. */
 const toBrowserHeaders = (headers: Array<[string, string]>): Array<[string, string]> =>
   headers
     .filter(([name]) => !/^(content-encoding|content-length|transfer-encoding|connection)$/i.test(name))
@@ -50,8 +50,9 @@ interface Forwarded {
 }
 
 /**
- * Every request of every page passes here. Pages of our own schemes are answered by the session's handler. A request
- * that a session wants to see, or to change, takes a detour over a small server of ours: only so can its answer stream.
+ * Intercepts all requests of all pages. URLs with a custom scheme are answered by the session's handler. If the session
+ * has hooks for requests or responses, the request is redirected to a small proxy, because intercepted responses can't
+ * be streamed.
  */
 export const routeTraffic = async (
   devTools: DevTools,
@@ -79,12 +80,12 @@ export const routeTraffic = async (
         ...(hasBody && { body: Readable.toWeb(incoming) as BodyInit, duplex: "half" }),
       } as RequestInit)
       const headers = toBrowserHeaders(await withHeaderHook(session, url, response))
-      outgoing.writeHead(response.status, headers.flat()).flushHeaders() // A stream may be silent at first.
-      // Whichever side ends early ends the other, so a handler of the scheme sees the page's cancel.
+      outgoing.writeHead(response.status, headers.flat()).flushHeaders() // An event stream may send no data at first.
+      // Closes both sides if one ends early, so that the scheme's handler notices when the page cancels the request.
       if (response.body) pipeline(Readable.fromWeb(response.body as WebStream), outgoing, () => {})
       else outgoing.end()
     } catch {
-      outgoing.destroy() // The page sees what it sees when a server hangs up.
+      outgoing.destroy() // For the page, this is like a server that closes the connection.
     }
     return undefined
   })
@@ -124,7 +125,7 @@ export const routeTraffic = async (
 
   devTools.on("Fetch.requestPaused", (paused) => {
     route(paused).catch(() =>
-      // A missing file, or a page that has gone in the meantime.
+      // The file is missing, or the page has been closed meanwhile.
       devTools.send("Fetch.failRequest", { requestId: paused.requestId, errorReason: "Failed" }).catch(() => {}),
     )
   })

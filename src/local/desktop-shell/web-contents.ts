@@ -38,7 +38,7 @@ interface Frame {
   readonly parentId: string | undefined
 }
 
-/** A page ends its load within this time, or `loadURL` fails. */
+/** `loadURL` fails if the page takes longer than this. */
 const LOAD_LIMIT_MS = 30_000
 
 export const preventable = <T extends object>(members: T) => {
@@ -64,7 +64,7 @@ export class LocalWebContents extends EventEmitter implements Offered {
   #topFrame = ""
   #url = ""
   #destroyed = false
-  /** The address that `loadURL` asked for, until its document has arrived. */
+  /** The URL passed to `loadURL`, until Chromium has received its document. */
   #requested: string | undefined
   #isLoading = false
   #windowOpenHandler: Parameters<Electron.WebContents["setWindowOpenHandler"]>[0] = () => ({ action: "allow" })
@@ -77,7 +77,7 @@ export class LocalWebContents extends EventEmitter implements Offered {
       (preferences.session as unknown as LocalSession | undefined) ??
       (partition ? session.fromPartition(partition) : session.defaultSession)
     this.opened = this.#open(preferences)
-    this.opened.catch(() => {}) // The browser is gone, and the process with it.
+    this.opened.catch(() => {}) // The browser has exited, and this process exits with it.
   }
 
   async #open({ additionalArguments = [], preload }: Electron.WebPreferences): Promise<BrowserPage> {
@@ -180,7 +180,7 @@ export class LocalWebContents extends EventEmitter implements Offered {
   }
 
   #receive(executionContextId: number, message: PageMessage): void {
-    if (this.#destroyed) return // The browser takes a moment to close a page that the app has already let go.
+    if (this.#destroyed) return // The app has destroyed the page, but the browser hasn't closed it yet.
     const senderFrame = this.#frameOf(executionContextId)
     const event = { sender: this, senderFrame, frameId: 1, processId: this.id, type: "frame" }
     const answer = (id: number, answering: Promise<unknown>) => {
@@ -208,7 +208,7 @@ export class LocalWebContents extends EventEmitter implements Offered {
   #post(contextId: number, message: ShellMessage): void {
     const expression = `globalThis[${JSON.stringify(BRIDGE_RECEIVER)}](${JSON.stringify(encodeWire(message))})`
     const sending = this.opened.then(({ page }) => page.send("Runtime.evaluate", { contextId, expression }))
-    sending.catch(() => {}) // The page has navigated away: nobody waits for this any more.
+    sending.catch(() => {}) // The page has navigated away, so the message has no receiver.
   }
 
   send(channel: string, ...args: Array<unknown>): void {
@@ -221,7 +221,7 @@ export class LocalWebContents extends EventEmitter implements Offered {
     this.#windowOpenHandler = handler
   }
 
-  /** Asked for each document that a frame of this page wants to load. */
+  /** Called for every document that a frame of this page is about to load. */
   mayNavigate(url: string, frameId: string): boolean {
     if (frameId !== this.#topFrame || this.#requested !== undefined) return true
     const event = preventable({ url, isMainFrame: true, isSameDocument: false, frame: null })
@@ -232,7 +232,7 @@ export class LocalWebContents extends EventEmitter implements Offered {
   async loadURL(url: string): Promise<void> {
     const { page } = await this.opened
     const loaded = new Promise<void>((resolve, reject) => {
-      // The first navigation is this one; as in Electron, any that follows before the page has loaded aborts the load.
+      // The first navigation is this one. As in Electron, another one before the page has loaded aborts this load.
       const abort = () => reject(Object.assign(new Error(`ERR_ABORTED (-3) loading '${url}'`), { errno: -3 }))
       this.once("did-start-navigation", () => this.once("did-start-navigation", abort))
       const limit = setTimeout(() => reject(new Error(`ERR_TIMED_OUT (-7) loading '${url}'`)), LOAD_LIMIT_MS)

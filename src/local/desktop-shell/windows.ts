@@ -54,7 +54,7 @@ type OfferedByWindow = Pick<
   | "unmaximize"
 >
 
-/** Colours come as `#rrggbb` or, with their opacity first, as `#aarrggbb`. */
+/** Parses `#rrggbb` or `#aarrggbb`, in which the first two digits are the alpha value. */
 const toColor = (text: string) => {
   const digits = text.replace("#", "").padStart(8, "f")
   const [a = 255, r = 0, g = 0, b = 0] = [0, 2, 4, 6].map((start) =>
@@ -63,7 +63,7 @@ const toColor = (text: string) => {
   return { r, g, b, a: a / 255 }
 }
 
-/** Gives a page its size, and its place on the desktop, from which it computes screen coordinates. */
+/** Sets a page's size, and its position on the desktop, on which its screen coordinates depend. */
 export const place = async (contents: Surface["contents"], { height, width, x, y }: Bounds) => {
   const { page, windowId } = await contents.opened
   const [display] = desktop.displays
@@ -85,14 +85,14 @@ const paintBehind = async (contents: LocalWebContents, color: string) => {
   await page.send("Emulation.setDefaultBackgroundColorOverride", { color: toColor(color) })
 }
 
-/** Chromium slows the timers of a minimized page. As in Electron, an unthrottled page never learns that it is hidden. */
+/** Minimizes a hidden page, so that Chromium throttles it. As in Electron, an unthrottled page always seems visible. */
 const setShown = async (contents: LocalWebContents, shown: boolean) => {
   if (!contents.backgroundThrottling) return
   const { windowId } = await contents.opened
   await devTools.send("Browser.setWindowBounds", { windowId, bounds: { windowState: shown ? "normal" : "minimized" } })
 }
 
-/** What can only fail because the page has closed in the meantime. */
+/** Ignores errors of a task that can fail only if the page has been closed meanwhile. */
 export const whileOpen = (task: Promise<unknown>) => void task.catch(() => {})
 
 export class LocalWebContentsView {
@@ -351,7 +351,7 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
 
   setFocusable(focusable: boolean): void {
     this.focusable = focusable
-    if (setting.platform === "win32") this.skipsTaskbar = !focusable // As Electron does there.
+    if (setting.platform === "win32") this.skipsTaskbar = !focusable // As Electron does on Windows.
     if (!focusable && this.isFocused()) focusWindow(null)
   }
 
@@ -368,7 +368,7 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
     desktopChanged()
   }
 
-  /** What the close button does, and the app's own `close`. */
+  /** Called by the close button and by the app's `close`. */
   requestClose(): void {
     this.close()
   }
@@ -403,5 +403,5 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
 
 const allWindows = new Set<LocalBrowserWindow>()
 
-/** "created", "focus", "blur" with the window, and "all-closed". */
+/** Emits "created", "focus" and "blur" with the window, and "all-closed". */
 export const windowEvents = new EventEmitter()

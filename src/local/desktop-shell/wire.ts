@@ -1,7 +1,7 @@
 /**
- * Only text passes between this process and a page. These two functions keep what a structured clone keeps and JSON
- * loses: dates, bytes, undefined members and numbers without a JSON form. They also run inside the page, from their
- * own source text, so they use nothing from outside.
+ * Messages between this process and a page are text. These two functions preserve values that a structured clone
+ * supports but JSON doesn't: dates, bytes, undefined members, and numbers such as NaN. They are also injected into the
+ * page as source text, so they can't use anything from this module.
  */
 export const encodeWire = (value: unknown): string => {
   const encode = (item: unknown): unknown => {

@@ -5,7 +5,7 @@ export interface Speaker {
   readonly isHost: boolean
 }
 
-/** What happens in a call, in milliseconds since it began. */
+/** A step of a simulated call. Times are in milliseconds from the start of the call. */
 export type CallStep =
   | { readonly at: number; readonly who: Speaker; readonly does: "join" | "leave" }
   | { readonly at: number; readonly who: Speaker; readonly does: "say"; readonly text: string; readonly lasts: number }
@@ -19,14 +19,14 @@ export interface CallScript {
   }
   readonly steps: ReadonlyArray<CallStep>
   readonly endsAt: number
-  /** At its end only the window closes, and a recording runs on until the app stops it. */
+  /** If set, only the window closes at the end, and the recording continues until the app stops it. */
   readonly keepRecording?: boolean
 }
 
 const MARA: Speaker = { id: 1, name: "Mara Whitlock", email: "mara@halvorn.example", isHost: true }
 const ADA: Speaker = { id: 2, name: "Ada Vessim", email: "ada@vessim.example", isHost: false }
 
-/** Its first minute holds a covered agenda topic, a question and an objection: a newcomer may not stay for more. */
+/** The first minute has a covered agenda topic, a question and an objection, as new users may not watch longer. */
 const LINES: ReadonlyArray<readonly [Speaker, string]> = [
   [MARA, "Thanks for making the time, Ada. Shall we start with the results of the pilot?"],
   [ADA, "Yes. The pilot results are better than I expected. Late arrivals went from eleven a week to four."],
@@ -62,8 +62,8 @@ const spoken = conversation(2500)
 const lastLine = spoken.at(-1)!
 
 /**
- * A seller and her customer, about a pilot. The local desktop plays it when nobody asks for another call, and the local
- * backend's bot hears it.
+ * A call between a seller and her customer about a pilot. It is the local desktop's default call, and also the one that
+ * the local backend's bots record.
  */
 export const PILOT_REVIEW: CallScript = {
   window: {
@@ -77,5 +77,5 @@ export const PILOT_REVIEW: CallScript = {
   keepRecording: true,
 }
 
-/** What the practice call of the onboarding asks the user to say. */
+/** The sentence that users are asked to say in the onboarding's practice call. */
 export const PRACTICE_LINE = "Let's talk about next steps"

@@ -1,7 +1,7 @@
 import { channel } from "node:diagnostics_channel"
 import type { RecordingSdkControl } from "./recording-sdk.ts"
 
-/** The app loads the stand-in like any package. This is how the desktop around the app gets hold of the same one. */
+/** Gives the local desktop access to the instance of the simulated SDK that the app has loaded. */
 const controls = channel("local-recording-sdk")
 
 export const announceControl = (control: RecordingSdkControl): void => controls.publish(control)

@@ -3,7 +3,7 @@ import { makeManualClock } from "../manual-clock.ts"
 import { playOpeningCall } from "./opening-call.ts"
 import { makeRecordingSdk } from "./recording-sdk.ts"
 
-test("the opening call waits until the app looks for calls, and is played once", async () => {
+test("the opening call starts once the app detects calls, and only once", async () => {
   const clock = makeManualClock()
   const { control, module } = makeRecordingSdk(clock)
   const heard: Array<string> = []

@@ -1,12 +1,12 @@
 import { PILOT_REVIEW } from "./call-script.ts"
 import type { RecordingSdkControl, Timing } from "./recording-sdk.ts"
 
-/** In the app's environment, it has the stand-in play one call by itself, and speak in the practice call. */
+/** Environment variables that make the simulated SDK start one call by itself, and speak in the practice call. */
 export const WITH_OPENING_CALL = { LOCAL_RECORDING_SDK_OPENING_CALL: "1" } as const
 
 const DELAY_MS = 5000
 
-/** Shows a newcomer what the app is for: one call, soon after the app has begun to look for calls. */
+/** Starts one call soon after the app has begun to detect calls, to show new users what the app does. */
 export const playOpeningCall = (
   control: RecordingSdkControl,
   schedule: Timing["schedule"],
@@ -17,7 +17,7 @@ export const playOpeningCall = (
     if (!control.isDetecting()) return
     stopWatching()
     schedule(() => {
-      if (control.callsUnderWay().length > 0) return // Somebody was quicker.
+      if (control.callsUnderWay().length > 0) return // The user has already started a call.
       say(`\n  A simulated call begins: "${window.title}". It lasts ${Math.round(endsAt / 1000)} seconds.\n`)
       control.startCall(PILOT_REVIEW)
     }, DELAY_MS)

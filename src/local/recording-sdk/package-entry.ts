@@ -3,7 +3,7 @@ import { playOpeningCall } from "./opening-call.ts"
 import { answerPracticeCall } from "./practice-answer.ts"
 import { makeRecordingSdk, realTiming } from "./recording-sdk.ts"
 
-// The stand-in as a package of its own, built to where the app looks for the vendor's.
+// The entry of the simulated SDK's package, which is built into the folder of the vendor's package.
 
 const { control, module: sdk } = makeRecordingSdk()
 announceControl(control)

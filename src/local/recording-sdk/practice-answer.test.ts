@@ -4,7 +4,7 @@ import { PRACTICE_LINE } from "./call-script.ts"
 import { answerPracticeCall } from "./practice-answer.ts"
 import { makeRecordingSdk } from "./recording-sdk.ts"
 
-test("the practice line is said once into each recording that has no call", async () => {
+test("the practice line is said once in each recording without a call", async () => {
   const clock = makeManualClock()
   const { control, module } = makeRecordingSdk(clock)
   const finals: Array<string> = []

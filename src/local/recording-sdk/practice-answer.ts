@@ -3,7 +3,7 @@ import type { RecordingSdkControl, Timing } from "./recording-sdk.ts"
 
 const DELAY_MS = 2500
 
-/** The stand-in doesn't hear a newcomer's own microphone, so it says what the practice call has just asked them for. */
+/** Says the sentence that the practice call asks for: the simulated SDK doesn't use the real microphone. */
 export const answerPracticeCall = (control: RecordingSdkControl, schedule: Timing["schedule"]): void => {
   let wasListening = false
   control.onChange(() => {

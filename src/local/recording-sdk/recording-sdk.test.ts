@@ -38,7 +38,7 @@ const setUp = async () => {
   return { clock, control, module, events, record }
 }
 
-test("plays a call to who records it: who is there, what is said while it is said, and its end", async () => {
+test("a recording gets the call's participants, the transcript while people speak, and the call's end", async () => {
   const { clock, events, record } = await setUp()
   await clock.advance(1000)
   await record()
@@ -55,7 +55,7 @@ test("plays a call to who records it: who is there, what is said while it is sai
   ])
 })
 
-test("finishes the line that a stop cuts into, between accepting the stop and confirming it", async () => {
+test("a line that is interrupted by a stop is finished before the stop is confirmed", async () => {
   const { clock, control, events, module, record } = await setUp()
   control.confirmStopsBy({ afterMs: 100 })
   await record()
@@ -66,7 +66,7 @@ test("finishes the line that a stop cuts into, between accepting the stop and co
   expect(events).toEqual(["transcript.data: Hello there everyone", "recording-ended w1"])
 })
 
-test("confirms late, never or for another window, as it is told", async () => {
+test("confirmations can be late, missing or for another window", async () => {
   const started = async (
     confirmation: Parameters<ReturnType<typeof makeRecordingSdk>["control"]["confirmStartsBy"]>[0],
   ) => {
@@ -86,7 +86,7 @@ test("confirms late, never or for another window, as it is told", async () => {
   expect(await started("never")).toEqual(["", ""])
 })
 
-test("hangs, refuses and exits on command, and accepts nothing once it is gone", async () => {
+test("operations can hang or fail on command, and always fail after the native process has exited", async () => {
   const { clock, control, events, module, record } = await setUp()
   control.setFault("stopRecording", "hang")
   await record()

@@ -10,15 +10,15 @@ export type Operation =
   | "startRecording"
   | "stopRecording"
 
-/** What goes wrong with an operation: it never answers, it works late, or it refuses with this text (once, or always). */
+/** A fault of an operation: it never returns, is delayed, or throws an error with this message (once or always). */
 export type Fault = "hang" | { readonly afterMs: number } | { readonly refuse: string; readonly once?: true }
 
-/** How the start or the end of a recording is confirmed by its event. A recording begins only with its event. */
+/** When the event that confirms the start or end of a recording is emitted. A recording begins only with its event. */
 export type Confirmation = "at-once" | "never" | { readonly afterMs: number } | { readonly forWindow: string }
 
 export interface Timing {
   readonly now: () => number
-  /** Runs the callback once and returns what cancels it. */
+  /** Calls the callback once after the delay. Returns a function that cancels it. */
   readonly schedule: (callback: () => void, ms: number) => () => void
 }
 
@@ -33,7 +33,7 @@ export const realTiming: Timing = {
 const NOT_RUNNING = "The Desktop SDK is not started or is no longer accepting commands"
 const NEEDED_TO_RECORD = ["microphone", "screen-capture"]
 const DESKTOP_AUDIO = "desktop-audio"
-/** The SDK knows no names outside a call. */
+/** Outside a call, the SDK doesn't know the speaker's name. */
 const AT_THE_MICROPHONE: Speaker = { id: 0, name: "Host", email: null, isHost: true }
 const MS_PER_CHARACTER = 55
 const PARTIAL_EVERY_MS = 600
@@ -42,7 +42,7 @@ const AUDIO_SAMPLES = 3200
 const SPEECH = [0.15, 0.45, 0.8, 0.6, 0.9, 0.35, 0.55, 0.2]
 const SILENCE = 0.002
 
-/** A frame of signed 16-bit samples that swing between the two peaks of this amplitude. */
+/** A frame of signed 16-bit samples that alternate between the positive and negative peak of this amplitude. */
 const audioFrame = (amplitude: number): string => {
   const samples = new Int16Array(AUDIO_SAMPLES)
   const peak = Math.round(amplitude * 32_767)
@@ -54,7 +54,7 @@ interface Recording {
   readonly windowId: string
   readonly startedAt: number
   readonly cancel: Array<() => void>
-  /** The lines whose final text is still to come. */
+  /** Lines whose final transcript hasn't been sent yet. */
   readonly openLines: Set<{ readonly beginsAt: number; readonly finish: () => void }>
 }
 
@@ -65,8 +65,8 @@ interface Call {
 }
 
 /**
- * The vendor's recording module as the app knows it, without its native part. It plays scripted calls, and does on
- * command everything that the real one was seen to do wrong.
+ * Simulates the vendor's recording SDK, without its native part. It plays scripted calls, and can reproduce on command
+ * all faults that were observed in the real SDK.
  */
 export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
   const listeners = new Map<string, Array<Listener>>()
@@ -75,18 +75,18 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
   const calls = new Map<string, Call>()
   const asked: Array<Operation> = []
   const watchers = new Set<() => void>()
-  /** What the operating system has answered; one that isn't listed is one that it doesn't ask for. */
+  /** The status of each permission. Permissions that the operating system doesn't have are missing. */
   const permissions = new Map<string, string>()
   let running = false
-  /** Counts the native processes: what one was asked for dies with it. */
+  /** The number of the current native process. Requests to an earlier process are never answered. */
   let sidecar = 0
   let confirmStart: Confirmation = "at-once"
   let confirmStop: Confirmation = "at-once"
 
-  /** Told once the turn is over, when the change is whole. */
+  /** Deferred, so that watchers are called when the change is complete. */
   const changed = () => queueMicrotask(() => watchers.forEach((watcher) => watcher()))
 
-  /** All listeners hear an event within one turn, in the order in which they were added. */
+  /** Calls all listeners synchronously, in the order in which they were added. */
   const emit = (type: string, payload: unknown) => {
     for (const listener of listeners.get(type) ?? []) listener(payload)
   }
@@ -121,7 +121,7 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
       timestamp: { absolute: new Date().toISOString() },
     })
 
-  /** One line: ever longer guesses while it is spoken, then the final text with the time of every word. */
+  /** Sends a line's transcript: partial texts while it is spoken, then the final text with the time of every word. */
   const speak = (recording: Recording, step: Extract<CallStep, { does: "say" }>, startsIn: number) => {
     const words = step.text.split(" ")
     const begin = (now() + startsIn - recording.startedAt) / 1000
@@ -150,7 +150,7 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
     recording.cancel.push(schedule(line.finish, startsIn + step.lasts))
   }
 
-  /** A recording hears its call from here on; who is there already is told first. */
+  /** Sends the call's events to the recording from now on, starting with the participants who have already joined. */
   const followCall = (recording: Recording, { script, startedAt }: Call) => {
     const passed = now() - startedAt
     for (const step of script.steps) {
@@ -168,7 +168,7 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
     return script.steps.some((step) => step.does === "say" && at >= step.at && at < step.at + step.lasts)
   }
 
-  /** An open microphone hears the room also when there is no call. */
+  /** Sends audio frames. The microphone also records outside a call. */
   const listen = (recording: Recording, call: Call | undefined) => {
     let frame = 0
     const hear = () => {
@@ -197,7 +197,7 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
     listen(recording, call)
   }
 
-  /** The microphone closes at once. The final of a line that had begun follows, just before the confirmation. */
+  /** Ends the recording at once. The final transcript of an interrupted line follows just before the confirmation. */
   const acceptStop = (windowId: string): void => {
     const begun = [...(recordings.get(windowId)?.openLines ?? [])].filter(({ beginsAt }) => beginsAt < now())
     if (!endRecording(windowId)) throw new Error(`${windowId} is not currently being recorded`)
@@ -282,7 +282,7 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
   return {
     module,
     control: {
-      /** Somebody joins a call on this machine. */
+      /** Starts a call on this machine. */
       startCall: (script: CallScript = PILOT_REVIEW): void => {
         const { id } = script.window
         const call: Call = { script, startedAt: now(), cancel: [] }
@@ -292,13 +292,13 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
         if (running) announce(call)
       },
       endCall,
-      /** Somebody says this into the microphone, outside any call. It is heard if the app records the room. */
+      /** Speaks into the microphone outside a call. It is transcribed if the app is recording desktop audio. */
       say: (text: string): void => {
         const recording = recordings.get(DESKTOP_AUDIO)
         const lasts = text.length * MS_PER_CHARACTER
         if (recording) speak(recording, { at: 0, who: AT_THE_MICROPHONE, does: "say", text, lasts }, 0)
       },
-      /** The native process reports each permission when it starts, and each change while it runs. */
+      /** Sets a permission. The native process reports all of them when it starts, and later every change. */
       setPermission: (permission: "microphone" | "screen-capture" | "accessibility", status: string): void => {
         if (permissions.get(permission) === status) return
         permissions.set(permission, status)
@@ -308,25 +308,25 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
         void (fault === null ? faults.delete(name) : faults.set(name, fault)),
       confirmStartsBy: (confirmation: Confirmation): void => void (confirmStart = confirmation),
       confirmStopsBy: (confirmation: Confirmation): void => void (confirmStop = confirmation),
-      /** A recording ends although nobody asked for it. */
+      /** Ends a recording without a request from the app. */
       endRecordingUnasked: (windowId: string): void => {
         if (endRecording(windowId)) emit("recording-ended", { window: { id: windowId } })
       },
-      /** The native process is gone, and every recording with it. */
+      /** Ends the native process, and with it all recordings. */
       exit,
-      /** The module brings a crashed native process back by itself. */
+      /** Simulates that the SDK has restarted its crashed native process. */
       restartSidecar: (): void => void (running = true),
-      /** Any event with any payload, also one that makes no sense. */
+      /** Emits any event with any payload, including invalid ones. */
       emit,
-      /** The operations that were called so far, in their order. */
+      /** The operations that the app has called so far, in order. */
       asked: (): ReadonlyArray<Operation> => [...asked],
       listenerCount: (type: string): number => listeners.get(type)?.length ?? 0,
       openRecordings: (): ReadonlyArray<string> => [...recordings.keys()],
       callsUnderWay: (): ReadonlyArray<string> => [...calls.keys()],
       callWindows: (): ReadonlyArray<CallScript["window"]> => [...calls.values()].map(({ script }) => script.window),
-      /** Somebody would hear of a call that began now. */
+      /** Whether the app would be notified of a call that started now. */
       isDetecting: (): boolean => running && (listeners.get("meeting-detected")?.length ?? 0) > 0,
-      /** One of the answers above may have changed. */
+      /** Calls the watcher whenever one of the values above may have changed. */
       onChange: (watcher: () => void): (() => void) => {
         watchers.add(watcher)
         return () => void watchers.delete(watcher)

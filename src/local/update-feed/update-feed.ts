@@ -6,10 +6,10 @@ import { stringify } from "yaml"
 export interface Release {
   readonly version: string
   readonly releaseNotes?: string
-  /** Its ending says which system the installer is for. */
+  /** The file extension determines the system for which the installer is. */
   readonly fileName: string
   readonly contents: string
-  /** What a download really gets, as from a damaged mirror or an attacker; the feed still names the digest of `contents`. */
+  /** Served instead of `contents`, but the feed keeps that digest. Simulates a corrupted or malicious download. */
   readonly tamperedContents?: string
 }
 
@@ -22,7 +22,7 @@ const channelFile = ({ contents, fileName, releaseNotes, version }: Release): st
   return stringify({ version, files, path: fileName, sha512, releaseNotes })
 }
 
-/** Stands in for the update host: a static feed with one release, the same for every system. */
+/** Simulates the update server: a static feed with one release, which is the same for all systems. */
 export const startUpdateFeed = async () => {
   let release: Release | undefined
 

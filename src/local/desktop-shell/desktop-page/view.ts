@@ -2,7 +2,7 @@
 import type { DescribedDesktop, DescribedMenuItem, DesktopCommand, MenuName } from "../controls.ts"
 import type { Permission } from "../privacy.ts"
 
-/** Draws the desktop from its description and sends back what the person does. Runs in the browser that looks at it. */
+/** The script of the page that shows the desktop. It renders the desktop's state and sends the user's input back. */
 declare global {
   interface Window {
     readonly setting: { readonly still: boolean; readonly state: DescribedDesktop }
@@ -16,11 +16,11 @@ const desktop = document.querySelector<HTMLElement>("#desktop")!
 const pictures = new Map<number, HTMLImageElement>()
 const frames = new Map<number, number>()
 let state = setting.state
-/** Set while no desktop answers. */
+/** Set while the desktop isn't running. */
 let ending: "quit" | "died" | undefined
 let openMenu: { readonly menu: MenuName; readonly path: ReadonlyArray<number>; readonly x: number } | undefined
 
-/** One request at a time, so that clicks and keys arrive in their order. */
+/** Sent one request at a time, so that clicks and keys arrive in order. */
 let queue: Array<DesktopCommand> = []
 let sending = false
 const send = async (...commands: Array<DesktopCommand>) => {
@@ -30,7 +30,7 @@ const send = async (...commands: Array<DesktopCommand>) => {
   while (queue.length > 0) {
     const body = JSON.stringify(queue)
     queue = []
-    await fetch("/commands", { method: "POST", body }).catch(() => {}) // The desktop has ended; the page says so.
+    await fetch("/commands", { method: "POST", body }).catch(() => {}) // The desktop has exited, which the page shows.
   }
   sending = false
 }
@@ -53,10 +53,10 @@ const place = (
 const pictureOf = (id: number): HTMLImageElement => {
   const known = pictures.get(id)
   if (known) return known
-  // Hidden until it has a frame: without one the browser draws a broken image.
+  // Hidden until its first frame has loaded, because the browser would show a broken image.
   const picture = make("img", { draggable: false, alt: "", hidden: true, onload: () => (picture.hidden = false) })
   picture.src = setting.still ? `/stills/${id}` : `/frames/${id}`
-  // The page has just closed, or its first frame isn't drawn yet and that frame's event asks again.
+  // The page has just closed, or has no frame yet. The event for its first frame loads the picture again.
   picture.onerror = () => (picture.hidden = true)
   pictures.set(id, picture)
   return picture
@@ -154,7 +154,7 @@ const drawWindow = (described: DescribedDesktop["windows"][number]): HTMLElement
 const menuItems = (menu: MenuName): ReadonlyArray<DescribedMenuItem> =>
   ({ application: state.menu, calls: state.calls.items, tray: state.tray[0]?.items ?? [] })[menu]
 
-/** The fonts of a bare Linux machine have no signs for stop and pause. */
+/** Fonts on a minimal Linux system have no glyphs for stop and pause. */
 const withCommonGlyphs = (label: string): string => label.replace("⏹", "■").replace("⏸", "❚❚")
 
 const drawMenu = ({ menu, path, x }: NonNullable<typeof openMenu>): HTMLElement => {
@@ -315,7 +315,7 @@ const listen = () => {
   })
   const key = (type: "keyDown" | "keyUp") => (event: KeyboardEvent) => {
     const isPaste = (event.ctrlKey || event.metaKey) && event.key === "v"
-    if (isPaste) return // The browser's own event brings the text.
+    if (isPaste) return // Handled by the "paste" event, which contains the text.
     event.preventDefault()
     void send({
       do: "key",
@@ -337,12 +337,12 @@ const follow = () => {
   let hasQuit = false
   events.addEventListener("quit", (event) => (hasQuit = event.data === "0"))
   events.addEventListener("error", () => {
-    // Reopened by hand, since not every browser retries a refused connection.
+    // Reconnects explicitly, because not every browser retries a refused connection.
     events.close()
     setTimeout(follow, RECONNECT_MS)
     ending ??= hasQuit ? "quit" : "died"
     openMenu = undefined
-    pictures.clear() // The next start numbers its pages from 1 again.
+    pictures.clear() // After a restart, page ids start from 1 again.
     draw()
   })
   events.addEventListener("state", (event) => {
@@ -354,12 +354,12 @@ const follow = () => {
     const id = Number(event.data)
     const count = (frames.get(id) ?? 0) + 1
     frames.set(id, count)
-    // Shown once it is complete, so that a window never blinks.
+    // Replaces the picture only once the new frame is decoded, to avoid flicker.
     const next = new Image()
     next.src = `/frames/${id}?${count}`
     next.decode().then(
       () => frames.get(id) === count && (pictureOf(id).src = next.src),
-      () => {}, // A newer frame is on its way.
+      () => {}, // A newer frame will follow.
     )
   })
 }
