@@ -33,7 +33,7 @@ export const serve = <Group extends HttpApiGroup.Constraint>(
 ): Served => ({ group: group.identifier, makeHandlers })
 
 /** The local backend's response for an endpoint that is declared but has no handler. */
-export const EndpointNotServed = Schema.TaggedStruct("EndpointNotServed", {
+const EndpointNotServed = Schema.TaggedStruct("EndpointNotServed", {
   message: Schema.String,
   group: Schema.String,
   endpoint: Schema.String,

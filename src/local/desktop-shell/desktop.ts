@@ -5,7 +5,7 @@ import type { Permission } from "./privacy.ts"
 
 export type Bounds = Electron.Rectangle
 
-export const MENU_BAR_HEIGHT = 28
+const MENU_BAR_HEIGHT = 28
 export const TITLE_BAR_HEIGHT = 28
 export const ADDRESS_BAR_HEIGHT = 36
 

@@ -23,7 +23,7 @@ export interface PrivacyRecord {
   readonly answers: Readonly<Record<string, Answers>>
 }
 
-export interface PrivacyPrompt {
+interface PrivacyPrompt {
   readonly permission: Permission
   readonly title: string
   readonly detail: string

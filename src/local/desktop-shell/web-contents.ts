@@ -47,7 +47,7 @@ export const preventable = <T extends object>(members: T) => {
 }
 
 const require = createRequire(import.meta.url)
-export const versions = {
+const versions = {
   electron: (require("electron/package.json") as { version: string }).version,
   node: process.versions.node,
 }

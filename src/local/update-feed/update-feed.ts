@@ -48,4 +48,3 @@ export const startUpdateFeed = async () => {
     },
   }
 }
-export type LocalUpdateFeed = Awaited<ReturnType<typeof startUpdateFeed>>

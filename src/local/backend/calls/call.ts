@@ -16,7 +16,7 @@ export interface Attendee {
 }
 
 /** What desktop recordings and bot sessions have in common. Times are epoch milliseconds. */
-export interface CallBasics extends Owned {
+interface CallBasics extends Owned {
   /** The id under which the live-meetings endpoints know the call. */
   readonly meetingId: string
   readonly title: string | null

@@ -13,7 +13,7 @@ import type { World } from "../world.ts"
 import type { Upload } from "./upload-store.ts"
 import { extractText } from "./upload-text.ts"
 
-export const uploadDocument = Effect.fnUntraced(function* (
+const uploadDocument = Effect.fnUntraced(function* (
   world: World,
   ownerId: UserId,
   { file, filename, mimeType, workspaceId }: DocumentUploadRequest,

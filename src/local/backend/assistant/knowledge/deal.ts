@@ -1,6 +1,6 @@
 import type { Owned } from "../../ownership.ts"
 
-export interface DealNote {
+interface DealNote {
   readonly text: string
   readonly at: number
 }

@@ -9,7 +9,7 @@ import type { Message, Thread } from "../../threads/thread-store.ts"
 import type { World } from "../../world.ts"
 
 /** One use of a tool, as the user sees it in the trace of a reply. */
-export interface WorkStep {
+interface WorkStep {
   readonly toolName: string
   readonly label: string
   readonly args: Schema.JsonObject
@@ -31,7 +31,7 @@ export interface Turn {
 }
 
 /** What a reply has written. */
-export interface Saved {
+interface Saved {
   readonly artifacts?: ReadonlyArray<ArtifactRef>
   readonly agendaRef?: Message["agendaRef"]
 }
