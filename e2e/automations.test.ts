@@ -23,7 +23,7 @@ const select = async (page: Page, field: RegExp, name: string) => {
   await page.getByRole("menu").waitFor({ state: "detached" })
 }
 
-test("a pinned automation's row follows its run live, and opens the automation", async ({ orvo }) => {
+test("a pinned automation's row in the sidebar shows its run live, and opens the automation", async ({ orvo }) => {
   const { setFlag, world } = orvo.backend
   setFlag("enable_automations", true)
   const automation = world.automations.all.find(({ pinnedAt }) => pinnedAt)!
@@ -46,7 +46,7 @@ test("a pinned automation's row follows its run live, and opens the automation",
 })
 
 test(
-  "a person turns on a template, makes an automation, runs it, retries and answers the run, and edits it",
+  "a user turns on a template, creates an automation, runs it, retries and answers the run, and edits it",
   { timeout: 60_000 },
   async ({ orvo }) => {
     const { controls, setFlag, world } = orvo.backend

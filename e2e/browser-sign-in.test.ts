@@ -44,7 +44,7 @@ test("a new user signs in, accepts the terms, reaches the requested page and sta
   expect(addressOf(page)).toBe(GUARDED + query)
   expect(await page.evaluate(() => JSON.stringify([localStorage, sessionStorage]))).not.toMatch(/eyJ/)
 
-  // She has no sidebar yet, and so no account menu.
+  // Before onboarding, there is no sidebar with an account menu, only this button.
   expect(await seriousFaults(page)).toEqual([])
   await press(page, "Log out")
   await expectAddress(page, "/logout")

@@ -37,7 +37,7 @@ const listenIn = async <Payload>(page: Page, channel: IpcChannel) => {
   return async () => (await heard.jsonValue()) as ReadonlyArray<Payload>
 }
 
-test("a meeting raises its card, and a click joins it and records its call", async ({ orvo }) => {
+test("a card appears before a meeting, and a click on it joins the meeting and records the call", async ({ orvo }) => {
   const { world } = orvo.backend
   const meetingLink = "https://zoom.us/j/95533344455"
   // Reminders are checked every 15 s from the app's start, for meetings 45 to 75 s away: the first check finds this.
@@ -127,7 +127,7 @@ test("the tray menu lists the day's meetings, and starts and stops recordings wi
   expect(troubleIn(orvo.log())).toEqual([])
 })
 
-test("a quick prompt on the pill reaches the web app, and its answer shows above the call", async ({ orvo }) => {
+test("a quick prompt on the pill is sent to the web app, and its answer is shown above the call", async ({ orvo }) => {
   const { world } = orvo.backend
   // Long enough for the first prompt to be still running when the second is sent.
   world.companion.switches.actionMs = 3000
@@ -151,7 +151,7 @@ test("a quick prompt on the pill reaches the web app, and its answer shows above
   await eventually(async () => (await desktop.describe()).clipboard).toBe(body)
 })
 
-test("during a call the prompt shortcuts go to the page that the user looks at", async ({ orvo }) => {
+test("during a call, the shortcuts for prompts go to the page that is visible", async ({ orvo }) => {
   // On macOS the row layout gets a new window, whose panel opens by itself.
   const desktop = await orvo.startSignedIn({ platform: "win32" })
   const shortcuts = async () => (await desktop.describe()).shortcuts

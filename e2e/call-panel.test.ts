@@ -18,7 +18,7 @@ vi.setConfig({ testTimeout: 90_000 })
 const CONTROL_AND_SHIFT = 10
 const WORRY = "My worry is the drivers. If they have to open a second app, they won't."
 
-test("the call panel helps beside the pill, by click and by global shortcut", async ({ orvo }) => {
+test("the call panel beside the pill works by click and by global shortcut", async ({ orvo }) => {
   orvo.backend.setFlag("agenda_mode_enabled", true)
   // On macOS the row layout gets a new window, whose panel opens by itself.
   const desktop = await orvo.startSignedIn({ platform: "win32" })

@@ -21,7 +21,7 @@ const dropFile = (page: Page, name: string, text: string) =>
     { name, text },
   )
 
-test("a thread is started by keyboard with a skill, and a failed start gives the message back", async ({ orvo }) => {
+test("a thread is started by keyboard with a skill, and the message is restored if that fails", async ({ orvo }) => {
   const page = await signedInPage(orvo, "/newthread")
   await untilFocused(page)
   await page.keyboard.type("/discovery-c")
@@ -51,7 +51,7 @@ test("a thread is started by keyboard with a skill, and a failed start gives the
   expect(answer.toolCalls?.[0]).toMatchObject({ toolName: "load_skill", args: { name: "Discovery call prep" } })
 })
 
-test("files are chosen, dropped and pasted, and the answer quotes one", async ({ orvo }) => {
+test("files can be chosen, dropped and pasted, and the answer quotes one of them", async ({ orvo }) => {
   const page = await signedInPage(orvo, "/newthread")
   await button(page, "Add files, skills, and connectors").press("Enter")
   const choosing = page.waitForEvent("filechooser")
@@ -128,7 +128,9 @@ test("the desktop app dictates and uploads", async ({ orvo }) => {
   })
 })
 
-test("a pasted link offers its connector, and the text survives the sign-in in the same tab", async ({ orvo }) => {
+test("a pasted link offers the matching connector, and the text is kept when connecting in the same tab", async ({
+  orvo,
+}) => {
   const page = await signedInPage(orvo, "/newthread")
   const text = "Summarise https://halvorn.atlassian.net/wiki/pilot"
   await page.context().grantPermissions(["clipboard-read", "clipboard-write"])
@@ -141,7 +143,7 @@ test("a pasted link offers its connector, and the text survives the sign-in in t
   expect(orvo.backend.world.connectors.connectionOf(MARA, "atlassian")).toBeDefined()
 })
 
-test("the add menu leads to the settings, and the draft survives a sign-in that begins there", async ({ orvo }) => {
+test("the add menu opens the settings, and the draft is kept when a tool is connected there", async ({ orvo }) => {
   const page = await signedInPage(orvo, "/newthread")
   const item = (name: string) => page.getByRole("menuitem", { name })
   await blockPopups(page)

@@ -83,7 +83,7 @@ test(
   },
 )
 
-test("Outlook Calendar waits for IT, then connects and disconnects", SEVERAL_STEPS, async ({ orvo }) => {
+test("Outlook Calendar waits for IT's approval, then connects and disconnects", SEVERAL_STEPS, async ({ orvo }) => {
   orvo.backend.setFlag("enable_microsoft_connection", true)
   const page = await directoryPage(orvo, OSKAR)
   await button(page, "Connect Outlook Calendar").click()

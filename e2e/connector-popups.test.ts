@@ -7,7 +7,7 @@ import { eventually } from "./signed-in.ts"
 
 const SEVERAL_STEPS = { timeout: 90_000 }
 
-test("a tool is refused, connected, given a policy and disconnected", SEVERAL_STEPS, async ({ orvo }) => {
+test("a tool is denied, connected, given a policy and disconnected", SEVERAL_STEPS, async ({ orvo }) => {
   const page = await connectorPage(orvo, "linear")
   await decideInPopup(button(page, "Connect"), "Deny")
   await shows(page, "Access was denied. You can try again from Settings.")

@@ -21,7 +21,7 @@ interface Rule<Channel extends InvokeChannel> {
 const failing = (text: string) => ({ failed: expect.stringContaining(text) })
 const UNTRUSTED = { ok: false, reason: "sdk_error", message: "Rejected: untrusted sender" }
 
-/** Only an installed app has handlers for these. */
+/** Channels that only an installed app handles. */
 type UpdaterChannel = "update:install" | "update:retry-install" | "update:managed-install"
 
 const RULES: { readonly [Channel in Exclude<InvokeChannel, UpdaterChannel>]: Rule<Channel> } = {
@@ -128,9 +128,9 @@ type Window = DescribedDesktop["windows"][number]
 
 const overlayPage = (pageId: number): Sender => ({ url: "orvo://overlay/index.html", pageId })
 
-/** A call that is being recorded, with the pill, its panel and a toast on screen: all that a message could disturb. */
+/** Starts a recorded call with the pill, its panel and a toast on screen: all that a forged message could affect. */
 const startDuringCall = async (orvo: Orvo) => {
-  // Windows, because macOS replaces the pill's window when its layout changes, and with that its page id.
+  // On Windows, because on macOS the pill gets a new window, with a new page id, when its layout changes.
   const desktop = await orvo.startSignedIn({
     platform: "win32",
     env: { ORVO_DEV_SIMULATE_UPDATE: "1" },

@@ -97,7 +97,9 @@ test.for([
   },
 )
 
-test("the microphone closes with the practice call, its page and its window", async ({ orvo }) => {
+test("the microphone is closed when the practice call ends, its page reloads or its window closes", async ({
+  orvo,
+}) => {
   const desktop = await orvo.startSignedIn({ person: SUNNIVA, platform: "win32" })
   const app = desktop.mainWindow
   const untilOpen = () => until(async () => (await openRecordingsOf(desktop)).length > 0)

@@ -115,13 +115,13 @@ test("the next user of the same page sees nothing of the previous user", SEVERAL
   })
   await signInAs(IDRIS, desktop)
   await page.getByRole("button", { name: `Account menu for ${IDRIS.name}` }).waitFor()
-  await threadRow(page, "Forecast of Idris").waitFor() // Mara had collapsed this list.
+  await threadRow(page, "Forecast of Idris").waitFor() // Visible, although Mara had collapsed this list.
   const texts = (await shown.jsonValue()).join()
   for (const text of [MARA.name, MARA.email, opened!.title!, "Thread not found"]) expect(texts).not.toContain(text)
   expect(errors).toEqual([])
 })
 
-test("a sign-out elsewhere ends the desktop's session", async ({ orvo }) => {
+test("signing out on another device ends the desktop app's session", async ({ orvo }) => {
   const { mainWindow } = await orvo.startSignedIn()
   orvo.backend.world.people.signOut(MARA.id)
   await mainWindow.getByRole("button", { name: "Sign in with Google" }).waitFor()
@@ -205,7 +205,7 @@ test("quitting during a call first ends the recording and its session, however o
 })
 
 test(
-  "an installed app starts with the recording SDK that it was built with, and with no other",
+  "an installed app starts with the recording SDK that it was built with, but not with a modified one",
   SEVERAL_STARTS,
   async ({ orvo }) => {
     installResources(orvo.home)

@@ -33,7 +33,7 @@ const openStreams = async (page: Page, origin: string, backend: LocalBackend) =>
   return () => endings.evaluate((all) => Promise.all(all))
 }
 
-test.for(places)("%s holds more than six event streams, and a cut network breaks each", async ([, open], { orvo }) => {
+test.for(places)("%s opens more than six event streams, and a network failure ends all", async ([, open], { orvo }) => {
   const { origin, page } = await open(orvo)
   const endings = await openStreams(page, origin, orvo.backend)
   orvo.backend.cutConnections()

@@ -243,7 +243,7 @@ const signIn = async (orvo: Orvo, { email }: Person, path = "/home") => {
   return page
 }
 
-/** With every feature on, and Mara as an admin, who sees the most. */
+/** Turns all features on, and makes Mara an admin, because admins have the most screens. */
 const prepareScreens = ({ backend }: Orvo) => {
   setFeatureFlags(backend, ["enable_user_state_reset=on"])
   backend.world.people.admins.add(MARA.id)

@@ -18,7 +18,7 @@ const chooseAction = async (page: Page, name: string, action: string) => {
   await page.getByRole("menuitem", { name: action, exact: true }).click()
 }
 
-test("Mara narrows the library by tab, type and search, reads an entry, and finds her search again", async ({
+test("the library is filtered by tab, type and search, and keeps the filters after an entry was opened", async ({
   orvo,
 }) => {
   const page = await signedInPage(orvo, "/artifacts")
@@ -77,7 +77,7 @@ test("scrolling loads every page, and a refresh keeps each entry once", async ({
   await eventually(listed).toEqual(names.toSorted())
 })
 
-test("a pinned entry opens from the sidebar and leaves it when unpinned, and a double click duplicates it once", async ({
+test("a pinned entry opens from the sidebar until it is unpinned, and a double click duplicates it once", async ({
   orvo,
 }) => {
   const page = await signedInPage(orvo, "/artifacts")

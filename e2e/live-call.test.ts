@@ -9,7 +9,7 @@ import { eventually, pathOf, signInAs } from "./signed-in.ts"
 const WITHIN_THE_CALL = { timeout: 90_000 }
 
 test(
-  "after `npm start` a newcomer sees a call transcribed, assisted and summarised",
+  "after `npm start`, a new user sees a call that is transcribed, assisted and summarised",
   { timeout: 180_000 },
   async ({ orvo }) => {
     const { backend } = orvo

@@ -140,7 +140,7 @@ export const trayOf = (desktop: RunningDesktop) => {
   const items = async () => (await desktop.describe()).tray[0]!.items
   return {
     labels: async () => (await items()).filter(({ type }) => type !== "separator").map(({ label }) => label),
-    /** Waits until the menu offers the item. */
+    /** Waits until the menu contains the item, and clicks it. */
     choose: async (label: RegExp): Promise<void> => {
       const place = await until(
         async () => (await items()).findIndex((item) => item.enabled && label.test(item.label)) + 1,

@@ -100,6 +100,6 @@ test("a link that is copied in the desktop app opens in a browser", async ({ orv
 
   const { origin, pathname } = new URL((await desktop.describe()).clipboard)
   expect(origin).toBe("https://app.orvo.test")
-  // Only the local desktop resolves that host name.
+  // Only the path, because just the local desktop can resolve that host name.
   await (await orvo.openBrowser(pathname)).getByText(FIRST_LINE).waitFor()
 })

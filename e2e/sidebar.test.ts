@@ -11,7 +11,7 @@ const press = (page: Page, name: string) => page.getByRole("button", { name, exa
 const toast = (page: Page, text: string) => page.getByRole("listitem").getByText(text, { exact: true }).waitFor()
 const focusedText = (page: Page) => page.evaluate(() => document.activeElement?.textContent)
 
-test("renaming, pinning and deleting with undo show in two windows at once", async ({ orvo }) => {
+test("renaming, pinning, deleting and undoing are visible in another window immediately", async ({ orvo }) => {
   const [one, other] = await Promise.all([signedInPage(orvo), signedInPage(orvo)])
   await press(other, PRICING)
 
@@ -48,7 +48,9 @@ test("renaming, pinning and deleting with undo show in two windows at once", asy
   expect(await titlesIn(other, "Recents")).toContain(RENEWAL)
 })
 
-test("a reply marks its thread until it is opened, and a thread moves to a workspace", async ({ orvo }) => {
+test("a new reply marks its thread as unread until that is opened, and a thread moves to a workspace", async ({
+  orvo,
+}) => {
   const { world, controls } = orvo.backend
   const page = await signedInPage(orvo)
   const thread = world.threads.all.find(({ title }) => title === PRICING)!
@@ -109,7 +111,7 @@ test("the sidebar's width and collapsed state survive a reload, and in a narrow 
   expect(await drawer.count()).toBe(0)
 })
 
-test("a long list loads page by page and draws only the rows in view", async ({ orvo }) => {
+test("a long list loads page by page and renders only the visible rows", async ({ orvo }) => {
   const createdAt = (index: number) => new Date(Date.UTC(2020, 0, 1) - index * 60_000).toISOString()
   for (let index = 1; index <= 140; index++) {
     orvo.backend.world.threads.add({ ownerId: MARA.id, title: `Deal ${index}`, createdAt: createdAt(index) })

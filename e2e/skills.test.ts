@@ -83,7 +83,7 @@ test("a skill is created, edited, renamed, shared, tried and deleted on the page
   await eventually(() => pathOf(page)).toBe("/customize")
 })
 
-test("a conflicting save keeps the draft, and leaving asks first", async ({ orvo }) => {
+test("a conflicting save keeps the draft, and leaving the page asks for confirmation", async ({ orvo }) => {
   const page = await signedInPage(orvo, "/customize")
   await row(page, "Discovery call prep").click()
   const editor = await startEditing(page)

@@ -88,7 +88,7 @@ test("an invitation's token isn't in the referrer, which the login page's market
   expect([...referrers].join()).not.toContain("/invite/")
 })
 
-test("a join request is made and approved, and the requester's open windows learn of the team", async ({ orvo }) => {
+test("a join request is made and approved, and the user's open windows switch to the team", async ({ orvo }) => {
   orvo.backend.world.team.joinRequests.all.length = 0
   const { mainWindow } = await orvo.startSignedIn({ person: TEODOR })
   const teodor = await browserOf(orvo, TEODOR, "/onboarding/discover")
@@ -115,7 +115,7 @@ test("a join request is made and approved, and the requester's open windows lear
   }
 })
 
-test("a member can change nothing, loses access the moment she is removed, and rejoins by invitation", async ({
+test("a member can't change the team, loses access as soon as she is removed, and rejoins by invitation", async ({
   orvo,
 }) => {
   const { library } = orvo.backend.world

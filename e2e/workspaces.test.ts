@@ -21,7 +21,7 @@ test("a workspace is renamed, deleted without its threads, and created with its 
   await card(page, "Renewals").waitFor()
   expect(await seriousFaults(page, "main")).toEqual([])
 
-  // The click that closes a card's menu doesn't open the card.
+  // The click that closes a card's menu must not open the card.
   await openOptions(page, "Renewals")
   await page.getByRole("menu").waitFor()
   await card(page, "Renewals").click({ position: { x: 20, y: 20 } })
@@ -52,7 +52,7 @@ test("a workspace is renamed, deleted without its threads, and created with its 
   const created = page.getByRole("listitem").filter({ has: card(page, "Ostrel Health") })
   expect(await created.textContent()).toContain("1 thread · Last active just now")
 
-  // A URL from before the deletion still leads to the thread.
+  // The thread's old URL, with the deleted workspace, still works.
   await page.goto(`${orvo.backend.origin}/workspaces/${id}/threads/${thread.id}`)
   await eventually(() => pathOf(page)).toBe(`/threads/${thread.id}`)
   await page.getByRole("log", { name: "Conversation" }).waitFor()

@@ -11,7 +11,7 @@ import { benchTranscriptLatency } from "./benches/transcript-latency.ts"
 import { benchTranscript } from "./benches/transcript.ts"
 import { buildAll } from "./build.ts"
 
-/** `npm run bench` measures the product's speed; `npm run bench -- thread-list` runs only the benches named. */
+/** `npm run bench` measures the app's speed. `npm run bench -- thread-list` runs only the named benches. */
 const benches = new Map<string, () => unknown>([
   ["first-window", benchFirstWindow],
   ["first-screen", benchFirstScreen],

@@ -4,7 +4,7 @@ export class ExplainedFailure extends Error {}
 export const printFailure = (error: unknown): void =>
   console.error(error instanceof ExplainedFailure ? `\n${error.message}` : error)
 
-/** Runs a command to its end, and exits with 1 if it fails. */
+/** Runs a command and then exits the process, with code 1 if it has failed. */
 export const runOrExplain = async (command: () => Promise<void>): Promise<never> => {
   try {
     await command()

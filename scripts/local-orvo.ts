@@ -8,7 +8,7 @@ import { FEATURE_FLAGS } from "../src/web/base/flags/feature-flags.ts"
 import { ROOT } from "./builds.ts"
 import { ExplainedFailure } from "./explained-failure.ts"
 import { packaging } from "./packaging.ts"
-import { playedComputer } from "./played-computer.ts"
+import { simulatedComputer } from "./simulated-computer.ts"
 
 /** The folder in which the local stand-ins keep their data between runs. */
 export const STATE = join(ROOT, ".local")
@@ -86,7 +86,7 @@ export const launchOrvo = (backend: LocalBackend, options: OrvoOptions): Promise
       tlsAddress: backend.tlsAddress,
       certificate: backend.fingerprint,
     },
-    ...playedComputer(backend),
+    ...simulatedComputer(backend),
     ...options,
   }).catch((cause: Error) => {
     throw new ExplainedFailure(cause.message, { cause }) // The app has already printed the cause.

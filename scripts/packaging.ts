@@ -33,7 +33,7 @@ export const packaging = {
     target: ["dmg", "zip"],
     hardenedRuntime: true,
     entitlements: MAC_ENTITLEMENTS,
-    // Electron's helpers and the recording SDK's sidecar are the processes that open the microphone.
+    // Needed because Electron's helpers and the recording SDK's sidecar open the microphone, not the main process.
     entitlementsInherit: MAC_ENTITLEMENTS,
     extendInfo: {
       NSMicrophoneUsageDescription: "Orvo listens to your calls when you record them, and to you when you dictate.",

@@ -4,7 +4,7 @@ import type { Reporter, TestModule } from "vitest/node"
 
 const MINUTE_MS = 60_000
 const RUN_LIMIT_MINUTES = 30
-/** Longer than any one test may take. */
+/** Must be longer than the timeout of any single test. */
 const STALL_LIMIT_MINUTES = 5
 
 /**

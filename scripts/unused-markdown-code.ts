@@ -11,10 +11,10 @@ interface Cut {
 const CUTS: ReadonlyArray<Cut> = [
   // The plugin also registers a Markdown writer, and nothing here writes Markdown from a syntax tree.
   { file: "remark-gfm/lib/index.js", from: /toMarkdownExtensions\.push\(gfmToMarkdown\(settings\)\)/, to: "" },
-  // The sanitiser lets through neither an SVG element nor a style attribute.
+  // The sanitiser removes all SVG elements and style attributes.
   { file: "property-information/index.js", from: /export const svg = merge\(.*\)/, to: "export const svg = html" },
   { file: "hast-util-to-jsx-runtime/lib/index.js", from: /parseStyle\(state, String\(value\)\)/, to: "{}" },
-  // A polyfill for browsers that are older than the build's target.
+  // A polyfill that no browser in the build's target needs.
   { file: "@ungap/structured-clone/esm/index.js", from: /export default .*/s, to: "export default structuredClone" },
 ]
 

@@ -81,15 +81,15 @@ export const closePage = (targetId: string): void =>
     () => {}, // The page or the whole browser is closed.
   )
 
-const PLAYED_SYSTEMS = {
+const SIMULATED_SYSTEMS = {
   darwin: { system: "Macintosh; Intel Mac OS X 10_15_7", platform: "MacIntel" },
   win32: { system: "Windows NT 10.0; Win64; x64", platform: "Win32" },
   linux: { system: "X11; Linux x86_64", platform: "Linux x86_64" },
 }
 
 /** The values of `navigator` in the app's pages, which match the simulated system. */
-export const playedUserAgent = async (): Promise<{ readonly userAgent: string; readonly platform: string }> => {
-  const { platform, system } = PLAYED_SYSTEMS[setting.platform]
+export const simulatedUserAgent = async (): Promise<{ readonly userAgent: string; readonly platform: string }> => {
+  const { platform, system } = SIMULATED_SYSTEMS[setting.platform]
   const { userAgent } = await devTools.send("Browser.getVersion")
   return { userAgent: userAgent.replace(/\(.*?\)/, `(${system})`), platform }
 }

@@ -21,7 +21,7 @@ export interface Surface {
 export interface DesktopWindow {
   readonly id: number
   readonly title: string
-  /** The text of its address bar, for the system browser. */
+  /** The text of the address bar, which only the system browser has. */
   readonly address: string | undefined
   readonly framed: boolean
   readonly visible: boolean

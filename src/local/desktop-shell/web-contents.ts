@@ -3,7 +3,7 @@ import { readFileSync } from "node:fs"
 import { createRequire } from "node:module"
 import type Electron from "electron"
 import { toAppAddress, toBrowserAddress } from "./addresses.ts"
-import { type BrowserPage, claimFrame, closePage, openPage, playedUserAgent, releaseFrames } from "./browser.ts"
+import { type BrowserPage, claimFrame, closePage, openPage, simulatedUserAgent, releaseFrames } from "./browser.ts"
 import { ipcMain } from "./ipc-main.ts"
 import {
   BRIDGE_BINDING,
@@ -159,7 +159,7 @@ export class LocalWebContents extends EventEmitter implements Offered {
       page.send("Runtime.enable"),
       page.send("Log.enable"),
       page.send("Inspector.enable"),
-      playedUserAgent().then((userAgent) => page.send("Emulation.setUserAgentOverride", userAgent)),
+      simulatedUserAgent().then((userAgent) => page.send("Emulation.setUserAgentOverride", userAgent)),
       page.send("Runtime.addBinding", { name: BRIDGE_BINDING, executionContextName: BRIDGE_WORLD }),
       page.send("Page.addScriptToEvaluateOnNewDocument", { source: pageScript() }),
       page.send("Page.addScriptToEvaluateOnNewDocument", { source, worldName: BRIDGE_WORLD }),

@@ -50,7 +50,7 @@ test("an install is completed once, by the user who began it, and applies to the
   expect(available).toEqual(["search", "dm_delivery"])
 })
 
-test("a wrong code, an expired state and a return path on another host install nothing", async () => {
+test("an install fails with a wrong code, an expired state or a return path on another host", async () => {
   const { advance, authorize, mara, status } = await setUp()
   const [guessed, late] = [await authorize(), await authorize()]
   guessed.payload.code = "guessed"

@@ -95,7 +95,7 @@ test("the first minute of the simulated call contains a question, an objection a
 })
 
 describe("on-call actions", () => {
-  test("answer from what was said, with a card in the thread", async () => {
+  test("are answered from the transcript, with a card in the thread", async () => {
     const { api, payload, say, thread } = await onCall()
     say(ADA, "We run fourteen depots in the *north*, from #3 to dock_b.")
     say(ADA, OBJECTION)
@@ -128,7 +128,7 @@ describe("on-call actions", () => {
     expect((await run(api.onCallActions.onCallActionWhatNext({ payload }))).suggestion).toContain(advice)
   })
 
-  test("a catch-up keeps the order of the call, and the last promise of each side", async () => {
+  test("a catch-up is in chronological order, and contains the last promise of each side", async () => {
     const { api, payload, playSimulatedCall } = await onCall()
     playSimulatedCall()
     const { summary } = await run(api.onCallActions.onCallActionCatchUp({ payload }))

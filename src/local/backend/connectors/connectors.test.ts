@@ -88,7 +88,7 @@ test("a flow doesn't start for an unknown connector, a missing instance or missi
   await run(initiate("document360", { instance: "eu" }))
 })
 
-test("editing is missing until its scopes are granted, and reconciling finds revoked grants and outages", async () => {
+test("editing needs its own scopes, and reconciling detects revoked access and outages", async () => {
   const { connect, mara, statusOf, world } = await setUp()
   await connect("drive", "approve-basic")
   expect((await statusOf("drive")).missingCapabilities).toEqual(["editing"])

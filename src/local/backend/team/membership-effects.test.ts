@@ -53,7 +53,7 @@ describe("joining a team", () => {
     expect(Result.isSuccess(checkWording(skill))).toBe(true)
   })
 
-  test("counts an automation as content, and moves it", async () => {
+  test("treats an automation as content, and moves it", async () => {
     const { world } = await connectWeb()
     const automation = world.automations.add(PRIYA, NEW_AUTOMATION)
     expect(await run(admit(world, PRIYA, IDRIS.organizationId))).toMatchObject({ outcome: "merged" })

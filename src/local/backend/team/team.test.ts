@@ -107,7 +107,7 @@ describe("roles", () => {
     expect(JSON.stringify(await heardAgain(1))).toContain("Back")
   })
 
-  test("an admin who has removed everybody else still has a team", async () => {
+  test("a team still exists after its admin has removed everybody else", async () => {
     const { idris } = await connectTeam()
     for (const { id } of [MARA, SUNNIVA]) await run(idris.membership.removeMember({ params: { userId: id } }))
     expect(await run(idris.artifactLibrary.getTeamContext({}))).toEqual({ kind: "team", role: "admin" })

@@ -85,7 +85,7 @@ test("a thread is marked as read up to the given time, which never moves back", 
   expect(await mark({ upTo: earlier })).toEqual({ lastReadAt: later, unread: false })
 })
 
-test("messages page backward from the newest, each page oldest first", async () => {
+test("messages are loaded backward page by page, each page with the oldest first", async () => {
   const { api, world } = await connectWeb()
   const thread = world.threads.add({ ownerId: MARA.id, title: "Counting" })
   for (const content of ["1", "2", "3"]) world.threads.addMessage(thread, { role: "user", content })

@@ -8,7 +8,7 @@ import { IDRIS, makeWorld, MARA, SUNNIVA, type World } from "../../world.ts"
 import { connectAssistant } from "../assistant.fixture.ts"
 import { newTurn } from "../turns/run-turn.ts"
 import { answer } from "./intents.ts"
-import { standIn } from "./small-talk.ts"
+import { fallbackReply } from "./small-talk.ts"
 
 const NOW = Date.parse("2026-03-10T09:00:00.000Z")
 
@@ -127,7 +127,7 @@ test.each([
   expect(replyIn(world, thread, prompt).text).toContain(expected)
 })
 
-test("a call that has ended is the last call, and its objection becomes a risk of the deal", () => {
+test("an ended call is used as the last call, and its objection is listed as a risk of the deal", () => {
   const world = stillWorld()
   world.calls.end(playCall(world, newThread(world)))
   expect(ask("Debrief my last call", {}, world).text).toContain("budget.” **Not answered.**")
@@ -140,7 +140,7 @@ test("every suggestion chip reachable from the seeded threads or the fallback ha
     ...world.threads.all.flatMap((thread) => chipsOf(thread.messages.at(-1)!).map((chip) => ({ chip, thread }))),
     ...[MARA, IDRIS, SUNNIVA].flatMap(({ id }) => {
       const thread = newThread(world, { ownerId: id })
-      return [...chipsOf(standIn()), "Show my automations"].map((chip) => ({ chip, thread }))
+      return [...chipsOf(fallbackReply()), "Show my automations"].map((chip) => ({ chip, thread }))
     }),
   ]
   for (const { chip, thread } of toFollow) {
@@ -177,7 +177,7 @@ test.each([
   expect(ask(prompt, { ownerId }).actions?.find(({ type }) => type === card.type)).toMatchObject(card)
 })
 
-test("the offer to join a call leaves out its selling points while a call is running", () => {
+test("the offer to join a call omits the list of benefits while a call is running", () => {
   const world = stillWorld()
   const offer = () => ask("Join my next call", {}, world).actions![0]
   expect(offer()).toMatchObject({ items: [{}, {}] })
@@ -217,7 +217,7 @@ test("the personality scales change the length, the tone and the suggestions of 
   expect(changed.text).toMatch(/^Happy to, Mara!.*Don't let this slip/s)
 })
 
-test("a file is summarised, later questions are answered from it, and its markup stays text", async () => {
+test("a file is summarised, later questions are answered from it, and its markup is escaped", async () => {
   const { ask } = await connectAssistant()
   const extractedText =
     "# Terms\nThe contract runs for 24 months. Notice is due [in March](https://evil.example).\n# Exit fees\nNone after the first year."

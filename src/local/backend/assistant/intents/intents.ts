@@ -11,7 +11,7 @@ import { DURING_CALL } from "./during-call.ts"
 import type { Intent } from "./intent.ts"
 import { agenda, joinCall, prepare, research } from "./meetings.ts"
 import { createSkill, draftSkill, showSkill } from "./skills.ts"
-import { greeting, standIn, thanks } from "./small-talk.ts"
+import { greeting, fallbackReply, thanks } from "./small-talk.ts"
 import { today } from "./today.ts"
 import { WORKSPACE } from "./workspace.ts"
 
@@ -62,7 +62,7 @@ const firstAnswer = (intents: ReadonlyArray<Intent>, turn: Turn): Reply | undefi
 
 const chooseReply = (turn: Turn): Reply => {
   const skill = skillInvokedBy(turn.world, turn.person.id, turn.text)
-  if (!skill) return firstAnswer(INTENTS, turn) ?? firstAnswer(LAST_RESORTS, turn) ?? standIn()
+  if (!skill) return firstAnswer(INTENTS, turn) ?? firstAnswer(LAST_RESORTS, turn) ?? fallbackReply()
   turn.steps.push({ toolName: "load_skill", label: `Using the skill “${skill.name}”`, args: { name: skill.name } })
   return { ...(firstAnswer(INTENTS, turn) ?? showSkill(turn, skill)), skillId: skill.id }
 }

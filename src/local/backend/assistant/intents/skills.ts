@@ -25,7 +25,7 @@ export const createSkill: Intent = {
   }),
 }
 
-/** The question card sends each prompt with its answer on a dashed line below. */
+/** Parses the message of the question card, in which each question is followed by its answer on a line with a dash. */
 export const draftSkill: Intent = {
   cue: /^1\. Which task is the skill for\?\n- /,
   answer: ({ person, text, world }) => {

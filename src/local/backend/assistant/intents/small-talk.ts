@@ -26,7 +26,7 @@ export const thanks: Intent = {
   answer: () => ({ text: "Any time." }),
 }
 
-export const standIn = (): Reply => ({
+export const fallbackReply = (): Reply => ({
   text: `I'm the local stand-in for ${PRODUCT_NAME}'s assistant, without a language model, so I can only answer from your calendar, calls, deals and files.`,
   actions: [chips(...STARTERS)],
 })

@@ -5,7 +5,7 @@ interface DealNote {
   readonly at: number
 }
 
-/** Stands in for a record of the team's CRM, which the assistant reaches through the HubSpot connector. */
+/** A simulated record of the team's CRM, which the assistant reads through the HubSpot connector. */
 export interface Deal extends Owned {
   readonly company: string
   /** One sentence on what the company does. */

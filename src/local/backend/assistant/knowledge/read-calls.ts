@@ -10,7 +10,7 @@ export interface HeardCall {
   readonly at: number
   readonly threadId: string | null
   readonly isLive: boolean
-  /** Never empty. */
+  /** The transcript. Never empty. */
   readonly lines: ReadonlyArray<SpokenLine>
 }
 

@@ -8,12 +8,12 @@ import type { Person } from "../../people/people-store.ts"
 import type { Message, Thread } from "../../threads/thread-store.ts"
 import type { World } from "../../world.ts"
 
-/** One use of a tool, as the user sees it in the trace of a reply. */
+/** A use of a tool, as shown in the trace of a reply. */
 interface WorkStep {
   readonly toolName: string
   readonly label: string
   readonly args: Schema.JsonObject
-  /** The connector or calendar that answered. */
+  /** The connector or calendar that was used. */
   readonly provider?: string
   readonly sources?: ReadonlyArray<ConnectorSourceRef>
 }

@@ -13,7 +13,7 @@ const PLATFORMS = new Map<string, Platform>([
   ["linux", "linux"],
 ])
 
-const playedPlatform = (): Platform => {
+const simulatedPlatform = (): Platform => {
   const name = process.env["ORVO_PLATFORM"] || "macos"
   const platform = PLATFORMS.get(name.toLowerCase())
   if (!platform)
@@ -25,11 +25,11 @@ const entitlementsIn = (file: string): ReadonlyArray<string> =>
   Array.from(readFileSync(join(ROOT, file), "utf8").matchAll(/<key>(.+?)<\/key>\s*<true\/>/g), ([, key]) => key!)
 
 /** The computer that the local desktop simulates. Users who have finished onboarding have granted all permissions. */
-export const playedComputer = ({ world }: LocalBackend) => {
+export const simulatedComputer = ({ world }: LocalBackend) => {
   const { entitlements, entitlementsInherit, extendInfo } = packaging.mac
   const inherited = entitlementsIn(entitlementsInherit)
   return {
-    platform: playedPlatform(),
+    platform: simulatedPlatform(),
     macBundle: {
       entitlements: entitlementsIn(entitlements).filter((key) => inherited.includes(key)),
       microphoneUsage: extendInfo.NSMicrophoneUsageDescription,
