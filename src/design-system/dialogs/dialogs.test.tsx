@@ -5,6 +5,8 @@ import { ConfirmDialog } from "./confirm-dialog.tsx"
 import { Dialog, DialogContent, DialogTitle } from "./dialog.tsx"
 import { RenameDialog, type RenameDialogProps } from "./rename-dialog.tsx"
 
+const IGNORED = { onOpenChange: () => {}, onConfirm: () => {} }
+
 afterEach(cleanup)
 
 const field = () => screen.getByRole<HTMLInputElement>("textbox", { name: "thread name" })
@@ -101,4 +103,24 @@ test("when its opener has gone, a closed dialog leaves the focus to the dialog a
   rerender(<Nested isOpen hasOpener />)
   rerender(<Nested isOpen={false} hasOpener={false} />)
   await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("dialog", { name: "Outer" })))
+})
+
+test("when the row of its opener has gone, a closed dialog leaves the focus in the next row", async () => {
+  const List = ({ isOpen, rows }: { readonly isOpen: boolean; readonly rows: ReadonlyArray<string> }) => (
+    <>
+      <ul>
+        {rows.map((name) => (
+          <li key={name}>
+            <button type="button">{name}</button>
+          </li>
+        ))}
+      </ul>
+      <ConfirmDialog open={isOpen} heading="Delete?" body="" confirmLabel="Delete" {...IGNORED} />
+    </>
+  )
+  const { rerender } = render(<List isOpen={false} rows={["One", "Two", "Three"]} />)
+  screen.getByRole("button", { name: "Two" }).focus()
+  rerender(<List isOpen rows={["One", "Two", "Three"]} />)
+  rerender(<List isOpen={false} rows={["One", "Three"]} />)
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("button", { name: "Three" })))
 })
