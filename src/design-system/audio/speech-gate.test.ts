@@ -12,7 +12,7 @@ test.each([
   expect(advanceSpeechGate(quietAt(floor), level, 0, 0, false).speaking).toBe(speaking)
 })
 
-test("speech goes on between the thresholds and through a gap of 240 ms, and ends after one of 250", () => {
+test("speech continues between the thresholds and through a gap of 240 ms, and ends after a gap of 250 ms", () => {
   const steps = [
     [0, 0.5],
     [10, 0.008],
@@ -38,6 +38,6 @@ test.each([
   expect(advanceSpeechGate(gate, level, 0, dt, stale).noiseFloor).toBeCloseTo(floor, 9)
 })
 
-test("a level is held between 0 and 1", () => {
+test("levels are clamped to between 0 and 1", () => {
   expect([1.5, -0.2, Number.NaN, Infinity, 0.3].map(boundLevel)).toEqual([1, 0, 0, 0, 0.3])
 })

@@ -5,10 +5,10 @@ const SPEAKING_OFF_RATIO = 1.3
 /** Bridges the gaps between words. */
 const SPEAKING_OFF_HOLD_MS = 250
 const FLOOR_RISE_PER_MS = 0.003 / 1000
-/** A meter that starts in the middle of a sentence must not take that for the room's noise. */
+/** Keeps a meter that starts in the middle of a sentence from taking the speech for background noise. */
 const FLOOR_SEED_CAP = SPEAKING_OFF_ABS_FLOOR
 
-/** Whether somebody speaks, judged from audio levels against the noise of this very call. */
+/** Detects speech by comparing audio levels with the background noise of the current call. */
 export interface SpeechGate {
   readonly speaking: boolean
   readonly belowOffSince: number | null
@@ -24,13 +24,13 @@ const LEVEL_GAIN = 4
 /** For a quiet signal, such as the microphone's during dictation. */
 export const amplifyLevel = (level: number): number => Math.min(1, level * LEVEL_GAIN)
 
-/** `on` always lies above `off`, so a level that hovers around one of them doesn't make the gate flutter. */
+/** Hysteresis: `on` is always above `off`, so a level that hovers around one threshold doesn't toggle the gate. */
 export const speechThresholds = (noiseFloor: number) => ({
   on: Math.max(SPEAKING_ON_ABS_FLOOR, noiseFloor * SPEAKING_ON_RATIO),
   off: Math.max(SPEAKING_OFF_ABS_FLOOR, noiseFloor * SPEAKING_OFF_RATIO),
 })
 
-/** `dt` is the milliseconds since the step before. A stale level says nothing about the room, so it leaves the floor. */
+/** `dt` is the time since the previous step, in milliseconds. A stale level leaves the noise floor unchanged. */
 export const advanceSpeechGate = (
   state: SpeechGate,
   level: number,

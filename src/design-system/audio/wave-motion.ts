@@ -10,9 +10,9 @@ const WAVE_PERIOD_MS = 700
 const REDUCED_MOTION_PERIOD_MS = 2 * WAVE_PERIOD_MS
 const REDUCED_MOTION_PEAK_AMPLITUDE = 0.5
 const PHASE_STEP_RADIANS = Math.PI / 2
-/** Real sound never repeats a level for this long: its source has stopped. */
+/** Real sound never repeats a level for this long, so the audio source must have stopped. */
 const LEVEL_STALE_MS = 2000
-/** The release only ever nears 0. Below this it moves a bar by less than a tenth of a pixel. */
+/** The release approaches 0 without reaching it. Below this value it moves a bar by less than a tenth of a pixel. */
 const SETTLED_SWING = 0.01
 
 export interface WaveInput {
@@ -29,9 +29,9 @@ export interface WaveMotion {
 }
 
 /**
- * Moves the bars while somebody speaks. It asks for frames only while they move: a call is mostly listening, and this
- * runs for hours. At rest the gate is stepped by the levels that arrive, and one that opens it starts the frames again.
- * `draw` gets, for each bar, how far it stands between its rest (0) and its peak (1).
+ * Animates the bars while somebody speaks. Animation frames are requested only while the bars move, because a call can
+ * run for hours with little speech. At rest each new level updates the speech gate, and the animation restarts when the
+ * gate opens. `draw` gets the position of each bar between its rest (0) and its peak (1).
  */
 export const startWaveMotion = (first: WaveInput, draw: (lifts: ReadonlyArray<number>) => void): WaveMotion => {
   let input = first
@@ -72,14 +72,17 @@ export const startWaveMotion = (first: WaveInput, draw: (lifts: ReadonlyArray<nu
     requestFrameIfMoving()
   }
 
-  /** The time before now doesn't count: it was spent at rest, or hidden. */
+  /** Ignores the time since the last step: the bars were at rest, or the page was hidden. */
   const look = () => {
     previousStep = null
     step(performance.now())
     requestFrameIfMoving()
   }
 
-  /** The noise floor learns from the level that has stood until now or until it went stale, as it would frame by frame. */
+  /**
+   * At rest, adapts the noise floor to the level that was current until now, or until it went stale, as frames would
+   * have.
+   */
   const catchUp = () => {
     const until = Math.min(performance.now(), input.levelChangedAt + LEVEL_STALE_MS)
     if (previousStep !== null && until > previousStep) step(until)

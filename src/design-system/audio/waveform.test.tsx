@@ -20,7 +20,7 @@ const start = (first: Partial<WaveformProps> = {}) => {
     [...container.querySelectorAll<HTMLElement>("span span")].map(
       ({ style }) => Math.round(120 * Number(/scaleY\((.+)\)/.exec(style.transform)?.[1])) / 10,
     )
-  /** Keeps the level near a value, as real sound does, and answers the lowest and the highest bar seen. */
+  /** Plays a level that varies slightly, as real sound does, and returns the lowest and the highest bar height. */
   const sound = (level: number, ms: number) => {
     const seen: Array<number> = []
     for (let frame = 0; frame * FRAME_MS < ms; frame++) {
@@ -38,13 +38,13 @@ test.each([
   [{}, false, [3, 12]],
   [{ restHeight: 10 }, false, [10, 12]],
   [{}, true, [3, 7.5]],
-])("with %j and reduced motion %s, speech moves the bars through %j however loud it is", (props, matches, range) => {
+])("with %j and reduced motion %s, speech at any volume moves the bars between %j", (props, matches, range) => {
   vi.spyOn(window, "matchMedia").mockReturnValue(Object.assign(new EventTarget(), { matches }) as MediaQueryList)
   const { sound } = start(props)
   expect(sound(0.05, 1500)).toEqual(range)
 })
 
-test("after speech the bars sink slowly, and at rest no frame is asked for", () => {
+test("after speech the bars sink slowly, and no animation frame is requested at rest", () => {
   const { heights, sound } = start()
   sound(0.003, 500)
   expect(asksForFrames()).toBe(false)
@@ -55,7 +55,7 @@ test("after speech the bars sink slowly, and at rest no frame is asked for", () 
   expect([heights(), asksForFrames()]).toEqual([[3, 3, 3, 3], false])
 })
 
-test("the noise floor is learnt at rest too", () => {
+test("the noise floor also adapts while the bars are at rest", () => {
   const { sound } = start()
   for (const level of [0.009, 0.015, 0.025]) sound(level, 4000)
   expect(sound(0.045, 100)).toEqual([3, 3])
@@ -63,7 +63,7 @@ test("the noise floor is learnt at rest too", () => {
   expect(asksForFrames()).toBe(true)
 })
 
-test("a loud level that stands still is silence, and stays so when a quiet one follows", () => {
+test("a loud level that doesn't change counts as silence, also when a quiet one follows", () => {
   const { heights, set } = start({ level: 0.8 })
   vi.advanceTimersByTime(1900)
   expect(Math.max(...heights())).toBeGreaterThan(10)
@@ -87,7 +87,7 @@ test.each([
   expect(Math.max(...heights())).toBeGreaterThan(8)
 })
 
-test("nothing runs while the page is hidden, nor after the waveform has gone", () => {
+test("nothing runs while the page is hidden or after the waveform has unmounted", () => {
   const setHidden = (hidden: boolean) => {
     vi.spyOn(document, "hidden", "get").mockReturnValue(hidden)
     document.dispatchEvent(new Event("visibilitychange"))

@@ -25,7 +25,10 @@ export interface WaveformProps {
 const barTransform = (restHeight: number, lift: number): string =>
   `scaleY(${(restHeight + (PEAK_HEIGHT - restHeight) * lift) / PEAK_HEIGHT})`
 
-/** Four bars that say that somebody is speaking, not how loud. Frames go straight to the elements, past React. */
+/**
+ * Four bars that show that somebody is speaking, not how loudly. Each frame styles the elements directly, without
+ * React.
+ */
 export const Waveform = (props: WaveformProps) => {
   const { active, barClassName, className, frozen = false, restHeight = REST_HEIGHT } = props
   const level = boundLevel(props.level ?? 0)

@@ -6,10 +6,12 @@ import { useMergedRef } from "../hooks/use-merged-ref.ts"
 const INTERACTIVE =
   'button, a[href], [role="menuitem"], [role="option"], input, select, textarea, [tabindex]:not([tabindex^="-"])'
 
-/** Asked only when the tooltip is about to open: measuring on mount forces a layout for each row of a long list. */
+/**
+ * Called only when the tooltip is about to open: measuring on mount would force a layout for each row of a long list.
+ */
 const isCut = (element: HTMLElement | null): boolean => element !== null && element.scrollWidth > element.clientWidth
 
-/** The text takes no focus itself; the control around it does, and the tooltip follows that. */
+/** The text can't be focused itself, so the tooltip follows the keyboard focus of the control around it. */
 const followKeyboardFocus = (control: Element, setOpen: (isOpen: boolean) => void): (() => void) => {
   const listening = new AbortController()
   const { signal } = listening
@@ -29,7 +31,7 @@ export interface TruncatedTextProps extends Omit<ComponentProps<"span">, "childr
   readonly side?: "top" | "right" | "bottom" | "left" | undefined
 }
 
-/** One line, with the whole text in a tooltip only while the line is really cut. */
+/** A single line of text, with the whole text in a tooltip if the line is truncated. */
 export const TruncatedText = ({ text, side = "top", className, ref, ...props }: TruncatedTextProps) => {
   const textRef = useRef<HTMLSpanElement>(null)
   const setTextRef = useMergedRef(textRef, ref)

@@ -67,7 +67,7 @@ const underlineTextRuns = (children: ReactNode): ReactNode =>
   )
 
 export interface ButtonProps extends Omit<ComponentProps<"button">, "className">, ButtonLook {
-  /** Gives the look and the attributes to the only child instead of drawing a button. */
+  /** Applies the classes and attributes to the only child instead of rendering a button. */
   readonly asChild?: boolean | undefined
 }
 

@@ -6,7 +6,7 @@ import { describedBy } from "../fields/field-note.tsx"
 import { Icon } from "../icons/icon.tsx"
 import { FOCUS_RING } from "../styles/shared-classes.ts"
 
-/** A form field around one or more checkboxes, which tells them that it is invalid and where it says why. */
+/** Provided by the form field around one or more checkboxes: whether it is invalid, and the id of its error text. */
 export const CheckboxFieldContext = createContext<{
   readonly invalid: boolean
   readonly errorId?: string | undefined

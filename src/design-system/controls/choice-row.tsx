@@ -11,11 +11,11 @@ interface ChoiceRowProps {
   readonly label: ReactNode
   readonly description: ReactNode
   readonly className: string | undefined
-  /** The checkbox or the radio. */
+  /** The checkbox or radio button. */
   readonly children: ReactNode
 }
 
-/** A choice beside its words. It fades with its control, also when that is disabled by its group. */
+/** A checkbox or radio button with its label and description, which are dimmed while it or its group is disabled. */
 export const ChoiceRow = ({ controlId, label, description, className, children }: ChoiceRowProps) => {
   const descriptionId = descriptionIdOf(controlId, description)
   return (

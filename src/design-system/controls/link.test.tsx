@@ -24,7 +24,7 @@ test.each<[LinkProps, string | null, string | null, Array<string>]>([
   expect([link.getAttribute("target"), link.getAttribute("rel"), partsOf(link)]).toEqual([target, rel, parts])
 })
 
-test("a child element becomes the link and keeps its own address", () => {
+test("a child element becomes the link and keeps its own URL", () => {
   render(
     <Link asChild>
       <a href="/home">Help</a>

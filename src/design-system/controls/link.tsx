@@ -9,7 +9,7 @@ export const isExternalHref = (href: string | undefined): boolean => {
   try {
     return new URL(href, location.href).origin !== location.origin
   } catch {
-    return false // What is no address leads nowhere, so not away either.
+    return false // An invalid URL doesn't lead to another site.
   }
 }
 
@@ -25,7 +25,9 @@ const LinkContent = ({ external, children }: { readonly external: boolean; reado
 
 export interface LinkProps extends ComponentProps<"a"> {
   readonly external?: boolean | undefined
-  /** Gives the look and the attributes to the only child, such as the router's link. */
+  /**
+   * Applies the classes and attributes to the only child, such as the router's link, instead of rendering an anchor.
+   */
   readonly asChild?: boolean | undefined
 }
 

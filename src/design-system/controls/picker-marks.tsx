@@ -1,7 +1,7 @@
 import { Badge } from "../status/badge.tsx"
 import { cn } from "../styles/cn.ts"
 
-/** The look of a radio, for a picker that carries the real input itself. */
+/** Looks like a radio button, for a picker that contains the real input itself. */
 export const RadioDot = ({ selected }: { readonly selected: boolean }) => (
   <span
     aria-hidden
@@ -14,7 +14,7 @@ export const RadioDot = ({ selected }: { readonly selected: boolean }) => (
   </span>
 )
 
-/** Marks the choice that holds now, while another may be selected. */
+/** Marks the choice that is in effect, while another one may be selected. */
 export const CurrentBadge = () => (
   <Badge variant="secondary" className="shrink-0">
     Current

@@ -10,9 +10,9 @@ export interface ResizeHandleProps extends Omit<ComponentProps<"div">, "children
   readonly min: number
   readonly max: number
   readonly isDragging: boolean
-  /** The edge of the nearest positioned ancestor on which it lies. */
+  /** The edge of the nearest positioned ancestor on which the handle is placed. */
   readonly edge: keyof typeof EDGES
-  /** A handle that goes away in the middle of a drag gets no pointer event that would end it. */
+  /** For ending a drag: a handle that unmounts during a drag gets no pointer event for its end. */
   readonly onUnmount?: (() => void) | undefined
 }
 

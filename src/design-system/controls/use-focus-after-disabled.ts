@@ -1,7 +1,7 @@
 import { type FocusEvent, useLayoutEffect, useRef } from "react"
 
 const giveFocusBack = (control: HTMLElement): void => {
-  // A dropped focus lies on the body, or on the dialog around the control.
+  // After the browser has dropped the focus, the active element is the body or the dialog around the control.
   if (document.activeElement?.contains(control)) control.focus({ preventScroll: true })
 }
 

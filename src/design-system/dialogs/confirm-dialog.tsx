@@ -20,7 +20,7 @@ export interface ConfirmDialogProps {
   readonly heading: ReactNode
   readonly body: ReactNode
   readonly confirmLabel: ReactNode
-  /** The dialog stays open until its owner closes it, who may want to see the deed succeed first. */
+  /** The dialog stays open until its owner closes it, which may first wait for the action to succeed. */
   readonly onConfirm: () => void
   readonly onCloseAutoFocus?: CloseAutoFocus | undefined
   /** While the action runs, the buttons are disabled and the dialog can't be dismissed. */
@@ -29,11 +29,11 @@ export interface ConfirmDialogProps {
   readonly error?: string | null | undefined
   /** True when absent. */
   readonly destructive?: boolean | undefined
-  /** The button in the corner. True when absent. */
+  /** The close button in the corner. True when absent. */
   readonly showCloseButton?: boolean | undefined
 }
 
-/** Asks before something that can't be undone. The focus starts on the harmless answer. */
+/** Asks for confirmation of an action that can't be undone. The cancel button has the initial focus. */
 export const ConfirmDialog = ({
   open,
   onOpenChange,
@@ -67,7 +67,7 @@ export const ConfirmDialog = ({
         <Button
           type="button"
           variant={destructive ? "destructive" : "default"}
-          // Also while the dialog fades, so that a double click confirms once.
+          // Also disabled while the dialog fades out, so that a double click confirms once.
           disabled={isPending || !open}
           onClick={() => onConfirm()}
         >

@@ -2,5 +2,5 @@ import { createContext } from "react"
 
 export type DialogLayer = "dialog" | "force-upgrade"
 
-/** The layer of the enclosing dialog, if any: what opens from inside one has to be drawn above it. */
+/** The layer of the enclosing dialog, if any: menus and dialogs opened from inside it must be drawn above it. */
 export const DialogLayerContext = createContext<DialogLayer | null>(null)

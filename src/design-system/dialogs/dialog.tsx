@@ -27,11 +27,12 @@ const canTakeFocus = (element: Element | null | undefined): element is HTMLEleme
 
 const controlIn = (row: Element | null | undefined) => row?.querySelector("button, a[href]")
 
-/** The control that opened a dialog, and those to take its place if it is gone when the dialog closes. */
+/** The control that opened a dialog, and those that get the focus if it is gone when the dialog closes. */
 const placesToReturnTo = (opener: Element | null) => {
   const row = opener?.closest("li")
   const neighbours = [row?.nextElementSibling, row?.previousElementSibling].map(controlIn)
-  // Outside the dialog around the opener, the keyboard would be behind that dialog.
+  // If the opener was in another dialog, the focus must stay in that one: keys would otherwise act on the page behind
+  // it.
   return [opener, ...neighbours, opener?.closest("[role=dialog]")]
 }
 

@@ -43,7 +43,7 @@ test.each([
   expect(dialog.calls).toEqual(calls)
 })
 
-test("an empty name is answered by the message until something is typed", () => {
+test("an empty name shows the message until something is typed", () => {
   renderRename({ requiredMessage: "Enter a name" })
   type("")
   fireEvent.click(screen.getByRole("button", { name: "Save" }))
@@ -52,7 +52,7 @@ test("an empty name is answered by the message until something is typed", () => 
   expect(screen.queryByText("Enter a name")).toBeNull()
 })
 
-test("the field starts over when the name changes or the dialog opens again; Cancel confirms nothing", () => {
+test("the field is reset when the name changes or the dialog opens again; Cancel confirms nothing", () => {
   const { calls, change } = renderRename()
   type("Draft")
   change({ currentName: "Renewal" })
@@ -66,7 +66,7 @@ test("the field starts over when the name changes or the dialog opens again; Can
   expect(field().value).toBe("Pilot")
 })
 
-test("confirming leaves the closing to the owner", () => {
+test("a confirmed dialog stays open until its owner closes it", () => {
   const calls: Array<unknown> = []
   render(
     <ConfirmDialog

@@ -26,11 +26,11 @@ interface RenameFormProps {
   readonly placeholder?: string | undefined
   readonly hideFieldLabel?: boolean | undefined
   readonly showCancel?: boolean | undefined
-  /** With it the confirm button is always enabled, and an empty name is answered by this text. */
+  /** When given, the confirm button is always enabled, and confirming an empty name shows this message. */
   readonly requiredMessage?: string | undefined
 }
 
-/** What has been typed. It starts over whenever the dialog opens, or the name changes while it is open. */
+/** The typed name. It is reset whenever the dialog opens, or when the current name changes while it is open. */
 const useDraft = (open: boolean, currentName: string) => {
   const inputRef = useRef<HTMLInputElement>(null)
   const [draft, setDraft] = useState({ text: currentName, isRefused: false })
@@ -70,7 +70,7 @@ const RenameForm = ({
   const submit = (event: SyntheticEvent) => {
     event.preventDefault()
     event.stopPropagation() // React would carry it through the portal to a form around the dialog's owner.
-    if (!open || !canSubmit) return // The form is still there while the dialog fades.
+    if (!open || !canSubmit) return // The form can still be submitted while the dialog fades out.
     if (name === "") return setDraft({ ...draft, isRefused: true })
     if (isChanged) onConfirm(name)
     onOpenChange(false)

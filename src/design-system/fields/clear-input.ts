@@ -1,6 +1,9 @@
 import type { RefObject } from "react"
 
-/** Empties a field as typing would. React notices a change only when it goes past the setter that React put on the element. */
+/**
+ * Empties a field as typing would. React replaces the `value` setter of the element, and only notices changes that
+ * bypass it.
+ */
 export const clearInputValue = (input: HTMLInputElement): void => {
   Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set?.call(input, "")
   input.dispatchEvent(new Event("input", { bubbles: true }))
@@ -17,7 +20,7 @@ export const bindEscapeToClear = (inputRef: RefObject<HTMLInputElement | null>, 
     if (!input || event.target !== input || event.key !== "Escape" || event.isComposing) return
     const hasNothingToClear = input.value === "" || input.disabled || input.readOnly
     if (hasNothingToClear && !event.repeat) return
-    // Repeats are swallowed too: a key held a little too long must not go on to close the dialog.
+    // Key repeats are swallowed too: a key held a little too long must not go on to close the dialog.
     event.preventDefault()
     event.stopPropagation()
     if (!event.repeat) clearInputValue(input)

@@ -72,7 +72,7 @@ test("a press on the frame focuses the input, one on the trailing slot does not"
 
 const INVALID = { invalid: true, errorId: "why" }
 
-test("a checkbox answers its label, and is described by its own line and its field's error", () => {
+test("a click on its label toggles a checkbox, which is described by its help text and its field's error", () => {
   const changes: Array<boolean> = []
   render(
     <CheckboxFieldContext value={INVALID}>
@@ -86,7 +86,7 @@ test("a checkbox answers its label, and is described by its own line and its fie
   expect([changes, box.getAttribute("aria-invalid")]).toEqual([[true, false], "true"])
 })
 
-test("a radio group and its choices are named and described by their words", () => {
+test("a radio group and its choices are named by their labels and described by their help texts", () => {
   render(
     <RadioGroup label="Role" description="For the team." error="Choose one.">
       <RadioGroupItem value="admin" label="Admin" description="Can invite." />
@@ -98,7 +98,7 @@ test("a radio group and its choices are named and described by their words", () 
 })
 
 test.each([true, false])(
-  "removing an attachment reaches nothing around it; keeps the field's focus: %s",
+  "a click that removes an attachment doesn't reach the elements around it; keeps the field's focus: %s",
   (keepFieldFocus) => {
     const calls: Array<string> = []
     render(

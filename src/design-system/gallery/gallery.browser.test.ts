@@ -44,7 +44,7 @@ const focusOn = (target: Locator) => target.and(target.page().locator(":focus"))
 const gone = (target: Locator) => target.waitFor({ state: "detached" })
 const layerOf = (target: Locator) => target.evaluate((element) => Number(getComputedStyle(element).zIndex))
 
-test.each(["dark", "light"])("no serious accessibility fault in %s, on the page or in what floats", async (theme) => {
+test.each(["dark", "light"])("no serious accessibility fault in %s, on the page or in an overlay", async (theme) => {
   const page = await openGallery(theme)
   expect(await seriousFaults(page)).toEqual([])
   await button(page, "Thread actions").click()

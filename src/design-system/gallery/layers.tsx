@@ -130,7 +130,7 @@ const Scene = ({ name, theme, className }: SceneProps) => (
 
 export const Layers = ({ theme }: { readonly theme: string }) => (
   <Chapter title="What floats">
-    {/* Their frames are wider than what shows of them: a narrow window would give the dialogs their narrow form. */}
+    {/* The iframes are wider than their visible part: in a narrow window the dialogs would use their mobile layout. */}
     <div className="col-span-full grid grid-cols-1 gap-x-10 gap-y-8 lg:grid-cols-2">
       <Scene name="Confirmation" theme={theme} className="h-72 sm:min-w-160" />
       <Scene name="Renaming" theme={theme} className="h-72 sm:min-w-160" />

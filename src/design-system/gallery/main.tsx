@@ -10,7 +10,7 @@ const theme = query.get("theme") === "light" ? "light" : "dark"
 const scene = Object.entries(SCENES).find(([name]) => name === query.get("scene"))?.[1]
 
 document.documentElement.classList.toggle("dark", theme === "dark")
-// A scene is only to be looked at; its open dialog would take the focus from the page around it.
+// A scene is inert: its open dialog would otherwise take the focus from the page around it.
 document.documentElement.inert = scene !== undefined
 
 createRoot(document.getElementById("root")!).render(

@@ -29,7 +29,7 @@ const TOASTS = {
   info: { variant: "info", title: "Orvo can't hear you", description: "Allow the microphone in the system settings." },
 } satisfies Record<string, ToastRequest>
 
-/** What floats takes a window for itself, so each of these is drawn open in a frame of its own. */
+/** Menus, dialogs and toasts are positioned in the window, so each of these is shown open in an iframe of its own. */
 export const SCENES = {
   Menu: (
     <DropdownMenu open modal={false}>

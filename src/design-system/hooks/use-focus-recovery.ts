@@ -11,7 +11,7 @@ export const useFocusRecovery = () => {
 
   const onFocus = ({ currentTarget: container, target }: FocusEvent<HTMLElement>) => {
     stop()
-    // Otherwise the heir gets a ring that the control didn't have, because it was clicked.
+    // Otherwise the next control would get a focus ring that the removed one didn't have, because it was clicked.
     const focusVisible = target.matches(":focus-visible")
     observer.current = new MutationObserver(() => {
       const isLost = !target.isConnected && document.activeElement === document.body

@@ -1,6 +1,9 @@
 import { type RefObject, useLayoutEffect, useState } from "react"
 
-/** True while the element's content is wider than the element. Its first child is watched too: that may grow alone. */
+/**
+ * True while the element's content is wider than the element. Its first child is observed too, because it may grow by
+ * itself.
+ */
 export const useHorizontalOverflow = (ref: RefObject<HTMLElement | null>): boolean => {
   const [overflows, setOverflows] = useState(false)
   useLayoutEffect(() => {

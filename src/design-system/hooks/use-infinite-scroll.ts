@@ -2,7 +2,9 @@ import { useEffect, useEffectEvent, useState } from "react"
 
 const MARGIN = "200px"
 
-/** Calls `loadMore` when the sentinel comes near the visible part of the scrolling root, or without one of the window. */
+/**
+ * Calls `loadMore` when the sentinel comes near the visible part of the scroll container, or of the window without one.
+ */
 export const useInfiniteScroll = (loadMore: () => void, enabled: boolean) => {
   const [root, rootRef] = useState<Element | null>(null)
   const [sentinel, sentinelRef] = useState<Element | null>(null)

@@ -1,6 +1,6 @@
 import { type Ref, type RefCallback, useCallback } from "react"
 
-/** Hands an element both to the component's own ref and to the one that its caller gave. */
+/** Sets both the component's own ref and the one given by its caller. */
 export const useMergedRef = <T>(ownRef: Ref<T>, callerRef: Ref<T> | undefined): RefCallback<T> =>
   useCallback(
     (element: T | null) => {

@@ -1,4 +1,6 @@
-/** SVG markup and the size of the view box that it is drawn in. It goes into the page as it is: only our own files give it. */
+/**
+ * SVG markup and the size of its view box. It is inserted into the page unescaped, so it must come from our own files.
+ */
 export interface IconRecord {
   readonly width: number
   readonly height: number
@@ -8,8 +10,8 @@ export interface IconRecord {
 const icons = new Map<string, IconRecord>()
 
 /**
- * Makes an icon known under its full name, a collection and an icon joined by a colon. Nobody calls this by hand: the
- * build adds the call to every file that names an icon (scripts/bundle-icons.ts).
+ * Registers an icon under its full name: its collection and its own name, joined by a colon. Nobody calls this by hand:
+ * the build adds the call to every file that names an icon (scripts/bundle-icons.ts).
  */
 export const addIcon = (name: string, icon: IconRecord): void => void icons.set(name, icon)
 

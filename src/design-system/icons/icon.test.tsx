@@ -21,7 +21,7 @@ test("a file gets each icon that it names once, also by an alias, and a misspelt
   expect(() => withIcons('"ph:trahs"', "menu.ts")).toThrow('menu.ts names the icon "ph:trahs"')
 })
 
-test("a registered drawing keeps its proportions and its elements; an unknown one keeps its room", () => {
+test("a registered drawing keeps its proportions and its elements; an unknown one is empty but keeps its size", () => {
   addIcon("test:tall", { width: 10, height: 20, body: '<path d="M0 0h10"/>' })
   const { rerender } = render(<Icon icon="test:tall" width={28} aria-label="Logo" />)
   const svg = screen.getByRole("img", { name: "Logo" })

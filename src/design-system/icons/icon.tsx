@@ -8,7 +8,7 @@ export interface IconProps extends Omit<ComponentProps<"svg">, "children" | "wid
   readonly width?: number | undefined
 }
 
-/** A name that nobody registered keeps its room and draws nothing: icons are never fetched. */
+/** Drawn for a name that isn't registered: empty, but of an icon's size. Icons are never fetched. */
 const BLANK: IconRecord = { width: 1, height: 1, body: "" }
 
 /** A gradient is looked up by id in the whole page, and paints nothing if the first icon that defines it is hidden. */

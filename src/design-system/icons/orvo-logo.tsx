@@ -1,7 +1,7 @@
 import type { ComponentProps } from "react"
 import { cn } from "../styles/cn.ts"
 
-/** The mark's two parts in its 24 × 24 view box; whoever animates them starts from these. */
+/** The mark's two parts in its 24 × 24 view box, also the starting point for animations. */
 export const MARK_BAR = { x1: 3, x2: 21, y: 18, strokeWidth: 2.6 } as const
 export const MARK_BAR_PATH = `M${MARK_BAR.x1} ${MARK_BAR.y}H${MARK_BAR.x2}`
 export const MARK_DOT = { cx: 16, cy: 10.9, r: 3.8 } as const

@@ -6,7 +6,7 @@ export interface WordmarkProps extends ComponentProps<"span"> {
   readonly label: string
 }
 
-/** The word and the mark are one picture, which is read as its label. */
+/** The word and the mark form one image, with the label as its accessible name. */
 export const Wordmark = ({ label, className, ...props }: WordmarkProps) => (
   <span
     // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- the picture is made of text and a drawing

@@ -11,7 +11,7 @@ const findInPage = (text: string) => {
   hiderOf(text).removeAttribute("hidden")
 }
 
-test("a match toggles only the section that holds it, which hides again if its owner keeps it closed", async () => {
+test("a find-in-page match toggles only its own section, which hides again if its owner keeps it closed", async () => {
   const toggled: Array<string> = []
   render(
     <Accordion isOpen={() => false} toggle={(value) => toggled.push(value)}>
@@ -43,7 +43,7 @@ test("a disabled section can't be searched or toggled", () => {
   expect(toggles).toBe(0)
 })
 
-test("parts say what is missing around them", () => {
+test("a part outside its parent component throws an error that names the parent", () => {
   expect(() => render(<AccordionItem />)).toThrow("AccordionItem must be used within <Accordion> unless controlled")
   expect(() => render(<AccordionTrigger />)).toThrow("AccordionTrigger/Content must be used within <AccordionItem>")
 })

@@ -26,7 +26,7 @@ const useItem = (): AccordionItemState => {
   return item
 }
 
-/** Answers for those items inside it that are not controlled one by one. */
+/** Holds the open state of the items inside it that aren't controlled one by one. */
 export const Accordion = ({ isOpen, toggle, children }: AccordionGroup & { readonly children?: ReactNode }) => (
   <GroupContext value={useMemo(() => ({ isOpen, toggle }), [isOpen, toggle])}>{children}</GroupContext>
 )
@@ -86,7 +86,7 @@ const TRIGGER_SIZES = {
 
 export interface AccordionTriggerProps extends Omit<ComponentProps<"button">, "onClick"> {
   readonly size?: keyof typeof TRIGGER_SIZES | undefined
-  /** How much is inside; shown while the item is closed. */
+  /** The number of entries inside, shown while the item is closed. */
   readonly count?: number | undefined
   /** Stands beside the button, so it may hold controls of its own. */
   readonly trailing?: ReactNode

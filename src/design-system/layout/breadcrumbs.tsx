@@ -9,7 +9,7 @@ export interface BreadcrumbItem {
   readonly active?: boolean | undefined
 }
 
-/** What a long title leaves of its parents' names. */
+/** How many characters of its parents' names stay visible beside a long title. */
 const PARENT_MIN_LENGTH = 10
 
 const LABEL = "min-w-0 truncate text-sm leading-5"
@@ -32,7 +32,7 @@ const Crumb = ({ active = false, label, onClick }: BreadcrumbItem) =>
     </span>
   )
 
-/** The way from a page up to what it belongs to. Labels are cut to fit one line. */
+/** Links to the parents of a page. Labels are truncated to fit one line. */
 export const Breadcrumbs = ({ items }: { readonly items: ReadonlyArray<BreadcrumbItem> }) => (
   <nav aria-label="Breadcrumb" className="min-w-0">
     <ol className="flex min-w-0 items-center gap-2">

@@ -3,7 +3,7 @@ import type { ComponentProps } from "react"
 import { cn } from "../styles/cn.ts"
 
 export interface CardProps extends ComponentProps<"div"> {
-  /** Both look the same; the choice shows in `data-variant`, for styles and callers. */
+  /** Both look the same. The variant is set as `data-variant`, for styles and callers. */
   readonly variant?: "default" | "flat" | undefined
   readonly asChild?: boolean | undefined
 }

@@ -5,7 +5,9 @@ import { cn } from "../styles/cn.ts"
 export const Collapsible = Primitive.Root
 export const CollapsibleTrigger = Primitive.Trigger
 
-/** Its children exist only while it is open; an accordion keeps them, so that find-in-page can reach them. */
+/**
+ * Its children are mounted only while it is open. An accordion keeps them mounted, so that find-in-page can reach them.
+ */
 export const CollapsibleContent = ({ className, ...props }: ComponentProps<typeof Primitive.Content>) => (
   <Primitive.Content
     className={cn(

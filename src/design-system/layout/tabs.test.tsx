@@ -33,7 +33,7 @@ test("the arrow keys pass over a disabled tab", () => {
   expect(chosen).toBe("c")
 })
 
-test("the selected tab and its panel name each other", () => {
+test("the selected tab and its panel refer to each other", () => {
   render(
     <>
       <TabList label="Views" idBase="views" items={ITEMS} value="b" onValueChange={() => {}} />

@@ -5,7 +5,7 @@ import { FOCUS_RING, FOCUS_RING_INSET } from "../styles/shared-classes.ts"
 const tabId = (idBase: string, value: string) => `${idBase}-tab-${value}`
 const panelId = (idBase: string, value: string) => `${idBase}-panel-${value}`
 
-/** Where each key leads from a tab, among `count` tabs. */
+/** The index of the tab that each key moves to, among `count` tabs. */
 const MOVES: Readonly<Record<string, (index: number, count: number) => number>> = {
   ArrowRight: (index, count) => (index + 1) % count,
   ArrowLeft: (index, count) => (index + count - 1) % count,
@@ -26,7 +26,7 @@ export interface TabListProps<Value extends string> extends Omit<ComponentProps<
   readonly items: ReadonlyArray<TabItem<Value>>
   readonly value: Value
   readonly onValueChange: (value: Value) => void
-  /** Shared with the `TabPanel`s, so that tabs and panels can name each other. */
+  /** Shared with the `TabPanel`s, so that tabs and panels can refer to each other by id. */
   readonly idBase: string
 }
 
@@ -87,7 +87,7 @@ export const TabList = <Value extends string>({
 export interface TabPanelProps extends ComponentProps<"div"> {
   readonly idBase: string
   readonly value: string
-  /** Switch it off for a panel that begins with a control. */
+  /** Set it to false for a panel that begins with a control. */
   readonly focusable?: boolean | undefined
 }
 

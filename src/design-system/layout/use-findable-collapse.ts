@@ -31,14 +31,15 @@ interface Section {
 }
 
 /**
- * A section whose grid row grows and shrinks. Closed, its content is skipped by the keyboard and yet found by the
- * browser's find-in-page, which opens it. The content element carries `data-collapse-content`.
+ * A section whose grid row grows and shrinks. The keyboard skips the content of a closed section, but the browser's
+ * find-in-page finds it and opens the section. The content element carries `data-collapse-content`.
  */
 export const useFindableCollapse = ({ open, disabled, toggle }: Section) => {
   const gridRef = useRef<HTMLElement>(null)
   const contentRef = useRef<HTMLDivElement>(null)
   const prefersReducedMotion = usePrefersReducedMotion()
-  // Both wait for the motion: hiding would cut it short, and content that isn't clipped would spill over what follows.
+  // Both change after the transition: hiding the content would cut it short, and unclipped content would overlap what
+  // follows.
   const [isHidden, setHidden] = useState(!open)
   const [isOverflowVisible, setOverflowVisible] = useState(open)
   if (open && isHidden) setHidden(false)
@@ -53,7 +54,7 @@ export const useFindableCollapse = ({ open, disabled, toggle }: Section) => {
   }
 
   useLayoutEffect(() => {
-    // What isn't rendered has no transition whose end could be waited for.
+    // An element that isn't rendered has no transition, and so no event for its end.
     if (!open && gridRef.current?.checkVisibility?.() === false) setHidden(true)
   }, [open])
 

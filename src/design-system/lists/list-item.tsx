@@ -29,7 +29,7 @@ export const ListItem = ({ variant = "default", icon, className, children, ...pr
     {...props}
   >
     {icon && <span className={cn("flex shrink-0 transition-colors", VARIANTS[variant].icon)}>{icon}</span>}
-    {/* The style's own line is no taller than its letters, and cutting would take their descenders. */}
+    {/* The type style's line height equals the font size, so truncation would clip descenders. */}
     <span className="min-w-0 flex-1 truncate leading-5">{children}</span>
   </button>
 )

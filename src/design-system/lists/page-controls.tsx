@@ -18,7 +18,7 @@ export interface PageControlsProps {
   readonly onNext: () => void
 }
 
-/** The bar of a numbered list. Nothing for a single page. */
+/** The pagination of a numbered list. Renders nothing for a single page. */
 export const PageControls = ({ page, totalPages, onPageChange, onPrev, onNext }: PageControlsProps) => {
   const firstPage = useRef<HTMLButtonElement>(null)
   const lastPage = useRef<HTMLButtonElement>(null)

@@ -1,7 +1,7 @@
 const pages = (first: number, last: number): ReadonlyArray<number> =>
   Array.from({ length: last - first + 1 }, (_, index) => first + index)
 
-/** Never more than seven places, and always seven once there are that many pages, so that the bar keeps its width. */
+/** At most seven entries, and always seven once there are that many pages, so that the pagination keeps its width. */
 export const paginationPageList = (current: number, total: number): ReadonlyArray<number | "ellipsis"> => {
   if (total <= 7) return pages(1, total)
   const low = Math.max(current - 1, 1)

@@ -7,7 +7,10 @@ const ENDS_IN_BLANK_LINE = /\n[ \t]*\r?\n$/
 const hasDefinition = ({ type, children = [] }: SyntaxNode): boolean =>
   type === "definition" || type === "footnoteDefinition" || children.some(hasDefinition)
 
-/** Such a block may still be open, and then the parser reads the blank lines and the block after it differently. */
+/**
+ * Whether the document ends in a block that may still be open, such as a fence: the parser then reads what follows as
+ * part of it.
+ */
 const endsInLiteral = ({ type, children = [] }: SyntaxNode): boolean =>
   type === "code" || type === "html" || children.slice(-1).some(endsInLiteral)
 

@@ -13,7 +13,10 @@ const InsideLinkContext = createContext(false)
 
 export const isEmbeddedImage = (url: string): boolean => /^data:image\/(?:png|jpeg|gif|webp)[;,]/i.test(url)
 
-/** Looks in the link's own text, as every message numbers its footnotes from 1, and leaves the router's URL alone. */
+/**
+ * Searches only the text that contains the link, because every message numbers its footnotes from 1. The URL doesn't
+ * change.
+ */
 const scrollToTarget = (event: MouseEvent<HTMLElement>, id: string) => {
   event.preventDefault()
   const candidates = event.currentTarget.closest("[data-slot=markdown]")?.querySelectorAll<HTMLElement>("[id]") ?? []

@@ -9,7 +9,7 @@ export interface MarkdownOptions {
   readonly media: boolean
 }
 
-/** What is read of the parser's syntax tree. */
+/** The parts of the parser's syntax tree that are used here. */
 export interface SyntaxNode {
   readonly type: string
   readonly position?: { readonly start: { readonly offset?: number | undefined } } | undefined

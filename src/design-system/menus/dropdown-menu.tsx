@@ -33,7 +33,7 @@ type PartName =
   | "SubTrigger"
 type PartProps<Name extends PartName> = ComponentProps<FloatingPrimitives["Menu"][Name]>
 
-/** Lines a row without an icon up with those that have one. */
+/** Aligns a row without an icon with those that have one. */
 interface Inset {
   readonly inset?: boolean | undefined
 }
@@ -122,7 +122,8 @@ export const DropdownMenuContent = ({ className, ...props }: PartProps<"Content"
           className={panelClasses}
           {...props}
           onFocus={composeHandlers(props.onFocus, ({ target, currentTarget }) => {
-            // The primitive does this only for a key that it has heard, and it isn't mounted yet for the first one.
+            // The primitive focuses the first item only if it was mounted when the key was pressed, and the first key
+            // loads it.
             if (!menu.isOpeningByKey) return
             menu.setOpeningByKey(false)
             if (target === currentTarget) focusFirstItem(currentTarget)
@@ -162,7 +163,7 @@ export const DropdownMenuSub = (props: PartProps<"Sub">) => {
   return <Primitive.Sub {...props} />
 }
 
-/** On a phone a submenu may fit on neither side of its menu. It then slides over the menu by as much as it lacks. */
+/** On a phone a submenu may fit on neither side of its menu. It then overlaps the menu by the missing width. */
 const KEEP_IN_VIEWPORT =
   "max-w-[calc(100vw-1rem)] [--lack:max(0px,100%-var(--radix-dropdown-menu-content-available-width))] data-[side=left]:translate-x-(--lack) data-[side=right]:-translate-x-(--lack)"
 

@@ -3,7 +3,7 @@ import { createContext, type ReactNode, useMemo } from "react"
 const DEFAULT_DELAY_MS = 300
 const SKIP_DELAY_MS = 300
 
-/** What the tooltips under one provider know of each other. */
+/** The state that the tooltips under one provider share. */
 const makeTooltipGroup = (delay: number) => {
   const open = new Set<string>()
   let lastClosedAt = -Infinity
@@ -24,7 +24,7 @@ const makeTooltipGroup = (delay: number) => {
         lastClosedAt = performance.now()
       }
     },
-    /** Someone who goes from one tooltip to the next has waited once already. */
+    /** A tooltip opens without delay while another is open, or shortly after it has closed. */
     skipsDelay: (): boolean => open.size > 0 || performance.now() - lastClosedAt < SKIP_DELAY_MS,
     /** While the pointer moves from a trigger to its tooltip, the triggers that it crosses don't open theirs. */
     isInTransit: (): boolean => transitTo !== null,

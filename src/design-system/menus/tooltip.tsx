@@ -25,7 +25,7 @@ import {
 import { TooltipGroupContext } from "./tooltip-provider.tsx"
 import { type FloatingPrimitives, useFloatingPrimitives } from "./use-floating-primitives.ts"
 
-/** Sent on the document by every tooltip that opens; the others close when they hear it. */
+/** Dispatched on the document by every tooltip that opens, so that the others close. */
 export const TOOLTIP_OPEN_EVENT = "tooltip.open"
 
 export interface TooltipProps extends LayerProps {

@@ -17,7 +17,7 @@ export const loadedFloatingPrimitives = (): FloatingPrimitives => {
   return loaded
 }
 
-/** An effect for triggers: once one is on screen, its first use shouldn't wait for the network, or need one. */
+/** An effect for triggers: loads the code when the browser is idle, so that the first use needs no network. */
 export const preloadFloatingPrimitives = (): void => {
   if (loaded || isPreloadScheduled) return
   isPreloadScheduled = true

@@ -10,7 +10,7 @@ export interface EmptyStateProps extends Omit<ComponentProps<"div">, "title"> {
   readonly description?: ReactNode
 }
 
-/** Stands in the place of a list that has nothing yet. Its child is the way forward: one outlined button. */
+/** Shown in place of a list that has no entries yet. Its child is the next step: one outlined button. */
 export const EmptyState = ({ icon, title, description, className, children, ...props }: EmptyStateProps) => (
   <div className={cn("flex flex-col items-center p-6 text-center", className)} {...props}>
     <Icon icon={icon} width={24} className="text-muted-foreground" />

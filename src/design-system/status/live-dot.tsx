@@ -1,7 +1,7 @@
 import type { ComponentProps } from "react"
 import { cn } from "../styles/cn.ts"
 
-/** Something is being recorded. A plain word beside it says so; inside a badge it has no halo. */
+/** Marks a running recording, beside a text that says so. Inside a badge it has no halo. */
 export const LiveDot = ({ halo = true, className, ...props }: ComponentProps<"span"> & { readonly halo?: boolean }) => (
   <span
     aria-hidden

@@ -20,7 +20,10 @@ const TYPE_STYLES = [
   "compact-button",
 ]
 
-/** The merger has to know our tokens as members of their groups; otherwise two that conflict would both survive. */
+/**
+ * `tailwind-merge` has to know which of our tokens belong to one group; otherwise two conflicting classes would both
+ * remain.
+ */
 const merge = extendTailwindMerge<"type">({
   extend: {
     theme: {

@@ -11,10 +11,10 @@ export const SECONDARY_OUTLINE_SURFACE = "border border-border bg-transparent ho
 export const LINK_UNDERLINE =
   "bg-[linear-gradient(currentColor,currentColor)] bg-size-[0%_1px] bg-bottom-left bg-no-repeat transition-[background-size] duration-underline ease-settle group-hover/link:bg-size-[100%_1px] group-focus-visible/link:bg-size-[100%_1px]"
 
-/** The ground of whatever floats over the page; its shadow depends on how high it floats. */
+/** The surface of menus, dialogs and toasts. Each adds its own shadow. */
 export const FLOATING_SURFACE = "rounded border border-border bg-popover text-popover-foreground"
 
-/** For the parts of a primitive that come and go: it keeps them mounted until they have faded. */
+/** For the parts that a primitive mounts and unmounts: it keeps them mounted until they have faded out. */
 export const FADE_IN_OUT = "animate-fade-in data-[state=closed]:animate-fade-out"
 
 export const INPUT_BASE_CLASSES =
@@ -24,7 +24,7 @@ export const INPUT_BASE_CLASSES =
 export const FIELD_STATES =
   "transition-colors focus-visible:border-ring focus-visible:ring-1 focus-visible:ring-ring focus-visible:outline-hidden disabled:cursor-not-allowed disabled:opacity-45 aria-invalid:border-destructive aria-invalid:ring-destructive"
 
-/** A row's trailing actions, which take no room until they are wanted. The row carries `group/row`. */
+/** A row's trailing actions, which take no space until the row is hovered or focused. The row carries `group/row`. */
 export const ROW_ACTION_SLOT_CLASSES =
   "box-content flex w-0 shrink-0 items-center overflow-hidden pl-0 opacity-0 transition-[width,opacity,padding] group-focus-within/row:w-6 group-focus-within/row:pl-1 group-focus-within/row:opacity-100 group-hover/row:w-6 group-hover/row:pl-1 group-hover/row:opacity-100 group-has-[[aria-haspopup][data-state=open]]/row:w-6 group-has-[[aria-haspopup][data-state=open]]/row:pl-1 group-has-[[aria-haspopup][data-state=open]]/row:opacity-100"
 

@@ -36,7 +36,7 @@ test("an endless toast stays until it is dismissed", () => {
   expect(shown()).toEqual([])
 })
 
-test("an action may show the next toast: its own closing does not close that one", () => {
+test("an action can show the next toast, which stays when the action's own toast closes", () => {
   const { show, showToast } = renderToasts()
   show({
     title: "Deleted",
@@ -71,6 +71,6 @@ test.each<[ToastRequest, string, string]>([
   expect([toast.dataset["layout"], toast.querySelector("svg")?.dataset["icon"]]).toEqual([layout, icon])
 })
 
-test("the hook says what is missing outside the provider", () => {
+test("outside the provider the hook throws an error that names it", () => {
   expect(() => renderHook(useGlobalToast)).toThrow("useGlobalToast must be used within ToastProvider")
 })

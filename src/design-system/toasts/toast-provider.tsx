@@ -15,7 +15,7 @@ const RequestedToast = ({ toast, onClose }: { readonly toast: CurrentToast; read
   const [hasLoadFailed, setLoadFailed] = useState(false)
   const primitives = useFloatingPrimitives(!hasLoadFailed, () => setLoadFailed(true))
   const Parts = hasLoadFailed ? FallbackToastParts : primitives?.Toast
-  // The toast's time starts when it appears, so it loses none of it to the wait.
+  // The toast's timer starts when it appears, so waiting for the code doesn't shorten it.
   if (!Parts) return null
 
   const { title, description, action, variant, duration } = toast.request
@@ -57,7 +57,7 @@ export const ToastProvider = ({ children }: { readonly children?: ReactNode }) =
   return (
     <GlobalToastContext value={globalToast}>
       {children}
-      {/* Keyed as a whole: the primitive would carry the pause of a toast dismissed under the pointer over to the next. */}
+      {/* The key remounts it all: the primitive would carry over the pause of a toast dismissed under the pointer. */}
       {current && <RequestedToast key={current.number} toast={current} onClose={() => close(current.number)} />}
     </GlobalToastContext>
   )

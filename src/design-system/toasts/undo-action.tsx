@@ -3,12 +3,15 @@ import { ToastAction } from "./toast.tsx"
 
 interface Props {
   readonly altText: string
-  /** How long the deed can be undone. */
+  /** How long the action can be undone. */
   readonly durationMs: number
   readonly onUndo: () => void
 }
 
-/** A toast waits while it is pointed at or the window is in the background. The deed doesn't, so its offer ends. */
+/**
+ * A toast's timer pauses while the toast is hovered or the window is in the background. The time to undo doesn't pause,
+ * so the button is disabled when it is over.
+ */
 export const UndoAction = ({ altText, durationMs, onUndo }: Props) => {
   const [isOver, setOver] = useState(false)
   useEffect(() => {

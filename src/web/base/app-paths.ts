@@ -1,5 +1,8 @@
 export const NEW_THREAD_PATH = "/newthread"
 
-/** A page that an authorization server returns to. Nothing may replace or hold it: its code works only once. */
+/**
+ * Whether an authorization server redirects to this page. Nothing may replace or delay it: the code in its URL works
+ * only once.
+ */
 export const isAuthCallbackPath = (pathname: string): boolean =>
   pathname.startsWith("/auth/") && pathname.endsWith("/callback")

@@ -12,7 +12,7 @@ const copy = (text: string) =>
     ),
   )
 
-test("in the desktop app the main process copies, and nothing when there is no text", async () => {
+test("in the desktop app the main process copies, and an empty text isn't copied", async () => {
   const { sent } = installDesktop()
   copyToClipboard("")
   expect(await copy("hello")).toBe("copied")

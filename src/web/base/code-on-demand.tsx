@@ -3,8 +3,8 @@ import { CODE_NOT_LOADED, useGlobalToast } from "#design-system/toasts/use-globa
 import { isDesktopApp } from "./client-identity.ts"
 
 /**
- * A file that can't be fetched is taken for a stale one and answered with a reload, and without a network that swaps
- * the app for the browser's error page: so it isn't asked for then.
+ * A code file that can't be fetched counts as outdated, and the page reloads. Offline, that would replace the app with
+ * the browser's error page, so nothing is fetched then.
  */
 export const canFetchCode = (): boolean => navigator.onLine || isDesktopApp()
 
@@ -63,8 +63,8 @@ export const componentOnDemand = <Props extends object>(
 }
 
 /**
- * A component that the screen is usable without, so a failure is only logged and doesn't bring the error page. Where it
- * isn't needed its code is never loaded.
+ * For a component that the screen can do without: a failure is only logged and doesn't show the error page. While it
+ * isn't needed, its code isn't loaded.
  */
 export const optionalOnDemand = <Props extends object>(
   load: () => Promise<ComponentType<Props>>,

@@ -9,7 +9,7 @@ const Snapshot = Schema.Struct({ platform: Schema.String })
 const start = () => getDesktopBridge().invoke(IpcChannel.CaptureStart, {}, Snapshot)
 const failureText = async () => (await Effect.runPromise(Effect.flip(start()))).message
 
-test("in a browser every request fails with one text, and a detached one only warns", async () => {
+test("in a browser every request fails with the same message, and `runBridgeInvoke` only logs it", async () => {
   const warnings = recordConsole("warn")
   expect(getDesktopBridge().isAvailable).toBe(false)
   expect(await failureText()).toBe(

@@ -10,16 +10,16 @@ export class DesktopBridgeError extends Data.TaggedError("DesktopBridgeError")<{
 
 type Decoder = Schema.ConstraintDecoder<unknown>
 
-/** The main bridge with everything that comes over it decoded. In a browser it is there too, and reaches nobody. */
+/** The bridge to the main process, with decoded responses and pushes. In an ordinary browser every request fails. */
 export interface DesktopBridgeClient {
   readonly isAvailable: boolean
-  /** Sends nothing until it is run, and waits as long as the main process takes. */
+  /** Sends nothing until the Effect is run, and has no timeout. */
   readonly invoke: <S extends Decoder>(
     channel: IpcChannel,
     payload: unknown,
     answer: S,
   ) => Effect.Effect<S["Type"], DesktopBridgeError>
-  /** Returns the function that removes this one registration. */
+  /** Returns the function that removes this listener. */
   readonly on: <S extends Decoder>(
     channel: IpcChannel,
     payload: S,
@@ -72,7 +72,7 @@ export const getDesktopBridge = (): DesktopBridgeClient => {
   return desktop ? clientOf(desktop) : unavailableClient
 }
 
-/** For requests whose answer nobody needs. */
+/** For requests whose response nobody needs. A failure is only logged. */
 export const runBridgeInvoke = (invoke: Effect.Effect<unknown, DesktopBridgeError>): void => {
   const warn = (error: DesktopBridgeError) => Effect.sync(() => console.warn("Desktop bridge invoke failed", { error }))
   Effect.runFork(Effect.catch(invoke, warn))

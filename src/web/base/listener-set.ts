@@ -1,7 +1,7 @@
 export interface ListenerSet<A> {
   /** Returns the function that removes the listener. */
   readonly add: (listener: (value: A) => void) => () => void
-  /** Calls the listeners that are there when it starts, in the order in which they came. */
+  /** Calls the listeners that are registered when it starts, in the order in which they were added. */
   readonly emit: (value: A) => void
 }
 

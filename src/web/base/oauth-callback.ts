@@ -1,4 +1,7 @@
-/** How an authorization server's return is read. It lies this low because the frame asks it which pages are public. */
+/**
+ * The query parameters of an OAuth callback. They are defined in this room because the app's frame needs them too, to
+ * decide which pages are public.
+ */
 export const CALLBACK_PARAM_NAMES = [
   "code",
   "state",
@@ -13,7 +16,7 @@ export type CallbackParams = { readonly [Name in (typeof CALLBACK_PARAM_NAMES)[n
 
 export const ORG_APPROVAL_STATE_PREFIX = "orgapproval-v"
 
-/** The providers with pages of their own for an admin's decision. */
+/** The providers whose callbacks have pages of their own for an administrator's decision. */
 export const ORG_APPROVAL_ROUTE_PROVIDERS: ReadonlyArray<string> = ["teams", "outlook", "onedrive"]
 
 const keeping =

@@ -45,7 +45,7 @@ declare global {
   }
 }
 
-/** What the deployment says under this key; empty when it says nothing, or where there is no page. */
+/** The deployment's value for this key; empty when it isn't set, or outside a page. */
 export const runtimeSetting = (key: RuntimeSetting): string => globalThis.window?._appEnv?.[key] ?? ""
 
 /** The backend's origin. When it is empty the page and the backend share one. */
@@ -60,7 +60,7 @@ const DEFAULT_JOIN_THRESHOLD_MINUTES = 2
 
 /** How long before its start a meeting counts as joinable. */
 export const joinThresholdMinutes = (): number => {
-  // Not `runtimeSetting`: an absent key means the default, while an empty text parses as 0.
+  // Not `runtimeSetting`: a missing key means the default, while an empty text parses as 0.
   const minutes = Number(globalThis.window?._appEnv?.["JOIN_THRESHOLD_MINUTES"])
   return Number.isFinite(minutes) && minutes >= 0 ? minutes : DEFAULT_JOIN_THRESHOLD_MINUTES
 }

@@ -1,4 +1,6 @@
-/** Hands a file to the browser's downloads. The URL outlives the click, because the browser reads it later. */
+/**
+ * Saves a file through the browser's downloads. The object URL outlives the click, because the browser reads it later.
+ */
 export const saveFile = (
   { blob, filename }: { readonly blob: Blob; readonly filename: string },
   revokeAfterMs: number,

@@ -10,7 +10,7 @@ const Broken = () => {
   throw new Error("broken")
 }
 
-test("a broken section says so by its name and leaves its neighbours alone", () => {
+test("a section that throws shows an error with its name, and the sections around it stay", () => {
   const errors = recordConsole("error")
   const { container } = render(
     <>

@@ -6,7 +6,7 @@ interface Props {
   readonly fallback?: ReactNode
 }
 
-/** Goes around an optional section, so that its failure leaves the rest of the page standing. */
+/** Wraps an optional section, so that an error in it doesn't take down the rest of the page. */
 export class SectionErrorBoundary extends Component<Props, { readonly hasFailed: boolean }> {
   override state = { hasFailed: false }
 

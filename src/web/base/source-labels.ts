@@ -17,7 +17,7 @@ export const normalizeContentKind = (kind: string): LabelledContentKind => {
   return "document"
 }
 
-/** The backend tells two uploads of one name apart by their hash; people don't need to see it. */
+/** The backend adds a hash to distinguish two uploads with the same name. Users don't need to see it. */
 export const stripContentHashSuffix = (label: string): string =>
   label.replace(/ \[sha256:[0-9a-f]+\](?:\[srv:\d+\])?$/i, "")
 

@@ -15,7 +15,7 @@ afterEach(() => {
   root().removeAttribute("style")
 })
 
-test("a light stored by an earlier release is dropped once; one that is chosen stays", () => {
+test("a light theme stored by an earlier release is removed once; one chosen by the user stays", () => {
   localStorage.setItem(THEME_STORAGE_KEY, "light")
   const first = load()
   expect([first.current.theme, localStorage.getItem(THEME_STORAGE_KEY), root().className]).toEqual([
@@ -41,7 +41,7 @@ test("system follows the OS at once, and only a real change is reported", () => 
   expect(events).toEqual([["app_shell.theme.changed", { theme: "system", resolvedTheme: "dark" }]])
 })
 
-test("a choice in another window holds here too", () => {
+test("a theme chosen in another window applies here too", () => {
   const theme = load()
   localStorage.setItem(THEME_STORAGE_KEY, "light")
   act(() => void window.dispatchEvent(new StorageEvent("storage", { key: THEME_STORAGE_KEY })))

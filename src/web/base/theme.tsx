@@ -21,7 +21,7 @@ const DARK_SCHEME = "(prefers-color-scheme: dark)"
 
 const storedText = (key: string) => readLocalStorageItem(key, (text) => text)
 
-/** Earlier releases stored "light" on every load, so a "light" from before the marker is nobody's choice. */
+/** Earlier releases stored "light" on every load, so a "light" stored before the marker wasn't the user's choice. */
 const forgetUnchosenLight = (): void => {
   if (storedText(RESET_MARKER_KEY) !== null) return
   if (storedText(THEME_STORAGE_KEY) === "light") removeLocalStorageItem(THEME_STORAGE_KEY)

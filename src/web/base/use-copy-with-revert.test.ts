@@ -3,7 +3,7 @@ import { act, cleanup, renderHook } from "@testing-library/react"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { useCopyWithRevert } from "./use-copy-with-revert.ts"
 
-test("a copy shows for two seconds after the last one that succeeded", () => {
+test('"Copied" shows for two seconds after the last copy that succeeded', () => {
   vi.useFakeTimers()
   onTestFinished(() => {
     cleanup()

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react"
 
-/** The value, once it has stood still for the delay. */
+/** The value, once it hasn't changed for the delay. */
 export const useDebouncedValue = <A>(value: A, delayMs: number): A => {
   const [settled, setSettled] = useState(() => value)
   useEffect(() => {

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef } from "react"
 
-/** For the answer to a request that outlives its view, and must then neither navigate nor announce anything. */
+/** For the response to a request that outlives its view: it must then neither navigate nor show a toast. */
 export const useIsMounted = (): (() => boolean) => {
   const isMounted = useRef(false)
   useEffect(() => {

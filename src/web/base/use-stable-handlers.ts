@@ -3,8 +3,8 @@ import { useLayoutEffect, useMemo, useRef } from "react"
 type Handlers = Readonly<Record<string, ((...args: Array<never>) => unknown) | undefined>>
 
 /**
- * The same event handlers, with an identity that lasts while the same ones are given; each calls the latest of its name.
- * A host's inline function then doesn't render every message again.
+ * Wraps event handlers in functions that keep their identity while the set of names stays the same; each calls the
+ * latest handler of its name. An inline function in a parent then doesn't re-render every message.
  */
 export const useStableHandlers = <Given extends Handlers>(handlers: Given): Given => {
   const latest = useRef(handlers)

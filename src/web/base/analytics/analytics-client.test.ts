@@ -44,7 +44,7 @@ test("nothing loads before the first event; then everything is sent in order, wi
     ])
 })
 
-test("requests carry one stand-in pair of ids until the library has its own", async () => {
+test("requests carry the same temporary ids until the library has its own", async () => {
   const { analytics } = setUp()
   expect(analytics.getCorrelationHeaders()).toEqual(analytics.getCorrelationHeaders())
   await expect
@@ -52,7 +52,7 @@ test("requests carry one stand-in pair of ids until the library has its own", as
     .toEqual({ "X-Amplitude-Session-Id": "42", "X-Amplitude-Device-Id": "device" })
 })
 
-test("a library that can't be loaded is logged once and harms nobody", async () => {
+test("a library that can't be loaded is logged once, and later events don't fail", async () => {
   const errors = recordConsole("error")
   const analytics = makeAnalyticsClient({ apiKey: "key", loadLibrary: () => Promise.reject("blocked") })
   analytics.trackEvent("one")

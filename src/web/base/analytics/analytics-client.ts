@@ -41,7 +41,7 @@ const libraryOptions = (): Amplitude.Types.BrowserOptions => ({
   },
 })
 
-/** Loaders by name, which is how a failure is logged. */
+/** Loaders by plugin name. A failure is logged under that name. */
 export type AnalyticsPlugins = Readonly<Record<string, () => Promise<Amplitude.Types.Plugin>>>
 
 const PLUGINS: AnalyticsPlugins = {
@@ -66,7 +66,7 @@ interface Settings {
   readonly plugins?: AnalyticsPlugins
 }
 
-/** Loads the library at the first use. What is reported before it has arrived waits, in its order. */
+/** Loads the library on first use. Events that are tracked before it has loaded are queued in order. */
 export const makeAnalyticsClient = ({
   apiKey,
   loadLibrary = () => import("@amplitude/analytics-browser"),

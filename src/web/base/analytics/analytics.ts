@@ -15,7 +15,7 @@ export interface AnalyticsProfile {
   readonly shellVersion?: string | undefined
 }
 
-/** Every operation returns at once and none fails: analytics never stands in a user's way. */
+/** No operation blocks or throws, so a failure of analytics never affects the user. */
 export interface Analytics {
   readonly trackEvent: (name: string, properties?: EventProperties) => void
   readonly identify: (userId: string, profile: AnalyticsProfile) => void
@@ -37,7 +37,7 @@ let registered = silent
 
 export const getAnalytics = (): Analytics => registered
 
-/** Start-up calls this once when analytics is configured. Returns the function that takes the facade back. */
+/** Called once at start-up if analytics is configured. Returns the function that unregisters it. */
 export const registerAnalytics = (analytics: Analytics): (() => void) => {
   registered = analytics
   return () => {

@@ -1,4 +1,4 @@
-/** The names of the desktop app's analytics events. Some are only reserved, so that nothing else takes them. */
+/** The names of the desktop app's analytics events. Some are never sent: their names are only reserved. */
 export const DESKTOP_EVENTS = {
   AppInstalled: "desktop.app.installed",
   AppAuthenticated: "desktop.app.authenticated",

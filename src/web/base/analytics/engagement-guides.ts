@@ -5,7 +5,7 @@ type Navigate = (path: string) => void
 
 let navigate: Navigate | undefined
 
-/** The plugin arrives late, and the shell may mount before or after it: whichever comes second joins the two. */
+/** The plugin loads late, before or after the app's shell has mounted: whichever comes second connects the two. */
 const handOverNavigation = (): void => {
   if (navigate && "engagement" in window) window.engagement.setRouter(navigate)
 }

@@ -11,7 +11,7 @@ export class PopupLoginFailed extends Data.TaggedError("PopupLoginFailed")<{
 
 export class MicrosoftLoginUnavailable extends Data.TaggedError("MicrosoftLoginUnavailable") {}
 
-/** What the browser adapter's defects hold. */
+/** A failure of the identity service's SDK. The browser adapter throws it as a defect. */
 export class Auth0SdkError extends Data.TaggedError("Auth0SdkError")<{
   readonly reason: string
   readonly refreshFailureCode?: string
@@ -28,8 +28,8 @@ export interface RedirectResult {
 }
 
 /**
- * How the page signs in, wherever it runs. What no caller can do anything about, a token that can't be had included, is
- * a defect: whoever must go on without catches the whole cause.
+ * Signs the user in and supplies tokens, in a browser or in the desktop app. Failures that callers can't handle, such
+ * as a missing token, are defects: a caller that can go on without a token catches the whole cause.
  */
 export interface AuthAdapter {
   readonly isLoading: () => Effect.Effect<boolean>
@@ -40,7 +40,7 @@ export interface AuthAdapter {
   readonly loginWithMicrosoft: (login: MicrosoftLogin) => Effect.Effect<void, MicrosoftLoginUnavailable>
   readonly loginWithPopup: (mode?: AuthMode) => Effect.Effect<void, PopupLoginFailed>
   readonly loginWithEmailRedirect: (returnTo?: string, mode?: AuthMode) => Effect.Effect<void>
-  /** Without an address, the page's own is read. */
+  /** Reads the page's own URL when none is given. */
   readonly handleRedirectCallback: (url?: string) => Effect.Effect<RedirectResult, OAuthCallbackFailed>
   readonly clearSessionAndRedirect: (path: string) => Effect.Effect<void>
   readonly logout: () => Effect.Effect<void>

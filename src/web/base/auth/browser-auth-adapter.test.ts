@@ -27,7 +27,7 @@ const setUp = (overrides: Partial<Record<keyof IdentityClient, unknown>> = {}) =
 }
 const clientError = (fields: object) => Object.assign(new Error("It went wrong"), fields)
 
-test("Google is asked for the calendar only while it isn't connected, and a sign-out forgets that it was", async () => {
+test("a Google sign-in asks for the calendar only while none is connected, and signing out clears that state", async () => {
   const { adapter, client, lastLogin } = setUp()
   consent.setDesktopCalendarConnected(true)
   await Effect.runPromise(adapter.loginWithGoogle("/threads/1"))
@@ -53,7 +53,7 @@ test("Google is asked for the calendar only while it isn't connected, and a sign
   expect([consent.isGoogleCalendarImportOwed(), consent.isMicrosoftCalendarImportOwed()]).toEqual([true, false])
 })
 
-test("Microsoft needs a connection, and isn't asked for the calendar again after a refusal", async () => {
+test("a Microsoft sign-in needs a configured connection, and doesn't ask for the calendar after a refusal", async () => {
   const { adapter, lastLogin } = setUp()
   expect((await Effect.runPromise(Effect.flip(adapter.loginWithMicrosoft({}))))._tag).toBe("MicrosoftLoginUnavailable")
   await Effect.runPromise(adapter.loginWithMicrosoft({ connection: "work" }))

@@ -23,10 +23,10 @@ import { LOGIN_CONSENT_SCOPE } from "./login-consent-scope.ts"
 const GOOGLE_CONNECTION = "google-oauth2"
 export const EMAIL_PASSWORD_CONNECTION = "Username-Password-Authentication"
 
-/** The client's own minute is too short for someone who signs up. */
+/** The SDK's default of one minute is too short for someone who signs up. */
 const POPUP_TIMEOUT_SECONDS = 300
 
-/** A page that is still there so long after it was sent away has been held back, or come back to. */
+/** A page that is still open this long after a redirect has stayed, or was restored by the Back button. */
 const LEAVING_MS = 5000
 
 interface Settings extends IdentitySettings {
@@ -50,7 +50,7 @@ const decodeAppState = Schema.decodeUnknownOption(Schema.Struct({ returnTo: Sche
 
 const sdkError = (reason: string) => (cause: unknown) => new Auth0SdkError({ reason, cause })
 
-/** Sign-in in an ordinary browser, through the identity service's own page client, which is loaded at its first use. */
+/** Sign-in in an ordinary browser, through the identity service's SDK, which is loaded on first use. */
 export const makeAuth0AuthAdapter = (settings: Settings): AuthAdapter => {
   const { calendarConsent, makeClient = loadIdentityClient } = settings
   let client: Promise<IdentityClient> | undefined
@@ -75,8 +75,8 @@ export const makeAuth0AuthAdapter = (settings: Settings): AuthAdapter => {
     })
 
   /**
-   * The client fetches a token under a lock in local storage. A page that goes away just then leaves the lock behind,
-   * and the next one waits ten seconds for it.
+   * The SDK fetches a token under a lock in local storage. A page that unloads meanwhile leaves the lock behind, and
+   * the next page waits ten seconds for it.
    */
   const waitWhileLeaving = Effect.gen(function* () {
     const remainingMs = leavingUntil - (yield* Clock.currentTimeMillis)

@@ -2,7 +2,7 @@
 import { expect, test, vi } from "vitest"
 import { clearGoogleCalendarImportOwed, subscribeCalendarImportOwed } from "./calendar-consent.ts"
 
-test("an owed import is followed in this page and in others, until the listener leaves", () => {
+test("a listener hears of pending imports from this page and others until it is removed", () => {
   const listener = vi.fn<() => void>()
   const fromAnotherPage = (key: string | null) => window.dispatchEvent(new StorageEvent("storage", { key }))
   const unsubscribe = subscribeCalendarImportOwed(listener)

@@ -1,7 +1,10 @@
 import { useSyncExternalStore } from "react"
 import { readLocalStorageItem, removeLocalStorageItem, writeLocalStorageItem } from "../storage/browser-storage.ts"
 
-/** What a sign-in asked about the user's calendar. It has to outlive the sign-in's redirects, so it is stored. */
+/**
+ * Whether a sign-in asked for access to the calendar, and whether that calendar still has to be imported ("owed"). The
+ * flags are stored because they must survive the redirects of the sign-in.
+ */
 export type CalendarLoginProvider = "google" | "microsoft"
 
 const storedFlag = (key: string, value: string, onChange?: () => void) => ({
@@ -56,7 +59,7 @@ export const wantsCalendarScope = (provider: CalendarLoginProvider): boolean =>
 export const shouldAskCalendarScope = (provider: CalendarLoginProvider): boolean =>
   !(provider === "microsoft" && microsoftRefused.isSet()) && wantsCalendarScope(provider)
 
-/** Another page of this origin changed an owed flag; no key means that it cleared the whole storage. */
+/** Another page of this origin changed one of the "owed" flags. The key is null when it cleared the whole storage. */
 const onStorage = ({ key }: StorageEvent): void => {
   if (!key || key === googleOwed.key || key === microsoftOwed.key) tellOwedListeners()
 }

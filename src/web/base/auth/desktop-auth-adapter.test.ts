@@ -60,7 +60,7 @@ test.each([
   }).pipe(Effect.provide(TestClock.layer()), Effect.runPromise),
 )
 
-test("a connected calendar spares Google the question, never Microsoft; a refusing bridge fails nothing", async () => {
+test("with a connected calendar only Microsoft is asked for it again; a bridge that rejects doesn't fail the sign-in", async () => {
   recordConsole("log")
   const { sent } = installDesktop(refuse)
   setDesktopCalendarConnected(true)

@@ -29,7 +29,7 @@ const pullFrom = (auth: OrvoDesktop["auth"]): Effect.Effect<AuthTokenBody> => {
   let unsubscribe = () => {}
 
   const answer = Effect.callback<AuthTokenBody>((settle) => {
-    // Listening comes first: the push may overtake the request's own answer.
+    // Subscribed before the request is sent, because the push may arrive before the response.
     unsubscribe = auth.onTokenReady((payload) => {
       const push = Option.getOrUndefined(decodePush(payload))
       if (!push) sawMalformedPush = true
@@ -90,7 +90,7 @@ const login = (provider: CalendarLoginProvider, returnTo: string | undefined) =>
 
 const desktopAuthAdapterInstance: AuthAdapter = {
   isLoading: () => Effect.succeed(false),
-  // A main process that can't say is no reason to send anybody to the login page.
+  // If the main process can't answer, the user counts as signed in: an error is no reason to show the login page.
   isAuthenticated: () =>
     Effect.map(pullDesktopAuthToken(), (body) => "token" in body || body.status !== "unauthenticated"),
   getAccessToken: () =>
@@ -109,5 +109,5 @@ const desktopAuthAdapterInstance: AuthAdapter = {
   logout: logoutDesktopSession,
 }
 
-/** Inside the desktop app sign-in, tokens and their renewal are the main process's. */
+/** Inside the desktop app the main process handles sign-in, tokens and their renewal. */
 export const makeDesktopAuthAdapter = (): AuthAdapter => desktopAuthAdapterInstance

@@ -19,7 +19,7 @@ let chosen: AuthAdapter | undefined
 /** The page's one adapter: the first call chooses it. */
 export const getAuthAdapter = (): AuthAdapter => (chosen ??= chooseAuthAdapter())
 
-/** For tests, which share a page: puts an adapter in its place, or with nothing lets the next call choose anew. */
+/** For tests, which share a page: replaces the adapter. With undefined, the next call chooses again. */
 export const replaceAuthAdapter = (adapter: AuthAdapter | undefined): void => {
   chosen = adapter
 }

@@ -7,7 +7,7 @@ const startEarly = (firstAttempt: () => Promise<string>) => {
   return sharingTokenAttempts(client, { startNow: true })
 }
 
-test("the first requests share the early attempt, although it has failed already, and later ones try again", async () => {
+test("the first requests share the early attempt, even if it has already failed, and later ones try again", async () => {
   const client = startEarly(() => Promise.reject(new Error("login_required")))
   await new Promise((resolve) => setTimeout(resolve))
   const first = await Promise.allSettled([client.getTokenSilently(), client.getTokenSilently()])

@@ -42,11 +42,11 @@ export const clientOptions = ({ audience, clientId, domain, redirectUri }: Ident
  * who is signed out each would fail in a round trip of its own, and on a slow network they would time out in the queue.
  */
 export const sharingTokenAttempts = (client: IdentityClient, { startNow = false } = {}): IdentityClient => {
-  // An early attempt is held until somebody has asked for it, however soon it settles.
+  // An early attempt is kept until the first request uses it, even if it has settled by then.
   let attempt = startNow ? client.getTokenSilently() : undefined
-  attempt?.catch(() => {}) // Whoever asks first gets the failure.
+  attempt?.catch(() => {}) // The first request gets the failure.
 
-  /** An attempt from before a sign-in or a sign-out says nothing about the time after it. */
+  /** The result of an attempt from before a sign-in or a sign-out is no longer valid after it. */
   const changingSession = <A>(step: Promise<A>): Promise<A> => step.finally(() => (attempt = undefined))
 
   return {

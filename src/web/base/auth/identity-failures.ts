@@ -28,7 +28,7 @@ export const authFailureCode = (error: unknown): string => {
 
 const POPUP_FAILED = "Popup login failed"
 
-/** Told by the client's error codes: its error classes would bring the whole client into the first screen. */
+/** Distinguished by the SDK's error codes: importing its error classes would add the whole SDK to the first screen. */
 export const toPopupLoginFailed = (error: unknown): PopupLoginFailed => {
   if (!(error instanceof Error)) return new PopupLoginFailed({ reason: "unknown", message: POPUP_FAILED })
   switch (textField(error, "error")) {

@@ -1,7 +1,7 @@
 import { Context, Effect, Exit, Option, Schema } from "effect"
 import { getAuthAdapter } from "./get-auth-adapter.ts"
 
-/** The span in which the page works for one user. A request belongs to the session in which it began. */
+/** The time during which the page belongs to one user. A request belongs to the session in which it began. */
 export interface UserSession {
   readonly hasEnded: () => boolean
   readonly end: () => void
@@ -17,7 +17,7 @@ const decodeClaims = Schema.decodeOption(
 const subjectOf = (token: string): string | undefined =>
   Option.getOrUndefined(decodeClaims(token.split(".")[1] ?? ""))?.sub
 
-/** `onEnd` is called once. */
+/** Calls `onEnd` at most once. */
 export const makeUserSession = (onEnd: () => void): UserSession => {
   let hasEnded = false
   let subject: string | undefined
@@ -37,7 +37,7 @@ export const makeUserSession = (onEnd: () => void): UserSession => {
   }
 }
 
-/** Stands in where nobody starts sessions, as in the test of one component. */
+/** The default where no session is started, as in a component test. */
 const ENDLESS: UserSession = { hasEnded: () => false, end: () => {}, checkToken: () => {} }
 
 let current = ENDLESS

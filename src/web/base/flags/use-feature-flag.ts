@@ -6,11 +6,11 @@ export interface Flags {
   readonly variation: (key: FeatureFlagKey, fallback: unknown) => unknown
   /** Until the service has answered, or has refused the client key. */
   readonly isLoading: boolean
-  /** The service has been silent for so long that screens should go on without it. */
+  /** The service hasn't answered for so long that screens should go on without it. */
   readonly isOverdue: boolean
 }
 
-/** Filled by the signed-in frames. Public pages have none, and read every flag's default. */
+/** Provided around signed-in screens. Public pages have none, and read every flag's default. */
 export const FlagsContext = createContext<Flags | null>(null)
 
 export const hasFlagClientKey = (): boolean => runtimeSetting("HARNESS_FF_CLIENT_SDK_KEY") !== ""
@@ -33,7 +33,7 @@ export const useFlagText = <Fallback extends string | null | undefined>(
 
 export const useFlagsLoading = (): boolean | undefined => useContext(FlagsContext)?.isLoading
 
-/** For screens that must not flicker: they hold their decision back until this is true. */
+/** For screens that must not flicker: they wait with their decision until this is true. */
 export const useFlagsSettled = (): boolean => {
   const flags = useContext(FlagsContext)
   return !hasFlagClientKey() || !flags?.isLoading || flags.isOverdue

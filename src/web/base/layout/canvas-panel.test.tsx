@@ -12,7 +12,7 @@ const panel = (content: string | null) => (
   </CanvasPanel>
 )
 
-test("a closed panel leaves inert with its last content, unless it is opened again meanwhile", async () => {
+test("a closed panel slides out inert with its last content, unless it is opened again meanwhile", async () => {
   const advance = stopClock()
   const { container, rerender } = render(panel(null))
   expect(container.innerHTML).toBe("")

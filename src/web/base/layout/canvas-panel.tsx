@@ -20,7 +20,10 @@ export interface CanvasPanelProps {
   readonly children?: ReactNode
 }
 
-/** The panel beside a conversation; a sheet under the top bar on narrow screens. Stands last in a positioned flex row. */
+/**
+ * The panel beside a conversation; a sheet under the top bar on narrow screens. It must be the last child of a
+ * positioned flex row.
+ */
 export const CanvasPanel = ({
   ariaLabel,
   open = true,
@@ -43,7 +46,7 @@ export const CanvasPanel = ({
       className={cn(
         "shrink-0 overflow-clip max-md:fixed max-md:inset-x-0 max-md:top-[calc(3rem+env(safe-area-inset-top))] max-md:bottom-0 max-md:z-10",
         width === undefined ? "md:w-1/2 md:min-w-112" : "md:w-(--canvas-panel-width)",
-        // Out of the flow while it leaves, so that the conversation widens at once.
+        // Out of the flow while it slides out, so that the conversation widens at once.
         open ? "md:relative" : "md:absolute md:inset-y-0 md:right-0",
       )}
       style={width === undefined ? undefined : ({ "--canvas-panel-width": `${width}px` } as CSSProperties)}

@@ -4,13 +4,13 @@ import { getAnalytics } from "../analytics/analytics.ts"
 
 export const mobileNavOpenAtom = Atom.keepAlive(Atom.make(false))
 
-/** Counts the presses of the top bar's "Show chat". The thread screen answers each by closing what covers its chat. */
+/** Counts the clicks on "Show chat" in the top bar. After each, the thread screen closes what covers its chat. */
 export const showChatRequestAtom = Atom.make(0)
 
 /** Set by the thread screen while its rail, canvas or a detail covers the chat. */
 export const threadSideSurfaceOccupiedAtom = Atom.make(false)
 
-/** The room that the sidebar takes, in pixels. */
+/** The width that the sidebar takes, in pixels. */
 export const SidebarWidthContext = createContext(0)
 
 /** Null outside the frame's main area. */

@@ -26,7 +26,7 @@ test("a stored flag that is malformed reads as its default, and two quick toggle
   expect([result.current.value, localStorage.getItem("flag")]).toEqual([false, "false"])
 })
 
-test("storage that refuses costs only the memory", () => {
+test("when storage refuses a write, the value still changes", () => {
   const warnings = recordConsole("warn")
   const refuse = () => {
     throw new Error("refused")
@@ -41,7 +41,7 @@ test("storage that refuses costs only the memory", () => {
   ])
 })
 
-test("a rail section is remembered for each scope apart", () => {
+test("each scope remembers its own open rail sections", () => {
   const events = recordAnalytics()
   const { result, rerender } = renderHook(useRailSections, {
     initialProps: "thread" as "thread" | "workspace",

@@ -4,9 +4,9 @@ export type ResizeEdge = "leading" | "trailing"
 export interface WidthLimits {
   readonly minWidth: number
   readonly maxViewportFraction: number
-  /** Raises the smallest width for a while, and wins over every upper limit. */
+  /** A temporary minimum width, which overrides every upper limit. */
   readonly floorWidth?: number | undefined
-  /** What the rest of the window keeps for itself. */
+  /** The width that is reserved for the rest of the window. */
   readonly reserveWidth?: number | undefined
 }
 

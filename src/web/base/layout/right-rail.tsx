@@ -14,12 +14,15 @@ export const RAIL_MIN_WIDTH = 320
 export const RAIL_DETAIL_MIN_WIDTH = 480
 export const RAIL_MAX_VIEWPORT_FRACTION = 0.6
 
-/** What the page and the collapsed sidebar need in a small window, whatever width was chosen in a larger one. */
+/**
+ * The width reserved for the page and the collapsed sidebar in a small window, whatever width the rail had in a larger
+ * one.
+ */
 const PAGE_MIN_WIDTH = 384
-/** A narrower window is laid out as a phone's, where the rail covers the page. */
+/** Narrower windows use the mobile layout, in which the rail covers the page. */
 const MEDIUM_BREAKPOINT = 768
 
-/** As long as the width's transition. */
+/** The duration of the width's transition. */
 const EXIT_MS = 400
 
 const SECTION_LABELS: Record<RailSectionId, string> = { context: "Context", artifacts: "Artifacts", sources: "Sources" }
@@ -58,7 +61,10 @@ interface RightRailProps {
   readonly detail?: ReactNode
 }
 
-/** Stands last in a row that is positioned: while it leaves, it lies over that row's right end; on a phone, over all of it. */
+/**
+ * Must be the last child of a positioned row. While it slides out it overlays the right end of that row; on a phone,
+ * the whole row.
+ */
 export const RightRail = ({ scope, visible, ...content }: RightRailProps) => {
   const containerRef = useRef<HTMLElement>(null)
   const sections = useRailSections(scope)

@@ -5,11 +5,11 @@ type Content = Readonly<Record<string, unknown>>
 const hasSameValues = (one: Content, other: Content): boolean =>
   Object.keys({ ...one, ...other }).every((key) => Object.is(one[key], other[key]))
 
-/** What a panel draws: its content while it is open, the last of it while it leaves, and then null. */
+/** What a panel renders: its content while it is open, the last content while it slides out, and then null. */
 export const useExitContent = <Shown extends Content>(open: boolean, content: Shown, exitMs: number): Shown | null => {
   const [last, setLast] = useState<Shown | null>(null)
   if (open && !(last && hasSameValues(last, content))) setLast(content)
-  // A timer, because no transition ends for someone who asks for less motion.
+  // A timer, because with reduced motion there is no transition and no event for its end.
   useEffect(() => {
     if (open) return
     const timer = setTimeout(() => setLast(null), exitMs)

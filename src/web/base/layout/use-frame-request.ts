@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react"
 
 export interface FrameRequest {
-  /** Runs the work at the next animation frame, in place of whatever was waiting for it. */
+  /** Runs the callback in the next animation frame. It replaces one that is still waiting. */
   readonly request: (work: () => void) => void
   readonly cancel: () => void
 }
@@ -21,7 +21,7 @@ const makeFrameRequest = (): FrameRequest => {
   }
 }
 
-/** Thins events that come faster than the screen is drawn, such as pointer moves, to one update a frame. */
+/** Throttles events that come faster than the screen is drawn, such as pointer moves, to one update per frame. */
 export const useFrameRequest = (): FrameRequest => {
   const [frame] = useState(makeFrameRequest)
   useEffect(() => frame.cancel, [frame])

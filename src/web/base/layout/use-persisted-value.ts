@@ -23,7 +23,7 @@ export const usePersistedBoolean = (
   const [value, set] = useAtom(booleanAtom(storageKey))
   const toggle = useCallback(() => {
     let next = defaultValue
-    // From the atom's own value, so that two toggles before the next render flip twice.
+    // Based on the atom's current value, so that two toggles before the next render flip twice.
     set((held) => (next = !(held ?? defaultValue)))
     onToggle?.(next)
   }, [set, defaultValue, onToggle])

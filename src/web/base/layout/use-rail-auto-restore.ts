@@ -1,15 +1,15 @@
 import { useCallback, useEffect, useEffectEvent, useRef } from "react"
 
 interface Options {
-  /** Names the page, such as a thread's id: another page has nothing to restore. */
+  /** Identifies the page, such as by a thread's id. The rail isn't restored on another page. */
   readonly scope: string
-  /** Something else stands in the rail's place. */
+  /** Something else is shown in place of the rail. */
   readonly occupied: boolean
   readonly railOpen: boolean
   readonly openRail: () => void
 }
 
-/** Reopens the rail when whatever pushed it aside has gone, unless `cancelRestore` was called in between. */
+/** Reopens the rail once what replaced it has closed, unless `cancelRestore` was called in between. */
 export const useRailAutoRestore = ({ scope, occupied, railOpen, openRail }: Options) => {
   const before = useRef<Pick<Options, "scope" | "occupied">>(null)
   const shouldRestore = useRef(false)

@@ -15,7 +15,7 @@ const useSection = (scope: RailScope, section: RailSectionId) =>
     onToggle: () => getAnalytics().trackEvent("app_shell.rail.section_toggled", { scopeType: scope, section }),
   })
 
-/** Which sections of the right rail are open, remembered for each scope apart. */
+/** Which sections of the right rail are open. Each scope remembers its own. */
 export const useRailSections = (scope: RailScope) => {
   const sections = {
     context: useSection(scope, "context"),

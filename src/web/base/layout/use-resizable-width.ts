@@ -54,7 +54,7 @@ const useHeldFlag = () => {
   return [isHeld, hold] as const
 }
 
-/** The width of a side panel that the user can change, by pointer or keys, and that is remembered. */
+/** The width of a side panel, which the user can change by pointer or keyboard. It is stored in the browser. */
 export const useResizableWidth = ({ storageKey, containerRef, edge, ...limits }: ResizableWidthOptions) => {
   const windowWidth = useSyncExternalStore(subscribeToResize, () => window.innerWidth)
   const bounds = widthBounds(limits, windowWidth)
@@ -71,7 +71,7 @@ export const useResizableWidth = ({ storageKey, containerRef, edge, ...limits }:
 
   useLayoutEffect(() => {
     if (width === null) setMeasured(measure(containerRef.current))
-    // oxlint-disable-next-line react/exhaustive-effect-dependencies -- the last two change the room that it gets
+    // oxlint-disable-next-line react/exhaustive-effect-dependencies -- the last two change the available width
   }, [width, containerRef, windowWidth, limits.reserveWidth])
 
   const widthOnScreen = () => clampWidth(measure(containerRef.current) ?? stored.value ?? limits.minWidth, bounds)

@@ -17,7 +17,7 @@ test.each([
   expect(AtomRegistry.make().get(count)).toBe(value)
 })
 
-test("the end of a session removes that user's values and leaves the others", () => {
+test("ending a session removes that user's values and keeps the others", () => {
   const schema = Schema.String
   storedValue({ key: "draft", schema, perUser: true }).write("Hello")
   storedValue({ key: "step", schema, perUser: true, area: "session" }).write("calendar")

@@ -11,14 +11,14 @@ export interface StoredOptions<A> {
   readonly perUser?: boolean
   /** Names the owner in a warning when the browser refuses storage; without it a refusal is silent. */
   readonly owner?: string
-  /** For a caller that can't go on when the browser refuses a read or a write. */
+  /** Called when the browser refuses a read or a write, for a caller that depends on it. */
   readonly onRefused?: () => void
 }
 
 export interface StoredValue<A> {
   /** Null when the value is missing or malformed, or storage is refused. */
   readonly read: () => A | null
-  /** Null removes the value. Answers whether storage took it. */
+  /** Null removes the value. Returns whether storage accepted the change. */
   readonly write: (value: A | null) => boolean
 }
 
@@ -29,7 +29,7 @@ export const StoredNumber = Schema.fromJsonString(Schema.Finite)
 const userKeysIn = (area: "local" | "session") =>
   storedValue({ key: "orvo.user-keys", schema: Schema.fromJsonString(Schema.Array(Schema.String)), area })
 
-/** A value in browser storage, for code that no view follows, such as an OAuth round trip. Never throws. */
+/** A value in browser storage, for code outside views, such as an OAuth round trip. Never throws. */
 export const storedValue = <A>(options: StoredOptions<A>): StoredValue<A> => {
   const { area = "local", key, onRefused, owner, perUser, schema } = options
   const storage = `${area}Storage` as const
@@ -68,11 +68,11 @@ export const storedKeys = (area: "local" | "session"): ReadonlyArray<string> => 
   try {
     return Object.keys(window[`${area}Storage`])
   } catch {
-    return [] // Storage that is refused holds nothing.
+    return [] // Without access to storage nothing is stored.
   }
 }
 
-/** The one way for a view to remember something in the browser. Setting null removes the stored value. */
+/** The one way for a view to store something in the browser. Setting null removes the stored value. */
 export const persistedAtom = <A, const Default = A>(
   options: StoredOptions<A> & {
     readonly defaultValue: Default
