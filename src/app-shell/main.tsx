@@ -37,7 +37,7 @@ const history = createBrowserHistory()
 runUserSessions({
   mount: (registry) => {
     startFirstReads(registry, history.location.pathname)
-    // A router keeps what its routes have loaded, so each session has its own.
+    // A router caches the data of its routes, so each session has its own.
     const router = makeRouter(history)
     const pageViews = makePageViewReporter(getAnalytics()).subscribeToRouter(router)
     root.render(
@@ -60,6 +60,6 @@ runUserSessions({
       flushSync(() => root.render(null))
     }
   },
-  // The next person to sign in must not land on the last one's screen.
+  // The next user to sign in must not land on the previous user's screen.
   onSignedOut: () => history.replace("/login"),
 })

@@ -7,7 +7,7 @@ export const makeRouter = (history?: RouterHistory) =>
     routeTree,
     parseSearch: parseQuery,
     stringifySearch: stringifyQuery,
-    // Errors go on to `AppErrorBoundary`, which knows what to do about stale code.
+    // Errors reach `AppErrorBoundary`, which handles outdated code files.
     disableGlobalCatchBoundary: true,
     ...(history ? { history } : {}),
   })

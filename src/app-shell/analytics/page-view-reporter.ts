@@ -1,7 +1,7 @@
 import type { AnyRouter } from "@tanstack/react-router"
 import type { Analytics } from "#web/base/analytics/analytics.ts"
 
-/** The addresses of these pages are secrets themselves. */
+/** The URLs of these pages are secrets. */
 const UNREPORTED_PATH = /^\/auth\/(?:[^/]+\/)*callback(?:\/|$)|^\/share\//i
 
 /** These can carry tokens, ids, e-mail addresses or somebody's first message. */
@@ -33,7 +33,7 @@ const reportedQuery = (text: string): Record<string, string> | undefined => {
 /** Only a route's pattern leaves the browser, never the path with its ids. */
 const patternOf = (router: AnyRouter, path: string): string => {
   const [, routeParams, foundRoute] = router.getMatchedRoutes(path)
-  // The router also finds a route that matches only the beginning of the path, and keeps the rest under "**".
+  // The router also matches a route that fits only the beginning of the path, and puts the rest under "**".
   return foundRoute && !routeParams["**"] ? foundRoute.fullPath : "(unmatched)"
 }
 

@@ -13,7 +13,9 @@ const CRASHED = (
   />
 )
 
-/** Goes around the page of an automation or of a run. Key it by the page's ids, so that other ids start afresh. */
+/**
+ * Wraps the page of an automation or of a run. Key it by the page's ids, so that its state is reset when they change.
+ */
 export const AutomationScreen = ({ children }: { readonly children: ReactNode }) => (
   <AutomationsGate>
     <SectionErrorBoundary sectionName="Automation" fallback={CRASHED}>

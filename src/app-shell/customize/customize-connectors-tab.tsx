@@ -8,7 +8,7 @@ import type { SettingsSection } from "#web/settings/section-registry.ts"
 import { useConnectorDetail } from "#web/settings/use-connector-detail.ts"
 import { CustomizeSectionPanel } from "./customize-section-panel.tsx"
 
-/** Hosts the connectors' pane so that a card opens its detail inside the tab. */
+/** Shows the connectors' settings pane. A card opens its detail inside the tab. */
 export const CustomizeConnectorsTab = ({ sections }: { readonly sections: ReadonlyArray<SettingsSection> }) => {
   const { scrollToTop } = useSettingsSectionHost()
   const { back, detail, open } = useConnectorDetail()
@@ -21,7 +21,7 @@ export const CustomizeConnectorsTab = ({ sections }: { readonly sections: Readon
         directory={
           <>
             <CustomizeSectionPanel sections={sections} id={CONNECTORS_SECTION} />
-            {/* Hidden until the directory has loaded, whose cards would push it away. */}
+            {/* Hidden until the directory has loaded, because its cards would push this one down. */}
             <ConnectorRequestCard className="mt-8 hidden sm:max-w-80 [[aria-busy=false]+&]:flex" />
           </>
         }

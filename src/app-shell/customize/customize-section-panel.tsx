@@ -6,7 +6,7 @@ interface Props {
   readonly id: string
 }
 
-/** A pane of the settings dialog, on the page. */
+/** Shows a pane of the settings dialog as part of the page. */
 export const CustomizeSectionPanel = ({ sections, id }: Props) => {
   const section = sections.find((each) => each.id === id)
   if (!section) return null

@@ -4,7 +4,7 @@ import {
   OutlookCalendarImportRelay,
 } from "#web/connectors/calendar/calendar-import-relays.ts"
 
-/** In a browser too, but there only after a sign-in that asked for the calendar. */
+/** Also mounted in a browser, but it only has an import to do there after a sign-in that asked for the calendar. */
 export const CalendarImports = () => (
   <>
     <GoogleCalendarImportRelay requireOwed={!isDesktopApp()} />

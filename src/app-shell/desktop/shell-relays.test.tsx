@@ -49,7 +49,7 @@ const start = async (seed?: (world: World) => void) => {
   return { ...backend, main, page, advance, starts, trayRows: () => lastFeed().entries }
 }
 
-test("a card's start opens the meeting's thread and asks to record into it", async () => {
+test("starting from a call card opens the meeting's thread and asks to record into it", async () => {
   const { world, main, page, starts } = await start()
   await main.push("call-card:start-command", { ...CARD, kind: "local" })
   await until(() => starts().length)
@@ -62,7 +62,7 @@ test("a card's start opens the meeting's thread and asks to record into it", asy
   expect(main.sentOn("call-card:start-subscriber")).toEqual([{ mounted: true }, { mounted: false }])
 })
 
-test("a tray row starts once in 30 s, and not while the tray shows its recording", async () => {
+test("a meeting in the tray starts at most once in 30 s, and not while the tray shows its recording", async () => {
   const { world, main, page, advance, starts, trayRows } = await start()
   const warnings = recordConsole("warn")
   for (const wait of [0, 29_000, 1000]) {
@@ -85,7 +85,7 @@ test("a tray row starts once in 30 s, and not while the tray shows its recording
   expect(trayRows()).toEqual([])
 })
 
-test("after the tray has switched to the bot, a row sends it in silence, and the tray shows and stops it", async () => {
+test("once the tray uses the bot, a meeting in it sends the bot without a toast, and the tray shows and stops it", async () => {
   const { world, controls, main, page, advance, trayRows } = await start()
   world.preferences.changeSettings(MARA.id, { recordingMode: "call_participant" })
   await main.push("settings:invalidated")
@@ -106,7 +106,7 @@ test("after the tray has switched to the bot, a row sends it in silence, and the
   await until(() => trayRows().length === 0)
 })
 
-test("a bot that was in its call before the page came is shown at once", async () => {
+test("a bot that joined its call before the page loaded is shown at once", async () => {
   const { trayRows } = await start((world) => {
     const about = { ownerId: MARA.id, threadId: null, title: "Earlier", link: TRAY_ROW.meetingLink }
     Object.assign(world.calls.addBotSession({ ...about, platform: "zoom" }), { startedAt: Date.now() - 60_000 })

@@ -39,12 +39,12 @@ const setUp = async (clientKey: string) => {
   return { close, openClient, reloadUser, world, listener: () => openClient.mock.lastCall![2] }
 }
 
-test("without a client key nothing is asked and nobody waits", async () => {
+test("without a client key nothing is requested, and the flags count as settled", async () => {
   const { openClient } = await setUp("")
   expect([shown(), openClient.mock.calls]).toEqual(["settled, off", []])
 })
 
-test("only a true counts as on, and a refused key ends the wait", async () => {
+test("only the value true turns a flag on, and a refused key ends the wait", async () => {
   const { listener } = await setUp("key")
   expect(shown()).toBe("waiting, off")
   act(() => listener().onRefused())
@@ -75,7 +75,7 @@ test("a refresh keeps the client; a new organization gets a new one, which is aw
   expect(shown()).toBe("settled, off")
 })
 
-test("the target's name spells out what the flag service refuses", () => {
+test("characters that the flag service refuses are encoded in the target's name", () => {
   expect(flagTargetOf({ ...MARA, email: "zoë+o'a&b#1€@x.example" }).name).toBe(
     "zoë plus o apostrophe a and b 23 1 E282AC @x.example",
   )

@@ -14,10 +14,13 @@ interface Props {
   readonly openClient?: OpenFlagClient
 }
 
-/** Evaluates the flags for the signed-in user. The children never wait for it: they read defaults until it knows more. */
+/**
+ * Evaluates the flags for the signed-in user. The children render at once, with the default values until the first
+ * evaluation.
+ */
 export const FeatureFlagProvider = ({ children, openClient = openFlagClient }: Props) => {
   const user = useCurrentUser()
-  // Field by field, because every refresh brings a new record of the same user.
+  // Read field by field, because every refresh creates a new record of the same user.
   const { id, email, organizationId } = user ?? {}
   const [flags, setFlags] = useState(LOADING)
 

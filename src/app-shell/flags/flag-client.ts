@@ -3,7 +3,7 @@ import { runtimeSetting } from "#web/base/runtime-configuration.ts"
 import type { FeatureFlagTarget } from "./flag-target.ts"
 
 export interface FlagListener {
-  /** The first evaluation is there, or one flag has changed. */
+  /** Called after the first evaluation, and whenever a flag changes. */
   readonly onValues: (variation: Flags["variation"]) => void
   readonly onRefused: () => void
 }
@@ -22,13 +22,13 @@ export const openFlagClient: OpenFlagClient = (clientKey, target, { onValues, on
     const announce = () => onValues((key, fallback) => client.variation(key, fallback))
     client.on(Event.READY, () => {
       announce()
-      // Only from now on: the client also announces each flag of its first answer, one by one.
+      // Registered only now, because the client also emits an event for each flag of the first evaluation.
       client.on(Event.CHANGED, announce)
     })
     client.on(Event.ERROR_AUTH, onRefused)
     closeClient = client.close
   }
-  // Without its code there will be no answer, and the defaults hold.
+  // If the client's code can't be loaded, the default values stay.
   open().catch(() => isClosed || onRefused())
   return () => {
     isClosed = true

@@ -27,7 +27,7 @@ export const FullNavLayout = (props: FullNavProps & { readonly layout: Layout })
     <div className="flex h-dvh flex-col overflow-clip md:flex-row">
       {isMobile && <MobileTopBar primaryAction={mobilePrimaryAction} rightSlot={mobileRightSlot} />}
       <div className="flex min-h-0 min-w-0 flex-1">
-        {/* At rest it has no translation at all: any would become the frame of the fixed drawer inside. */}
+        {/* Not translated at rest: any translation would make it the containing block of the fixed drawer inside. */}
         <div
           className={cn(
             "shrink-0 transition-[opacity,translate] duration-300",
@@ -48,7 +48,7 @@ export const FullNavLayout = (props: FullNavProps & { readonly layout: Layout })
   )
 }
 
-/** A newcomer has no account menu yet, so the frame itself offers the way out. */
+/** During onboarding there is no account menu yet, so the frame itself has the button to sign out. */
 const NoNavLayout = ({ actions, children }: Pick<FullNavProps, "actions" | "children">) => (
   <div className="flex h-dvh flex-col overflow-clip">
     <main className="entrance relative flex min-h-0 flex-1 flex-col overflow-y-auto [--entrance-curve:ease-out] [--entrance-delay:0.2s] [--entrance-offset:20px] [--entrance-time:0.5s]">
@@ -81,8 +81,8 @@ export interface AppFrameProps extends FullNavProps {
 }
 
 /**
- * What stands around a signed-in screen. The navigation comes only with the end of onboarding, which in the desktop app
- * takes the place of the whole frame.
+ * The frame around a signed-in screen. The navigation appears only at the end of onboarding. In the desktop app,
+ * onboarding replaces the whole frame.
  */
 export const AppFrame = ({ onboardingCompletedAt, isUserLoading, ...props }: AppFrameProps) => {
   const { isComplete, isLoading } = useOnboardingState(onboardingCompletedAt, isUserLoading)

@@ -8,7 +8,9 @@ interface Props extends Omit<AppFrameProps, keyof SidebarLists | "actions">, Oth
   readonly onMoveThread: (threadId: string, title: string, currentWorkspaceId: string | null) => void
 }
 
-/** Feeds the live lists into the frame. A thread's event redraws from here down, and never the screen in the frame. */
+/**
+ * Passes the live lists to the frame. A thread's event renders from here down, but never the screen inside the frame.
+ */
 export const AppLayoutWithNav = ({ actions, onMoveThread, pinnedArtifacts, pinnedAutomations, ...frame }: Props) => {
   const { status, workspaceOf, ...lists } = useSidebarNavModel({ pinnedArtifacts, pinnedAutomations })
   const allActions = useMemo<SidebarActions>(

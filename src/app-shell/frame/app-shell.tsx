@@ -31,7 +31,7 @@ import { useShellThreadDelete } from "./use-shell-thread-delete.tsx"
 import { useSidebarActions } from "./use-sidebar-actions.tsx"
 import { useSidebarProfile } from "./use-sidebar-profile.ts"
 
-/** Where every signed-in screen lives. It owns none of them: it binds the live streams, the sidebar and its dialogs. */
+/** Hosts every signed-in screen: it connects the live streams, the sidebar and the dialogs that the screens share. */
 export const AppShell = () => {
   const user = useCurrentUser()
   useLiveThreadEvents()

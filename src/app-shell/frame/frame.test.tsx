@@ -32,7 +32,7 @@ test("the end of onboarding is reported once, and brings the navigation in after
   expect(events.map(([, properties]) => properties)).toEqual([{ mode: "full-nav" }, { mode: "no-nav" }])
 })
 
-test("in a narrow window the sidebar gives way to what stands beside a thread, unless the user wants it", async () => {
+test("in a narrow window a panel beside a thread collapses the sidebar, unless the user expands it", async () => {
   const { registry, result } = await renderPageHook(() => useLayoutMode(true).sidebar)
   const setCovered = (isCovered: boolean) => act(() => registry.set(threadSideSurfaceOccupiedAtom, isCovered))
   const seen = [result.current.isCollapsed]
@@ -45,7 +45,7 @@ test("in a narrow window the sidebar gives way to what stands beside a thread, u
   expect([result.current.isCollapsed, localStorage.getItem("app-shell:sidebar-collapsed")]).toEqual([false, null])
 })
 
-test("a backend that doesn't answer delays signing out by three seconds", async () => {
+test("a backend that doesn't respond delays signing out by at most three seconds", async () => {
   stopTime()
   const logout = vi.fn<() => Effect.Effect<void>>(() => Effect.never)
   signInWith("token", { logout })

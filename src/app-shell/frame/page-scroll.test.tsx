@@ -14,7 +14,7 @@ const Frame = () => {
   )
 }
 
-test("a new page starts at its top, and Back finds a page where it was left", async () => {
+test("a new page starts at the top, and Back restores the scroll position", async () => {
   const { container, goTo, history } = await renderPage(<Frame />, { at: "/threads" })
   const scroller = container.querySelector("main")!
   scroller.scrollTop = 400

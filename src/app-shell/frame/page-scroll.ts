@@ -1,12 +1,12 @@
 import { type ParsedLocation, useRouter } from "@tanstack/react-router"
 import { type RefObject, useEffect } from "react"
 
-/** How long to wait for the data that makes a page as long as it was. */
+/** How long to wait for the data that gives a page its earlier height. */
 const RESTORE_MS = 2000
 
 const entryOf = ({ state }: ParsedLocation): string | undefined => state.__TSR_key
 
-/** Stops at the first input of the user, who may want to be elsewhere by now. Returns the function that stops it. */
+/** Retries until the page is long enough, or until the user scrolls or types. Returns the function that stops it. */
 const restoreScroll = (scroller: HTMLElement, top: number): (() => void) => {
   const deadline = performance.now() + RESTORE_MS
   const ending = new AbortController()
@@ -24,11 +24,13 @@ const restoreScroll = (scroller: HTMLElement, top: number): (() => void) => {
   return giveUp
 }
 
-/** The frame's scroller outlives its pages: a new page starts at its top, and Back finds a page where it was left. */
+/**
+ * The scroll container is shared by all pages: this starts a new page at the top, and restores the position on Back.
+ */
 export const PageScroll = ({ scroller }: { readonly scroller: RefObject<HTMLElement | null> }): null => {
   const router = useRouter()
   useEffect(() => {
-    /** By history entry. */
+    /** Scroll positions by history entry. */
     const positions = new Map<string | undefined, number>()
     let stopRestoring = () => {}
     const unsubscribes = [

@@ -26,10 +26,12 @@ const useModeTransition = (mode: LayoutMode): boolean => {
   return shown.isTransitioning
 }
 
-/** A window narrower than this has no room for the sidebar, a conversation and what stands beside that. */
+/** A narrower window has no space for the sidebar, a conversation and a panel beside it. */
 const ROOMY = "(min-width: 84rem)"
 
-/** While the window is crowded, the sidebar gives way to what stands beside a thread, unless the user wants it back. */
+/**
+ * In a narrower window the sidebar collapses while a panel is open beside a thread, unless the user expands it again.
+ */
 const useSidebar = () => {
   const { toggle, value: isCollapsed } = usePersistedBoolean("app-shell:sidebar-collapsed", { defaultValue: false })
   const isRoomy = useMediaQuery(ROOMY)

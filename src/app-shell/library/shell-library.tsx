@@ -11,7 +11,7 @@ import { useAgendaViewReporter } from "#web/library/entries/use-view-recording.t
 import { LibraryEntryNavItem } from "#web/library/entry-views/library-entry-row.tsx"
 import type { PinnedItemRow } from "../sidebar/sidebar-nav-model.ts"
 
-/** What the shell takes from the library. */
+/** What the shell uses of the library. */
 export interface ShellLibrary {
   readonly pinnedRows: ReadonlyArray<PinnedItemRow>
   readonly agendaReporter: AgendaReporter
@@ -36,7 +36,7 @@ const toRow = ({ entry, pinnedAt }: PinnedEntry): PinnedItemRow => ({
   content: <PinnedEntryRow entry={entry} />,
 })
 
-/** Reports its results by callback: a provider around the screen would remount that once this code has loaded. */
+/** Reports its results by callback: a provider around the screen would remount the screen once this code has loaded. */
 export const LibraryHost = ({ onChange }: { readonly onChange: (library: ShellLibrary) => void }) => {
   const { pins } = usePinnedEntries()
   const agendaReporter = useAgendaViewReporter()

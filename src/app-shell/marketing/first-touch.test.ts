@@ -47,7 +47,7 @@ test.each<[string, Array<[day: number, query: string]>, object | null]>([
   expect(JSON.parse(localStorage.getItem(FIRST_TOUCH_KEY) ?? "null")).toEqual(stored)
 })
 
-test("a record from the future or of the wrong shape reads as none", () => {
+test("a record with a future date or the wrong shape is ignored", () => {
   const warnings = recordConsole("warn")
   for (const record of [
     { ref: "x", captured_at: 1 },
@@ -59,7 +59,7 @@ test("a record from the future or of the wrong shape reads as none", () => {
   expect(warnings.map(([text]) => text)).toEqual(["attribution read failed"])
 })
 
-test("values lose their control characters and are never cut inside a character", () => {
+test("control characters are removed from values, and a long value isn't cut inside a character", () => {
   expect(sanitizeAttributionValue("\u0000\u007f\u009f")).toBeNull()
   expect(sanitizeAttributionValue(`\n${"a".repeat(255)}😀b`)).toBe("a".repeat(255))
 })

@@ -7,7 +7,9 @@ import {
 } from "#web/api/marketing/attribution-bundle.ts"
 import { DEFAULT_ATTRIBUTION_WINDOWS } from "#web/api/marketing/attribution-windows.ts"
 
-/** The campaign that first brought a visitor. It is kept for a while and reported once, with the first sign-in. */
+/**
+ * The campaign that first brought a visitor. It is stored for a limited time and reported once, with the first sign-in.
+ */
 export const FIRST_TOUCH_KEY = "orvo.marketing.firstTouchAttribution"
 export const FIRST_TOUCH_RETENTION = DEFAULT_ATTRIBUTION_WINDOWS.browserFirstTouchRetention
 
@@ -47,7 +49,7 @@ export const pickAttributionParams = (query: string, keys: ReadonlyArray<Attribu
 const isEmpty = (attribution: Attribution) => Object.keys(attribution).length === 0
 const hasCampaign = (attribution: Attribution) => CAMPAIGN_KEYS.some((key) => attribution[key] !== undefined)
 
-/** Marketing never stands in the way of a page or a sign-in. */
+/** Logs a failure instead of throwing it: marketing must not break a page or a sign-in. */
 const guarded = <A>(warning: string, action: () => A): A | null => {
   try {
     return action()
@@ -84,7 +86,7 @@ export const mergeReferralIntoFirstTouch = (query: string): void =>
     if (stored) store({ ...pickClean(ALL_KEYS, (key) => stored.attribution[key]), ...referral }, stored.capturedAt)
   })
 
-/** A stored campaign is never replaced, and only a campaign replaces a stored referral's record. */
+/** Never replaces a stored campaign. A stored referral is replaced only by a campaign. */
 export const captureFirstTouch = (query: string, referrer: string, landingPath: string, now = Date.now()): void =>
   void guarded("attribution capture failed", () => {
     const existing = readFirstTouch(now)

@@ -28,8 +28,8 @@ export const markTagManagerAuthenticated = (): void => {
 }
 
 /**
- * The tag manager can't be unloaded, and must not see the signed-in app. With it on the page, a sign-in goes on in a new
- * document. False means that the caller navigates as usual.
+ * The tag manager can't be unloaded, and must not see the signed-in app. So if it is on the page, a sign-in continues
+ * in a new document. Returns false when it isn't, and the caller navigates as usual.
  */
 export const replaceLocationIfTagManager = (path: string): boolean => {
   if (!isTagManagerLoaded()) return false

@@ -16,7 +16,7 @@ export const MARKETING_PATHS: ReadonlySet<string> = new Set(["/", "/login", "/si
 
 export const isMarketingPath = (path: string): boolean => MARKETING_PATHS.has(path)
 
-/** A prospect is whoever is known to be signed out and looks at a public front page. */
+/** A prospect is a visitor of a public front page who is known to be signed out. */
 const useVisit = () => {
   const path = useLocation({ select: ({ pathname }) => pathname })
   const user = useAtomValue(currentUserAtom)

@@ -12,7 +12,9 @@ const OnboardingTakeover = componentOnDemand(
   <WaitingScreen label="Loading your onboarding" />,
 )
 
-/** Holds the routed app back from a newcomer in a browser. Nobody else loads the code of the onboarding. */
+/**
+ * In a browser, shows onboarding in place of the routed app until it is finished. Its code loads only for new users.
+ */
 export const OnboardingTakeoverMount = ({ children }: { readonly children: ReactNode }) => {
   const facts = {
     isOnboardingComplete: useOnboardingStatus().isComplete,

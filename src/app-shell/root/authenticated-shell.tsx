@@ -23,7 +23,7 @@ const Shell = () => {
   )
 }
 
-/** What stands around every signed-in screen but the call panel and the terms page. */
+/** The shell around every signed-in screen except the call panel and the terms page. */
 export const AuthenticatedShell = () =>
   isDesktopApp() ? (
     <Shell />

@@ -15,7 +15,7 @@ export const holdCallback = ({ pathname, searchStr }: Location): void => {
   if (isAuthCallbackPath(pathname) && searchStr) heldUrl.write(pathname + searchStr)
 }
 
-/** The held URL, once, when the user is back on its bare path. */
+/** Returns the kept URL once, when the user is back on its path without the query. */
 export const takeHeldCallback = ({ pathname, searchStr }: Location): string | null => {
   const url = searchStr ? null : heldUrl.read()
   if (!url?.startsWith(`${pathname}?`)) return null

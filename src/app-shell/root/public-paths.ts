@@ -15,7 +15,7 @@ export const isPanelPath = (path: string): boolean => path.startsWith("/panel/")
 
 export const isSharePath = (path: string): boolean => /^\/share(?:\/[^/]*)?$/.test(path)
 
-/** Whether a page shows without a signed-in user. An administrator who approves a connector may have no account. */
+/** Whether a page can be seen without signing in. An administrator who approves a connector may have no account. */
 export const isPublicPath = (path: string, query: Readonly<Record<string, unknown>> = {}): boolean =>
   PUBLIC_PATHS.has(path) ||
   APPROVAL_PAGE.test(path) ||

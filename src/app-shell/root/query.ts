@@ -3,8 +3,8 @@ import { useSearch } from "@tanstack/react-router"
 export type Query = Readonly<Record<string, string | undefined>>
 
 /**
- * A query's values are texts. The router's own reading takes each for JSON, which turns "true" and "1" into something
- * else and rounds a long code of digits.
+ * Query values are plain strings. The router's default parser reads each as JSON, which changes the type of "true" and
+ * "1" and rounds a long numeric code.
  */
 export const parseQuery = (text: string): Record<string, string> => {
   const params = new URLSearchParams(text)
@@ -17,5 +17,5 @@ export const stringifyQuery = (query: Readonly<Record<string, unknown>>): string
   return text === "" ? "" : `?${text}`
 }
 
-/** The query of the screen that is shown, which stays the same while the next one is still loading. */
+/** The query of the screen that is shown. It doesn't change while the next screen is still loading. */
 export const useQuery = (): Query => useSearch({ strict: false })

@@ -14,13 +14,16 @@ interface Props {
   readonly authenticatedShell: ReactNode
 }
 
-/** Starts the read beside the user's, so that the gate finds its answer on the way. */
+/**
+ * Starts this request together with the one for the user, so that the terms gate doesn't have to wait for it
+ * afterwards.
+ */
 const TermsStatusPrefetch = () => {
   useAtomMount(termsStatusAtom)
   return null
 }
 
-/** The panel's window is see-through: whatever it shows brings its own ground. */
+/** The panel's window is transparent, so everything shown in it needs its own background. */
 const inPanelChrome = (content: ReactNode) => (
   <div className="h-full overflow-hidden rounded-large border border-border-strong bg-background *:h-full">
     {content}
@@ -32,7 +35,7 @@ export const RootFrameSwitch = ({ isPublic, isPanel, isTerms, isDesktopApp, auth
   if (isPublic) return <Outlet />
   if (isPanel) {
     return (
-      // The window may reach down to the screen's edge, and the panel stays clear of that.
+      // The window may reach the bottom edge of the screen, and the panel keeps a distance from it.
       <div className="h-dvh pb-2">
         <RequireAuth fallbackWrapper={inPanelChrome}>
           <FeatureFlagProvider>

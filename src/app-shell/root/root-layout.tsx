@@ -9,8 +9,8 @@ import { RootFrameSwitch } from "./root-frame-switch.tsx"
 import { ShellOnDemand } from "./shell-on-demand.tsx"
 
 /**
- * The frame follows the screen that is shown, not the address: that changes first, and until the next screen's code
- * has come the old screen would stand in a frame that isn't its own.
+ * The frame depends on the screen that is shown, not on the URL: the URL changes first, and until the code of the next
+ * screen has loaded, the old screen would be in the wrong frame.
  */
 const useShownPage = () =>
   useRouterState({
@@ -39,7 +39,7 @@ export const RootLayout = () => {
   useMarketingPageScripts()
   useHubSpotTracking()
 
-  // After a sign-in too, it is fetched beside the terms and not after them.
+  // Also after a sign-in, the shell's code loads in parallel with the status of the terms.
   const needsShell = !page.isPublic && !page.isPanel
   useEffect(() => {
     if (needsShell) logRejection(ShellOnDemand.preload(), "Loading the shell")

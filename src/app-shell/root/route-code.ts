@@ -3,7 +3,9 @@ import { useEffect } from "react"
 import { CODE_NOT_LOADED, useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { canFetchCode } from "#web/base/code-on-demand.tsx"
 
-/** Keeps the user on the screen that works while the next one can't be fetched. */
+/**
+ * Cancels a navigation while offline if the code of the next screen isn't loaded, so that the current one stays usable.
+ */
 export const useOfflineNavigationGuard = (): void => {
   const { routesById } = useRouter()
   const { showToast } = useGlobalToast()
@@ -11,7 +13,7 @@ export const useOfflineNavigationGuard = (): void => {
     enableBeforeUnload: false,
     shouldBlockFn: ({ next }) => {
       if (canFetchCode()) return false
-      // The router takes `preload` away once a screen's code has come.
+      // The router removes `preload` once a screen's code has loaded.
       const isMissing = routesById[next.routeId]?.options.component?.preload !== undefined
       if (isMissing) showToast(CODE_NOT_LOADED)
       return isMissing
@@ -22,7 +24,7 @@ export const useOfflineNavigationGuard = (): void => {
 /** Safari has no idle callback. */
 const IDLE_FALLBACK_MS = 1000
 
-/** The first click is most often on a thread, and shouldn't wait for that screen's code. */
+/** The first click is usually on a thread, so its screen's code is loaded ahead. */
 export const usePreloadThreadRoute = (): void => {
   const { routesById } = useRouter()
   useEffect(() => {

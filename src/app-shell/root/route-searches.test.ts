@@ -28,6 +28,6 @@ test.each<[(raw: Record<string, unknown>) => object, Record<string, unknown>, ob
   expect({ ...raw, ...validate(raw) }).toEqual(expected)
 })
 
-test("a first message in an address is cut to what the backend takes", () => {
+test("a first message in the URL is truncated to the backend's limit", () => {
   expect(validateThreadSearch({ initialMessage: "a".repeat(50_001) }).initialMessage).toHaveLength(50_000)
 })

@@ -8,8 +8,8 @@ import {
 } from "#web/settings/section-ids.ts"
 
 /**
- * The checks of the signed-in routes' queries. A bad value is dropped and not refused, so that an address edited by hand
- * still opens its screen; it is returned as undefined, or the router would let the raw value through.
+ * Validators for the queries of the signed-in routes. An invalid value is dropped, so that a URL edited by hand still
+ * opens its screen. It is returned as undefined, or the router would keep the raw value.
  */
 type RawSearch = Readonly<Record<string, unknown>>
 
@@ -30,12 +30,12 @@ export const validatePageSearch = ({ page }: RawSearch): Search<{ page: number }
   return { page: Number.isSafeInteger(number) && number >= 1 ? number : undefined }
 }
 
-/** Links written as JSON quote the value. */
+/** The value is quoted in links that were written as JSON. */
 export const validateHomeSearch = ({ welcome }: RawSearch): Search<{ welcome: "1" }> => ({
   welcome: oneOf(welcome, ["1", '"1"']) && "1",
 })
 
-/** Its two keys describe one landing place, so a bad one takes the other with it. */
+/** Both keys are needed to describe the place to open, so an invalid one drops the other too. */
 export const validateDiscoverSearch = (raw: RawSearch): Search<{ welcome: "1"; thread: string }> => {
   const welcome = oneOf(raw["welcome"], ["1"])
   return { welcome, thread: welcome === raw["welcome"] ? text(raw["thread"]) : undefined }

@@ -4,7 +4,7 @@ import { componentOnDemand } from "#web/base/code-on-demand.tsx"
 import { WebHomePage } from "#web/screens/home/web-home-page.tsx"
 import { validateHomeSearch } from "../root/route-searches.ts"
 
-/** The desktop app holds its code in local files, and a browser has no use for it. */
+/** Only the desktop app loads this page, from its local files. */
 const DesktopHomePage = componentOnDemand(async () => (await import("#web/screens/home/home-page.tsx")).HomePage)
 
 const HomeScreen = () => {

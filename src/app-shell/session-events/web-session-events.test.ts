@@ -29,7 +29,7 @@ const setHidden = (value: boolean) => {
   document.dispatchEvent(new Event("visibilitychange"))
 }
 
-test("the waits double up to half a minute, until a connection has lasted ten seconds", () => {
+test("the reconnect delay doubles up to 30 s, and is reset once a connection has lasted 10 s", () => {
   const { current } = setUp()
   const waitAfterOpenFor = (seconds: number) => {
     current().onOpen?.()
@@ -42,7 +42,7 @@ test("the waits double up to half a minute, until a connection has lasted ten se
   expect([0, 0, 5, 0, 0, 0, 0, 10].map(waitAfterOpenFor)).toEqual([1, 2, 4, 8, 16, 30, 30, 1])
 })
 
-test("a hidden tab holds no connection; back in front it connects at once and reads the user again", () => {
+test("a hidden tab has no connection; once visible it connects at once and reloads the user", () => {
   const { connections, current, refreshUser, stop } = setUp()
   setHidden(true)
   expect(current().isClosed).toBe(true)
@@ -54,7 +54,7 @@ test("a hidden tab holds no connection; back in front it connects at once and re
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test("a return without a network reads the user only once the stream has opened", () => {
+test("a tab that becomes visible while offline reloads the user only once the stream has opened", () => {
   const { current, refreshUser } = setUp()
   const onLine = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false)
   onTestFinished(() => onLine.mockRestore())
@@ -66,7 +66,7 @@ test("a return without a network reads the user only once the stream has opened"
   expect(refreshUser).toHaveBeenCalledTimes(1)
 })
 
-test("only a change of the organization reads the user again", () => {
+test("only a change of the organization reloads the user", () => {
   const { current, refreshUser } = setUp()
   const event = { userId: "mara", emittedAt: "2026-01-01T00:00:00.000Z" }
   current().onEvent("no JSON")

@@ -39,8 +39,8 @@ export const followSessionEvents = ({
   let isCatchUpOwed = false
 
   /**
-   * Reads the user again, for what happened while nobody listened. A read that fails counts as a sign-out, and a laptop
-   * wakes before its network does: without one this waits until the stream has opened.
+   * Reloads the user, who may have changed while there was no connection. A failed read counts as a sign-out, and a
+   * laptop wakes up before its network does: while offline, this waits until the stream has opened.
    */
   const catchUp = (): void => {
     isCatchUpOwed = !navigator.onLine
@@ -82,7 +82,9 @@ export const followSessionEvents = ({
   }
 }
 
-/** Brings a change of the user's organization to a browser tab. In the desktop app the main process follows the stream. */
+/**
+ * Applies a change of the user's organization in a browser tab. In the desktop app the main process follows the stream.
+ */
 export const useWebSessionEvents = (): void => {
   const refreshUser = useAtomRefresh(currentUserAtom)
   useEffect(() => (isDesktopApp() ? undefined : followSessionEvents({ refreshUser })), [refreshUser])

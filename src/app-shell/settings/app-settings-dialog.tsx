@@ -5,7 +5,7 @@ import { useSettingsSections } from "./settings-sections.tsx"
 import { useCloseOnBack } from "./use-close-on-back.ts"
 import { useNavPersona } from "./use-nav-persona.ts"
 
-/** The settings dialog with this app's panes, grouped for the signed-in user's place in a team. */
+/** The settings dialog with this app's panes, grouped by the signed-in user's role in a team. */
 export const AppSettingsDialog = (
   props: Pick<SettingsModalProps, "open" | "onOpenChange" | "initialSection" | "detailRequest">,
 ) => {

@@ -8,7 +8,7 @@ import { renderAppHook } from "#testing/render-app.tsx"
 import { useSettingsModal } from "#web/settings/settings-modal-state.ts"
 import { PanelSettingsHost } from "./panel-settings-host.ts"
 
-test("the call panel's way to the connectors opens the main window's settings, each time", async () => {
+test("each request of the call panel for the connectors opens the main window's settings", async () => {
   const backend = await connectToLocalBackend()
   const { sent } = installDesktop()
   const { result } = await renderAppHook(useSettingsModal, { backend, beside: <PanelSettingsHost /> })

@@ -20,7 +20,7 @@ const SectionEntry = ({ section, targets, onManage }: Props) =>
     </>
   )
 
-/** A menu's way into a section of this window's settings. */
+/** A submenu that leads to a section of this window's settings. */
 export const SettingsSectionSubmenu = ({ section }: ComposerSettingsEntryProps) => {
   const { openSettings } = useSettingsModalActions()
   return <SectionEntry section={section} onManage={() => openSettings(section)} />
@@ -31,7 +31,7 @@ const MAIN_WINDOW: ConnectorStatusTargets = {
   openDirectory: () => openDesktopSettingsSection({ section: "connectors" }),
 }
 
-/** The same in the call panel, which has no settings dialog and asks for the main window's. */
+/** The same for the call panel, which has no settings dialog and opens the main window's. */
 export const PanelSettingsSectionSubmenu = ({ section }: ComposerSettingsEntryProps) => (
   <SectionEntry section={section} targets={MAIN_WINDOW} onManage={() => openDesktopSettingsSection({ section })} />
 )

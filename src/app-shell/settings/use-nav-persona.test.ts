@@ -8,7 +8,7 @@ import { reloadCurrentUser } from "#web/account/current-user.ts"
 import { teamPersonaCacheAtom, useTeamPersona } from "#web/account/team-persona.ts"
 import { useNavPersona } from "./use-nav-persona.ts"
 
-test("an admin's settings stay while the team can't be read again", async () => {
+test("an admin's settings stay when reloading the team fails", async () => {
   recordConsole("log")
   const { controls, registry, result } = await renderAppHook(
     () => ({ nav: useNavPersona(), status: useTeamPersona().status }),
@@ -16,7 +16,7 @@ test("an admin's settings stay while the team can't be read again", async () => 
   )
   await waitFor(() => expect(result.current).toEqual({ nav: "team-admin", status: "answered" }))
   controls.addFault({ path: /team-context/, times: 9, refuse: { status: 200, body: { kind: "unknown" } } })
-  act(() => registry.set(teamPersonaCacheAtom(IDRIS.id), undefined)) // As after five minutes.
+  act(() => registry.set(teamPersonaCacheAtom(IDRIS.id), undefined)) // The cache expires after five minutes.
   await act(() => reloadCurrentUser(registry))
   await waitFor(() => expect(result.current).toEqual({ nav: "team-admin", status: "failed" }))
 })

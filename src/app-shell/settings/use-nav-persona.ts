@@ -3,8 +3,8 @@ import { useTeamPersona } from "#web/account/team-persona.ts"
 import type { SettingsNavPersona } from "#web/settings/section-registry.ts"
 
 /**
- * The signed-in user's place in a team. It is read again when the user returns to the tab, and the last answer stands if
- * that fails: the open section, with whatever has been typed into it, would disappear otherwise.
+ * The signed-in user's role in a team. It is reloaded when the user returns to the tab. If that fails, the last value
+ * stays: otherwise the open section would disappear, with everything typed into it.
  */
 export const useNavPersona = (): SettingsNavPersona => {
   const { persona, status } = useTeamPersona()

@@ -42,7 +42,10 @@ const CollapsedTrigger = ({ profile }: TriggerProps) => (
   </DropdownMenuTrigger>
 )
 
-/** The button lies over the texts and doesn't hold them: its name would have to repeat all that it shows. */
+/**
+ * The button overlays the texts instead of containing them: otherwise its accessible name would have to repeat them
+ * all.
+ */
 const ExpandedTrigger = ({ profile }: TriggerProps) => (
   <div className="relative flex h-12 w-full items-center gap-2.5 rounded px-2 transition-colors hover:bg-secondary-hover has-data-[state=open]:bg-secondary-hover">
     {profile && (

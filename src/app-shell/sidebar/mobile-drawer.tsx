@@ -7,7 +7,7 @@ interface Props {
   readonly children: ReactNode
 }
 
-/** The sidebar of a narrow window. The keyboard follows it in, leaves it with Escape, and returns to where it was. */
+/** The sidebar of a narrow window. It gets the focus when it opens, closes on Escape, and then returns the focus. */
 export const MobileDrawer = ({ open, onClose, children }: Props) => {
   const drawerRef = useRef<HTMLElement>(null)
   const close = useEffectEvent(onClose)
@@ -16,7 +16,7 @@ export const MobileDrawer = ({ open, onClose, children }: Props) => {
     if (!open) return
     const opener = document.activeElement
     const onKeyDown = (event: KeyboardEvent) => {
-      // A menu or a dialog over the drawer has taken the key for itself.
+      // A menu or dialog above the drawer has already handled the key.
       if (event.key === "Escape" && !event.defaultPrevented) close()
     }
     drawerRef.current?.focus({ preventScroll: true })

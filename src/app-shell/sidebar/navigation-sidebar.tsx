@@ -30,7 +30,7 @@ interface BodyProps extends SidebarContentProps {
   readonly closeDrawer: () => void
 }
 
-/** Memoised, so that a drag of the sidebar's edge redraws none of it. */
+/** Memoised, so that it doesn't render while the sidebar's edge is dragged. */
 const SidebarBody = memo(function SidebarBody(props: BodyProps) {
   const { actions, userProfile, activeListPage, collapsed, onToggle, closeDrawer, isLoading, ...lists } = props
   const { onThreadSelect } = actions

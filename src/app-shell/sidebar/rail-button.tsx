@@ -2,7 +2,7 @@ import { Button, type ButtonProps } from "#design-system/controls/button.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { FOCUS_RING_INSET } from "#design-system/styles/shared-classes.ts"
 
-/** A destination in the collapsed sidebar. */
+/** A navigation link in the collapsed sidebar. */
 export const RailButton = ({ active, className, ...props }: ButtonProps & { readonly active: boolean }) => (
   <Button
     variant="ghost"

@@ -7,16 +7,19 @@ const LIST_PAGES = ["home", "workspaces", "threads", "artifacts", "automations",
 
 export type ListPage = (typeof LIST_PAGES)[number]
 
-/** A page below a list, such as one thread, has a row of its own or none. A skill's page belongs to Customize. */
+/**
+ * The list page whose entry is highlighted for a path. The page of one thread, for example, highlights none; that of a
+ * skill belongs to Customize.
+ */
 export const listPageOf = (path: string): ListPage | null =>
   path.startsWith("/customize/")
     ? "customize"
     : (LIST_PAGES.find((page) => path === `/${page}` || path === `/${page}/`) ?? null)
 
-/** What the sidebar asks of the shell. Keep the functions stable: a new one redraws every row. */
+/** The sidebar's callbacks. Keep their identity stable: a new function renders every row. */
 export interface SidebarActions {
   readonly onHome: () => void
-  /** A destination without its action is not shown. */
+  /** An entry without its callback isn't shown. */
   readonly onWorkspacesHeaderClick?: (() => void) | undefined
   readonly onThreadsListClick?: (() => void) | undefined
   readonly onArtifactsListClick?: (() => void) | undefined

@@ -6,7 +6,7 @@ import { OrvoLogo } from "#design-system/icons/orvo-logo.tsx"
 import { Wordmark } from "#design-system/icons/wordmark.tsx"
 import { SidebarRailTooltip } from "./sidebar-rail-tooltip.tsx"
 
-/** One button closes and expands, so that it keeps the focus through the change. */
+/** The same button collapses and expands the sidebar, so that it keeps the focus. */
 export const SidebarHeader = ({
   collapsed,
   onToggle,

@@ -22,7 +22,7 @@ const Failure = ({ text, children }: { readonly text: string; readonly children?
   </div>
 )
 
-/** The end of the recents: what failed, or the way to more. */
+/** The end of the recent threads: an error, or the control that loads more. */
 export const SidebarListStatus = ({ status }: { readonly status: NavListStatus | undefined }) => {
   if (status?.failed) {
     return (

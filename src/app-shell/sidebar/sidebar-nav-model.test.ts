@@ -5,7 +5,7 @@ const thread = (id: string, pinnedAt: number) =>
   ({ kind: "thread", id, pinnedAt, title: id, unread: false, active: false, workspaceId: null }) as const
 const item = (kind: PinnedItemRow["kind"], id: string, pinnedAt: number) => ({ kind, id, pinnedAt, content: null })
 
-test("pins interleave by time, then by id, then by list; only automations are sorted first", () => {
+test("pinned items are merged by time, then by id, then by list; only automations are sorted first", () => {
   const merged = mergePinnedItems([thread("a", 5), thread("b", 9)], {
     pinnedArtifacts: [item("artifact", "z", 5), item("artifact", "a", 5)],
     pinnedAutomations: [item("automation", "a", 1), item("automation", "b", 7)],

@@ -3,7 +3,7 @@ import { compareIdsDescending } from "#web/threads/nav/thread-nav-model.ts"
 import type { PinnedThreadNavRow, ThreadNavRow } from "#web/threads/nav/thread-nav-rows.ts"
 import { useThreadNav } from "#web/threads/nav/use-thread-nav.ts"
 
-/** Something pinned that isn't a thread. The room that owns it draws the row; the sidebar only gives it its place. */
+/** A pinned item that isn't a thread. Its own room renders the row; the sidebar only places it. */
 export interface PinnedItemRow {
   readonly kind: "artifact" | "automation"
   readonly id: string
@@ -29,7 +29,7 @@ export interface SidebarLists {
 }
 
 export interface OtherPins {
-  /** In the library's order. */
+  /** In the order of the library. */
   readonly pinnedArtifacts?: ReadonlyArray<PinnedItemRow> | undefined
   readonly pinnedAutomations?: ReadonlyArray<PinnedItemRow> | undefined
 }
@@ -37,7 +37,7 @@ export interface OtherPins {
 const comparePins = (one: SidebarNavRow, other: SidebarNavRow): number =>
   other.pinnedAt - one.pinnedAt || compareIdsDescending(one.id, other.id)
 
-/** Interleaves the lists, the latest pin first. Threads and artifacts keep the order that the backend gave them. */
+/** Merges the lists, the latest pin first. Threads and artifacts keep the order in which the backend returned them. */
 export const mergePinnedItems = (
   threads: ReadonlyArray<PinnedThreadNavRow>,
   { pinnedArtifacts = [], pinnedAutomations = [] }: OtherPins,
@@ -59,7 +59,7 @@ export const useSidebarNavModel = ({ pinnedArtifacts, pinnedAutomations }: Other
   const { pinned, recents, isLoading, error, hasMore, loadMoreError, loadMore, refresh } = useThreadNav()
   const failed = error !== null
 
-  // Read when it is asked for: a function that changed with the rows would redraw them all.
+  // Read through a ref: a callback that changed with the rows would render them all.
   const latest = useRef({ pinned, recents })
   useLayoutEffect(() => {
     latest.current = { pinned, recents }

@@ -68,7 +68,7 @@ test.each<[string, () => unknown, string]>([
   expect([shownAndStored(), document.body.style.cursor]).toEqual([expected, ""])
 })
 
-test("keys are stored when the handle is left, and dropped when the window or the layout changes first", async () => {
+test("a width set by keyboard is stored on blur, and discarded when the window or the layout changes first", async () => {
   const events = recordAnalytics()
   const { rerender } = show("272")
   const nudge = () => fireEvent.keyDown(handle(), { key: "ArrowRight" })

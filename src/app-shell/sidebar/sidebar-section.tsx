@@ -18,7 +18,7 @@ export const SidebarSection = ({ label, expanded, onToggle, headerRef, children 
   const bodyId = useId()
   const bodyRef = useRef<HTMLDivElement>(null)
   const toggle = ({ currentTarget }: MouseEvent<HTMLButtonElement>) => {
-    // Not every browser focuses a button that is clicked, and the focus would go with the rows.
+    // Not every browser focuses a clicked button, and the focus would be lost with the rows.
     if (bodyRef.current?.contains(document.activeElement)) currentTarget.focus()
     onToggle()
   }

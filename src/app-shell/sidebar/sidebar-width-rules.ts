@@ -19,7 +19,9 @@ export const sidebarMaxWidth = (): number =>
 
 export const clampSidebarWidth = (width: number): number => within(width, sidebarMaxWidth())
 
-/** The width that a wish gets. Near the default it gets the default, which is otherwise hard to hit again. */
+/**
+ * Fits a requested width to the limits and the window. It snaps to the default, which is otherwise hard to hit again.
+ */
 export const snapSidebarWidth = (wanted: number): number => {
   const rounded = Math.round(wanted)
   const clamped = clampSidebarWidth(rounded)
@@ -39,9 +41,9 @@ export const sidebarWidthForKey = (
   return key === "End" ? SIDEBAR_MAX_WIDTH : null
 }
 
-/** Not fitted to the window: the wish outlives a window that is small for a while. */
+/** Not limited by the window's size, so that the chosen width returns when a small window grows again. */
 export const readStoredSidebarWidth = (): number =>
   within(storedWidth.read() ?? SIDEBAR_DEFAULT_WIDTH, SIDEBAR_MAX_WIDTH)
 
-/** Says whether the width could be stored. */
+/** Returns whether the width could be stored. */
 export const storeSidebarWidth = (width: number): boolean => storedWidth.write(width)

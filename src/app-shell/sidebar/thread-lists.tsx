@@ -17,7 +17,7 @@ interface Props extends Omit<SidebarLists, "isLoading"> {
   readonly onOpen: (threadId: string, section: SidebarSectionId) => void
 }
 
-/** "Pinned" and "Recents", with what can be done to a thread from its row. */
+/** "Pinned" and "Recents", with the actions for each thread. */
 export const ThreadLists = ({ pinned, recents, navListStatus, actions, onOpen }: Props) => {
   const { renderThreadActions, onRenameThread, onMoveThread, onDeleteThread } = actions
   const [expanded, setExpanded] = useAtom(sidebarSectionsExpandedAtom)

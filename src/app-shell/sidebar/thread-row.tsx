@@ -22,7 +22,7 @@ const MENU_TRIGGER = (
 /** The ring goes around the whole row, although its button ends before the menu's. */
 const ROW_FOCUS_RING = "ring-ring ring-inset has-[>button:focus-visible]:ring-2"
 
-/** A finger can't hover. */
+/** Always visible on touch screens, which have no hover. */
 const SLOT_ON_TOUCH = "pointer-coarse:w-6 pointer-coarse:pl-1 pointer-coarse:opacity-100"
 
 export const ThreadRow = memo(function ThreadRow({ row, section, onOpen, renderMenu }: ThreadRowProps) {

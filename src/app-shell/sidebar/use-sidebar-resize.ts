@@ -8,7 +8,7 @@ interface Dragging {
   readonly pointerId: number
   readonly startX: number
   readonly startWidth: number
-  /** Escape was pressed. The pointer is still down, and does nothing more. */
+  /** Escape was pressed. The pointer is still down, but no longer changes the width. */
   readonly canceled: boolean
 }
 
@@ -17,7 +17,10 @@ type SidebarResizeState = { readonly _tag: "Idle" } | { readonly _tag: "Keyboard
 
 const IDLE: SidebarResizeState = { _tag: "Idle" }
 
-/** The pointer soon leaves the thin handle: the whole page shows the drag, and Escape is heard wherever the focus is. */
+/**
+ * The pointer soon leaves the thin handle, so the whole page gets the drag cursor, and Escape works wherever the focus
+ * is.
+ */
 const usePageWhileDragging = (isDragging: boolean, onEscape: () => void): void => {
   const escape = useEffectEvent(onEscape)
   useEffect(() => {
@@ -83,7 +86,7 @@ export const useSidebarResize = (enabled: boolean) => {
       frame.request(() => widths.setWidth(drag.startWidth + clientX - drag.startX))
     },
     onPointerUp: (event: PointerEvent) => finishDrag(event, event.clientX),
-    // A cancel carries no position of its own.
+    // A `pointercancel` event has no position.
     onPointerCancel: (event: PointerEvent) => finishDrag(event, lastX.current),
     onDoubleClick: () => {
       widths.resetWidth()

@@ -10,7 +10,9 @@ import {
   storeSidebarWidth,
 } from "./sidebar-width-rules.ts"
 
-/** Two widths: the committed one is the user's remembered wish, the displayed one follows gestures and the window. */
+/**
+ * Two widths: the committed one is what the user chose, and is stored; the displayed one follows drags and the window.
+ */
 export const useSidebarWidth = () => {
   const [storedWidth] = useState(readStoredSidebarWidth)
   const committed = useRef(storedWidth)
@@ -51,7 +53,7 @@ export const useSidebarWidth = () => {
     committedWidth,
     restoreCommittedWidth,
     commitWidth,
-    /** Gives the width that was applied. */
+    /** Returns the width that was applied. */
     setWidth: (wanted: number): number => {
       const applied = snapSidebarWidth(wanted)
       setDisplayed(applied)

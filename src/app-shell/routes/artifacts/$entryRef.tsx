@@ -15,7 +15,7 @@ function ArtifactEntryRoutePage() {
   const { history, navigate } = useRouter()
   const isClosed = useRef(false)
 
-  // A deletion closes the page twice: by its answer, and by its event.
+  // A deletion calls this twice: after its response, and on its event.
   const close = () => {
     if (isClosed.current) return
     isClosed.current = true
