@@ -4,7 +4,7 @@ import { cn } from "../styles/cn.ts"
 import { hasDisplayContent } from "./has-display-content.ts"
 import { Icon } from "../icons/icon.tsx"
 
-export type AttachmentStatus = "default" | "uploading" | "error"
+type AttachmentStatus = "default" | "uploading" | "error"
 
 interface AttachmentChipIconProps {
   readonly status: AttachmentStatus

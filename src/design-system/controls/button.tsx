@@ -30,7 +30,7 @@ const SIZES = {
 }
 
 export type ButtonVariant = keyof typeof VARIANTS
-export type ButtonSize = keyof typeof SIZES
+type ButtonSize = keyof typeof SIZES
 
 interface ButtonLook {
   readonly variant?: ButtonVariant | undefined

@@ -14,7 +14,7 @@ const VARIANTS = {
   warning: QUIET,
 }
 
-export type BadgeVariant = keyof typeof VARIANTS
+type BadgeVariant = keyof typeof VARIANTS
 
 const STATUS_ICON: Partial<Record<BadgeVariant, { readonly icon: string; readonly className: string }>> = {
   informational: { icon: "ph:info", className: "text-info" },

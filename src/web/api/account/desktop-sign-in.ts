@@ -11,7 +11,7 @@ export const MICROSOFT_SIGNIN_UNAVAILABLE_MESSAGE =
 export const SIGNIN_OPTION_UNAVAILABLE_MESSAGE =
   "That sign-in option isn't available right now. Please sign in with Google."
 
-/** The reason of a denied sign-in that selects one of the two messages. */
+/** The reason for a denied sign-in that selects one of the two messages. */
 export const PROVIDER_UNAVAILABLE_REASON = "provider_unavailable"
 
 export const isDesktopLoginProvider = Schema.is(DesktopLoginProviderSchema)
@@ -24,7 +24,7 @@ export const DesktopLoginOptions = Schema.Struct({
 export type DesktopLoginOptions = typeof DesktopLoginOptions.Type
 
 export const DesktopSignupAttributionRequest = Schema.Struct({
-  /** Of the sign-in that created the account. */
+  /** The OAuth state of the sign-in that created the account. */
   state: textUpTo(DESKTOP_ATTRIBUTION_STATE_MAX),
   platform: Schema.Literals(DESKTOP_AUTH_PLATFORMS),
 })

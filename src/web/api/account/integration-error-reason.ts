@@ -1,4 +1,4 @@
-/** In order: a text that names both a denied access and a scope is about the scope. */
+/** The first match wins: a text that names both a denied access and a scope is about the scope. */
 const RULES = [
   ["management_not_configured", ["management api not configured"]],
   ["management_token_failed", ["service not enabled", "management token", "get-user returned 401"]],

@@ -1,5 +1,5 @@
 import { Schema } from "effect"
 import { SessionEvent } from "#contract/session/session-event.ts"
 
-/** The events by whom they concern. None concerns a whole organisation yet. */
+/** The session events by the kind of subject that they concern. None concerns a whole organisation yet. */
 export const sessionEventRegistry = { user: SessionEvent, organization: Schema.Never } as const

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { isSettingsPath } from "./settings-path.ts"
 
-test("the settings are their path and what lies below it, not what begins with its letters", () => {
+test("only the settings' path and the paths below it count as settings, not others with the same prefix", () => {
   expect(["/settings", "/settings/connectors", "/settingsx"].map(isSettingsPath)).toEqual([true, true, false])
 })

@@ -33,7 +33,7 @@ const StoredChipAction = Schema.Struct({
   expiresAt: Schema.optionalKey(Schema.String),
 })
 
-/** Messages from before chips had a purpose show the choice of modality by its two labels alone. */
+/** Older messages have chips without a purpose. Their two labels identify the choice of modality. */
 const impliedPurpose = (chips: ReadonlyArray<ChipOption>) =>
   chips.length === MODALITY_CHOICE_LABELS.length &&
   chips.every(({ label }, index) => label === MODALITY_CHOICE_LABELS[index])

@@ -27,7 +27,7 @@ const broken = [
   null,
 ]
 
-test("a bad card hides neither its message nor the other cards, and is counted", () => {
+test("an invalid card is dropped and counted, and its message and the other cards stay", () => {
   const warnings = recordConsole("warn")
   const questions = { type: "question_sequence", questions: [question(1), question(3)] }
   const message = {
@@ -51,7 +51,7 @@ test("a bad card hides neither its message nor the other cards, and is counted",
   expect(accepts(MessageWire, { ...message, actions: link })).toBe(false)
 })
 
-test("the agent's metadata is as tolerant, and keeps absent and null apart", () => {
+test("the agent's metadata also drops invalid cards, and distinguishes absent from null", () => {
   recordConsole("warn")
   const tokenUsage = { inputTokens: 1, outputTokens: 1, totalTokens: 2 }
   const metadata = { _tag: "metadata", modelUsed: "m", finishReason: "stop", tokenUsage, artifacts: [], traceId: null }

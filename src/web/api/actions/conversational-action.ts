@@ -35,7 +35,7 @@ export type ConversationalAction = typeof ConversationalAction.Type
 
 const decodeAction = Schema.decodeUnknownOption(ConversationalAction)
 
-/** Keeps the entries that are actions, in their order: one bad card hides neither its message nor another card. */
+/** Keeps the valid actions, in their order, so that one invalid card hides neither its message nor another card. */
 export const decodeConversationalActions = (values: ReadonlyArray<unknown>): ReadonlyArray<ConversationalAction> => {
   const actions = values.flatMap((value) => Option.toArray(decodeAction(value)))
   const droppedCount = values.length - actions.length

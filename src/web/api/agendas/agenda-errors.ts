@@ -27,7 +27,7 @@ export const AgendaTitleViolation = Schema.Struct({
   length: Schema.Int,
   cap: Schema.Int,
   words: Schema.String,
-  /** The title came with the id of a stored entry, so it may be a faulty copy and no renaming. */
+  /** The title belongs to an entry that is already stored, so it may be a faulty copy rather than a renaming. */
   storedId: Schema.Boolean,
 })
 export type AgendaTitleViolation = typeof AgendaTitleViolation.Type
@@ -40,7 +40,7 @@ const describeViolation = ({ cap, length, position, preview, storedId, words }: 
     : `${title} ${excess} Rewrite it as a ${words} word label.`
 }
 
-/** Its message is for the assistant, which reads it and tries again. */
+/** The message is for the assistant, which reads it and retries. */
 export class AgendaTitleTooLong extends Schema.TaggedError<AgendaTitleTooLong>()(
   "AgendaTitleTooLong",
   { violations: Schema.Array(AgendaTitleViolation) },

@@ -31,7 +31,7 @@ export type AgendaItemKind = typeof AgendaItemKind.Type
 
 const isItemKind = Schema.is(AgendaItemKind)
 
-/** A kind that is missing or that this client doesn't know must not cost the whole agenda. */
+/** An item whose kind is missing or unknown to this client must not make the whole agenda fail to decode. */
 const LenientItemKind = Schema.Json.pipe(
   Schema.decodeTo(AgendaItemKind, {
     decode: SchemaGetter.transform((kind) => (isItemKind(kind) ? kind : "tell")),
@@ -46,9 +46,9 @@ export const AgendaItem = Schema.Struct({
   kind: LenientItemKind,
   covered: Schema.Boolean,
   outcome: Schema.NullOr(AgendaLabel),
-  /** The assistant added it during the call. */
+  /** Present if the assistant added the entry during the call. */
   origin: Schema.optionalKey(Schema.Literal("agentLive")),
-  /** Marked by hand. */
+  /** Present if the user marked the entry as covered by hand. */
   coveredBy: Schema.optionalKey(Schema.Literal("seller")),
   trackerCovered: Schema.optionalKey(Schema.Literal(true)),
 })
@@ -57,7 +57,7 @@ export type AgendaItem = typeof AgendaItem.Type
 export const AgendaTopic = Schema.Struct({ ...AgendaItem.fields, items: listUpTo(AGENDA_ITEMS_MAX, AgendaItem) })
 export type AgendaTopic = typeof AgendaTopic.Type
 
-/** An agenda as somebody sees it who doesn't own it. */
+/** An agenda as seen by users other than its owner. */
 export const SharedMeetingAgenda = Schema.Struct({
   id: AgendaId,
   title: AgendaLabel,
@@ -65,7 +65,7 @@ export const SharedMeetingAgenda = Schema.Struct({
   name: Schema.optionalKey(Schema.String),
   topics: listUpTo(AGENDA_TOPICS_MAX, AgendaTopic),
   phase: AgendaPhase,
-  /** Raised by every change. */
+  /** Incremented by every change. */
   revision: Schema.Int,
   focusTopicId: Schema.NullOr(UuidText),
   health: AgendaHealth,
@@ -84,7 +84,7 @@ export type MeetingAgenda = typeof MeetingAgenda.Type
 export const AgendaCoverageChange = Schema.Struct({
   covered: Schema.Boolean,
   expectedRevision: Schema.optionalKey(wholeNumberFrom(1)),
-  /** Fresh for each click, so that the backend knows a request that is sent again. */
+  /** Generated for each click, so that the backend recognises a repeated request. */
   operationId: UuidText,
 })
 export type AgendaCoverageChange = typeof AgendaCoverageChange.Type

@@ -9,7 +9,7 @@ export const SendAgentMessageRequest = Schema.Struct({
 })
 export type SendAgentMessageRequest = typeof SendAgentMessageRequest.Type
 
-/** "give-up": the client has stopped waiting for a stream that it couldn't recover. */
+/** "give-up" means that the client stopped waiting for a stream that it couldn't recover. */
 export const CancelGenerationRequest = Schema.Struct({
   threadId: Schema.String,
   initiator: Schema.optionalKey(Schema.Literals(["user", "give-up"])),

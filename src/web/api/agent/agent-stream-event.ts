@@ -6,12 +6,10 @@ import { TokenCounts } from "../threads/message.ts"
 export const ArtifactRef = Schema.Struct({ id: Schema.String, kind: Schema.String, title: Schema.String })
 export type ArtifactRef = typeof ArtifactRef.Type
 
-export const GenerationStartedEvent = Schema.TaggedStruct("generation_started", {})
-export type GenerationStartedEvent = typeof GenerationStartedEvent.Type
+const GenerationStartedEvent = Schema.TaggedStruct("generation_started", {})
 
 /** The next piece of the reply. */
-export const TokenEvent = Schema.TaggedStruct("token", { content: Schema.String })
-export type TokenEvent = typeof TokenEvent.Type
+const TokenEvent = Schema.TaggedStruct("token", { content: Schema.String })
 
 /** A tool call begins. `label` is what the screen shows while it runs. */
 export const WorkStartEvent = Schema.TaggedStruct("work_start", {
@@ -39,8 +37,8 @@ export const MetadataEvent = Schema.TaggedStruct("metadata", {
 export type MetadataEvent = typeof MetadataEvent.Type
 
 /**
- * A generation's last event; a stream that ends without one was lost. "producer_lost" means that the backend lost the
- * process that was answering.
+ * A generation's last event. A stream that ends without one was interrupted. "producer_lost" means that the backend
+ * lost the process that generated the reply.
  */
 export const TerminalAgentEvent = Schema.Union([
   Schema.TaggedStruct("completed", {}),

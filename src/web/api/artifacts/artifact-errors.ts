@@ -4,7 +4,7 @@ export class ArtifactNotFound extends apiError<ArtifactNotFound>()("ArtifactNotF
 
 export class AlreadyPromoted extends apiError<AlreadyPromoted>()("AlreadyPromoted", 200) {}
 
-/** A list was asked for with neither a thread nor a workspace. */
+/** A list was requested with neither a thread nor a workspace. */
 export class MissingScopeFilter extends apiError<MissingScopeFilter>()("MissingScopeFilter", 400) {}
 
 export class InvalidArtifactName extends apiError<InvalidArtifactName>()("InvalidArtifactName", 400) {}

@@ -47,7 +47,7 @@ export const WorkspaceArtifactItem = Schema.Struct({
 })
 export type WorkspaceArtifactItem = typeof WorkspaceArtifactItem.Type
 
-/** What a message shows of an artifact that it names, also after the artifact is gone. */
+/** The card of an artifact that a message refers to. It stays after the artifact has been deleted. */
 export const ArtifactCard = Schema.Union([
   Schema.Struct({ state: Schema.Literal("live"), summary: ArtifactListItem }),
   Schema.Struct({

@@ -72,7 +72,7 @@ export class ArtifactsGroup extends HttpApiGroup.make("artifacts")
       error: WorkspaceNotFound,
     }),
     HttpApiEndpoint.get("resolveCards", "/artifacts/resolve-cards", {
-      // An empty list leaves no trace in a query.
+      // An empty list can't be expressed in a query, so the parameter is absent then.
       query: { ids: defaulted(Schema.Array(UuidText), []) },
       success: Schema.Array(ArtifactCard),
     }),

@@ -18,7 +18,7 @@ test.each([
   expect(readAs(CatchUpResponse, { ...result, ...sent })).toStrictEqual({ ...result, ...read })
 })
 
-test("no reason travels as null", () => {
+test("a missing reason is sent as null", () => {
   expect(Schema.encodeSync(Schema.toCodecJson(CatchUpResponse))(result)).toEqual({ ...result, reason: null })
 })
 

@@ -5,7 +5,7 @@ export class OnCallActionsDisabled extends apiError<OnCallActionsDisabled>()("On
 
 export class CallSessionNotFound extends apiError<CallSessionNotFound>()("CallSessionNotFound", 404) {}
 
-/** `attemptId` names the attempt that is already under way. */
+/** `attemptId` identifies the attempt that is already running. */
 export class AlreadyPending extends Schema.TaggedError<AlreadyPending>()(
   "AlreadyPending",
   { message: Schema.String, attemptId: Schema.String },

@@ -4,19 +4,19 @@ import { CompanionCardKind } from "../actions/action-records.ts"
 import { AgentStreamEvent } from "../agent/agent-stream-event.ts"
 import { FilledText } from "../common/fields.ts"
 
-export const OnCallActionKind = Schema.Literals(["catch-up", "what-next", "ask-agent"])
-export type OnCallActionKind = typeof OnCallActionKind.Type
-
 export const CardLane = Schema.Literals(["fast", "full"])
 export type CardLane = typeof CardLane.Type
 
-/** Why an action has nothing to say. */
+/** Why an action has no result. */
 export const OnCallActionReason = Schema.Literals(["no_transcript", "nothing_coachable", "no_prospect_question"])
 export type OnCallActionReason = typeof OnCallActionReason.Type
 
 const isReason = Schema.is(OnCallActionReason)
 
-/** A reason that this client doesn't know must not cost the answer: it reads as none, and none travels as null. */
+/**
+ * A reason that is unknown to this client must not make the response fail to decode: it reads as no reason. No reason
+ * is sent as null.
+ */
 const LenientReason = Schema.optionalKey(Schema.Json).pipe(
   Schema.decodeTo(Schema.optionalKey(OnCallActionReason), {
     decode: SchemaGetter.transformOptional(Option.filter(isReason)),

@@ -7,7 +7,7 @@ import { MARA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { TranscriptRelayGroup } from "./transcript-relay-group.ts"
 
-// A reader gives up for good on a 404, so a passing failure must not look like one.
+// Clients stop retrying on a 404, so a transient failure must have another status.
 test.each([
   [new RecordingSessionNotFound({ message: "gone" }), 404],
   [new TranscriptStreamFailed({ message: "down" }), 500],

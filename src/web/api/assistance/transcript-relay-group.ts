@@ -6,7 +6,7 @@ import { Authorization } from "../common/authorization.ts"
 import { taggedErrorBodyAt } from "../common/tagged-error-body.ts"
 import { envelopedEventStream, sseEnvelope } from "../streams/event-stream.ts"
 
-/** First what has been said so far, then each new segment. The id is a bot session's or a desktop recording's. */
+/** Sends the transcript so far, then each new segment. The id is that of a bot session or a desktop recording. */
 export class TranscriptRelayGroup extends HttpApiGroup.make("transcriptRelay")
   .add(
     HttpApiEndpoint.get("streamSession", "/transcript/sessions/:id/stream", {

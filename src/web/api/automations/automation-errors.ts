@@ -44,7 +44,7 @@ export class InvalidCardAction extends Schema.TaggedError<InvalidCardAction>()(
   { httpApiStatus: 400 },
 ) {}
 
-/** `connectors` are those at fault. */
+/** `connectors` are the ones that make the automation invalid. */
 export class InvalidAutomation extends Schema.TaggedError<InvalidAutomation>()(
   "InvalidAutomation",
   {

@@ -69,7 +69,7 @@ export const interventionOutcomeNeedsId = Schema.makeFilter<
     "an intervention outcome needs an intervention identifier",
 )
 
-/** What a run and its result both tell. */
+/** The fields that a run and its result share. */
 const work = {
   failureCode: Schema.optionalKey(AutomationRunFailureCode),
   interventionOutcome: Schema.optionalKey(InterventionOutcome),
@@ -92,8 +92,8 @@ export const AutomationRunResult = Schema.Struct({
 }).check(failureCodeNeedsFailure)
 export type AutomationRunResult = typeof AutomationRunResult.Type
 
-/** What is known of a run when it starts. */
-export const AutomationRunStart = Schema.Struct({
+/** The fields of a run that are known when it starts. */
+const AutomationRunStart = Schema.Struct({
   organizationId: OrganizationId,
   userId: UserId,
   automationId: AutomationId,
@@ -103,7 +103,7 @@ export const AutomationRunStart = Schema.Struct({
   subjectKey: Schema.optionalKey(Schema.String),
   subjectAt: Schema.optionalKey(Schema.Date),
   subjectLabel: Schema.optionalKey(Schema.String),
-  /** When it was due. */
+  /** When the run was due. */
   targetAt: Schema.Date,
   jobId: Schema.optionalKey(ScheduledJobId),
   interventionId: Schema.optionalKey(InterventionId),
@@ -113,7 +113,6 @@ export const AutomationRunStart = Schema.Struct({
   attemptStartedAt: Schema.optionalKey(Schema.Date),
   startedAt: Schema.Date,
 })
-export type AutomationRunStart = typeof AutomationRunStart.Type
 
 export const AutomationRun = Schema.Struct({
   id: RunId,
@@ -123,7 +122,7 @@ export const AutomationRun = Schema.Struct({
   summary: Schema.optionalKey(Schema.String),
   ...work,
   interventionEndedAt: Schema.optionalKey(Schema.Date),
-  /** Where the run did its work; `threadId` is where it posted. */
+  /** The thread in which the run did its work; `threadId` is the one in which it posted. */
   runThreadId: Schema.optionalKey(ThreadId),
   threadId: Schema.optionalKey(ThreadId),
   threadTitle: Schema.optionalKey(Schema.String),

@@ -29,7 +29,7 @@ export const AutomationTrigger = Schema.Struct({
 })
 export type AutomationTrigger = typeof AutomationTrigger.Type
 
-/** Distances from the event, on whichever side of it the trigger lies. */
+/** Limits in minutes before or after the event, whichever side the trigger is on. */
 export const TriggerBounds = Schema.Struct({
   offsetMinMinutes: Schema.Finite,
   offsetMaxMinutes: Schema.Finite,
@@ -49,7 +49,7 @@ export const triggerBoundsOf = ({ offsetMinutes }: Timing): TriggerBounds =>
       }
     : { offsetMinMinutes: 0, offsetMaxMinutes: TRIGGER_OFFSET_MAX_MINUTES }
 
-/** No part of the schema: the backend answers a breach with `InvalidAutomation` and the bounds. */
+/** Not part of the schema, because the backend responds to a violation with `InvalidAutomation` and the bounds. */
 export const isTriggerInBounds = (timing: Timing): boolean => {
   const { offsetMaxMinutes, offsetMinMinutes, toleranceMaxMinutes = Infinity } = triggerBoundsOf(timing)
   const distance = Math.abs(timing.offsetMinutes)

@@ -46,7 +46,10 @@ export const AutomationDescription = Schema.Struct({
 export type AutomationDescription = typeof AutomationDescription.Type
 
 export const UpcomingRuns = Schema.Struct({
-  /** While false, an empty list doesn't mean that nothing is due. */
+  /**
+   * False if the backend doesn't know the next events, such as without a calendar. An empty list then doesn't mean that
+   * no run is due.
+   */
   known: Schema.Boolean,
   runs: Schema.Array(
     Schema.Struct({ subjectKey: Schema.String, subjectAt: Schema.Date, runsAt: Schema.Date, label: Schema.String }),
@@ -65,7 +68,7 @@ export const AutomationSummary = Schema.Struct({
 })
 export type AutomationSummary = typeof AutomationSummary.Type
 
-/** An event that a run by hand can be about. */
+/** An event that can be chosen as the subject of a manual run. */
 export const SubjectChoice = Schema.Struct({ reference: Schema.String, label: Schema.String, subjectAt: Schema.Date })
 export type SubjectChoice = typeof SubjectChoice.Type
 

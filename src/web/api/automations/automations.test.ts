@@ -26,7 +26,7 @@ const result = { outcome: "succeeded", summary: "", ...work }
 const NEEDS_FAILURE = "a failure code needs a failed outcome"
 const NEEDS_ID = "an intervention outcome needs an intervention identifier"
 
-test("a failed run may name its code and what came of its intervention", () => {
+test("a failed run can have a failure code and the outcome of its intervention", () => {
   const failed = { outcome: "failed", failureCode: "stopped", interventionOutcome: "expired" }
   expect(accepts(AutomationRun, { ...run, ...failed, interventionId: id, result: { ...result, ...failed } })).toBe(true)
 })
@@ -41,14 +41,14 @@ test.each([
   expect(readAs(AutomationRun, { ...run, ...fields })).toContain(`refused: ${message}`)
 })
 
-test("a rerun names its card wholly or not at all", () => {
+test("a rerun needs all fields of its card or none", () => {
   expect([{}, { threadId: "t", messageId: "m" }].map((body) => accepts(RerunRequest, body))).toEqual([true, true])
   for (const body of [{ threadId: "t" }, { messageId: "m" }]) {
     expect(readAs(RerunRequest, body)).toBe("refused: a rerun names both the thread and the message, or neither")
   }
 })
 
-test("every value of an attribute has a label of its own, not an inherited one", () => {
+test("every value of an attribute has its own label, not one inherited from the object prototype", () => {
   const attribute = { name: "n", label: "l", kind: "string", valueLabels: { external: "External" } }
   expect(accepts(EventTypeAttribute, { ...attribute, values: ["external"] })).toBe(true)
   expect(readAs(EventTypeAttribute, { ...attribute, values: ["external", "constructor"] })).toBe(
@@ -56,7 +56,7 @@ test("every value of an attribute has a label of its own, not an inherited one",
   )
 })
 
-test("a list of runs has 20 unless it asks for 1 to 100, and takes only cursors of the backend's kind", () => {
+test("a list of runs has 20 entries by default and from 1 to 100 on request, and accepts only valid cursors", () => {
   expect(readAs(RunListQuery, { cursor: "a-b_9" })).toEqual({ limit: 20, cursor: "a-b_9" })
   const refused = [{ limit: 0 }, { limit: 101 }, { cursor: "a=" }, { cursor: "a".repeat(257) }]
   expect(refused.filter((query) => accepts(RunListQuery, query))).toEqual([])

@@ -1,7 +1,7 @@
 import { Schema } from "effect"
 import { GOOGLE_CALENDAR_SCOPE, MICROSOFT_CALENDAR_SCOPE } from "#contract/session/desktop-auth.ts"
 
-/** What a connection is asked for: a name, and the scopes that it needs. */
+/** One use of a calendar connection: its name, and the scopes that it needs. */
 export const CalendarIntegration = Schema.Struct({ name: Schema.String, scopes: Schema.Array(Schema.String) })
 export type CalendarIntegration = typeof CalendarIntegration.Type
 
@@ -11,7 +11,7 @@ export const MICROSOFT_INTEGRATION_SCOPES = {
   "microsoft-calendar": [MICROSOFT_CALENDAR_SCOPE, "offline_access"],
 } as const
 
-/** Google lets the user untick scopes on its consent page, so a connection alone proves nothing. */
+/** Checks the scopes too: Google lets the user untick scopes on its consent page, so being connected isn't enough. */
 export const holdsIntegration = (
   connection: { readonly connected: boolean; readonly grantedScopes: ReadonlyArray<string> },
   { scopes }: CalendarIntegration,

@@ -17,7 +17,7 @@ test("an absent series reads as null, and an absent availability stays absent", 
   expect(readAs(CalendarMeeting, meeting)).toStrictEqual({ ...meeting, seriesId: null })
 })
 
-test("a change is told by its tag, in the short form or the long", () => {
+test("a change event is recognised by its tag, in both of its forms", () => {
   const short = { _tag: "calendar_changed", timestamp: "now" }
   const long = { ...short, userId: "u", emittedAt: "now" }
   expect([short, long].map((event) => readAs(CalendarStreamEvent, event))).toEqual([short, long])

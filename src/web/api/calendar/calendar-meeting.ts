@@ -36,7 +36,7 @@ export type CalendarMeeting = typeof CalendarMeeting.Type
 export const TimeRangeParams = Schema.Struct({ start: Schema.optional(Schema.Date), end: Schema.optional(Schema.Date) })
 export type TimeRangeParams = typeof TimeRangeParams.Type
 
-/** In either form it means: read the calendar again. */
+/** Both forms mean that the calendar has changed and must be reloaded. */
 export const CalendarStreamEvent = Schema.Union([
   CalendarChangedSignal,
   Schema.TaggedStruct("calendar_changed", { timestamp: Schema.String }),

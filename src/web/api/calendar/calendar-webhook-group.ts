@@ -3,7 +3,7 @@ import { HttpApiEndpoint, HttpApiGroup, HttpApiSchema } from "effect/http-api"
 import { OkResponse } from "../common/answers.ts"
 import { apiError } from "../common/api-error.ts"
 
-/** Answered with 200: the provider would send a refused notification again and again. */
+/** Has status 200, because the provider would resend a refused notification again and again. */
 export class WatchNotificationInvalid extends apiError<WatchNotificationInvalid>()("WatchNotificationInvalid", 200) {}
 
 export class WatchNotificationNotRecorded extends apiError<WatchNotificationNotRecorded>()(
@@ -11,7 +11,7 @@ export class WatchNotificationNotRecorded extends apiError<WatchNotificationNotR
   503,
 ) {}
 
-/** The calendar providers call these. They are part of no client. */
+/** Called by the calendar providers, and not part of any client. */
 export class CalendarWebhookGroup extends HttpApiGroup.make("calendarWebhook").add(
   HttpApiEndpoint.post("calendarWebhook", "/webhooks/calendar", {
     headers: {

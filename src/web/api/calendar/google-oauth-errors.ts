@@ -18,7 +18,10 @@ export class ConnectionFailed extends Schema.TaggedError<ConnectionFailed>()(
   { httpApiStatus: 502 },
 ) {}
 
-/** The calendar is connected, but the backend won't hear of its changes. A failure, although its status is a 2xx. */
+/**
+ * The calendar is connected, but the backend couldn't subscribe to its changes. This is a failure, although its status
+ * is a 2xx.
+ */
 export class WatchSetupFailed extends Schema.TaggedError<WatchSetupFailed>()(
   "WatchSetupFailed",
   { message: Schema.String, grantedScopes: Schema.Array(Schema.String) },

@@ -20,7 +20,7 @@ export class GoogleOAuthGroup extends HttpApiGroup.make("googleOAuth")
       payload: GoogleOAuthCompleteInput,
       ...grant,
     }),
-    // Takes over the grant that the sign-in left with the identity service, so that the user consents only once.
+    // Reuses the grant that the identity service holds since the sign-in, so that the user consents only once.
     HttpApiEndpoint.post("importGoogleOAuthFromAuth0", "/google/oauth/import-from-auth0", grant),
     HttpApiEndpoint.get("getGoogleOAuthStatus", "/google/oauth/status", { success: GoogleOAuthStatus }),
     HttpApiEndpoint.delete("disconnectGoogleOAuth", "/google/oauth/disconnect", {

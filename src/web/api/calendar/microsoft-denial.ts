@@ -4,7 +4,7 @@ export const MicrosoftDenialKind = Schema.Literals(["admin_required", "approval_
 export type MicrosoftDenialKind = typeof MicrosoftDenialKind.Type
 
 const ADMIN_CODES = new Set(["AADSTS90094", "AADSTS90095"])
-/** Microsoft answers these both when the user declined and when the user may not consent. */
+/** Microsoft returns these codes both when the user declined and when the user isn't allowed to consent. */
 const UNCLEAR_CODES = new Set(["AADSTS65001", "AADSTS65004"])
 
 const errorCodeOf = (description: string | null): string | undefined => description?.match(/AADSTS\d+/)?.[0]
@@ -18,7 +18,7 @@ export const classifyMicrosoftConsentError = (error: string, description: string
   return error === "temporarily_unavailable" ? "unavailable" : "other"
 }
 
-/** For a sign-in, which may not have been Microsoft's at all: only one of its error codes tells. */
+/** For a sign-in, which may have used another provider: only one of Microsoft's error codes identifies it. */
 export const microsoftDenialKind = (error: string, description: string | null): MicrosoftDenialKind | null =>
   error === "interaction_required" || !errorCodeOf(description)
     ? null

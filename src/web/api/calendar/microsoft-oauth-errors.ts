@@ -26,7 +26,7 @@ export class MicrosoftApprovalAttemptNotFound extends apiError<MicrosoftApproval
   409,
 ) {}
 
-/** Outlook Calendar is not offered to this user. */
+/** Outlook Calendar isn't available to this user. */
 export class MicrosoftConnectionNotOffered extends apiError<MicrosoftConnectionNotOffered>()(
   "MicrosoftConnectionNotOffered",
   403,

@@ -25,7 +25,7 @@ import {
   MicrosoftOAuthStatus,
 } from "./microsoft-oauth.ts"
 
-/** A refused or failed exchange is no error here: it is a phase of the attempt. */
+/** A refused or failed code exchange isn't an error here, but a phase of the attempt. */
 const attempt = {
   success: MicrosoftConnectAttempt,
   error: [MicrosoftConnectAttemptNotFound, MicrosoftConnectAttemptUnavailable],

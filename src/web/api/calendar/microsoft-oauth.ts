@@ -5,7 +5,7 @@ import { OrgApprovalState } from "../connectors/org-approval.ts"
 import { CalendarIntegration } from "./calendar-integration.ts"
 import { MicrosoftDenialKind } from "./microsoft-denial.ts"
 
-/** Whether the calendar's change notifications run. */
+/** Whether the backend receives the calendar's change notifications. */
 export const LiveTracking = Schema.Literals(["active", "failed"])
 export type LiveTracking = typeof LiveTracking.Type
 
@@ -36,17 +36,20 @@ export type ConnectFailureReason = typeof ConnectFailureReason.Type
 export const ConnectAttemptFailure = Schema.Struct({ reason: ConnectFailureReason, message: Schema.String })
 export type ConnectAttemptFailure = typeof ConnectAttemptFailure.Type
 
-/** `approvalRequested`: the user has reported asking an administrator. */
+/** `approvalRequested` means that the user says they have asked an administrator. */
 export const ConnectAttemptDenial = Schema.Struct({ kind: MicrosoftDenialKind, approvalRequested: Schema.Boolean })
 export type ConnectAttemptDenial = typeof ConnectAttemptDenial.Type
 
-/** One round trip as the backend tracks it, named by its OAuth state. */
+/** One OAuth round trip as the backend tracks it, identified by its OAuth state. */
 export const MicrosoftConnectAttempt = Schema.Struct({
   state: Schema.String,
   phase: ConnectAttemptPhase,
   returnPath: Schema.String,
   expiresAt: Schema.String,
-  /** When the attempt should leave its phase. Measure it against `serverNow`: the page's clock may be wrong. */
+  /**
+   * The time by which the attempt should leave its phase. Compare it with `serverNow`, because the page's clock may be
+   * wrong.
+   */
   settlesBy: NullableText,
   serverNow: Schema.String,
   /** Null until the calendar's watch has been set up. */
@@ -88,7 +91,7 @@ export const MicrosoftOAuthStatus = Schema.Struct({
   needsReauth: Schema.Boolean,
   accountEmail: NullableText,
   approval: Schema.Struct({ state: OrgApprovalState, requestedAt: NullableText, approvedAt: NullableText }),
-  /** The latest one. */
+  /** The latest attempt. */
   attempt: nullWhenAbsent(MicrosoftConnectAttempt),
 })
 export type MicrosoftOAuthStatus = typeof MicrosoftOAuthStatus.Type

@@ -5,7 +5,7 @@ import { LiveParticipant } from "./live-participant.ts"
 export const BotSessionStatus = Schema.Literals(["joining", "active", "recording", "ended", "failed"])
 export type BotSessionStatus = typeof BotSessionStatus.Type
 
-/** Whether the recording vendor has taken its bot out of the call. */
+/** Whether the recording vendor has removed its bot from the call. */
 export const ProviderRemovalState = Schema.Literals(["pending", "confirmed", "failed"])
 export type ProviderRemovalState = typeof ProviderRemovalState.Type
 
@@ -29,7 +29,7 @@ export const BotSessionWire = Schema.Struct({
   updatedAt: Schema.String,
   providerRemoval: Schema.optionalKey(Schema.NullOr(ProviderRemovalState)),
   joiningSince: Schema.optionalKey(NullableText),
-  /** The backend's clock when it answered. */
+  /** The backend's time of the response. */
   serverNow: Schema.optionalKey(Schema.String),
   autoJoined: Schema.optionalKey(Schema.Boolean),
   endReason: Schema.optionalKey(Schema.NullOr(SessionEndReason)),
@@ -39,7 +39,7 @@ export type BotSessionWire = typeof BotSessionWire.Type
 export const JoinCallRequest = Schema.Struct({
   meetingLink: textUpTo(2048),
   threadId: Schema.optionalKey(textUpTo(512)),
-  /** The thread that the request came from; opened when the session has none of its own. */
+  /** The thread from which the bot was requested. It is opened if the session has no thread of its own. */
   fallbackThreadId: Schema.optionalKey(UuidText),
   title: Schema.optionalKey(textUpTo(512)),
   workspaceId: Schema.optionalKey(nonEmptyTextUpTo(512)),

@@ -11,7 +11,7 @@ export class CallJoinFailed extends apiError<CallJoinFailed>()("CallJoinFailed",
 
 export class CallLeaveFailed extends apiError<CallLeaveFailed>()("CallLeaveFailed", 502) {}
 
-/** An expected answer: the call has no transcript yet. */
+/** An expected response: the call has no transcript yet. */
 export class TranscriptNotReady extends apiError<TranscriptNotReady>()("TranscriptNotReady", 425) {}
 
 export class BotCancellationFailed extends Schema.TaggedError<BotCancellationFailed>()(

@@ -7,7 +7,7 @@ import { BotSessionStatus, BotSessionWire } from "./bot-session.ts"
 import { CallTranscriptWire } from "./call-transcript.ts"
 import { LiveParticipant } from "./live-participant.ts"
 
-/** A call as the call lists hold it, whether a bot or the desktop app records it. */
+/** A call in the lists of calls, recorded by a bot or by the desktop app. */
 export const CallBotSession = Schema.Struct({
   ...BotSessionWire.fields,
   id: BotSessionId,

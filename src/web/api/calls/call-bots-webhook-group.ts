@@ -10,14 +10,14 @@ export class WebhookVerificationFailed extends apiError<WebhookVerificationFaile
 
 export class WebhookPayloadInvalid extends apiError<WebhookPayloadInvalid>()("WebhookPayloadInvalid", 422) {}
 
-/** Answered with 503, so that the vendor sends the report again. */
+/** Has status 503, so that the vendor sends the report again. */
 export class InstanceNotFound extends Schema.TaggedError<InstanceNotFound>()(
   "InstanceNotFound",
   { providerBotId: Schema.String, message: Schema.String },
   { httpApiStatus: 503 },
 ) {}
 
-/** The body exactly as it was signed. */
+/** The raw body, whose signature has been verified. */
 export class VerifiedWebhookBody extends Context.Service<VerifiedWebhookBody, string>()(
   "orvo/api/VerifiedWebhookBody",
 ) {}
@@ -32,7 +32,7 @@ export class RealtimeWebhookVerification extends HttpApiMiddleware.Service<
   { provides: VerifiedWebhookBody }
 >()("orvo/api/RealtimeWebhookVerification", { error: WebhookVerificationFailed }) {}
 
-/** The recording vendor calls these. They are part of no client. */
+/** Called by the recording vendor, and not part of any client. */
 export class CallBotsWebhookGroup extends HttpApiGroup.make("callBotsWebhook").add(
   HttpApiEndpoint.post("callBotWebhook", "/webhooks/call-bots", { success: OkResponse }).middleware(
     WebhookVerification,

@@ -4,7 +4,7 @@ import { TranscriptSegmentMessage } from "#contract/capture/transcript.ts"
 import { type SseCallbacks, type SseSubscription, subscribeSse } from "../streams/subscribe-sse.ts"
 import { ParticipantEventMessage } from "./live-participant.ts"
 
-/** What the web app reads of one segment of the live transcript. */
+/** The fields of a live transcript segment that the web app uses. */
 export const TranscriptStreamEntry = Schema.Struct(
   Struct.omit(TranscriptSegmentMessage.fields, ["traceparent", "speakerRole", "participantRef"]),
 )
@@ -13,7 +13,7 @@ export type TranscriptStreamEntry = typeof TranscriptStreamEntry.Type
 export const ParticipantStreamEvent = ParticipantEventMessage
 export type ParticipantStreamEvent = typeof ParticipantStreamEvent.Type
 
-/** Drops what doesn't decode: one bad entry doesn't end the stream. */
+/** Drops entries that don't decode, so that one of them doesn't end the stream. */
 const decoding = <A>(schema: Schema.Decoder<A>, onDecoded: (value: A) => void) => {
   const decode = Schema.decodeUnknownOption(Schema.fromJsonString(schema))
   return (data: string): void => {

@@ -45,7 +45,7 @@ test("a desktop recording reads as a bot session, and its absence as null", asyn
   expect(events).toEqual([])
 })
 
-test("the live streams hand on what decodes, sent as an object or as JSON text", async () => {
+test("the live streams pass on entries that decode, sent as an object or as JSON text", async () => {
   const common = { organizationId: "o", botSessionId: "s", timestamp: "now" }
   const entry = { ...common, participantName: null, participantId: "p", text: "Hi", type: "partial" }
   const participant = {

@@ -35,7 +35,7 @@ export const legacyCallBotsClient = {
   getTranscript: (sessionId: string) =>
     request(SessionTranscript, `${botSession(sessionId)}/transcript`, { expectedStatuses: [404, 425] }),
 
-  /** Null where the id names no desktop recording: callers try it with the ids of bot sessions too. */
+  /** Null if there is no desktop recording with this id: callers also try the ids of bot sessions. */
   getDesktopSession: async (id: string): Promise<CallBotSession | null> => {
     try {
       const url = `${DESKTOP_SESSIONS}/${encodeURIComponent(id)}`

@@ -11,10 +11,10 @@ export type MeetingSessionSource = typeof MeetingSessionSource.Type
 export const MeetingSessionStatus = Schema.Literals(["active", "ended"])
 export type MeetingSessionStatus = typeof MeetingSessionStatus.Type
 
-/** A recorded call, whoever records it. */
+/** A recorded call, whether a bot or the desktop app recorded it. */
 export const MeetingSessionResponse = Schema.Struct({
   id: MeetingSessionId,
-  /** The bot session or the desktop recording session that it comes from. */
+  /** The id of the bot session or the desktop recording session that it comes from. */
   sourceSessionId: Schema.String,
   source: MeetingSessionSource,
   userId: Schema.String,

@@ -1,7 +1,7 @@
 import { Schema } from "effect"
 import { NullableText } from "#contract/common/field-kinds.ts"
 
-/** The bot metadata as the vendor keeps it; only a bot has the last two. */
+/** The metadata that the vendor stores. Only a bot's has the last two fields. */
 export const VendorMetadata = Schema.Struct({
   organization_id: Schema.String,
   user_id: Schema.String,

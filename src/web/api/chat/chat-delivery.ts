@@ -1,7 +1,7 @@
 import { Schema } from "effect"
 import { NullableText, textUpTo } from "#contract/common/field-kinds.ts"
 
-/** The longest title and the longest body of a message. */
+/** The maximum length of a message's title, and of its body. */
 export const CHAT_MESSAGE_TEXT_MAX = 50_000
 
 export const ChatDeliveryCategory = Schema.Literals(["call_summary", "reminder", "prep", "user_initiated"])
@@ -10,7 +10,7 @@ export type ChatDeliveryCategory = typeof ChatDeliveryCategory.Type
 export const ChatDestinationType = Schema.Literals(["dm", "channel"])
 export type ChatDestinationType = typeof ChatDestinationType.Type
 
-/** A direct message goes to the user, and names no channel. */
+/** A direct message goes to the user, and has no channel. */
 export const ChatDeliveryDestination = Schema.Struct({ type: ChatDestinationType, channelId: NullableText })
 export type ChatDeliveryDestination = typeof ChatDeliveryDestination.Type
 
@@ -30,7 +30,7 @@ export type ChatDeliverySettings = typeof ChatDeliverySettings.Type
 export const ChatDeliverySettingsInput = ChatDeliverySettings
 export type ChatDeliverySettingsInput = typeof ChatDeliverySettingsInput.Type
 
-/** `appUrl` leads back into the web app. */
+/** `appUrl` links back to the web app. */
 export const chatMessageFields = {
   title: textUpTo(CHAT_MESSAGE_TEXT_MAX),
   body: textUpTo(CHAT_MESSAGE_TEXT_MAX),
@@ -40,12 +40,12 @@ export const chatMessageFields = {
 export const ChatSendInput = Schema.Struct({
   ...chatMessageFields,
   destination: ChatDeliveryDestination,
-  /** Sends with the same key are one delivery. */
+  /** Requests with the same key are delivered once. */
   idempotencyKey: Schema.optionalKey(NullableText),
 })
 export type ChatSendInput = typeof ChatSendInput.Type
 
-/** `chunkCount`: into how many messages the text was split. */
+/** `chunkCount` is the number of messages into which the text was split. */
 export const ChatDeliveryReceipt = Schema.Struct({
   channelId: Schema.String,
   messageId: Schema.String,

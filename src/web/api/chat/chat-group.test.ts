@@ -9,7 +9,7 @@ import { ChatGroup } from "./chat-group.ts"
 
 const path = { provider: "slack" } as const
 
-test("the channel list's flag travels as text, and only when it is given", async () => {
+test("the channel list's flag is sent as text, and only when it is given", async () => {
   const { requests } = await connectToScript(answer(200, []))
   for (const includeNonMember of [undefined, true, false]) {
     await Effect.runPromise(ApiClient.call(ChatGroup, "listChatChannels", { path, urlParams: { includeNonMember } }))
@@ -21,7 +21,7 @@ test("the channel list's flag travels as text, and only when it is given", async
   ])
 })
 
-test("a message within the limit is sent, and a rate limit says when to try again", async () => {
+test("a message within the limit is sent, and a rate limit error says when to retry", async () => {
   const retryAfter = new Date(60_000)
   const handlers = serve(ChatGroup, () => ({
     sendUserInitiatedChatMessage: () => Effect.fail(new ChatRateLimited({ message: "Later", retryAfter })),

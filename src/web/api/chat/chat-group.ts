@@ -39,7 +39,7 @@ const params = { provider: ChatProvider }
 const installErrors = [ChatConnectionFailed, InvalidReturnPath] as const
 const workspaceErrors = [ChatWorkspaceNotInstalled, ChatRateLimited, ChatUnavailable] as const
 
-/** The workspace's bot and what is delivered through it. The user's own connection is the data source "slack". */
+/** The chat workspace's bot and its deliveries. The user's own connection is the data source "slack". */
 export class ChatGroup extends HttpApiGroup.make("chat")
   .add(
     HttpApiEndpoint.post("initiateWorkspaceInstall", "/chat/workspace/initiate/:provider", {

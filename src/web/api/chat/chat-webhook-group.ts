@@ -5,7 +5,7 @@ import { ChatProvider } from "./chat-connection.ts"
 
 export class ChatInvalidEvent extends apiError<ChatInvalidEvent>()("ChatInvalidEvent", 400) {}
 
-/** Slack calls this. It is part of no client. */
+/** Called by Slack, and not part of any client. */
 export class ChatWebhookGroup extends HttpApiGroup.make("chatWebhook").add(
   HttpApiEndpoint.post("chatEventWebhook", "/chat/events/:provider", {
     params: { provider: ChatProvider },

@@ -3,11 +3,11 @@ import { authenticatedHttpClient } from "./http-clients.ts"
 import { RequestClient } from "./request-client.ts"
 import { makeTypedClient } from "./typed-client.ts"
 
-/** The signed-in user's way to the backend. */
+/** Sends requests to the backend as the signed-in user. */
 export const ApiClient = {
   ...RequestClient,
   stream: makeSseStreamer(authenticatedHttpClient),
 }
 
-/** Holds the queries of team discovery apart from all others. */
+/** Separate from `ApiClient`, so that team discovery has its own query cache. */
 export const TeamDiscoveryClient = makeTypedClient(authenticatedHttpClient)

@@ -7,7 +7,7 @@ import { ApiClient } from "./api-client.ts"
 
 const getThread = ApiClient.call(ThreadsGroup, "getThread", { path: { id: "4b7a2c1e-6f0d-4a55-8a2b-0c9f1e2d3a01" } })
 
-// A hash that reaches the window either throws a TypeError at some getter there, or never ends.
+// Hashing the window either throws a TypeError in one of its getters or never ends.
 test.each<[string, Script]>([
   ["another JSON body", answer(404, {})],
   ["broken JSON", answer(404, "{", { "content-type": "application/json" })],

@@ -4,9 +4,9 @@ import { FetchHttpClient, HttpClient } from "effect/http"
 const fetchByReference: typeof fetch = (input, init) => fetch(input, init).then(Equal.byReferenceUnsafe)
 
 /**
- * Effect hashes failures by their structure, for one when an error's body doesn't fit its declaration, and a failure
- * holds its request and response. Where `fetch` is written in JavaScript, as in component tests, these refer to sockets
- * and to the window: the hash walks that cyclic graph in exponential time, and no timeout can interrupt it.
+ * Effect hashes failures structurally, for example when an error's body doesn't match its schema, and a failure holds
+ * its request and response. Where `fetch` is written in JavaScript, as in component tests, these refer to sockets and
+ * to the window: hashing that cyclic graph takes exponential time, and no timeout can interrupt it.
  */
 export const comparedByReference = (client: HttpClient.HttpClient): HttpClient.HttpClient =>
   client.pipe(

@@ -30,7 +30,10 @@ const declaredStatuses = <Group extends HttpApiGroup.Constraint>(
   return statuses
 }
 
-/** Gives the library's failures the names that screens compare. The endpoint's own errors pass as they are. */
+/**
+ * Maps the library's failures to the error tags that screens compare. The endpoint's own errors are passed on
+ * unchanged.
+ */
 const nameFailure = (failure: unknown, declared: ReadonlySet<number>): unknown => {
   if (Schema.isSchemaError(failure)) return new ParseError({ message: failure.message, cause: failure })
   if (!HttpClientError.isHttpClientError(failure)) return failure
@@ -46,7 +49,7 @@ const nameFailure = (failure: unknown, declared: ReadonlySet<number>): unknown =
 const makeSend = (httpClient: HttpClient.HttpClient, endpoint: HttpApiEndpoint.Top): Send => {
   const api = HttpApi.make("orvo").add(HttpApiGroup.make("group").add(endpoint.middleware(InputCheck)))
   const declared = declaredStatuses(api)
-  // No middleware of ours has a client side, so the client is made at once and needs no services.
+  // None of our middleware has a client side, so the client is created synchronously and needs no services.
   const making = HttpApiClient.endpoint(api, { group: "group", endpoint: endpoint.identifier, httpClient })
   const method = Effect.runSync(making as Effect.Effect<unknown>) as Method
   return ({ headers = {}, path = {}, payload = {}, urlParams = {} }, responseMode) =>
@@ -56,8 +59,8 @@ const makeSend = (httpClient: HttpClient.HttpClient, endpoint: HttpApiEndpoint.T
 }
 
 /**
- * Sends to any declared endpoint. The types are left to the callers, who know the declaration. An endpoint's codecs are
- * built when it is first used, so a group costs a screen little more than its text.
+ * Sends requests to any declared endpoint. Its callers, which know the declaration, add the types. The codecs of an
+ * endpoint are built on first use, so importing a group costs a screen little more than its source text.
  */
 export const makeEndpointSender = (httpClient: HttpClient.HttpClient) => {
   const senders = new WeakMap<HttpApiEndpoint.Top, Send>()

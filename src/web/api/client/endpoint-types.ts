@@ -12,7 +12,7 @@ type Answer<E> = HttpApiEndpoint.Success<E>["Type"]
 
 type AnyStream = Stream.Stream<unknown, unknown>
 
-/** The group's endpoints that answer once. */
+/** The group's endpoints that respond once. */
 export type CallName<Group extends ApiGroup> = {
   [Name in keyof Group["endpoints"]]: Answer<Endpoint<Group, Name>> extends AnyStream ? never : Name
 }[keyof Group["endpoints"]] &
@@ -20,7 +20,7 @@ export type CallName<Group extends ApiGroup> = {
 
 type Frame<E> = Answer<E> extends Stream.Stream<infer Frame, unknown> ? Frame : never
 
-/** The group's streams whose frames are told apart by `_tag`. */
+/** The group's streams whose frames are distinguished by `_tag`. */
 export type StreamName<Group extends ApiGroup> = {
   [Name in Exclude<keyof Group["endpoints"], CallName<Group>>]: Frame<Endpoint<Group, Name>> extends {
     readonly _tag: string
@@ -30,7 +30,7 @@ export type StreamName<Group extends ApiGroup> = {
 }[Exclude<keyof Group["endpoints"], CallName<Group>>] &
   string
 
-/** Left out where the endpoint takes none, optional where an empty record would do. */
+/** Absent if the endpoint takes no such input, optional if an empty object would do. */
 type Slot<Key extends string, Value> = [Value] extends [never]
   ? { readonly [K in Key]?: never }
   : {} extends Value
@@ -62,7 +62,7 @@ export type EventOf<Group extends ApiGroup, Name extends keyof Group["endpoints"
   SseControlFrame
 >
 
-/** The last argument of an operation: it may be left out when the endpoint needs no input. */
+/** The last argument of an operation, which is optional when the endpoint needs no input. */
 export type LastArgument<Input, Options = unknown> = {} extends Input
   ? [options?: Input & Options]
   : [options: Input & Options]

@@ -2,33 +2,33 @@ import { Data, type Duration, Effect } from "effect"
 import type { HttpClientError, HttpClientResponse } from "effect/http"
 import type { HttpApiDecodeError } from "../common/input-check.ts"
 
-/** The request was not sent, or no answer arrived. "Transport" means that the network couldn't be reached. */
+/** The request wasn't sent, or got no response. "Transport" means that the network couldn't be reached. */
 export class RequestError extends Data.TaggedError("RequestError")<{
   readonly reason: "Transport" | "Encode" | "InvalidUrl"
   readonly message: string
   readonly cause?: unknown
 }> {}
 
-/** An answer arrived with a status that the endpoint doesn't declare. */
+/** The response has a status that the endpoint doesn't declare. */
 export class ResponseError extends Data.TaggedError("ResponseError")<{
   readonly message: string
   readonly status: number
   readonly response: HttpClientResponse.HttpClientResponse
 }> {}
 
-/** The answer's body, or the caller's own input, doesn't fit its schema. */
+/** The response body, or the caller's own input, doesn't match its schema. */
 export class ParseError extends Data.TaggedError("ParseError")<{
   readonly message: string
   readonly cause?: unknown
 }> {}
 
-/** The time that the caller allowed with `timeLimit` ran out. */
+/** The request took longer than the caller's `timeLimit`. */
 export class TimeoutException extends Data.TaggedError("TimeoutException")<{ readonly message: string }> {}
 
-/** What any call can end with, besides the errors that its endpoint declares. */
+/** The failures of any call, besides the errors that its endpoint declares. */
 export type ClientFailure = RequestError | ResponseError | ParseError | HttpApiDecodeError
 
-/** Gives a call so long, then aborts it. */
+/** Aborts a call after this time. */
 export const timeLimit =
   (duration: Duration.Input) =>
   <A, E, R>(call: Effect.Effect<A, E, R>): Effect.Effect<A, E | TimeoutException, R> =>
@@ -41,7 +41,7 @@ export const isAccepted = ({ status }: { readonly status: number }): boolean => 
 
 export const failureText = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure))
 
-/** Leaves the request behind: its address can hold an invitation's token, and failures get logged. */
+/** Drops the request itself: its URL can contain an invitation's token, and failures are logged. */
 export const toRequestError = ({ reason }: HttpClientError.HttpClientError): RequestError => {
   const cause = "cause" in reason ? reason.cause : undefined
   return new RequestError({

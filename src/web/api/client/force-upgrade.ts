@@ -7,7 +7,7 @@ import { runtimeSetting } from "#web/base/runtime-configuration.ts"
 
 export const FORCE_UPGRADE_DEFAULT_MESSAGE = `A new version of ${PRODUCT_NAME} is required to continue. Download the latest version to keep going.`
 
-/** Where the "Update required" screen leads when the backend names no address. */
+/** The link of the "Update required" screen when the backend sends none. */
 export const DEFAULT_DOWNLOAD_URL = runtimeSetting("DEFAULT_DOWNLOAD_URL") || "https://orvo.example"
 
 /** Made by `toForceUpgradeDetails`, from a refused request or from the push of the main process. */
@@ -16,7 +16,7 @@ export type ForceUpgradeDetails = ForceUpgradePayload
 const listeners = makeListenerSet<ForceUpgradeDetails>()
 let raised: ForceUpgradeDetails | null = null
 
-/** The first raise of a page wins: a burst of refused requests is one event. */
+/** Only the first call has an effect: a burst of refused requests is one event. */
 export const raiseForceUpgrade = (details: ForceUpgradeDetails): void => {
   if (raised) return
   raised = details
@@ -31,10 +31,10 @@ export const isForceUpgradeRaised = (): boolean => raised !== null
 
 export const getForceUpgradeDetails = (): ForceUpgradeDetails | null => raised
 
-/** A listener that comes after the raise is not called: it asks `isForceUpgradeRaised`. */
+/** A listener that is added after the event isn't called: check `isForceUpgradeRaised` first. */
 export const onForceUpgrade = listeners.add
 
-/** For tests, which share a page. A real page stays locked until it is loaded anew. */
+/** For tests, which share a page. A real page stays locked until it is reloaded. */
 export const resetForceUpgrade = (): void => {
   raised = null
 }

@@ -47,7 +47,7 @@ test.each([
   expect(requests.map(ownHeaders)).toEqual([expected])
 })
 
-test("leaves an absolute address alone, and without a base URL asks the page's own origin", async () => {
+test("keeps an absolute URL, and without a base URL uses the page's own origin", async () => {
   const { origin, requests } = await connectToScript(answer(204))
   await Effect.runPromise(publicHttpClient.get(`${origin}/absolute`))
   expect(requests.map(({ url }) => url)).toEqual(["/absolute"])
@@ -120,7 +120,7 @@ describe("a 426", () => {
 })
 
 describe("a keepalive request", () => {
-  test("leaves at once, with the flag and the caller's token", async () => {
+  test("is sent at once, with the keepalive flag and the caller's token", async () => {
     const { requests } = await connectToScript(answer(204))
     installDesktop()
     correlate()

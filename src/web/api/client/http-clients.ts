@@ -9,13 +9,16 @@ import { withBaseUrl } from "./base-url.ts"
 import { comparedByReference } from "./compared-by-reference.ts"
 import { checkUpgradeRequired } from "./upgrade-check.ts"
 
-/** Read for each request: the analytics session changes while the page lives. */
+/** The headers are computed for each request, because the analytics session changes while the page is open. */
 const withHeaders = (headers: () => Record<string, string>) =>
   HttpClient.mapRequest((request) => HttpClientRequest.setHeaders(request, headers()))
 
 const withCorrelation = withHeaders(() => getAnalytics().getCorrelationHeaders())
 
-/** What every request to the backend shares. It takes no tracing headers, and a browser would ask it about each first. */
+/**
+ * The base of all clients for the backend. It sends no tracing headers, for which a browser would need a preflight
+ * request.
+ */
 const backendHttpClient = Effect.runSync(Effect.provide(HttpClient.HttpClient, FetchHttpClient.layer)).pipe(
   comparedByReference,
   HttpClient.transformResponse(Effect.provideService(HttpClient.TracerPropagationEnabled, false)),
@@ -31,7 +34,7 @@ export const uncorrelatedHttpClient: HttpClient.HttpClient = backendHttpClient.p
 
 export const publicHttpClient: HttpClient.HttpClient = uncorrelatedHttpClient.pipe(withCorrelation)
 
-/** The token is never kept here: the adapter knows when it needs renewing. */
+/** The token isn't cached here, because the adapter knows when to renew it. */
 const withBearer = (request: HttpClientRequest.HttpClientRequest) =>
   Effect.map(sessionAccessToken, (token) => HttpClientRequest.bearerToken(request, token))
 
@@ -43,13 +46,16 @@ export const optionalAuthHttpClient: HttpClient.HttpClient = uncorrelatedHttpCli
   HttpClient.mapRequestInputEffect((request) =>
     Effect.suspend(() => getAuthAdapter().isAuthenticated()).pipe(
       Effect.flatMap((signedIn) => (signedIn ? withBearer(request) : Effect.succeed(request))),
-      // Nothing is lost: the backend answers a visitor without a token too.
+      // Nothing is lost: the backend also responds to a visitor without a token.
       Effect.catchDefect(() => Effect.succeed(request)),
     ),
   ),
 )
 
-/** Outlives the page. It asks no adapter, because a page that closes can't wait for a token. */
+/**
+ * For requests that outlive the page. It doesn't ask the adapter for a token, because a page that is closing can't
+ * wait.
+ */
 export const keepaliveHttpClient: HttpClient.HttpClient = backendHttpClient.pipe(
   withCorrelation,
   HttpClient.transformResponse(Effect.provideService(FetchHttpClient.RequestInit, { keepalive: true })),

@@ -10,7 +10,7 @@ export interface JsonRequestOptions {
   readonly headers?: HeadersInit | undefined
   /** JSON text. */
   readonly body?: string | undefined
-  /** Refusals that are not reported; without it, every 4xx. */
+  /** Error statuses that aren't reported to analytics; without it, every 4xx. */
   readonly expectedStatuses?: ReadonlyArray<number> | undefined
   /** Reports nothing. */
   readonly silent?: boolean | undefined
@@ -24,9 +24,9 @@ export interface ApiErrorBody {
 
 export class JsonRequestError extends Error {
   override readonly name = "JsonRequestError"
-  /** The tag of the backend's error, where it sent one. */
+  /** The tag of the backend's error, if it sent one. */
   declare readonly _tag?: string
-  /** Absent when no answer arrived. */
+  /** Absent if there was no response. */
   declare readonly status?: number
 
   constructor(message: string, fields: Omit<ApiErrorBody, "message"> = {}) {
@@ -35,7 +35,7 @@ export class JsonRequestError extends Error {
   }
 }
 
-/** Keeps each field that is there with its type, whatever else the body holds. */
+/** Reads each field that has the expected type, whatever else the body contains. */
 export const apiErrorFields = (body: unknown): ApiErrorBody => {
   const { _tag, message, status } = Predicate.isObject(body) ? body : {}
   return {
@@ -52,7 +52,7 @@ export const decodeApiErrorBody = (text: string): ApiErrorBody => apiErrorFields
 const WRITING_METHODS = ["POST", "PUT", "DELETE", "PATCH"] as const
 const JSON_TYPE = "application/json"
 
-/** A caller's own `Authorization` never leaves: the client replaces it with the bearer. */
+/** A caller's own `Authorization` header is never sent: the client replaces it with the bearer token. */
 const toRequest = (url: string, { body, headers, method }: JsonRequestOptions) => {
   const verb = WRITING_METHODS.find((known) => known === method?.toUpperCase()) ?? "GET"
   const request = HttpClientRequest.make(verb)(url, { headers: Object.fromEntries(new Headers(headers)) })
@@ -65,10 +65,13 @@ const send = (url: string, options: JsonRequestOptions) =>
     .execute(toRequest(url, options))
     .pipe(Effect.mapError((error) => new JsonRequestError(toRequestError(error).message)))
 
-/** A body that can't be read counts as empty: the status still says what happened. */
+/** An unreadable body counts as empty, because the status still tells the outcome. */
 const readText = (response: HttpClientResponse.HttpClientResponse) => Effect.orElseSucceed(response.text, () => "")
 
-/** One request as the signed-in user. Resolves with the answer's JSON, and rejects with a `JsonRequestError`. */
+/**
+ * Sends one request as the signed-in user. Resolves with the JSON of the response, or rejects with a
+ * `JsonRequestError`.
+ */
 export const jsonRequest = async (url: string, options: JsonRequestOptions = {}): Promise<Schema.Json> => {
   const response = await runInSession(send(url, options))
   const text = await runInSession(readText(response))

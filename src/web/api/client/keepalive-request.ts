@@ -4,8 +4,8 @@ import { isAccepted, toRequestError } from "./failures.ts"
 import { keepaliveHttpClient } from "./http-clients.ts"
 
 /**
- * A write that completes after the page has closed; it leaves before this function returns. A 404 counts as done: what
- * was to be deleted is gone.
+ * A write that completes even if the page closes. It is sent before this function returns. A 404 counts as success:
+ * what was to be deleted is gone.
  */
 export const keepaliveRequest = async (method: HttpMethod.HttpMethod, path: string, token: string): Promise<void> => {
   const request = HttpClientRequest.bearerToken(HttpClientRequest.make(method)(path), token)

@@ -8,11 +8,11 @@ type PublicGroup = GroupNamed<
   "desktopAuthStart" | "artifactLibraryPublic" | "artifactLibraryInvitation" | "invitationsByToken"
 >
 
-/** For visitors who haven't signed in: never sends a token. */
+/** For visitors who haven't signed in. It never sends a token. */
 export const PublicApiClient = makeTypedClient<PublicGroup>(publicHttpClient)
 
-/** For the public share page: no analytics session, and a token only when the visitor is signed in. */
+/** For the public share page. It sends no analytics session, and a token only if the visitor is signed in. */
 export const ShareLinkApiClient = makeTypedClient<PublicGroup>(optionalAuthHttpClient)
 
-/** For the share page's reading signal, which says nothing of who reads. */
+/** For the share page's reading signal, which doesn't identify the reader. */
 export const ReadingSignalClient = makeTypedClient<GroupNamed<"artifactLibraryInvitation">>(uncorrelatedHttpClient)

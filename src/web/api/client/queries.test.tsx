@@ -42,7 +42,7 @@ test("two views share one request, and both show a write that names their key", 
   expect(controls.requestsTo(NAV)).toHaveLength(2)
 })
 
-test("options that ask for the same give the same atom", () => {
+test("equivalent options return the same atom", () => {
   const page = (limit?: number) => ApiClient.query(ThreadNavGroup, "getThreadNav", { urlParams: { limit } })
   expect(page(undefined)).toBe(nav())
   expect(page(5)).toBe(page(5))
@@ -92,7 +92,7 @@ test.each([
   expect(registry.get(atom)._tag).toBe(found)
 })
 
-test("a kept result that a write has outdated is read again by its next reader", async () => {
+test("a cached result that a write has invalidated is reloaded for its next reader", async () => {
   const { world } = await connectToLocalBackend()
   const registry = makeRegistry()
   const atom = nav({ reactivityKeys: ["threads"], timeToLive: "1 minute" })
@@ -105,7 +105,7 @@ test("a kept result that a write has outdated is read again by its next reader",
   await vi.waitFor(() => expect(pinned()).toBe(3))
 })
 
-test("a second write neither aborts the first nor lends it its result", async () => {
+test("a second write doesn't abort the first, and each gets its own result", async () => {
   const { controls, world } = await connectToLocalBackend()
   const thread = world.threads.all[2]!
   controls.addFault({ path: `/api/v1/threads/${thread.id}/pin`, delayMs: 50 })

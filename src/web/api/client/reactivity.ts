@@ -2,7 +2,7 @@ import type { Duration, Effect } from "effect"
 import { type AsyncResult, Atom, type AtomRegistry } from "effect/reactivity"
 import { makeListenerSet } from "#web/base/listener-set.ts"
 
-/** What a query reads and a write changes. */
+/** Names the data that a query reads and a write changes. */
 export type ReactivityKey =
   | "threads"
   | "thread-pins"
@@ -21,21 +21,21 @@ export const listKeys = (keys: ReactivityKeys = []): ReadonlyArray<ReactivityKey
 
 const invalidations = makeListenerSet<ReadonlyArray<ReactivityKey>>()
 
-/** Runs every query under one of these keys again; one that no view shows waits for its next reader. */
+/** Reloads every query under one of these keys. One that no view shows is reloaded for its next reader. */
 export const invalidateKeys = (keys: ReactivityKeys): void => invalidations.emit(listKeys(keys))
 
 export interface CacheOptions {
   readonly reactivityKeys?: ReactivityKeys | undefined
-  /** How long the result stays after its last reader has left; "Infinity" keeps it for the page's life. */
+  /** How long the result is cached after its last reader has gone; "Infinity" caches it until the page closes. */
   readonly timeToLive?: Duration.Input | undefined
 }
 
 type Work<A, E> = Effect.Effect<A, E, AtomRegistry.AtomRegistry>
 
 /**
- * The shared result of any work with the clients, such as several calls combined. While it runs again, and after that
- * has failed, `AsyncResult.value` still gives the last good value. Work that is given as a function also runs again
- * when an atom that it has read changes.
+ * The shared result of any work with the clients, such as several calls combined. While it is reloading, and after a
+ * reload has failed, `AsyncResult.value` still returns the last good value. Work that is given as a function also runs
+ * again when an atom that it has read changes.
  */
 export const cachedAtom = <A, E>(
   work: Work<A, E> | ((get: Atom.AtomContext) => Work<A, E>),

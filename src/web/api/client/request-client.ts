@@ -1,5 +1,8 @@
 import { authenticatedHttpClient } from "./http-clients.ts"
 import { makeTypedClient } from "./typed-client.ts"
 
-/** `ApiClient` without its streams, for the reads that the login page waits on: the stream reader stays out of it. */
+/**
+ * `ApiClient` without streams. The login page waits for requests of this client, and doesn't load the stream reader
+ * with it.
+ */
 export const RequestClient = makeTypedClient(authenticatedHttpClient)

@@ -92,7 +92,7 @@ describe("an answer", () => {
     expect(await failureOf(getThread)).toMatchObject(expected)
   })
 
-  test("that is cut off in its body is a failure of the network, not of the schema", async () => {
+  test("whose body is cut off is a failure of the network, not of the schema", async () => {
     await connectToScript(({ response }) => response.writeHead(200).write('{"id":', () => response.socket?.end()))
     expect(await failureOf(getThread)).toMatchObject({ _tag: "RequestError", reason: "Transport" })
   })
@@ -113,14 +113,14 @@ describe("an answer", () => {
     await expect(ApiClient.mutation(group, "connect")()).rejects.toBeInstanceOf(HalfDone)
   })
 
-  test("comes as text where the endpoint says so, and with the response on request", async () => {
+  test("is text if the endpoint declares it, and includes the response on request", async () => {
     await connectToScript(answer(200, "a,b\n", { "content-type": "text/csv" }))
     const exportUsage = ApiClient.mutation(UsageGroup, "exportUsage", { withResponse: true })
     const [csv, response] = await exportUsage({ urlParams: { start: "s", end: "e" } })
     expect([csv, response.status]).toEqual(["a,b\n", 200])
   })
 
-  test("that takes too long is given up", async () => {
+  test("that takes too long is aborted", async () => {
     const { requests } = await connectToScript(() => {})
     expect(await failureOf(getThread.pipe(timeLimit(200)))).toMatchObject({ _tag: "TimeoutException" })
     await vi.waitFor(() => expect(requests.every(({ response }) => response.closed)).toBe(true))

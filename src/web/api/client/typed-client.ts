@@ -7,18 +7,20 @@ import type { ApiGroup, CallName, FailureOf, InputOf, LastArgument, SuccessOf } 
 import { type CacheOptions, cachedAtom, invalidateKeys, listKeys, type ReactivityKeys } from "./reactivity.ts"
 
 export interface ResponseOption<WithResponse extends boolean> {
-  /** Gives `[value, response]` in place of the value. */
+  /** Returns `[value, response]` instead of the value. */
   readonly withResponse?: WithResponse
 }
 
 export interface WriteOptions {
-  /** The queries under these keys run again when the call has succeeded. */
+  /** The queries under these keys are reloaded when the call has succeeded. */
   readonly reactivityKeys?: ReactivityKeys | undefined
 }
 
 /** Each operation takes the group's declaration, so a screen loads only the groups that it imports. */
 export interface TypedClient<Served extends ApiGroup = ApiGroup> {
-  /** The endpoint's result as an atom. Equal arguments give the same atom: views share one request and one result. */
+  /**
+   * The endpoint's result as an atom. Equal arguments return the same atom, so views share one request and one result.
+   */
   readonly query: <Group extends Served, Name extends CallName<Group>, WithResponse extends boolean = false>(
     group: Group,
     name: Name,
@@ -26,8 +28,8 @@ export interface TypedClient<Served extends ApiGroup = ApiGroup> {
   ) => Atom.Atom<AsyncResult.AsyncResult<SuccessOf<Group, Name, WithResponse>, FailureOf<Group, Name>>>
 
   /**
-   * A function that sends one request per call and rejects with the failure. It is no atom on purpose: an atom holds one
-   * call at a time, so a second write, or a view that unmounts, would abort the first.
+   * A function that sends one request per call and rejects with the failure. It isn't an atom, because an atom holds
+   * one call at a time: a second write, or a view that unmounts, would abort the first.
    */
   readonly mutation: <Group extends Served, Name extends CallName<Group>, WithResponse extends boolean = false>(
     group: Group,
@@ -45,7 +47,7 @@ export interface TypedClient<Served extends ApiGroup = ApiGroup> {
 
 type Options = RequestInput & CacheOptions & ResponseOption<boolean>
 
-/** Options that ask for the same become equal values, however they were written. */
+/** Makes equivalent options equal values, however they were written. */
 const toQueryKey = (group: ApiGroup, name: string, options: Options) => ({
   group,
   name,

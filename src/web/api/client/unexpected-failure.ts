@@ -13,7 +13,7 @@ interface FailedRequest {
 }
 
 interface ReportOptions {
-  /** The only statuses that are expected, besides 401. Without it every 4xx is. */
+  /** The error statuses that are expected, besides 401. Without it, every 4xx is. */
   readonly expectedStatuses?: ReadonlyArray<number> | undefined
 }
 
@@ -29,7 +29,7 @@ const isExpected = ({ name, status }: Failure, { expectedStatuses }: ReportOptio
   return expectedStatuses?.includes(status) ?? failureBucket(status) === "client_error"
 }
 
-/** The query is left out: it can hold what a user typed. */
+/** The query string is removed, because it can contain text that a user typed. */
 const urlPath = (url = ""): string | null =>
   url.startsWith("/") ? url.replace(/[?#].*/s, "") : (parseUrlSafely(url)?.pathname ?? null)
 

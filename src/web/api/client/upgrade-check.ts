@@ -12,7 +12,7 @@ const withoutBody = (error: unknown): Effect.Effect<UpgradeRequiredBody> =>
     Effect.as({}),
   )
 
-/** Only the desktop app can be too old. The response keeps the body that is read here, so its caller can read it too. */
+/** Only the desktop app can be too old. The caller can still read the response body after this has read it. */
 export const checkUpgradeRequired = (response: HttpClientResponse.HttpClientResponse): Effect.Effect<void> =>
   Effect.suspend(() => {
     const desktop = orvoDesktop()

@@ -17,10 +17,12 @@ export class UpgradeRequired extends Schema.TaggedError<UpgradeRequired>()(
 
 export type AuthenticatedUser = Pick<User, "id" | "organizationId">
 
-/** Who sends the request: given to the backend's handlers of every endpoint under `Authorization`. */
+/** The user who sends the request. Provided to the backend's handlers of every endpoint under `Authorization`. */
 export class CurrentUser extends Context.Service<CurrentUser, AuthenticatedUser>()("orvo/api/CurrentUser") {}
 
-/** The backend's side only: in the web app the HTTP client sets the bearer, whatever the endpoint. */
+/**
+ * Only the backend checks this: in the web app the HTTP client adds the bearer token to the requests of every endpoint.
+ */
 const bearerCheck = {
   security: { bearer: HttpApiSecurity.bearer },
   error: [Unauthorized, AccessEndedRefusal, UpgradeRequired],
@@ -31,7 +33,9 @@ export class Authorization extends HttpApiMiddleware.Service<Authorization, { pr
   bearerCheck,
 ) {}
 
-/** The same check under its own name, so that a backend can let a removed member accept an invitation back. */
+/**
+ * The same check as a separate middleware, so that a backend can let a removed member accept an invitation to return.
+ */
 export class ReinstatementAuthorization extends HttpApiMiddleware.Service<
   ReinstatementAuthorization,
   { provides: CurrentUser }

@@ -1,6 +1,6 @@
 import { Result, Schema } from "effect"
 
-/** What a schema makes of a JSON value: the decoded value, or "refused: " and the reason. */
+/** Decodes a JSON value with a schema. Returns the decoded value, or "refused: " and the reason. */
 export const readAs = (schema: Schema.Decoder<unknown>, json: unknown): unknown =>
   Result.getOrElse(Schema.decodeUnknownResult(Schema.toCodecJson(schema))(json), ({ message }) => `refused: ${message}`)
 

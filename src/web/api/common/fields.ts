@@ -1,7 +1,7 @@
 import { Schema } from "effect"
 import { textUpTo } from "#contract/common/field-kinds.ts"
 
-/** A path parameter that is no UUID. An empty one or a dot segment would lead the request to another route. */
+/** A path parameter that isn't a UUID. An empty value or a dot segment would send the request to another route. */
 export const PathText = Schema.NonEmptyString.check(
   Schema.makeFilter((text) => (text !== "." && text !== "..") || "must not be a dot segment"),
 )
@@ -10,7 +10,10 @@ export const isNotBlank = Schema.makeFilter<string>((text) => text.trim() !== ""
 
 export const hasNoNul = Schema.makeFilter<string>((text) => !text.includes("\0") || "must not contain a NUL character")
 
-/** An id or a question from outside: it says something, and the backend's store can keep it. */
+/**
+ * An id or a question from outside the backend. It isn't blank, and has no NUL character, which the backend's store
+ * can't hold.
+ */
 export const FilledText = Schema.String.check(isNotBlank, hasNoNul)
 
 export const wholeNumberFrom = (minimum: number) => Schema.Int.check(Schema.isGreaterThanOrEqualTo(minimum))

@@ -17,7 +17,7 @@ export class HttpApiDecodeError extends Schema.TaggedError<HttpApiDecodeError>()
   { httpApiStatus: 400 },
 ) {}
 
-/** Holds for every endpoint. The clients and the server add it themselves, so no group names it. */
+/** Applies to every endpoint. The clients and the server add it themselves, so no group declares it. */
 export class InputCheck extends HttpApiMiddleware.Service<InputCheck>()("orvo/api/InputCheck", {
   error: HttpApiDecodeError,
 }) {}

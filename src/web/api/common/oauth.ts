@@ -4,10 +4,10 @@ import { nonEmptyTextUpTo, textUpTo } from "#contract/common/field-kinds.ts"
 /** A PKCE verifier, or its S256 challenge. */
 export const PkceText = Schema.String.check(Schema.isMinLength(43), Schema.isMaxLength(128))
 
-/** The backend's name for one round trip, as the callback hands it back. */
+/** The OAuth state with which the backend identifies one round trip, as the callback returns it. */
 export const OAuthStateText = nonEmptyTextUpTo(512)
 
-/** The web origin that a round trip must return to. */
+/** The web origin to which a round trip must return. */
 export const OriginText = textUpTo(256)
 
 export const OAuthStart = Schema.Struct({ authUrl: Schema.String, state: Schema.String })

@@ -19,12 +19,12 @@ export const PageSearchParams = Schema.Struct({
 })
 export type PageSearchParams = typeof PageSearchParams.Type
 
-/** The query fields of a list that reads as its first twenty items when they are absent. */
+/** The query fields of a paged list. When they are absent, it returns the first twenty items. */
 export const firstPageByDefault = { page: defaulted(Schema.Finite, 1), pageSize: defaulted(Schema.Finite, 20) }
 
 /** The same two fields once the backend has bounded them. */
 export const boundedPage = { page: wholeNumberFrom(1), pageSize: wholeNumberBetween(1, 100) }
 
-/** A place in a list as an opaque text that is safe in a query. */
+/** A position in a list, encoded as an opaque text that is safe in a query. */
 export const asCursorText = <Place extends Schema.Top>(place: Place) =>
   Schema.StringFromBase64Url.pipe(Schema.decodeTo(Schema.fromJsonString(place)))

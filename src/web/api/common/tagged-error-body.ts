@@ -7,8 +7,8 @@ export type TaggedErrorBody = typeof TaggedErrorBody.Type
 const SHARED_TAGS = new Set(["Unauthorized", "AccessEndedRefusal", "UpgradeRequired", "HttpApiDecodeError"])
 
 /**
- * An error of any tag at this status. A server answers an error with the first status whose schema it fits, so those of
- * the same shape that have another status are left out: the ones that all endpoints share, and those in `except`.
+ * An error with any tag and this status. A server responds to an error with the first status whose schema matches, so
+ * errors of the same shape with another status are excluded: those that all endpoints share, and those in `except`.
  */
 export const taggedErrorBodyAt = (status: number, { except = [] }: { except?: ReadonlyArray<string> } = {}) =>
   TaggedErrorBody.check(Schema.makeFilter(({ _tag }) => !SHARED_TAGS.has(_tag) && !except.includes(_tag))).pipe(

@@ -11,7 +11,7 @@ export class ConnectionFailed extends apiError<ConnectionFailed>()("ConnectionFa
 export const ConnectionRejectionReason = Schema.Literals(["identity_conflict", "enrichment_failed"])
 export type ConnectionRejectionReason = typeof ConnectionRejectionReason.Type
 
-/** The user consented, but the backend won't keep the connection. `userMessage` is shown as it stands. */
+/** The user consented, but the backend rejected the connection. `userMessage` is shown unchanged. */
 export class ConnectionRejected extends Schema.TaggedError<ConnectionRejected>()(
   "ConnectionRejected",
   { reasonCode: ConnectionRejectionReason, userMessage: textUpTo(500) },

@@ -74,6 +74,6 @@ export const CONNECTOR_PROVIDER_LABELS: Readonly<Record<ConnectorProvider, strin
 export const isConnectorProvider = (slug: string): slug is ConnectorProvider =>
   Object.hasOwn(CONNECTOR_PROVIDER_LABELS, slug)
 
-/** The backend may know connectors that this client doesn't: those show as their slug. */
+/** The backend may have connectors that this client doesn't know. Their label is their slug. */
 export const connectorProviderLabel = (slug: string): string =>
   isConnectorProvider(slug) ? CONNECTOR_PROVIDER_LABELS[slug] : slug

@@ -9,7 +9,7 @@ import { OrganizationCredentialInput } from "./organization-credential.ts"
 import { ProviderConfig } from "./provider-config.ts"
 import { ProviderStatus, ProviderVerification } from "./provider-status.ts"
 
-test("a slug that names no connector is its own label", () => {
+test("the label of an unknown connector is its slug", () => {
   expect(["letterai", "google-calendar", "toString"].map(connectorProviderLabel)).toEqual([
     "Letter AI",
     "google-calendar",
@@ -43,7 +43,7 @@ test.each([
   )
 })
 
-test("a client reads the status of a connector that is newer than itself", () => {
+test("the status of a connector that this client doesn't know is decoded", () => {
   expect(accepts(ProviderStatus, { ...status, provider: "new", missingCapabilities: ["sharing"] })).toBe(true)
 })
 

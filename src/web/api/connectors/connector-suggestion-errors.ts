@@ -5,7 +5,7 @@ export class ConnectorSuggestionNotFound extends apiError<ConnectorSuggestionNot
   404,
 ) {}
 
-/** The reported connector was not on the card. */
+/** The reported connector wasn't on the suggestion card. */
 export class ConnectorNotShown extends apiError<ConnectorNotShown>()("ConnectorNotShown", 400) {}
 
 export class ConnectorSuggestionWriteFailed extends apiError<ConnectorSuggestionWriteFailed>()(

@@ -2,13 +2,16 @@ import { Schema } from "effect"
 import { nonEmptyTextUpTo, textUpTo } from "#contract/common/field-kinds.ts"
 import { GrantedScopes, OAuthStart, OAuthStateText, OriginText, PkceText } from "../common/oauth.ts"
 
-/** Separates the parts of a round trip's state. The second is the origin that started it, in base64url without padding. */
+/**
+ * Separates the parts of an OAuth state. The second part is the origin that started the round trip, in base64url
+ * without padding.
+ */
 export const OAUTH_STATE_SEPARATOR = ":"
 
 export const ConnectInitiateInput = Schema.Struct({
   codeChallenge: PkceText,
   origin: Schema.optionalKey(OriginText),
-  /** Becomes part of a host name. */
+  /** The instance becomes part of a host name. */
   instance: Schema.optionalKey(textUpTo(128).check(Schema.isPattern(/^[a-zA-Z0-9-]+$/))),
 })
 export type ConnectInitiateInput = typeof ConnectInitiateInput.Type

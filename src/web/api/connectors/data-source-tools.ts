@@ -3,7 +3,7 @@ import { defaulted } from "#contract/common/field-kinds.ts"
 import { ToolPolicyChangedEvent } from "#contract/session/session-event.ts"
 import { ToolGroup, ToolPolicy } from "./tool-policy.ts"
 
-/** The reading tools of a connector, or all its others. */
+/** The read-only tools of a connector, or all its other tools. */
 export const PolicySection = Schema.Literals(["read_only", "write_and_delete"])
 export type PolicySection = typeof PolicySection.Type
 
@@ -13,14 +13,17 @@ export const ToolPolicyView = Schema.Struct({
   description: Schema.String,
   group: ToolGroup,
   policy: ToolPolicy,
-  /** Its group has changed since the user chose: its access is narrowed until they choose again. */
+  /**
+   * The tool has moved to another group since the user chose its policy: its access is restricted until they choose
+   * again.
+   */
   escalated: Schema.Boolean,
 })
 export type ToolPolicyView = typeof ToolPolicyView.Type
 
 export const DataSourceToolList = Schema.Struct({
   tools: Schema.Array(ToolPolicyView),
-  /** Offered by the connector, but kept from the assistant. */
+  /** Tools that the connector offers, but that are withheld from the assistant. */
   leftOutTools: defaulted(
     Schema.Array(Schema.Struct({ name: Schema.String, reason: Schema.Literal("schema_too_large") })),
     [],

@@ -13,7 +13,7 @@ const setCredential = (secret: string) =>
     "setOrganizationCredential",
   )({ path: { provider: "nooks" }, payload: { clientId: "key", clientSecret: Redacted.make(secret) } })
 
-test("an organisation's secret is plain text on the wire, and doesn't print when it is refused", async () => {
+test("an organisation's secret is sent as plain text, and isn't part of the error when it is refused", async () => {
   const { requests } = await connectToScript(answer(200, {}))
   await setCredential("hunter2")
   const refusal: unknown = await setCredential("hunter2 ").catch((error: unknown) => error)
@@ -22,7 +22,7 @@ test("an organisation's secret is plain text on the wire, and doesn't print when
   expect(inspect(refusal, { depth: null })).not.toContain("hunter2")
 })
 
-test("a tool's name reaches the backend whole, up to its limit", async () => {
+test("a tool's name reaches the backend unchanged, up to its maximum length", async () => {
   const names: Array<string> = []
   const handlers = serve(DataSourcesGroup, () => ({
     setToolPolicy: ({ params }) => Effect.sync(() => names.push(params.toolName)).pipe(Effect.as({})),

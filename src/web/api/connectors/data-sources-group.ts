@@ -35,7 +35,7 @@ import { ApprovalLink } from "./org-approval.ts"
 import { OrganizationCredentialInput } from "./organization-credential.ts"
 import { DataSourceStatusList, DataSourceVerificationList } from "./provider-status.ts"
 
-/** Plain text: it is for the backend to say which connectors there are. */
+/** Plain text, because only the backend knows which connectors exist. */
 const params = { provider: PathText }
 const connectorErrors = [UnknownProvider, ConnectionFailed, ProviderUnavailable] as const
 const approvalErrors = [...connectorErrors, OrgApprovalUnavailable] as const

@@ -4,7 +4,7 @@ import { EmptyResponse } from "../common/answers.ts"
 import { OrgApprovalRateLimited, OrgApprovalRequestRejected } from "./connection-errors.ts"
 import { OrgApprovalOutcomeInput } from "./org-approval.ts"
 
-/** Needs no bearer: the administrator who approves a connector may have no account here. */
+/** Needs no bearer token: the administrator who approves a connector may have no account here. */
 export class DataSourcesPublicGroup extends HttpApiGroup.make("dataSourcesPublic")
   .add(
     HttpApiEndpoint.post("recordOrgApprovalOutcome", "/data-sources/org-approval/outcome", {

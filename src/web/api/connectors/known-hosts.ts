@@ -6,7 +6,7 @@ type Hosts = ReadonlyArray<string>
 
 type HostTable<Entry> = Readonly<Partial<Record<ConnectorProvider, Entry>>>
 
-/** Each of these hosts belongs to its connector with everything under it. */
+/** The connector owns each of these hosts and all their subdomains. */
 export const CONNECTOR_HOST_SUFFIXES = {
   gmail: ["mail.google.com"],
   drive: ["drive.google.com", "docs.google.com"],
@@ -24,11 +24,11 @@ export const CONNECTOR_EXACT_HOSTS = { gamma: ["gamma.app"] } as const satisfies
 
 interface TenantHosts {
   readonly apex: string
-  /** The vendor's own sites, which name no customer. */
+  /** Subdomains of the vendor's own sites, which don't belong to a customer. */
   readonly reservedLabels: ReadonlyArray<string>
 }
 
-/** Connectors that give each customer one label under their domain. */
+/** Connectors that give each customer a subdomain of their domain. */
 export const CONNECTOR_TENANT_HOSTS = {
   slite: {
     apex: "slite.com",
@@ -78,7 +78,7 @@ const tenantApexOf = (host: string, slug: string): string | undefined => {
 
 export const isTenantSubdomainHost = (host: string, slug: string): boolean => tenantApexOf(host, slug) !== undefined
 
-/** The most precise of the connector's known hosts that covers this one. */
+/** The most specific of the connector's known hosts that includes this host. */
 const knownHostOf = (host: string, slug: string): string | undefined =>
   entryOf<Hosts>(CONNECTOR_EXACT_HOSTS, slug)?.find((exact) => exact === host) ??
   entryOf<Hosts>(CONNECTOR_HOST_SUFFIXES, slug)
@@ -89,7 +89,7 @@ const knownHostOf = (host: string, slug: string): string | undefined =>
 export const hasKnownConnectorHosts = (slug: string): boolean =>
   PROVIDERS_WITH_HOSTS.some((provider) => provider === slug)
 
-/** True for any text where we know none of the connector's hosts. */
+/** Also true for any URL if none of the connector's hosts are known. */
 export const urlBelongsToProvider = (url: string, slug: string): boolean => {
   if (!hasKnownConnectorHosts(slug)) return true
   const host = parseUrlSafely(url)?.hostname
@@ -106,7 +106,7 @@ export const isKnownSourceUrl = (value: unknown): boolean => {
 
 export interface ConnectorHostMatch {
   readonly provider: ConnectorProvider
-  /** The table's entry that matched. Unlike the host itself, it never names a customer. */
+  /** The matching entry of the table. Unlike the host itself, it never identifies a customer. */
   readonly knownHost: string
 }
 

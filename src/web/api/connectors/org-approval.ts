@@ -1,7 +1,7 @@
 import { Schema } from "effect"
 import { nonEmptyTextUpTo, textUpTo } from "#contract/common/field-kinds.ts"
 
-/** How far an administrator's approval of a connector for the whole organisation has come. */
+/** The state of an administrator's approval of a connector for the whole organisation. */
 export const OrgApprovalState = Schema.Literals(["none", "requested", "reported", "declined", "confirmed"])
 export type OrgApprovalState = typeof OrgApprovalState.Type
 
@@ -9,7 +9,7 @@ export type OrgApprovalState = typeof OrgApprovalState.Type
 export const ApprovalLink = Schema.Struct({ approvalLink: Schema.String })
 export type ApprovalLink = typeof ApprovalLink.Type
 
-/** What the identity platform appended to the approval's redirect. */
+/** The query parameters that the identity platform added to the redirect after the approval. */
 export const OrgApprovalOutcomeInput = Schema.Struct({
   state: nonEmptyTextUpTo(1024),
   adminConsent: Schema.optionalKey(textUpTo(64)),

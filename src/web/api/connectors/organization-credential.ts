@@ -1,6 +1,6 @@
 import { Schema } from "effect"
 
-/** One filter rather than four, so that a form that collects every issue still gets one message for each field. */
+/** A single filter, so that a form that collects all issues still gets one message per field. */
 const isCredential = (name: "Key" | "Secret", limit: number) =>
   Schema.makeFilter<string>((text) => {
     if (text !== text.trim()) return `The ${name} must not start or end with a space.`
@@ -12,7 +12,7 @@ const isCredential = (name: "Key" | "Secret", limit: number) =>
     )
   })
 
-/** The client credentials of an application that the organisation made at the connector. */
+/** The client credentials of an OAuth application that the organisation has registered with the connector. */
 export const OrganizationCredentialInput = Schema.Struct({
   clientId: Schema.String.check(isCredential("Key", 512)),
   clientSecret: Schema.RedactedFromValue(

@@ -5,7 +5,7 @@ import { ConnectorProvider } from "./connector-provider.ts"
 import { InstanceOption } from "./data-source-catalog.ts"
 import { ToolGroup } from "./tool-policy.ts"
 
-/** Whether the OAuth client registers itself at the connector, or is an application that somebody made there. */
+/** Whether the OAuth client registers itself with the connector, or was registered there by a person. */
 export const AuthStyle = Schema.Literals(["self_registration", "bring_your_own_application"])
 export type AuthStyle = typeof AuthStyle.Type
 
@@ -16,7 +16,7 @@ export type ApplicationGroup = typeof ApplicationGroup.Type
 export const DocumentDialect = Schema.Literals(["drive", "graph", "notion", "gamma", "atlassian", "slite"])
 export type DocumentDialect = typeof DocumentDialect.Type
 
-/** The names of the connector's tools that serve documents. */
+/** The names of the connector's tools that list and read documents. */
 export const DocumentTools = Schema.Struct({
   dialect: DocumentDialect,
   search: Schema.String,
@@ -25,7 +25,7 @@ export const DocumentTools = Schema.Struct({
 })
 export type DocumentTools = typeof DocumentTools.Type
 
-/** Something that a connection may lack: the extra scopes that it needs, and the tools that need it. */
+/** An optional capability of a connection: the extra scopes that it needs, and the tools that need it. */
 export const Capability = Schema.Struct({
   key: CapabilityKey,
   scopes: Schema.Array(Schema.String),
@@ -53,7 +53,7 @@ export const AuthorizationDiscovery = Schema.Union([
 ])
 export type AuthorizationDiscovery = typeof AuthorizationDiscovery.Type
 
-/** `redirectUri`: whether the steps need the redirect URL shown beside them. */
+/** `redirectUri` tells whether the redirect URL is shown beside the steps. */
 export const AdminPrerequisite = Schema.Union([
   Schema.TaggedStruct("none", {}),
   Schema.TaggedStruct("external_console", {
@@ -70,7 +70,7 @@ const instanceInput = {
   inputPlaceholder: Schema.String,
 }
 
-/** How the user names their instance of the connector: as the `{instance}` of a host, or by picking a host. */
+/** How the user identifies their instance of the connector: as the `{instance}` of a host, or by choosing a host. */
 export const InstanceScope = Schema.Union([
   Schema.TaggedStruct("template", { hostTemplate: Schema.String, ...instanceInput }),
   Schema.TaggedStruct("choice", {
@@ -94,7 +94,7 @@ export class ProviderConfig extends Schema.Class<ProviderConfig>("ProviderConfig
   defaultScopes: Schema.Array(Schema.String),
   capabilities: defaulted(Schema.Array(Capability), []),
   mutatingToolsPermitted: Schema.Boolean,
-  /** The tools whose group the definition fixes. */
+  /** Tools with a fixed group, which overrides the one derived from what the connector says. */
   toolClassification: defaulted(Schema.Record(Schema.String, ToolGroup), {}),
   documentTools: nullWhenAbsent(DocumentTools),
   namedTools: defaulted(Schema.Array(Schema.String), []),
@@ -105,9 +105,9 @@ export class ProviderConfig extends Schema.Class<ProviderConfig>("ProviderConfig
   clientSecretEnvKey: NullableText,
   clientCredentialsRequired: Schema.Boolean,
   authorization: AuthorizationDiscovery,
-  /** Scopes that a token may carry unasked without the connection being refused. */
+  /** Scopes that a token may contain although they weren't requested, without the connection being refused. */
   toleratedResponseScopes: Schema.Array(Schema.String),
-  /** How a refresh token is asked for. */
+  /** How a refresh token is requested. */
   refreshCredentialRequest: Schema.Literals(["provider_parameter", "dedicated_scope"]),
   applicationGroup: Schema.NullOr(ApplicationGroup),
   resourceIndicator: nullWhenAbsent(Schema.String),
@@ -122,7 +122,10 @@ export class ProviderConfig extends Schema.Class<ProviderConfig>("ProviderConfig
   /** Whether the organisation must supply client credentials of its own. */
   organizationCredential: defaulted(Requirement, "none"),
   adminPrerequisite: defaulted(AdminPrerequisite, { _tag: "none" }),
-  /** Each of `argumentNames` gets that field of the token response in every tool call; the constants go as they are. */
+  /**
+   * In every tool call, each of `argumentNames` is set to that field of the token response. The constants are sent
+   * unchanged.
+   */
   boundArguments: nullWhenAbsent(
     Schema.Struct({
       tokenResponseField: Schema.String,

@@ -5,7 +5,7 @@ import { OrgApprovalState } from "./org-approval.ts"
 export const VerifyOutcome = Schema.Literals(["healthy", "needs_reauth", "transient_error", "not_connected"])
 export type VerifyOutcome = typeof VerifyOutcome.Type
 
-/** Whether the organisation's own client credentials are in place. */
+/** Whether the organisation has entered its own client credentials. */
 export const OrganizationCredentialSource = Schema.Literals(["organization", "missing", "unavailable"])
 export type OrganizationCredentialSource = typeof OrganizationCredentialSource.Type
 
@@ -16,7 +16,7 @@ interface StatusFlags {
   readonly organizationApprovalAvailable: boolean
 }
 
-/** What holds for every form of a connector's status. A refusal names the record. */
+/** The invariants of every variant of a connector's status. The error message names the record. */
 export const statusInvariants = (record: string) =>
   Schema.makeFilter<StatusFlags>((status) => {
     if (status.connected && status.needsReauth) return `${record}: connected and needsReauth are mutually exclusive`
@@ -27,7 +27,10 @@ export const statusInvariants = (record: string) =>
     )
   })
 
-/** Slug and capabilities are plain text: a connector that this client doesn't know must not spoil the list. */
+/**
+ * The slug and the capabilities are plain text, so that a connector that this client doesn't know doesn't make the list
+ * fail to decode.
+ */
 const connectionState = {
   provider: Schema.String,
   connected: Schema.Boolean,
@@ -55,7 +58,7 @@ export const ProviderStatus = Schema.Struct({
   organizationCredential: Schema.optionalKey(
     Schema.Struct({
       source: OrganizationCredentialSource,
-      /** What an administrator enters in the connector's application. */
+      /** The redirect URL that an administrator enters in the connector's application. */
       redirectUri: NullableText,
       setAt: Schema.optionalKey(Schema.String),
       setByMe: Schema.optionalKey(Schema.Boolean),

@@ -3,7 +3,7 @@ import { CapabilityKey } from "../actions/approval.ts"
 import { apiError, internalError } from "../common/api-error.ts"
 import { ConnectorProvider } from "./connector-provider.ts"
 
-/** A thread can't open another connector. */
+/** The thread has reached its limit of open connectors. */
 export class NoRoomToOpen extends apiError<NoRoomToOpen>()("NoRoomToOpen", 409) {}
 
 export class ProviderAuthRejected extends apiError<ProviderAuthRejected>()("ProviderAuthRejected", 502) {}
@@ -35,7 +35,7 @@ export class InsufficientPermission extends apiError<InsufficientPermission>()("
 /** The tool's policy forbids the call. */
 export class ToolNotPermitted extends apiError<ToolNotPermitted>()("ToolNotPermitted", 403) {}
 
-/** `site`: whether our own gate refused before the call, or the connector did. */
+/** `site` tells whether our own check refused before the call, or the connector did. */
 export class CapabilityNotGranted extends Schema.TaggedError<CapabilityNotGranted>()("CapabilityNotGranted", {
   message: Schema.String,
   provider: ConnectorProvider,

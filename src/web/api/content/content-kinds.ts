@@ -2,7 +2,7 @@ import { Schema } from "effect"
 import { ContentRecordId } from "#contract/common/identifiers.ts"
 import { ACCEPT_SOURCE_TYPES } from "#web/base/source-types.ts"
 
-/** A content record's id where only a UUID will do. */
+/** The id of a content record, where the backend accepts only a UUID. */
 export const ContentRecordUuid = ContentRecordId.check(Schema.isUUID())
 
 export const ContentKind = Schema.Literals([
@@ -41,7 +41,10 @@ export type ContentStatus = typeof ContentStatus.Type
 export const SourceType = Schema.Literals(ACCEPT_SOURCE_TYPES)
 export type SourceType = typeof SourceType.Type
 
-/** A source type in an answer that follows what the client declared it can show. One it doesn't know passes unchanged. */
+/**
+ * A source type in a response that is limited to the types that the client declared. An unknown one is passed on
+ * unchanged.
+ */
 export const ClientDeclaredSourceType = Schema.Union([
   Schema.Literals(SourceType.literals.filter((type) => type !== "artifact")),
   Schema.String.annotate({ "tavrel/ClientDeclared": true }),

@@ -35,7 +35,7 @@ export const TextEntryWire = Schema.Struct({
 })
 export type TextEntryWire = typeof TextEntryWire.Type
 
-/** The query fields by which every list and search of content can be narrowed. */
+/** The query fields that filter every list and search of content. */
 export const contentFilters = {
   contentKind: Schema.optional(ContentKind),
   mimeType: Schema.optional(ContentMimeType),

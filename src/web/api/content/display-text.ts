@@ -5,10 +5,10 @@ const HIDDEN_MARKS = /[\u200B-\u200D\u2060\uFEFF\u202A-\u202E\u2066-\u2069]/gu
 const CONTROL_RUNS = /[\p{Cc}\u2028\u2029]+/gu
 const LINE_BREAKS = /\r\n|[\r\n\v\f\u0085\u2028\u2029]/g
 
-// A global pattern remembers where it last matched; `search` doesn't ask it.
+// `search` ignores the `lastIndex` that a global pattern keeps between matches.
 const holds = (text: string, pattern: RegExp): boolean => text.search(pattern) !== -1
 
-/** Leaves nothing in a text that could hide part of it or turn its direction. */
+/** Removes characters that could hide part of a text or change its direction. */
 export const sanitizeDisplayText = (text: string): string =>
   text.trim().normalize("NFKC").replace(HIDDEN_MARKS, "").replace(CONTROL_RUNS, " ")
 
@@ -27,7 +27,7 @@ export const toSingleLine = (text: string): string => lineBreaksToSpaces(text).r
 export const truncateWithEllipsis = (text: string, limit: number): string =>
   text.length > limit ? `${clipped(text, limit)}…` : text
 
-/** The rule for every name that people give to something which others see. */
+/** Validates every name that users give to something that others see. */
 export const isDisplayableName = Schema.makeFilter<string>(
   (name) =>
     !hasHiddenOrControlCharacters(name) || "must not contain control, zero-width, bidi, or line-break characters",

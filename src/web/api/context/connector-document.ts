@@ -5,7 +5,7 @@ import { CONNECTOR_DOC_MIME_MAX, CONNECTOR_DOC_URL_MAX } from "../content/connec
 import { ContentMimeType } from "../content/content-kinds.ts"
 import { ContextFilename } from "./context-filename.ts"
 
-/** Where a document lies in a connected tool. */
+/** The location of a document in a connected tool. */
 export const connectorSource = {
   provider: nonEmptyTextUpTo(64),
   externalId: nonEmptyTextUpTo(512),

@@ -3,7 +3,7 @@ import { apiError } from "../common/api-error.ts"
 
 export class ContextItemNotFound extends apiError<ContextItemNotFound>()("ContextItemNotFound", 404) {}
 
-/** A thread may not change an item that it inherits from its workspace. */
+/** A thread can't change an item that it inherits from its workspace. */
 export class WorkspaceContextReadOnly extends apiError<WorkspaceContextReadOnly>()("WorkspaceContextReadOnly", 403) {}
 
 export class DuplicateContextDocument extends apiError<DuplicateContextDocument>()("DuplicateContextDocument", 409) {}

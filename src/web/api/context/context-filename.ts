@@ -7,6 +7,6 @@ const FILENAME_MAX = 255
 export const ContextFilename = nonEmptyTextUpTo(FILENAME_MAX).check(isDisplayableName)
 export type ContextFilename = typeof ContextFilename.Type
 
-/** Makes a name that the backend accepts from any name. */
+/** Converts any name to one that the backend accepts. */
 export const contextFilename = (name: string): ContextFilename =>
   clipped(sanitizeDisplayText(lineBreaksToSpaces(name)).trim(), FILENAME_MAX) || "untitled"

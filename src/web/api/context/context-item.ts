@@ -10,7 +10,7 @@ const Uploaded = Schema.Struct({ kind: Schema.Literal("uploaded") })
 export const ContextScope = Schema.Literals(["workspace", "thread"])
 export type ContextScope = typeof ContextScope.Type
 
-/** Without the bounds of the input: one odd stored item must not hide the list. */
+/** Without the limits of the input, so that one invalid stored item doesn't hide the list. */
 export const ContextOrigin = Schema.Union([
   Uploaded,
   Schema.Struct({

@@ -4,7 +4,7 @@ import { ChatNoticeAuditBody, ConsentAuditBody } from "./ingestion.ts"
 import { PerMeetingOverrideInput } from "./per-meeting-override.ts"
 import { DesktopCallResolveRequest, DesktopSessionCreateRequest } from "./recording-session-wire.ts"
 
-test("values from a newer desktop app never cost it its session", () => {
+test("unknown values from a newer desktop app don't end its session", () => {
   const body = { platform: "skype", captureMode: "local", osVersion: "14.2.1", cpuArch: "arm (64)" }
   expect(readAs(DesktopSessionCreateRequest, body)).toStrictEqual({ ...body, platform: null, cpuArch: null })
   const call = { meetingLink: null, recallTitle: null, zoomTitle: null, zoomTitleReadOutcome: "new", platform: "zoom" }

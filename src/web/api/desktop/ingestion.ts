@@ -27,7 +27,7 @@ export const SessionTranscriptBody = Schema.Struct({
 })
 export type SessionTranscriptBody = typeof SessionTranscriptBody.Type
 
-/** The main process's own records, with the bounds and rules that the backend holds them to. */
+/** The records of the main process, with the limits and rules that the backend enforces. */
 export const ParticipantEventBody = Schema.Struct({
   ...DesktopParticipantEvent.fields,
   sourceParticipantId: nonEmptyTextUpTo(256),

@@ -2,7 +2,7 @@ import { Schema } from "effect"
 import { NullableText } from "#contract/common/field-kinds.ts"
 import { RecordingSessionSource, RecordingSessionStatus } from "#contract/capture/recording-session.ts"
 
-/** What the endpoints show of a recording session. */
+/** The fields of a recording session that the endpoints return. */
 export const RecordingSessionView = Schema.Struct({
   id: Schema.String,
   threadId: NullableText,

@@ -13,7 +13,7 @@ import {
 const TITLE_MAX = 512
 const LINK_MAX = 2048
 
-/** Names the field in its refusal: the desktop app logs the message, and must not log the value. */
+/** The error message names the field, because the desktop app logs the message and must not log the value. */
 const evidence = (field: string, limit: number) =>
   Schema.NullOr(
     Schema.String.check(

@@ -4,7 +4,7 @@ import { withBaseUrl } from "../client/base-url.ts"
 
 const SOCKET_SCHEMES: Readonly<Record<string, string>> = { "https:": "wss:", "http:": "ws:" }
 
-/** Null when the API's base URL is no web address. The result holds the ticket: never log it. */
+/** Null if the API's base URL isn't a web URL. The result contains the ticket: never log it. */
 export const dictationSocketUrl = (
   ticket: string,
   baseUrl = withBaseUrl("/"),

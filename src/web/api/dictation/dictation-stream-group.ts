@@ -9,7 +9,7 @@ import {
   DictationUpgradeRequired,
 } from "./dictation.ts"
 
-/** A browser can't give a WebSocket a bearer: the ticket in the path is the credential. */
+/** A browser can't send a bearer token with a WebSocket: the ticket in the path is the credential. */
 export class DictationStreamGroup extends HttpApiGroup.make("dictationStream")
   .add(
     HttpApiEndpoint.get("streamDictation", "/dictation/stream/:ticket", {

@@ -3,13 +3,13 @@ import { apiError, internalError } from "../common/api-error.ts"
 
 export const DICTATION_AUDIO_BITS_PER_SECOND = 128_000
 
-/** After this the client finishes a dictation by itself. */
+/** After this time the client finishes a dictation by itself. */
 export const DICTATION_MAX_DURATION = Duration.minutes(5)
 
-/** Clean only after the client has asked to finish: before that, every close is a failure. */
+/** Only clean after the client has asked to finish: before that, every close is a failure. */
 export const DICTATION_CLEAN_CLOSE_CODES: ReadonlyArray<number> = [1000, 1001, 1005]
 
-/** Stands in where a close carries no code. */
+/** Used when a close event has no code. */
 export const DICTATION_ABNORMAL_CLOSE_CODE = 1006
 
 /** The ticket opens one socket at `/dictation/stream/` + ticket. It is a credential: never logged, never shown. */
@@ -18,7 +18,7 @@ export type DictationTicket = typeof DictationTicket.Type
 
 export const DictationTranscriptFrame = Schema.Struct({
   type: Schema.Literal("transcript"),
-  /** False for a guess that the next frame replaces. */
+  /** False for an interim result, which the next frame replaces. */
   isFinal: Schema.Boolean,
   text: Schema.String,
 })

@@ -42,5 +42,5 @@ export const FeedbackStats = Schema.Struct({
 })
 export type FeedbackStats = typeof FeedbackStats.Type
 
-/** The thread in the body is not the message's. */
+/** The thread in the body isn't the one that contains the message. */
 export class FeedbackThreadMismatch extends apiError<FeedbackThreadMismatch>()("FeedbackThreadMismatch", 400) {}

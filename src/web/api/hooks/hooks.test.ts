@@ -18,7 +18,7 @@ import { useQuery } from "./use-query.ts"
 import { useWrite } from "./use-write.ts"
 import { runWrite } from "./write.ts"
 
-/** Requests that the test answers by hand, oldest first. */
+/** Requests to which the test responds by hand, oldest first. */
 const manualRequests = <A>() => {
   const inputs: Array<unknown> = []
   const open: Array<PromiseWithResolvers<A>> = []
@@ -119,7 +119,7 @@ describe("useWrite", () => {
     return { ...app, reads, writes }
   }
 
-  test("writes leave in click order, and a failure rolls back only its own value", async () => {
+  test("writes are sent in click order, and a failure rolls back only its own value", async () => {
     const { reads, result, writes } = await setUp()
     expect([result.current.shown, result.current.pending, writes.inputs]).toEqual(["b", ["a", "b"], ["a"]])
     await writes.answer()
@@ -260,7 +260,7 @@ test("a numbered page beyond the end is replaced by the last, and a search retur
   expect(result.current.items).toEqual(['{"page":1,"pageSize":10,"search":"pilot"}'])
 })
 
-test("a page that has become empty gives way to the one before, although that one's cached total is out of date", async () => {
+test("a page that has become empty is replaced by the previous one, although that one's cached total is outdated", async () => {
   const [second, third] = [21, 20].map((total) => cachedAtom(Effect.succeed({ items: [total], total })))
   const changes: Array<number> = []
   const { result } = await renderAppHook(() =>

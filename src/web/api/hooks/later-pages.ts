@@ -7,11 +7,11 @@ export interface Page<Item> {
 }
 
 /**
- * What happens to the later pages when the first page is refreshed. "drop": the list starts over. "reload": as many are
- * fetched again, and replace the old ones in one step. "keep": they stay, and so does what slid off the first page, unless
- * that would leave a gap; for lists that grow, such as messages. "join": they stay, also one on its way, if the new first
- * page ends where an old page did, and are dropped otherwise; for a first page that is refreshed to the length of the
- * whole list.
+ * What happens to the later pages when the first page is refreshed. "drop": they are dropped. "reload": the same number
+ * of pages is fetched again, and replaces the old ones in one step. "keep": they stay, and so do the items that moved
+ * off the first page, unless that would leave a gap; for lists that grow, such as messages. "join": they stay,
+ * including one that is still loading, if the new first page ends where an old page did, and are dropped otherwise; for
+ * a first page that is refreshed at the length of the whole list.
  */
 export type AfterRefresh = "drop" | "reload" | "keep" | "join"
 
@@ -44,7 +44,10 @@ export const makeLaterPages = <Item>(order: ListOrder<Item>) => {
   const changes = makeListenerSet()
   let state: LaterPagesState<Item> = NO_PAGES
   let first: Page<Item> | undefined
-  /** How many pages the user has asked for; more than there are after a failed reload. */
+  /**
+   * The number of pages that the user has requested. After a failed reload it is higher than the number of loaded
+   * pages.
+   */
   let wanted = 0
   let generation = 0
 
@@ -75,7 +78,7 @@ export const makeLaterPages = <Item>(order: ListOrder<Item>) => {
         cursor = page.nextCursor
       }
     } catch {
-      // The list says so and offers to try again.
+      // The list shows the failure and offers a retry.
       loadMoreFailed = true
     }
     if (own !== generation) return
@@ -85,7 +88,7 @@ export const makeLaterPages = <Item>(order: ListOrder<Item>) => {
     set({ pages, isLoadingMore: false, loadMoreFailed })
   }
 
-  /** In "keep" mode: the pages that stay behind a new first page. Null when they would leave a gap. */
+  /** In "keep" mode: the pages that remain after a new first page. Null if they would leave a gap. */
   const pagesBehind = (page: Page<Item>): LaterPagesState<Item>["pages"] | null => {
     if (!first || page === first) return state.pages
     const items = slidOff(first, page, order)

@@ -2,7 +2,7 @@ import { AsyncResult, Atom, type AtomRegistry } from "effect/reactivity"
 import { perQuery } from "./per-query.ts"
 import { type Query, type Read, toRead } from "./read.ts"
 
-/** Shows the effect of a write before the backend has answered, and returns the function that hears the answer. */
+/** Shows the effect of a write before the backend has responded. Returns the function to call with the outcome. */
 export type Optimistic = (registry: AtomRegistry.AtomRegistry) => (isSaved: boolean) => void
 
 interface Patch {
@@ -10,7 +10,7 @@ interface Patch {
   isSaved: boolean
 }
 
-/** A saved patch stays until a fresh read contains it, so the old value never flashes back. */
+/** The patch of a successful write stays until a reload contains it, so that the old value doesn't flash back. */
 const patchesOf = perQuery((query) => {
   const patches: Atom.Writable<ReadonlyArray<Patch>> = Atom.writable(
     (get) => {
@@ -55,8 +55,8 @@ const patching =
 export const optimisticValue = <A>(query: Query<A>, value: NoInfer<A>): Optimistic => patching(query, () => value)
 
 /**
- * As `optimisticValue`, for a change to the data. It is applied again to each read that arrives meanwhile, which may
- * already contain it: set a field rather than toggle it.
+ * Like `optimisticValue`, for a change to the data. It is applied again to each response that arrives meanwhile, which
+ * may already contain it: set a field rather than toggle it.
  */
 export const optimisticChange = <A>(query: Query<A>, change: (data: A) => NoInfer<A>): Optimistic =>
   patching(query, (data) => (data === undefined ? data : change(data as A)))

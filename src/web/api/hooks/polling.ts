@@ -3,7 +3,7 @@ import { type Backoff, backoffMs } from "../streams/retry-policy.ts"
 import { perQuery } from "./per-query.ts"
 import type { Query } from "./read.ts"
 
-/** A poll doesn't abort a slow request until it has run this long: it might otherwise never finish. */
+/** A poll doesn't abort a slow request until it has run this long: otherwise it might never finish. */
 const SLOW_REQUEST_PATIENCE_MS = 30_000
 
 /** Inside an atom: repeats `work` for as long as the atom is mounted. One timer, however many views mount it. */

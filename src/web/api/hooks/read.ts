@@ -30,11 +30,11 @@ export const toRead = <A, E>(result: AsyncResult.AsyncResult<A, E>): Read<A, E> 
   }
 }
 
-/** Inside a query that runs again: its own last good value. */
+/** For use inside a query that is reloading: its own last good value. */
 export const heldData = <A>(get: Atom.AtomContext): A | undefined =>
   Option.getOrUndefined(Option.flatMap(get.self<AsyncResult.AsyncResult<A>>(), AsyncResult.value))
 
-/** Runs a query again and resolves with its outcome, for flows that continue with the fresh value. Never rejects. */
+/** Reloads a query and resolves with its outcome, for flows that continue with the new value. Never rejects. */
 export const reloadQuery = async <A, E>(
   registry: AtomRegistry.AtomRegistry,
   query: Query<A, E>,

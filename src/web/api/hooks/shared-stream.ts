@@ -6,8 +6,8 @@ import { followStream, type StreamHandlers, type StreamSource } from "../streams
 export type SharedStream<Event> = Atom.Atom<{ readonly listen: (handlers: StreamHandlers<Event>) => () => void }>
 
 /**
- * One connection for all listeners: it opens with the first and closes with the last. `own` handlers run once per event
- * however many listen, which is the place for a log line or an invalidation. For a stream per id, wrap it in
+ * One connection for all listeners: it opens with the first and closes with the last. The `own` handlers run once per
+ * event, whatever the number of listeners: use them for logging or invalidation. For a stream per id, wrap it in
  * `Atom.family`. Once the stream has ended for good, the next listener opens it again.
  */
 export const sharedStream = <Event>(
@@ -42,8 +42,8 @@ export const sharedStream = <Event>(
   })
 
 /**
- * Listens outside a component, until the result is called. A listener hears only what comes after it: state that is
- * folded from a stream's replay belongs in an atom that listens, and that all views read.
+ * Listens outside a component until the returned function is called. A listener only gets later events: state that is
+ * built from the events that a stream replays belongs in an atom that listens, and that all views read.
  */
 export const listenTo = <Event>(
   registry: AtomRegistry.AtomRegistry,

@@ -15,7 +15,7 @@ export interface CursorPagesOptions<A, E, Item> extends QueryOptions<A, E> {
   readonly prepend?: boolean
 }
 
-/** An item that two pages hold is listed once, where the earlier page has it. */
+/** An item that is on two pages is listed once, at its position on the earlier page. */
 const joinPages = <Item>(pages: ReadonlyArray<Page<Item>>, keyOf: (item: Item) => string, prepend: boolean) => {
   const seen = new Set<string>()
   const lists = pages.map(({ items }) => items.filter((item) => !seen.has(keyOf(item)) && seen.add(keyOf(item))))
@@ -24,7 +24,7 @@ const joinPages = <Item>(pages: ReadonlyArray<Page<Item>>, keyOf: (item: Item) =
 
 const noQuery: Query<never> = Atom.readable(() => AsyncResult.initial())
 
-/** The one cursor pager. `query` reads the first page; another query starts another list. */
+/** The one pager for lists with cursors. `query` reads the first page; another query starts another list. */
 export const useCursorPages = <A, E, Item>(query: Query<A, E> | null, options: CursorPagesOptions<A, E, Item>) => {
   const { afterRefresh, fetchPage, keyOf, prepend = false, toPage } = options
   const read = useQuery(query, options)
@@ -36,7 +36,7 @@ export const useCursorPages = <A, E, Item>(query: Query<A, E> | null, options: C
   const { isLoadingMore, loadMoreFailed, pages } = useSyncExternalStore(later.subscribe, later.getState)
 
   const fetchLater = useCallback((cursor: string) => fetchPage(cursor).then(toPage), [fetchPage, toPage])
-  // The later pages follow what the backend has answered: an optimistic change to the first page is no refresh.
+  // The later pages depend on the backend's response: an optimistic change to the first page isn't a refresh.
   const answer = toRead(useAtomValue<AsyncResult.AsyncResult<A, unknown>>(query ?? noQuery)).data
   const ownFirst = useMemo(() => (answer === undefined ? undefined : toPage(answer)), [answer, toPage])
   const onFirstPage = useEffectEvent((page: Page<Item> | undefined) => later.setFirst(page, afterRefresh, fetchLater))
@@ -44,7 +44,8 @@ export const useCursorPages = <A, E, Item>(query: Query<A, E> | null, options: C
 
   const items = useMemo(() => {
     if (!first) return []
-    // Not only once the effect has run: a list that lost its items for one render would lose its place on screen.
+    // Computed during the render, not in the effect: a list that lost its items for one render would lose its scroll
+    // position.
     const kept = afterRefresh === "keep" && ownFirst ? later.pagesBehind(ownFirst) : pages
     return joinPages([first, ...(kept ?? [])], keyOf, prepend)
   }, [first, ownFirst, later, pages, afterRefresh, keyOf, prepend])
@@ -56,7 +57,7 @@ export const useCursorPages = <A, E, Item>(query: Query<A, E> | null, options: C
     isLoadingMore,
     loadMoreFailed,
     loadMore: useCallback(() => later.loadMore(fetchLater), [later, fetchLater]),
-    /** Forgets the later pages, and any that is on its way. */
+    /** Drops the later pages, including one that is still loading. */
     dropLaterPages: later.drop,
   }
 }

@@ -25,7 +25,7 @@ interface NumberedPage<Item> {
 
 const NO_ITEMS: ReadonlyArray<never> = []
 
-/** The one numbered pager, with a search that runs on the server. */
+/** The one pager for lists with numbered pages, with a search that runs on the server. */
 export const usePagedSearch = <Item>(
   queryOf: (request: PageRequest) => Query<NumberedPage<Item>>,
   { pageSize, page: urlPage, onPageChange }: Options,
@@ -37,7 +37,8 @@ export const usePagedSearch = <Item>(
   const totalPages = Math.max(1, Math.ceil((total ?? 0) / pageSize))
   const page = total === null ? urlPage : Math.min(urlPage, totalPages)
   const read = useQuery(queryOf({ page, pageSize, ...(debouncedSearch !== "" && { search: debouncedSearch }) }))
-  // Until the URL has followed, the total may only shrink: an earlier page's cached total would lead back to the empty one.
+  // Until the URL has changed too, the total can only shrink: the cached total of an earlier page would lead back to
+  // the empty page.
   const maxTotal = total !== null && page < urlPage ? total : Infinity
   if (read.data && read.data.total !== total && read.data.total < maxTotal) setTotal(read.data.total)
 

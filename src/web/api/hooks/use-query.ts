@@ -7,11 +7,16 @@ import { pollOf, retryOf } from "./polling.ts"
 import { NOT_READ, type Query, type Read } from "./read.ts"
 
 export interface QueryOptions<A, E> {
-  /** Reads again at this interval. Views that poll one query at the same interval share the timer. */
+  /** Reloads at this interval. Views that poll one query at the same interval share the timer. */
   readonly pollMs?: number | null | ((data: A | undefined) => number | null)
-  /** Reads again after each failure, at growing delays. A function decides by the state, and gives null for "don't". */
+  /**
+   * Retries after each failure, at growing delays. A function decides by the query's state, and returns null for no
+   * retry.
+   */
   readonly retry?: Backoff | null | ((read: Read<A, E>) => Backoff | null)
-  /** When the query changes (a new search, the next day), shows the last one's data until the new one has its own. */
+  /**
+   * When the query changes (a new search, the next day), shows the previous query's data until the new one has loaded.
+   */
   readonly keepPrevious?: boolean
 }
 
@@ -23,7 +28,7 @@ export interface QueryState<A, E = unknown> extends Read<A, E> {
 
 const notReadAtom = Atom.readable(() => NOT_READ)
 
-/** The one way to read the backend. With null nothing is requested: for an argument that is still missing. */
+/** The one way to read from the backend. With null nothing is requested, such as while an argument is still missing. */
 export const useQuery = <A, E>(query: Query<A, E> | null, options: QueryOptions<A, E> = {}): QueryState<A, E> => {
   const { keepPrevious = false, pollMs, retry } = options
   const registry = use(RegistryContext)

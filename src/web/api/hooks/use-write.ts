@@ -7,7 +7,7 @@ import { runWrite, type WriteResult } from "./write.ts"
 export interface WriteOptions<Input, A> {
   /** The error toast, or just its title. Without one, or with null, the screen shows `error` itself. */
   readonly failureToast?: string | ((error: unknown, input: Input) => string | ToastRequest | null)
-  /** Writes with the same key leave one after another, in click order, from whichever view. */
+  /** Writes with the same key are sent one after another, in click order, from all views. */
   readonly key?: string | ((input: Input) => string)
   /** Shown at once and rolled back on failure: `optimisticValue` or `optimisticChange`. */
   readonly optimistic?: (input: Input) => Optimistic

@@ -4,16 +4,16 @@ import type { Optimistic } from "./optimistic.ts"
 
 export type WriteResult<A> =
   | { readonly ok: true; readonly value: A }
-  /** `isAbandoned`: the user's session ended first, and nobody is left to tell. */
+  /** `isAbandoned` means that the user's session ended first, so there is nobody to tell. */
   | { readonly ok: false; readonly error: unknown; readonly isAbandoned: boolean }
 
 export interface WritePlan {
-  /** Writes with the same key leave one after another, in the order of the calls, from whichever view. */
+  /** Writes with the same key are sent one after another, in the order of the calls, from all views. */
   readonly key?: string | undefined
   readonly optimistic?: Optimistic | undefined
 }
 
-/** The registry ends with its user's session, and so do the writes that wait in it. */
+/** The registry is disposed with its user's session, and the queued writes with it. */
 const writesAtom = Atom.keepAlive(
   Atom.make((get) => {
     const writes = { hasEnded: false, lastByKey: new Map<string, Promise<unknown>>() }
@@ -22,7 +22,7 @@ const writesAtom = Atom.keepAlive(
   }),
 )
 
-/** None when the registry is disposed, as it is for a timer that fires after the sign-out. */
+/** None if the registry is disposed, such as for a timer that fires after the sign-out. */
 const writesOf = Option.liftThrowable((registry: AtomRegistry.AtomRegistry) => registry.get(writesAtom))
 
 const ABANDONED = { ok: false, error: new Error("The session has ended"), isAbandoned: true } as const

@@ -4,7 +4,10 @@ import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
 import { LibraryUnavailable, ShareLinkNotFound } from "./library-errors.ts"
 import { ReadingMarker, ShareToken } from "./public-share.ts"
 
-/** Needs no bearer. A pending link carries a share token across a sign-in: the backend knows the browser again. */
+/**
+ * Needs no bearer token. A pending link preserves a share token during a sign-in: the backend recognises the browser
+ * afterwards.
+ */
 export class ArtifactLibraryInvitationGroup extends HttpApiGroup.make("artifactLibraryInvitation")
   .add(
     HttpApiEndpoint.post("mintPendingLink", "/artifact-library/share/pending-link", {

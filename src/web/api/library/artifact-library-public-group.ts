@@ -4,7 +4,7 @@ import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
 import { LibraryUnavailable, ShareLinkNotFound, ShareLinkRateLimited } from "./library-errors.ts"
 import { ShareOpenResult } from "./public-share.ts"
 
-/** Needs no bearer. A visitor who sends one may be led to the entry itself. */
+/** Needs no bearer token. A visitor who sends one may be redirected to the entry itself. */
 export class ArtifactLibraryPublicGroup extends HttpApiGroup.make("artifactLibraryPublic")
   .add(
     HttpApiEndpoint.post("openShareLink", "/artifact-library/share/open", {

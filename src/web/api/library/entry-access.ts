@@ -3,7 +3,7 @@ import { UuidText } from "#contract/common/field-kinds.ts"
 import { UserId } from "#contract/common/identifiers.ts"
 import { EntryRef } from "./entry-ref.ts"
 
-export const INVITEES_AT_ONCE_MAX = 100
+const INVITEES_AT_ONCE_MAX = 100
 export const ROSTER_PREFIX_MAX = 254
 
 export const SharedAccessMode = Schema.Literals(["invited", "team", "link"])
@@ -46,7 +46,7 @@ export type InviteRequest = typeof InviteRequest.Type
 export const ShareLink = Schema.Struct({
   entry: EntryRef,
   token: Schema.String,
-  /** A path or a whole address: resolve it against the page's own origin. */
+  /** A path or an absolute URL: resolve it against the page's own origin. */
   url: Schema.String,
   createdAt: Schema.Date,
 })

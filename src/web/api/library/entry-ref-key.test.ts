@@ -8,12 +8,12 @@ import {
 
 const SUMMARY = { type: "call_artifact", kind: "summary", callId: "call:1" } as const
 
-test("a key reads back as its reference, and a broken one as none", () => {
+test("a key is decoded to its reference, and an invalid one to null", () => {
   expect(parseLibraryEntryRef(encodeLibraryEntryRef(SUMMARY))).toEqual(SUMMARY)
   expect(parseLibraryEntryRef("call_artifact:summary")).toBeNull()
 })
 
-test("two records of one entry are the same entry; a call's transcript is another", () => {
+test("two records of one entry are the same entry; a call's transcript is a different one", () => {
   const handleOf = memoByLibraryEntryRef(() => Symbol())
   const others = [{ ...SUMMARY }, { ...SUMMARY, kind: "transcript" as const }]
   expect(others.map((other) => sameLibraryEntry(SUMMARY, other))).toEqual([true, false])

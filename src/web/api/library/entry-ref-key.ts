@@ -1,7 +1,7 @@
 import { Option, Schema } from "effect"
 import { type EntryRef, EntryRefString, entryRefText } from "./entry-ref.ts"
 
-/** A reference as a key: equal references give equal texts. */
+/** Encodes a reference as a key: equal references have equal keys. */
 export const encodeLibraryEntryRef: (ref: EntryRef) => string = entryRefText
 
 const decode = Schema.decodeUnknownOption(EntryRefString)
@@ -10,7 +10,10 @@ export const parseLibraryEntryRef = (text: string): EntryRef | null => Option.ge
 
 export const sameLibraryEntry = (a: EntryRef, b: EntryRef): boolean => entryRefText(a) === entryRefText(b)
 
-/** Makes one result for each entry and keeps it for the page's life, as the handles of an entry's queries need. */
+/**
+ * Calls the factory once per entry and caches the result until the page closes, because the atoms of an entry's queries
+ * must keep their identity.
+ */
 export const memoByLibraryEntryRef = <A>(factory: (ref: EntryRef) => A): ((ref: EntryRef) => A) => {
   const made = new Map<string, { readonly result: A }>()
   return (ref) => {

@@ -31,7 +31,7 @@ test.each(["artifact:7", `agenda:${id}:7`, "call_artifact:summary: "])("the id o
   expect(accepts(EntryRefString, text)).toBe(false)
 })
 
-test("a reference travels in a path whatever its call's id holds", async () => {
+test("a reference can be sent in a path whatever characters its call's id contains", async () => {
   const activity = serve(ArtifactLibraryGroup, () => ({
     getLinkActivity: ({ params }) => Effect.succeed({ entry: params.ref, opens: 0, readingNow: 0 }),
   }))

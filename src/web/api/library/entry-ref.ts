@@ -6,7 +6,10 @@ import { ContentRecordUuid } from "../content/content-kinds.ts"
 export const CallArtifactKind = Schema.Literals(["transcript", "summary"])
 export type CallArtifactKind = typeof CallArtifactKind.Type
 
-/** Names an entry of the library. A call's transcript and summary go by the call, whichever records hold them. */
+/**
+ * Identifies an entry of the library. A call's transcript and summary are identified by the call, whichever records
+ * contain them.
+ */
 export const EntryRef = Schema.Union([
   Schema.Struct({ type: Schema.Literal("artifact"), id: ContentRecordUuid }),
   Schema.Struct({ type: Schema.Literal("call_artifact"), callId: FilledText, kind: CallArtifactKind }),
@@ -27,7 +30,7 @@ type UncheckedRef = typeof EntryRef.Encoded
 export const entryRefText = (ref: UncheckedRef): string =>
   ref.type === "call_artifact" ? `${ref.type}:${ref.kind}:${ref.callId}` : `${ref.type}:${ref.id}`
 
-/** Only the leading colons divide: a call's id may hold colons of its own. */
+/** Only the first colons are separators: a call's id can contain colons too. */
 const readEntryRef = (text: string): Result.Result<UncheckedRef, string> => {
   const [type, ...rest] = text.split(":")
   if (rest.length === 0) return Result.fail("missing type prefix")
@@ -39,7 +42,7 @@ const readEntryRef = (text: string): Result.Result<UncheckedRef, string> => {
   return Result.succeed({ type, kind, callId: callId.join(":") })
 }
 
-/** A reference as it stands in paths, routes and cursors. It decodes to the record. */
+/** A reference as text, for paths, routes and cursors. It decodes to the record. */
 export const EntryRefString = Schema.String.pipe(
   Schema.decodeTo(EntryRef, {
     decode: SchemaGetter.transformEffect((text) =>

@@ -61,7 +61,7 @@ export const OpenEntryThread = Schema.Struct({
 })
 export type OpenEntryThread = typeof OpenEntryThread.Type
 
-/** The viewer's thread about an entry, or the word that one has to be started first. */
+/** The viewer's thread about an entry, or "start" if there is none yet. */
 export const EntryThreadTarget = Schema.Union([OpenEntryThread, Schema.Struct({ kind: Schema.Literal("start") })])
 export type EntryThreadTarget = typeof EntryThreadTarget.Type
 

@@ -1,7 +1,7 @@
 import { Schema } from "effect"
 import { apiError } from "../common/api-error.ts"
 
-/** One text for what is missing and for what may not be seen, so that a refusal gives nothing away. */
+/** The same message for a missing entry and for one that the caller can't access, so that the error reveals nothing. */
 const notFound = Schema.tag("Entry not found.")
 
 export class EntryNotFound extends Schema.TaggedError<EntryNotFound>()(

@@ -1,4 +1,4 @@
-// Apart from the records: the route tree checks addresses against these, and every page loads the route tree.
+// Separate from the records, because the route tree validates URLs with these, and every page loads the route tree.
 
 export const LIBRARY_DISPLAY_TYPES = [
   "agenda",

@@ -27,7 +27,7 @@ export const ManagedCursor = Schema.Struct({
 })
 export type ManagedCursor = typeof ManagedCursor.Type
 
-/** The backend makes a page's `nextCursor` with these. A client passes the text back as it came. */
+/** The backend encodes a page's `nextCursor` with this. A client returns the text unchanged. */
 export const LibraryCursorText = asCursorText(LibraryCursor)
 export const ManagedCursorText = asCursorText(ManagedCursor)
 

@@ -8,7 +8,7 @@ import { InviteRequest } from "./entry-access.ts"
 import { LibraryCursorText, LibraryListQuery, ManagedListQuery } from "./library-pages.ts"
 import { ShareOpenResult } from "./public-share.ts"
 
-test("a cursor is safe in a query, and counts only for its own list", () => {
+test("a cursor is safe in a query, and valid only for its own list", () => {
   const ref = { type: "call_artifact", kind: "summary", callId: "ü?>>" } as const
   const cursor = Schema.encodeSync(LibraryCursorText)({ groupingMicros: "1700000000000000", ref })
   expect(encodeURIComponent(cursor)).toBe(cursor)

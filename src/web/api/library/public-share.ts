@@ -7,13 +7,13 @@ import { LibraryDisplayType } from "./library-entry.ts"
 
 export const SHARE_TOKEN_MAX = 43
 export const READING_MARKER_BYTES = 16
-/** As base64url without padding. */
+/** The length of a marker in base64url without padding. */
 export const READING_MARKER_MAX = Math.ceil((READING_MARKER_BYTES * 4) / 3)
 
 export const ShareToken = textUpTo(SHARE_TOKEN_MAX)
 export type ShareToken = typeof ShareToken.Type
 
-/** Drawn at random once per page load, so that readers can be counted without being known. */
+/** Generated at random once per page load, so that readers can be counted without being identified. */
 export const ReadingMarker = base64UrlTextUpTo(READING_MARKER_MAX)
 export type ReadingMarker = typeof ReadingMarker.Type
 
@@ -29,7 +29,7 @@ export const PublicPage = Schema.Union([
 ])
 export type PublicPage = typeof PublicPage.Type
 
-/** `fullView`: the visitor may open the entry itself. */
+/** `fullView` means that the visitor may open the entry itself. */
 export const ShareOpenResult = Schema.Union([
   Schema.Struct({ fullView: EntryRef }),
   Schema.Struct({ publicPage: PublicPage }),

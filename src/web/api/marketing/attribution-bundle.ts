@@ -21,7 +21,7 @@ export const CLICK_ID_ATTRIBUTION_KEYS = [
 export const PAGE_ATTRIBUTION_KEYS = ["referrer", "landing_page"] as const
 export const REFERRAL_ATTRIBUTION_KEYS = ["ref"] as const
 
-export const ATTRIBUTION_KEYS = [
+const ATTRIBUTION_KEYS = [
   ...CAMPAIGN_ATTRIBUTION_KEYS,
   ...CLICK_ID_ATTRIBUTION_KEYS,
   "hutk",

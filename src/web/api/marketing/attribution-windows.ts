@@ -5,7 +5,7 @@ export class InvalidAttributionWindows extends Schema.TaggedError<InvalidAttribu
   { captureFreshnessMillis: Schema.Finite, redemptionWindowMillis: Schema.Finite },
 ) {}
 
-/** The one policy that the backend and the public pages share. */
+/** The time limits that the backend and the public pages share. */
 export interface AttributionWindows {
   /** How old a captured bundle may be when it is claimed. */
   readonly captureFreshness: Duration.Duration
@@ -14,11 +14,13 @@ export interface AttributionWindows {
   readonly claimTicketTtl: Duration.Duration
   /** How young an account must be to receive an attribution. */
   readonly accountAgeAcceptanceWindow: Duration.Duration
-  /** How long a public page keeps its first bundle. */
+  /** How long a public page stores its first bundle. */
   readonly browserFirstTouchRetention: Duration.Duration
 }
 
-/** A bundle that a page still keeps must be fresh enough to claim, so the redemption window is the shorter one. */
+/**
+ * A bundle that a page still stores must be fresh enough to claim, so the redemption window must be the shorter one.
+ */
 export const makeAttributionWindows = (
   captureFreshness: Duration.Duration,
   redemptionWindow: Duration.Duration,

@@ -5,7 +5,7 @@ import { AttributionBundle } from "./attribution-bundle.ts"
 import { configuredAttributionWindows } from "../server/domain/attribution-domain.ts"
 import { ClaimTicketRequest } from "./claim-ticket.ts"
 
-test("the wire takes any key, and a capture keeps the known ones", () => {
+test("a request can have any key, and decoding a bundle keeps the known ones", () => {
   const bundle = { gclid: "g", other: "o" }
   expect(readAs(ClaimTicketRequest, { bundle })).toEqual({ bundle })
   expect(readAs(AttributionBundle, bundle)).toStrictEqual({ gclid: "g" })

@@ -6,7 +6,7 @@ export const ClaimTicketId = UuidText.pipe(Schema.brand("ClaimTicketId"))
 export type ClaimTicketId = typeof ClaimTicketId.Type
 
 export const ClaimTicketRequest = Schema.Struct({
-  /** Any keys: the backend keeps those that it knows. */
+  /** Can have any keys: the backend stores those that it knows. */
   bundle: Schema.Record(Schema.String, Schema.String),
   capturedAt: Schema.optionalKey(NullableText),
 })

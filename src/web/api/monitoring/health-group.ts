@@ -5,7 +5,7 @@ import { MemoryAvailability } from "../memory/memory-provider.ts"
 export const HealthStatus = Schema.Struct({
   status: Schema.Literal("ok"),
   memory: MemoryAvailability,
-  /** Present where the sign-in for automated tests is open. */
+  /** Present if the sign-in for automated tests is enabled. */
   evalBypassEnabled: Schema.optionalKey(Schema.Literal(true)),
 })
 export type HealthStatus = typeof HealthStatus.Type

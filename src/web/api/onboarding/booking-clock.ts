@@ -6,7 +6,7 @@ const MINUTE_MS = 60_000
 export const bookingEndsAt = (startsAt: string): string =>
   new Date(Date.parse(startsAt) + ONBOARDING_CALL_MINUTES * MINUTE_MS).toISOString()
 
-/** What to add to this machine's clock, which may be off, to get the backend's time. */
+/** The difference to add to this computer's clock, which may be wrong, to get the backend's time. */
 export const serverClockOffset = (serverNow: string, arrivedAt: number): number => Date.parse(serverNow) - arrivedAt
 
 /** `now` is the backend's time. */

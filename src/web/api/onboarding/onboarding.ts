@@ -12,7 +12,7 @@ export const PainPoint = Schema.Literals([
 ])
 export type PainPoint = typeof PainPoint.Type
 
-/** A client with nothing chosen doesn't send it. */
+/** Not sent if the user has chosen nothing. */
 export const PainPointsInput = Schema.Struct({ painPoints: Schema.Array(PainPoint).check(Schema.isNonEmpty()) })
 export type PainPointsInput = typeof PainPointsInput.Type
 

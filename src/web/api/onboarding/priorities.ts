@@ -2,9 +2,6 @@ import { Schema } from "effect"
 import { NullableText } from "#contract/common/field-kinds.ts"
 import { internalError } from "../common/api-error.ts"
 
-export const PriorityName = Schema.Literals(["on_call", "connectors", "skills"])
-export type PriorityName = typeof PriorityName.Type
-
 export const PriorityState = Schema.Struct({
   outcome: Schema.Literals(["not_reached", "reached", "skipped", "finished"]),
   reachedAt: NullableText,
@@ -28,7 +25,7 @@ export const PrioritiesRead = Schema.Struct({
 })
 export type PrioritiesRead = typeof PrioritiesRead.Type
 
-/** A meeting that the backend can offer for a first try on a call. */
+/** A meeting that the backend suggests for trying out the assistant on a call. */
 export const ProspectMeeting = Schema.Struct({
   eventId: Schema.String,
   title: Schema.String,
@@ -37,9 +34,6 @@ export const ProspectMeeting = Schema.Struct({
   clockTime: Schema.String,
 })
 export type ProspectMeeting = typeof ProspectMeeting.Type
-
-export const NoProspectMeetingReason = Schema.Literals(["no_calendar", "no_qualifying_meeting"])
-export type NoProspectMeetingReason = typeof NoProspectMeetingReason.Type
 
 export class ProspectCalendarUnreadable extends internalError<ProspectCalendarUnreadable>()(
   "ProspectCalendarUnreadable",

@@ -6,7 +6,7 @@ export type PersonalityStep = typeof PersonalityStep.Type
 
 export const DEFAULT_PERSONALITY_STEP = PersonalityStep.make(2)
 
-/** How the assistant talks. */
+/** The assistant's tone and style. */
 export const PersonalityDimensions = Schema.Struct({
   communicationStyle: PersonalityStep,
   initiative: PersonalityStep,

@@ -14,7 +14,7 @@ export type KickoffResearchInput = typeof KickoffResearchInput.Type
 
 export class InvalidWebsiteUrl extends apiError<InvalidWebsiteUrl>()("InvalidWebsiteUrl", 422) {}
 
-/** The research runs on in the backend after the answer. */
+/** The research continues in the backend after the response. */
 export class WebResearchGroup extends HttpApiGroup.make("webResearch")
   .add(
     HttpApiEndpoint.post("kickoffResearch", "/web-research/kickoff", {

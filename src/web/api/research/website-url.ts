@@ -12,7 +12,7 @@ const withScheme = (text: string): string | null => {
   return /^[a-z][a-z\d+.-]*:(?!\d)/i.test(text) ? null : `https://${text}`
 }
 
-/** Makes the website that a user typed into an address that the backend can research. */
+/** Converts the website that a user typed to a URL that the backend can research. */
 export const normalizeWebsiteUrl = (input: string): WebsiteUrl => {
   const text = input.trim()
   const url = /^\S+$/.test(text) ? withScheme(text) : null

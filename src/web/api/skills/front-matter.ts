@@ -2,7 +2,7 @@ import { Result } from "effect"
 import { parseDocument, visit } from "yaml"
 
 export interface FrontMatter {
-  /** A map, so that the keys keep their order and `__proto__` is a key like any other. */
+  /** A map, so that the keys keep their order and `__proto__` is an ordinary key. */
   readonly fields: ReadonlyMap<string, unknown>
   readonly body: string
 }

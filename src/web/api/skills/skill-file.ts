@@ -15,7 +15,7 @@ export interface SkillFile {
   readonly descriptionCut: boolean
   readonly license: string | undefined
   readonly droppedKeys: ReadonlyArray<string>
-  /** Present when this product exported the file. */
+  /** Present if this product exported the file. */
   readonly exportMarker: ExportMarker | undefined
   readonly body: string
 }

@@ -10,7 +10,7 @@ const file = (fields: string, body = "Do it.") => `---\n${fields}\n---\n${body}`
 const imported = (text: string) => Result.getOrThrow(importSkillDocument(text, NOW))
 const refusalOf = (text: string) => Result.getOrThrow(Result.flip(importSkillDocument(text, NOW))).message
 
-/** Each level names the one below it twice. */
+/** Builds a document in which each level refers to the one below it twice. */
 const bomb = (first: string, level: (below: string) => string) =>
   Array.from({ length: 45 }, (_, n) => `k${n}: &k${n} ${n === 0 ? first : level(`*k${n - 1}`)}`).join("\n")
 

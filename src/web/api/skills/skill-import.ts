@@ -33,7 +33,10 @@ const cutAtSection = (text: string, heading: string): string => {
   return start === 0 || (start > 0 && text[start - 1] === "\n") ? text.slice(0, start) : text
 }
 
-/** Removes what an export added, and an earlier import's section, so that a round trip doesn't pile them up. */
+/**
+ * Removes what an export added, and an earlier import's section, so that they don't accumulate over repeated exports
+ * and imports.
+ */
 const stripExportProvenance = (body: string) => {
   const untitled = body.replace(LEADING_TITLE_PATTERN, "")
   const withoutNotes = cutAtSection(untitled, EXPORT_NOTES_HEADING)
@@ -76,8 +79,8 @@ const transform = (file: SkillFile, now: Date): Result.Result<ImportedSkill, Imp
 }
 
 /**
- * The whole import. The page runs it for its preview and the backend for what it stores, so the two agree. It brings
- * the YAML library: import it on demand.
+ * Imports a skill document. The page runs it for its preview and the backend for what it stores, so the two agree. It
+ * needs the YAML library: import it on demand.
  */
 export const importSkillDocument = (
   text: string,

@@ -2,7 +2,7 @@ import { clipped } from "#contract/common/text.ts"
 
 export const SKILL_DESCRIPTION_MAX = 500
 export const SKILL_MAX_LENGTH = 50_000
-/** Before cleaning, a document may also hold front matter that the import drops. */
+/** Before cleaning, a document can also contain front matter that the import drops. */
 export const SKILL_DOCUMENT_MAX = SKILL_MAX_LENGTH + 10_000
 
 /** Cuts an over-long description after its last whole word, if it has one. */

@@ -10,8 +10,7 @@ export const CREATE_SKILL_ID = "create-skill"
 export const SkillMode = Schema.Literals(["convention", "procedure"])
 export type SkillMode = typeof SkillMode.Type
 
-export const SkillKind = Schema.Literals(["system", "org"])
-export type SkillKind = typeof SkillKind.Type
+const SkillKind = Schema.Literals(["system", "org"])
 
 export const SkillScope = Schema.Literals(["owner", "organization"])
 export type SkillScope = typeof SkillScope.Type
@@ -35,7 +34,7 @@ export const ManagedSkill = Schema.Struct({
   scope: defaulted(SkillScope, "organization"),
   canChangeScope: defaulted(Schema.Boolean, false),
   canManage: defaulted(Schema.Boolean, false),
-  /** Who would keep the skill if it were made private. */
+  /** Who would own the skill if it were made private. */
   privateOwner: nullWhenAbsent(Schema.Literals(["creator", "caller"])),
   sharedAt: nullWhenAbsent(Schema.String),
   createdAt: NullableText,
@@ -49,7 +48,7 @@ export const ManagedSkillList = Schema.Struct({
 })
 export type ManagedSkillList = typeof ManagedSkillList.Type
 
-/** A skill as the composer offers it. */
+/** A skill in the composer's menu. */
 export const InvocableSkill = Schema.Struct({
   id: Schema.String,
   key: Schema.String,
@@ -67,7 +66,7 @@ export type SkillDocument = typeof SkillDocument.Type
 
 export const SaveSkillDocumentRequest = Schema.Struct({
   text: Schema.String,
-  /** The `updatedAt` that the editor started from. */
+  /** The `updatedAt` of the version that the editor has loaded. */
   expectedUpdatedAt: Schema.optionalKey(NullableText),
 })
 export type SaveSkillDocumentRequest = typeof SaveSkillDocumentRequest.Type
@@ -77,7 +76,10 @@ export const ManagedSkillPatch = Schema.Struct({
   description: Schema.optionalKey(Schema.String),
   enabled: Schema.optionalKey(Schema.Boolean),
   shared: Schema.optionalKey(Schema.Boolean),
-  /** Changes only through the document. Dropped like any unknown key, it would seem to have been saved. */
+  /**
+   * The body can only be changed through the document. If the key were dropped like unknown ones, it would seem to have
+   * been saved.
+   */
   body: Schema.optionalKey(Schema.Never),
 })
 export type ManagedSkillPatch = typeof ManagedSkillPatch.Type
@@ -92,7 +94,7 @@ export type NewManagedSkillRequest = typeof NewManagedSkillRequest.Type
 export const SkillUploadRequest = Schema.Struct({ text: Schema.String })
 export type SkillUploadRequest = typeof SkillUploadRequest.Type
 
-/** What an import changed in the document that it was given. */
+/** The changes that an import made to the document. */
 export const SkillImportReport = Schema.Struct({
   droppedKeys: Schema.Array(Schema.String),
   substitutions: Schema.Array(Schema.Struct({ from: Schema.String, to: Schema.String, count: Schema.Finite })),

@@ -1,7 +1,7 @@
 import { Context, Schema } from "effect"
 import { HttpApiSchema } from "effect/http-api"
 
-/** How often a silent stream shows that it lives: readers give up after 45 seconds without a byte. */
+/** The interval of keep-alive frames on a silent stream: clients give up after 45 seconds without a byte. */
 const KEEP_ALIVE = "15 seconds"
 
 export const SSE_RECONNECT_ENVELOPE_TYPE = "reconnect"
@@ -11,7 +11,7 @@ export const SSE_RECONNECT_TAGGED = { _tag: SSE_RECONNECT_TAG } as const
 
 export const JsonValueSchema = Schema.Json
 
-/** A frame of the enveloped framing: the record lies in `data`. */
+/** A frame of the enveloped framing. The record is in `data`. */
 export const SSEEnvelope = Schema.Struct({
   type: Schema.String,
   data: Schema.optionalKey(JsonValueSchema),
@@ -19,7 +19,7 @@ export const SSEEnvelope = Schema.Struct({
 })
 export type SSEEnvelope = typeof SSEEnvelope.Type
 
-/** A control frame of the tagged framing, in which every other frame is the record itself. */
+/** A control frame of the tagged framing. Every other frame of it is the record itself. */
 export const SseTypedEnvelope = Schema.Struct({
   _tag: Schema.String,
   message: Schema.optionalKey(Schema.String),
@@ -34,7 +34,7 @@ export const SseControlFrame = Schema.Struct({
 })
 export type SseControlFrame = typeof SseControlFrame.Type
 
-/** The answer of an endpoint whose frames are the records themselves, told apart by `_tag`. */
+/** The response of an endpoint whose frames are the records themselves, distinguished by `_tag`. */
 export const taggedEventStream = <Event extends Schema.Top>(event: Event) =>
   HttpApiSchema.StreamSse({ data: Schema.Union([SseControlFrame, event]), keepAlive: KEEP_ALIVE })
 
@@ -46,13 +46,13 @@ const EnvelopeControlFrame = Schema.Union([
   Schema.Struct({ type: Schema.Literal("error"), data: Schema.String, code: Schema.optionalKey(Schema.String) }),
 ])
 
-/** The answer of an endpoint whose frames are these envelopes (`sseEnvelope`). */
+/** The response of an endpoint whose frames are these envelopes (`sseEnvelope`). */
 export const envelopedEventStream = <const Envelopes extends ReadonlyArray<Schema.Top>>(...envelopes: Envelopes) =>
   HttpApiSchema.StreamSse({ data: Schema.Union([EnvelopeControlFrame, ...envelopes]), keepAlive: KEEP_ALIVE })
 
 export class SseEventsTag extends Context.Service<SseEventsTag, Schema.Decoder<unknown>>()("@app/SseEventsTag") {}
 
-/** Makes an endpoint that answers with a `taggedEventStream` readable through `ApiClient.stream`. */
+/** Makes an endpoint that responds with a `taggedEventStream` readable through `ApiClient.stream`. */
 export const withSseEvents = <Endpoint>(
   endpoint: { readonly annotate: (key: typeof SseEventsTag, value: Schema.Decoder<unknown>) => Endpoint },
   eventsSchema: Schema.Decoder<unknown>,

@@ -13,7 +13,7 @@ export interface ConnectionCallbacks<Event> {
 /** Opens one connection in some framing: `subscribeSse` with its URL, or `connectionOf` a stream. */
 export type Connect<Event> = (callbacks: ConnectionCallbacks<Event>) => { readonly close: () => void }
 
-/** For `ApiClient.stream` and `streamSseEvents`. Hand them `onOpen` if a listener needs to hear of it. */
+/** For `ApiClient.stream` and `streamSseEvents`. Pass `onOpen` to them if a listener needs it. */
 export const connectionOf =
   <Event>(open: (onOpen: () => void) => Stream.Stream<Event, unknown>): Connect<Event> =>
   ({ onDone, onError, onEvent, onOpen }) => {
@@ -32,14 +32,14 @@ export const connectionOf =
 
 export interface StreamSource<Event> {
   readonly connect: Connect<Event>
-  /** Null: one connection only. */
+  /** Null for a single connection without retries. */
   readonly retry: RetryPolicy | null
   readonly random?: () => number
 }
 
 export interface StreamHandlers<Event> {
   readonly onEvent?: (event: Event) => void
-  /** `isReopen`: a connection ended before this one, so events may have been missed. */
+  /** `isReopen` means that an earlier connection ended, so events may have been missed. */
   readonly onOpen?: (isReopen: boolean) => void
   /** The connection has ended, and another will be tried. */
   readonly onDrop?: (failure: StreamFailure | null) => void
@@ -89,7 +89,7 @@ export const followStream = <Event>(
       onDone: () => void (isLive && onClosed(null)),
       onError: (message, status, code) => void (isLive && onClosed({ message, status, code })),
     })
-    // It may have ended before `connect` returned.
+    // The connection may have ended before `connect` returned.
     if (!isLive) return connection.close()
     disconnect = () => {
       isLive = false

@@ -17,13 +17,16 @@ export interface StreamFailure {
 
 /** When a stream reconnects. */
 export interface RetryPolicy extends Backoff {
-  /** "full": anywhere from 0 to the delay, so that clients cut off together don't return together. A number: up to that many milliseconds on top. */
+  /**
+   * "full": a random delay from 0 to the full one, so that clients that were disconnected together don't reconnect
+   * together. A number: up to that many milliseconds are added.
+   */
   readonly jitter?: "full" | number
-  /** The delays start over once a connection has stayed open this long. */
+  /** The delays are reset once a connection has stayed open this long. */
   readonly resetAfterOpenMs?: number
-  /** The delays start over at every event. */
+  /** The delays are reset by every event. */
   readonly resetOnEvent?: boolean
-  /** Asked before and after each wait; false ends the stream for good. Without it the stream never gives up. */
+  /** Called before and after each delay; false ends the stream for good. Without it the stream retries forever. */
   readonly shouldRetry?: (failure: StreamFailure | null) => boolean
 }
 

@@ -3,7 +3,7 @@ import { HttpClientError, type HttpClientResponse } from "effect/http"
 import { failureText, toRequestError } from "../client/failures.ts"
 import { SSEStreamError } from "#contract/backend/sse-stream-error.ts"
 
-/** Something other than the backend ended the stream: the network, or a token that couldn't be had. */
+/** The failure of a stream that the backend didn't end: the network failed, or there was no token. */
 export const brokenStream = (failure: unknown): SSEStreamError => {
   const cause = HttpClientError.isHttpClientError(failure) ? toRequestError(failure) : failure
   return new SSEStreamError({ message: failureText(cause), cause })
@@ -16,7 +16,7 @@ export const bodyText = (response: HttpClientResponse.HttpClientResponse): Strea
     Stream.decodeText,
   )
 
-/** Drops what doesn't decode: the backend may send kinds of event that this client doesn't know yet. */
+/** Drops events that don't decode: the backend may send types of event that this client doesn't know yet. */
 export const keepDecodable =
   <A>(schema: Schema.Decoder<A>) =>
   <E, R>(values: Stream.Stream<unknown, E, R>): Stream.Stream<A, E, R> => {

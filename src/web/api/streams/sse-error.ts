@@ -9,7 +9,7 @@ const decodeMessage = Schema.decodeUnknownOption(Schema.fromJsonString(Schema.St
 
 export const sseHttpError = (response: HttpClientResponse.HttpClientResponse): Effect.Effect<SSEStreamError> =>
   response.text.pipe(
-    // The status alone says enough.
+    // The status alone is enough for the error.
     Effect.orElseSucceed(() => ""),
     Effect.map((body) => {
       const { headers, status } = response

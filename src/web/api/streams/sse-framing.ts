@@ -27,7 +27,7 @@ const readEnvelope = (frame: Schema.Json): FrameReading<SseEvent> => {
 /** Reads frames of the form `{ type, data }`. */
 export const parseSseEnvelopeBlocks = parseSseBlocksWith(readEnvelope)
 
-/** Reads both framings, frame by frame, and gives each record as an event's `data`. */
+/** Reads frames of both framings, and returns each record as an event's `data`. */
 export const parseSseBlocksOfEitherFraming = parseSseBlocksWith((frame): FrameReading<Pick<SseEvent, "data">> => {
   if (!isTaggedFrame(frame)) return readEnvelope(frame)
   const reading = readTaggedFrame(frame)

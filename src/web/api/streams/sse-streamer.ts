@@ -21,7 +21,7 @@ export type SseStreamer = <Group extends ApiGroup, Name extends StreamName<Group
   ...options: LastArgument<InputOf<Group, Name>, StreamOptions>
 ) => Stream.Stream<EventOf<Group, Name>, SSEStreamError>
 
-/** Input that doesn't fit its schema would not fit on a second try either. */
+/** Input that doesn't match its schema would fail again on a retry. */
 const notSent = (failure: unknown): SSEStreamError =>
   failure instanceof ParseError
     ? new SSEStreamError({ message: failure.message, code: "invalid_request", retryable: false, cause: failure })

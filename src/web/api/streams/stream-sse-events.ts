@@ -17,7 +17,7 @@ export interface SseEventsOptions<A> {
   /** The types of event to keep; all when absent. */
   readonly eventTypes?: ReadonlyArray<string> | undefined
   readonly onOpen?: (() => void) | undefined
-  /** Once it is aborted no event is handed on. The request ends when the reader stops. */
+  /** Once it is aborted, no event is passed on. The request ends when the reader stops. */
   readonly signal?: AbortSignal | undefined
 }
 
@@ -27,7 +27,7 @@ const toRequest = ({ body, headers, method, url }: SseEventsOptions<unknown>) =>
   return body === undefined ? request : HttpClientRequest.bodyText(request, body, "application/json")
 }
 
-/** Reads a stream of `{ type, data }` frames from an address. It never reconnects. */
+/** Reads a stream of `{ type, data }` frames from a URL. It never reconnects. */
 export const streamSseEvents = <A>(options: SseEventsOptions<A>): Stream.Stream<A, SSEStreamError> => {
   const { eventTypes, onOpen, schema, signal } = options
   const open = Effect.gen(function* () {

@@ -41,7 +41,7 @@ const subscribeWith =
     const { signal } = controller
 
     const read = Effect.gen(function* () {
-      // Even a failure at once is told only after the caller has its handle.
+      // Even an immediate failure is reported only after the caller has the returned handle.
       yield* Effect.yieldNow
       const response = yield* open(url)
       onOpen?.()
@@ -64,5 +64,5 @@ const subscribeWith =
 /** Follows a stream of `{ type, data }` frames. It never reconnects. */
 export const subscribeSse = subscribeWith(parseSseEnvelopeBlocks)
 
-/** As `subscribeSse`, and also reads frames that are the records themselves, as the session events are. */
+/** Like `subscribeSse`, but also reads frames that are the records themselves, such as the session events. */
 export const subscribeSseOfEitherFraming = subscribeWith(parseSseBlocksOfEitherFraming)

@@ -1,11 +1,11 @@
 import { Schema } from "effect"
 import { apiError } from "../common/api-error.ts"
 
-/** How somebody came into a team: with their content, without any, or back after a removal. */
+/** How a user joined a team: with their content, without any, or again after a removal. */
 export const AdmissionOutcome = Schema.Literals(["merged", "repointed", "reinstated"])
 export type AdmissionOutcome = typeof AdmissionOutcome.Type
 
-export const MergeRefusalReason = Schema.Literals([
+const MergeRefusalReason = Schema.Literals([
   "MergeOrganizationsInvalid",
   "SourceOrganizationRetired",
   "TargetOrganizationRetired",
@@ -13,7 +13,6 @@ export const MergeRefusalReason = Schema.Literals([
   "TargetOrganizationBeingMerged",
   "ActiveRecordingSession",
 ])
-export type MergeRefusalReason = typeof MergeRefusalReason.Type
 
 export class AlreadyOnAnotherTeam extends Schema.TaggedError<AlreadyOnAnotherTeam>()(
   "AlreadyOnAnotherTeam",
@@ -50,7 +49,7 @@ export class AdmissionRunNotFound extends Schema.TaggedError<AdmissionRunNotFoun
   { httpApiStatus: 404 },
 ) {}
 
-/** Why somebody can't join, whether by invitation or by request. */
+/** The errors for a user who can't join, by invitation or by request. */
 export const admissionRefusals = [
   AlreadyOnAnotherTeam,
   RemovedIdentityRefused,

@@ -23,7 +23,7 @@ export class InvitationAlreadyResolved extends Schema.TaggedError<InvitationAlre
   { httpApiStatus: 409 },
 ) {}
 
-/** Why an invitation can't be acted on. */
+/** The errors for an invitation that can no longer be used. */
 export const closedInvitationErrors = [InvitationNotFound, InvitationAlreadyResolved, InvitationExpired] as const
 
 export class InvitationForbidden extends apiError<InvitationForbidden>()("InvitationForbidden", 403) {}
@@ -66,7 +66,7 @@ export class InvitationAcceptFailed extends apiError<InvitationAcceptFailed>()("
 
 export class InvitationDeclineFailed extends apiError<InvitationDeclineFailed>()("InvitationDeclineFailed", 500) {}
 
-/** Travels as a 404 without a body, so that a link gives nothing away. */
+/** Sent as a 404 without a body, so that a link reveals nothing. */
 export class InvitationLinkUnavailable extends Schema.TaggedError<InvitationLinkUnavailable>()(
   "InvitationLinkUnavailable",
   {},

@@ -8,12 +8,12 @@ const LinkUnavailable = InvitationLinkUnavailable.pipe(
   HttpApiSchema.status(404),
 )
 
-/** The invitation behind the token of the request. */
+/** The invitation for the token in the request. */
 export class PresentedInvitation extends Context.Service<PresentedInvitation, Invitation>()(
   "orvo/api/PresentedInvitation",
 ) {}
 
-/** Checks the invitation behind the token in the path, and whoever made it. */
+/** Checks the invitation for the token in the path, and the user who created it. */
 export class InvitationCreatorGate extends HttpApiMiddleware.Service<
   InvitationCreatorGate,
   { provides: PresentedInvitation }

@@ -15,7 +15,7 @@ export const Invitation = Schema.Struct({
 })
 export type Invitation = typeof Invitation.Type
 
-/** The invitee's page shows the statements as they come. */
+/** The invitee's page shows the statements unchanged. */
 export const InvitationPreview = Schema.Struct({
   organizationName: Schema.String,
   ownershipStatement: Schema.String,
@@ -27,7 +27,7 @@ export type InvitationPreview = typeof InvitationPreview.Type
 export const InvitationToken = Schema.Struct({ token: Schema.String })
 export type InvitationToken = typeof InvitationToken.Type
 
-/** What accepting would mean: a removed member comes back, or an account joins that may already hold content. */
+/** What accepting would do: a removed member returns, or an account joins that may already have content. */
 export const InvitationResolution = Schema.Union([
   Schema.Struct({ isReinstatement: Schema.Literal(true) }),
   Schema.Struct({ isReinstatement: Schema.Literal(false), accountHoldsContent: Schema.Boolean }),

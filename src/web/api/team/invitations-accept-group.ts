@@ -11,7 +11,7 @@ import {
 import { InvitationResolveCreatorGate, InvitationResolveRateLimit } from "./invitation-gates.ts"
 import { AcceptResult, InvitationToken } from "./invitation.ts"
 
-/** A group of its own because a removed member may call it. The middleware that is added last runs first. */
+/** A separate group because a removed member may call it. The middleware that is added last runs first. */
 export class InvitationsAcceptGroup extends HttpApiGroup.make("invitationsAccept")
   .add(
     HttpApiEndpoint.post("acceptInvitation", "/invitations/acceptance", {

@@ -39,7 +39,7 @@ export type DiscoveredTeam = typeof DiscoveredTeam.Type
 
 export const DiscoveredTeamsResult = Schema.Struct({
   teams: Schema.Array(DiscoveredTeam),
-  /** Why no team is offered. */
+  /** Why no team is suggested. */
   skipReason: Schema.NullOr(Schema.Literals(["public_mailbox_domain", "nothing_qualified"])),
 })
 export type DiscoveredTeamsResult = typeof DiscoveredTeamsResult.Type

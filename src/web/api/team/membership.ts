@@ -28,7 +28,7 @@ export type MemberList = typeof MemberList.Type
 export const RoleChangeResult = Schema.Struct({ userId: Schema.String, role: MemberRole })
 export type RoleChangeResult = typeof RoleChangeResult.Type
 
-/** The move of a joiner's content into the team. One that is "stuck" can be resumed. */
+/** The transfer of a new member's content to the team. One that is "stuck" can be resumed. */
 export const MergeRunStatus = Schema.Struct({
   mergeRunId: Schema.String,
   status: Schema.Literals(["running", "completed", "abandoned"]),

@@ -13,7 +13,7 @@ import { ToolGroup, ToolPolicy } from "../connectors/tool-policy.ts"
 export const ApprovalDecisionRequest = Schema.Struct({ messageId: UuidText, decision: ApprovalDecision })
 export type ApprovalDecisionRequest = typeof ApprovalDecisionRequest.Type
 
-/** The tool call that waited for the decision. */
+/** The tool call that the user's decision is about. */
 export const GatedCall = Schema.Struct({
   connector: Schema.String,
   action: Schema.String,

@@ -14,7 +14,7 @@ export const MessageAttachmentInput = Schema.Struct({
 })
 export type MessageAttachmentInput = typeof MessageAttachmentInput.Type
 
-/** What may come with a user's turn, whether it opens a thread or continues one. */
+/** Options that can be sent with a user's message, whether it opens a thread or continues one. */
 export const turnOptions = {
   modality: Schema.optionalKey(Modality),
   workspaceId: Schema.optionalKey(NullableText),

@@ -7,7 +7,7 @@ import { Modality } from "../common/modality.ts"
 export const MessageRole = Schema.Literals(["user", "assistant", "system", "tool"])
 export type MessageRole = typeof MessageRole.Type
 
-/** An item of an outside tool that a step read or changed. */
+/** An item of a connected tool that a step read or changed. */
 export const ConnectorSourceRef = Schema.Struct({
   provider: Schema.String,
   externalId: Schema.String,

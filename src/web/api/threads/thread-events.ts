@@ -20,7 +20,7 @@ export type RunEnding = typeof RunEnding.Type
 
 const automationRun = { type: Schema.Literal("automation_run"), automationId: AutomationId, runId: RunId }
 
-/** What happened to the user's threads, wherever it happened. */
+/** An event about any of the user's threads, wherever it was caused. */
 export const UserThreadEvent = Schema.Union([
   Schema.Struct({
     type: Schema.Literal("thread_list_changed"),

@@ -29,8 +29,8 @@ export const ThreadReadState = Schema.Struct({ lastReadAt: Schema.String, unread
 export type ThreadReadState = typeof ThreadReadState.Type
 
 /**
- * The cursor of the navigation. A client never builds one: it decodes `nextCursor` and sends the value back, which
- * encodes to the same text. One that doesn't decode ends the paging.
+ * The cursor of the list of threads in the sidebar. A client never creates one: it decodes `nextCursor` and sends the
+ * value back, which encodes to the same text. An invalid one ends the paging.
  */
 export const ThreadReadStateJson = asCursorText(
   Schema.Struct({ unread: Schema.Boolean, lastMessageAt: Schema.DateFromString, id: UuidText }),

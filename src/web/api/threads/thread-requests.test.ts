@@ -14,7 +14,7 @@ test.each([
   expect([accepts(schema, longest), accepts(schema, tooLong)]).toEqual([true, false])
 })
 
-test("a refusal says why", () => {
+test("a validation error says what is wrong", () => {
   expect(readAs(UpdateThreadRequest, { title: "   " })).toContain("must not be blank")
   expect(readAs(AnchorParams, { calendarEventId: ["a\0"] })).toContain("must not contain a NUL character")
 })

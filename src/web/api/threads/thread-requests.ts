@@ -88,7 +88,7 @@ export const PatchMessageActionsRequest = Schema.Struct({
       /** The position in the message's list of actions. */
       actionIndex: wholeNumberFrom(0),
       status: ActionStatus,
-      /** The `type` of the action that the caller believes to be there. */
+      /** The `type` of the action that the caller expects at this position. */
       expectedType: Schema.optionalKey(Schema.String),
     }),
   ),

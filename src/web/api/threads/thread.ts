@@ -11,7 +11,7 @@ export const ThreadWire = Schema.Struct({
   userId: Schema.String,
   workspaceId: NullableText,
   status: ThreadStatus,
-  /** Ties the thread to a meeting or to onboarding. */
+  /** Links the thread to a meeting or to onboarding. */
   externalKey: nullWhenAbsent(Schema.String),
   createdAt: Schema.String,
   updatedAt: Schema.String,
@@ -21,7 +21,7 @@ export type ThreadWire = typeof ThreadWire.Type
 
 export const MeetingThreadResult = Schema.Struct({
   ...ThreadWire.fields,
-  /** True only for the call that made the thread. */
+  /** True only in the response to the request that created the thread. */
   created: Schema.Boolean,
 })
 export type MeetingThreadResult = typeof MeetingThreadResult.Type

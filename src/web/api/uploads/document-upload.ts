@@ -9,7 +9,7 @@ export type UploadMimeType = typeof UploadMimeType.Type
 const isByteList = (value: unknown): value is ReadonlyArray<number> =>
   Array.isArray(value) && value.every((byte) => Number.isInteger(byte) && byte >= 0 && byte <= 255)
 
-/** A file travels as a JSON list of up to ten million numbers: far too many to decode one by one with a schema. */
+/** A file is sent as a JSON list of up to ten million numbers: too many to decode one by one with a schema. */
 const FileBytes = Schema.declare(isByteList, { expected: "a list of bytes", toCodecJson: () => undefined }).pipe(
   Schema.decodeTo(Schema.Uint8Array, {
     decode: SchemaGetter.transform((list) => new Uint8Array(list)),
@@ -37,7 +37,7 @@ export type UploadedDocument = typeof UploadedDocument.Type
 
 export const DocumentUploadResult = Schema.Struct({
   ...UploadedDocument.fields,
-  /** Of an image, its description. */
+  /** For an image, its description. */
   extractedText: Schema.String,
 })
 export type DocumentUploadResult = typeof DocumentUploadResult.Type

@@ -5,7 +5,7 @@ import { makeTypedClient } from "../client/typed-client.ts"
 import { DocumentUploadGroup } from "./document-upload-group.ts"
 import type { DocumentUploadResult, UploadMimeType } from "./document-upload.ts"
 
-/** Written out in a few milliseconds. */
+/** A slice of this size is encoded in a few milliseconds. */
 const SLICE_BYTES = 500_000
 const ZERO = 0x30
 const COMMA = 0x2c
@@ -25,8 +25,9 @@ const asListItems = (bytes: Uint8Array): Uint8Array<ArrayBuffer> => {
 }
 
 /**
- * The file travels as a JSON list of numbers: 36 MB for the largest. Writing that with `JSON.stringify`, or handing it
- * to `fetch` as anything but a blob, blocks the page. So it is written slice by slice, with the page free in between.
+ * The file is sent as a JSON list of numbers: 36 MB for the largest. Encoding that with `JSON.stringify`, or passing it
+ * to `fetch` as anything but a blob, blocks the page. So it is encoded slice by slice, and the page stays responsive in
+ * between.
  */
 const uploadBody = async (file: File, fields: object): Promise<Blob> => {
   const slices: Array<Blob> = []

@@ -22,7 +22,7 @@ test("pickers and refusals name the supported types, images only where they are 
 
 const upload = { filename: "note.txt", mimeType: "text/plain" } as const
 
-test("a file travels as a list of numbers and arrives as bytes", async () => {
+test("a file is sent as a list of numbers and arrives as bytes", async () => {
   const stored = { contentRecordId: "1", organizationId: "o", userId: "u", originalFilename: "", uploadedAt: "" }
   const reader = serve(DocumentUploadGroup, () => ({
     uploadDocument: ({ payload: { file } }) =>

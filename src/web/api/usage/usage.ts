@@ -52,7 +52,7 @@ export const UsageStatsView = Schema.Struct({
   totalCost: Schema.Finite,
   totalRequests: Schema.Finite,
   byModel: Schema.Record(Schema.String, UsageTotals),
-  /** Holds only the operations that were used. */
+  /** Contains only the operations that were used. */
   byOperation: Schema.Record(UsageOperation, Schema.optionalKey(UsageTotals)),
   byDate: Schema.Record(Schema.String, DailyUsageView),
 })

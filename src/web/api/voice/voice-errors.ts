@@ -11,7 +11,7 @@ export class TokenGenerationFailed extends apiError<TokenGenerationFailed>()("To
 
 export class AgentDispatchFailed extends apiError<AgentDispatchFailed>()("AgentDispatchFailed", 503) {}
 
-/** There is no such voice room. */
+/** The voice room doesn't exist. */
 export class SessionNotFound extends apiError<SessionNotFound>()("SessionNotFound", 404) {}
 
 export class RoomClaimMismatch extends apiError<RoomClaimMismatch>()("RoomClaimMismatch", 403) {}

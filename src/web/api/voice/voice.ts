@@ -37,7 +37,7 @@ export type VoiceControlRequest = typeof VoiceControlRequest.Type
 export const VoiceReplyRequest = Schema.Struct({ userInput: textUpTo(4000) })
 export type VoiceReplyRequest = typeof VoiceReplyRequest.Type
 
-/** One stretch of a room's transcript, as its event stream carries it. */
+/** A segment of a room's transcript, as its event stream sends it. */
 export const VoiceEvent = Schema.Struct({
   speaker: VoiceSpeaker,
   text: textUpTo(10_000),

@@ -3,14 +3,13 @@ import { Schema } from "effect"
 export const WorkspaceOrigin = Schema.Literals(["manual", "onboarding"])
 export type WorkspaceOrigin = typeof WorkspaceOrigin.Type
 
-export const WorkspaceSourceType = Schema.Literals([
+const WorkspaceSourceType = Schema.Literals([
   "upload",
   "transcript",
   "call_summary",
   "whisper_history",
   "saved_artifact",
 ])
-export type WorkspaceSourceType = typeof WorkspaceSourceType.Type
 
 export const WorkspaceWire = Schema.Struct({
   id: Schema.String,

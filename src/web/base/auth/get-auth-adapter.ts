@@ -8,7 +8,7 @@ import { selectHermeticAuthAdapter } from "./hermetic-auth-adapter.ts"
 import { identitySettings } from "./identity-client.ts"
 
 /** The test switch comes first, so that a test build inside the desktop app signs in the same way. */
-export const chooseAuthAdapter = (): AuthAdapter => {
+const chooseAuthAdapter = (): AuthAdapter => {
   if (runtimeSetting("AUTH_FAKE") === "1") return selectHermeticAuthAdapter()
   if (isDesktopApp()) return makeDesktopAuthAdapter()
   return makeAuth0AuthAdapter({ ...identitySettings(), calendarConsent: calendarConsentPolicy })

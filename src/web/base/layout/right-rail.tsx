@@ -30,7 +30,7 @@ const SECTION_LABELS: Record<RailSectionId, string> = { context: "Context", arti
 /** A closed section keeps its content mounted; this tells the content that it needn't load anything yet. */
 export const RailSectionOpenContext = createContext(true)
 
-export interface RailSectionContent {
+interface RailSectionContent {
   readonly count?: number | undefined
   readonly addSlot?: ReactNode
   readonly content?: ReactNode
