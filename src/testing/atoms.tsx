@@ -10,7 +10,7 @@ export const testRegistry = (): AtomRegistry.AtomRegistry => {
   const registry = AtomRegistry.make({ scheduleTask })
   onTestFinished(async () => {
     cleanup()
-    await Promise.resolve() // What an unmounted view leaves to a microtask still reads the registry.
+    await Promise.resolve() // The microtasks of an unmounted view still read the registry.
     registry.dispose()
     resetForceUpgrade()
     localStorage.clear()

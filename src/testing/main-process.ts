@@ -1,7 +1,10 @@
 import { act } from "@testing-library/react"
 import { installDesktop } from "./page.ts"
 
-/** A main process that answers by channel: with the value, or with what the function gives. Any other channel with `{}`. */
+/**
+ * A main process that responds on each channel with the given value, or with the function's result, and on other
+ * channels with `{}`.
+ */
 export const installMainProcess = (answers: Readonly<Record<string, unknown>> = {}) => {
   const desktop = installDesktop((channel, payload) => {
     const answer = channel in answers ? answers[channel] : {}

@@ -16,14 +16,14 @@ export const setOnWindow = (name: string, value: unknown): void => {
 export const configurePage = (settings: Partial<Record<RuntimeSetting, string>>): void =>
   setOnWindow("_appEnv", settings)
 
-/** Takes what is written to the console at this level until the running test ends. */
+/** Captures what is written to the console at this level, instead of printing it, until the running test ends. */
 export const recordConsole = (level: "warn" | "error" | "info" | "log") => {
   const spy = vi.spyOn(console, level).mockImplementation(() => {})
   onTestFinished(() => spy.mockRestore())
   return spy.mock.calls
 }
 
-/** Makes the page one of the desktop app's. `answer` plays the main process; `push` sends on a channel. */
+/** Makes the page one of the desktop app's. `answer` plays the main process; `push` sends a message on a channel. */
 export const installDesktop = (answer: (channel: string, payload: unknown) => unknown = () => ({})) => {
   const sent: Array<readonly [channel: string, payload: unknown]> = []
   const listeners = new Set<{ readonly channel: string; readonly listener: (payload: unknown) => void }>()

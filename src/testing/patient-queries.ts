@@ -1,4 +1,4 @@
-/** By default the library gives up after a second, which code on demand can take to load on a busy machine. */
+/** The testing library's default is one second, which code on demand can take to load on a busy machine. */
 export const QUERY_TIMEOUT_MS = 10_000
 
 if (typeof document !== "undefined") {

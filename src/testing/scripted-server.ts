@@ -10,7 +10,10 @@ interface SimulatedPage {
   readonly happyDOM?: { readonly settings: { readonly fetch: { disableSameOriginPolicy: boolean } } }
 }
 
-/** Until the running test ends. A simulated page is let through as if it shared the server's origin. */
+/**
+ * Points every client of the page at this origin until the running test ends. In a simulated page, requests then count
+ * as same-origin.
+ */
 export const pointClientsAt = (origin: string): void => {
   const policy = (globalThis as SimulatedPage).happyDOM?.settings.fetch ?? { disableSameOriginPolicy: true }
   const before = policy.disableSameOriginPolicy
@@ -33,7 +36,10 @@ export interface ScriptedRequest {
 
 export type Script = (request: ScriptedRequest) => unknown
 
-/** A server that answers byte by byte as the test says, for what the local backend would never send. The token is "token". */
+/**
+ * A server with responses scripted by the test, byte by byte, for what the local backend would never send. The token is
+ * "token".
+ */
 export const connectToScript = async (script: Script) => {
   const requests: Array<ScriptedRequest> = []
   const server = createServer(async (incoming, response) => {

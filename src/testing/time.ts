@@ -1,7 +1,7 @@
 import { act } from "@testing-library/react"
 import { onTestFinished, vi } from "vitest"
 
-/** Stops the clock until the running test ends. Requests still travel. Gives the function that moves it on. */
+/** Stops the clock until the running test ends, without stopping requests. Returns the function that advances it. */
 export const stopClock = () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "setInterval", "clearInterval", "Date"] })
   onTestFinished(() => void vi.useRealTimers())

@@ -85,7 +85,7 @@ test("a meeting in the tray starts at most once in 30 s, and not while the tray 
   expect(trayRows()).toEqual([])
 })
 
-test("once the tray uses the bot, a meeting in it sends the bot without a toast, and the tray shows and stops it", async () => {
+test("in bot mode a meeting in the tray sends the bot without navigating, and the tray shows and stops it", async () => {
   const { world, controls, main, page, advance, trayRows } = await start()
   world.preferences.changeSettings(MARA.id, { recordingMode: "call_participant" })
   await main.push("settings:invalidated")

@@ -44,7 +44,10 @@ const plainCopy = (error: string, description: string | null, surface: DenialCon
   return description ? `${error}: ${description}` : error
 }
 
-/** Explains a refusal of the identity service. The text may come from a link, so it is only ever drawn as plain text. */
+/**
+ * Explains why the identity service refused a sign-in. The text may come from a link, so it is only ever rendered as
+ * plain text.
+ */
 export const denialCopy = (
   error: string,
   description: string | null,

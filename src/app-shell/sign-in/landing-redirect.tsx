@@ -18,13 +18,14 @@ export const LandingRedirect = () => {
   const { history } = useRouter()
 
   useEffect(() => {
-    // The link that started the desktop app has moved on, and this screen stays only until the next one has loaded.
+    // The link that started the desktop app has already navigated, and this screen only stays until the next one has
+    // loaded.
     if (history.location.pathname !== "/") return
     if (isSignedIn) {
       markSignedInBefore()
       enterApp("/home")
     } else if (!isWaiting) {
-      // The query goes along: it may name the campaign that brought the visitor.
+      // The query is kept: it may name the campaign that brought the visitor.
       logRejection(navigate({ to: isDesktopApp() ? "/login" : defaultSignedOutPath(), search: true, replace: true }))
     }
   }, [isSignedIn, isWaiting, enterApp, history, navigate])

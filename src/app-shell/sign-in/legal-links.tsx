@@ -2,7 +2,7 @@ import { cn } from "#design-system/styles/cn.ts"
 import { FOCUS_RING } from "#design-system/styles/shared-classes.ts"
 import { LEGAL_PRIVACY_URL, LEGAL_TERMS_URL } from "#web/base/legal-urls.ts"
 
-/** Underlined, because in running text colour alone doesn't show everybody that it is a link. */
+/** Underlined, because not everybody can recognise a link in running text by its colour alone. */
 export const INLINE_LINK = cn(
   "rounded whitespace-nowrap text-link underline decoration-link/40 underline-offset-2 hover:decoration-link",
   FOCUS_RING,

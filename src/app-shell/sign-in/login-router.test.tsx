@@ -35,7 +35,7 @@ test.each([
   await waitFor(() => expect(address()).toBe(target))
 })
 
-test("a read of the user that hangs hides the login page for five seconds", async () => {
+test("while the user is loading, the login page stays hidden for up to five seconds", async () => {
   const backend = await connectToLocalBackend()
   signInWith(backend.tokenOf(MARA.id), { getAccessToken: () => Effect.never })
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] })
@@ -47,14 +47,14 @@ test("a read of the user that hangs hides the login page for five seconds", asyn
   expect(screen.getByRole("heading").textContent).toBe("Hey, I'm Orvo")
 })
 
-test("whose access has ended goes on to a waiting invitation", async () => {
+test("a user whose access has ended continues to a pending invitation", async () => {
   await refusedWith("AccessEndedRefusal")
   sessionStorage.setItem(PENDING_INVITE_TOKEN_KEY, "token")
   const { address } = await open("?returnTo=%2Finvite")
   await waitFor(() => expect(address()).toBe("/invite"))
 })
 
-test("in the desktop app that user is told so, and can sign out", async () => {
+test("in the desktop app a user whose access has ended is told so, and can sign out", async () => {
   const events = recordAnalytics()
   const logout = vi.fn<AuthAdapter["logout"]>(() => Effect.die("The bridge is gone"))
   await refusedWith("AccessEndedRefusal", { logout })
@@ -86,7 +86,7 @@ test.each([
   ])
 })
 
-test("a popup sign-in is reported although the page leaves with it, as the sign-up that it resumes", async () => {
+test("a popup sign-in is reported as the sign-up that it completes, although the page unmounts with it", async () => {
   const events = recordAnalytics()
   await refusedWith("Unauthorized")
   const { address } = await open("?signup=1&returnTo=%2Fthreads")

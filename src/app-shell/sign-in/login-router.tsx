@@ -34,7 +34,7 @@ export const LoginRouter = ({ mode }: Props) => {
 
   if (userOf(result)) return <PassOn to={acceptedReturnPath(returnTo) ?? "/home"} />
   if (isAccessEndedRefusal(result)) {
-    // An invitation is the way back in for someone whose access has ended.
+    // A user who was removed from a team can come back through an invitation.
     const isInvited = !isDesktopApp() && returnTo === "/invite" && readPendingInviteToken() !== null
     return isInvited ? <PassOn to="/invite" /> : <AccessEndedScreen onSignOut={() => logout()} />
   }

@@ -6,7 +6,7 @@ import { currentUserAtom, reloadCurrentUser } from "#web/account/current-user.ts
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { RequireAuth } from "./require-auth.tsx"
 
-test("what was typed outlives a refresh of the user, and a refused one leads to the login page", async () => {
+test("typed text survives a reload of the user, and a refused reload leads to the login page", async () => {
   const { controls } = await connectToLocalBackend()
   const { address, registry } = await renderPage(null, {
     at: "/threads/1?tab=notes",

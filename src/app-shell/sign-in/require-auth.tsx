@@ -11,7 +11,10 @@ import { markSignedInBefore } from "./sign-in-memory.ts"
 
 export const AuthenticatingScreen = () => <WaitingScreen label="Authenticating" />
 
-/** Sends a signed-out visitor to the login page, once, with the path to come back to unless they chose to leave. */
+/**
+ * Redirects a signed-out visitor to the login page, once. The current path is passed on for after the sign-in, except
+ * after a deliberate sign-out.
+ */
 export const useLoginGate = () => {
   const result = useAtomValue(currentUserAtom)
   const user = userOf(result)
@@ -41,7 +44,10 @@ interface Props {
   readonly fallbackWrapper?: (waitingScreen: ReactNode) => ReactNode
 }
 
-/** The children stay while the user is read again: every return to the tab does that, and must not cost what was typed. */
+/**
+ * The children stay mounted while the user is reloaded: that happens on every return to the tab, and must not lose
+ * typed text.
+ */
 export const RequireAuth = ({ children, fallbackWrapper }: Props) => {
   if (useLoginGate().user) return children
   return fallbackWrapper ? fallbackWrapper(<AuthenticatingScreen />) : <AuthenticatingScreen />

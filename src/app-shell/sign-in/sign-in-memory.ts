@@ -12,7 +12,7 @@ import {
 } from "#web/base/storage/browser-storage.ts"
 import { clearFirstTouch, readFirstTouch } from "../marketing/first-touch.ts"
 
-// What has to outlive the identity service's redirects.
+// Values that must survive the redirects of the identity service.
 const SIGNED_IN_BEFORE_KEY = "orvo_signed_in_before"
 const AUTH_SOURCE_KEY = "landing_auth_source"
 const PENDING_RETURN_KEY = "auth_pending_return_to"
@@ -35,7 +35,7 @@ export const rememberAuthMode = (mode: AuthMode): void => {
 
 export const authEntryPath = (): AuthEntryPath => (readAuthSource() === SIGNUP_PAGE_SOURCE ? "/signup" : "/login")
 
-/** Where a failed sign-in goes back to. The attempt is over, so its source is forgotten. */
+/** The page to return to after a failed sign-in. The attempt is over, so the stored value is removed. */
 export const takeAuthEntryPath = (): AuthEntryPath => {
   const path = authEntryPath()
   removeSessionStorageItem(AUTH_SOURCE_KEY)
@@ -49,7 +49,7 @@ export const setPendingReturnTo = (path: string | undefined): void =>
 
 export const getPendingReturnTo = (): string | null => readSessionStorageItem(PENDING_RETURN_KEY, (path) => path)
 
-/** Always on "/login", the one address that the identity service returns to; "signup=1" keeps a sign-up one. */
+/** Always on "/login", the only URL to which the identity service returns. For a sign-up the query has "signup=1". */
 export const loginErrorPath = (message: string, returnTo: string | null | undefined): string => {
   const path = acceptedReturnPath(returnTo)
   return [

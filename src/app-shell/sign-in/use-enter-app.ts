@@ -3,7 +3,7 @@ import { useCallback } from "react"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { replaceLocationIfTagManager } from "../marketing/marketing-scripts.ts"
 
-/** The step from a sign-in page into the app. Back doesn't lead to that page again. */
+/** Navigates from a sign-in page into the app. Back doesn't return to that page. */
 export const useEnterApp = (): ((path: string) => void) => {
   const navigate = useNavigate()
   return useCallback(

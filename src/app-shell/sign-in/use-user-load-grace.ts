@@ -4,7 +4,7 @@ import type { UserResult } from "#web/account/current-user.ts"
 
 const GRACE_MS = 5000
 
-/** One timer for the page, from its first reader on. */
+/** One timer for the page. It starts with the first reader. */
 const isGraceOverAtom = Atom.keepAlive(
   Atom.make((get) => {
     const timer = setTimeout(() => get.setSelf(true), GRACE_MS)
@@ -13,6 +13,6 @@ const isGraceOverAtom = Atom.keepAlive(
   }),
 )
 
-/** For a while a slow read of the user isn't taken for a signed-out one; then the login page shows anyway. */
+/** True for the first seconds while the user is loading, so that a slow request doesn't show the login page at once. */
 export const useUserLoadGrace = (userResult: UserResult): boolean =>
   !useAtomValue(isGraceOverAtom) && AsyncResult.isInitial(userResult)

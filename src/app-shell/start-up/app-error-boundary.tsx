@@ -12,7 +12,7 @@ const BLOCK = "mt-3 rounded border bg-card p-4 break-words whitespace-pre-wrap"
 const detailsOf = (error: unknown) =>
   error instanceof Error ? `${error.message}\n\n${error.stack ?? ""}` : String(error)
 
-/** The last line of defence around the whole app. The only way on from its page is a reload. */
+/** The error boundary around the whole app. Its error page only offers to reload. */
 export class AppErrorBoundary extends Component<{ readonly children: ReactNode }, State> {
   override state: State = { failure: null, componentStack: null }
 

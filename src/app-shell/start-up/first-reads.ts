@@ -6,12 +6,12 @@ import { logRejection } from "#web/base/log-rejection.ts"
 import { isPanelPath, isPublicPath } from "../root/public-paths.ts"
 import { ShellOnDemand } from "../root/shell-on-demand.tsx"
 
-/** "/" is public, but passes a signed-in user on to Home. */
+/** "/" is public, but redirects a signed-in user to Home. */
 const leadsToShell = (path: string): boolean =>
   path === "/" || !(isPublicPath(path) || isPanelPath(path) || path === "/terms")
 
 const firstReadsAtom = Atom.make((get) => {
-  // Without a user these reads fail too, and whoever signs in next must not find those failures.
+  // Without a user these requests fail too, and the next user to sign in must not get the cached failures.
   if (get(hasNoUserAtom)) return
   if (!isDesktopApp()) get.mount(termsStatusAtom)
   // Imported on demand, or the login page would carry the threads' endpoints.
@@ -19,7 +19,10 @@ const firstReadsAtom = Atom.make((get) => {
   logRejection(Promise.all([threads, ShellOnDemand.preload()]), "Loading the shell")
 })
 
-/** Starts what the shell waits for beside the read of the user. Left to the views, each would follow the one before. */
+/**
+ * Starts the requests that the shell needs in parallel with the one for the user. Started by the views, they would run
+ * one after another.
+ */
 export const startFirstReads = (registry: AtomRegistry.AtomRegistry, path: string): void => {
   if (leadsToShell(path)) registry.mount(firstReadsAtom)
 }

@@ -3,7 +3,7 @@ import { writeSessionStorageItem } from "#web/base/storage/browser-storage.ts"
 const LAST_RELOAD_KEY = "chunk-reload-at"
 const RELOAD_PAUSE_MS = 10_000
 
-/** How the browsers and the bundler say that a code file couldn't be fetched. */
+/** The messages with which browsers and the bundler report that a code file couldn't be fetched. */
 const STALE_CODE_MESSAGES = [
   "Failed to fetch dynamically imported module",
   "error loading dynamically imported module",
@@ -21,8 +21,8 @@ interface Options {
 }
 
 /**
- * A release replaces the code files under the pages that are open; a reload fetches the new ones. When that doesn't
- * help, the next failure comes at once and is left to show, or the page would reload for ever.
+ * A release replaces the code files of pages that are open, and a reload fetches the new ones. If the reload doesn't
+ * help, the next failure follows at once and is shown, or the page would reload forever.
  */
 export const reloadAfterStaleCode = (options: Options = {}): boolean => {
   const { now = Date.now, reload = () => window.location.reload() } = options
@@ -31,17 +31,17 @@ export const reloadAfterStaleCode = (options: Options = {}): boolean => {
     if (now() - Number(storage.getItem(LAST_RELOAD_KEY)) < RELOAD_PAUSE_MS) return false
     storage.setItem(LAST_RELOAD_KEY, String(now()))
   } catch {
-    return false // With no memory of the last reload there is nothing to end a loop.
+    return false // Without a record of the last reload, a loop couldn't be stopped.
   }
   reload()
   return true
 }
 
-/** The router has a reload of its own for a screen whose code is missing, which it skips when it finds this mark. */
+/** The router would also reload the page for a screen whose code is missing, unless session storage holds this key. */
 const forestallRouterReload = (error: Error): void =>
   writeSessionStorageItem(`tanstack_router_reload:${error.message}`, "1")
 
-/** Hears that a file which the page fetches on demand didn't come. */
+/** Handles the event for a code file that couldn't be fetched. */
 export const onCodeLoadError = (event: Event & { readonly payload?: Error }): void => {
   // Without a network, a reload would replace the app with the browser's error page.
   if (navigator.onLine && reloadAfterStaleCode()) event.preventDefault()

@@ -16,7 +16,7 @@ const refuse = () => {
   throw new Error("refused")
 }
 
-test("stale code reloads the page at most once in ten seconds, and never without a memory of it", () => {
+test("stale code reloads the page at most once in ten seconds, and never if that can't be recorded", () => {
   const reload = vi.fn<() => void>()
   const failAt = (ms: number) => reloadAfterStaleCode({ now: () => 100_000 + ms, reload })
   sessionStorage.setItem("chunk-reload-at", "not a number")

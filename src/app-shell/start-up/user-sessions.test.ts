@@ -99,14 +99,14 @@ test("a tab forgets the last user's values although the next one signed in throu
   expect([tabDraft.read(), storedDraft.read()]).toEqual([null, "Idris's"])
 })
 
-test("a backend that answers again within seconds costs nobody their session", async () => {
+test("a session survives a backend that is unavailable for a few seconds", async () => {
   const { controls, leftOver, registry } = await start()
   controls.addFault({ path: ME, refuse: { status: 502 } })
   expect(userOf(await reloadCurrentUser(registry()))?.id).toBe(MARA.id)
   expect(leftOver()).toEqual(["Mara's", "Mara's"])
 })
 
-test("a failed read ends the session once, causes no further read, and spares the user's storage", async () => {
+test("a failed read of the user ends the session once, isn't repeated, and keeps the user's storage", async () => {
   const { controls, leftOver, onSignedOut, registries, registry, untilUser } = await start()
   controls.addFault({ path: ME, refuse: { status: 200 }, times: 2 })
   registry().refresh(currentUserAtom)
@@ -121,7 +121,7 @@ test("a failed read ends the session once, causes no further read, and spares th
   expect(onSignedOut).not.toHaveBeenCalled()
 })
 
-test("no write of one user leaves with the next one's token", async () => {
+test("no queued write of one user is sent with the next user's token", async () => {
   const { accessTokenOf, controls, untilUser } = await start({ onUnmount: () => queueMicrotask(() => void pin()) })
   controls.addFault({ path: PIN, delayMs: 50 })
   const queued = pin().catch(pin)

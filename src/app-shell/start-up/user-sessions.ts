@@ -8,7 +8,7 @@ import { copyPageAtoms } from "#web/base/page-atom.ts"
 import { claimUserStorage, forgetUserStorage } from "#web/base/storage/persisted-atom.ts"
 
 interface App {
-  /** Shows the app on this registry. Returns the function that unmounts it, synchronously. */
+  /** Mounts the app with this registry. Returns the function that unmounts it, synchronously. */
   readonly mount: (registry: AtomRegistry.AtomRegistry) => () => void
   /** Called after a deliberate sign-out, before the next mount. */
   readonly onSignedOut: () => void
@@ -16,14 +16,16 @@ interface App {
 
 /**
  * Gives each user an atom registry and a mount of their own, so that no state needs a reset at sign-out. A session
- * begins without a user and takes the first who signs in. It ends when that user signs out, can't be read any more or
- * is replaced by another. Returns the function that stops it all.
+ * begins without a user and belongs to the first who signs in. It ends when that user signs out, can't be loaded any
+ * more or is replaced by another. Returns the function that stops everything.
  */
 export const runUserSessions = ({ mount, onSignedOut }: App): (() => void) => {
   let stop: () => void
   let nextSession: ReturnType<typeof setTimeout> | undefined
 
-  /** `known` is the read that ended the last session. Starting from it, a failing network causes no further read. */
+  /**
+   * `known` is the result that ended the last session. Starting from it avoids another request when the network fails.
+   */
   const begin = (known?: UserResult, previous?: AtomRegistry.AtomRegistry): void => {
     const registry = AtomRegistry.make({
       scheduleTask,
@@ -42,10 +44,10 @@ export const runUserSessions = ({ mount, onSignedOut }: App): (() => void) => {
         unmount()
         if (registry.get(isSigningOutAtom)) {
           forgetUserStorage()
-          setDesktopCalendarConnected(false) // Or the next sign-in wouldn't ask for that person's calendar.
+          setDesktopCalendarConnected(false) // Otherwise the next sign-in wouldn't ask for that user's calendar.
           onSignedOut()
         }
-        // A task later: what the cleanups do, at once or deferred, must not count as the next user's.
+        // In a new task, so that nothing that the cleanups do, at once or in a microtask, counts as the next user's.
         nextSession = setTimeout(() => begin(lastRead, registry))
       }),
     )
@@ -60,7 +62,7 @@ export const runUserSessions = ({ mount, onSignedOut }: App): (() => void) => {
       }
       const hasSignedOut = userId === undefined && registry.get(isSigningOutAtom)
       if (userId === ownerId && !hasSignedOut) return
-      // A failure remembers the user before it.
+      // A failure would also hold the previous user.
       lastRead = AsyncResult.isFailure(result) ? AsyncResult.failure(result.cause) : result
       session.end()
     }

@@ -4,12 +4,12 @@ type Command = readonly [name: string, argument?: unknown]
 
 declare global {
   interface Window {
-    /** The messenger's script replaces this with its own and works off `q`. */
+    /** The messenger's script replaces this function with its own and processes the commands queued in `q`. */
     Intercom?: ((...command: Command) => void) & { q?: Array<Command> }
   }
 }
 
-/** Returns whether the messenger took the command. Nothing that goes wrong in it may reach the app. */
+/** Returns whether the messenger accepted the command. An error in it must not reach the app. */
 const send = (...command: Command): boolean => {
   try {
     window.Intercom?.(...command)

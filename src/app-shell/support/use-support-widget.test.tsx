@@ -11,7 +11,7 @@ import { useSupportWidget } from "./use-support-widget.ts"
 
 const Help = () => <button onClick={useSupportWidget().openWidget}>Help</button>
 
-test("help opens once the messenger knows the user, lasts over a refresh, and ends with the shell", async () => {
+test("help opens once the messenger knows the user, stays open when the user is reloaded, and closes with the shell", async () => {
   const events = recordAnalytics()
   const commands: Array<ReadonlyArray<unknown>> = []
   setOnWindow("Intercom", (...command: Array<unknown>) => commands.push(command))

@@ -11,17 +11,17 @@ import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { bootMessenger, showMessengerSpace, shutDownMessenger } from "./messenger.ts"
 
-/** One read for each user: the hash in it vouches for that user alone. */
+/** One request per user: the hash in the response vouches for that user alone. */
 const supportConfigAtom = Atom.family((_userId: string) =>
   Atom.make(ApiClient.call(CustomerSupportGroup, "getCustomerSupportConfig", {})),
 )
 
-/** Compared by content, so that a refresh of the same user doesn't end a conversation with support. */
+/** Compared by value, so that reloading the same user doesn't end a conversation with support. */
 const messengerSettingsAtom = Atom.make((get) => {
   const user = userOf(get(currentUserAtom))
   if (!user) return null
   const config = get(supportConfigAtom(user.id))
-  // A backend without a messenger names no workspace.
+  // Without a messenger configured, the backend returns an empty workspace id.
   if (!AsyncResult.isSuccess(config) || config.value.appId === "") return null
   return {
     app_id: config.value.appId,
@@ -36,7 +36,10 @@ const messengerSettingsAtom = Atom.make((get) => {
   }
 }).pipe(Atom.withEquality(Equal.equals))
 
-/** Keeps the support messenger ready for the signed-in user. It has no button of its own: the app says where help is. */
+/**
+ * Keeps the support messenger ready for the signed-in user. It has no button of its own: the app has its own menu items
+ * for help.
+ */
 export const useSupportWidget = (): { readonly openWidget: () => void } => {
   const settings = useAtomValue(messengerSettingsAtom)
   const isBooted = useRef(false)

@@ -5,7 +5,7 @@ import { logRejection } from "#web/base/log-rejection.ts"
 import { holdCallback } from "../root/held-callback.ts"
 import { WaitingScreen } from "../root/waiting-screen.tsx"
 
-/** A status that can't be read counts as not accepted: accepting then asks the backend again. */
+/** If the status can't be loaded, the terms count as not accepted: accepting them then asks the backend again. */
 export const TermsGate = ({ children }: { readonly children: ReactNode }) => {
   const { accepted, isLoading } = useTermsStatus()
   const router = useRouter()

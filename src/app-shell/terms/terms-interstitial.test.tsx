@@ -18,7 +18,7 @@ test("a status that can't be read leads to the terms page", async () => {
   await waitFor(() => expect(address()).toBe("/terms?returnTo=%2Fhome"))
 })
 
-test("accepting waits for the profile, signs with a name that fits, and never returns to another site", async () => {
+test("accepting waits for the profile, signs with a name within the limit, and never returns to another site", async () => {
   const { controls } = await connectToLocalBackend()
   await ApiClient.mutation(UserSettingsGroup, "updateUserProfile")({ payload: { displayName: "x".repeat(101) } })
   controls.addFault({ path: "/api/v1/user/profile", refuse: { status: 500 } })

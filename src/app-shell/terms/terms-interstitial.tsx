@@ -17,7 +17,7 @@ import { acceptedReturnPath } from "#web/base/same-origin-path.ts"
 import { useQuery } from "../root/query.ts"
 import { LegalLinks } from "../sign-in/legal-links.tsx"
 
-/** The page's elements come in one after the other. */
+/** Fades the page's elements in one after another. */
 const Enter = ({ after, children }: { readonly after: number; readonly children: ReactNode }) => (
   <div className="entrance [--entrance-offset:10px] [--entrance-time:0.55s]" style={{ animationDelay: `${after}s` }}>
     {children}
@@ -88,7 +88,7 @@ export const TermsInterstitial = () => {
     wasReported.current = true
   }, [])
 
-  // There is nowhere to go back to without the terms, except out.
+  // Without accepting the terms, the only way back is to sign out.
   const goBack = () => {
     getAnalytics().trackEvent("terms.interstitial.back")
     logout()

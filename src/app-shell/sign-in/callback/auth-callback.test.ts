@@ -47,7 +47,7 @@ test("a code is used once, and the campaign is reported with the first sign-in o
   ])
 })
 
-test("a failed exchange goes back to where the visitor began, and leaves nothing owed", async () => {
+test("a failed exchange returns to the page where the sign-in began, and leaves no calendar import pending", async () => {
   const events = recordAnalytics()
   rememberAuthMode("signup")
   consent.markGoogleCalendarImportOwed()
@@ -91,7 +91,7 @@ test.each([
   expect(await arrive(search)).toEqual(outcome)
 })
 
-test("an unverified address ends the identity session and comes back with the service's words", async () => {
+test("an unverified e-mail address ends the identity session and shows the identity service's message", async () => {
   rememberAuthMode("signup")
   setPendingReturnTo("/threads/1")
   const clearSessionAndRedirect = vi.fn<AuthAdapter["clearSessionAndRedirect"]>(() => Effect.void)

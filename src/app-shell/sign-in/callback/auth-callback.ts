@@ -28,9 +28,9 @@ import { callbackFailureCause, missingParamsCause } from "./failure-causes.ts"
 export type CallbackOutcome =
   | { readonly next: "app"; readonly path: string }
   | { readonly next: "login"; readonly path: AuthEntryPath; readonly query: Query; readonly error: string | null }
-  /** The page is on its way to the identity service. */
+  /** The page is being redirected to the identity service. */
   | { readonly next: "leaving" }
-  /** An earlier mount of the page has the code. */
+  /** An earlier mount of the page is already exchanging the code. */
   | { readonly next: "nothing" }
 
 interface Visit {
@@ -39,7 +39,7 @@ interface Visit {
   readonly reloadUser: () => Promise<UserResult>
 }
 
-/** Trades the code for a session, and leaves its first token in the adapter's cache. */
+/** Exchanges the code for a session, and caches its first token in the adapter. */
 export const runAuthCallback = Effect.fnUntraced(function* (search: string) {
   yield* Effect.logDebug("[auth-callback] processing OAuth callback")
   const url = isDesktopApp() ? DESKTOP_CALLBACK_URL + search : undefined
@@ -67,12 +67,18 @@ const unverified = async (message: string): Promise<CallbackOutcome> => {
   return { next: "leaving" }
 }
 
-/** Ends a browser sign-in and says where the visitor goes next. A page needs one: it sees that a code is used once. */
+/**
+ * Completes a browser sign-in and says where the visitor goes next. Make one per page: it ensures that a code is used
+ * only once.
+ */
 export const makeAuthCallback = () => {
   let isExchanging = false
   let snapshot: { readonly search: string; readonly calendar: boolean; readonly outlookCalendar: boolean } | undefined
 
-  /** The owed flags say what the refused sign-in asked for. They are cleared here, so a second look gets the snapshot. */
+  /**
+   * The flags for owed calendar imports tell what the refused sign-in asked for. They are cleared here, so a second
+   * call for the same query gets the snapshot.
+   */
   const takeCalendarAsk = (search: string) => {
     if (snapshot?.search !== search || isCalendarImportOwed()) {
       snapshot = { search, calendar: isCalendarImportOwed(), outlookCalendar: isMicrosoftCalendarImportOwed() }

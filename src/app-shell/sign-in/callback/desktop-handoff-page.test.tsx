@@ -19,7 +19,7 @@ const open = (query: string) => {
 }
 const pageText = () => screen.getByRole("main").textContent
 
-test("the code goes to the app once and leaves the address; a late sign of the app still confirms", () => {
+test("the code is passed to the app once and removed from the URL; an app that opens late is still confirmed", () => {
   const links = open("?state=s+1&extra=x&code=c")
   expect([links(), window.location.search]).toEqual([["orvo://auth/callback?code=c&state=s+1"], ""])
   expect(pageText()).toBe("Opening Orvo…")

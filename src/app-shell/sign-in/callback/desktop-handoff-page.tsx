@@ -51,7 +51,7 @@ const Handoff = ({ state, onRetry }: { readonly state: HandoffState; readonly on
   }
 }
 
-/** Where the system browser ends a sign-in that the desktop app began. */
+/** The page on which the system browser completes a sign-in that began in the desktop app. */
 export const DesktopHandoffPage = () => {
   const [state, setState] = useState<HandoffState>({ kind: "opening" })
   const forwarded = useRef<{ readonly link: string; readonly at: number }>(null)

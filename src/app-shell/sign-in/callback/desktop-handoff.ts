@@ -17,14 +17,17 @@ const deepLink = (query: Readonly<Record<string, string | null>>): string => {
   return `${DESKTOP_CALLBACK_URL}?${new URLSearchParams(present)}`
 }
 
-/** Analytics is sent at once: the user may close the tab as soon as the app is in front. */
+/** Events are flushed at once: the user may close the tab as soon as the app is in front. */
 export const openDesktopApp = (link: string, { retry }: { readonly retry: boolean }): void => {
   track("handoff_attempted", { retry })
   window.location.assign(link)
   getAnalytics().flush()
 }
 
-/** Passes the identity service's answer on to the desktop app. Returns the link that carried a code, else nothing. */
+/**
+ * Passes the identity service's response on to the desktop app. Returns the link if it carried a code, else an empty
+ * string.
+ */
 export const forwardDesktopCallback = (setState: SetState): string => {
   const query = new URLSearchParams(window.location.search)
   const read = (key: string) => query.get(key) || null
@@ -48,8 +51,8 @@ export const forwardDesktopCallback = (setState: SetState): string => {
 }
 
 /**
- * No browser says whether a link opened an app. That the page lost the front is the only sign, and it may come late,
- * after the user has answered the browser's own question. Returns the function that stops watching.
+ * Browsers don't report whether a link opened an app. The only sign is that the page lost the focus, which may happen
+ * late, after the user has answered the browser's own prompt. Returns the function that stops watching.
  */
 export const watchHandoff = (startedAt: number, setState: SetState): (() => void) => {
   const elapsed = () => ({ elapsed_ms: Date.now() - startedAt })

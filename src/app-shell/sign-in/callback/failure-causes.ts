@@ -1,6 +1,6 @@
 import { errorDescriptionOf } from "#web/base/auth/identity-failures.ts"
 
-// Why a sign-in failed, as one of a few words that analytics can count. The first rule that fits holds.
+// Maps a failed sign-in to one of a few causes that analytics can count. The first matching rule wins.
 type Rule = readonly [cause: string, pattern: RegExp]
 
 const VERIFY: Rule = ["verify_email", /verify/i]

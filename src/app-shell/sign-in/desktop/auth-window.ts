@@ -1,7 +1,7 @@
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { orvoDesktop } from "#web/base/desktop.ts"
 
-// A window that keeps its size spoils no sign-in, so a refusal is ignored.
+// A sign-in also works if the window keeps its size, so a failure is ignored.
 const askWindowTo = (channel: IpcChannel): void =>
   void orvoDesktop()
     ?.invoke(channel, undefined)

@@ -4,11 +4,11 @@ import { isDesktopLoginProvider } from "#web/api/account/desktop-sign-in.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { AUTH_ERROR_COPY, denialCopy } from "../denial-copy.ts"
 
-/** A failed desktop sign-in, as the main process tells it in the login page's query. */
+/** A failed sign-in of the desktop app. The main process passes it in the query of the login page. */
 export interface DesktopLoginError {
   readonly code: string | null
   readonly message: string | null
-  /** Null when the main process couldn't tell which sign-in the answer belongs to. */
+  /** Null when the main process couldn't match the callback to a sign-in. */
   readonly attempt: {
     readonly provider: DesktopLoginProvider
     readonly calendarRequested: boolean

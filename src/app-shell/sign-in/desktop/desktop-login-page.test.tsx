@@ -59,7 +59,7 @@ test.each<[string, (page: Page) => unknown]>([
   expect(page.windowChanges()).toEqual(["window:compress-for-auth", "window:restore-after-auth"])
 })
 
-test("a new try keeps the refused one's return path, and the same refusal ends it too", async () => {
+test("a retry keeps the return path of the failed attempt, and ends when it fails with the same error", async () => {
   const { address, failures, goTo, sent } = await open(REFUSED)
   await press("Sign in with Microsoft")
   await waitFor(() => expect(address()).toBe("/login"))
@@ -81,7 +81,7 @@ test("a new try keeps the refused one's return path, and the same refusal ends i
   expect(failures()).toEqual([failure, failure])
 })
 
-test("a dismissed error stays away; another shows, and without a proper code it isn't reported", async () => {
+test("a dismissed error stays hidden; a different one shows, and isn't reported without a valid code", async () => {
   const { failures, goTo } = await open(REFUSED)
   await press("Dismiss error")
   await goTo(REFUSED)

@@ -31,7 +31,7 @@ interface SigningInProps {
   readonly onCancel: () => void
 }
 
-/** Fits the small window that waits beside the system browser. */
+/** Sized for the small window that is shown beside the system browser. */
 const SigningIn = ({ provider, showEscalation, onCancel }: SigningInProps) => (
   <main data-testid="signing-in-compact" className="grid min-h-dvh place-content-center justify-items-center gap-2 p-3">
     <OrvoLogo label={PRODUCT_NAME} className="size-8" />

@@ -14,12 +14,12 @@ import { desktopLoginErrorCopy, parseDesktopLoginError, trackDesktopLoginFailure
 
 export const DESKTOP_LOGIN_ESCALATION_MS = 60_000
 
-/** The wait for the system browser. The window is small exactly while it lasts, however it ends. */
+/** Waits for the sign-in in the system browser. The window is small exactly as long as this lasts, however it ends. */
 const useBrowserWait = (errorQuery: string | null, authError: string | null) => {
   const [wait, setWait] = useState<{ readonly provider: DesktopLoginProvider; readonly isLong: boolean } | null>(null)
   const provider = wait?.provider ?? null
 
-  // Only an error that comes anew ends the wait: the one before it is still in the address when the next try begins.
+  // Only a new error ends the wait: the previous one is still in the URL when a retry begins.
   const [seenQuery, setSeenQuery] = useState(errorQuery)
   if (errorQuery !== seenQuery) setSeenQuery(errorQuery)
   if (wait && (authError !== null || (errorQuery !== null && errorQuery !== seenQuery))) setWait(null)
@@ -84,7 +84,7 @@ export const useDesktopLogin = () => {
       if (provider === "google") loginWithGoogle(returnTo)
       else loginWithMicrosoft({ returnTo })
     },
-    /** Only stops waiting: a sign-in that still ends well in the browser signs the user in. */
+    /** Only stops waiting: completing the sign-in in the browser still signs the user in. */
     cancelSigningIn: wait.end,
     dismissError: (): void => {
       setAuthError(null)

@@ -10,7 +10,7 @@ const VARIANTS = {
 
 type Variant = keyof typeof VARIANTS
 
-/** An address that still has to be verified is a step to take, not a failure. */
+/** An e-mail address that must still be verified is a next step for the user, not a failure. */
 export const authErrorVariant = (text: string | null): Variant => (asksToVerify(text) ? "warning" : "error")
 
 interface Props {

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 
-/** Google refuses to sign anybody in inside another app's built-in browser. */
+/** Google refuses sign-ins from the built-in browser of another app. */
 export interface InAppBrowser {
   readonly isWebView: boolean
   readonly platform: "ios" | "android" | "unknown"
@@ -16,7 +16,7 @@ const IN_APP_MARKERS = [
   /twitter(?!bot)/,
 ]
 
-/** The versions on which the link that opens Safari is known to work. */
+/** The iOS versions on which the link that opens Safari is known to work. */
 const IOS_VERSIONS_WITH_ESCAPE = new Set([15, 17, 18, 26])
 
 const BANNER_DELAY_MS = 2000
@@ -53,7 +53,7 @@ const androidIntent = ({ host, origin, pathname, search }: URL): string => {
   return `intent://${host}${pathname}${search}#Intent;scheme=https;package=com.android.chrome;S.browser_fallback_url=${fallback};end`
 }
 
-/** Returns whether the page was sent away. */
+/** Returns whether the page was redirected. */
 export const openInSystemBrowser = (address: string, browser: InAppBrowser): boolean => {
   const url = parseWebAddress(address)
   if (!browser.canRedirectToSystemBrowser || url?.origin !== window.location.origin) return false
@@ -61,7 +61,7 @@ export const openInSystemBrowser = (address: string, browser: InAppBrowser): boo
   return true
 }
 
-/** Popups are awkward on a phone. Inside another app they are still the better chance. */
+/** Popups work badly on phones, but inside another app's browser they are more likely to succeed than a redirect. */
 export const prefersRedirectLogin = (): boolean =>
   globalThis.window?.matchMedia?.("(pointer: coarse)").matches === true && !detectInAppBrowser().isWebView
 
@@ -75,7 +75,10 @@ const leaveInAppBrowser = (browser: InAppBrowser): boolean => {
   return redirected
 }
 
-/** Tries once to leave an in-app browser, and says whether the visitor is still there and needs the banner. */
+/**
+ * Tries once to open the page outside an in-app browser. Returns true if the visitor is still there and needs the
+ * banner.
+ */
 export const useInAppBrowserBanner = (): boolean => {
   const [showsBanner, setShowsBanner] = useState(false)
   const wasRedirected = useRef<boolean>(null)

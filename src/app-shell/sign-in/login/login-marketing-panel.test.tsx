@@ -6,13 +6,13 @@ import { LoginMarketingPanel } from "./login-marketing-panel.tsx"
 
 afterEach(cleanup)
 
-test("a deployment that names no customer and no auditor claims neither", () => {
+test("without a customer or an auditor in the deployment's settings, neither a quote nor a certification shows", () => {
   const { container } = render(<LoginMarketingPanel />)
   expect([screen.queryByRole("figure"), screen.queryByRole("img")]).toEqual([null, null])
   expect(container.textContent).not.toMatch(/compliant/)
 })
 
-test("what the deployment names is shown", () => {
+test("the customer and the auditor of the deployment's settings are shown", () => {
   configurePage({ TESTIMONIAL_QUOTE: "It helps.", TESTIMONIAL_ATTRIBUTION: "Noor", COMPLIANCE_AUDITOR: "Audit Ltd" })
   render(<LoginMarketingPanel />)
   expect(screen.getByRole("figure").textContent).toMatch(/It helps\.Noor$/)

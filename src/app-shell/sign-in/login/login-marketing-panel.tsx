@@ -3,7 +3,9 @@ import { runtimeSetting } from "#web/base/runtime-configuration.ts"
 
 const BADGE_HEIGHT = 40
 
-/** A seal of two lines in an outline. Only its shape counts: it is drawn as a mask, in the colour of the text. */
+/**
+ * A badge with two lines of text in an outline. Only its shape counts: it is used as a mask, in the colour of the text.
+ */
 const badge = (name: string, aspectRatio: number, [first, second]: readonly [string, string], namesAuditor = false) => {
   const width = BADGE_HEIGHT * aspectRatio
   const isWide = aspectRatio > 1
@@ -53,7 +55,9 @@ const Compliance = ({ auditor }: { readonly auditor: string }) => (
   </>
 )
 
-/** A customer's words and a certification are claims that only the deployment can vouch for, so it has to name them. */
+/**
+ * Only the deployment can vouch for a customer's quote or a certification, so they show only if its settings name them.
+ */
 export const LoginMarketingPanel = () => {
   const quote = runtimeSetting("TESTIMONIAL_QUOTE")
   const attribution = runtimeSetting("TESTIMONIAL_ATTRIBUTION")

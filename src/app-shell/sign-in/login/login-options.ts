@@ -35,7 +35,7 @@ const fallbackReason = (failure: unknown): LoginOptions["reason"] => {
   }
 }
 
-/** Never fails: when the backend can't say what it offers, Google still works. */
+/** Never fails: without a response from the backend, Google and e-mail are offered. */
 export const loadLoginOptions = (surface: "web" | "desktop"): Effect.Effect<LoginOptions> =>
   PublicApiClient.call(DesktopAuthStartGroup, "desktopLoginOptions", {}).pipe(
     Effect.map(({ providers: named, microsoftConnection }): LoginOptions => {

@@ -43,7 +43,7 @@ export const useEmailLogin = ({ returnTo, mode = "login", defaultSource }: Optio
     setAuthError(POPUP_FAILURE_TEXTS[failure?.reason ?? "unknown"])
   }
 
-  // Not an effect of the page: the login router takes the page away in the very render in which the user arrives.
+  // Not an effect, because the login router unmounts the page in the same render in which the user becomes known.
   const admit = async (): Promise<void> => {
     setPending(true)
     const result = await reloadCurrentUser(registry)
@@ -64,7 +64,7 @@ export const useEmailLogin = ({ returnTo, mode = "login", defaultSource }: Optio
     }
     const attempt = ++latestAttempt.current
     const exit = await loginWithPopup(mode)
-    // A second click takes the popup over, and both clicks then hear how that one ended.
+    // A second click takes over the popup, and both calls get its result. Only the latest one handles it.
     if (attempt !== latestAttempt.current) return
     return Exit.isSuccess(exit) ? admit() : explain(Option.getOrUndefined(Cause.findErrorOption(exit.cause)))
   }

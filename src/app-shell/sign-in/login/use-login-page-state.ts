@@ -12,7 +12,7 @@ import { useInAppBrowserBanner } from "./in-app-browser.ts"
 
 export const useLoginPageState = (path: AuthEntryPath) => {
   const showWebViewBanner = useInAppBrowserBanner()
-  // Read once: dismissing an error clears the address, and the next sign-in still has its way back.
+  // Read once: dismissing an error clears the query, and the next sign-in still needs the return path.
   const [query] = useState(useQuery())
   const [authError, setAuthError] = useAtom(authErrorAtom)
   const [isDismissed, setDismissed] = useState(false)
