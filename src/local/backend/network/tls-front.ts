@@ -1,5 +1,6 @@
 import { createServer as createHttp2Server } from "node:http2"
 import { connect, type Socket } from "node:net"
+import { pipeline } from "node:stream"
 import { createServer } from "node:tls"
 import { LOCAL_HOST_SUFFIX } from "../hosts.ts"
 import { makeCertificate } from "./certificate.ts"
@@ -19,10 +20,8 @@ export const startTlsFront = async (backendPort: () => number) => {
 
   /** For WebSockets, and for clients without HTTP/2. */
   const passThrough = (socket: Socket) => {
-    const behind = connect(backendPort(), "127.0.0.1")
-    socket.on("error", () => behind.destroy())
-    behind.on("error", () => socket.destroy())
-    socket.pipe(behind).pipe(socket)
+    // Unlike `pipe`, a pipeline also closes the connection to the backend when `stop` destroys the client's socket.
+    pipeline(socket, connect(backendPort(), "127.0.0.1"), socket, () => {})
   }
 
   const server = createServer({ key, cert: certificate, ALPNProtocols: ["h2", "http/1.1"] }, (socket) => {
