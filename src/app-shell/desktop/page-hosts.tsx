@@ -11,12 +11,13 @@ import { ForceUpgradeHost } from "#web/desktop/updates/force-upgrade-host.tsx"
 import { UpdateNoticesHost } from "#web/desktop/updates/update-notices-host.tsx"
 import { useLeaveSettingsAfter } from "#web/settings/settings-modal-state.ts"
 
-/** What every page of the desktop app runs, signed in or not. */
+/** The background hosts of every page of the desktop app, signed in or not. */
 export const PageHosts = ({ isPanel }: { readonly isPanel: boolean }) => {
   useDeepLinkNavigation(useLeaveSettingsAfter())
   useAuthDiagnosticsRelay()
   useAppAuthenticatedTelemetry()
-  // After those two, because it asks for the session state, and the main process then flushes its queued diagnostics.
+  // Called after the two above: it requests the session state, and the main process then flushes its queued
+  // diagnostics.
   useSessionStateRelay()
   useDesktopLaunchTelemetry()
   return (

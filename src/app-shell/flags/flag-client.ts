@@ -2,7 +2,7 @@ import type { Flags } from "#web/base/flags/use-feature-flag.ts"
 import { runtimeSetting } from "#web/base/runtime-configuration.ts"
 import type { FeatureFlagTarget } from "./flag-target.ts"
 
-export interface FlagListener {
+interface FlagListener {
   /** Called after the first evaluation, and whenever a flag changes. */
   readonly onValues: (variation: Flags["variation"]) => void
   readonly onRefused: () => void

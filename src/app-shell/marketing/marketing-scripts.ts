@@ -12,7 +12,7 @@ const HUBSPOT_ID = "hs-script-loader"
 const addScript = (attributes: { readonly id: string; readonly src: string; readonly defer?: boolean }): void =>
   document.head.append(Object.assign(document.createElement("script"), { async: true, ...attributes }))
 
-export const isTagManagerLoaded = (): boolean => document.getElementById(TAG_MANAGER_ID) !== null
+const isTagManagerLoaded = (): boolean => document.getElementById(TAG_MANAGER_ID) !== null
 
 export const loadTagManager = (containerId: string): void => {
   if (isTagManagerLoaded()) return
@@ -37,7 +37,7 @@ export const replaceLocationIfTagManager = (path: string): boolean => {
   return true
 }
 
-export const isHubSpotTrackingLoaded = (): boolean => document.getElementById(HUBSPOT_ID) !== null
+const isHubSpotTrackingLoaded = (): boolean => document.getElementById(HUBSPOT_ID) !== null
 
 export const loadHubSpotTracking = (portalId: string): void => {
   if (isHubSpotTrackingLoaded()) return

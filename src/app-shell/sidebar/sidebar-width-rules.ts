@@ -29,7 +29,7 @@ export const snapSidebarWidth = (wanted: number): number => {
   return isNearDefault && SIDEBAR_DEFAULT_WIDTH <= sidebarMaxWidth() ? SIDEBAR_DEFAULT_WIDTH : clamped
 }
 
-/** The width that a key asks for, or null for a key that doesn't resize. */
+/** The width after a key press, or null for a key that doesn't resize. */
 export const sidebarWidthForKey = (
   { key, shiftKey }: Pick<KeyboardEvent, "key" | "shiftKey">,
   width: number,

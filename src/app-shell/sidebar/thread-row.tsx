@@ -6,7 +6,7 @@ import { ROW_ACTION_SLOT_CLASSES } from "#design-system/styles/shared-classes.ts
 import type { ThreadNavRow } from "#web/threads/nav/thread-nav-rows.ts"
 import type { SidebarSectionId } from "./sidebar-actions.ts"
 
-export interface ThreadRowProps {
+interface ThreadRowProps {
   readonly row: ThreadNavRow
   readonly section: SidebarSectionId
   readonly onOpen: (row: ThreadNavRow, section: SidebarSectionId) => void

@@ -20,7 +20,7 @@ interface Props {
 
 export const SignInPage = ({ mode }: Props) => (isDesktopApp() ? <DesktopLoginPage /> : <LoginPage mode={mode} />)
 
-const PassOn = ({ to }: { readonly to: string }) => {
+const Redirect = ({ to }: { readonly to: string }) => {
   const enterApp = useEnterApp()
   useEffect(() => enterApp(to), [enterApp, to])
   return null
@@ -32,11 +32,11 @@ export const LoginRouter = ({ mode }: Props) => {
   const logout = useAtomSet(logoutAtom)
   const { returnTo } = useQuery()
 
-  if (userOf(result)) return <PassOn to={acceptedReturnPath(returnTo) ?? "/home"} />
+  if (userOf(result)) return <Redirect to={acceptedReturnPath(returnTo) ?? "/home"} />
   if (isAccessEndedRefusal(result)) {
     // A user who was removed from a team can come back through an invitation.
     const isInvited = !isDesktopApp() && returnTo === "/invite" && readPendingInviteToken() !== null
-    return isInvited ? <PassOn to="/invite" /> : <AccessEndedScreen onSignOut={() => logout()} />
+    return isInvited ? <Redirect to="/invite" /> : <AccessEndedScreen onSignOut={() => logout()} />
   }
   return isWaiting ? <AuthenticatingScreen /> : <SignInPage mode={mode} />
 }

@@ -38,12 +38,12 @@ export const reloadAfterStaleCode = (options: Options = {}): boolean => {
 }
 
 /** The router would also reload the page for a screen whose code is missing, unless session storage holds this key. */
-const forestallRouterReload = (error: Error): void =>
+const preventRouterReload = (error: Error): void =>
   writeSessionStorageItem(`tanstack_router_reload:${error.message}`, "1")
 
 /** Handles the event for a code file that couldn't be fetched. */
 export const onCodeLoadError = (event: Event & { readonly payload?: Error }): void => {
   // Without a network, a reload would replace the app with the browser's error page.
   if (navigator.onLine && reloadAfterStaleCode()) event.preventDefault()
-  else if (event.payload) forestallRouterReload(event.payload)
+  else if (event.payload) preventRouterReload(event.payload)
 }

@@ -73,7 +73,7 @@ export const startWaveMotion = (first: WaveInput, draw: (lifts: ReadonlyArray<nu
   }
 
   /** Ignores the time since the last step: the bars were at rest, or the page was hidden. */
-  const look = () => {
+  const resume = () => {
     previousStep = null
     step(performance.now())
     requestFrameIfMoving()
@@ -95,7 +95,7 @@ export const startWaveMotion = (first: WaveInput, draw: (lifts: ReadonlyArray<nu
 
   const followVisibility = () => {
     cancelFrame()
-    if (!document.hidden) look()
+    if (!document.hidden) resume()
   }
 
   document.addEventListener("visibilitychange", followVisibility)
@@ -106,7 +106,7 @@ export const startWaveMotion = (first: WaveInput, draw: (lifts: ReadonlyArray<nu
       const isResting = frame === null && !document.hidden
       if (isResting) catchUp()
       input = next
-      if (isResting) look()
+      if (isResting) resume()
     },
     stop: () => {
       document.removeEventListener("visibilitychange", followVisibility)

@@ -84,7 +84,7 @@ test("a confirmed dialog stays open until its owner closes it", () => {
   expect(calls).toEqual(["confirm", false])
 })
 
-test("when its opener has gone, a closed dialog leaves the focus to the dialog around it", async () => {
+test("a dialog whose opener is gone returns the focus to the dialog around it", async () => {
   const Nested = ({ isOpen, hasOpener }: { readonly isOpen: boolean; readonly hasOpener: boolean }) => (
     <Dialog open>
       <DialogContent aria-describedby={undefined}>
@@ -105,7 +105,7 @@ test("when its opener has gone, a closed dialog leaves the focus to the dialog a
   await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("dialog", { name: "Outer" })))
 })
 
-test("when the row of its opener has gone, a closed dialog leaves the focus in the next row", async () => {
+test("a dialog whose opener's row is gone moves the focus to the next row", async () => {
   const List = ({ isOpen, rows }: { readonly isOpen: boolean; readonly rows: ReadonlyArray<string> }) => (
     <>
       <ul>

@@ -141,7 +141,7 @@ test.each(["no-preference", "reduce"] as const)(
     await trigger.press("Tab")
     await focusOn(button(page, /Earlier suggestions/))
 
-    // Going to an element's address reveals it just as find-in-page does.
+    // Navigating to an element's fragment reveals it as find-in-page does.
     const height = await content.evaluate((element) => {
       element.firstElementChild!.id = "match"
       location.hash = "match"
@@ -151,7 +151,7 @@ test.each(["no-preference", "reduce"] as const)(
   },
 )
 
-test("nothing moves for someone who asks for less motion", async () => {
+test("nothing is animated with reduced motion", async () => {
   const page = await openGallery()
   const motions = () => page.evaluate(() => document.getAnimations().length)
   expect(await motions()).toBeGreaterThan(0)

@@ -1,7 +1,10 @@
 import { useLayoutEffect, useRef } from "react"
 import { openerOf } from "../dialogs/opener-of.ts"
 
-/** The ref of a panel. If the panel closes with the focus in it, what had the focus as it opened gets it back. */
+/**
+ * The ref of a panel. If the panel closes while it contains the focus, the focus returns to the element that had it
+ * before.
+ */
 export const useFocusReturn = <Panel extends HTMLElement>(open: boolean) => {
   const panel = useRef<Panel>(null)
   const opener = useRef<Element>(null)

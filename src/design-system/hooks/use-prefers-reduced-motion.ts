@@ -9,5 +9,5 @@ const subscribe = (onChange: () => void): (() => void) => {
   return () => list?.removeEventListener("change", onChange)
 }
 
-/** For motion that is decided in code; what the style sheet animates stops by itself (motion.css). */
+/** For animations that are controlled by code. CSS animations are turned off in motion.css. */
 export const usePrefersReducedMotion = (): boolean => useSyncExternalStore(subscribe, () => query()?.matches ?? false)

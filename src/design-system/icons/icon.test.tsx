@@ -9,7 +9,7 @@ import { Icon } from "./icon.tsx"
 
 afterEach(cleanup)
 
-test("an icon that a file names is drawn without anybody registering it", () => {
+test("an icon that a file names is drawn without a call to register it", () => {
   render(<Badge variant="success">Connected</Badge>)
   expect(screen.getByTestId("badge-status-icon").querySelector("path")).not.toBeNull()
   expect(screen.queryByRole("img")).toBeNull()

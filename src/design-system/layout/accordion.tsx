@@ -88,7 +88,7 @@ export interface AccordionTriggerProps extends Omit<ComponentProps<"button">, "o
   readonly size?: keyof typeof TRIGGER_SIZES | undefined
   /** The number of entries inside, shown while the item is closed. */
   readonly count?: number | undefined
-  /** Stands beside the button, so it may hold controls of its own. */
+  /** Rendered beside the button, so it can contain controls of its own. */
   readonly trailing?: ReactNode
 }
 

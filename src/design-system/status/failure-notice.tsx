@@ -10,7 +10,7 @@ export interface FailureNoticeProps extends ComponentProps<"div"> {
   readonly retryName?: string | undefined
 }
 
-/** One line on what failed, beside the last good content and not in its place. */
+/** One line that says what failed, shown in addition to the last loaded content. */
 export const FailureNotice = ({
   onRetry,
   retryLabel = "Try again",

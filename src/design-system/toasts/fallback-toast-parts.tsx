@@ -23,8 +23,8 @@ const Close = (props: ToastPartProps<"Close">) => (
 )
 
 /**
- * Stands in for the primitive when that can't be loaded, which is just when there are errors to report. Such a toast
- * has no timer to pause: it stays until it is dismissed or replaced.
+ * Replaces the primitive if its code can't be loaded, which is when there are errors to report. Such a toast has no
+ * timer to pause: it stays until it is dismissed or replaced.
  */
 export const FallbackToastParts: ToastParts = {
   Provider: Fragment,

@@ -5,7 +5,7 @@ export interface ComposerSettingsEntryProps {
 }
 
 /**
- * The "manage" entries of the composer's add menu. The frame around the composer supplies them: the main window opens
- * its own settings dialog, the call panel has to ask the main window.
+ * The "manage" entries of the composer's add menu. The window around the composer provides them: the main window opens
+ * its own settings dialog, while the call panel has to ask the main window.
  */
 export const ComposerSettingsEntryContext = createContext<ComponentType<ComposerSettingsEntryProps> | null>(null)

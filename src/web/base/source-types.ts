@@ -1,4 +1,4 @@
-/** The kinds of source that this client can show. The backend is told on every request. */
+/** The types of source that this client can show. They are sent to the backend with every request. */
 export const ACCEPT_SOURCE_TYPES = [
   "url",
   "thread",

@@ -7,7 +7,7 @@ const askWindowTo = (channel: IpcChannel): void =>
     ?.invoke(channel, undefined)
     .catch(() => {})
 
-/** Makes room for the system browser, in which the sign-in takes place. */
+/** Shrinks the window, so that the system browser with the sign-in page is visible. */
 export const compressWindowForAuth = (): void => askWindowTo(IpcChannel.WindowCompressForAuth)
 
 export const restoreWindowAfterAuth = (): void => askWindowTo(IpcChannel.WindowRestoreAfterAuth)

@@ -5,7 +5,7 @@ import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { AUTH_ERROR_COPY, denialCopy } from "../denial-copy.ts"
 
 /** A failed sign-in of the desktop app. The main process passes it in the query of the login page. */
-export interface DesktopLoginError {
+interface DesktopLoginError {
   readonly code: string | null
   readonly message: string | null
   /** Null when the main process couldn't match the callback to a sign-in. */

@@ -48,7 +48,7 @@ test.each<[string, (page: Page) => unknown]>([
       await press("Try again")
     },
   ],
-])("%s gives the window its size back", async (_way, endWait) => {
+])("%s restores the window's size", async (_way, endWait) => {
   const page = await open("/login")
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] })
   await press("Sign in with Google")

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 
 /** Google refuses sign-ins from the built-in browser of another app. */
-export interface InAppBrowser {
+interface InAppBrowser {
   readonly isWebView: boolean
   readonly platform: "ios" | "android" | "unknown"
   readonly iosVersion: number | null

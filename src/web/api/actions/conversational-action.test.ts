@@ -63,7 +63,7 @@ test("the agent's metadata also drops invalid cards, and distinguishes absent fr
   expect(readAs(AgentStreamEvent, { ...metadata, actions: [...broken, link] })).toMatchObject({ actions: [link] })
 })
 
-test("what the client sends is strict", () => {
+test("invalid actions are refused when the client sends them", () => {
   const request = (actions: unknown) => ({ role: "user", content: "", metadata: { actions } })
   expect([[link], [link, broken[0]]].map((actions) => accepts(CreateMessageRequest, request(actions)))).toEqual([
     true,
@@ -81,7 +81,7 @@ test.each([
   expect(readAs(ConversationalAction, chips)).toEqual({ ...chips, purpose, kind: "clarification" })
 })
 
-test("an old approval request gets its defaults, and a list is written as it was read", () => {
+test("an old approval request gets the defaults, and a list is encoded as it was decoded", () => {
   const request = { type: "approval_request", connector: "c", action: "a", argumentsPreview: null, status: "pending" }
   const list = Schema.toCodecJson(TolerantActionList)
   const actions = Schema.decodeUnknownSync(list)([request])

@@ -15,7 +15,7 @@ import {
   SuggestionChipAction,
 } from "./action-records.ts"
 
-/** What an assistant message carries beside its text. */
+/** An action or card that an assistant message contains besides its text. */
 export const ConversationalAction = Schema.Union([
   SuggestionChipAction,
   QuestionSequenceAction,
@@ -44,7 +44,7 @@ export const decodeConversationalActions = (values: ReadonlyArray<unknown>): Rea
   return actions
 }
 
-/** A list that the backend wrote: it may hold kinds of action that this client doesn't know yet. */
+/** A list from the backend, which may contain kinds of action that this client doesn't know yet. */
 export const TolerantActionList = Schema.Array(Schema.Json).pipe(
   Schema.decodeTo(Schema.Array(Schema.toType(ConversationalAction)), {
     decode: SchemaGetter.transform(decodeConversationalActions),

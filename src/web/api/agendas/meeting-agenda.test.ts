@@ -39,7 +39,7 @@ test.each([
   expect(accepts(SharedMeetingAgenda, { ...agenda, ...fields })).toBe(fits)
 })
 
-test("a mark names a positive revision or none", () => {
+test("a mark has a positive revision or none", () => {
   const fits = (revision: object) => accepts(AgendaCoverageChange, { covered: true, operationId: id, ...revision })
   expect([{}, { expectedRevision: 1 }, { expectedRevision: 0 }].map(fits)).toEqual([true, true, false])
 })
@@ -47,7 +47,7 @@ test("a mark names a positive revision or none", () => {
 test.each([
   [" ", "must not be blank. Write a short label."],
   ["t".repeat(301), "is over 300 characters. Write a short label."],
-])("an edit with a bad label is told what to do (%#)", (text, message) => {
+])("the error for an invalid label says how to fix it (%#)", (text, message) => {
   const edit = { expectedRevision: 0, title: "t", topics: [{ id: null, text, kind: "ask", items: [] }] }
   expect(readAs(AgendaEdit, edit)).toContain(message)
 })

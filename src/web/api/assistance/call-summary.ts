@@ -13,7 +13,7 @@ export type SummaryFailed = typeof SummaryFailed.Type
 export const SummaryStatus = Schema.Union([SummaryPending, SummaryReady, SummaryFailed])
 export type SummaryStatus = typeof SummaryStatus.Type
 
-/** The data of a "summary_status" event, which travels as JSON text. */
+/** The data of a "summary_status" event, which is sent as JSON text. */
 export const SummaryStatusEvent = Schema.fromJsonString(
   Schema.Struct({ sessionId: Schema.String, status: Schema.Literals(["pending", "ready", "failed"]) }),
 )

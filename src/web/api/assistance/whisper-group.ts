@@ -40,7 +40,7 @@ const events = envelopedEventStream(
   sseEnvelope("feedback_cleared", FeedbackClearedEvent),
 )
 
-/** Live call suggestions: the backend hears questions and objections, and proposes answers. */
+/** Live call suggestions: the backend detects questions and objections, and suggests answers. */
 export class WhisperGroup extends HttpApiGroup.make("whisper")
   .add(
     HttpApiEndpoint.post("startWhisperSession", "/whisper/sessions", {

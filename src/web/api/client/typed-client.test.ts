@@ -100,7 +100,7 @@ describe("an answer", () => {
   test.each([
     [answer(404), "InvitationLinkUnavailable"],
     [answer(404, { _tag: "InvitationNotFound", invitationId: id }), "InvitationNotFound"],
-  ])("tells an empty 404 from one with a body (%#)", async (script, _tag) => {
+  ])("distinguishes an empty 404 from one with a body (%#)", async (script, _tag) => {
     await connectToScript(script)
     const preview = PublicApiClient.call(InvitationsByTokenGroup, "previewInvitationByToken", { path: { token: "t" } })
     expect(await failureOf(preview)).toMatchObject({ _tag })

@@ -8,7 +8,9 @@ export type OkResponse = typeof OkResponse.Type
 export const EmptyResponse = Schema.Struct({})
 export type EmptyResponse = typeof EmptyResponse.Type
 
-/** Status 200 without a body. An endpoint that declares no success answers 204, and its clients refuse a 200. */
+/**
+ * Status 200 without a body. An endpoint that declares no success type responds with 204, and its clients refuse a 200.
+ */
 export const EmptyOk = HttpApiSchema.Empty(200)
 
 export const created = <Answer extends Schema.Top>(answer: Answer) => answer.pipe(HttpApiSchema.status(201))

@@ -1,12 +1,12 @@
 import { Schema } from "effect"
 
-/** The base of an error that carries only a message, and that the backend answers with this status. */
+/** The base of an error that has only a message. The backend responds to it with this status. */
 export const apiError =
   <Self>() =>
   <Tag extends string>(tag: Tag, httpApiStatus: number) =>
     Schema.TaggedError<Self>()(tag, { message: Schema.String }, { httpApiStatus })
 
-/** The base of an error that carries only a message and never leaves the backend. */
+/** The base of an error that has only a message and never leaves the backend. */
 export const internalError =
   <Self>() =>
   <Tag extends string>(tag: Tag) =>

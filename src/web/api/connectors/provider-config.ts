@@ -94,7 +94,7 @@ export class ProviderConfig extends Schema.Class<ProviderConfig>("ProviderConfig
   defaultScopes: Schema.Array(Schema.String),
   capabilities: defaulted(Schema.Array(Capability), []),
   mutatingToolsPermitted: Schema.Boolean,
-  /** Tools with a fixed group, which overrides the one derived from what the connector says. */
+  /** Tools with a fixed group, which overrides the one that the connector declares. */
   toolClassification: defaulted(Schema.Record(Schema.String, ToolGroup), {}),
   documentTools: nullWhenAbsent(DocumentTools),
   namedTools: defaulted(Schema.Array(Schema.String), []),

@@ -1,7 +1,7 @@
 import { Predicate } from "effect"
 import { parseHttpUrl } from "#contract/common/url.ts"
 
-// For reading what other services send.
+// For reading loosely typed JSON from other services.
 
 export const isHttpUrl = (text: string): boolean => parseHttpUrl(text) !== null
 

@@ -5,7 +5,7 @@ import { MARA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { FulltextSearchGroup } from "./fulltext-search-group.ts"
 
-test("a search that names only its words runs with the defaults", async () => {
+test("a search with only a text uses the defaults", async () => {
   const queries: Array<unknown> = []
   const search = serve(FulltextSearchGroup, () => ({
     searchFulltext: ({ query }) => Effect.sync(() => ({ items: [], total: queries.push(query) })),

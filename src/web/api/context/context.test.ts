@@ -21,7 +21,7 @@ const document = {
   sourceUrl: "https://a.example/1",
 }
 
-test("a connector's document may leave out what it doesn't know", () => {
+test("the optional fields of a connector's document can be absent", () => {
   expect(readAs(ConnectorDocument, document)).toEqual({ ...document, mimeType: null, modifiedAt: null })
 })
 

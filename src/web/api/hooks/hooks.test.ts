@@ -177,7 +177,7 @@ test("listeners share one connection, which reconnects by its policy and ends on
   expect([heard, connections.length]).toEqual([["first", true, 404], 2])
 })
 
-test("a stream that has ended for good is opened again by the next listener, who hears even an immediate failure", () => {
+test("a stream that has ended for good is opened again by the next listener, which gets even an immediate failure", () => {
   const [registry, heard] = [testRegistry(), [] as Array<string>]
   const stream = sharedStream({ connect: ({ onError }) => (onError("refused"), { close: () => {} }), retry: null })
   listenTo(registry, stream, { onEnd: () => heard.push("first") })

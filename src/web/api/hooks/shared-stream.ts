@@ -16,18 +16,18 @@ export const sharedStream = <Event>(
 ): SharedStream<Event> =>
   Atom.make((get) => {
     const listeners = new Set([own])
-    const tell = (call: (listener: StreamHandlers<Event>) => void) => [...listeners].forEach(call)
+    const notify = (call: (listener: StreamHandlers<Event>) => void) => [...listeners].forEach(call)
     let isFollowing = false
     const follow = () => {
       isFollowing = true
       get.addFinalizer(
         followStream(source, {
-          onEvent: (event) => tell(({ onEvent }) => onEvent?.(event)),
-          onOpen: (isReopen) => tell(({ onOpen }) => onOpen?.(isReopen)),
-          onDrop: (failure) => tell(({ onDrop }) => onDrop?.(failure)),
+          onEvent: (event) => notify(({ onEvent }) => onEvent?.(event)),
+          onOpen: (isReopen) => notify(({ onOpen }) => onOpen?.(isReopen)),
+          onDrop: (failure) => notify(({ onDrop }) => onDrop?.(failure)),
           onEnd: (failure) => {
             isFollowing = false
-            tell(({ onEnd }) => onEnd?.(failure))
+            notify(({ onEnd }) => onEnd?.(failure))
           },
         }),
       )

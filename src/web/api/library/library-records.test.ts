@@ -17,7 +17,7 @@ test("a cursor is safe in a query, and valid only for its own list", () => {
   expect(readAs(LibraryListQuery, { tab: "all", cursor: "%%" })).toContain("Invalid cursor")
 })
 
-test("an invitation names from 1 to 100 people", () => {
+test("an invitation is for 1 to 100 people", () => {
   const invite = (length: number) => ({ userIds: Array.from({ length }, () => crypto.randomUUID()) })
   expect([0, 1, 100, 101].map((length) => accepts(InviteRequest, invite(length)))).toEqual([false, true, true, false])
 })

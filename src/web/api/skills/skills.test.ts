@@ -18,7 +18,7 @@ test.each([
   expect(cutDescription(text)).toEqual({ text: text.slice(0, length), cut })
 })
 
-test("a patch that holds a body is neither accepted nor sent", async () => {
+test("a patch that contains a body is neither accepted nor sent", async () => {
   expect([{ name: "n" }, { name: "n", body: "b" }].map((patch) => accepts(ManagedSkillPatch, patch))).toEqual([
     true,
     false,

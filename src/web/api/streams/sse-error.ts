@@ -2,7 +2,7 @@ import { Effect, Option, Schema } from "effect"
 import type { HttpClientResponse } from "effect/http"
 import { SSEStreamError, toSseErrorCode } from "#contract/backend/sse-stream-error.ts"
 
-/** The response header in which the backend names the code of a refused stream. */
+/** The response header with the error code of a refused stream. */
 export const SSE_ERROR_CODE_HEADER = "x-sse-error-code"
 
 const decodeMessage = Schema.decodeUnknownOption(Schema.fromJsonString(Schema.Struct({ message: Schema.String })))
@@ -14,9 +14,9 @@ export const sseHttpError = (response: HttpClientResponse.HttpClientResponse): E
     Effect.map((body) => {
       const { headers, status } = response
       const isJson = headers["content-type"]?.includes("application/json")
-      const said = (isJson ? Option.getOrUndefined(decodeMessage(body))?.message : undefined) ?? body
+      const text = (isJson ? Option.getOrUndefined(decodeMessage(body))?.message : undefined) ?? body
       const code = toSseErrorCode(headers[SSE_ERROR_CODE_HEADER])
-      const message = said.trim() === "" ? `HTTP ${status}` : said
+      const message = text.trim() === "" ? `HTTP ${status}` : text
       return new SSEStreamError({ message, status, code, retryable: code !== "invalid_request" })
     }),
   )

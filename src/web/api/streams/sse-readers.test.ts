@@ -30,7 +30,7 @@ describe("ApiClient.stream", () => {
   const reply = ApiClient.stream(AgentGroup, "sendAgentMessage", { payload })
   const token = { _tag: "token", content: "Grüße" }
 
-  test("joins a character that is cut in two, drops unknown events, and asks only once", async () => {
+  test("joins a character that is split between chunks, drops unknown events, and sends only one request", async () => {
     const unknown = [{ _tag: "future" }, { _tag: "failed", reason: "", retryable: true }]
     const bytes = Buffer.from(frames(token, ...unknown, { _tag: "completed" }, { _tag: "$reconnect" }))
     const cut = bytes.indexOf("ü") + 1

@@ -45,7 +45,8 @@ export const uploadFile = (
   workspaceId?: string | null,
 ): Promise<DocumentUploadResult> => {
   const fields = { filename: file.name, mimeType, ...(workspaceId ? { workspaceId } : {}) }
-  // The typed client keeps the path, the answer and the errors; only its body, with an empty file, is replaced.
+  // The typed client handles the path, the response and the errors. It is called with an empty file, and only the
+  // request body is replaced.
   const withBody = HttpClient.mapRequestInputEffect(authenticatedHttpClient, (request) =>
     Effect.map(
       Effect.promise(() => uploadBody(file, fields)),

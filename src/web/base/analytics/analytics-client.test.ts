@@ -60,7 +60,7 @@ test("a library that can't be loaded is logged once, and later events don't fail
   await expect.poll(() => errors).toEqual([["[instrumentation] init failed", "blocked"]])
 })
 
-test("a plugin that can't be loaded is logged by its name and holds up neither the other nor the events", async () => {
+test("a plugin that can't be loaded is logged by its name and delays neither the other plugin nor the events", async () => {
   const errors = recordConsole("error")
   const { analytics, calls } = setUp({
     replay: () => Promise.reject("blocked"),
@@ -72,7 +72,7 @@ test("a plugin that can't be loaded is logged by its name and holds up neither t
   expect(calls).toContainEqual(["clicked", expect.anything()])
 })
 
-test("a profile sends what it has, a zero too, but no empty version", () => {
+test("a profile is sent with its known values, including zero, but without an empty version", () => {
   expect(toUserProperties({ shellVersion: "", daysActive: 0, signupDate: new Date(0), email: "a@b.example" })).toEqual([
     ["email", "a@b.example"],
     ["signup_date", "1970-01-01T00:00:00.000Z"],

@@ -21,14 +21,14 @@ const storedFlag = (key: string, value: string, onChange?: () => void) => ({
 })
 
 const owedListeners = new Set<() => void>()
-const tellOwedListeners = (): void => {
+const notifyOwedListeners = (): void => {
   for (const listener of [...owedListeners]) listener()
 }
 
 const connected = storedFlag("orvo.desktop.calendarConnected", "true")
 const microsoftRefused = storedFlag("orvo.calendarAskRefused.microsoft", "refused")
-const googleOwed = storedFlag("orvo.desktop.calendarImportOwed.google", "owed", tellOwedListeners)
-const microsoftOwed = storedFlag("orvo.desktop.calendarImportOwed.microsoft", "owed", tellOwedListeners)
+const googleOwed = storedFlag("orvo.desktop.calendarImportOwed.google", "owed", notifyOwedListeners)
+const microsoftOwed = storedFlag("orvo.desktop.calendarImportOwed.microsoft", "owed", notifyOwedListeners)
 
 export const isDesktopCalendarConnected = connected.isSet
 export const setDesktopCalendarConnected = (isConnected: boolean): void =>
@@ -61,7 +61,7 @@ export const shouldAskCalendarScope = (provider: CalendarLoginProvider): boolean
 
 /** Another page of this origin changed one of the "owed" flags. The key is null when it cleared the whole storage. */
 const onStorage = ({ key }: StorageEvent): void => {
-  if (!key || key === googleOwed.key || key === microsoftOwed.key) tellOwedListeners()
+  if (!key || key === googleOwed.key || key === microsoftOwed.key) notifyOwedListeners()
 }
 
 export const subscribeCalendarImportOwed = (listener: () => void): (() => void) => {

@@ -45,13 +45,13 @@ const pullFrom = (auth: OrvoDesktop["auth"]): Effect.Effect<AuthTokenBody> => {
       ),
     )
   })
-  const silence = () =>
+  const onTimeout = () =>
     sawMalformedPush
       ? giveUp("Dropped malformed auth token push; no valid token within bound", { event: "auth-token-pull-malformed" })
       : giveUp("Timed out waiting for the main-process auth token push", { event: "auth-token-pull-timeout" })
 
   return answer.pipe(
-    Effect.timeoutOrElse({ duration: DESKTOP_TOKEN_PULL_TIMEOUT_MS, orElse: silence }),
+    Effect.timeoutOrElse({ duration: DESKTOP_TOKEN_PULL_TIMEOUT_MS, orElse: onTimeout }),
     Effect.ensuring(Effect.sync(() => unsubscribe())),
   )
 }

@@ -32,7 +32,7 @@ test("a closed panel slides out inert with its last content, unless it is opened
   expect(container.innerHTML).toBe("")
 })
 
-test("a panel that closes with the focus in it gives the focus back", () => {
+test("a panel that closes while it contains the focus returns the focus", () => {
   const host = (content: string | null) => (
     <>
       <button>Open call</button>

@@ -32,7 +32,7 @@ export const clampWidth = (width: number, { floor, max }: WidthBounds): number =
 /** How much wider a panel gets when its handle moves this far to the right. */
 export const growthFor = (edge: ResizeEdge, travel: number): number => (edge === "leading" ? -travel : travel)
 
-/** The width that a key asks for, or null for a key that doesn't resize. */
+/** The width after a key press, or null for a key that doesn't resize. */
 export const widthForKey = (
   { key, shiftKey }: Pick<KeyboardEvent, "key" | "shiftKey">,
   width: number,

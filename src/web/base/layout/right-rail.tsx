@@ -27,7 +27,7 @@ const EXIT_MS = 400
 
 const SECTION_LABELS: Record<RailSectionId, string> = { context: "Context", artifacts: "Artifacts", sources: "Sources" }
 
-/** A closed section keeps its content mounted; this tells the content that it needn't load anything yet. */
+/** The content of a closed section stays mounted. This tells it whether it needs to load anything yet. */
 export const RailSectionOpenContext = createContext(true)
 
 interface RailSectionContent {

@@ -12,5 +12,5 @@ export const useMediaQuery = (query: string): boolean => {
   return useSyncExternalStore(subscribe, () => matchMedia(query).matches)
 }
 
-/** The styles' medium breakpoint, so that what is drawn and how it is styled change together. */
+/** Uses the medium breakpoint of the style sheets, so that markup and styles change together. */
 export const useIsMobileLayout = (): boolean => !useMediaQuery("(min-width: 48rem)")

@@ -5,7 +5,7 @@ import { connectorCatalog, documentToolsFor } from "./connector-catalog.ts"
 
 const definitions = Object.values(connectorCatalog)
 
-test("every connector has its definition, under its own slug", () => {
+test("every connector has a definition under its own slug", () => {
   expect(Object.entries(connectorCatalog).map(([slug, { provider }]) => [slug, provider])).toEqual(
     ConnectorProvider.literals.map((slug) => [slug, slug]),
   )
@@ -30,7 +30,7 @@ test.each<[string, (definition: ProviderConfig) => unknown, string]>([
   expect(definitions.filter(holds).map(({ provider }) => provider)).toEqual(slugs.split(" "))
 })
 
-test("a new Drive connection asks for what editing needs", () => {
+test("a new Drive connection requests the scopes that editing needs", () => {
   const { capabilities, defaultScopes } = connectorCatalog.drive
   expect(capabilities).toMatchObject([{ key: "editing", scopes: defaultScopes.slice(-3) }])
 })

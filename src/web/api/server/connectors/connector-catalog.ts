@@ -61,7 +61,8 @@ const microsoft: Particulars = {
   ...operatorApplication("MICROSOFT"),
   applicationGroup: "microsoft",
   authorization: { _tag: "static_metadata", metadata: MICROSOFT_STATIC_METADATA, organizationApproval: "required" },
-  // A token also lists what the user has granted the shared application before, such as the calendar at sign-in.
+  // A token also lists the scopes that the user granted to the shared application earlier, such as the calendar at
+  // sign-in.
   toleratedResponseScopes: ["openid", "profile", "email", "User.Read", "Sites.Read.All", "Calendars.Read"],
 }
 
@@ -248,6 +249,6 @@ export const connectorCatalog: Readonly<Record<ConnectorProvider, ProviderConfig
 
 export type ConnectorCatalog = Readonly<Record<string, ProviderConfig>>
 
-/** Null for a connector whose documents can't be added as context, and for a slug that names none. */
+/** Null for a connector whose documents can't be added as context, and for an unknown slug. */
 export const documentToolsFor = (slug: string, catalog: ConnectorCatalog = connectorCatalog): DocumentTools | null =>
   (Object.hasOwn(catalog, slug) ? catalog[slug]?.documentTools : null) ?? null

@@ -2,7 +2,10 @@ import type { ConnectorProvider } from "../../connectors/connector-provider.ts"
 import { type AuthorizationDiscovery, ProviderConfig } from "../../connectors/provider-config.ts"
 import { DEFAULT_SCOPES } from "./connector-scopes.ts"
 
-/** What sets a connector apart from the usual one, which registers itself and is discovered from its MCP endpoint. */
+/**
+ * How a connector differs from the default, in which the OAuth client registers itself and is configured by discovery
+ * from the MCP endpoint.
+ */
 export type Particulars = Partial<Omit<(typeof ProviderConfig)["~type.make.in"], "provider" | "defaultScopes">>
 
 export const defineConnector = (particulars: Particulars, provider: ConnectorProvider): ProviderConfig =>
@@ -29,13 +32,13 @@ export const credentialSettings = (prefix: string): Particulars => ({
 
 const ownApplication: Particulars = { authStyle: "bring_your_own_application", clientCredentialsRequired: true }
 
-/** The operator has made an OAuth application at the connector; its credentials are deployment settings. */
+/** The operator has registered an OAuth application with the connector. Its credentials are deployment settings. */
 export const operatorApplication = (prefix: string): Particulars => ({
   ...ownApplication,
   ...credentialSettings(prefix),
 })
 
-/** Each organisation makes an OAuth application of its own, and an administrator enters its credentials. */
+/** Each organisation registers its own OAuth application, and an administrator enters its credentials. */
 export const organizationApplication: Particulars = { ...ownApplication, organizationCredential: "required" }
 
 export const authServer = (authServerUrl: string): AuthorizationDiscovery => ({
@@ -43,5 +46,5 @@ export const authServer = (authServerUrl: string): AuthorizationDiscovery => ({
   authServerUrl,
 })
 
-/** An MCP endpoint whose tokens must be issued for that very address. */
+/** An MCP endpoint whose tokens must be issued for its exact URL. */
 export const endpointAsResource = (url: string): Particulars => ({ serverUrlDefault: url, resourceIndicator: url })

@@ -48,7 +48,7 @@ describe("the connectors that supply documents", () => {
     return [search, listRecent, read].map((name) => ({ name }))
   }
 
-  test("are connected and offer every tool of their dialect; a slow one keeps its place and holds up no other", async () => {
+  test("are connected and offer every tool of their dialect; a slow one keeps its position and doesn't delay others", async () => {
     const lastWasAsked = Latch.makeUnsafe(false)
     const { listConnectors } = setUp({
       getStatus: () =>
@@ -72,7 +72,7 @@ describe("the connectors that supply documents", () => {
     ])
   })
 
-  test("include one that can't be asked, unless a single second look shows its connection gone", async () => {
+  test("include one whose tools can't be listed, unless a single status check shows that its connection has ended", async () => {
     let reads = 0
     const { listConnectors, logs } = setUp({
       getStatus: () => Effect.sync(() => [status("drive"), status("notion"), status("slite", ++reads === 1)]),

@@ -22,13 +22,13 @@ import {
 import { type ListedDocument, readDocumentItem } from "./document-item.ts"
 import { unwrapExternalToolData } from "./external-tool-data.ts"
 
-/** Its message is always ours: what a connector says of a failure goes only to the log. */
+/** The message is always our own: the connector's own error text is only logged. */
 export class ConnectorListingFailed extends internalError<ConnectorListingFailed>()("ConnectorListingFailed") {}
 
 type DocumentIdentity = Pick<ListedDocument, "provider" | "externalId">
 
 export interface DocumentSearch {
-  /** Blank asks for the recent documents. */
+  /** Blank for the recent documents. */
   readonly search: string
   readonly excludeIdentities: ReadonlyArray<DocumentIdentity>
 }
@@ -83,7 +83,10 @@ export const makeConnectorDocumentListing = ({
       Effect.map((statuses) => statuses.filter(({ connected }) => connected).map(({ provider }) => provider)),
     )
 
-  /** A connector that can't be asked stays listed, and fails on use; only one whose connection has ended is left out. */
+  /**
+   * A connector whose tools can't be listed stays in the list, and fails when it is used. It is left out only if its
+   * connection has ended.
+   */
   const staysListed = Effect.fnUntraced(function* (
     connection: Connection,
     error: ToolDiscoveryFailure,
@@ -111,7 +114,9 @@ export const makeConnectorDocumentListing = ({
     )
   }
 
-  /** Any failed call may have ended the connection, so only a fresh status tells whether the user must connect again. */
+  /**
+   * Any failed call can mean that the connection has ended, so only a new status tells whether the user must reconnect.
+   */
   const failListing = Effect.fnUntraced(function* (connection: Connection, toolName: string, error: ToolCallFailure) {
     const { organizationId, provider, userId } = connection
     yield* error._tag === "NotConnected"

@@ -4,7 +4,7 @@ const googleScope = (name: string) => `https://www.googleapis.com/auth/${name}`
 
 export const DRIVE_EDITING_SCOPES = ["documents", "spreadsheets", "presentations"].map(googleScope)
 
-/** What a connection asks for. Where the list is empty, the connector decides by itself. */
+/** The scopes that a connection requests. If the list is empty, the connector uses its own default. */
 export const DEFAULT_SCOPES: Readonly<Record<ConnectorProvider, ReadonlyArray<string>>> = {
   notion: [],
   hubspot: [],

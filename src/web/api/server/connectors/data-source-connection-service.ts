@@ -26,7 +26,7 @@ export type ToolCallFailure =
   | ToolNotPermitted
   | CapabilityNotGranted
 
-/** The backend's way to a user's connectors, as far as the document listing needs it. */
+/** The operations on a user's connectors that the document listing needs. */
 export interface DataSourceConnectionService {
   readonly getStatus: (
     userId: UserId,

@@ -3,7 +3,7 @@ import { NullableText } from "#contract/common/field-kinds.ts"
 
 const items = Schema.optionalKey(Schema.Array(Schema.Json))
 
-/** What a listing tool answers. Each dialect has its own name for the list. */
+/** The response of a listing tool. Each dialect has its own key for the list. */
 export const DocumentListResponse = Schema.Struct({
   files: items,
   value: items,
@@ -17,7 +17,7 @@ export type DocumentListResponse = typeof DocumentListResponse.Type
 
 const text = Schema.optionalKey(NullableText)
 
-/** The keys that any of the dialects gives a document. */
+/** The keys that the dialects use for a document. */
 export const DocumentListItem = Schema.Struct({
   id: text,
   name: text,
@@ -39,7 +39,7 @@ export type DocumentListItem = typeof DocumentListItem.Type
 const decodeResponse = Schema.decodeOption(Schema.fromJsonString(DocumentListResponse))
 const decodeItem = Schema.decodeUnknownOption(DocumentListItem)
 
-/** Null when the answer as a whole is unreadable. An unreadable item is only left out. */
+/** Null if the whole response is unreadable. An unreadable item is only left out. */
 export const parseDocumentList = (answer: string): ReadonlyArray<DocumentListItem> | null => {
   const response = Option.getOrNull(decodeResponse(answer))
   if (!response) return null

@@ -1,15 +1,15 @@
 import type { Schema } from "effect"
 import type { DocumentDialect } from "../../connectors/provider-config.ts"
 
-/** How many documents are asked of a connector, and how many are kept. */
+/** The number of documents that are requested from a connector, and the number that are kept. */
 export const DOCUMENT_LIST_LIMIT = 50
 
 export const GAMMA_SHORT_QUERY_MIN = 3
 
-/** Names the user's Confluence sites: every other Confluence tool wants a site's cloud id. */
+/** Lists the user's Confluence sites: every other Confluence tool needs a site's cloud id. */
 export const ATLASSIAN_RESOURCES_TOOL = "getAccessibleAtlassianResources"
 
-/** What a dialect needs besides its three document tools. */
+/** The tools that a dialect needs besides its three document tools. */
 export const DIALECT_EXTRA_TOOLS: Readonly<Record<DocumentDialect, ReadonlyArray<string>>> = {
   drive: [],
   graph: [],
@@ -19,11 +19,11 @@ export const DIALECT_EXTRA_TOOLS: Readonly<Record<DocumentDialect, ReadonlyArray
   slite: [],
 }
 
-/** A text as a literal of a connector's query language: nothing in it can end the literal. */
+/** Quotes and escapes a text for a connector's query language, so that it can't end the literal. */
 const quoted = (text: string, quote: string): string =>
   quote + text.replaceAll("\\", "\\\\").replaceAll(quote, `\\${quote}`) + quote
 
-/** Gamma is not asked to search for so short a text: its recent documents are filtered by title instead. */
+/** Gamma doesn't search for such short texts: its recent documents are filtered by title instead. */
 export const isTooShortToSearch = (dialect: DocumentDialect, query: string): boolean =>
   dialect === "gamma" && query.length < GAMMA_SHORT_QUERY_MIN
 

@@ -6,7 +6,7 @@ import { unwrapExternalToolData } from "./external-tool-data.ts"
 const file = { id: "f", name: "Plan", webViewLink: "https://docs.google.com/d/f" }
 const readFile = (changes: DocumentListItem) => readDocumentItem("drive", "drive", { ...file, ...changes }, null)
 
-test("a document's texts are cleaned and cut, and its time is in UTC", () => {
+test("a document's texts are sanitised and truncated, and its time is in UTC", () => {
   const name = ` Q3\n\u202Eplan${"x".repeat(200)}`
   expect(
     readFile({ name, mimeType: "m".repeat(257), modifiedTime: null, updatedAt: "2026-03-02T10:00+01:00" }),
@@ -30,7 +30,7 @@ test.each<[string, DocumentListItem]>([
   expect(readFile(changes)).toBeNull()
 })
 
-test("an id is kept whole, or its document is skipped", () => {
+test("an id is never truncated: a document whose id is too long is skipped", () => {
   const id = "i".repeat(200)
   expect([readFile({ id })?.externalId, readFile({ id: `${id}i` })]).toEqual([id, null])
 })

@@ -22,7 +22,7 @@ export interface ListedDocument {
 
 type LooseText = string | null | undefined
 
-/** Notion writes one id with dashes or without; a document must have one identity. */
+/** Notion returns the same id with or without dashes, and a document must have one identity. */
 export const normalizeNotionId = (id: string): string | null =>
   /^([\da-f]{8})([\da-f]{4})([\da-f]{4})([\da-f]{4})([\da-f]{12})$/
     .exec(id.replaceAll("-", "").toLowerCase())
@@ -67,13 +67,13 @@ export const documentModifiedTime = (item: DocumentListItem): string | null =>
 
 const ZONED_TIME = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}(:\d{2}(\.\d+)?)?(Z|[+-]\d{2}:?\d{2})$/i
 
-/** Null for a time without a zone too: it would be read in the server's. */
+/** Also null for a time without a time zone, which would be read in the server's. */
 export const normalizeIsoTimestamp = (text: string | null): string | null => {
   const time = text !== null && ZONED_TIME.test(text) ? Date.parse(text) : Number.NaN
   return Number.isNaN(time) ? null : new Date(time).toISOString()
 }
 
-/** A listed link is shown as the connector's own, so it must lead there. */
+/** A link is shown as the connector's own, so it must lead to the connector. */
 const isOwnLink = (url: string, provider: string): boolean =>
   url.length <= CONNECTOR_DOC_URL_MAX && isHttpUrl(url) && urlBelongsToProvider(url, provider)
 
@@ -86,7 +86,7 @@ export const readDocumentItem = (
   const read = DOCUMENT_ITEM_READERS[dialect](item, cloudId)
   const title = sanitizeDisplayText(read?.title ?? "")
   if (!read?.externalId || !read.sourceUrl || title.trim() === "") return null
-  // An id that was cut short would name no document.
+  // A truncated id would no longer identify the document.
   if (read.externalId.length > CONNECTOR_DOC_ID_MAX || !isOwnLink(read.sourceUrl, provider)) return null
   return {
     provider,

@@ -14,7 +14,7 @@ import {
 
 // The backend's own records of editing and tracking an agenda. No endpoint carries them.
 
-/** The assistant reads these refusals, so they say what to do. */
+/** The assistant reads these error messages, so they say how to fix the input. */
 const EditableLabel = Schema.String.check(
   Schema.makeFilter((label) => label.trim() !== "" || "must not be blank. Write a short label."),
   Schema.isMaxLength(AGENDA_LABEL_MAX, { message: "is over 300 characters. Write a short label." }),
@@ -24,7 +24,7 @@ const EditableLabel = Schema.String.check(
 const editableEntry = { id: Schema.NullOr(UuidText), text: EditableLabel, kind: AgendaItemKind }
 
 export const AgendaEdit = Schema.Struct({
-  /** 0 while the thread has no agenda. */
+  /** 0 if the thread has no agenda. */
   expectedRevision: wholeNumberFrom(0),
   title: AgendaLabel,
   topics: listUpTo(

@@ -72,7 +72,7 @@ export const ArtifactFilters = Schema.Struct({
 })
 export type ArtifactFilters = typeof ArtifactFilters.Type
 
-/** What came of the assistant's edit of an artifact's body. */
+/** The outcome of the assistant's edit of an artifact's body. */
 export const ArtifactContentOutcome = Schema.Struct({
   artifactId: ContentRecordId,
   changed: Schema.Boolean,

@@ -87,7 +87,7 @@ export const resolveSignupAttributionJob = {
 const daysSetting = (name: string, fallback: Duration.Duration) =>
   Config.Finite(name).pipe(Config.map(Duration.days), Config.withDefault(fallback))
 
-/** The policy as the backend's settings give it; fails at start when the two don't fit. */
+/** The time limits from the backend's settings. Fails at start-up if the two settings contradict each other. */
 export const configuredAttributionWindows = Effect.gen(function* () {
   const { captureFreshness, redemptionWindow } = DEFAULT_ATTRIBUTION_WINDOWS
   return yield* Effect.fromResult(

@@ -15,13 +15,13 @@ export class OnboardingAlreadyCompleted extends internalError<OnboardingAlreadyC
   "OnboardingAlreadyCompleted",
 ) {}
 
-/** The backend's question whether a removed member may come back, asked before such a caller is let in. */
+/** Checks whether a removed member may return. It runs before such a caller is authorised. */
 export class ReinstatementPrecheck extends Context.Service<
   ReinstatementPrecheck,
   { readonly check: (user: AuthenticatedUser) => Effect.Effect<void, AccessEndedRefusal> }
 >()("orvo/api/ReinstatementPrecheck") {}
 
-/** Lets a backend hold a caller back until the caller's team is ready. Unless one is provided, everybody passes. */
+/** Lets a backend delay a caller until the caller's team is ready. By default nobody is delayed. */
 export const TeamReadyGate = Context.Reference<{
   readonly check: (user: AuthenticatedUser) => Effect.Effect<void, Unauthorized>
 }>("orvo/api/TeamReadyGate", { defaultValue: () => ({ check: () => Effect.void }) })

@@ -66,7 +66,7 @@ export const SubjectDetails = Schema.Struct({
 })
 export type SubjectDetails = typeof SubjectDetails.Type
 
-/** What the assistant is told of why it runs. */
+/** What the assistant is told about why it runs. */
 export const TriggerContext = Schema.Struct({
   triggerKind: TriggerKind,
   eventType: Schema.String,
@@ -80,7 +80,7 @@ export const TriggerContext = Schema.Struct({
 })
 export type TriggerContext = typeof TriggerContext.Type
 
-/** Whether the event still stands when its run is due. */
+/** Whether the event is still planned when its run is due. */
 export const SubjectCheck = Schema.Union([
   Schema.Struct({ answer: Schema.Literal("valid"), details: SubjectDetails }),
   Schema.Struct({ answer: Schema.Literal("gone"), reason: Schema.String }),
@@ -158,7 +158,7 @@ export class RunNotFound extends Schema.TaggedError<RunNotFound>()("RunNotFound"
 
 export class AutomationsError extends internalError<AutomationsError>()("AutomationsError") {}
 
-/** The endpoint answers the error of the same tag, which doesn't give the message away. */
+/** The endpoint responds with the error of the same tag that has no message, so this one isn't disclosed. */
 export class InvalidCardAction extends internalError<InvalidCardAction>()("InvalidCardAction") {}
 
 export class AttemptFailed extends Schema.TaggedError<AttemptFailed>()("AttemptFailed", {

@@ -10,7 +10,7 @@ export type CalendarOccurrenceId = typeof CalendarOccurrenceId.Type
 export const CalendarWatchId = Schema.String.pipe(Schema.brand("CalendarWatchId"))
 export type CalendarWatchId = typeof CalendarWatchId.Type
 
-/** Counts the times that a connection was lost. */
+/** The number of times that a connection was lost. */
 export const LossGeneration = Schema.Finite.pipe(Schema.brand("LossGeneration"))
 export type LossGeneration = typeof LossGeneration.Type
 

@@ -1,6 +1,6 @@
 import { Schema } from "effect"
 
-/** The identity service did not hand over the record that holds the sign-in's calendar grant. */
+/** The identity service didn't return the user record that contains the calendar grant of the sign-in. */
 export class UserRecordReadFailed extends Schema.TaggedError<UserRecordReadFailed>()("UserRecordReadFailed", {
   message: Schema.String,
   failure: Schema.Union([

@@ -22,7 +22,7 @@ import { LiveParticipant } from "../../calls/live-participant.ts"
 export const ScheduledBotId = Schema.String.pipe(Schema.brand("ScheduledBotId"))
 export type ScheduledBotId = typeof ScheduledBotId.Type
 
-/** Stands for an upload by the desktop app, which has no bot. */
+/** The placeholder id for an upload by the desktop app, which has no bot. */
 export const SDK_UPLOAD_PROVIDER_BOT_ID = ProviderBotId.make("sdk-upload-no-bot")
 
 export const BotInstanceStatus = Schema.Literals([
@@ -156,7 +156,7 @@ export type BotTranscript = typeof BotTranscript.Type
 
 const deployment = { ...owner, environment: NullableText, publicBaseUrl: NullableText }
 
-/** Handed to the vendor, which sends it back with every report. */
+/** Sent to the vendor, which returns it with every report. */
 export const BotMetadata = Schema.Union([
   Schema.TaggedStruct("bot", {
     ...deployment,

@@ -60,7 +60,7 @@ export type ChatCredentialScope = typeof ChatCredentialScope.Type
 export const ChatProviderCredential = Schema.Struct({ scope: ChatCredentialScope, token: Schema.String })
 export type ChatProviderCredential = typeof ChatProviderCredential.Type
 
-/** What Slack answers to a finished install. */
+/** Slack's response to a completed installation. */
 export const ChatProviderWorkspaceInstall = Schema.Struct({
   type: Schema.Literal("workspace"),
   credential: ChatProviderCredential,
@@ -149,7 +149,7 @@ export type ChatDeliveryPayload = typeof ChatDeliveryPayload.Type
 export const ChatDeliveryScheduledReceipt = Schema.Struct({ deliveryId: ChatDeliveryId, scheduledAt: Schema.Date })
 export type ChatDeliveryScheduledReceipt = typeof ChatDeliveryScheduledReceipt.Type
 
-// What came of one event from Slack, told apart by `type`.
+// The outcomes of one event from Slack, distinguished by `type`.
 
 export const ChatHandled = Schema.Struct({ type: Schema.Literal("handled"), receipt: ChatOutboundReceipt })
 export type ChatHandled = typeof ChatHandled.Type

@@ -56,7 +56,7 @@ export type RegistryFilters = typeof RegistryFilters.Type
 
 export const SourceRef = Schema.Struct({
   type: SourceType,
-  /** The id or the address of the source. */
+  /** The id or the URL of the source. */
   ref: Schema.String,
   label: NullableText,
   meetingTitle: nullWhenAbsent(Schema.String),

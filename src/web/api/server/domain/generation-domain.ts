@@ -6,7 +6,7 @@ import { ToolGroup, ToolPolicy } from "../../connectors/tool-policy.ts"
 import { ConnectorSourceRef, MessageRole, TokenCounts } from "../../threads/message.ts"
 import { ArtifactRef } from "../../agent/agent-stream-event.ts"
 
-/** Filled in when a context is made. One that is decoded must carry every field. */
+/** A default for creating a context. When one is decoded, every field must be present. */
 const whenNotGiven = <S extends Schema.Top & Schema.WithoutConstructorDefault>(schema: S, value: S["~type.make.in"]) =>
   schema.pipe(Schema.withConstructorDefault(Effect.succeed(value)))
 

@@ -21,7 +21,7 @@ export type MergeRunId = typeof MergeRunId.Type
 export const AdmissionRecordId = Schema.String.pipe(Schema.brand("AdmissionRecordId"))
 export type AdmissionRecordId = typeof AdmissionRecordId.Type
 
-/** The invitation or join request that admitted somebody. */
+/** The id of the invitation or join request through which a user joined. */
 export const DoorArtifactId = Schema.String.pipe(Schema.brand("DoorArtifactId"))
 export type DoorArtifactId = typeof DoorArtifactId.Type
 

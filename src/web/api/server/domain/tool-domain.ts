@@ -7,7 +7,7 @@ import { ToolGroup, ToolPolicy } from "../../connectors/tool-policy.ts"
 /** One tool that a connector offers. */
 export const ToolDescriptor = Schema.Struct({
   provider: ConnectorProvider,
-  /** What the assistant calls it by: `mcp__<slug>__<name>`. */
+  /** The name by which the assistant calls the tool: `mcp__<slug>__<name>`. */
   qualifiedName: Schema.String,
   name: Schema.String,
   description: Schema.String,
@@ -30,7 +30,7 @@ export type PolicyAnnotatedToolDescriptor = typeof PolicyAnnotatedToolDescriptor
 export const EffectiveToolPolicy = Schema.Struct({ name: Schema.String, group: ToolGroup, ...policyInEffect })
 export type EffectiveToolPolicy = typeof EffectiveToolPolicy.Type
 
-/** A missing capability, with the tools that it holds back. */
+/** A missing capability, with the tools that are unavailable without it. */
 export const MissingCapabilityTools = Schema.Struct({
   ...KnownMissingCapability.fields,
   names: Schema.Array(Schema.String),

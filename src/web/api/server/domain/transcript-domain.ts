@@ -8,7 +8,7 @@ export const TranscriptSegment = Schema.Struct({
   ...TranscriptSegmentWire.fields,
   speakerRole: SpeakerRole,
   utteranceId: Schema.optionalKey(Schema.String),
-  /** The backend made the id itself. */
+  /** True if the backend generated the id itself. */
   syntheticUtteranceId: Schema.optionalKey(Schema.Boolean),
   publishedAt: Schema.optionalKey(Schema.Finite),
 })

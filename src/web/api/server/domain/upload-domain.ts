@@ -20,7 +20,7 @@ export const UploadRecord = Schema.Struct({
   userId: UserId,
   originalFilename: Schema.String,
   byteSize: Schema.Finite,
-  /** Where the file lies in the object store. */
+  /** The file's key in the object store. */
   s3Key: Schema.String,
   uploadedAt: Schema.Date,
 })

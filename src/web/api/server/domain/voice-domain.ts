@@ -23,7 +23,7 @@ export type VoiceRoom = typeof VoiceRoom.Type
 export const RoomToken = Schema.Struct({ token: Schema.String, roomId: VoiceRoomId, expiresAt: Schema.Date })
 export type RoomToken = typeof RoomToken.Type
 
-/** What a voice agent is given when it is sent into a room. */
+/** The configuration that a voice agent gets when it is sent into a room. */
 export const AgentConfig = Schema.Struct({
   roomId: VoiceRoomId,
   livekitRoomName: Schema.String,
@@ -31,7 +31,7 @@ export const AgentConfig = Schema.Struct({
   workspaceId: NullableText,
   voiceId: Schema.String,
   realtimeModel: Schema.String,
-  /** The agent's credential towards the backend. */
+  /** The agent's credential for the backend. */
   sessionToken: Schema.String,
   userTimezone: NullableText,
   userLocale: NullableText,

@@ -1,6 +1,6 @@
 import type { TranscriptSegmentMessage } from "#contract/capture/transcript.ts"
 
-/** Only a segment from the replay's last moments can also be on its way through the live subscription. */
+/** Only segments from the last moments of the replay can also arrive through the live subscription. */
 export const REPLAY_DEDUP_WINDOW_MS = 30_000
 
 export type TranscriptSegments = AsyncIterable<TranscriptSegmentMessage>
@@ -18,8 +18,8 @@ const keysThatMayRepeat = (replay: ReadonlyArray<TranscriptSegmentMessage>): Set
 }
 
 /**
- * The replay, then the live segments less those that the replay has just given. It is no generator, because a generator
- * that waits for a silent call would hold back its closing until somebody speaks.
+ * Yields the replay, then the live segments except those that the replay already contained. It isn't a generator,
+ * because closing a generator that waits for the next segment would be delayed until somebody speaks.
  */
 export const replayThenLive = (
   replay: ReadonlyArray<TranscriptSegmentMessage>,
@@ -30,7 +30,7 @@ export const replayThenLive = (
     const replayedKeys = keysThatMayRepeat(replay)
     const liveSegments = live[Symbol.asyncIterator]()
 
-    /** Each key skips one copy: the same words may really be said twice. */
+    /** Each key skips only one copy, because the same words can really be said twice. */
     const takeAsCopy = (segment: TranscriptSegmentMessage) =>
       replayedKeys.size > 0 && replayedKeys.delete(transcriptSegmentKey(segment))
 

@@ -2,7 +2,7 @@ import { Metric } from "effect"
 
 const counter = (name: string) => Metric.counter(name, { incremental: true })
 
-/** What a server counts of the transcripts that pass through it. */
+/** The server's metrics for the transcripts that pass through it. */
 export const transcriptCounters = {
   webhookRejections: counter("webhook_rejections_total"),
   webhookIgnored: counter("webhook_ignored_total"),

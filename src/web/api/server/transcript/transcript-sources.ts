@@ -11,7 +11,7 @@ export class TranscriptHistoryUnavailable extends internalError<TranscriptHistor
 ) {}
 
 export interface TranscriptSessionAuthorizer<Refusal> {
-  /** Refuses a user who may not read the session's transcript, and otherwise says what records the session. */
+  /** Fails for a user who may not read the session's transcript, and otherwise returns what records the session. */
   readonly authorize: (
     sessionId: string,
     user: AuthenticatedUser,
@@ -19,7 +19,9 @@ export interface TranscriptSessionAuthorizer<Refusal> {
 }
 
 export interface TranscriptBusProvider {
-  /** Holds every segment from this moment on, also before its first `next`, until its iterator is asked to return. */
+  /**
+   * Buffers every segment from this moment on, even before the first `next`, until `return` is called on its iterator.
+   */
   readonly subscribe: (
     sessionId: string,
     organizationId: string,

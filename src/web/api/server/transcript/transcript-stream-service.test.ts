@@ -86,7 +86,7 @@ test("the subscription is open before the replay is read", async () => {
   expect((await segments[Symbol.asyncIterator]().next()).value).toBe(a)
 })
 
-test("a refused viewer never reaches the bus", () => {
+test("an unauthorised viewer never subscribes to the bus", () => {
   const { opening, steps } = open({}, "another call")
   expect([Effect.runSyncExit(opening), steps]).toEqual([Exit.fail("refused"), []])
 })
@@ -96,14 +96,14 @@ const busDown = () => Effect.fail(new TranscriptBusError({ message: "down" }))
 test.each([
   [{ subscribe: busDown }, ["Info", "Error"]],
   [{ replayComplete: busDown }, ["Info", "subscribe", "close", "Error"]],
-])("a failure of the bus is logged and leaves nothing open (%#)", async (bus, expected) => {
+])("a failure of the bus is logged, and the subscription is closed (%#)", async (bus, expected) => {
   const { opening, steps } = open(bus)
   const failure = await Effect.runPromise(Effect.flip(opening))
   expect(failure).toMatchObject({ _tag: "TranscriptStreamFailed", message: "Failed to open transcript stream" })
   expect(steps).toEqual(expected)
 })
 
-test("a viewer who leaves during the replay leaves nothing open", async () => {
+test("the subscription is closed when the viewer leaves during the replay", async () => {
   const { opening, steps } = open({ replayComplete: () => Effect.never })
   await Effect.runPromise(Fiber.interrupt(Effect.runFork(opening)))
   expect(steps).toEqual(["Info", "subscribe", "close"])

@@ -5,7 +5,7 @@ import { replayThenLive, type TranscriptSegments } from "./replay-then-live.ts"
 import type { TranscriptBusProvider, TranscriptSessionAuthorizer } from "./transcript-sources.ts"
 
 export interface TranscriptStreamService<Refusal> {
-  /** Everything said so far, then each new segment. Whoever gets the sequence closes it. */
+  /** The transcript so far, then each new segment. The caller must close the returned sequence. */
   readonly streamSession: (
     sessionId: string,
     user: AuthenticatedUser,
@@ -17,7 +17,7 @@ interface Collaborators<Refusal> {
   readonly bus: TranscriptBusProvider
 }
 
-/** A failure to close must not hide the failure that led here. */
+/** A failure to close must not hide the original failure. */
 const close = (live: TranscriptSegments) =>
   Effect.tryPromise(async () => live[Symbol.asyncIterator]().return?.()).pipe(Effect.ignore)
 
@@ -25,7 +25,7 @@ export const makeTranscriptStreamService = <Refusal>({
   authorizer,
   bus,
 }: Collaborators<Refusal>): TranscriptStreamService<Refusal> => {
-  // The subscription comes first: a segment that is published during the read then arrives twice, not never.
+  // Subscribes first: a segment that is published while the transcript is read then arrives twice instead of never.
   const join = Effect.fnUntraced(function* (sessionId: string, organizationId: string) {
     const live = yield* bus.subscribe(sessionId, organizationId)
     const replay = yield* bus.replayComplete(sessionId, organizationId).pipe(Effect.onError(() => close(live)))

@@ -8,7 +8,7 @@ import type { AgentConfig } from "../domain/voice-domain.ts"
 import { VoiceAgentUnauthorized } from "../../voice/voice-errors.ts"
 import { VoiceStatusOk, VoiceTranscriptIngest } from "../../voice/voice.ts"
 
-/** The room and the user on whose behalf the calling agent speaks. */
+/** The room and the user for whom the calling agent speaks. */
 export class VoiceAgentSession extends Context.Service<
   VoiceAgentSession,
   Pick<AgentConfig, "roomId" | "threadId" | "userId" | "organizationId">
@@ -21,7 +21,7 @@ export class VoiceAgentAuth extends HttpApiMiddleware.Service<VoiceAgentAuth, { 
 
 const except = ["VoiceAgentUnauthorized"]
 
-/** The voice agent reports here, with its session token as the bearer. The web app never calls it. */
+/** Called by the voice agent, with its session token as the bearer token, and never by the web app. */
 export class VoiceInternalGroup extends HttpApiGroup.make("voiceInternal")
   .add(
     HttpApiEndpoint.post("ingestTranscript", "/voice/:roomId/transcript", {
