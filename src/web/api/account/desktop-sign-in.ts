@@ -24,7 +24,7 @@ export const DesktopLoginOptions = Schema.Struct({
 export type DesktopLoginOptions = typeof DesktopLoginOptions.Type
 
 export const DesktopSignupAttributionRequest = Schema.Struct({
-  /** The OAuth state of the sign-in that created the account. */
+  /** The `state` of the desktop sign-in that created the account. */
   state: textUpTo(DESKTOP_ATTRIBUTION_STATE_MAX),
   platform: Schema.Literals(DESKTOP_AUTH_PLATFORMS),
 })

@@ -1,7 +1,7 @@
 const CALENDAR_KEY_PREFIX = "calendar:"
 const GETTING_STARTED_KEY_PREFIX = "getting_started:"
 
-/** The `externalKey` of the thread in which onboarding starts. */
+/** The `externalKey` of the thread that every new user starts with. */
 export const ONBOARDING_THREAD_KEY = `${GETTING_STARTED_KEY_PREFIX}onboarding`
 
 export const calendarThreadKey = (calendarEventId: string): string => CALENDAR_KEY_PREFIX + calendarEventId
