@@ -6,6 +6,8 @@ import { useFrameRequest } from "#web/base/layout/use-frame-request.ts"
 const DRAWN_WHOLE_UP_TO = 100
 /** Rows drawn beyond each edge of the window, for scrolling and the Tab key to arrive on. */
 const MARGIN_ROWS = 8
+/** The drawn part moves by so many rows at once, so that most frames of scrolling render nothing. */
+const ROWS_PER_MOVE = 12
 
 interface Props<Row> extends Omit<ComponentProps<"ul">, "ref" | "children"> {
   readonly listRef: RefObject<HTMLUListElement | null>
@@ -19,8 +21,9 @@ const remInPixels = (): number => Number.parseFloat(getComputedStyle(document.do
 
 const rowsInWindow = (listTop: number, rowStep: number) => {
   const step = rowStep * remInPixels()
-  const start = Math.max(0, Math.floor(-listTop / step) - MARGIN_ROWS)
-  return { start, size: Math.ceil(window.innerHeight / step) + 2 * MARGIN_ROWS }
+  const first = Math.floor(-listTop / step) - MARGIN_ROWS
+  const start = Math.max(0, first - (first % ROWS_PER_MOVE))
+  return { start, size: Math.ceil(window.innerHeight / step) + 2 * MARGIN_ROWS + ROWS_PER_MOVE }
 }
 
 /** A list of rows of one height that, once it is long, draws only those in the window: each carries a menu or a tooltip. */
