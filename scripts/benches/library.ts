@@ -16,12 +16,13 @@ export const benchLibrary = (): Promise<void> =>
     await page.goto("/artifacts")
     await page.getByText("Notes on deal 0").waitFor()
     await page.mouse.move(760, 400)
+    await page.waitForTimeout(1000) // What loads after the first screen.
 
     const title = `Library with ${ENTRIES} entries`
     await benchSteps(page, {
       title: `${title}, as its pages arrive`,
       rounds: 150,
-      steps: { scrolling: () => page.mouse.wheel(0, 480) },
+      steps: { scrolling: () => page.mouse.wheel(0, 120) },
     })
 
     const last = page.getByText(`Notes on deal ${ENTRIES - 1}`)

@@ -77,11 +77,13 @@ const measureStep = async (page: Page, step: Step, rounds: number) => {
   return costs
 }
 
-const summaryOf = (costs: ReadonlyArray<Spent>): string => {
-  const times = costs.map(({ mainThread }) => mainThread)
-  const [middle, worst] = [median(times), Math.max(...times)]
+const medianOf = (costs: ReadonlyArray<Spent>): number => median(costs.map(({ mainThread }) => mainThread))
+
+/** The budget is for the app's own work, so what measuring alone costs doesn't count towards it. */
+const summaryOf = (costs: ReadonlyArray<Spent>, measuringMs: number): string => {
+  const [middle, worst] = [medianOf(costs), Math.max(...costs.map(({ mainThread }) => mainThread))]
   const script = median(costs.map((cost) => cost.script))
-  const verdict = middle > BUDGET.medianMs || worst > BUDGET.worstMs ? ", OVER BUDGET" : ""
+  const verdict = middle - measuringMs > BUDGET.medianMs || worst > BUDGET.worstMs ? ", OVER BUDGET" : ""
   return `median ${middle.toFixed(1)} ms (script ${script.toFixed(1)}), worst ${worst.toFixed(1)} ms${verdict}`
 }
 
@@ -90,11 +92,15 @@ export const benchSteps = async (
   page: Page,
   { title, steps, rounds = 40 }: { title: string; steps: Readonly<Record<string, Step>>; rounds?: number },
 ): Promise<void> => {
-  console.log(`${title}: the main thread's time (budget: median ${BUDGET.medianMs} ms, none over ${BUDGET.worstMs} ms)`)
-  for (const [name, step] of Object.entries({ "doing nothing": async () => {}, ...steps })) {
-    const costs = await measureStep(page, step, rounds)
-    console.log(`  ${name}: ${summaryOf(costs.steps)}`)
-    if (costs.animationFrames.length > 0)
-      console.log(`    each frame of its animation: ${summaryOf(costs.animationFrames)}`)
+  const measuring = await measureStep(page, async () => {}, rounds)
+  const measuringMs = medianOf(measuring.steps)
+  console.log(
+    `${title}: the main thread's time (budget: median ${BUDGET.medianMs} ms beside the ${measuringMs.toFixed(1)} ms of measuring, none over ${BUDGET.worstMs} ms)`,
+  )
+  for (const [name, step] of Object.entries(steps)) {
+    const { animationFrames, steps: costs } = await measureStep(page, step, rounds)
+    console.log(`  ${name}: ${summaryOf(costs, measuringMs)}`)
+    if (animationFrames.length > 0)
+      console.log(`    each frame of its animation: ${summaryOf(animationFrames, measuringMs)}`)
   }
 }

@@ -30,7 +30,8 @@ export const ThreadRow = memo(function ThreadRow({ row, section, onOpen, renderM
     <li
       data-thread-row-id={row.id}
       className={cn(
-        "group/row flex h-8 shrink-0 items-center rounded pr-1 transition-colors",
+        // No colour transition: scrolling moves the rows under the pointer, and each would repaint for many frames.
+        "group/row flex h-8 shrink-0 items-center rounded pr-1",
         ROW_FOCUS_RING,
         row.active ? "bg-selected" : "hover:bg-secondary-hover has-data-[state=open]:bg-secondary-hover",
       )}
