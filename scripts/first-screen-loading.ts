@@ -1,4 +1,4 @@
-import type { HtmlTagDescriptor, Plugin, Rolldown } from "vite"
+import type { Plugin, Rolldown } from "vite"
 
 type Chunk = Rolldown.OutputChunk
 
@@ -26,10 +26,16 @@ export const withStaticImports = (chunks: ReadonlyArray<Chunk>, roots: ReadonlyA
 /** The page's first script. It blocks the parser until it has been downloaded. */
 const CONFIGURATION_SCRIPT = '<script src="/env-config.js"'
 
-/** A script instead of link tags, because the public share page must not preload the code of the signed-in app. */
-const preloadUnlessSharePage = (files: ReadonlyArray<Chunk>): string => `<script>
-      if (!/^\\/share\\/./.test(location.pathname))
-        for (const href of ${JSON.stringify(files.map(({ fileName }) => `/${fileName}`))})
+const pathsOf = (files: ReadonlyArray<Chunk>): string => JSON.stringify(files.map(({ fileName }) => `/${fileName}`))
+
+/**
+ * A script instead of link tags, because the public share page must not preload the code of the signed-in app, and the
+ * desktop app preloads nothing: its files are on the disk, and compiling them early would delay the app's start. The
+ * links have the usual fetch priority, because Chromium fetches only six files at a time at a low one.
+ */
+const preloadInBrowsers = (everywhere: ReadonlyArray<Chunk>, signedIn: ReadonlyArray<Chunk>): string => `<script>
+      if (!window.orvoDesktop)
+        for (const href of ${pathsOf(everywhere)}.concat(/^\\/share\\/./.test(location.pathname) ? [] : ${pathsOf(signedIn)}))
           document.head.append(Object.assign(document.createElement("link"), { rel: "modulepreload", crossOrigin: "", href }))
     </script>
     `
@@ -55,17 +61,11 @@ export const loadFirstScreenEarly = (bootFile: string): Plugin => ({
         )
       const everywhere = filesOf(IDENTITY_CLIENT)
       const home = filesOf(SHELL, route("home.tsx"), route("index.tsx")).filter((chunk) => !everywhere.includes(chunk))
-      // Without a low fetch priority, at which Chromium would fetch only six files at a time.
-      const preloads = everywhere.map(({ fileName }): HtmlTagDescriptor => ({
-        tag: "link",
-        attrs: { rel: "modulepreload", crossorigin: true, href: `/${fileName}` },
-        injectTo: "head",
-      }))
       const attrs = { type: "module", async: true, crossorigin: true, fetchpriority: "high", src: `/${boot.fileName}` }
       if (!html.includes(CONFIGURATION_SCRIPT)) throw new Error(`The page no longer has ${CONFIGURATION_SCRIPT}.`)
       return {
-        html: html.replace(CONFIGURATION_SCRIPT, (tag) => preloadUnlessSharePage(home) + tag),
-        tags: [{ tag: "script", attrs, injectTo: "head" }, ...preloads],
+        html: html.replace(CONFIGURATION_SCRIPT, (tag) => preloadInBrowsers(everywhere, home) + tag),
+        tags: [{ tag: "script", attrs, injectTo: "head" }],
       }
     },
   },
