@@ -38,6 +38,8 @@ export default defineConfig({
         test: {
           name: "browser",
           include: ["e2e/**/*.test.ts", "src/**/*.browser.test.ts"],
+          // The files of a worker share its browser.
+          isolate: false,
           // Each of these runs a backend, a desktop and a browser: several processes, all of them busy.
           maxWorkers: Math.ceil(availableParallelism() / 2),
           sequence: { groupOrder: 1 },

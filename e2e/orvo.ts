@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs"
 import { mkdtemp, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { chromium, type Page } from "playwright-core"
+import { type Browser, chromium, type Page } from "playwright-core"
 import { test as baseTest, vi } from "vitest"
 import type { Person } from "#local/backend/people/people-store.ts"
 import { type LocalBackend, startBackend } from "#local/backend/server.ts"
@@ -42,6 +42,9 @@ export interface Orvo {
 export const untilDetecting = (desktop: LaunchedDesktop): Promise<unknown> =>
   vi.waitUntil(async () => (await desktop.describe()).calls.isDetecting, 20_000)
 
+/** One process for all tests of a worker, each with a profile of its own: a start costs more than most tests' steps. */
+let browser: Promise<Browser> | undefined
+
 export const test = baseTest.extend<{ orvo: Orvo }>({
   // oxlint-disable-next-line no-empty-pattern -- the runner reads a fixture's needs from this pattern
   orvo: async ({}, use) => {
@@ -79,10 +82,11 @@ export const test = baseTest.extend<{ orvo: Orvo }>({
         return Object.assign(desktop, { mainWindow })
       },
       openBrowser: async (path = "/") => {
-        const browser = await chromium.launch({ executablePath, args: FAKE_MICROPHONE })
-        endings.push(() => browser.close())
+        browser ??= chromium.launch({ executablePath, args: FAKE_MICROPHONE })
         // The consent pages of connectors are served with the backend's self-signed certificate.
-        const page = await (await browser.newContext({ ignoreHTTPSErrors: true })).newPage()
+        const profile = await (await browser).newContext({ ignoreHTTPSErrors: true })
+        endings.push(() => profile.close())
+        const page = await profile.newPage()
         await page.goto(new URL(path, backend.origin).href)
         return page
       },

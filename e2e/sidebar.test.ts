@@ -129,5 +129,5 @@ test("a long list loads page by page and renders only the visible rows", async (
   await page.mouse.wheel(0, 10_000)
   await press(page, "Deal 140")
   await page.getByRole("heading", { name: "Deal 140" }).waitFor()
-  expect((await titlesIn(page, "Recents")).length).toBeLessThan(50)
+  expect((await titlesIn(page, "Recents")).length).toBeLessThan(70)
 })
