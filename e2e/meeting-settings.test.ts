@@ -5,9 +5,12 @@ import { conversationIn, trayOf, untilTranscribed } from "./on-a-call.ts"
 import { test } from "./orvo.ts"
 import { chooseAccountAction, eventually } from "./signed-in.ts"
 
+/** The details panel beside a call's thread is a dialog too. */
+const settingsDialog = (app: Page) => app.getByRole("dialog", { name: "Settings" })
+
 const openMeetingsPane = async (app: Page): Promise<void> => {
   await chooseAccountAction(app, "Settings")
-  await app.getByRole("dialog").getByRole("button", { name: "Meetings" }).click()
+  await settingsDialog(app).getByRole("button", { name: "Meetings" }).click()
 }
 
 const focusedText = (page: Page) => page.evaluate(() => document.activeElement?.textContent)
@@ -53,7 +56,7 @@ test.for(["darwin", "win32"] as const)(
     await desktop.perform({ do: "start-call", script: conversationIn() })
     await untilTranscribed(orvo)
     // The window has navigated to the call's thread, which closes the settings.
-    await app.getByRole("dialog").waitFor({ state: "detached" })
+    await settingsDialog(app).waitFor({ state: "detached" })
     await openMeetingsPane(app)
     await app.getByRole("switch", { name: "Launch at login" }).waitFor()
     const pills = async () => (await desktop.describe()).windows.filter(({ framed, visible }) => !framed && visible)
