@@ -43,7 +43,7 @@ export interface LaunchedDesktop {
   /** Makes the app quit cleanly. On Windows, no signal can do that. */
   readonly quit: () => void
   readonly perform: (...commands: ReadonlyArray<DesktopCommand>) => Promise<void>
-  /** Invokes an IPC channel as any sender, without the bridge. Requires `testDriver`. */
+  /** Invokes an IPC channel without the bridge, on behalf of the given sender. Requires `testDriver`. */
   readonly invokeAs: (sender: Sender, channel: string, payload?: unknown) => Promise<unknown>
   readonly describe: () => Promise<DescribedDesktop>
   readonly takePicture: () => Promise<Buffer>
