@@ -142,6 +142,7 @@ const desktopScript = (mode: BuildMode, entry: string, format: "es" | "cjs"): In
         // Comments are a third of the file, which is read at every start. Names and lines stay, for stack traces in
         // logs.
         comments: { jsdoc: false, annotation: false },
+        charset: "ascii", // A file with a single "…" takes 10 ms longer to read.
       },
     },
   },

@@ -28,8 +28,9 @@ app.on("ready", async () => {
 })
 `
 
+/** Asks seldom, because the answer comes from the app's main process, which takes about a millisecond for it. */
 const untilWindowHasLoaded = async (desktop: LaunchedDesktop): Promise<void> => {
-  while (!(await desktop.describe()).windows.some(({ loaded }) => loaded)) await sleep(2)
+  while (!(await desktop.describe()).windows.some(({ loaded }) => loaded)) await sleep(10)
 }
 
 /** Over a bare DevTools connection: a browser driver takes a while to attach, and slows the page that it follows. */

@@ -110,6 +110,7 @@ export class LocalWebContents extends EventEmitter implements Offered {
     })
     page.on("Page.loadEventFired", () => {
       this.#isLoading = false
+      page.send("Runtime.setMaxCallStackSizeToCapture", { size: 1 }).catch(() => {}) // The page may be closed already.
       this.emit("did-finish-load", {})
     })
     page.on("Page.frameStoppedLoading", ({ frameId }) => {
@@ -157,6 +158,9 @@ export class LocalWebContents extends EventEmitter implements Offered {
     await Promise.all([
       page.send("Page.enable"),
       page.send("Runtime.enable"),
+      // While a page loads, its console messages have no source position. To find positions for DevTools, V8 would parse
+      // the page's scripts again as soon as they create an Error, which slows a start as it never does in a real app.
+      page.send("Runtime.setMaxCallStackSizeToCapture", { size: 0 }),
       page.send("Log.enable"),
       page.send("Inspector.enable"),
       simulatedUserAgent().then((userAgent) => page.send("Emulation.setUserAgentOverride", userAgent)),
