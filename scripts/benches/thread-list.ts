@@ -34,7 +34,11 @@ export const benchThreadList = (): Promise<void> =>
           backend.world.threads.addMessage(threads[round * 20]!, { role: "assistant", content: "News" })
           await page.waitForTimeout(20)
         },
-        "collapsing or expanding": () => page.keyboard.press("Enter"),
       },
+    })
+    await benchSteps(page, {
+      title: "The same sidebar",
+      steps: { "collapsing or expanding": () => page.keyboard.press("Enter") },
+      hasMedianBudget: false,
     })
   })

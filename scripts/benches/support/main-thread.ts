@@ -2,7 +2,7 @@ import type { Page } from "playwright-core"
 import { median } from "./median.ts"
 
 /** For a streamed token, a transcript update, a keystroke or a frame of scrolling. */
-const BUDGET = { medianMs: 8, worstMs: 50 }
+const BUDGET = { medianMs: 8, taskMs: 50 }
 
 /** Milliseconds that a page has spent. */
 export interface Spent {
@@ -58,11 +58,35 @@ export const nextFrame = (page: Page): Promise<boolean> =>
  */
 export type Step = (round: number) => Promise<unknown>
 
+/**
+ * Collects the tasks of 50 ms and more, which the user notices. Processor time alone can't tell: React renders large
+ * updates in many short tasks, and the page stays responsive between them.
+ */
+const watchLongTasks = async (page: Page) => {
+  const tasks = await page.evaluateHandle(() => {
+    const durations: Array<number> = []
+    const observer = new PerformanceObserver((list) =>
+      durations.push(...list.getEntries().map(({ duration }) => duration)),
+    )
+    observer.observe({ type: "longtask" })
+    return { durations, observer }
+  })
+  return {
+    stop: (): Promise<ReadonlyArray<number>> =>
+      tasks.evaluate(({ durations, observer }) => {
+        durations.push(...observer.takeRecords().map(({ duration }) => duration))
+        observer.disconnect()
+        return durations
+      }),
+  }
+}
+
 /** The frames of an animation are kept apart from the step that began it: many cheap ones would hide it in the median. */
 const measureStep = async (page: Page, step: Step, rounds: number) => {
   const costs = { steps: [] as Array<Spent>, animationFrames: [] as Array<Spent> }
   while (await nextFrame(page)) continue // What came before has ended.
   const stopwatch = await startStopwatch(page)
+  const longTasks = await watchLongTasks(page)
   for (let round = 0; round < rounds; round++) {
     await step(round)
     await nextFrame(page) // Input may reach the page only with this frame.
@@ -74,33 +98,44 @@ const measureStep = async (page: Page, step: Step, rounds: number) => {
     }
   }
   await stopwatch.stop()
-  return costs
+  return { ...costs, longTasks: await longTasks.stop() }
 }
 
 const medianOf = (costs: ReadonlyArray<Spent>): number => median(costs.map(({ mainThread }) => mainThread))
 
-/** The budget is for the app's own work, so what measuring alone costs doesn't count towards it. */
-const summaryOf = (costs: ReadonlyArray<Spent>, measuringMs: number): string => {
+const summaryOf = (costs: ReadonlyArray<Spent>, limitMs: number): string => {
   const [middle, worst] = [medianOf(costs), Math.max(...costs.map(({ mainThread }) => mainThread))]
   const script = median(costs.map((cost) => cost.script))
-  const verdict = middle - measuringMs > BUDGET.medianMs || worst > BUDGET.worstMs ? ", OVER BUDGET" : ""
+  const verdict = middle > limitMs ? ", OVER BUDGET" : ""
   return `median ${middle.toFixed(1)} ms (script ${script.toFixed(1)}), worst ${worst.toFixed(1)} ms${verdict}`
+}
+
+export interface Bench {
+  readonly title: string
+  readonly steps: Readonly<Record<string, Step>>
+  readonly rounds?: number
+  /** False for clicks, for which only the limit for a single task holds. */
+  readonly hasMedianBudget?: boolean
 }
 
 /** Repeats each step and prints what it costs the main thread, beside what the measuring itself costs. */
 export const benchSteps = async (
   page: Page,
-  { title, steps, rounds = 40 }: { title: string; steps: Readonly<Record<string, Step>>; rounds?: number },
+  { hasMedianBudget = true, rounds = 40, steps, title }: Bench,
 ): Promise<void> => {
-  const measuring = await measureStep(page, async () => {}, rounds)
-  const measuringMs = medianOf(measuring.steps)
+  const measuringMs = medianOf((await measureStep(page, async () => {}, rounds)).steps)
+  const medianBudget = hasMedianBudget ? `median ${BUDGET.medianMs} ms, ` : ""
+  // The budget is for the app's own work, so what measuring alone costs doesn't count towards it.
+  const limitMs = hasMedianBudget ? BUDGET.medianMs + measuringMs : Infinity
   console.log(
-    `${title}: the main thread's time (budget: median ${BUDGET.medianMs} ms beside the ${measuringMs.toFixed(1)} ms of measuring, none over ${BUDGET.worstMs} ms)`,
+    `${title}: the main thread's time, of which measuring takes ${measuringMs.toFixed(1)} ms (budget: ${medianBudget}no task over ${BUDGET.taskMs} ms)`,
   )
   for (const [name, step] of Object.entries(steps)) {
-    const { animationFrames, steps: costs } = await measureStep(page, step, rounds)
-    console.log(`  ${name}: ${summaryOf(costs, measuringMs)}`)
+    const { animationFrames, longTasks, steps: costs } = await measureStep(page, step, rounds)
+    console.log(`  ${name}: ${summaryOf(costs, limitMs)}`)
     if (animationFrames.length > 0)
-      console.log(`    each frame of its animation: ${summaryOf(animationFrames, measuringMs)}`)
+      console.log(`    each frame of its animation: ${summaryOf(animationFrames, limitMs)}`)
+    if (longTasks.length > 0)
+      console.log(`    ${longTasks.length} tasks of up to ${Math.max(...longTasks).toFixed(0)} ms, OVER BUDGET`)
   }
 }
