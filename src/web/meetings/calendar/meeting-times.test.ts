@@ -24,6 +24,15 @@ test("meetings are grouped by local day and ordered by start, also over a change
   expect(formatTimeOfDay("soon")).toBe("--:--")
 })
 
+test.each(["America/New_York", "Asia/Tokyo"])("an all-day event keeps its date in %s, and leads its day", (zone) => {
+  vi.stubEnv("TZ", zone)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const early = { startTime: new Date("2026-03-10T07:00").toISOString(), isAllDay: false }
+  const holiday = { startTime: "2026-03-10T00:00:00.000Z", isAllDay: true }
+  const days = groupMeetingsByDay([early, holiday])
+  expect(days).toEqual([{ dayKey: "2026-03-10", date: new Date("2026-03-10T00:00"), meetings: [holiday, early] }])
+})
+
 test.each([
   ["09:57:30", false],
   ["09:58:00", true],

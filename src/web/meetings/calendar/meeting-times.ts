@@ -1,6 +1,9 @@
 import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
 
 type Times = Pick<CalendarMeeting, "startTime" | "endTime">
+type Start = Pick<CalendarMeeting, "startTime"> & Partial<Pick<CalendarMeeting, "isAllDay">>
+
+const DAY_MS = 86_400_000
 
 const twoDigits = (value: number) => String(value).padStart(2, "0")
 
@@ -10,6 +13,15 @@ export const localDayKey = (date: Date): string =>
 
 export const isSameLocalDay = (one: Date, other: Date): boolean => localDayKey(one) === localDayKey(other)
 
+/** An all-day event's date arrives as midnight UTC, which west of Greenwich is still the day before. */
+const localStart = ({ isAllDay = false, startTime }: Start): Date => {
+  const start = new Date(startTime)
+  const isDate = isAllDay && start.getTime() % DAY_MS === 0
+  return isDate ? new Date(start.getUTCFullYear(), start.getUTCMonth(), start.getUTCDate()) : start
+}
+
+export const meetingDayKey = (meeting: Start): string => localDayKey(localStart(meeting))
+
 export interface MeetingDayGroup<Meeting = CalendarMeeting> {
   readonly dayKey: string
   /** Some time on that day. */
@@ -18,15 +30,15 @@ export interface MeetingDayGroup<Meeting = CalendarMeeting> {
 }
 
 /** In the order of their start. A meeting whose start is no date is left out. */
-export const groupMeetingsByDay = <Meeting extends Pick<Times, "startTime">>(
+export const groupMeetingsByDay = <Meeting extends Start>(
   meetings: ReadonlyArray<Meeting>,
 ): ReadonlyArray<MeetingDayGroup<Meeting>> => {
-  const startOf = ({ startTime }: Meeting) => Date.parse(startTime)
+  const startOf = (meeting: Meeting) => localStart(meeting).getTime()
   const ordered = meetings
     .filter((meeting) => !Number.isNaN(startOf(meeting)))
     .toSorted((a, b) => startOf(a) - startOf(b))
-  const byDay = Map.groupBy(ordered, ({ startTime }) => localDayKey(new Date(startTime)))
-  return [...byDay].map(([dayKey, ofDay]) => ({ dayKey, date: new Date(ofDay[0]!.startTime), meetings: ofDay }))
+  const byDay = Map.groupBy(ordered, meetingDayKey)
+  return [...byDay].map(([dayKey, ofDay]) => ({ dayKey, date: localStart(ofDay[0]!), meetings: ofDay }))
 }
 
 export const formatTimeOfDay = (isoTime: string): string => {

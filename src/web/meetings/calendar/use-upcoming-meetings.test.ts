@@ -78,3 +78,16 @@ test("a meeting that was added while the stream was down shows once it is open a
   await until(() => result.current.allUpcomingEventIds.includes("missed"))
   expect(controls.requestsTo(MEETINGS)).toHaveLength(2)
 })
+
+test("a calendar that was disconnected elsewhere is no longer shown as connected", async () => {
+  const { world } = await connectToLocalBackend()
+  const { result } = await renderPageHook(function useCalendar() {
+    const { isConnected } = useCalendarConnectionStatus()
+    return { isConnected, ...useUpcomingMeetings(isConnected) }
+  })
+  await until(() => result.current.meetings.length > 0)
+  world.calendar.providers.delete(MARA.id)
+  act(result.current.refetch)
+  await until(() => !result.current.isConnected)
+  expect(result.current.meetings).toEqual([])
+})

@@ -4,11 +4,16 @@ import { useMemo } from "react"
 import { CalendarGroup } from "#web/api/calendar/calendar-group.ts"
 import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
+import { invalidateKeys } from "#web/api/client/reactivity.ts"
 import { heldData } from "#web/api/hooks/read.ts"
 import { listenTo, sharedStream } from "#web/api/hooks/shared-stream.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { connectionOf } from "#web/api/streams/follow-stream.ts"
 import type { Backoff } from "#web/api/streams/retry-policy.ts"
+import {
+  googleOAuthStatusQuery,
+  MICROSOFT_CONNECTION_KEYS,
+} from "#web/connectors/calendar/use-calendar-connection-status.ts"
 import { clockAtom } from "./use-clock.ts"
 
 export const UPCOMING_WINDOW_DAYS = 7
@@ -39,13 +44,8 @@ const calendarEvents = sharedStream(
   { onDrop: (error) => error && console.warn("Calendar SSE stream error", { error }) },
 )
 
-const windowEndAtom = Atom.map(clockAtom, upcomingWindowEnd)
-
-/**
- * Read again at every change of the calendar and after midnight. It stays one query across days, so that all views
- * share its last good list. A refresh without news gives the same list, so nothing is redrawn.
- */
-const upcomingMeetingsQuery = Atom.make((get) => {
+/** Inside a query: reads it again at every change of the calendar. */
+export const rereadOnCalendarChange = (get: Atom.AtomContext): void =>
   get.addFinalizer(
     listenTo(get.registry, calendarEvents, {
       onEvent: () => get.refreshSelf(),
@@ -53,11 +53,28 @@ const upcomingMeetingsQuery = Atom.make((get) => {
       onOpen: (isReopen) => isReopen && get.refreshSelf(),
     }),
   )
+
+const windowEndAtom = Atom.map(clockAtom, upcomingWindowEnd)
+
+/**
+ * Read again at every change of the calendar and after midnight. It stays one query across days, so that all views
+ * share its last good list. A refresh without news gives the same list, so nothing is redrawn.
+ */
+const upcomingMeetingsQuery = Atom.make((get) => {
+  rereadOnCalendarChange(get)
+  /** It was disconnected in another window, or at its provider, which no event tells the connection's status. */
+  const rereadConnection = Effect.sync(() => {
+    get.registry.refresh(googleOAuthStatusQuery)
+    invalidateKeys(MICROSOFT_CONNECTION_KEYS)
+  })
   // `useQuery` keeps the last list too, but only the query itself can answer with that same array.
   const held = heldData<Meetings>(get)
   return ApiClient.call(CalendarGroup, "getUpcomingMeetings", {
     urlParams: { end: new Date(get(windowEndAtom)) },
-  }).pipe(Effect.map(({ meetings }): Meetings => (held && Equal.equals(held, meetings) ? held : meetings)))
+  }).pipe(
+    Effect.map(({ meetings }): Meetings => (held && Equal.equals(held, meetings) ? held : meetings)),
+    Effect.tapErrorTag("CalendarNotConnected", () => rereadConnection),
+  )
 })
 
 const eventIdsOf = (meetings: Meetings): ReadonlyArray<string> => [

@@ -5,6 +5,7 @@ import {
   isDayNote,
   isJoinableNow,
   localDayKey,
+  meetingDayKey,
   meetingTimeLabel,
   type MeetingDayGroup,
 } from "../calendar/meeting-times.ts"
@@ -16,12 +17,15 @@ export const shownDays = (meetings: Meetings, now: Date, expanded: boolean): Rea
   const days = groupMeetingsByDay(meetings)
   if (expanded) return days
   const today = localDayKey(now)
-  if (!days.some(({ dayKey }) => dayKey === today)) return days.slice(0, 1)
-  const isShown = ({ endTime, isAllDay, startTime }: CalendarMeeting) => {
-    const startDay = localDayKey(new Date(startTime))
-    return startDay === today || (startDay < today && !isAllDay && Date.parse(endTime) > now.getTime())
+  // Otherwise a week off would hide the next meetings behind the day on which it began.
+  const current = meetings.filter((meeting) => !meeting.isAllDay || meetingDayKey(meeting) >= today)
+  const currentDays = groupMeetingsByDay(current)
+  if (!currentDays.some(({ dayKey }) => dayKey === today)) return [...currentDays, ...days].slice(0, 1)
+  const isShown = (meeting: CalendarMeeting) => {
+    const startDay = meetingDayKey(meeting)
+    return startDay === today || (startDay < today && Date.parse(meeting.endTime) > now.getTime())
   }
-  return groupMeetingsByDay(meetings.filter(isShown))
+  return groupMeetingsByDay(current.filter(isShown))
 }
 
 export interface DefaultRow {

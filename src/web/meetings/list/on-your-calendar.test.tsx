@@ -105,6 +105,14 @@ test("a call that runs past midnight stays above the new day's meetings until it
   expect(shownIds()).toBe("D")
 })
 
+test("a week off doesn't hide the next day with meetings", async () => {
+  const holiday = { ...meetingAt("H", "02T00:00"), endTime: new Date("2026-03-09T00:00").toISOString(), isAllDay: true }
+  const { rerender } = await startAt("03T12:00", { meetings: [holiday, ...WEEK] })
+  expect(shownIds()).toBe("ABC")
+  rerender(<Calendar meetings={[holiday]} />)
+  expect(shownIds()).toBe("H")
+})
+
 test("a meeting that becomes captured is live, opens its thread, and hands its tune's focus to the capture control", async () => {
   const onActivateCapturedMeeting = vi.fn<(meeting: CalendarMeeting) => void>()
   const props: Partial<OnYourCalendarProps> = {
