@@ -62,3 +62,20 @@ test("a meeting's thread takes its facts from the calendar, and time alone moves
   rerender(plain.id)
   expect(result.current.stage).toBeNull()
 })
+
+test("an open thread follows its meeting when that is moved, then cancelled", async () => {
+  const backend = await connectToLocalBackend()
+  const { calendar, threads } = backend.world
+  const meeting = calendar.addMeeting(MARA, { title: "Review", startsInMinutes: 30 })
+  const { thread } = threads.forMeeting(meeting.id, { ownerId: MARA.id, title: "Thread", workspaceId: null })
+  const { result } = await renderAppHook(useCallStage, { backend, props: thread.id })
+  await until(() => result.current.scheduledStart === meeting.startTime)
+  await until(() => backend.controls.requestsTo("/api/v1/calendar/events/stream").length > 0)
+
+  calendar.removeMeeting(meeting)
+  const moved = calendar.addMeeting(MARA, { title: "Review", startsInMinutes: 90, id: meeting.id })
+  await until(() => result.current.scheduledStart === moved.startTime)
+  calendar.removeMeeting(moved)
+  await until(() => result.current.stage === null)
+  expect(result.current).toMatchObject({ settled: true, scheduledStart: null, scheduledEnd: null })
+})

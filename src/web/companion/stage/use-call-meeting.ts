@@ -1,18 +1,26 @@
+import { Atom } from "effect/reactivity"
 import { useMemo } from "react"
 import { CalendarGroup } from "#web/api/calendar/calendar-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { calendarEventIdFromThreadKey } from "#web/api/threads/thread-key.ts"
 import { useCalendarConnectionStatus } from "#web/connectors/calendar/use-calendar-connection-status.ts"
-import { useUpcomingMeetings } from "#web/meetings/calendar/use-upcoming-meetings.ts"
+import { rereadOnCalendarChange, useUpcomingMeetings } from "#web/meetings/calendar/use-upcoming-meetings.ts"
 import { threadQuery } from "#web/threads/thread-queries.ts"
 import { meetingForLink } from "./call-stage-rules.ts"
 
+const meetingDetailsQuery = Atom.family((meetingId: string) =>
+  Atom.make((get) => {
+    rereadOnCalendarChange(get)
+    return ApiClient.call(CalendarGroup, "getMeetingDetails", { path: { meetingId } })
+  }),
+)
+
 /** A failed read gives no meeting: every view of a call can do without one. */
 export const useMeetingDetails = (meetingId: string | null) => {
-  const query = meetingId === null ? null : ApiClient.query(CalendarGroup, "getMeetingDetails", { path: { meetingId } })
-  const { data, isLoading } = useQuery(query)
-  return { meeting: data ?? null, isLoading }
+  const { data, error, isLoading } = useQuery(meetingId === null ? null : meetingDetailsQuery(meetingId))
+  const isCancelled = error?._tag === "MeetingNotFound"
+  return { meeting: isCancelled ? null : (data ?? null), isLoading }
 }
 
 /** A call's thread and its calendar meeting: the one that the thread was made for, else one with the call's link. */
