@@ -39,3 +39,17 @@ test("writes resolve with their refusal, refresh the reads, and are tracked only
     ["automations.ui.toggled", { automationId: id, enabled: false }],
   ])
 })
+
+test("a write to an automation that was deleted elsewhere takes it off the list", async () => {
+  const { automation, backend } = await backendWithAutomation()
+  const { result } = await renderAppHook(() => ({ ...useAutomationMutations(), list: useAutomationSummaries() }), {
+    backend,
+    flags: AUTOMATIONS_ON,
+  })
+  await waitFor(() => expect(result.current.list.summaries).toHaveLength(1))
+  backend.world.automations.remove(automation)
+
+  const saved = await act(() => result.current.change(automation.id, { name: "Renamed" }))
+  expect(saved).toMatchObject({ ok: false, error: "AutomationsNotFound" })
+  await waitFor(() => expect(result.current.list.summaries).toEqual([]))
+})

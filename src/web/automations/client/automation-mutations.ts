@@ -7,10 +7,11 @@ import type { AutomationRun } from "#web/api/automations/automation-run.ts"
 import type { Automation } from "#web/api/automations/automation.ts"
 import { AutomationsGroup } from "#web/api/automations/automations-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { runWrite } from "#web/api/hooks/write.ts"
+import { invalidateKeys } from "#web/api/client/reactivity.ts"
+import { runWrite, type WritePlan } from "#web/api/hooks/write.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
-import { UNDER_AUTOMATIONS_KEYS as KEYS } from "./automation-queries.ts"
+import { AUTOMATIONS_KEYS, UNDER_AUTOMATIONS_KEYS as KEYS } from "./automation-queries.ts"
 import { type AutomationWriteError, toAutomationWriteError } from "./automation-write-error.ts"
 
 export type AutomationWriteResult<Success = unknown, Failure = Pick<AutomationWriteError, "error">> =
@@ -32,15 +33,22 @@ const failed = (failure: unknown) => ({ ok: false, error: errorTagOf(failure) })
 
 /** None of these rejects, shows a toast or logs: the caller decides what a refusal means. */
 export const makeAutomationMutations = (registry: AtomRegistry.AtomRegistry) => {
+  /** What is not found was deleted elsewhere, and must not stay on screen as if it could still run. */
+  const write = async <A>(send: () => Promise<A>, plan?: WritePlan) => {
+    const result = await runWrite(registry, send, plan)
+    if (!result.ok && errorTagOf(result.error) === "AutomationsNotFound") invalidateKeys(AUTOMATIONS_KEYS)
+    return result
+  }
+
   const save = async (send: () => Promise<Automation>): Promise<Saved> => {
-    const result = await runWrite(registry, send)
+    const result = await write(send)
     return result.ok ? { ok: true, automation: result.value } : { ok: false, ...toAutomationWriteError(result.error) }
   }
 
   const toggle = async (id: AutomationId, enabled: boolean): Promise<AutomationWriteResult> => {
     const send = enabled ? enableAutomation : disableAutomation
     // In order: a deletion that follows an undo switches off what the undo is still switching on.
-    const result = await runWrite(registry, () => send({ path: { id }, ...KEYS }), { key: `automation-switch:${id}` })
+    const result = await write(() => send({ path: { id }, ...KEYS }), { key: `automation-switch:${id}` })
     if (!result.ok) return failed(result.error)
     getAnalytics().trackEvent("automations.ui.toggled", { automationId: id, enabled })
     return { ok: true }
@@ -54,19 +62,19 @@ export const makeAutomationMutations = (registry: AtomRegistry.AtomRegistry) => 
     disable: (id: AutomationId) => toggle(id, false),
 
     remove: async (id: AutomationId): Promise<AutomationWriteResult> => {
-      const result = await runWrite(registry, () => removeAutomation({ path: { id }, ...KEYS }))
+      const result = await write(() => removeAutomation({ path: { id }, ...KEYS }))
       return result.ok ? { ok: true } : failed(result.error)
     },
 
     runNow: async (id: AutomationId, reference: string): Promise<Started> => {
-      const result = await runWrite(registry, () => runAutomationNow({ path: { id }, payload: { reference }, ...KEYS }))
+      const result = await write(() => runAutomationNow({ path: { id }, payload: { reference }, ...KEYS }))
       if (!result.ok) return failed(result.error)
       getAnalytics().trackEvent("automations.ui.run_now", { automationId: id, subjectPicked: true })
       return { ok: true, run: result.value }
     },
 
     rerun: async ({ id: runId, failureCode }: AutomationRun): Promise<Started> => {
-      const result = await runWrite(registry, () => rerunAutomationRun({ path: { runId }, payload: {}, ...KEYS }))
+      const result = await write(() => rerunAutomationRun({ path: { runId }, payload: {}, ...KEYS }))
       if (!result.ok) return failed(result.error)
       if (!result.value.endedAt) {
         getAnalytics().trackEvent("automations.ui.retry", {
