@@ -11,7 +11,7 @@ const expectAddress = (page: Page, address: string) =>
 /** A page that requires sign-in but is also available before onboarding. */
 const GUARDED = "/auth/chat/callback"
 
-test("a new user signs in, accepts the terms, reaches the requested page and stays signed in after a reload", async ({
+test("a new user signs in, accepts the terms, reaches the requested page, stays signed in after a reload and signs out in all tabs", async ({
   orvo,
 }) => {
   // The OAuth callback page gets its query back after the sign-in. The URLs in between must not contain it.
@@ -46,8 +46,12 @@ test("a new user signs in, accepts the terms, reaches the requested page and sta
 
   // Before onboarding, there is no sidebar with an account menu, only this button.
   expect(await seriousFaults(page)).toEqual([])
+  const otherTab = await page.context().newPage()
+  await otherTab.goto(orvo.backend.origin + GUARDED)
+  await otherTab.getByRole("button", { name: "Log out" }).waitFor()
   await press(page, "Log out")
   await expectAddress(page, "/logout")
+  await expectAddress(otherTab, `/login${returnTo}`)
 })
 
 test("signing out ends the identity session, and the login page shows the sign-in method used last", async ({

@@ -7,6 +7,7 @@ import { ToastProvider } from "#design-system/toasts/toast-provider.tsx"
 import { TooltipProvider } from "#design-system/menus/tooltip-provider.tsx"
 import { makeAnalyticsClient } from "#web/base/analytics/analytics-client.ts"
 import { getAnalytics, registerAnalytics } from "#web/base/analytics/analytics.ts"
+import { isDesktopApp } from "#web/base/client-identity.ts"
 import { runtimeSetting } from "#web/base/runtime-configuration.ts"
 import { ThemeProvider } from "#web/base/theme.tsx"
 import { listenForDeepLinks } from "#web/desktop/links/deep-link-inbox.ts"
@@ -62,4 +63,8 @@ runUserSessions({
   },
   // The next user to sign in must not land on the previous user's screen.
   onSignedOut: () => history.replace("/login"),
+  // This page's token would stay valid for hours. The desktop app's main process tells its windows itself.
+  onReplacedElsewhere: () => {
+    if (!isDesktopApp()) window.location.reload()
+  },
 })

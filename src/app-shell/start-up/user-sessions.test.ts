@@ -35,8 +35,9 @@ const start = async ({ onUnmount = () => {}, tokenOf = "accessTokenOf" }: Option
   signInWith(backend[tokenOf](MARA.id))
   const registries: Array<AtomRegistry.AtomRegistry> = []
   const onSignedOut = vi.fn<() => void>()
+  const onReplacedElsewhere = vi.fn<() => void>()
   const mount = (registry: AtomRegistry.AtomRegistry) => (registries.push(registry) === 1 ? onUnmount : () => {})
-  onTestFinished(runUserSessions({ mount, onSignedOut }))
+  onTestFinished(runUserSessions({ mount, onReplacedElsewhere, onSignedOut }))
   onTestFinished(() => [localStorage, sessionStorage].forEach((storage) => storage.clear()))
 
   const registry = () => registries.at(-1)!
@@ -46,7 +47,7 @@ const start = async ({ onUnmount = () => {}, tokenOf = "accessTokenOf" }: Option
   registry().set(noteAtom, "Mara's")
   storedDraft.write("Mara's")
   const leftOver = () => [registry().get(noteAtom), storedDraft.read()]
-  return { ...backend, registries, registry, onSignedOut, untilUser, leftOver }
+  return { ...backend, registries, registry, onReplacedElsewhere, onSignedOut, untilUser, leftOver }
 }
 
 test("a refresh of the same user keeps the session, and a sign-out leaves only the sign-in error", async () => {
@@ -97,6 +98,15 @@ test("a tab forgets the last user's values although the next one signed in throu
   app.registry().refresh(currentUserAtom)
   await app.untilUser(IDRIS.id)
   expect([tabDraft.read(), storedDraft.read()]).toEqual([null, "Idris's"])
+})
+
+test("a tab learns that its user signed out in another tab, or was replaced there", async () => {
+  const { onReplacedElsewhere } = await start()
+  const claimedBy = (newValue: string) => {
+    window.dispatchEvent(new StorageEvent("storage", { key: "orvo.storage-owner", newValue }))
+    return onReplacedElsewhere.mock.calls.length
+  }
+  expect([MARA.id, "", IDRIS.id].map(claimedBy)).toEqual([0, 1, 2])
 })
 
 test("a session survives a backend that is unavailable for a few seconds", async () => {

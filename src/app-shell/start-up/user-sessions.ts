@@ -5,13 +5,15 @@ import { currentUserAtom, userOf, type UserResult } from "#web/account/current-u
 import { setDesktopCalendarConnected } from "#web/base/auth/calendar-consent.ts"
 import { makeUserSession, setCurrentUserSession } from "#web/base/auth/user-session.ts"
 import { copyPageAtoms } from "#web/base/page-atom.ts"
-import { claimUserStorage, forgetUserStorage } from "#web/base/storage/persisted-atom.ts"
+import { claimUserStorage, followStorageOwner, forgetUserStorage, NOBODY } from "#web/base/storage/persisted-atom.ts"
 
 interface App {
   /** Mounts the app with this registry. Returns the function that unmounts it, synchronously. */
   readonly mount: (registry: AtomRegistry.AtomRegistry) => () => void
   /** Called after a deliberate sign-out, before the next mount. */
   readonly onSignedOut: () => void
+  /** Called when the user has signed out in another tab, or another user has signed in there. */
+  readonly onReplacedElsewhere: () => void
 }
 
 /**
@@ -19,8 +21,9 @@ interface App {
  * begins without a user and belongs to the first who signs in. It ends when that user signs out, can't be loaded any
  * more or is replaced by another. Returns the function that stops everything.
  */
-export const runUserSessions = ({ mount, onSignedOut }: App): (() => void) => {
+export const runUserSessions = ({ mount, onReplacedElsewhere, onSignedOut }: App): (() => void) => {
   let stop: () => void
+  let ownerId: string | undefined
   let nextSession: ReturnType<typeof setTimeout> | undefined
 
   /**
@@ -35,7 +38,7 @@ export const runUserSessions = ({ mount, onSignedOut }: App): (() => void) => {
       copyPageAtoms(previous, registry)
       previous.dispose()
     }
-    let ownerId: string | undefined
+    ownerId = undefined
     let lastRead: UserResult | undefined
 
     // In a microtask, because a session can end in the middle of a render or of an atom's update.
@@ -60,6 +63,8 @@ export const runUserSessions = ({ mount, onSignedOut }: App): (() => void) => {
         ownerId = userId
         claimUserStorage(userId)
       }
+      // The identity service returns here after a sign-out. Any earlier, another tab could still renew its session.
+      if (ownerId === undefined && window.location.pathname === "/logout") claimUserStorage(NOBODY)
       const hasSignedOut = userId === undefined && registry.get(isSigningOutAtom)
       if (userId === ownerId && !hasSignedOut) return
       // A failure would also hold the previous user.
@@ -78,5 +83,11 @@ export const runUserSessions = ({ mount, onSignedOut }: App): (() => void) => {
   }
 
   begin()
-  return () => stop()
+  const unfollow = followStorageOwner((userId) => {
+    if (ownerId !== undefined && userId !== ownerId) onReplacedElsewhere()
+  })
+  return () => {
+    unfollow()
+    stop()
+  }
 }

@@ -108,15 +108,29 @@ const forgetUserValuesIn = (area: "local" | "session"): void => {
 /** Removes every value that was stored `perUser`. */
 export const forgetUserStorage = (): void => AREAS.forEach(forgetUserValuesIn)
 
+const OWNER_KEY = "orvo.storage-owner"
+
+/** The owner of the browser's storage after a sign-out. */
+export const NOBODY = ""
+
 /**
  * Removes what another user stored `perUser`; their session may have expired on an earlier load of the page. Each area
  * names its own owner, because a sign-in in one tab can't reach the session storage of the others.
  */
 export const claimUserStorage = (userId: string): void => {
   for (const area of AREAS) {
-    const stored = storedValue({ key: "orvo.storage-owner", schema: Schema.String, area })
+    const stored = storedValue({ key: OWNER_KEY, schema: Schema.String, area })
     const owner = stored.read()
     if (owner !== null && owner !== userId) forgetUserValuesIn(area)
     stored.write(userId)
   }
+}
+
+/** Follows the claims that other tabs make. Returns the function that stops it. */
+export const followStorageOwner = (onClaimed: (userId: string) => void): (() => void) => {
+  const onStorage = ({ key, newValue }: StorageEvent) => {
+    if (key === OWNER_KEY && newValue !== null) onClaimed(newValue)
+  }
+  window.addEventListener("storage", onStorage)
+  return () => window.removeEventListener("storage", onStorage)
 }
