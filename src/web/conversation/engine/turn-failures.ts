@@ -29,14 +29,23 @@ export const CUT_OFF: StreamLoss = {
   retryable: true,
 }
 
+const UNAVAILABLE_MESSAGE = `${PRODUCT_NAME} is having trouble connecting. Try again in a moment.`
+
 const MESSAGES: Partial<Record<SseErrorCode, string>> = {
   rate_limited: `${PRODUCT_NAME} is busy, try again in a moment.`,
-  unavailable: `${PRODUCT_NAME} is having trouble connecting. Try again in a moment.`,
+  unavailable: UNAVAILABLE_MESSAGE,
 }
 
-/** An error with a cause didn't come from the backend. Its text is the browser's, such as "Failed to fetch". */
-const textOf = ({ cause, code, message }: SSEStreamError): string =>
-  MESSAGES[code] ?? (cause === undefined ? message : UNREACHABLE_MESSAGE)
+/** A gateway in front of the backend refuses with a page of HTML, with JSON of its own, or with the status alone. */
+const GATEWAY_ANSWER = /^\s*[<{]|^HTTP \d+$/
+
+const textOf = ({ cause, code, message }: SSEStreamError): string => {
+  const known = MESSAGES[code]
+  if (known) return known
+  // An error with a cause didn't come from the backend. Its text is the browser's, such as "Failed to fetch".
+  if (cause !== undefined) return UNREACHABLE_MESSAGE
+  return GATEWAY_ANSWER.test(message) ? UNAVAILABLE_MESSAGE : message
+}
 
 export const lossOf = (error: SSEStreamError): StreamLoss => ({
   reason: "stream-error",

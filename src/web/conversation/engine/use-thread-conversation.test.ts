@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from "@testing-library/react"
 import { expect, onTestFinished, test, vi } from "vitest"
+import { SSEStreamError } from "#contract/backend/sse-stream-error.ts"
 import { runTurn } from "#local/backend/assistant/turns/run-turn.ts"
 import { toastText } from "#testing/toasts.ts"
 import type { MetadataEvent } from "#web/api/agent/agent-stream-event.ts"
@@ -10,7 +11,7 @@ import { EMPTY_LISTS } from "./agent-display.ts"
 import { conversationWorld, eventually, FIRST_HALF, REPLY, SEND } from "./conversation.fixture.tsx"
 import { pendingReplyOf } from "./pending-messages.ts"
 import { IDLE_POLL_MS } from "./turn-engine.ts"
-import { errorHeadline } from "./turn-failures.ts"
+import { errorHeadline, lossOf } from "./turn-failures.ts"
 
 const LISTED = { contentRecordId: "record", filename: "notes.md" }
 const FILE = { ...LISTED, extractedText: "Forty seats." }
@@ -158,3 +159,12 @@ test.each([
   ["12345", "12345"],
   ["123456", "12345…"],
 ])("the headline of %j is %j", (message, headline) => expect(errorHeadline(message, 5)).toBe(headline))
+
+test.each([
+  ["This thread is read-only.", "This thread is read-only."],
+  ["<html>\r\n<title>502 Bad Gateway</title>", "Orvo is having trouble connecting. Try again in a moment."],
+  ["{}", "Orvo is having trouble connecting. Try again in a moment."],
+  ["HTTP 504", "Orvo is having trouble connecting. Try again in a moment."],
+])("a refusal with the body %j reads %j", (message, shown) =>
+  expect(lossOf(new SSEStreamError({ message, status: 502 })).message).toBe(shown),
+)
