@@ -30,6 +30,7 @@ test("renaming, pinning, deleting and undoing are visible in another window imme
     ])
     expect(await titlesIn(page, "Recents")).not.toContain("Price talk")
   }
+  await eventually(() => focusedText(other)).toBe(RENEWAL)
 
   await chooseThreadAction(one, RENEWAL, "Delete")
   await eventually(() => focusedText(one)).toContain("Follow-up to Tindral")

@@ -30,17 +30,20 @@ export const ThreadLists = ({ pinned, recents, navListStatus, actions, onOpen }:
   const openRow = useCallback((row: ThreadNavRow, section: SidebarSectionId) => onOpen(row.id, section), [onOpen])
 
   const renderMenu = useCallback(
-    (row: ThreadNavRow, section: SidebarSectionId, trigger: ReactElement) =>
-      renderThreadActions?.({
+    (row: ThreadNavRow, section: SidebarSectionId, trigger: ReactElement) => {
+      const beforeRemoval = () => rememberRemovedRow((section === "pinned" ? pinnedList : recentsList).current, row.id)
+      return renderThreadActions?.({
         threadId: row.id,
         trigger,
+        onPin: beforeRemoval, // It moves to the other section.
         onRename: () => setRenaming(row),
         onMove: () => onMoveThread?.(row.id, row.title),
         onDelete: () => {
-          rememberRemovedRow((section === "pinned" ? pinnedList : recentsList).current, row.id)
+          beforeRemoval()
           onDeleteThread?.(row.id)
         },
-      }),
+      })
+    },
     [renderThreadActions, onMoveThread, onDeleteThread, rememberRemovedRow],
   )
 

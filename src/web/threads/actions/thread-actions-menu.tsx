@@ -11,10 +11,14 @@ import { Icon } from "#design-system/icons/icon.tsx"
 import { useThreadPin } from "./use-thread-pin.ts"
 
 /** A component of its own, so that only an open menu follows its thread's pin. */
-const PinItem = ({ threadId }: { readonly threadId: string }) => {
+const PinItem = ({ threadId, onPin }: Pick<ThreadActionsMenuProps, "threadId" | "onPin">) => {
   const { pinned, setPinned } = useThreadPin(threadId)
+  const toggle = () => {
+    onPin?.()
+    void setPinned(!pinned)
+  }
   return (
-    <DropdownMenuItem onSelect={() => setPinned(!pinned)}>
+    <DropdownMenuItem onSelect={toggle}>
       <Icon icon={pinned ? "ph:push-pin-slash" : "ph:push-pin"} />
       {pinned ? "Unpin" : "Pin"}
     </DropdownMenuItem>
@@ -27,6 +31,8 @@ export interface ThreadActionsMenuProps {
   readonly onRename: () => void
   readonly onMove: () => void
   readonly onDelete: () => void
+  /** Called before the thread is pinned or unpinned. */
+  readonly onPin?: (() => void) | undefined
   readonly onOpenChange?: ((open: boolean) => void) | undefined
   readonly align?: "start" | "end" | undefined
 }
@@ -37,6 +43,7 @@ export const ThreadActionsMenu = ({
   onRename,
   onMove,
   onDelete,
+  onPin,
   onOpenChange,
   align = "end",
 }: ThreadActionsMenuProps) => (
@@ -45,7 +52,7 @@ export const ThreadActionsMenu = ({
       {trigger}
     </DropdownMenuTrigger>
     <DropdownMenuContent align={align} className="min-w-50">
-      <PinItem threadId={threadId} />
+      <PinItem threadId={threadId} onPin={onPin} />
       <DropdownMenuItem onSelect={runAfterMenuCloses(onRename)}>
         <Icon icon="ph:pencil-simple" />
         Rename
