@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, renderHook, screen } from "@testing-library/react"
-import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { ToastProvider } from "./toast-provider.tsx"
 import { ToastAction } from "./toast.tsx"
 import { type ToastRequest, useGlobalToast } from "./use-global-toast.ts"
@@ -48,6 +48,17 @@ test("an action can show the next toast, which stays when the action's own toast
   })
   fireEvent.click(screen.getByRole("button", { name: "Undo" }))
   expect(shown()).toEqual(["Restored"])
+})
+
+test("a toast that is dismissed by keyboard returns the focus to where it was", () => {
+  renderToasts().show({ title: "Saved" })
+  const origin = document.body.appendChild(document.createElement("button"))
+  onTestFinished(() => origin.remove())
+  origin.focus()
+  const dismiss = screen.getByRole("button", { name: "Dismiss notification" })
+  act(() => dismiss.focus())
+  fireEvent.click(dismiss)
+  expect(document.activeElement).toBe(origin)
 })
 
 test("a toast that was dismissed under the pointer does not leave the next one paused", () => {

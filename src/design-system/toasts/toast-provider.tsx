@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo, useState } from "react"
+import { type FocusEvent, type ReactNode, useMemo, useRef, useState } from "react"
 import { hasDisplayContent } from "../content/has-display-content.ts"
 import { useFloatingPrimitives } from "../menus/use-floating-primitives.ts"
 import { FallbackToastParts } from "./fallback-toast-parts.tsx"
@@ -11,8 +11,19 @@ interface CurrentToast {
   readonly isOpen: boolean
 }
 
+/** A closing toast leaves the focus on its empty list, where nobody can see it. Returns it to where it came from. */
+const useFocusReturn = () => {
+  const origin = useRef<HTMLElement>(null)
+  return ({ currentTarget, relatedTarget, target }: FocusEvent) => {
+    if (!(relatedTarget instanceof HTMLElement)) return
+    if (!currentTarget.contains(relatedTarget)) origin.current = relatedTarget
+    else if (target.matches("ol") && target.contains(relatedTarget)) origin.current?.focus({ preventScroll: true })
+  }
+}
+
 const RequestedToast = ({ toast, onClose }: { readonly toast: CurrentToast; readonly onClose: () => void }) => {
   const [hasLoadFailed, setLoadFailed] = useState(false)
+  const returnFocus = useFocusReturn()
   const primitives = useFloatingPrimitives(!hasLoadFailed, () => setLoadFailed(true))
   const Parts = hasLoadFailed ? FallbackToastParts : primitives?.Toast
   // The toast's timer starts when it appears, so waiting for the code doesn't shorten it.
@@ -24,19 +35,21 @@ const RequestedToast = ({ toast, onClose }: { readonly toast: CurrentToast; read
   return (
     <ToastPartsContext value={Parts}>
       <Parts.Provider>
-        <Toast
-          open={toast.isOpen}
-          onOpenChange={onClose}
-          variant={variant}
-          layout={hasAction && !hasDescription ? "inline" : "stacked"}
-          {...(duration === undefined ? {} : { duration })}
-        >
-          <ToastTitle>{title}</ToastTitle>
-          {hasDescription && <ToastDescription>{description}</ToastDescription>}
-          {hasAction && <div className={hasDescription ? "mt-2 flex gap-2" : "flex gap-2"}>{action}</div>}
-          <ToastClose />
-        </Toast>
-        <ToastViewport />
+        <div className="contents" onFocus={returnFocus}>
+          <Toast
+            open={toast.isOpen}
+            onOpenChange={onClose}
+            variant={variant}
+            layout={hasAction && !hasDescription ? "inline" : "stacked"}
+            {...(duration === undefined ? {} : { duration })}
+          >
+            <ToastTitle>{title}</ToastTitle>
+            {hasDescription && <ToastDescription>{description}</ToastDescription>}
+            {hasAction && <div className={hasDescription ? "mt-2 flex gap-2" : "flex gap-2"}>{action}</div>}
+            <ToastClose />
+          </Toast>
+          <ToastViewport />
+        </div>
       </Parts.Provider>
     </ToastPartsContext>
   )
