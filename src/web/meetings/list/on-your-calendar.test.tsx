@@ -185,8 +185,11 @@ test.each(["/api/v1/calendar/meetings", "/api/v1/google/oauth/status"])(
   },
 )
 
-test("a user without a calendar is asked to connect one", async () => {
-  const { container } = await renderApp(<FromBackend />, { userId: SUNNIVA.id })
+test("a user without a calendar is asked to connect one, and may do so in another window", async () => {
+  const { container, world } = await renderApp(<FromBackend />, { userId: SUNNIVA.id })
   await until(() => !container.querySelector("[aria-busy]"))
   expect(container.textContent).toContain("Connect your calendar to see upcoming meetings.")
+  world.calendar.providers.set(SUNNIVA.id, "google-calendar")
+  fireEvent.focus(window)
+  await until(() => container.textContent.includes("No meetings on your calendar."))
 })
