@@ -91,6 +91,17 @@ test.each([
   expect(rig.backend.sent("reportAssistEvent").map(([event]) => `${event.assistType} ${event.kind}`)).toEqual(reported)
 })
 
+test("a user who accepted the offer is told if the recording can't start", async () => {
+  const rig = await makePipelineRig()
+  unmatched(rig.backend)
+  rig.sdk.setFault("startRecording", { refuse: "no audio device" })
+  await rig.join(call("a", LINK_A))
+  rig.screen.prompt?.callCardOwner?.accept()
+  await rig.advance(1000)
+  expect(rig.orchestrator.isRecording()).toBe(false)
+  expect(rig.screen.toasts).toEqual(["Couldn't start transcribing: Please try again."])
+})
+
 test("a recording that lasts five minutes is credited to the reminder of its meeting", async () => {
   const rig = await makePipelineRig()
   const assistId = AssistId.make("0194a000-0000-7000-8000-000000000000")

@@ -2,6 +2,7 @@ import { Effect } from "effect"
 import type { ConsentSource } from "#contract/capture/audit-events.ts"
 import type { DetectedMeeting } from "#contract/meetings/detected-meeting.ts"
 import type { RecordingMode } from "#contract/capture/recording-mode.ts"
+import { manualStartBlockedContent } from "#contract/capture/start-refusal.ts"
 import { logInfo } from "../../common/log-lines.ts"
 import type { Assist } from "../../shell/backend/assist-registry.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
@@ -22,6 +23,12 @@ export type AuthorizedCaptureResult = StartResult | { readonly kind: "claim_rele
 export const makeRecordingStarts = (context: OrchestratorContext, stops: RecordingStop) => {
   const { deps, leftMeetings, slot } = context
   const runStartCore = makeStartCore(context, stops)
+
+  /** A user who accepted the prompt would otherwise believe that the call is being transcribed. */
+  const tellFailedCapture = ({ kind }: StartResult): void => {
+    const notice = kind === "capture_failed" ? manualStartBlockedContent("capture_init_failed", null) : null
+    if (notice !== null) deps.notifications.notify("manual_start_blocked", notice)
+  }
 
   return {
     /** Runs in its own task, because the end of the meeting interrupts the caller but must not interrupt a start. */
@@ -52,7 +59,10 @@ export const makeRecordingStarts = (context: OrchestratorContext, stops: Recordi
           sessionCreateRetries: 0,
           consentSource,
           assist,
-        }).pipe(Effect.ensuring(Effect.sync(() => slot.giveBackIfUnused(generation)))),
+        }).pipe(
+          Effect.ensuring(Effect.sync(() => slot.giveBackIfUnused(generation))),
+          Effect.tap((result) => Effect.sync(() => consentSource === "consent_toast" && tellFailedCapture(result))),
+        ),
       )
     },
 
