@@ -34,6 +34,13 @@ it.each([
   expect([windows.length, preferences.calls.length]).toEqual([cards, cards])
 })
 
+it("shows no card at the midnight that begins a holiday", async () => {
+  const holiday = meetingAt("a", 4 * MINUTE, { isAllDay: true, meetingLink: null })
+  const { advance, windows } = startTestReminders([holiday])
+  await advance(HOUR)
+  expect(windows).toEqual([])
+})
+
 it("shows no card for a meeting that was cancelled since the last read", async () => {
   const { advance, user, windows } = startTestReminders([meetingAt("a", 4 * MINUTE)])
   await advance(MINUTE)

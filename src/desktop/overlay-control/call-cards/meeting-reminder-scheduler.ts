@@ -152,7 +152,9 @@ export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps)
 
   const readAndRemind = Effect.fnUntraced(function* (fence: SessionFence, readAt: number) {
     const range = { start: new Date(readAt), end: new Date(readAt + lookaheadMs) }
-    const { meetings } = yield* deps.apiClient.getCalendarMeetings(range)
+    const calendar = yield* deps.apiClient.getCalendarMeetings(range)
+    // A holiday begins at midnight, when nobody joins it.
+    const meetings = calendar.meetings.filter(({ isAllDay }) => !isAllDay)
     const cardIsAhead = meetings.some(
       (meeting) => !hasFired(meeting) && startMs(meeting) - readAt >= FIRING_WINDOW_MIN_MS,
     )

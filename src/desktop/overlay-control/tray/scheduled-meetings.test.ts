@@ -8,7 +8,11 @@ it.each(["America/New_York", "Pacific/Auckland"])("divides the days at midnight 
     const starts = ["09T00:00", "08T23:59", "08T00:00", "07T23:30", "07T12:01", "07T12:00"]
     const meetings = starts.map((start) => meetingAt(start, Date.parse(`2026-03-${start}`)))
     const { tomorrow, upNext } = bucketScheduledMeetings(
-      [meetingAt("unreadable", 0, { startTime: "x" }), ...meetings],
+      [
+        meetingAt("unreadable", 0, { startTime: "x" }),
+        meetingAt("holiday", Date.parse("2026-03-08T00:00"), { isAllDay: true }),
+        ...meetings,
+      ],
       new Date("2026-03-07T12:00"),
     )
     expect(upNext.map((row) => row.calendarEventId)).toEqual(["07T12:01", "07T23:30"])

@@ -8,13 +8,13 @@ const SCHEDULED_SECTION_CAP = 5
 export const localMidnight = (now: Date, daysAhead: number): number =>
   new Date(now.getFullYear(), now.getMonth(), now.getDate() + daysAhead).getTime()
 
-/** The meetings that haven't started yet today, and tomorrow's. */
+/** The meetings that haven't started yet today, and tomorrow's. A holiday has no time to list it by. */
 export const bucketScheduledMeetings = (
   meetings: ReadonlyArray<CalendarMeeting>,
   now: Date,
 ): Pick<TrayContext, "tomorrow" | "upNext"> => {
   const ahead = meetings
-    .filter((meeting) => startMs(meeting) > now.getTime())
+    .filter((meeting) => !meeting.isAllDay && startMs(meeting) > now.getTime())
     .toSorted((one, other) => startMs(one) - startMs(other))
   const rowsOfDay = (day: number): ReadonlyArray<TrayScheduledRow> => {
     const from = localMidnight(now, day)

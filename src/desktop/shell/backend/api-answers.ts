@@ -56,6 +56,7 @@ export const CalendarMeeting = Schema.Struct({
   endTime: Schema.String,
   meetingLink: NullableText,
   seriesId: Schema.optionalKey(NullableText),
+  isAllDay: Schema.optionalKey(Schema.Boolean),
 })
 export type CalendarMeeting = typeof CalendarMeeting.Type
 
