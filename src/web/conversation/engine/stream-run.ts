@@ -19,6 +19,8 @@ export interface StreamRun {
   readonly metadata: () => MetadataEvent | undefined
   /** Ends the request and the timers. No handler is called afterwards. */
   readonly stop: () => void
+  /** Like `stop`, but a request without an event so far goes on until its first: aborted, it might never arrive. */
+  readonly stopOnceAnswered: () => void
 }
 
 interface RunOptions {
@@ -48,8 +50,15 @@ export const startStreamRun = (stream: GenerationStream, options: RunOptions): S
     stopped.openUnsafe()
   }
 
+  const stopOnceAnswered = () => {
+    if (eventCount > 0) return stop()
+    isStopped = true
+    clearTimers()
+    timers = [setTimeout(stop, WATCHDOG_MS)]
+  }
+
   const finish: RunOptions["onOver"] = (how) => {
-    if (isStopped) return
+    if (isStopped) return clearTimers()
     stop()
     onOver(how)
   }
@@ -61,7 +70,7 @@ export const startStreamRun = (stream: GenerationStream, options: RunOptions): S
   }
 
   const take = (event: AgentStreamEvent) => {
-    if (isStopped) return
+    if (isStopped) return stop()
     eventCount++
     restartTimers()
     if (event._tag === "token") tokens = (tokens ?? "") + event.content
@@ -82,5 +91,6 @@ export const startStreamRun = (stream: GenerationStream, options: RunOptions): S
     text: () => tokens ?? carriedText,
     metadata: () => metadata,
     stop,
+    stopOnceAnswered,
   }
 }

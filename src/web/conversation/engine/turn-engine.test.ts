@@ -208,6 +208,20 @@ test("a message that is sent offline fails at once, stays on screen, and can be 
   await screen.settlesOn("Count", REPLY)
 })
 
+test("a message arrives though the user leaves the thread before the backend has answered", async () => {
+  const { backend, controls, open, plan, thread } = await conversationWorld()
+  const screen = await open()
+  const answer = controls.hold({ path: SEND })
+  plan()
+  screen.say("Count")
+  await eventually(() => controls.requestsTo(SEND).length === 1)
+  screen.unmount()
+  await fetch(backend.origin) // By then the backend would have noticed a closed connection.
+  answer()
+  await eventually(() => thread.messages.length === 2)
+  expect(thread.messages.map(({ content }) => content)).toEqual(["Count", REPLY])
+})
+
 test("the fourth hand-back without progress shows the error", async () => {
   const { controls, passTime, screen, tracked } = await halfway()
   const recoveries = () => tracked.filter(([name]) => name === "agent.stream.recovery_attempted").length

@@ -444,6 +444,11 @@ export const makeTurnEngine = (threadId: string) => {
       if (checksAtOnce) checkActiveGeneration("active-generation check failed on mount")
       return () => {
         clearInterval(pollTimer)
+        // On a slow network the user may have gone to another thread before the message has arrived.
+        if (recovery.isUnconfirmed) {
+          latestRun?.stopOnceAnswered()
+          latestRun = undefined
+        }
         abandon()
       }
     },
