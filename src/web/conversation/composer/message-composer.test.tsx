@@ -93,6 +93,16 @@ test("a message whose send fails after the user has left is there on their retur
   expect(input().value).toBe("")
 })
 
+test("a message that is only shown as failed is there on the user's return, before what was typed since", async () => {
+  const { change, rerender } = await renderComposer()
+  write("Second")
+  change({ unsentText: "First" })
+  expect(input().value).toBe("Second")
+  rerender(null)
+  change({})
+  expect(input().value).toBe("First\nSecond")
+})
+
 test.each([
   ["is there when the user returns to its page", false, "Draft"],
   ["isn't kept over a sign-out", true, ""],

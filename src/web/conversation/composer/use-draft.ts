@@ -32,9 +32,9 @@ const draftKeptFor = (path: string): Draft => {
 /**
  * The text and the skill of a composer. The tab keeps them for the next composer at the same path: the user may look
  * something up in another thread, a connector's sign-in can take the tab away, and the app reloads itself when its code
- * is out of date.
+ * is out of date. `unsentText` is kept before it.
  */
-export const useDraft = () => {
+export const useDraft = (unsentText = "") => {
   const path = useLocation({ select: ({ pathname }) => pathname })
   const isMounted = useIsMounted()
   const [initial] = useState(() => ({ path, ...draftKeptFor(path) }))
@@ -49,9 +49,10 @@ export const useDraft = () => {
     if (draft.text !== "" || draft.skill) keptDraft(at).write({ ...draft, savedAt: Date.now() })
   }
 
-  const keepCurrent = useEffectEvent(() => keep({ text, skill }))
+  const leftBehind = { text: joinTexts(unsentText, text), skill }
+  const keepCurrent = useEffectEvent(() => keep(leftBehind))
   // By then the URL is that of the next page.
-  const keepForReturn = useEffectEvent(() => keep({ text, skill }, initial.path))
+  const keepForReturn = useEffectEvent(() => keep(leftBehind, initial.path))
   const forgetCurrent = useEffectEvent(() => keptDraft(path).write(null))
   useEffect(() => {
     keptDraft(initial.path).write(null)

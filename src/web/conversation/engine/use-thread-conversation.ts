@@ -130,7 +130,15 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
     [messages, pendingTurns],
   )
 
-  return { agent, pendingUserMessage: pendingUser, displayMessages, showToast, ...handlers }
+  return {
+    agent,
+    pendingUserMessage: pendingUser,
+    /** Of a failed message that isn't stored, and would be lost with this screen. */
+    unsentText: agent.error === null ? undefined : pendingUser?.content,
+    displayMessages,
+    showToast,
+    ...handlers,
+  }
 }
 
 export type ThreadConversation = ReturnType<typeof useThreadConversation>
