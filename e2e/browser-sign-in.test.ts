@@ -51,7 +51,7 @@ test("a new user signs in, accepts the terms, reaches the requested page, stays 
   await otherTab.getByRole("button", { name: "Log out" }).waitFor()
   await press(page, "Log out")
   await expectAddress(page, "/logout")
-  await expectAddress(otherTab, `/login${returnTo}`)
+  await expectAddress(otherTab, "/login")
 })
 
 test("signing out ends the identity session, and the login page shows the sign-in method used last", async ({

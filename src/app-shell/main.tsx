@@ -63,8 +63,9 @@ runUserSessions({
   },
   // The next user to sign in must not land on the previous user's screen.
   onSignedOut: () => history.replace("/login"),
-  // This page's token would stay valid for hours. The desktop app's main process tells its windows itself.
+  // A full page load, because this page's token would stay valid for hours. The desktop app's main process tells its
+  // windows itself.
   onReplacedElsewhere: () => {
-    if (!isDesktopApp()) window.location.reload()
+    if (!isDesktopApp()) window.location.replace("/login")
   },
 })
