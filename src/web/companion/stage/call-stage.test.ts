@@ -79,3 +79,18 @@ test("an open thread follows its meeting when that is moved, then cancelled", as
   await until(() => result.current.stage === null)
   expect(result.current).toMatchObject({ settled: true, scheduledStart: null, scheduledEnd: null })
 })
+
+test("an all-day event has a stage, but no times", async () => {
+  const backend = await connectToLocalBackend()
+  const { calendar, threads } = backend.world
+  const meeting = calendar.addMeeting(MARA, {
+    title: "Customer day",
+    startsInMinutes: -60,
+    lastsMinutes: 1440,
+    isAllDay: true,
+  })
+  const { thread } = threads.forMeeting(meeting.id, { ownerId: MARA.id, title: "Thread", workspaceId: null })
+  const { result } = await renderAppHook(useCallStage, { backend, props: thread.id })
+  await until(() => result.current.stage !== null)
+  expect(result.current).toMatchObject({ stage: "live", scheduledStart: null, scheduledEnd: null })
+})

@@ -47,8 +47,9 @@ export const useCallStage = (threadId: string | null) => {
     ...meetingFacts(call, meeting, thread?.title ?? null),
     stage,
     settled,
-    scheduledStart,
-    scheduledEnd,
+    // An all-day event names a date, whose midnight isn't a time to show.
+    scheduledStart: meeting?.isAllDay ? null : scheduledStart,
+    scheduledEnd: meeting?.isAllDay ? null : scheduledEnd,
     stageBeganAt: stageStartOf(stage, thread?.createdAt ?? null, call.endedAt, scheduledEnd),
     mode: effectiveRecordingMode(meeting, overrides.getMeetingOverride, desktop.settings?.recordingMode ?? null),
     practice,
