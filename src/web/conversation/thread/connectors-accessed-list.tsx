@@ -4,7 +4,7 @@ import { Tooltip, TooltipContent, TooltipTrigger } from "#design-system/menus/to
 import { formatTimeAgo } from "#web/account/time-ago.ts"
 import { ConnectorIcon } from "#web/connectors/vocabulary/connector-icon.tsx"
 import { connectorLabel } from "#web/connectors/vocabulary/connector-label.ts"
-import { useClock } from "#web/meetings/calendar/use-clock.ts"
+import { useClock } from "#web/api/hooks/use-clock.ts"
 import type { ConsultedConnector } from "./use-consulted-connectors.ts"
 
 const TOOLTIP_DELAY_MS = 200

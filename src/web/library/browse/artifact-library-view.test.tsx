@@ -7,7 +7,7 @@ import { MARA, SUNNIVA } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp, renderAppHook } from "#testing/render-app.tsx"
-import { stopClock } from "#testing/time.ts"
+import { stopClock, until } from "#testing/time.ts"
 import { ArtifactLibraryView } from "./artifact-library-view.tsx"
 import type { LibraryAddress } from "./library-address.ts"
 import { useLibraryEntries } from "./use-library-entries.ts"
@@ -66,6 +66,16 @@ test("a new search keeps the old rows until it is answered; a new tab shows a sp
   screen.getByRole("status", { name: "Loading" })
   await screen.findByText("No artifacts match your search.")
   expect(events).toEqual([["artifact_library.viewed", { tab: "all", entryCount }]])
+})
+
+test("the times of the last actions stay current while the page is open", async () => {
+  const advance = stopClock()
+  await showLibrary()
+  const plan = () => screen.queryByText(PLAN)?.closest("li")?.textContent
+  await until(() => plan() !== undefined)
+  expect(plan()).toContain("40m ago")
+  await advance(60_000)
+  expect(plan()).toContain("41m ago")
 })
 
 test("a type filter without entries on the selected tab is removed from the URL", async () => {

@@ -1,5 +1,6 @@
 import { Equal } from "effect"
 import { memo, useId, useMemo } from "react"
+import { useClock } from "#web/api/hooks/use-clock.ts"
 import { encodeLibraryEntryRef } from "#web/api/library/entry-ref-key.ts"
 import type { EntryRef } from "#web/api/library/entry-ref.ts"
 import type { LibraryEntry } from "#web/api/library/library-entry.ts"
@@ -25,7 +26,7 @@ interface RowProps extends RowsProps {
   readonly entry: LibraryEntry
 }
 
-/** Each refresh decodes every entry anew, and brings a new `now`: rows are compared by what they show. */
+/** Each refresh decodes every entry anew, and the clock brings a new `now`: rows are compared by what they show. */
 const looksTheSame = ({ entry, now, onOpen }: RowProps, next: RowProps): boolean =>
   onOpen === next.onOpen &&
   Equal.equals(entry, next.entry) &&
@@ -67,12 +68,12 @@ export const LibraryDayGroup = memo(function LibraryDayGroup({ group, drawnCount
 })
 
 /** `start` is the index of the day's first row in the whole list. */
-const daysOf = (entries: ReadonlyArray<LibraryEntry>, now = new Date()) => {
+const daysOf = (entries: ReadonlyArray<LibraryEntry>, now: Date) => {
   let end = 0
   return groupEntriesByDay(entries, now).map((group) => {
     const start = end
     end += group.entries.length
-    return { group, now, start }
+    return { group, start }
   })
 }
 
@@ -82,11 +83,12 @@ interface DayGroupsProps extends Pick<RowsProps, "onOpen"> {
 
 /** Memoised, so that typing in the search field doesn't touch the list. */
 export const LibraryDayGroups = memo(function LibraryDayGroups({ entries, onOpen }: DayGroupsProps) {
-  const days = useMemo(() => daysOf(entries), [entries])
+  const now = useClock()
+  const days = useMemo(() => daysOf(entries, now), [entries, now])
   const drawnCount = useDrawnCount(entries.length)
   return (
     <div className={`flex flex-col gap-6 ${ROW_STEP}`}>
-      {days.map(({ group, now, start }) => (
+      {days.map(({ group, start }) => (
         <LibraryDayGroup
           key={group.key}
           group={group}

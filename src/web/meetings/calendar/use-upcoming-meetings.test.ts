@@ -7,7 +7,7 @@ import { recordConsole } from "#testing/page.ts"
 import { renderPageHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { useCalendarConnectionStatus } from "#web/connectors/calendar/use-calendar-connection-status.ts"
-import { CLOCK_TICK_MS } from "./use-clock.ts"
+import { CLOCK_TICK_MS } from "#web/api/hooks/use-clock.ts"
 import { useUpcomingMeetings } from "./use-upcoming-meetings.ts"
 
 const MEETINGS = "/api/v1/calendar/meetings"

@@ -14,7 +14,7 @@ import {
   googleOAuthStatusQuery,
   MICROSOFT_CONNECTION_KEYS,
 } from "#web/connectors/calendar/use-calendar-connection-status.ts"
-import { clockAtom } from "./use-clock.ts"
+import { clockAtom } from "#web/api/hooks/use-clock.ts"
 
 export const UPCOMING_WINDOW_DAYS = 7
 export const UPCOMING_REFRESH_INTERVAL_MS = 300_000

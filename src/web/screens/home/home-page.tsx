@@ -7,7 +7,7 @@ import { useStartThread } from "#web/conversation/new-thread/use-start-thread.ts
 import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
 import { activateMeeting, useMeetingActions } from "#web/meetings/actions/meeting-actions-context.tsx"
 import { isDayNote } from "#web/meetings/calendar/meeting-times.ts"
-import { useClock } from "#web/meetings/calendar/use-clock.ts"
+import { useClock } from "#web/api/hooks/use-clock.ts"
 import { OnYourCalendar } from "#web/meetings/list/on-your-calendar.tsx"
 import { useCalendarFeed } from "#web/meetings/list/use-calendar-feed.ts"
 import { occurrenceEndsOf } from "#web/meetings/preferences/override-lookups.ts"
