@@ -92,6 +92,14 @@ test.each([
   expect(automation.enabled).toBe(enabled)
 })
 
+test("an automation that another window has deleted leaves the list without an error", async () => {
+  const { automation, world } = await showPage()
+  world.automations.remove(automation)
+  fireEvent.click(screen.getByText("Listed"))
+  await until(() => !screen.queryByText("Hidden"))
+  expect([screen.queryByText("Listed"), screen.queryByText(/^Couldn't delete/)]).toEqual([null, null])
+})
+
 test("a closing page sends the deletion with the token that was taken when it was queued", async () => {
   const { exists } = await showPage()
   await deleteIt()

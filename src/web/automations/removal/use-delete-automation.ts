@@ -27,10 +27,17 @@ export const useDeleteAutomation = () => {
       const removal = { id, name, wasEnabled: enabled, phase: "turningOff" } as const
       registry.update(automationRemovalsAtom, (removals) => putAutomationRemoval(removals, removal))
 
-      const { ok } = await disable(id)
+      const result = await disable(id)
       if (registry.get(automationRemovalsAtom).get(id) !== removal) return
-      registry.update(automationRemovalsAtom, (held) => (ok ? markRemovalWaiting : dropAutomationRemoval)(held, id))
-      if (!ok) showToast({ variant: "error", title: `Couldn't delete ${name}` })
+      if (result.ok) return registry.update(automationRemovalsAtom, (held) => markRemovalWaiting(held, id))
+      if (result.error === "AutomationsNotFound") {
+        // Deleted in another window meanwhile: it is gone, as the user asked.
+        return registry.update(automationRemovalsAtom, (held) =>
+          putAutomationRemoval(held, { ...removal, phase: "removed" }),
+        )
+      }
+      registry.update(automationRemovalsAtom, (held) => dropAutomationRemoval(held, id))
+      showToast({ variant: "error", title: `Couldn't delete ${name}` })
     },
     [registry, disable, showToast],
   )
