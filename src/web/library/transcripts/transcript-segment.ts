@@ -1,3 +1,4 @@
+import { localTimeFormatter } from "#web/base/local-time-formatter.ts"
 import { formatCueTime, secondsOfClockTime } from "./clock-time.ts"
 import type { TranscriptEntry } from "./timestamped-transcript.ts"
 
@@ -15,7 +16,7 @@ export interface TimeLabel {
 }
 
 const CLOCK_TIME = /^\d{2}:\d{2}:\d{2}$/
-const WALL_CLOCK = new Intl.DateTimeFormat(undefined, { hour: "2-digit", minute: "2-digit" })
+const formatWallClock = localTimeFormatter(undefined, { hour: "2-digit", minute: "2-digit" })
 
 /** Null when there are no entries, or one of them lacks a speaker or a time. */
 export const toTranscriptSegments = (
@@ -36,5 +37,5 @@ export const segmentTimeLabel = (
   const cueTime = formatCueTime(startTime)
   return Number.isNaN(spokenAt.getTime())
     ? { primary: cueTime }
-    : { primary: WALL_CLOCK.format(spokenAt), title: `${cueTime} in` }
+    : { primary: formatWallClock(spokenAt), title: `${cueTime} in` }
 }

@@ -1,4 +1,5 @@
 import type { CallPlatform } from "#contract/meetings/meeting-platform.ts"
+import { localTimeFormatter } from "#web/base/local-time-formatter.ts"
 import { isSameLocalDay } from "../calendar/meeting-times.ts"
 import { displayMeetingTitle } from "../calendar/meeting-title.ts"
 
@@ -19,13 +20,13 @@ export const PLATFORM_MEETING_NAMES: Readonly<Record<CallPlatform, string>> = {
 /** 9 digits as 3-3-3, 10 as 3-3-4, 11 as 3-4-4. */
 export const ZOOM_ID_GROUPING = [/^(\d{3})(\d{3})(\d{3,4})$/, /^(\d{3})(\d{4})(\d{4})$/]
 
-let clockFormat: Intl.DateTimeFormat | undefined
+let formatClock: ReturnType<typeof localTimeFormatter> | undefined
 
 /** In the user's locale, unlike `formatTimeOfDay`. */
 export const formatClockTime = (isoTime: string): string | null => {
   const time = Date.parse(isoTime)
-  clockFormat ??= new Intl.DateTimeFormat(undefined, { hour: "numeric", minute: "2-digit" })
-  return Number.isNaN(time) ? null : clockFormat.format(time)
+  formatClock ??= localTimeFormatter(undefined, { hour: "numeric", minute: "2-digit" })
+  return Number.isNaN(time) ? null : formatClock(time)
 }
 
 export const formatTimeRange = (start: string, end: string): string | null => {

@@ -1,4 +1,6 @@
-const TIME = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric", hour: "numeric", minute: "2-digit" })
+import { localTimeFormatter } from "#web/base/local-time-formatter.ts"
+
+const formatTime = localTimeFormatter("en-US", { month: "short", day: "numeric", hour: "numeric", minute: "2-digit" })
 
 interface SystemSeparatorProps {
   readonly content: string
@@ -8,7 +10,7 @@ interface SystemSeparatorProps {
 /** Something that happened in the thread, such as the start of a call. */
 export const SystemSeparator = ({ content, createdAt }: SystemSeparatorProps) => {
   const time = Date.parse(createdAt ?? "")
-  const text = Number.isNaN(time) ? content : `${content} · ${TIME.format(time)}`
+  const text = Number.isNaN(time) ? content : `${content} · ${formatTime(time)}`
   return (
     <div
       // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- an hr element can't hold text
