@@ -67,6 +67,13 @@ test("a composer that arrives late doesn't take the focus from a menu that is op
   trigger.remove()
 })
 
+test("when the reply ends, the focus goes from the button that stops it to the text field", async () => {
+  const { change } = await renderComposer({ disabled: true, isGenerating: true })
+  act(() => button("Stop generating").focus())
+  change({ disabled: false, isGenerating: false })
+  expect(document.activeElement).toBe(input())
+})
+
 test("a message that wasn't sent comes back before what was typed since", async () => {
   const outcome = Promise.withResolvers<boolean>()
   await renderComposer({ onSend: () => outcome.promise })

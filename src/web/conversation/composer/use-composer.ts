@@ -1,4 +1,12 @@
-import { type ChangeEvent, type KeyboardEvent, type RefObject, useCallback, useEffect, useState } from "react"
+import {
+  type ChangeEvent,
+  type KeyboardEvent,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useState,
+} from "react"
 import { useFocusAfterDisabled } from "#design-system/controls/use-focus-after-disabled.ts"
 import type { InvocableSkill } from "#web/api/skills/skill.ts"
 import { readyAttachments } from "./attachments/composer-attachment.ts"
@@ -32,6 +40,10 @@ const useComposerFocus = (textareaRef: RefObject<HTMLTextAreaElement | null>, di
     return registerComposerFocus(focus)
   }, [focus, textareaRef])
   useFocusAfterDisabled(disabled)
+  useLayoutEffect(() => {
+    // The reply has ended, and "Stop generating" has turned into a disabled button, which can't hold the focus.
+    if (!disabled && document.activeElement?.matches("button:disabled:focus-visible")) focus()
+  }, [disabled, focus])
   return focus
 }
 
