@@ -47,6 +47,19 @@ test("while the user is loading, the login page stays hidden for up to five seco
   expect(screen.getByRole("heading").textContent).toBe("Hey, I'm Orvo")
 })
 
+test("a user who couldn't be read without a network gets in once it is back", async () => {
+  const { controls } = await connectToLocalBackend()
+  controls.addFault({ path: "/api/v1/auth/me", refuse: { status: 503 }, times: 6 })
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { address } = await open("?returnTo=%2Fthreads%2F1")
+  const pass = (seconds: number) => act(() => vi.advanceTimersByTimeAsync(seconds * 1000))
+  for (let second = 0; second < 8; second++) await pass(1)
+  expect(screen.getByRole("button", { name: "Sign in with Google" })).toBeDefined()
+  for (let second = 0; second < 40 && address() !== "/threads/1"; second++) await pass(1)
+  expect(address()).toBe("/threads/1")
+})
+
 test("a user whose access has ended continues to a pending invitation", async () => {
   await refusedWith("AccessEndedRefusal")
   sessionStorage.setItem(PENDING_INVITE_TOKEN_KEY, "token")

@@ -35,6 +35,10 @@ export const useCurrentUserId = (): string | null => useCurrentUser()?.id ?? nul
 export const isAccessEndedRefusal = (result: UserResult): boolean =>
   errorTagOf(Option.getOrNull(AsyncResult.error(result))) === "AccessEndedRefusal"
 
+/** Whether the last read has failed only because the backend was out of reach. The user may still have a session. */
+export const isOutOfReach = (result: UserResult): boolean =>
+  !result.waiting && isTrouble(Option.getOrNull(AsyncResult.error(result)))
+
 /** Reads the user again and resolves with the result, for flows that outlive their screen. */
 export const reloadCurrentUser = async (registry: AtomRegistry.AtomRegistry): Promise<UserResult> => {
   registry.refresh(currentUserAtom)
