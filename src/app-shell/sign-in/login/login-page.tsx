@@ -12,7 +12,7 @@ import { type LoginMethod, readLastLoginMethod, rememberLoginMethod } from "#web
 import { INLINE_LINK, LegalLinks } from "../legal-links.tsx"
 import { rememberAuthMode } from "../sign-in-memory.ts"
 import { AuthErrorBanner, authErrorVariant } from "./auth-error-banner.tsx"
-import { InAppBrowserBanner } from "./in-app-browser-banner.tsx"
+import { InAppBrowserBanner } from "./in-app-browser-banner-on-demand.ts"
 import { LoginMarketingPanel } from "./login-marketing-panel.tsx"
 import { useWebLoginOptions } from "./login-options.ts"
 import { LOGIN_METHOD_NAMES, ProviderButton } from "./provider-button.tsx"
