@@ -32,7 +32,7 @@ const CopyLink = ({ link }: { readonly link: string }) => {
   )
 }
 
-interface Props {
+export interface InAppBrowserBannerProps {
   readonly url: string
   readonly affectedProviders?: ReadonlyArray<string>
   readonly offersEmail?: boolean
@@ -40,7 +40,11 @@ interface Props {
 
 const GOOGLE_ONLY = ["Google"]
 
-export const InAppBrowserBanner = ({ url, affectedProviders = GOOGLE_ONLY, offersEmail = false }: Props) => {
+export const InAppBrowserBanner = ({
+  url,
+  affectedProviders = GOOGLE_ONLY,
+  offersEmail = false,
+}: InAppBrowserBannerProps) => {
   const providers = affectedProviders.join(" and ")
   const address = parseWebAddress(url)
   return (
