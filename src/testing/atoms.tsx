@@ -1,16 +1,14 @@
 import { RegistryContext, scheduleTask } from "@effect/atom-react"
-import { cleanup } from "@testing-library/react"
 import { AtomRegistry } from "effect/reactivity"
 import type { ReactNode } from "react"
 import { onTestFinished } from "vitest"
 import { resetForceUpgrade } from "#web/api/client/force-upgrade.ts"
 
-/** An atom registry for the running test. When the test ends, the page and its storage are cleared. */
+/** An atom registry for the running test. When the test ends, the browser's storage is cleared. */
 export const testRegistry = (): AtomRegistry.AtomRegistry => {
   const registry = AtomRegistry.make({ scheduleTask })
   onTestFinished(async () => {
-    cleanup()
-    await Promise.resolve() // The microtasks of an unmounted view still read the registry.
+    await Promise.resolve() // The microtasks of the unmounted view still read the registry.
     registry.dispose()
     resetForceUpgrade()
     localStorage.clear()

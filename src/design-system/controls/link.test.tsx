@@ -1,10 +1,8 @@
 // @vitest-environment happy-dom
-import { cleanup, render, screen } from "@testing-library/react"
-import { afterEach, expect, test } from "vitest"
+import { render, screen } from "@testing-library/react"
+import { expect, test } from "vitest"
 import { Button } from "./button.tsx"
 import { Link, type LinkProps } from "./link.tsx"
-
-afterEach(cleanup)
 
 const partsOf = (element: Element) =>
   [...element.children].map((part) => part.getAttribute("data-icon") ?? part.textContent)

@@ -1,14 +1,12 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, render, screen } from "@testing-library/react"
+import { fireEvent, render, screen } from "@testing-library/react"
 import { createRef } from "react"
-import { afterEach, expect, test } from "vitest"
+import { expect, test } from "vitest"
 import { AttachmentChip } from "../content/attachment-chip.tsx"
 import { Checkbox, CheckboxFieldContext } from "../controls/checkbox.tsx"
 import { Input } from "./input.tsx"
 import { RadioGroup, RadioGroupItem } from "../controls/radio-group.tsx"
 import { TextField, type TextFieldProps } from "./text-field.tsx"
-
-afterEach(cleanup)
 
 test("an error takes the place of the help text, also in the field's description", () => {
   const field = (error: string) => (

@@ -1,13 +1,11 @@
 // @vitest-environment happy-dom
-import { cleanup, render, screen } from "@testing-library/react"
-import { afterEach, expect, test } from "vitest"
+import { render, screen } from "@testing-library/react"
+import { expect, test } from "vitest"
 import { withIcons } from "../../../scripts/bundle-icons.ts"
 import { Badge } from "../status/badge.tsx"
 import { BRAND_ICONS } from "./brand-icons.ts"
 import { addIcon, findIcon } from "./icon-registry.ts"
 import { Icon } from "./icon.tsx"
-
-afterEach(cleanup)
 
 test("an icon that a file names is drawn without a call to register it", () => {
   render(<Badge variant="success">Connected</Badge>)

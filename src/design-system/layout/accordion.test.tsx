@@ -1,9 +1,7 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, render, screen } from "@testing-library/react"
-import { afterEach, expect, test } from "vitest"
+import { fireEvent, render, screen } from "@testing-library/react"
+import { expect, test } from "vitest"
 import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from "./accordion.tsx"
-
-afterEach(cleanup)
 
 const hiderOf = (text: string) => screen.getByText(text).closest("[data-collapse-content]")!
 const findInPage = (text: string) => {

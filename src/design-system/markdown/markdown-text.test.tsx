@@ -1,10 +1,8 @@
 // @vitest-environment happy-dom
-import { act, cleanup, fireEvent, render, screen } from "@testing-library/react"
+import { act, fireEvent, render, screen } from "@testing-library/react"
 import type { PropsWithChildren } from "react"
-import { afterEach, expect, onTestFinished, test, vi } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { MarkdownText } from "./markdown-text.tsx"
-
-afterEach(cleanup)
 
 const PIXEL = "data:image/png;base64,iVBORw0KGgo="
 

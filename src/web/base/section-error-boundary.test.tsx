@@ -1,10 +1,8 @@
 // @vitest-environment happy-dom
-import { cleanup, render } from "@testing-library/react"
-import { afterEach, expect, test } from "vitest"
+import { render } from "@testing-library/react"
+import { expect, test } from "vitest"
 import { recordConsole } from "#testing/page.ts"
 import { SectionErrorBoundary } from "./section-error-boundary.tsx"
-
-afterEach(cleanup)
 
 const Broken = () => {
   throw new Error("broken")

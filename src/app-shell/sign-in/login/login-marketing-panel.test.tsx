@@ -1,10 +1,8 @@
 // @vitest-environment happy-dom
-import { cleanup, render, screen } from "@testing-library/react"
-import { afterEach, expect, test } from "vitest"
+import { render, screen } from "@testing-library/react"
+import { expect, test } from "vitest"
 import { configurePage } from "#testing/page.ts"
 import { LoginMarketingPanel } from "./login-marketing-panel.tsx"
-
-afterEach(cleanup)
 
 test("without a customer or an auditor in the deployment's settings, neither a quote nor a certification shows", () => {
   const { container } = render(<LoginMarketingPanel />)

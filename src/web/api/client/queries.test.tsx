@@ -1,15 +1,13 @@
 // @vitest-environment happy-dom
 import { RegistryProvider, useAtomValue } from "@effect/atom-react"
-import { cleanup, render, screen } from "@testing-library/react"
+import { render, screen } from "@testing-library/react"
 import { Option } from "effect"
 import { AsyncResult, AtomRegistry } from "effect/reactivity"
-import { afterEach, expect, onTestFinished, test, vi } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { ThreadNavGroup } from "../threads/thread-nav-group.ts"
 import { ApiClient } from "./api-client.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { type CacheOptions, invalidateKeys } from "./reactivity.ts"
-
-afterEach(cleanup)
 
 const NAV = "/api/v1/threads/nav"
 const nav = (options?: CacheOptions) => ApiClient.query(ThreadNavGroup, "getThreadNav", options)

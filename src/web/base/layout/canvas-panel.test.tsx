@@ -1,10 +1,8 @@
 // @vitest-environment happy-dom
-import { cleanup, render, screen } from "@testing-library/react"
-import { afterEach, expect, test } from "vitest"
+import { render, screen } from "@testing-library/react"
+import { expect, test } from "vitest"
 import { stopClock } from "#testing/time.ts"
 import { CanvasPanel } from "./canvas-panel.tsx"
-
-afterEach(cleanup)
 
 const panel = (content: string | null) => (
   <CanvasPanel ariaLabel="Meeting details" open={content !== null}>

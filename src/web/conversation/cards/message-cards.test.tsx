@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, screen, within } from "@testing-library/react"
-import { afterEach, expect, test, vi } from "vitest"
+import { fireEvent, screen, within } from "@testing-library/react"
+import { expect, test, vi } from "vitest"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { renderPage } from "#testing/render-app.tsx"
 import { stopClock } from "#testing/time.ts"
@@ -8,8 +8,6 @@ import type { LinkAction } from "#web/api/actions/action-records.ts"
 import { actionCard, button, buttonLabels, companionCard, liveSuggestion } from "./cards.fixture.ts"
 import { MessageCards, type MessageCardsProps } from "./message-cards.tsx"
 import { SuggestionChips } from "./suggestion-chips.tsx"
-
-afterEach(cleanup)
 
 const show = async (props: Omit<MessageCardsProps, "keyPrefix">) => {
   const page = await renderPage(<MessageCards keyPrefix="m" {...props} />)

@@ -1,13 +1,11 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, render, screen } from "@testing-library/react"
-import { afterEach, expect, test, vi } from "vitest"
+import { fireEvent, render, screen } from "@testing-library/react"
+import { expect, test, vi } from "vitest"
 import { recordAnalytics } from "#testing/analytics.ts"
 import type { QuestionSequenceAction } from "#web/api/actions/action-records.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import { QuestionSequenceCard } from "./question-sequence-card.tsx"
 import { activeQuestionSequence, WRITE_OWN_ANSWER_LABEL } from "./question-sequence.ts"
-
-afterEach(cleanup)
 
 const sequence: QuestionSequenceAction = {
   type: "question_sequence",

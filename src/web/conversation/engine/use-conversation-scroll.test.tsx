@@ -1,9 +1,7 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, render } from "@testing-library/react"
-import { afterEach, expect, onTestFinished, test, vi } from "vitest"
+import { fireEvent, render } from "@testing-library/react"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { type ConversationScrollOptions, useConversationScroll } from "./use-conversation-scroll.ts"
-
-afterEach(cleanup)
 
 const VISIBLE = 100
 

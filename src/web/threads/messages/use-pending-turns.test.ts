@@ -1,10 +1,8 @@
 // @vitest-environment happy-dom
-import { act, cleanup, renderHook } from "@testing-library/react"
-import { afterEach, expect, test } from "vitest"
+import { act, renderHook } from "@testing-library/react"
+import { expect, test } from "vitest"
 import type { DisplayMessage } from "./display-message.ts"
 import { usePendingTurns } from "./use-pending-turns.ts"
-
-afterEach(cleanup)
 
 const user = (id: string, content = "yes"): DisplayMessage => ({ id, role: "user", content })
 const reply = (id: string, content = "Done"): DisplayMessage => ({ id, role: "assistant", content })

@@ -1,12 +1,10 @@
 // @vitest-environment happy-dom
-import { act, cleanup, fireEvent, screen } from "@testing-library/react"
-import { afterEach, expect, test, vi } from "vitest"
+import { act, fireEvent, screen } from "@testing-library/react"
+import { expect, test, vi } from "vitest"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { renderPage } from "#testing/render-app.tsx"
 import { approvalRequest, button, buttonLabels } from "../cards.fixture.ts"
 import { ApprovalRequestCard, type ApprovalRequestCardProps } from "./approval-request-card.tsx"
-
-afterEach(cleanup)
 
 const show = async (props: Partial<ApprovalRequestCardProps>) => {
   const view = (next = {}) => <ApprovalRequestCard action={approvalRequest()} messageId="m" {...props} {...next} />

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, screen } from "@testing-library/react"
-import { afterEach, expect, onTestFinished, test, vi } from "vitest"
+import { fireEvent, screen } from "@testing-library/react"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { connectWithAllScopes } from "#local/backend/connectors/connector-seed.ts"
 import { MARA } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
@@ -10,8 +10,6 @@ import { installPopup } from "#web/connectors/oauth/popup.fixture.ts"
 import { settingsModalAtom } from "#web/settings/settings-modal-state.ts"
 import { button, pressWhenEnabled } from "../cards.fixture.ts"
 import { askForCards } from "../stored-cards.fixture.tsx"
-
-afterEach(cleanup)
 
 const shows = (text: string) => until(() => screen.queryByText(text))
 

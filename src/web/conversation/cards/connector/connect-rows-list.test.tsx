@@ -1,13 +1,11 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, screen } from "@testing-library/react"
-import { afterEach, expect, test, vi } from "vitest"
+import { fireEvent, screen } from "@testing-library/react"
+import { expect, test, vi } from "vitest"
 import { renderPage } from "#testing/render-app.tsx"
 import { stopClock } from "#testing/time.ts"
 import { button } from "../cards.fixture.ts"
 import type { ConnectRowState } from "./connect-row.tsx"
 import { ConnectRowsList } from "./connect-rows-list.tsx"
-
-afterEach(cleanup)
 
 const PROVIDERS = ["gmail", "linear", "notion"]
 

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
-import { act, cleanup, fireEvent, screen } from "@testing-library/react"
-import { afterEach, expect, test, vi } from "vitest"
+import { act, fireEvent, screen } from "@testing-library/react"
+import { expect, test, vi } from "vitest"
 import { connectWithAllScopes } from "#local/backend/connectors/connector-seed.ts"
 import { MARA } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
@@ -14,8 +14,6 @@ import { installPopup } from "#web/connectors/oauth/popup.fixture.ts"
 import { button, buttonLabels, pressWhenEnabled } from "../cards.fixture.ts"
 import { askForCards } from "../stored-cards.fixture.tsx"
 import { CONNECT_SETTLE_MS } from "./use-connect-attempts.ts"
-
-afterEach(cleanup)
 
 const STATUS = /data-sources\/status$/
 const hasButton = (name: string) => until(() => screen.queryByRole("button", { name }))

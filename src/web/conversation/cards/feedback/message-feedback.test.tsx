@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent } from "@testing-library/react"
-import { afterEach, expect, test } from "vitest"
+import { expect, test } from "vitest"
 import { MARA } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
@@ -11,8 +11,6 @@ import { installClipboard } from "#web/connectors/oauth/popup.fixture.ts"
 import { button, companionCard } from "../cards.fixture.ts"
 import { InCallPromptCard } from "../in-call/in-call-prompt-card.tsx"
 import { MessageFeedback } from "./message-feedback.tsx"
-
-afterEach(cleanup)
 
 const storedReply = async () => {
   const backend = await connectToLocalBackend()
