@@ -50,7 +50,7 @@ test("while the user is loading, the login page stays hidden for up to five seco
 test("a user who couldn't be read without a network gets in once it is back", async () => {
   const { controls } = await connectToLocalBackend()
   controls.addFault({ path: "/api/v1/auth/me", refuse: { status: 503 }, times: 6 })
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] })
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "setInterval", "clearInterval"] })
   onTestFinished(() => void vi.useRealTimers())
   const { address } = await open("?returnTo=%2Fthreads%2F1")
   const pass = (seconds: number) => act(() => vi.advanceTimersByTimeAsync(seconds * 1000))

@@ -1,7 +1,7 @@
-import { useAtomRefresh, useAtomSet, useAtomValue } from "@effect/atom-react"
+import { useAtomSet, useAtomValue } from "@effect/atom-react"
 import { useEffect } from "react"
 import { logoutAtom } from "#web/account/auth-actions.ts"
-import { currentUserAtom, isAccessEndedRefusal, isOutOfReach, userOf } from "#web/account/current-user.ts"
+import { currentUserAtom, isAccessEndedRefusal, userOf } from "#web/account/current-user.ts"
 import { readPendingInviteToken } from "#web/account/pending-invite-token.ts"
 import type { AuthMode } from "#web/base/auth/auth-adapter.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
@@ -12,9 +12,8 @@ import { DesktopLoginPage } from "./desktop/desktop-login-page.tsx"
 import { LoginPage } from "./login/login-page.tsx"
 import { AuthenticatingScreen } from "./require-auth.tsx"
 import { useEnterApp } from "./use-enter-app.ts"
+import { useLaterUserReads } from "./use-later-user-reads.ts"
 import { useUserLoadGrace } from "./use-user-load-grace.ts"
-
-const NEXT_READ_MS = 10_000
 
 interface Props {
   readonly mode: AuthMode
@@ -28,22 +27,12 @@ const Redirect = ({ to }: { readonly to: string }) => {
   return null
 }
 
-/** An app that started without a network has a session all the same, and must get in once the network is there. */
-const useLaterReads = (isDue: boolean): void => {
-  const readAgain = useAtomRefresh(currentUserAtom)
-  useEffect(() => {
-    if (!isDue) return undefined
-    const timer = setTimeout(readAgain, NEXT_READ_MS)
-    return () => clearTimeout(timer)
-  }, [isDue, readAgain])
-}
-
 export const LoginRouter = ({ mode }: Props) => {
   const result = useAtomValue(currentUserAtom)
   const isWaiting = useUserLoadGrace(result)
   const logout = useAtomSet(logoutAtom)
   const { returnTo } = useQuery()
-  useLaterReads(isOutOfReach(result))
+  useLaterUserReads()
 
   if (userOf(result)) return <Redirect to={acceptedReturnPath(returnTo) ?? "/home"} />
   if (isAccessEndedRefusal(result)) {

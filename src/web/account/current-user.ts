@@ -32,12 +32,13 @@ export const useCurrentUser = (): SignedInUser | null => userOf(useAtomValue(cur
 
 export const useCurrentUserId = (): string | null => useCurrentUser()?.id ?? null
 
+const failureOf = (result: UserResult): unknown => Option.getOrNull(AsyncResult.error(result))
+
 export const isAccessEndedRefusal = (result: UserResult): boolean =>
-  errorTagOf(Option.getOrNull(AsyncResult.error(result))) === "AccessEndedRefusal"
+  errorTagOf(failureOf(result)) === "AccessEndedRefusal"
 
 /** Whether the last read has failed only because the backend was out of reach. The user may still have a session. */
-export const isOutOfReach = (result: UserResult): boolean =>
-  !result.waiting && isTrouble(Option.getOrNull(AsyncResult.error(result)))
+export const isOutOfReach = (result: UserResult): boolean => !result.waiting && isTrouble(failureOf(result))
 
 /** Reads the user again and resolves with the result, for flows that outlive their screen. */
 export const reloadCurrentUser = async (registry: AtomRegistry.AtomRegistry): Promise<UserResult> => {

@@ -1,6 +1,6 @@
 import { useState } from "react"
-import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
 import { useClock } from "#web/api/hooks/use-clock.ts"
+import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
 import { usePerMeetingOverrides } from "#web/meetings/preferences/use-per-meeting-overrides.ts"
 import { usePracticeCall } from "#web/threads/practice/use-practice-call.ts"
 import { useCallCompanion } from "../session/use-call-companion.ts"

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { act, fireEvent, screen } from "@testing-library/react"
-import { expect, test, vi } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { installDesktop } from "#testing/page.ts"
@@ -72,6 +72,15 @@ test("when the reply ends, the focus goes from the button that stops it to the t
   act(() => button("Stop generating").focus())
   change({ disabled: false, isGenerating: false })
   expect(document.activeElement).toBe(input())
+
+  // A button elsewhere that is busy keeps the focus.
+  change({ disabled: true })
+  const saving = document.body.appendChild(document.createElement("button"))
+  onTestFinished(() => saving.remove())
+  saving.focus()
+  saving.disabled = true
+  change({ disabled: false })
+  expect(document.activeElement).toBe(saving)
 })
 
 test("a message that wasn't sent comes back before what was typed since", async () => {

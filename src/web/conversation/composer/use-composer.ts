@@ -42,8 +42,9 @@ const useComposerFocus = (textareaRef: RefObject<HTMLTextAreaElement | null>, di
   useFocusAfterDisabled(disabled)
   useLayoutEffect(() => {
     // The reply has ended, and "Stop generating" has turned into a disabled button, which can't hold the focus.
-    if (!disabled && document.activeElement?.matches("button:disabled:focus-visible")) focus()
-  }, [disabled, focus])
+    const composer = textareaRef.current!.closest("[data-layout]")
+    if (!disabled && composer?.querySelector("button:disabled:focus-visible")) focus()
+  }, [disabled, focus, textareaRef])
   return focus
 }
 

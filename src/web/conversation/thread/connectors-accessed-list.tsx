@@ -2,9 +2,9 @@ import { Order } from "effect"
 import { Button } from "#design-system/controls/button.tsx"
 import { Tooltip, TooltipContent, TooltipTrigger } from "#design-system/menus/tooltip.tsx"
 import { formatTimeAgo } from "#web/account/time-ago.ts"
+import { useClock } from "#web/api/hooks/use-clock.ts"
 import { ConnectorIcon } from "#web/connectors/vocabulary/connector-icon.tsx"
 import { connectorLabel } from "#web/connectors/vocabulary/connector-label.ts"
-import { useClock } from "#web/api/hooks/use-clock.ts"
 import type { ConsultedConnector } from "./use-consulted-connectors.ts"
 
 const TOOLTIP_DELAY_MS = 200

@@ -7,6 +7,7 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import { invalidateKeys } from "#web/api/client/reactivity.ts"
 import { heldData } from "#web/api/hooks/read.ts"
 import { listenTo, sharedStream } from "#web/api/hooks/shared-stream.ts"
+import { clockAtom } from "#web/api/hooks/use-clock.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { connectionOf } from "#web/api/streams/follow-stream.ts"
 import type { Backoff } from "#web/api/streams/retry-policy.ts"
@@ -14,7 +15,6 @@ import {
   googleOAuthStatusQuery,
   MICROSOFT_CONNECTION_KEYS,
 } from "#web/connectors/calendar/use-calendar-connection-status.ts"
-import { clockAtom } from "#web/api/hooks/use-clock.ts"
 
 export const UPCOMING_WINDOW_DAYS = 7
 export const UPCOMING_REFRESH_INTERVAL_MS = 300_000

@@ -3,9 +3,9 @@ import { useCallback } from "react"
 import { CallBotsGroup } from "#web/api/calls/call-bots-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { cachedAtom } from "#web/api/client/reactivity.ts"
+import { clockAtom } from "#web/api/hooks/use-clock.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { MEETING_CALL_PREFERENCES_KEYS } from "#web/desktop/settings/use-desktop-settings.ts"
-import { clockAtom } from "#web/api/hooks/use-clock.ts"
 
 export const HOUR_MS = 3_600_000
 export const CALL_PREFERENCES_DAYS = 7

@@ -1,7 +1,7 @@
 import type { AtomRegistry } from "effect/reactivity"
-import { useEffect } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
+import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import type { InvocableSkill, ManagedSkill, SkillDocument } from "#web/api/skills/skill.ts"
 import { SkillsGroup } from "#web/api/skills/skills-group.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
@@ -39,11 +39,7 @@ export const useManagedSkills = (pollMs: number | null = null): ManagedSkillsVie
 /** No event tells of a teammate's change, so the skills screens read again each minute and when the user returns. */
 export const useFreshManagedSkills = (): ManagedSkillsView => {
   const list = useManagedSkills(LIST_POLL_MS)
-  const { reload } = list
-  useEffect(() => {
-    window.addEventListener("focus", reload)
-    return () => window.removeEventListener("focus", reload)
-  }, [reload])
+  useRereadOnFocus(list.reload)
   return list
 }
 

@@ -1,6 +1,6 @@
 import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
-import { useCalendarConnectionStatus } from "#web/connectors/calendar/use-calendar-connection-status.ts"
 import { useClock } from "#web/api/hooks/use-clock.ts"
+import { useCalendarConnectionStatus } from "#web/connectors/calendar/use-calendar-connection-status.ts"
 import { useUpcomingMeetings } from "#web/meetings/calendar/use-upcoming-meetings.ts"
 
 export const RESTART_BLOCK_WINDOW_MS = 15 * 60_000
