@@ -51,6 +51,17 @@ test("a permission lost later opens the gate again, until it is dismissed", asyn
   expect(result.current.showOnboarding).toBe(false)
 })
 
+test("a permission lost during the onboarding is asked for again when the onboarding ends", async () => {
+  await connectToLocalBackend({ userId: SUNNIVA.id })
+  const main = mainWith(ALL_GRANTED_SNAPSHOT)
+  const { result } = await showGate(null)
+  await until(() => result.current.showOnboarding)
+  await main.push("permission:state-changed", NO_MICROPHONE)
+  expect(result.current.permissionsOnly).toBe(false)
+  act(result.current.dismiss)
+  expect(result.current).toMatchObject({ showOnboarding: true, permissionsOnly: true })
+})
+
 test("settings that couldn't be read are read again, so that detection still begins", async () => {
   const { controls } = await connectToLocalBackend()
   controls.addFault({ path: "/api/v1/desktop/settings", refuse: { status: 503 } })

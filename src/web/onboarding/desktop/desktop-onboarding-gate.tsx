@@ -55,10 +55,11 @@ export const DesktopOnboardingGate = ({
 
   const navigate = useNavigate()
   const isOpen = useRef(false)
+  // After each render, because the gate may reopen for a missing permission in the very render that closes it.
   useEffect(() => {
     isOpen.current = showOnboarding
     return () => void (isOpen.current = false)
-  }, [showOnboarding])
+  })
 
   const complete = (threadId: string | null) => {
     if (!isOpen.current) return
@@ -72,7 +73,14 @@ export const DesktopOnboardingGate = ({
 
   if (isAwaited) return WAITING
   if (!showOnboarding) return children
-  return <DesktopOnboarding initialStep="permissions" permissionsOnly={permissionsOnly} onComplete={complete} />
+  return (
+    <DesktopOnboarding
+      key={permissionsOnly ? "permissions" : "all steps"}
+      initialStep="permissions"
+      permissionsOnly={permissionsOnly}
+      onComplete={complete}
+    />
+  )
 }
 
 /** In a browser there is nothing to set up on the computer. */

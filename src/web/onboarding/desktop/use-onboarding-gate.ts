@@ -28,14 +28,13 @@ export const decideOnboardingGate = (facts: GateFacts): GateDecision => {
   return facts.requiredPermissionsMissing ? PERMISSIONS_DUE : NOTHING_DUE
 }
 
-/** Decides once, because onboarding itself changes the inputs. Only a permission lost later reopens the gate. */
+/** Decides once, because onboarding itself changes the inputs. Afterwards only a missing permission reopens the gate. */
 export const useOnboardingGate = (onboardingCompletedAt: string | null) => {
   const { settings, unavailable } = useDesktopSettings()
   const { snapshot } = useOsPermissions()
 
   const isMissing = snapshot !== null && !allPermissionsGranted(snapshot)
   const [decision, setDecision] = useState<GateDecision | null>(null)
-  const [wasMissing, setWasMissing] = useState(isMissing)
 
   if (decision === null && settings && snapshot) {
     setDecision(
@@ -49,10 +48,8 @@ export const useOnboardingGate = (onboardingCompletedAt: string | null) => {
   }
   const [hasFailed, setHasFailed] = useState(false)
   if (unavailable && !hasFailed) setHasFailed(true)
-  if (isMissing !== wasMissing) {
-    setWasMissing(isMissing)
-    if (isMissing && decision?.show === false) setDecision(PERMISSIONS_DUE)
-  }
+  // It may also have been lost during the onboarding that is ending now.
+  if (isMissing && decision?.show === false) setDecision(PERMISSIONS_DUE)
 
   return {
     isLoading: decision === null,
