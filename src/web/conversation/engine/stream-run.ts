@@ -19,8 +19,11 @@ export interface StreamRun {
   readonly metadata: () => MetadataEvent | undefined
   /** Ends the request and the timers. No handler is called afterwards. */
   readonly stop: () => void
-  /** Like `stop`, but a request without an event so far goes on until its first: aborted, it might never arrive. */
-  readonly stopOnceAnswered: () => void
+  /**
+   * Like `stop`, but a request without an event so far goes on until its first: aborted, it might never arrive. Calls
+   * `onUnanswered` if none comes.
+   */
+  readonly stopOnceAnswered: (onUnanswered: () => void) => void
 }
 
 interface RunOptions {
@@ -40,6 +43,7 @@ export const startStreamRun = (stream: GenerationStream, options: RunOptions): S
   let eventCount = 0
   let tokens: string | undefined
   let metadata: MetadataEvent | undefined
+  let whenUnanswered: (() => void) | undefined
   let timers: ReadonlyArray<ReturnType<typeof setTimeout>> = []
 
   const clearTimers = () => timers.forEach((timer) => clearTimeout(timer))
@@ -50,15 +54,20 @@ export const startStreamRun = (stream: GenerationStream, options: RunOptions): S
     stopped.openUnsafe()
   }
 
-  const stopOnceAnswered = () => {
+  const stopOnceAnswered: StreamRun["stopOnceAnswered"] = (onUnanswered) => {
     if (eventCount > 0) return stop()
+    if (isStopped) return onUnanswered()
+    whenUnanswered = onUnanswered
     isStopped = true
     clearTimers()
     timers = [setTimeout(stop, WATCHDOG_MS)]
   }
 
   const finish: RunOptions["onOver"] = (how) => {
-    if (isStopped) return clearTimers()
+    if (isStopped) {
+      clearTimers()
+      return whenUnanswered?.()
+    }
     stop()
     onOver(how)
   }
@@ -70,7 +79,10 @@ export const startStreamRun = (stream: GenerationStream, options: RunOptions): S
   }
 
   const take = (event: AgentStreamEvent) => {
-    if (isStopped) return stop()
+    if (isStopped) {
+      whenUnanswered = undefined
+      return stop()
+    }
     eventCount++
     restartTimers()
     if (event._tag === "token") tokens = (tokens ?? "") + event.content

@@ -208,6 +208,20 @@ test("a message that is sent offline fails at once, stays on screen, and can be 
   await screen.settlesOn("Count", REPLY)
 })
 
+test("a message that was lost in an outage fails as soon as the backend can be asked again", async () => {
+  const { advance, controls, open } = await conversationWorld()
+  const screen = await open()
+  controls.addFault({ path: /./, drop: true, times: 4 }) // The message, its replay, and two checks.
+  screen.say("Count")
+  await eventually(() => controls.requestsTo(ACTIVE).length === 1)
+  await advance(IDLE_POLL_MS)
+  await eventually(() => controls.requestsTo(ACTIVE).length === 2)
+  expect(screen.agent).toMatchObject({ isGenerating: true, isSlow: true })
+  act(() => void window.dispatchEvent(new Event("online")))
+  await eventually(() => screen.agent.error)
+  expect([screen.agent.error, screen.shown()]).toEqual([UNREACHABLE, ["*Count"]])
+})
+
 test("a message arrives though the user leaves the thread before the backend has answered", async () => {
   const { backend, controls, open, plan, thread } = await conversationWorld()
   const screen = await open()

@@ -26,7 +26,7 @@ import {
   type UserTurn,
 } from "./agent-requests.ts"
 import { newestReplyOf } from "./pending-messages.ts"
-import { newReplyIn, type SentMessage } from "./stored-turn.ts"
+import { hasArrived, newReplyIn, type SentMessage } from "./stored-turn.ts"
 import { startStreamRun, type StreamRun } from "./stream-run.ts"
 import {
   CUT_OFF,
@@ -59,6 +59,8 @@ export interface TurnOwnerOptions {
   ) => void
   readonly onMessageError?: (message: string, options: { readonly retryable: boolean }) => void
   readonly onCancel?: () => void
+  /** A message that never arrived, though the user has stopped waiting for its reply or has left the thread. */
+  readonly onMessageUnsent?: (content: string) => void
 }
 
 /** A lost turn that may still run on the backend. It is left to the idle poll, and looks slow meanwhile. */
@@ -215,6 +217,15 @@ export const makeTurnEngine = (threadId: string) => {
     else completeWith(reply)
   }
 
+  /** The message that may not have arrived. */
+  const unconfirmedMessage = () => (recovery.isUnconfirmed || recovery.showRefusal ? recovery.sent : null)
+
+  const returnUnlessStored = async (sent: SentMessage | null) => {
+    if (sent === null) return
+    const messages = await readStoredMessages(threadId, LIVENESS_TIMEOUT_MS).catch(() => []) // Better twice than never.
+    if (!hasArrived(messages, sent)) options.onMessageUnsent?.(sent.content)
+  }
+
   // Following a stream
 
   const applyEvent = (run: StreamRun, event: AgentStreamEvent) => {
@@ -347,15 +358,19 @@ export const makeTurnEngine = (threadId: string) => {
     runAgentStream(replay(), { kind: "attach", onNothing })
   }
 
+  /** For a turn that has ended, by the backend's own answer: asking again would bring nothing either. */
+  const attachOnce = ({ surface }: Handback) => runAgentStream(replay(), { kind: "attach", onNothing: surface })
+
   const poll = async () => {
     if (!isIdle()) return
     const isCurrent = watchCounter()
     try {
       const isActive = await isGenerationActive(threadId, LIVENESS_TIMEOUT_MS)
       if (!isCurrent() || !isIdle()) return
+      const { handback } = recovery
       if (isActive) attach()
       // A turn that was handed back may have ended meanwhile, and then its reply is stored or can still be replayed.
-      else if (recovery.handback) void unlessStored(attach)
+      else if (handback) void unlessStored(() => attachOnce(handback))
       else recovery = freshRecord()
     } catch (error) {
       warn("active-generation poll failed", { error })
@@ -420,12 +435,14 @@ export const makeTurnEngine = (threadId: string) => {
   }
 
   const cancel = (): void => {
+    const unconfirmed = unconfirmedMessage()
     abandon()
     const isCurrent = watchCounter()
     options.onCancel?.()
-    void requestCancel("user").then(
-      (outcome) => outcome === "unconfirmed" && isCurrent() && show({ cancelUnconfirmed: true }),
-    )
+    void requestCancel("user").then((outcome) => {
+      if (outcome === "unconfirmed" && isCurrent()) show({ cancelUnconfirmed: true })
+      void returnUnlessStored(unconfirmed)
+    })
   }
 
   return {
@@ -441,13 +458,19 @@ export const makeTurnEngine = (threadId: string) => {
     start: (checksAtOnce: boolean): (() => void) => {
       // Not a polled query: the engine decides at each tick whether to ask, and no view shows the answer.
       const pollTimer = setInterval(() => void poll(), IDLE_POLL_MS)
+      const listening = new AbortController()
+      window.addEventListener("online", () => void poll(), { signal: listening.signal })
       if (checksAtOnce) checkActiveGeneration("active-generation check failed on mount")
       return () => {
         clearInterval(pollTimer)
+        listening.abort()
+        const unconfirmed = unconfirmedMessage()
         // On a slow network the user may have gone to another thread before the message has arrived.
         if (recovery.isUnconfirmed) {
-          latestRun?.stopOnceAnswered()
+          latestRun?.stopOnceAnswered(() => void returnUnlessStored(unconfirmed))
           latestRun = undefined
+        } else {
+          void returnUnlessStored(unconfirmed)
         }
         abandon()
       }

@@ -6,6 +6,7 @@ import { runTurn } from "#local/backend/assistant/turns/run-turn.ts"
 import { toastText } from "#testing/toasts.ts"
 import type { MetadataEvent } from "#web/api/agent/agent-stream-event.ts"
 import { registerComposerFocus } from "../composer/composer-focus.ts"
+import { readKeptDraft, registerOpenComposer } from "../composer/kept-draft.ts"
 import { attachmentTransfer } from "./attachment-transfer.ts"
 import { EMPTY_LISTS } from "./agent-display.ts"
 import { conversationWorld, eventually, FIRST_HALF, REPLY, SEND } from "./conversation.fixture.tsx"
@@ -54,6 +55,61 @@ test("a failed question that is typed again leaves no pending copy behind", asyn
   screen.say("Count")
   await screen.settlesOn("Count", REPLY)
   expect(screen.pendingUserMessage).toBeNull()
+})
+
+/** Records the texts that the composer of the thread's page gets back. */
+const openComposer = () => {
+  const takeBack = vi.fn<Parameters<typeof registerOpenComposer>[1]>()
+  onTestFinished(registerOpenComposer("/", takeBack))
+  return () => takeBack.mock.calls.map(([{ text }]) => text)
+}
+
+test("a refused message goes back to the composer when another one takes its place, unless they are the same", async () => {
+  const { open, plan } = await conversationWorld()
+  const returned = openComposer()
+  const screen = await open()
+  for (const text of ["First", "Second", "Second"]) {
+    plan({ refuse: "rate_limited" })
+    screen.say(text)
+    await screen.settlesOn(`*${text}`)
+  }
+  plan()
+  act(screen.handleRetry)
+  await screen.settlesOn("Second", REPLY)
+  expect(returned()).toEqual(["First"])
+})
+
+test("a message that is refused after the user has left waits in its thread's composer, and a toast says so", async () => {
+  const { controls, open } = await conversationWorld()
+  const screen = await open({}, { at: "/threads/a" })
+  onTestFinished(() => sessionStorage.clear())
+  const answer = controls.hold({ path: SEND, refuse: { status: 503, body: { message: "Not now" } } })
+  screen.say("Count")
+  await eventually(() => controls.requestsTo(SEND).length === 1)
+  screen.update({ threadId: "00000000-0000-4000-8000-000000000000" })
+  answer()
+  await eventually(() => toastText())
+  expect([toastText(), readKeptDraft("/threads/a").text]).toEqual([
+    "Your message wasn't sentIt's waiting in its thread, where you can send it again.",
+    "Count",
+  ])
+})
+
+test.each([
+  ["before the backend has it goes back to the composer", true, ["Count"]],
+  ["later stays in the thread", false, []],
+])("a message that is stopped %s", async (_name, isHeld, expected) => {
+  const { controls, open, plan, thread } = await conversationWorld()
+  const returned = openComposer()
+  const screen = await open()
+  const letGo = isHeld ? controls.hold({ path: SEND, drop: true }) : undefined
+  plan({ stallAt: "text" })
+  screen.say("Count")
+  await eventually(() => (isHeld ? controls.requestsTo(SEND).length === 1 : screen.text === FIRST_HALF))
+  act(screen.agent.cancel)
+  await eventually(() => (isHeld ? returned().length > 0 : screen.shown().length > 0))
+  expect([returned(), thread.messages.length]).toEqual([expected, 1 - expected.length])
+  letGo?.()
 })
 
 test("a screen that didn't send the turn retries the newest stored question", async () => {

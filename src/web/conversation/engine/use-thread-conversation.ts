@@ -1,11 +1,14 @@
+import { useRouter } from "@tanstack/react-router"
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import type { SuggestionChipAction } from "#web/api/actions/action-records.ts"
 import type { Modality } from "#web/api/common/modality.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
+import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import { usePendingTurns } from "#web/threads/messages/use-pending-turns.ts"
 import { focusActiveComposer } from "../composer/composer-focus.ts"
+import { returnToComposer } from "../composer/kept-draft.ts"
 import { preloadMessageCards } from "../messages/section-on-demand.tsx"
 import type { UserTurn } from "./agent-requests.ts"
 import { newestReplyOf, pendingReplyOf, pendingUserMessageOf, storedTurnOf } from "./pending-messages.ts"
@@ -36,11 +39,13 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
 
   useEffect(preloadMessageCards, [])
 
-  const [pendingThreadId, setPendingThreadId] = useState(threadId)
-  if (pendingThreadId !== threadId) {
-    setPendingThreadId(threadId)
+  const router = useRouter()
+  const [opened, setOpened] = useState({ threadId, path: router.state.location.pathname })
+  if (opened.threadId !== threadId) {
+    setOpened({ threadId, path: router.state.location.pathname })
     clearPending()
   }
+  const returnText = (text: string) => returnToComposer(opened.path, { text, skill: null })
 
   const latest = useRef(options)
   const lastSent = useRef<{ threadId: string; turn: UserTurn; replyIdAtSend: string | undefined } | null>(null)
@@ -75,8 +80,20 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
       clearPending()
       onRefreshMessages()
     },
+    onMessageUnsent: (text) => {
+      if (returnText(text)) return
+      const description = "It's waiting in its thread, where you can send it again."
+      showToast({ variant: "error", title: "Your message wasn't sent", description })
+    },
   })
   const { retry, send } = agent
+  const unsentText = agent.error === null ? undefined : pendingUser?.content
+  const { returnFailedText } = useStableHandlers({
+    /** For a message that takes the place of a failed one. */
+    returnFailedText: (content: string) => {
+      if (unsentText && unsentText !== content) returnText(unsentText)
+    },
+  })
 
   const remember = useCallback((turn: UserTurn) => {
     const { messages, threadId } = latest.current
@@ -89,12 +106,13 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
       if (!send(content, modality, attachments)) return false
       const turn = { content, modality, attachments }
       remember(turn)
+      returnFailedText(content)
       setPendingAssistant(null)
       // An empty turn asks the assistant to open the conversation, and shows no message of the user's.
       if (content !== "" || attachments.length > 0) setPendingUser(pendingUserMessageOf(turn))
       return true
     },
-    [send, remember, setPendingAssistant, setPendingUser],
+    [send, remember, returnFailedText, setPendingAssistant, setPendingUser],
   )
 
   useFirstTurn(threadId, options, ({ attachments, content }) => handleSend(content, "text", attachments))
@@ -134,7 +152,7 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
     agent,
     pendingUserMessage: pendingUser,
     /** Of a failed message that isn't stored, and would be lost with this screen. */
-    unsentText: agent.error === null ? undefined : pendingUser?.content,
+    unsentText,
     displayMessages,
     showToast,
     ...handlers,
