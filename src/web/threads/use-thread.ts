@@ -4,14 +4,11 @@ import type { Page } from "#web/api/hooks/later-pages.ts"
 import type { Read } from "#web/api/hooks/read.ts"
 import { useCursorPages } from "#web/api/hooks/use-cursor-pages.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
-import type { Backoff } from "#web/api/streams/retry-policy.ts"
 import type { MessageWire } from "#web/api/threads/message.ts"
 import type { ThreadWire } from "#web/api/threads/thread.ts"
 import { ThreadsGroup } from "#web/api/threads/threads-group.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { threadQuery } from "./thread-queries.ts"
-
-const STALE_RETRY: Backoff = { firstMs: 5000, maxMs: 60_000 }
 
 const THREAD_FAILED = new Error("Failed to load thread")
 const MESSAGES_FAILED = new Error("Failed to load messages")
@@ -34,10 +31,6 @@ const idOf = ({ id }: MessageWire) => id
 const isMissing = ({ error }: Read<unknown>) => errorTagOf(error) === "ThreadNotFound"
 const hasNothingToShow = ({ data, error }: Read<unknown>) => error !== null && data === undefined
 
-/** Stale data shows no error, so nobody would press "Try again" for it. */
-const retryWhileStale = (read: Read<unknown>) =>
-  read.error !== null && read.data !== undefined && !isMissing(read) ? STALE_RETRY : null
-
 export interface ThreadState {
   readonly thread: ThreadWire | null
   /** Oldest first. */
@@ -58,7 +51,7 @@ export interface ThreadState {
 
 /** One thread with its latest page of messages, and older pages on request. With null nothing is read. */
 export const useThread = (threadId: string | null): ThreadState => {
-  const thread = useQuery(threadId === null ? null : threadQuery(threadId), { retry: retryWhileStale })
+  const thread = useQuery(threadId === null ? null : threadQuery(threadId))
 
   const fetchPage = useCallback(
     (cursor: string) =>
@@ -74,7 +67,6 @@ export const useThread = (threadId: string | null): ThreadState => {
     fetchPage,
     afterRefresh: "keep",
     prepend: true,
-    retry: isMissing(thread) ? null : retryWhileStale,
   })
 
   const isNotFound = isMissing(thread) || isMissing(pages)

@@ -6,6 +6,7 @@ import { testRegistry } from "#testing/atoms.tsx"
 import { renderAppHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { toastText } from "#testing/toasts.ts"
+import { RequestError } from "../client/failures.ts"
 import { cachedAtom } from "../client/reactivity.ts"
 import type { ConnectionCallbacks } from "../streams/follow-stream.ts"
 import type { AfterRefresh, Page } from "./later-pages.ts"
@@ -87,6 +88,26 @@ describe("useQuery", () => {
     await reads.answer("one")
     await advance(60_000)
     expect(reads.inputs).toHaveLength(5)
+  })
+
+  test("data whose refresh has failed is refreshed again, unless the endpoint has declared the error", async () => {
+    const advance = stopClock()
+    const outcomes: Array<Effect.Effect<string, unknown>> = [
+      Effect.succeed("one"),
+      Effect.fail(new RequestError({ reason: "Transport", message: "offline" })),
+      Effect.succeed("two"),
+      Effect.fail("refused"),
+      Effect.succeed("three"),
+    ]
+    const query = cachedAtom(Effect.suspend(() => outcomes.shift()!))
+    const { result } = await renderAppHook(() => useQuery(query))
+    act(result.current.refresh)
+    expect(result.current).toMatchObject({ data: "one", error: { message: "offline" } })
+    await advance(5000)
+    expect(result.current).toMatchObject({ data: "two", error: null })
+    act(result.current.refresh)
+    await advance(60_000)
+    expect(result.current).toMatchObject({ data: "two", error: "refused" })
   })
 
   test("keepPrevious bridges a change of the query, but not a change to null", async () => {
