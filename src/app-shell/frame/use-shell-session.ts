@@ -1,14 +1,13 @@
-import { RegistryContext } from "@effect/atom-react"
-import { use, useEffect } from "react"
+import { useEffect } from "react"
 import type { SignedInUser } from "#web/api/account/signed-in-user.ts"
+import { invalidateKeys } from "#web/api/client/reactivity.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { clientAppVersion, clientPlatform, desktopShellVersion } from "#web/base/client-identity.ts"
-import { workspacesListQuery } from "#web/threads/workspaces/workspaces-list.ts"
+import { WORKSPACES_REACTIVITY_KEYS } from "#web/threads/workspaces/workspaces-list.ts"
 import { useAppendThreadEvent } from "#web/threads/events/thread-event-log.ts"
 import { useUserEventsStream } from "#web/threads/events/user-events-stream.ts"
 
 export const useLiveThreadEvents = (): void => {
-  const registry = use(RegistryContext)
   const append = useAppendThreadEvent()
   useUserEventsStream(({ workspaceListChanged, created, isFirstOpen }) => {
     append({
@@ -17,7 +16,7 @@ export const useLiveThreadEvents = (): void => {
       ...(created && { created }),
       ...(isFirstOpen && { isFirstOpen }),
     })
-    if (workspaceListChanged) registry.refresh(workspacesListQuery)
+    if (workspaceListChanged) invalidateKeys(WORKSPACES_REACTIVITY_KEYS)
   }, append)
 }
 

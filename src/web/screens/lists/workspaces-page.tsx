@@ -11,7 +11,6 @@ import { useWrite } from "#web/api/hooks/use-write.ts"
 import type { WorkspaceCreated } from "#web/api/workspaces/workspace.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
-import { useNewThreadEvents } from "#web/threads/events/use-new-thread-events.ts"
 import { threadLocation } from "#web/threads/thread-location.ts"
 import { CREATE_WORKSPACE_FAILED, CreateWorkspaceDialog } from "#web/threads/workspaces/create-workspace-dialog.tsx"
 import { DeleteWorkspaceDialog } from "#web/threads/workspaces/delete-workspace-dialog.tsx"
@@ -68,10 +67,6 @@ export const WorkspacesPage = ({ page }: { readonly page: number }) => {
     pageSize: WORKSPACES_PAGE_SIZE,
     page,
     onPageChange: (page, { replace }) => logRejection(navigate({ to: "/workspaces", search: { page }, replace })),
-  })
-  // The sidebar beside this page can move and delete threads, which changes the cards.
-  useNewThreadEvents((events) => {
-    if (events.some((event) => event.type === "thread_list_changed" && event.workspaceListChanged)) refetch()
   })
   useEffect(() => getAnalytics().trackEvent("workspace.list.viewed"), [])
 

@@ -5,6 +5,7 @@ import { useQuery } from "#web/api/hooks/use-query.ts"
 import type { WorkspaceWire } from "#web/api/workspaces/workspace.ts"
 import { WorkspacesGroup } from "#web/api/workspaces/workspaces-group.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
+import { WORKSPACES_REACTIVITY_KEYS as reactivityKeys } from "./workspaces-list.ts"
 
 export const WORKSPACE_QUERY_CACHE_SIZE = 100
 
@@ -13,7 +14,8 @@ const queries = new Map<string, Query<WorkspaceWire>>()
 
 /** All readers of a workspace share its query, so a refresh reaches them all. */
 export const workspaceQuery = (id: string): Query<WorkspaceWire> => {
-  const query = queries.get(id) ?? cachedAtom(ApiClient.call(WorkspacesGroup, "getWorkspace", { path: { id } }))
+  const query =
+    queries.get(id) ?? cachedAtom(ApiClient.call(WorkspacesGroup, "getWorkspace", { path: { id } }), { reactivityKeys })
   queries.delete(id)
   if (queries.size >= WORKSPACE_QUERY_CACHE_SIZE) queries.delete(queries.keys().next().value!)
   queries.set(id, query)

@@ -3,11 +3,16 @@ import type { PageRequest } from "#web/api/hooks/use-paged-search.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { WorkspacesGroup } from "#web/api/workspaces/workspaces-group.ts"
 
+export const WORKSPACES_REACTIVITY_KEYS = ["workspaces"] as const
+
 /** What pickers offer: the first hundred workspaces, in one request. */
-export const workspacesListQuery = ApiClient.query(WorkspacesGroup, "listWorkspaces", { urlParams: { pageSize: 100 } })
+export const workspacesListQuery = ApiClient.query(WorkspacesGroup, "listWorkspaces", {
+  urlParams: { pageSize: 100 },
+  reactivityKeys: WORKSPACES_REACTIVITY_KEYS,
+})
 
 export const workspacesPageQuery = (request: PageRequest) =>
-  ApiClient.query(WorkspacesGroup, "listWorkspaces", { urlParams: request })
+  ApiClient.query(WorkspacesGroup, "listWorkspaces", { urlParams: request, reactivityKeys: WORKSPACES_REACTIVITY_KEYS })
 
 const LOAD_ERROR = new Error("Failed to load workspaces")
 
