@@ -34,14 +34,16 @@ const ProfileForm = () => {
   const { profile, isLoading, isSaving, saveError, updateProfile } = useUserProfile()
   const { showToast } = useGlobalToast()
   const [refusal, setRefusal] = useState<string | null>(null)
-  // A draft holds only for the profile it was typed over: a newly read profile replaces it.
-  const [edit, setEdit] = useState<{ readonly over: typeof profile; readonly name: string }>()
-  const name = edit?.over === profile ? edit.name : (profile?.displayName ?? "")
+  // Kept until it is the stored name, because the profile is read again whenever the window gets the focus.
+  const [draft, setDraft] = useState<string | null>(null)
+  if (draft !== null && draft === profile?.displayName) setDraft(null)
+  const name = draft ?? profile?.displayName ?? ""
   const canSave = profile !== null && name !== profile.displayName && !isSaving
 
   const save = async (displayName: string) => {
     setRefusal(refusalOf(displayName))
     if (refusalOf(displayName) === null && (await updateProfile({ displayName }))) {
+      setDraft((held) => (held?.trim() === displayName ? displayName : held))
       showToast({ title: "Settings saved", description: "Your profile has been updated." })
     }
   }
@@ -62,7 +64,7 @@ const ProfileForm = () => {
         maxLength={DISPLAY_NAME_MAX_LENGTH}
         value={name}
         error={refusal}
-        onChange={({ target }) => setEdit({ over: profile, name: target.value })}
+        onChange={({ target }) => setDraft(target.value)}
       />
       <dl className="flex flex-col gap-1.5">
         <dt className="type-label">Email</dt>
