@@ -208,18 +208,32 @@ test("a message that is sent offline fails at once, stays on screen, and can be 
   await screen.settlesOn("Count", REPLY)
 })
 
-test("a message that was lost in an outage fails as soon as the backend can be asked again", async () => {
-  const { advance, controls, open } = await conversationWorld()
+test("a message that is sent while the backend is out of reach fails at once, and its reply is found if it arrived", async () => {
+  const { advance, controls, open, plan, thread, world } = await conversationWorld()
   const screen = await open()
-  controls.addFault({ path: /./, drop: true, times: 4 }) // The message, its replay, and two checks.
+  controls.addFault({ path: /agent|generation/, drop: true, times: 3 }) // The message, its replay and the check.
   screen.say("Count")
-  await eventually(() => controls.requestsTo(ACTIVE).length === 1)
-  await advance(IDLE_POLL_MS)
-  await eventually(() => controls.requestsTo(ACTIVE).length === 2)
-  expect(screen.agent).toMatchObject({ isGenerating: true, isSlow: true })
-  act(() => void window.dispatchEvent(new Event("online")))
   await eventually(() => screen.agent.error)
   expect([screen.agent.error, screen.shown()]).toEqual([UNREACHABLE, ["*Count"]])
+
+  plan({ stallAt: "text" })
+  void runTurn(world, thread, { content: "Count" })
+  await advance(IDLE_POLL_MS)
+  await eventually(() => screen.text === FIRST_HALF)
+  world.assistant.switches.resume()
+  await screen.settlesOn("Count", REPLY)
+  expect(screen.agent.error).toBeNull()
+})
+
+test("a reply that was lost in an outage shows the error once the backend has been asked again", async () => {
+  const { controls, open, passTime, plan } = await conversationWorld()
+  const screen = await open()
+  controls.addFault({ path: /generation$/, drop: true, times: 2 })
+  plan({ loseAt: "text" })
+  screen.say("Count")
+  await eventually(() => screen.agent.isSlow)
+  await passTime(5000, () => screen.agent.error)
+  expect([screen.agent.error, controls.requestsTo(ACTIVE).length]).toEqual([LOST, 2])
 })
 
 test("a message arrives though the user leaves the thread before the backend has answered", async () => {
