@@ -9,6 +9,7 @@ const QuestionSequenceCard = optionalOnDemand(
 )
 
 interface Props extends ThreadSendingOptions, Pick<ModalityComposerProps, "prompts" | "stage" | "visiblePromptCount"> {
+  readonly threadId: string
   readonly conversation: Pick<ThreadConversation, "agent" | "handleSend" | "handleSequenceSubmit" | "unsentText">
   readonly isBusy: boolean
 }
@@ -21,6 +22,7 @@ export const PanelComposer = (props: Props) => {
       {sequence && (
         <QuestionSequenceCard
           key={questionSequenceKey(sequence)}
+          threadId={props.threadId}
           sequence={sequence}
           onSubmit={conversation.handleSequenceSubmit}
           disabled={isBusy}

@@ -158,6 +158,7 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
         )}
         <PanelTranscript session={call.session} sessionId={call.sessionId}>
           <PanelComposer
+            threadId={threadId}
             workspaceId={workspaceId}
             conversation={conversation}
             call={call}
