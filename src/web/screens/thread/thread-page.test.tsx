@@ -77,3 +77,14 @@ test("an agenda that was made in another window takes the place of the offer to 
   threads.addMessage(thread, { role: "assistant", content: "Here it is.", agendaRef: { id, title } })
   expect(await screen.findByRole("button", { name: "View agenda" })).toBeTruthy()
 })
+
+test("an agenda can be opened from its thread before the call, also without on-call actions", async () => {
+  const backend = await connectToLocalBackend()
+  const { agendas, threads } = backend.world
+  const fields = { ownerId: MARA.id, title: "Pipeline", workspaceId: null }
+  const { thread } = threads.forMeeting("event-weekly-pipeline-review", fields)
+  agendas.save({ ownerId: MARA.id, threadId: thread.id, title: "Pipeline", topics: [] })
+  await openThread({ threadId: thread.id, search: {} }, { backend, flags: { agenda_mode_enabled: true } })
+  fireEvent.click(await screen.findByRole("button", { name: "View agenda" }))
+  expect(await screen.findByRole("dialog", { name: "Call companion" })).toBeTruthy()
+})

@@ -1,6 +1,7 @@
 import { useMemo } from "react"
 import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
 import { useSessionsRestored } from "#web/companion/session/use-thread-call-session.ts"
+import { useCallStage } from "#web/companion/stage/use-call-stage.ts"
 import type { AgendaState } from "#web/library/agenda/use-meeting-agenda.ts"
 import { useCallPanel } from "#web/meetings/bots/use-call-panel.ts"
 import { usePracticeCall } from "#web/threads/practice/use-practice-call.ts"
@@ -25,7 +26,10 @@ interface Options {
 /** What the header says of the thread's meeting, and how it brings Orvo into the call. */
 export const useHeaderCall = (options: Options) => {
   const { agendaState, call, canvasOpen, hasCaptureIndicator, isBusy, onCallActionsEnabled, threadId } = options
-  const { capture, stage } = call
+  const { capture } = call
+  // Without on-call actions the screen follows no meeting, but only this bar leads to an agenda before the call.
+  const agendaStage = useCallStage(!onCallActionsEnabled && agendaState?.agenda ? threadId : null)
+  const stage = onCallActionsEnabled ? call.stage : agendaStage
   const practice = usePracticeCall(threadId)
   const areSessionsRestored = useSessionsRestored()
   const hasActiveSession = useCallPanel().activeSessionId !== null
