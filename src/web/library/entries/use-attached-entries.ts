@@ -1,8 +1,9 @@
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { ArtifactLibraryGroup } from "#web/api/library/artifact-library-group.ts"
+import { entryRefText } from "#web/api/library/entry-ref.ts"
 import type { AttachedEntry } from "#web/api/library/library-entry.ts"
-import { useEntryEvents } from "./entry-read.ts"
+import { useArtifactEvents } from "../artifacts/use-artifact-events.ts"
 import { ARTIFACT_LIBRARY_KEYS } from "./library-keys.ts"
 
 const NO_ENTRIES: ReadonlyArray<AttachedEntry> = []
@@ -16,9 +17,11 @@ const attachedQuery = (threadId: string) =>
 /** The entries that were brought into a thread from the library. */
 export const useAttachedEntries = (threadId: string) => {
   const { data: entries = NO_ENTRIES, isLoading, refresh } = useQuery(threadId ? attachedQuery(threadId) : null)
-  useEntryEvents(
-    entries.flatMap((attached) => (attached.state === "open" ? attached.entry.ref : [])),
-    refresh,
+  // A removed one has no ref, so any entry's event may mean that the user can open it again.
+  const refs = entries.map((attached) => (attached.state === "open" ? entryRefText(attached.entry.ref) : null))
+  useArtifactEvents(
+    (event) => void ((!event || refs.includes(null) || refs.includes(entryRefText(event.entry))) && refresh()),
+    refs.length > 0,
   )
   return { entries, loading: isLoading }
 }

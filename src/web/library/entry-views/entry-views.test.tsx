@@ -146,6 +146,8 @@ test("pins and a thread's attached entries follow changes made elsewhere", async
   await waitFor(() => expect(result.current).toEqual({ pinned: [GUIDE], attached: [`artifact:${entry.id}`] }))
   world.library.share(entry, IDRIS, { inviteeIds: [] })
   await waitFor(() => expect(result.current).toEqual({ pinned: [], attached: ["removed:0"] }))
+  world.library.share(entry, IDRIS, { inviteeIds: [ownerId] })
+  await waitFor(() => expect(result.current).toEqual({ pinned: [GUIDE], attached: [`artifact:${entry.id}`] }))
 })
 
 test("an open entry catches up on a change that was made while the event stream was down", async () => {
