@@ -1,5 +1,6 @@
 import { TeamDiscoveryClient } from "#web/api/client/api-client.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
+import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import { TeamDiscoveryGroup } from "#web/api/team/team-discovery-group.ts"
 
@@ -19,6 +20,7 @@ const sendAnswer = ({ decision, requestId }: { readonly decision: Decision; read
 /** The backend refuses the list to everybody but admins, who then see no requests. */
 export const useJoinRequestReview = (onApproved?: () => void) => {
   const { data: requests = [], refresh } = useQuery(joinRequestsQuery)
+  useRereadOnFocus(refresh)
   const { run } = useWrite(sendAnswer)
 
   const answer: AnswerJoinRequest = async (requestId, decision, report) => {

@@ -1,4 +1,5 @@
 import { useQuery } from "#web/api/hooks/use-query.ts"
+import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import type { MemberList } from "#web/api/team/membership.ts"
 import type { ContributedRow, ContributedRows } from "../members/member-rows.ts"
 import { InvitationActions } from "./invitation-actions.tsx"
@@ -11,7 +12,8 @@ const withActions = (row: Omit<ContributedRow, "actions">): ContributedRow => ({
 })
 
 export const useInvitationRows = (members: MemberList | undefined): ContributedRows => {
-  const { data = [], error } = useQuery(invitationsQuery)
+  const { data = [], error, refresh } = useQuery(invitationsQuery)
+  useRereadOnFocus(refresh)
   if (error !== null) return { rows: [], failed: true }
   return { rows: invitationRows(data, members?.members ?? []).map(withActions), failed: false }
 }

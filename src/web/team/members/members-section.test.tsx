@@ -46,6 +46,15 @@ test("a role change stays open with the backend's refusal, and shows in the tabl
   expect(screen.queryByRole("button", { name: `Actions for ${IDRIS.name}` })).toBeNull()
 })
 
+test("a member whom another admin promotes gets the admins' actions and join requests with the focus", async () => {
+  const { world } = await renderApp(<MembersSection />)
+  await screen.findByText("Only admins can invite people to this team.")
+  world.people.admins.add(MARA.id)
+  fireEvent.focus(window)
+  await screen.findByRole("button", { name: "Invite" })
+  expect(await screen.findByText(TEODOR.email)).toBeDefined()
+})
+
 test("with one active admin, an inactive one can't be demoted", async () => {
   const former = member({ userId: randomUUID(), displayName: "Vera", role: "admin", status: "removed" })
   await openAsAdmin(({ world }) => world.team.formerMembers.set(IDRIS.organizationId, [former]))

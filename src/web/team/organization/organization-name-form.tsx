@@ -14,6 +14,7 @@ interface Props {
 export const OrganizationNameForm = ({ storedName, onSaved }: Props) => {
   const [edited, setEdited] = useState<string | null>(null)
   const [savedName, setSavedName] = useState<string | null>(null)
+  if (edited === storedName) setEdited(null)
   const value = edited ?? storedName
   const { clearError, error, isPending, run } = useWrite(
     (name: string) => renameOrganizationMutation({ payload: { name } }),

@@ -26,6 +26,14 @@ test("an admin sees why a name wasn't saved, and the trimmed name once it is", a
   expect([field.value, world.team.names.get(IDRIS.organizationId)]).toEqual(["Halvorn AS", "Halvorn AS"])
 })
 
+test("a name that another admin has saved arrives with the focus", async () => {
+  const { world } = await renderApp(<OrganizationNameSection />, { userId: IDRIS.id })
+  await screen.findByRole("textbox", { name: "Organization name" })
+  world.team.names.set(IDRIS.organizationId, "Halvorn Group")
+  fireEvent.focus(window)
+  expect(await screen.findByDisplayValue("Halvorn Group")).toBeDefined()
+})
+
 test("a member only reads the name", async () => {
   await renderApp(<OrganizationNameSection />)
   await screen.findByText("Halvorn")
