@@ -84,6 +84,22 @@ export const ConnectorRequestCard = ({ className }: { readonly className?: strin
     if (card.current?.contains(document.activeElement)) card.current.focus({ preventScroll: true })
     setFormOpen(false)
   }
+
+  const closeOnEscape = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== "Escape" || event.isComposing || !card.current?.contains(document.activeElement)) return
+    // Key repeats are swallowed too: a key held a little too long must not go on to close the dialog.
+    if (!isFormOpen && !event.repeat) return
+    event.preventDefault()
+    event.stopPropagation()
+    if (isFormOpen) closeForm()
+  })
+  useEffect(() => {
+    // The settings dialog listens on the document, so only a capturing listener on the window comes before it.
+    const onKeyDown = (event: KeyboardEvent) => closeOnEscape(event)
+    window.addEventListener("keydown", onKeyDown, { capture: true })
+    return () => window.removeEventListener("keydown", onKeyDown, { capture: true })
+  }, [])
+
   return (
     <Card ref={card} tabIndex={-1} className={cn("relative flex flex-col gap-3 p-4 outline-hidden", className)}>
       <p className="flex items-center gap-2 type-button">

@@ -124,3 +124,13 @@ test("a request is tracked once, trimmed and in lower case, and the card starts 
   fireEvent.click(screen.getByText("Request"))
   expect(screen.getByPlaceholderText<HTMLInputElement>("Add your tool").value).toBe("")
 })
+
+test("Escape closes the request's field before the dialog around it", async () => {
+  await renderPage(<ConnectorRequestCard />)
+  fireEvent.click(screen.getByText("Request"))
+  /** Whether the key is left to the dialog. */
+  const escape = (repeat = false) => fireEvent.keyDown(document.activeElement!, { key: "Escape", repeat })
+  expect(escape()).toBe(false)
+  expect(screen.queryByPlaceholderText("Add your tool")).toBeNull()
+  expect([escape(true), escape()]).toEqual([false, true])
+})
