@@ -36,7 +36,7 @@ export const FullNavLayout = (props: FullNavProps & { readonly layout: Layout })
         >
           <NavigationSidebar {...sidebarContent} sidebar={layout.sidebar} onDisplayedWidthChange={setSidebarWidth} />
         </div>
-        <main ref={scroller} className="relative flex min-w-0 flex-1 flex-col overflow-y-auto">
+        <main ref={scroller} className="relative flex min-w-0 flex-1 flex-col overflow-y-auto outline-hidden">
           <PageScroll scroller={scroller} />
           <SidebarWidthContext value={sidebarWidth}>
             <SetCanvasOpenContext value={layout.canvas.setCanvasOpen}>{children}</SetCanvasOpenContext>

@@ -1,6 +1,7 @@
 import { type ReactNode, useCallback, useEffect, useEffectEvent, useMemo, useRef } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { Dialog, DialogClose, DialogContent, DialogTitle } from "#design-system/dialogs/dialog.tsx"
+import { focusPage } from "#design-system/dialogs/focus-page.ts"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { useIsMobileLayout } from "#web/base/layout/use-is-mobile-layout.ts"
@@ -104,6 +105,7 @@ export const SettingsModal = (props: SettingsModalProps) => {
         showCloseButton={false}
         aria-describedby={undefined}
         onOpenAutoFocus={focusPanel}
+        onCloseAutoFocus={focusPage}
         className="flex h-154 w-[calc(100%-1.5rem)] max-w-240 flex-col gap-0 overflow-hidden p-0 md:flex-row"
       >
         <div className="flex shrink-0 flex-col border-border-subtle max-md:border-b md:w-56 md:border-r">

@@ -1,0 +1,17 @@
+import type { CloseAutoFocus } from "./dialog.tsx"
+
+/**
+ * For a dialog that leads to another page, or to the same one shown anew: the control that opened it is gone when it
+ * closes.
+ */
+export const focusPage: CloseAutoFocus = (event, opener) => {
+  if (opener) return
+  event.preventDefault()
+  const page = document.querySelector("main")
+  page?.querySelector("textarea")?.focus() // The composer, which takes the focus on every page that has one.
+  if (!page || document.activeElement !== document.body) return
+  // Only until it loses the focus: a page that can always have it would take it at every click on its background.
+  page.tabIndex = -1
+  page.focus({ preventScroll: true })
+  page.addEventListener("blur", () => page.removeAttribute("tabindex"), { once: true })
+}
