@@ -37,11 +37,13 @@ const FormSection = ({ title, children }: { readonly title: string; readonly chi
 
 interface Props extends AutomationFormOptions {
   readonly nameRef: Ref<HTMLInputElement>
+  readonly onDraftChange: (isDraft: boolean) => void
 }
 
-export const AutomationForm = ({ nameRef, ...options }: Props) => {
+export const AutomationForm = ({ nameRef, onDraftChange, ...options }: Props) => {
   const editor = useAutomationForm(options)
-  const { change, events, form, isLocked, reason, save } = editor
+  const { change, events, form, isDraft, isLocked, reason, save } = editor
+  useEffect(() => onDraftChange(isDraft), [isDraft, onDraftChange])
   const { mode, onClose, submit } = options
   const offersOrigin = mode.kind === "edit" && mode.automation.postTarget === "origin"
 

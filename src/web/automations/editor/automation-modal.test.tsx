@@ -103,6 +103,18 @@ test("the dialog can't be closed while it saves, and stays open after a failure"
   expect([screen.getByText<HTMLButtonElement>("Save").disabled, sent().length]).toEqual([false, 1])
 })
 
+test("Escape asks before it drops what was written", async () => {
+  await openEditor(fromTemplate)
+  const escape = () => fireEvent.keyDown(document.activeElement!, { key: "Escape" })
+  type("Name", "Written")
+  escape()
+  fireEvent.click(screen.getByText("Keep editing"))
+  expect(screen.getByLabelText<HTMLInputElement>("Name").value).toBe("Written")
+  escape()
+  fireEvent.click(screen.getByText("Discard"))
+  await closed()
+})
+
 test("saving without a change closes the dialog and sends nothing", async () => {
   const { sent } = await openEditor(editing)
   save()

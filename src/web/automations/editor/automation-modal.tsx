@@ -1,6 +1,8 @@
 import { useRef, useState } from "react"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from "#design-system/dialogs/dialog.tsx"
+import { focusPage } from "#design-system/dialogs/focus-page.ts"
+import { useDialogDraft } from "#web/skills/dialogs/use-dialog-draft.tsx"
 import { usePendingDialog } from "#web/skills/dialogs/use-pending-dialog.ts"
 import { AutomationForm } from "./automation-form.tsx"
 import type { AutomationFormMode } from "./form-state.ts"
@@ -13,6 +15,7 @@ export interface AutomationModalProps {
 
 export const AutomationModal = ({ open, onOpenChange, mode }: AutomationModalProps) => {
   const submit = usePendingDialog(open, onOpenChange)
+  const draft = useDialogDraft({ open, onOpenChange }, submit.pending)
   const nameRef = useRef<HTMLInputElement>(null)
   // The content stays mounted while it fades, and an opening in that time must still get a fresh form.
   const [opening, setOpening] = useState({ open, count: 0 })
@@ -22,12 +25,14 @@ export const AutomationModal = ({ open, onOpenChange, mode }: AutomationModalPro
     <Dialog open={open} onOpenChange={submit.onOpenChange}>
       <DialogContent
         key={opening.count}
+        {...draft.contentProps}
         showCloseButton={false}
         className="flex max-h-[90dvh] flex-col gap-0 overflow-hidden p-0 sm:max-w-150"
         onOpenAutoFocus={(event) => {
           event.preventDefault()
           nameRef.current?.focus()
         }}
+        onCloseAutoFocus={focusPage}
       >
         <DialogHeader className="border-b border-border-subtle px-6 pt-6 pb-4 text-start">
           <DialogTitle className="font-semibold">
@@ -35,8 +40,15 @@ export const AutomationModal = ({ open, onOpenChange, mode }: AutomationModalPro
           </DialogTitle>
           <DialogDescription>Set up work {PRODUCT_NAME} does on its own around your meetings.</DialogDescription>
         </DialogHeader>
-        <AutomationForm mode={mode} submit={submit} nameRef={nameRef} onClose={() => onOpenChange(false)} />
+        <AutomationForm
+          mode={mode}
+          submit={submit}
+          nameRef={nameRef}
+          onDraftChange={draft.onDraftChange}
+          onClose={() => onOpenChange(false)}
+        />
       </DialogContent>
+      {draft.question}
     </Dialog>
   )
 }

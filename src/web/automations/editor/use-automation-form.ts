@@ -1,4 +1,5 @@
 import { useNavigate } from "@tanstack/react-router"
+import { Equal } from "effect"
 import { useState } from "react"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import type { AutomationValidationReason } from "#web/api/automations/automation-errors.ts"
@@ -147,6 +148,7 @@ export const useAutomationForm = (options: AutomationFormOptions) => {
   return {
     form,
     events,
+    isDraft: !Equal.equals(draft, initial),
     isLocked,
     reason,
     refusedConnectors: saving.refusedConnectors,

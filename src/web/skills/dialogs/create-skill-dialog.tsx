@@ -1,13 +1,15 @@
-import { type ChangeEvent, type SyntheticEvent, useId, useRef, useState } from "react"
+import { type ChangeEvent, type SyntheticEvent, useEffect, useId, useRef, useState } from "react"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { Button } from "#design-system/controls/button.tsx"
 import { DialogFooter } from "#design-system/dialogs/dialog.tsx"
+import { focusPage } from "#design-system/dialogs/focus-page.ts"
 import { describedBy, FieldNote } from "#design-system/fields/field-note.tsx"
 import { TextField } from "#design-system/fields/text-field.tsx"
 import { Textarea } from "#design-system/fields/textarea.tsx"
 import type { Completion } from "../data/skill-write-outcome.ts"
 import type { NewSkillInput } from "../data/skills-api.ts"
 import { CancelButton, type OpenState, SkillDialog } from "./skill-dialog.tsx"
+import { useDialogDraft } from "./use-dialog-draft.tsx"
 import { type PendingDialog, usePendingDialog } from "./use-pending-dialog.ts"
 
 const CREATE_SKILL_PLACEHOLDER = `# Prep for a call
@@ -23,13 +25,21 @@ interface Props extends OpenState {
   readonly onCreate: (input: NewSkillInput, completion: Completion) => void
 }
 
-const CreateSkillForm = ({ open, onOpenChange, onCreate, dialog }: Props & { readonly dialog: PendingDialog }) => {
+interface FormProps extends Props {
+  readonly dialog: PendingDialog
+  readonly onDraftChange: (isDraft: boolean) => void
+}
+
+const CreateSkillForm = ({ open, onOpenChange, onCreate, onDraftChange, dialog }: FormProps) => {
   const id = useId()
   const nameRef = useRef<HTMLInputElement>(null)
   const bodyRef = useRef<HTMLTextAreaElement>(null)
   const [values, setValues] = useState<NewSkillInput>({ name: "", description: "", body: "" })
   const [missing, setMissing] = useState<ReadonlyArray<Field>>([])
   const [refusal, setRefusal] = useState<string | null>(null)
+
+  const isDraft = Object.values(values).some((value) => value.trim() !== "")
+  useEffect(() => onDraftChange(isDraft), [isDraft, onDraftChange])
 
   const bind = (field: Field) => ({
     value: values[field],
@@ -113,15 +123,21 @@ const CreateSkillForm = ({ open, onOpenChange, onCreate, dialog }: Props & { rea
 
 export const CreateSkillDialog = (props: Props) => {
   const dialog = usePendingDialog(props.open, props.onOpenChange)
+  const draft = useDialogDraft(props, dialog.pending)
   return (
-    <SkillDialog
-      open={props.open}
-      onOpenChange={dialog.onOpenChange}
-      title="Create a skill"
-      description={`Give ${PRODUCT_NAME} a named set of instructions it can follow on demand.`}
-      className="sm:max-w-140"
-    >
-      <CreateSkillForm {...props} dialog={dialog} />
-    </SkillDialog>
+    <>
+      <SkillDialog
+        open={props.open}
+        onOpenChange={dialog.onOpenChange}
+        title="Create a skill"
+        description={`Give ${PRODUCT_NAME} a named set of instructions it can follow on demand.`}
+        className="sm:max-w-140"
+        onCloseAutoFocus={focusPage}
+        {...draft.contentProps}
+      >
+        <CreateSkillForm {...props} dialog={dialog} onDraftChange={draft.onDraftChange} />
+      </SkillDialog>
+      {draft.question}
+    </>
   )
 }
