@@ -1,3 +1,6 @@
+import { useAtomRefresh } from "@effect/atom-react"
+import { currentUserAtom } from "#web/account/current-user.ts"
+import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { hasFlagClientKey, useFeatureFlag, useFlagsSettled } from "#web/base/flags/use-feature-flag.ts"
 import { componentOnDemand } from "#web/base/code-on-demand.tsx"
@@ -19,11 +22,26 @@ const HumanLedOnboardingPage = componentOnDemand(
 export const useHumanLedOnboardingFlag = (): boolean =>
   useFeatureFlag(FEATURE_FLAGS.ENABLE_HUMAN_LED_ONBOARDING, hasFlagClientKey())
 
+/**
+ * The newcomer may have booked in another tab, or finished in the desktop app, whose window leaves this page visible.
+ * A failed read of the user would count as a sign-out, so nothing is read while offline.
+ */
+const useProgressElsewhere = (rereadBooking: (() => void) | null): void => {
+  const rereadUser = useAtomRefresh(currentUserAtom)
+  useRereadOnFocus(() => {
+    if (!navigator.onLine) return
+    rereadUser()
+    rereadBooking?.()
+  })
+}
+
 /** What a newcomer sees in the place of the app. */
 export const OnboardingTakeover = (facts: TakeoverFacts) => {
   const humanLedOnboardingEnabled = useHumanLedOnboardingFlag()
   const flagsReady = useFlagsSettled()
-  const { retry, setupPath } = useSetupPath(flagsReady && humanLedOnboardingEnabled)
+  const readsBooking = flagsReady && humanLedOnboardingEnabled
+  const { retry, setupPath } = useSetupPath(readsBooking)
+  useProgressElsewhere(readsBooking ? retry : null)
 
   switch (onboardingTakeoverMode({ ...facts, humanLedOnboardingEnabled, flagsReady, setupPath })) {
     case "human-led":

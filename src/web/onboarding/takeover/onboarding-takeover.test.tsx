@@ -1,0 +1,33 @@
+// @vitest-environment happy-dom
+import { fireEvent, screen } from "@testing-library/react"
+import { expect, test } from "vitest"
+import { SUNNIVA } from "#local/backend/world.ts"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { renderApp } from "#testing/render-app.tsx"
+import { until } from "#testing/time.ts"
+import { useOnboardingStatus } from "#web/account/use-onboarding-status.ts"
+import { bookingEndsAt } from "#web/api/onboarding/booking-clock.ts"
+import { OnboardingTakeover } from "./onboarding-takeover.tsx"
+
+const Takeover = () => {
+  const { isComplete } = useOnboardingStatus()
+  return <OnboardingTakeover isOnboardingComplete={isComplete} bypassOnboardingTakeover={false} isDesktop={false} />
+}
+
+test("a newcomer who returns to the page is past what they have done elsewhere", async () => {
+  const backend = await connectToLocalBackend({ userId: SUNNIVA.id })
+  const { onboarding, people } = backend.world
+  const startsAt = new Date(Date.now() + 3_600_000).toISOString()
+  const booking = { startsAt, endsAt: bookingEndsAt(startsAt), joinUrl: "", cancelUrl: "", source: "manual" } as const
+  onboarding.change(SUNNIVA.id, { booking })
+  const { container } = await renderApp(<Takeover />, { backend, flags: { enable_human_led_onboarding: true } })
+  await screen.findByText("You’re booked")
+
+  onboarding.change(SUNNIVA.id, { setupPath: "web" })
+  fireEvent.focus(window)
+  expect(await screen.findByText("Which of these sound familiar?")).toBeTruthy()
+
+  people.byId.set(SUNNIVA.id, { ...SUNNIVA, onboardingCompletedAt: startsAt })
+  fireEvent.focus(window)
+  await until(() => container.textContent === "")
+})
