@@ -67,6 +67,14 @@ test("a user whose access has ended continues to a pending invitation", async ()
   await waitFor(() => expect(address()).toBe("/invite"))
 })
 
+test("a user who has come back to the team in another tab gets in on return to this one", async () => {
+  await refusedWith("AccessEndedRefusal")
+  const { address } = await open("?returnTo=%2Fthreads")
+  await screen.findByRole("button", { name: "Sign out" })
+  fireEvent.focus(window)
+  await waitFor(() => expect(address()).toBe("/threads"))
+})
+
 test("in the desktop app a user whose access has ended is told so, and can sign out", async () => {
   const events = recordAnalytics()
   const logout = vi.fn<AuthAdapter["logout"]>(() => Effect.die("The bridge is gone"))
