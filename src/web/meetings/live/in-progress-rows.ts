@@ -9,6 +9,7 @@ import {
   TERMINAL_SESSION_STATUSES,
 } from "../bots/call-bot-sessions.ts"
 import { EARLY_START_MS } from "../calendar/meeting-times.ts"
+import { meetingForSession } from "./call-matching.ts"
 
 /** What has to be stopped for Orvo to leave the call. `captureKey` is the key of its row. */
 export type LeaveTarget =
@@ -74,15 +75,19 @@ export const inProgressRows = (sessions: Sessions, active: MeetingSessionRespons
 export const isCallOf = (link: string | null, meeting: Pick<MeetingInfo, "meetingLink" | "startTime">): boolean =>
   linksMatch(link, meeting.meetingLink) && Date.parse(meeting.startTime) - Date.now() <= EARLY_START_MS
 
-/** By row key. A meeting is paired with one row at most. */
-export const matchRowsToMeetings = <Meeting extends Pick<MeetingInfo, "meetingLink" | "startTime">>(
+/**
+ * By row key. A meeting is paired with one row at most. Back-to-back meetings may share a link, so a call belongs to the
+ * one in which it began, and only without such a meeting to the first on its link.
+ */
+export const matchRowsToMeetings = <Meeting extends Pick<MeetingInfo, "endTime" | "meetingLink" | "startTime">>(
   rows: InProgressRows,
   meetings: ReadonlyArray<Meeting>,
 ): { readonly matches: ReadonlyMap<string, Meeting> } => {
   const matches = new Map<string, Meeting>()
   const taken = new Set<Meeting>()
-  for (const { key, meetingLink } of rows) {
-    const match = meetings.find((meeting) => !taken.has(meeting) && isCallOf(meetingLink, meeting))
+  for (const { key, meetingLink, startedAt } of rows) {
+    const free = meetings.filter((meeting) => !taken.has(meeting) && isCallOf(meetingLink, meeting))
+    const match = meetingForSession(meetingLink, startedAt, free) ?? free[0]
     if (!match) continue
     matches.set(key, match)
     taken.add(match)

@@ -45,6 +45,13 @@ test("a meeting is paired with one row at most, and a later one on the same link
   expect([...matchRowsToMeetings(rows, meetings).matches]).toEqual([["a", MEETING]])
 })
 
+test("of back-to-back meetings on one link, a call belongs to the one in which it began", () => {
+  const next = { ...MEETING, startTime: MEETING.endTime, endTime: at(3600) }
+  const pairOf = (startedAt: string) =>
+    matchRowsToMeetings(inProgressRows([botSession("a", { startedAt })], null), [MEETING, next]).matches.get("a")
+  expect([pairOf(at(1700)), pairOf(at(1900))]).toEqual([MEETING, next])
+})
+
 test("the reason of an end is asked for at four syncs at most", async () => {
   const registry = AtomRegistry.make()
   registry.mount(recentEndReasonsAtom)

@@ -1,4 +1,4 @@
-import { useMemo } from "react"
+import { useMemo, useState } from "react"
 import type { MeetingInfo } from "../actions/meeting-info.ts"
 import { useCalendarConnectionStatus } from "#web/connectors/calendar/use-calendar-connection-status.ts"
 import { useUpcomingMeetings } from "../calendar/use-upcoming-meetings.ts"
@@ -14,8 +14,15 @@ export interface CallInProgress {
 export const useCallsInProgress = (): ReadonlyArray<CallInProgress> => {
   const rows = useInProgressMeetings()
   const { meetings } = useUpcomingMeetings(useCalendarConnectionStatus().isConnected)
-  return useMemo(() => {
-    const { matches } = matchRowsToMeetings(rows, meetings)
+  // The calendar stops listing a meeting at its end, but its call may run over.
+  const [kept, keep] = useState<ReadonlyArray<MeetingInfo>>([])
+
+  const calls = useMemo(() => {
+    const listed = new Set(meetings.map(({ id }) => id))
+    const { matches } = matchRowsToMeetings(rows, [...kept.filter(({ id }) => !listed.has(id)), ...meetings])
     return rows.map((row) => ({ row, meeting: matches.get(row.key) }))
-  }, [rows, meetings])
+  }, [rows, meetings, kept])
+  const current = calls.flatMap(({ meeting }) => meeting ?? [])
+  if (current.length !== kept.length || current.some((meeting, index) => meeting !== kept[index])) keep(current)
+  return calls
 }

@@ -3,8 +3,8 @@ import type { SessionEndReason } from "#web/api/calls/bot-session.ts"
 import type { CallBotSession } from "#web/api/calls/call-bot-session.ts"
 import type { MeetingInfo } from "#web/meetings/actions/meeting-info.ts"
 import { EARLY_START_MS } from "#web/meetings/calendar/meeting-times.ts"
+import { meetingForCall } from "#web/meetings/live/call-matching.ts"
 import type { SessionEnd } from "#web/meetings/live/in-progress-sync.ts"
-import { meetingForCall } from "./call-matching.ts"
 
 export interface CallEndRecord {
   readonly meetingLink: string

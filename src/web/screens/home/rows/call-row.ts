@@ -2,9 +2,9 @@ import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
 import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
 import type { CallBotSession } from "#web/api/calls/call-bot-session.ts"
 import type { CaptureMode } from "#web/meetings/capture/capture-control-rules.ts"
+import { ROW_GONE_AFTER_END_MS } from "#web/meetings/live/call-matching.ts"
 import type { InProgressRowView } from "#web/meetings/live/in-progress-rows.ts"
 import { type CallEndRecord, latestEndOf } from "./call-ends.ts"
-import { ROW_GONE_AFTER_END_MS } from "./call-matching.ts"
 
 export type CallRowState =
   | { readonly kind: "upcoming" | "paused" | "joining" | "gone" }

@@ -1,10 +1,10 @@
+import { callsByMeeting } from "#web/meetings/live/call-matching.ts"
 import { useMemo } from "react"
 import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
 import { useMeetingActions } from "#web/meetings/actions/meeting-actions-context.tsx"
 import type { CalendarListInputs } from "#web/meetings/list/calendar-events-list.tsx"
 import { toInProgressRowView } from "#web/meetings/live/in-progress-rows.ts"
 import { useInProgressMeetings } from "#web/meetings/live/use-in-progress-meetings.ts"
-import { callsByMeeting } from "./call-matching.ts"
 
 /** The calls in progress, in the rows of their meetings. Of a series on one link, only the occurrence that runs is live. */
 export const useCapturedMeetingRows = (

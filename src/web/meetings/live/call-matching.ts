@@ -1,6 +1,6 @@
 import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
-import type { MeetingInfo } from "#web/meetings/actions/meeting-info.ts"
-import { EARLY_START_MS } from "#web/meetings/calendar/meeting-times.ts"
+import type { MeetingInfo } from "../actions/meeting-info.ts"
+import { EARLY_START_MS } from "../calendar/meeting-times.ts"
 
 /** A row stays this long after its meeting's end, and a call this long after the end still belongs to the meeting. */
 export const ROW_GONE_AFTER_END_MS = 15 * 60_000
