@@ -3,6 +3,7 @@ import { EmptyState } from "#design-system/status/empty-state.tsx"
 import { Spinner } from "#design-system/status/spinner.tsx"
 import type { WorkspaceWire } from "#web/api/workspaces/workspace.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
+import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
 import { trackPanelToggled } from "#web/base/layout/frame-state.ts"
 import { useIsMobileLayout } from "#web/base/layout/use-is-mobile-layout.ts"
 import { useArtifactPanel } from "#web/library/artifacts/use-artifact-panel.ts"
@@ -10,6 +11,10 @@ import { useWorkspaceDetails } from "#web/threads/workspaces/workspace-details.t
 import { WorkspaceHeader } from "./workspace-header.tsx"
 import { WorkspaceHome } from "./workspace-home.tsx"
 import { WorkspaceRail } from "./workspace-rail.tsx"
+
+const DraftRescue = optionalOnDemand(
+  async () => (await import("#web/conversation/composer/draft-rescue.tsx")).DraftRescue,
+)
 
 const OpenWorkspace = ({ workspace }: { readonly workspace: WorkspaceWire }) => {
   const { id: workspaceId, name } = workspace
@@ -42,16 +47,18 @@ const OpenWorkspace = ({ workspace }: { readonly workspace: WorkspaceWire }) => 
 
 /** Mount it anew for another workspace. */
 export const WorkspacePage = ({ workspaceId }: { readonly workspaceId: string }) => {
-  const { error, sources, workspace } = useWorkspaceDetails(workspaceId)
+  const { error, isNotFound, sources, workspace } = useWorkspaceDetails(workspaceId)
   if (workspace && sources) return <OpenWorkspace workspace={workspace} />
-  return error ? (
-    <EmptyState
-      role="alert"
-      icon="ph:warning-circle"
-      title="Unable to load workspace. Please try again."
-      className="m-auto"
-    />
-  ) : (
-    <Spinner label="Loading the workspace" className="m-auto" />
+  if (!error) return <Spinner label="Loading the workspace" className="m-auto" />
+  return (
+    <>
+      <EmptyState
+        role="alert"
+        icon="ph:warning-circle"
+        title="Unable to load workspace. Please try again."
+        className="m-auto"
+      />
+      {isNotFound && <DraftRescue />}
+    </>
   )
 }

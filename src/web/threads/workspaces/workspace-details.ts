@@ -27,10 +27,12 @@ const sourcesQuery = (id: string) => ApiClient.query(WorkspacesGroup, "listSourc
 const WORKSPACE_ERROR = new Error("Failed to load workspace")
 const SOURCES_ERROR = new Error("Failed to load sources")
 
+const isMissing = ({ error }: { readonly error: unknown }) => errorTagOf(error) === "WorkspaceNotFound"
+
 /** A failed refresh keeps the workspace, unless the backend says that there is none any more. */
 const useWorkspace = (id: string | null) => {
   const read = useQuery(id === null ? null : workspaceQuery(id))
-  return errorTagOf(read.error) === "WorkspaceNotFound" ? { ...read, data: undefined } : read
+  return isMissing(read) ? { ...read, data: undefined } : read
 }
 
 export const useWorkspaceDetails = (id: string | null) => {
@@ -41,6 +43,7 @@ export const useWorkspaceDetails = (id: string | null) => {
     sources: sources.data ?? null,
     loading: workspace.isLoading || sources.isLoading,
     error: workspace.error !== null ? WORKSPACE_ERROR : sources.error !== null ? SOURCES_ERROR : null,
+    isNotFound: isMissing(workspace),
     refetch: (): void => {
       workspace.refresh()
       sources.refresh()

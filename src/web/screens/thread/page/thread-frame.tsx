@@ -5,9 +5,15 @@ import { OrvoLogo } from "#design-system/icons/orvo-logo.tsx"
 import { type BreadcrumbItem, Breadcrumbs } from "#design-system/layout/breadcrumbs.tsx"
 import { EmptyState } from "#design-system/status/empty-state.tsx"
 import { Spinner } from "#design-system/status/spinner.tsx"
+import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
 import { SectionErrorBoundary } from "#web/base/section-error-boundary.tsx"
 
+const DraftRescue = optionalOnDemand(
+  async () => (await import("#web/conversation/composer/draft-rescue.tsx")).DraftRescue,
+)
+
 interface FrameProps {
+  /** Without `onRetry` the thread doesn't exist. */
   readonly error: { readonly message: string; readonly onRetry?: (() => void) | undefined } | null
   readonly isLoading: boolean
   readonly children: ReactNode
@@ -17,13 +23,16 @@ interface FrameProps {
 export const ThreadFrame = ({ children, error, isLoading }: FrameProps) => {
   if (error) {
     return (
-      <EmptyState role="alert" icon="ph:warning-circle" title={error.message} className="m-auto">
-        {error.onRetry && (
-          <Button variant="outline" onClick={error.onRetry}>
-            Try again
-          </Button>
-        )}
-      </EmptyState>
+      <>
+        <EmptyState role="alert" icon="ph:warning-circle" title={error.message} className="m-auto">
+          {error.onRetry && (
+            <Button variant="outline" onClick={error.onRetry}>
+              Try again
+            </Button>
+          )}
+        </EmptyState>
+        {!error.onRetry && <DraftRescue />}
+      </>
     )
   }
   if (isLoading) return <Spinner label="Loading thread" className="m-auto animate-skeleton" />

@@ -1,0 +1,36 @@
+import { useLocation, useNavigate } from "@tanstack/react-router"
+import { useEffect, useEffectEvent } from "react"
+import { ToastAction } from "#design-system/toasts/toast.tsx"
+import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
+import { NEW_THREAD_PATH } from "#web/base/app-paths.ts"
+import { logRejection } from "#web/base/log-rejection.ts"
+import { type Draft, forgetKeptDraft, readKeptDraft, registerOpenComposer, returnToComposer } from "./kept-draft.ts"
+
+/** For a page whose thread or workspace was deleted: moves what the user had written there to a new thread. */
+export const DraftRescue = () => {
+  const path = useLocation({ select: ({ pathname }) => pathname })
+  const navigate = useNavigate()
+  const { showToast } = useGlobalToast()
+
+  const rescue = useEffectEvent((draft: Draft) => {
+    returnToComposer(NEW_THREAD_PATH, draft)
+    const open = () => logRejection(navigate({ to: NEW_THREAD_PATH }))
+    showToast({
+      title: "What you wrote is kept",
+      description: "It's waiting in a new thread.",
+      action: (
+        <ToastAction altText="Open the new thread" onClick={open}>
+          Open
+        </ToastAction>
+      ),
+    })
+  })
+  useEffect(() => {
+    const kept = readKeptDraft(path)
+    forgetKeptDraft(path)
+    if (kept.text !== "" || kept.skill) rescue(kept)
+    // A message that was on its way comes back later.
+    return registerOpenComposer(path, (draft) => rescue(draft))
+  }, [path])
+  return null
+}
