@@ -42,7 +42,8 @@ export interface TrayHook {
   readonly refreshFromSettings: Effect.Effect<void>
   readonly applyInProgressSnapshot: (entries: ReadonlyArray<TrayInProgressFeedEntry>) => void
   readonly handleRendererGone: () => void
-  readonly notifyUserChanged: () => void
+  /** For what the tray shows but isn't told of: who is signed in, and time that has passed while the computer slept. */
+  readonly redraw: () => void
   readonly setCalendarMeetings: (meetings: ReadonlyArray<CalendarMeeting>) => void
   readonly clearCalendarData: () => void
   readonly isStartDispatchPending: (calendarEventId: string) => boolean
@@ -143,7 +144,7 @@ export const makeTrayHook = (deps: TrayHookDeps): TrayHook => {
     refreshFromSettings,
     applyInProgressSnapshot: state.applySnapshot,
     handleRendererGone: state.markRendererGone,
-    notifyUserChanged: redraw,
+    redraw,
     setCalendarMeetings: state.setCalendarMeetings,
     clearCalendarData: state.clearCalendarData,
     isStartDispatchPending: (calendarEventId) => state.pendingStartKeys().has(calendarEventId),

@@ -16,6 +16,7 @@ test("sleep ends a recording; on waking, the network is reset first, and nothing
     resetNetwork: (onReset) => scheduleTimeout(onReset, 10),
     requestToken: () => Effect.andThen(note("token"), Effect.never),
     rearmRecordingRuntime: () => steps.push("rearm"),
+    refreshTray: () => steps.push("tray"),
     isRecordingActive: () => isRecording,
     endActiveRecordingForSuspend: () => note("end"),
     runFork,
@@ -30,5 +31,5 @@ test("sleep ends a recording; on waking, the network is reset first, and nothing
   suspend.emit()
   resume.emit()
   await advance(10)
-  expect(steps).toEqual(["end", "token", "rearm"])
+  expect(steps).toEqual(["end", "token", "rearm", "tray"])
 })

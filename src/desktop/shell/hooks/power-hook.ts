@@ -10,6 +10,8 @@ export interface PowerDependencies {
   /** Returns the token, after refreshing it if it expired during the sleep. */
   readonly requestToken: () => Effect.Effect<unknown>
   readonly rearmRecordingRuntime: () => void
+  /** Its timers may have stood still during the sleep. */
+  readonly refreshTray: () => void
   readonly isRecordingActive: () => boolean
   readonly endActiveRecordingForSuspend: () => Effect.Effect<void>
   readonly runFork: RunFork
@@ -24,6 +26,7 @@ export const makePowerHook = (deps: PowerDependencies): Required<LifecycleHook> 
     deps.resetNetwork(() => {
       deps.runFork(deps.requestToken())
       deps.rearmRecordingRuntime()
+      deps.refreshTray()
     })
 
   const onSuspend = () => {

@@ -234,6 +234,10 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
       subscribeSuspend: inputs.subscribePowerSuspend,
       requestToken: sessionManager.requestToken,
       rearmRecordingRuntime: calls.rearmRecordingRuntime,
+      refreshTray: () => {
+        trayHook.redraw()
+        trayCalendarPoll.pollNow()
+      },
       endActiveRecordingForSuspend: calls.endActiveRecordingForSuspend,
     })
   const updater =

@@ -14,10 +14,7 @@ import type { SessionReadiness } from "./session-readiness.ts"
 
 export interface SessionCallbackDeps {
   readonly readiness: SessionReadiness
-  readonly trayHook: Pick<
-    TrayHook,
-    "clearCalendarData" | "handleRendererGone" | "notifyUserChanged" | "refreshFromSettings"
-  >
+  readonly trayHook: Pick<TrayHook, "clearCalendarData" | "handleRendererGone" | "redraw" | "refreshFromSettings">
   readonly pill: Pick<PillLifecycleController, "notifyUserChanged">
   readonly trayCalendarPoll: Pick<SessionFencedPoll, "pollNow">
   readonly settingMirrors: ReadonlyArray<Pick<SettingMirror, "refresh" | "reset">>
@@ -47,7 +44,7 @@ export const makeSessionCallbacks = (deps: SessionCallbackDeps) => {
 
   const redrawRecording = (): void => {
     deps.pill.notifyUserChanged()
-    trayHook.notifyUserChanged()
+    trayHook.redraw()
   }
 
   const endCallPrompts = (): void => {
