@@ -6,6 +6,8 @@ const STAGGER_SECONDS = 0.03
 const MAX_DELAY_SECONDS = 0.3
 /** A longer transcript appears at once: thousands of animations would hold up its first frames. */
 const ANIMATED_UP_TO = 200
+/** So would their layout. The browser skips rows that are out of sight, but still finds and copies their text. */
+const LAID_OUT_IN_VIEW = "[contain-intrinsic-size:auto_2.5rem] [content-visibility:auto]"
 
 interface RowProps extends TranscriptSegment {
   readonly continues: boolean
@@ -18,7 +20,8 @@ const SegmentRow = memo(function SegmentRow({ delaySeconds, sessionStartedAt, st
     <SpeakerLine
       {...line}
       time={segmentTimeLabel({ startTime }, sessionStartedAt)}
-      {...(delaySeconds !== null && { className: "animate-fade-rise", style: { animationDelay: `${delaySeconds}s` } })}
+      className={delaySeconds === null ? LAID_OUT_IN_VIEW : "animate-fade-rise"}
+      style={delaySeconds === null ? undefined : { animationDelay: `${delaySeconds}s` }}
     />
   )
 })
