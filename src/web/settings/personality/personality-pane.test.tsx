@@ -111,6 +111,17 @@ test("a change that still waits for the debounce when the pane closes is not sen
   expect(saves()).toEqual([{ informationDepth: 1 }])
 })
 
+test("a change made in another tab arrives with the focus, and leaves one that isn't saved yet alone", async () => {
+  const { pass, untilSaved, world } = await showPane()
+  choose("Concise")
+  world.personality.change(MARA.id, { assertiveness: PersonalityStep.make(3) })
+  fireEvent.focus(window)
+  await until(() => chosen()[2] === "Challenging")
+  expect(chosen()[3]).toBe("Concise")
+  await pass(300)
+  await untilSaved(1)
+})
+
 test("a failed read shows the alert and no scales", async () => {
   const backend = await connectToLocalBackend()
   backend.controls.addFault({ path: PATH, refuse: { status: 500 } })

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { optimisticChange } from "#web/api/hooks/optimistic.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
+import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import { PersonalityGroup } from "#web/api/personality/personality-group.ts"
 import { type PersonalityDimensionsUpdate, PersonalityStep } from "#web/api/personality/personality.ts"
@@ -21,6 +22,7 @@ const updatePersonality = ApiClient.mutation(PersonalityGroup, "updatePersonalit
 export const usePersonalitySettings = () => {
   const [saveError, setSaveError] = useState<unknown>(null)
   const read = useQuery(personalityQuery, { retry: saveError === null ? null : REREAD })
+  useRereadOnFocus(read.refresh)
   const save = useWrite((payload: PersonalityDimensionsUpdate) => updatePersonality({ payload }), {
     optimistic: (updates) => optimisticChange(personalityQuery, (stored) => ({ ...stored, ...updates })),
   })
