@@ -116,6 +116,7 @@ const realOverlayWindowFactory = makeOverlayWindowFactory({
   page: pages.overlay,
   panelPage: pages.panel,
   allowsCapture: pages.allowsOverlayCapture,
+  isQuitting: () => isQuitting(),
   now,
   runFork,
 })

@@ -57,6 +57,8 @@ export interface OverlayWindowFactoryOptions {
   readonly panelPage: PageSetup
   /** Overrides every content protection, so that a developer can take screenshots. */
   readonly allowsCapture: boolean
+  /** True once the app has begun to quit. Until then, only the app itself closes its overlays. */
+  readonly isQuitting: () => boolean
   readonly now: () => number
   readonly runFork: RunFork
 }
@@ -81,7 +83,15 @@ const toHandle = (
     if (type === "mouseDown") lastPointerDown = now()
   })
 
+  /** The latest message of each channel, oldest first: what the page shows, and must show again after a reload. */
+  const sent = new Map<IpcChannel, unknown>()
+  window.webContents.on("did-finish-load", () => {
+    for (const [channel, payload] of sent) window.webContents.send(channel, payload)
+  })
+
   const push = (channel: IpcChannel, payload: unknown) => {
+    sent.delete(channel)
+    sent.set(channel, payload)
     try {
       window.webContents.send(channel, payload)
     } catch (error) {
@@ -126,10 +136,17 @@ const open = (options: OverlayWindowOptions, deps: OverlayWindowFactoryOptions):
   const window = new BrowserWindow({
     ...native,
     ...(process.platform === "darwin" && { type }),
+    minimizable: false,
+    maximizable: false,
+    fullscreenable: false,
     webPreferences: { ...webPreferencesOf(deps.page), partition: OVERLAY_PARTITION },
   })
   window.setAlwaysOnTop(options.alwaysOnTop, alwaysOnTopLevel)
   deps.page.watch(toWebPage(window.webContents))
+  // The menu's shortcut for closing a window also works in the call panel, and would take the pill with it.
+  window.on("close", (event) => {
+    if (!deps.isQuitting()) event.preventDefault()
+  })
   const handle = toHandle(window, options.skipTaskbar, deps)
   handle.setContentProtection(contentProtection)
   if (ignoreMouseEvents) handle.setIgnoreMouseEvents(true)

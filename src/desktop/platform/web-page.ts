@@ -18,6 +18,7 @@ export interface WebPage {
   /** Denies every window that the page tries to open, and passes its URL to the listener. */
   readonly denyNewWindows: (listener: (url: string) => void) => void
   readonly decideNavigation: (mayProceed: (url: string) => boolean) => void
+  readonly reload: () => void
 }
 
 /** How one kind of page is set up: its bridge, and the rules that apply before it loads anything. */
@@ -46,4 +47,6 @@ export const toWebPage = (contents: Electron.WebContents): WebPage => ({
     void contents.on("will-navigate", (event) => {
       if (!mayProceed(event.url)) event.preventDefault()
     }),
+  // Deferred, because Chromium can't start a navigation while it reports the end of the page's process.
+  reload: () => void setImmediate(() => !contents.isDestroyed() && contents.reload()),
 })

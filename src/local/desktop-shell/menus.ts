@@ -3,6 +3,7 @@ import type Electron from "electron"
 import { app } from "./application.ts"
 import { desktopChanged, showNotification } from "./desktop.ts"
 import { LocalImage, nativeImage } from "./images.ts"
+import { LocalBrowserWindow } from "./windows.ts"
 
 const ROLE_LABELS: Record<string, string> = {
   about: `About ${app.name}`,
@@ -20,6 +21,13 @@ const ROLE_LABELS: Record<string, string> = {
   windowmenu: "Window",
   zoomin: "Zoom In",
   zoomout: "Zoom Out",
+}
+
+/** What the simulated roles do. As in Electron, all but "quit" act on the focused window's own page, not on its views. */
+const ROLE_ACTIONS: Record<string, (window: LocalBrowserWindow | null) => void> = {
+  quit: () => app.quit(),
+  reload: (window) => window?.webContents.reload(),
+  togglefullscreen: (window) => window?.setFullScreen(!window.isFullScreen()),
 }
 
 const roleLabel = (role: string | undefined): string =>
@@ -57,7 +65,7 @@ export class LocalMenuItem {
   press(): void {
     if (!this.enabled) return
     if (this.type === "checkbox") this.checked = !this.checked
-    if (this.role === "quit") app.quit()
+    if (this.role) ROLE_ACTIONS[this.role.toLowerCase()]?.(LocalBrowserWindow.getFocusedWindow())
     this.#click?.(this as unknown as Electron.MenuItem, undefined, {} as Electron.KeyboardEvent)
     desktopChanged()
   }

@@ -67,6 +67,8 @@ export class LocalWebContents extends EventEmitter implements Offered {
   /** The URL passed to `loadURL`, until Chromium has received its document. */
   #requested: string | undefined
   #isLoading = false
+  /** Set by `reload`, until Chromium requests the document. */
+  #isReloading = false
   #windowOpenHandler: Parameters<Electron.WebContents["setWindowOpenHandler"]>[0] = () => ({ action: "allow" })
 
   constructor(preferences: Electron.WebPreferences = {}) {
@@ -225,9 +227,15 @@ export class LocalWebContents extends EventEmitter implements Offered {
     this.#windowOpenHandler = handler
   }
 
-  /** Called for every document that a frame of this page is about to load. */
+  /**
+   * Called for every document that a frame of this page is about to load. As in Electron, there is no event for a
+   * navigation that the app itself has started.
+   */
   mayNavigate(url: string, frameId: string): boolean {
     if (frameId !== this.#topFrame || this.#requested !== undefined) return true
+    const isReloading = this.#isReloading
+    this.#isReloading = false
+    if (isReloading) return true
     const event = preventable({ url, isMainFrame: true, isSameDocument: false, frame: null })
     this.emit("will-navigate", event, url, false, true, 0, 0)
     return !event.defaultPrevented
@@ -264,6 +272,7 @@ export class LocalWebContents extends EventEmitter implements Offered {
   }
 
   reload(): void {
+    this.#isReloading = true
     this.opened.then(({ page }) => page.send("Page.reload")).catch(() => {})
   }
 

@@ -35,7 +35,8 @@ beforeAll(async () => {
     "dist/index.html": "<!doctype html><script>document.title = 'own script ran'</script>",
     "dist/held.html": `<!doctype html><script src="${APP_ORIGIN}/held.js"></script>`,
     "overlay/index.html": '<!doctype html><script src="overlay.js"></script><script>document.title = "inline"</script>',
-    "overlay/overlay.js": "document.title = 'own script ran'",
+    "overlay/overlay.js":
+      "document.title = 'own script ran'; orvoOverlay.on('overlay:show', (title) => (document.title = title))",
   })
   const httpOrigin = `http://127.0.0.1:${(backend.address() as AddressInfo).port}`
   const hosts = { suffix: LOCAL_HOST_SUFFIX, httpOrigin, tlsAddress: "127.0.0.1:9", certificate: "" }
@@ -128,7 +129,6 @@ test("an overlay shows without taking the focus, receives pushes and knows the t
     clickThrough: true,
     contentProtected: true,
   })
-  await overlay.evaluate(() => void orvoOverlay.on("overlay:show", (title) => (document.title = String(title))))
   await onOverlay("send", "overlay:show", "pushed")
   await onOverlay("showInactive")
   await onOverlay("setIgnoreMouseEvents", false)
@@ -139,6 +139,13 @@ test("an overlay shows without taking the focus, receives pushes and knows the t
   const at = { do: "pointer", x: 910, y: 105, button: "left", clickCount: 1 } as const
   await desktop.perform({ ...at, type: "mousePressed" }, { ...at, type: "mouseReleased" })
   await expect.poll(() => onOverlay("msSinceLastPointerDown")).toBeTypeOf("number")
+})
+
+test("an overlay stays open when the user closes its window, and shows the same again after a reload", async () => {
+  await overlay.evaluate(() => void (document.title = "before the reload"))
+  await desktop.perform({ do: "close-window", window: (await overlayWindow())!.id }, { do: "reload-pages" })
+  await expect.poll(() => overlay.title()).toBe("pushed")
+  await main.waitForFunction(() => document.title === "own script ran")
 })
 
 test("an overlay that becomes focusable stays out of the taskbar", async () => {

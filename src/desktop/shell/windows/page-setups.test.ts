@@ -5,33 +5,42 @@ import { makePageSetups } from "./page-setups.ts"
 type Kind = "mainWindow" | "panel" | "overlay"
 
 const setUp = (kind: Kind, isPackaged = true, env: Record<string, string> = {}) => {
-  const seen = { file: [] as Array<string>, output: [] as Array<string>, routed: [] as Array<string> }
+  const clock = { now: 0 }
+  const seen = { reloads: 0, file: [] as Array<string>, output: [] as Array<string>, routed: [] as Array<string> }
   const withoutTime = (line: string) => line.replace("1970-01-01T00:00:00.000Z ", "").trimEnd()
   const setups = makePageSetups({
     scriptFolder: "/app",
     isPackaged,
     allowsDeveloperTools: false,
     env,
-    crashGuardDeps: { sink: { write: (line) => seen.file.push(withoutTime(line)) }, now: () => 0, rethrow: () => {} },
+    crashGuardDeps: {
+      sink: { write: (line) => seen.file.push(withoutTime(line)) },
+      now: () => clock.now,
+      rethrow: () => {},
+    },
     writeToStandardOutput: (line) => seen.output.push(withoutTime(line)),
     routeExternalOpen: (url, via) => seen.routed.push(`${via} ${url}`),
   })
   const consoles: Array<(details: ConsoleMessage) => void> = []
   const page = {
-    end: (_reason: string, _code: number | undefined) => {},
+    ends: [] as Array<(reason: string, code: number | undefined) => void>,
     open: (_url: string) => {},
     navigate: (_url: string) => true,
   }
   setups[kind].watch({
     onConsoleMessage: (listener) => consoles.push(listener),
-    onProcessGone: (listener) => (page.end = listener),
+    onProcessGone: (listener) => page.ends.push(listener),
     denyNewWindows: (listener) => (page.open = listener),
     decideNavigation: (mayProceed) => (page.navigate = mayProceed),
+    reload: () => void seen.reloads++,
   })
+  const end = (reason: string, code?: number) => {
+    for (const listener of page.ends) listener(reason, code)
+  }
   const print = (level: ConsoleMessage["level"], message: string, sourceId = "a.js") => {
     for (const listener of consoles) listener({ level, message, sourceId, lineNumber: 7 })
   }
-  return { ...seen, ...page, print, setups }
+  return { ...seen, ...page, reloads: () => seen.reloads, clock, end, print, setups }
 }
 
 const ROUTED = ["window-open https://a.example/", "will-navigate https://b.example/"]
@@ -81,6 +90,19 @@ test.each([
   end(reason, exitCode)
   expect(file).toEqual(lines)
 })
+
+test.each(["mainWindow", "panel", "overlay"] as const)(
+  "a crashed %s is reloaded, unless it goes on crashing",
+  (kind) => {
+    const { clock, end, reloads } = setUp(kind)
+    const crashAt = (time: number, reason = "crashed") => {
+      clock.now = time
+      end(reason)
+      return reloads()
+    }
+    expect([crashAt(0), crashAt(2000), crashAt(60_000, "oom"), crashAt(120_000, "clean-exit")]).toEqual([1, 1, 2, 2])
+  },
+)
 
 test("only a development build lets its overlays be captured", () => {
   const env = { ORVO_OVERLAY_ALLOW_CAPTURE: "1" }

@@ -4,6 +4,9 @@ import { type CrashGuardDependencies, handleChildProcessGone } from "../guards/c
 import { attachRendererConsoleForwarder, PACKAGED_MESSAGE_MAX_LENGTH } from "../logging/renderer-console-forwarder.ts"
 import { ORVO_PROTOCOL } from "../renderer-frames.ts"
 
+/** A page that crashes twice within this time would go on crashing. */
+const CRASH_LOOP_MS = 10_000
+
 export interface PageSetupDependencies {
   /** The folder of the main program and the bridge scripts. */
   readonly scriptFolder: string
@@ -49,17 +52,29 @@ export const makePageSetups = (deps: PageSetupDependencies) => {
   const logCrashes = (page: WebPage, label: string) =>
     page.onProcessGone((reason, exitCode) => handleChildProcessGone(crashGuardDeps, label, reason, exitCode))
 
+  /** Without its process, a page stays blank: a window without content, or a recording without its pill. */
+  const reloadAfterCrash = (page: WebPage) => {
+    let reloadedAt = -Infinity
+    page.onProcessGone((reason) => {
+      if (reason === "clean-exit" || Math.abs(now() - reloadedAt) < CRASH_LOOP_MS) return
+      reloadedAt = now()
+      page.reload()
+    })
+  }
+
   const mainWindow = setup("main-bridge.cjs", (page) => {
     keepInsideApp(page)
     const enabled = env["ORVO_DEV_LOG_RENDERER"] === "1"
     attachRendererConsoleForwarder({ enabled, page, now, write: deps.writeToStandardOutput })
     logErrors(page, { enabled: isPackaged })
     logCrashes(page, "renderer process gone")
+    reloadAfterCrash(page)
   })
 
   const panel = setup("main-bridge.cjs", (page) => {
     keepInsideApp(page)
     logErrors(page, { enabled: isPackaged || env["ORVO_PANEL_CONSOLE_LOG"] === "1", label: "panel" })
+    reloadAfterCrash(page)
   })
 
   const overlay = setup("overlay-bridge.cjs", (page) => {
@@ -67,6 +82,7 @@ export const makePageSetups = (deps: PageSetupDependencies) => {
     page.decideNavigation(() => false)
     logErrors(page, { enabled: isPackaged })
     logCrashes(page, "overlay process gone")
+    reloadAfterCrash(page)
   })
 
   return { mainWindow, panel, overlay, allowsOverlayCapture: !isPackaged && env["ORVO_OVERLAY_ALLOW_CAPTURE"] === "1" }
