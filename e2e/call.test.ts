@@ -89,6 +89,9 @@ test("a call without a calendar event is recorded once the user agrees, until it
 
   expect(await overlays.shows(button("Stop transcribing")), "the pill waits while the main window shows").toBe(false)
   const mainWindow = (await desktop.describe()).windows.find(({ framed }) => framed)!
+  const toggleFullScreen = { do: "choose", menu: "application", path: [3, 8] } as const
+  await desktop.perform({ do: "focus-window", window: mainWindow.id }, toggleFullScreen)
+  await until(async () => (await desktop.describe()).windows.some(({ bounds, framed }) => framed && bounds.x === 0))
   await desktop.perform({ do: "close-window", window: mainWindow.id })
   await overlays.see(text("Orvo is still recording"))
   expect((await desktop.describe()).windows.find(({ framed }) => framed)).toMatchObject({

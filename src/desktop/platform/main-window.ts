@@ -70,6 +70,13 @@ const followReload = async (contents: Electron.WebContents, loading: Promise<voi
   }
 }
 
+/** On macOS, a full-screen window that is hidden leaves its space behind, black and empty. */
+const hideWindow = (window: BrowserWindow): void => {
+  if (process.platform !== "darwin" || !window.isFullScreen()) return window.hide()
+  window.once("leave-full-screen", () => window.hide())
+  window.setFullScreen(false)
+}
+
 const toHandle = (window: BrowserWindow): MainWindowHandle => ({
   pageId: window.webContents.id,
   loadURL: (url) =>
@@ -86,7 +93,7 @@ const toHandle = (window: BrowserWindow): MainWindowHandle => ({
     window.show()
     window.focus()
   },
-  hide: () => window.hide(),
+  hide: () => hideWindow(window),
   isDestroyed: () => window.isDestroyed(),
   isVisible: () => window.isVisible(),
   isFocused: () => window.isFocused(),

@@ -253,6 +253,8 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
   }
 
   hide(): void {
+    // As on macOS, where the space of a full-screen window stays in front of the others when the window is hidden.
+    if (setting.platform === "darwin" && this.isFullScreen()) return
     this.#setVisible(false, "hide")
     if (this.isFocused()) focusWindow(null)
   }
@@ -299,7 +301,13 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
   }
 
   setFullScreen(full: boolean): void {
-    this.#setState(full ? "fullscreen" : "normal", full ? "enter-full-screen" : "leave-full-screen")
+    const change = () => {
+      if (!this.#destroyed) {
+        this.#setState(full ? "fullscreen" : "normal", full ? "enter-full-screen" : "leave-full-screen")
+      }
+    }
+    if (setting.platform === "darwin") setImmediate(change) // As on macOS, where the change is animated.
+    else change()
   }
 
   getBounds(): Bounds {
