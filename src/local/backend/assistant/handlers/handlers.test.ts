@@ -118,9 +118,9 @@ test("an approved message reaches Slack and a draft reaches Gmail, and the threa
     [{ name: "create_draft", group: "write" }],
     "always_allow",
   )
-  world.threads.addMessage(thread, { role: "assistant", content: "A draft:\n\n> Hi Jonas,\n>\n> Friday?" })
+  world.threads.addMessage(thread, { role: "assistant", content: "A draft:\n\n> Hi Jonas,\n>\n> \\<5 trucks?" })
   await ask("Save it as a Gmail draft")
-  expect(world.assistant.drafts).toMatchObject([{ to: "jonas@tindral.example", body: "Hi Jonas,\n\nFriday?" }])
+  expect(world.assistant.drafts).toMatchObject([{ to: "jonas@tindral.example", body: "Hi Jonas,\n\n<5 trucks?" }])
   const { items } = await run(api.threads.listConsultedConnectors({ params }))
   expect(items.map(({ provider }) => provider)).toEqual(["google-calendar", "hubspot", "slack", "gmail"])
 })

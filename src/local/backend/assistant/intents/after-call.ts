@@ -3,7 +3,7 @@ import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
 import { calendarThreadKey } from "#web/api/threads/thread-key.ts"
 import { keyPointsIn, promisesIn } from "../../companion/reading/call-notes.ts"
 import { momentsIn, replyTo } from "../../companion/reading/moments.ts"
-import { asPlainMarkdown, quoted } from "../../companion/reading/spoken-lines.ts"
+import { asPlainMarkdown, quoted, withoutEscapes } from "../../companion/reading/spoken-lines.ts"
 import { type Account, accountAskedFor, accountIn, accountInFocus } from "../knowledge/accounts.ts"
 import { meetingOfRun } from "../knowledge/automation-run.ts"
 import { mcpToolName } from "../knowledge/connector-access.ts"
@@ -116,7 +116,8 @@ export const saveDraft: Intent = {
     const account = accountInFocus(turn)
     if (!account) return whichCustomer(turn, (name) => `Save a Gmail draft to ${name}`)
     const email = emailTo(turn, account)
-    const args = { ...email, body: (accountIn(turn, turn.text) ? undefined : shownEmail(turn)) ?? email.body }
+    const body = (accountIn(turn, turn.text) ? undefined : shownEmail(turn)) ?? email.body
+    const args = { ...email, body: withoutEscapes(body) }
     return withPermission(turn, {
       provider: "gmail",
       tool: "create_draft",

@@ -52,4 +52,7 @@ const MARKUP = /[\\`*[\]<~]|^[#>]|(?<![\p{L}\d])_|_(?![\p{L}\d])/gu
  */
 export const asPlainMarkdown = (text: string): string => text.replace(MARKUP, "\\$&")
 
+/** The text as `asPlainMarkdown` was given it, for places that don't show Markdown. */
+export const withoutEscapes = (markdown: string): string => markdown.replace(/\\([\\`*[\]<~#>_])/g, "$1")
+
 export const quoted = (text: string): string => `“${asPlainMarkdown(text)}”`
