@@ -1,4 +1,4 @@
-import { type MouseEvent, useId, useRef, useState } from "react"
+import { type MouseEvent, useCallback, useId, useRef, useState } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { FieldNote } from "#design-system/fields/field-note.tsx"
 import { Card } from "#design-system/layout/card.tsx"
@@ -111,6 +111,13 @@ export const ConnectorCard = ({ card }: { readonly card: ConnectorCardModel }) =
     setBusy(true)
     action?.()
   }
+  /** For the gate, which also goes when an admin has opened it elsewhere. */
+  const keepFocusOf = useCallback(
+    (part: HTMLElement | null) => () => {
+      if (part?.contains(document.activeElement)) element.current?.focus({ preventScroll: true })
+    },
+    [],
+  )
   const showApproval = (isOpen: boolean) => {
     keepFocus()
     setApprovalOpen(isOpen)
@@ -166,10 +173,20 @@ export const ConnectorCard = ({ card }: { readonly card: ConnectorCardModel }) =
             </Button>
           )}
         </div>
-        {gate && !approval && <GateActions gate={gate} disabled={disabled} onOpenApproval={() => showApproval(true)} />}
-        {approval && (
-          <div className="w-full min-w-0 @xl:pl-13">
-            <OrgApprovalCard {...approval} variant="inline" providerLabel={name} onBack={() => showApproval(false)} />
+        {gate && (
+          <div ref={keepFocusOf} className="contents">
+            {approval ? (
+              <div className="w-full min-w-0 @xl:pl-13">
+                <OrgApprovalCard
+                  {...approval}
+                  variant="inline"
+                  providerLabel={name}
+                  onBack={() => showApproval(false)}
+                />
+              </div>
+            ) : (
+              <GateActions gate={gate} disabled={disabled} onOpenApproval={() => showApproval(true)} />
+            )}
           </div>
         )}
         <output className="sr-only">{announcement}</output>

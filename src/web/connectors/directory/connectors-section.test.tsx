@@ -64,6 +64,17 @@ test.each([
   expect(button(`Connect ${name}`).disabled).toBe(false)
 })
 
+test("an approval is seen on the return to the window, and its card keeps the focus", async () => {
+  const { world } = await open()
+  await untilShown(/^Access requested/)
+  const teams = card("Microsoft Teams")
+  within(teams).getByText("I'm not an admin").focus()
+  world.connectors.recordApproval(MARA.organizationId, "teams", "reported")
+  fireEvent.focus(window)
+  await untilShown("Approved by an admin")
+  expect(document.activeElement).toBe(teams)
+})
+
 test("statuses that can't be read leave the cards inert and claim no approval, until a retry", async () => {
   const backend = await connectToLocalBackend()
   backend.controls.addFault({ path: /data-sources\/(status|.*reconcile)/, times: 100, refuse: { status: 500 } })
