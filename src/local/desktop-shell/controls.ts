@@ -134,6 +134,17 @@ const windowOf = (id: number) => {
   return window
 }
 
+const setDisplays = (areas: ReadonlyArray<Bounds>) => {
+  const before = desktop.displays
+  desktop.displays = areas.map((bounds, place) => makeDisplay(place + 1, bounds))
+  for (const [place, display] of desktop.displays.entries()) {
+    if (before[place]) screen.emit("display-metrics-changed", {}, display, ["bounds"])
+    else screen.emit("display-added", {}, display)
+  }
+  for (const display of before.slice(areas.length)) screen.emit("display-removed", {}, display)
+  desktopChanged()
+}
+
 export const perform = async (command: DesktopCommand): Promise<void> => {
   switch (command.do) {
     case "pointer":
@@ -184,9 +195,7 @@ export const perform = async (command: DesktopCommand): Promise<void> => {
       nativeTheme.systemIsDark = command.dark
       return void nativeTheme.emit("updated")
     case "set-displays":
-      desktop.displays = command.displays.map((bounds, place) => makeDisplay(place + 1, bounds))
-      screen.emit("display-metrics-changed", {}, desktop.displays[0], ["bounds"])
-      return desktopChanged()
+      return setDisplays(command.displays)
     case "open-settings":
       return openSystemSettings()
     case "lock-login-item":

@@ -60,6 +60,16 @@ describe("showing", () => {
     expect(overlay.currentResizeEdge()).toBe("right")
   })
 
+  it("moves to a remaining display when its own is unplugged", async () => {
+    const { newest, overlay, run, store, world } = makeTestOverlay()
+    world.displays = [PRIMARY, LEFT]
+    store.value = { ...STORED, x: -300, y: -100, width: null }
+    await run(overlay.showPill(LEGACY))
+    world.displays = [PRIMARY]
+    overlay.keepPillOnScreen()
+    expect(newest().bounds).toEqual(area(0, 25, 44, 180))
+  })
+
   it.each([
     ["the first", 0, [["first", "third"]]],
     ["the first, which fails,", 1, [["third"]]],

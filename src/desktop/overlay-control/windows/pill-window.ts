@@ -28,6 +28,8 @@ export interface PillWindow {
     stillWanted?: () => boolean,
   ) => Effect.Effect<void, OverlayError>
   readonly dismissPill: () => void
+  /** Moves a visible pill that a change of the displays has left off screen. */
+  readonly keepPillOnScreen: () => void
   /** Keeps the window, so that the next show brings it back at once. */
   readonly hidePill: () => void
   readonly relayoutHiddenPill: (onCallActionsEnabled: boolean) => void
@@ -123,14 +125,17 @@ export const makePillWindow = (deps: PillWindowDeps) => {
     if (x !== before.x) placement.persistPanelState()
   }
 
+  const bringOnScreen = (window: OverlayWindowHandle): void => {
+    const bounds = window.getBounds()
+    const onScreen = clampBoundsToWorkArea(bounds, placement.displayOf(bounds).workArea)
+    if (!sameBounds(bounds, onScreen)) moveTo(window, onScreen)
+  }
+
   const revealIfHiddenByPillHide = (window: OverlayWindowHandle): void => {
     if (window !== hiddenWindow) return
     hiddenWindow = null
     if (window.isVisible()) return
-    // The displays may have changed while it was hidden.
-    const bounds = window.getBounds()
-    const onScreen = clampBoundsToWorkArea(bounds, placement.displayOf(bounds).workArea)
-    if (!sameBounds(bounds, onScreen)) moveTo(window, onScreen)
+    bringOnScreen(window) // The displays may have changed while it was hidden.
     window.setContentProtection(!deps.overlayCaptureVisible())
     window.showInactive()
     logInfo("pill.window revealed", { reason: "owner_focus" })
@@ -234,6 +239,10 @@ export const makePillWindow = (deps: PillWindowDeps) => {
       })
     }),
     dismissPill: slot.dismiss,
+    keepPillOnScreen: () => {
+      const window = liveWindow()
+      if (window?.isVisible()) bringOnScreen(window)
+    },
     hidePill: () => {
       const window = liveWindow()
       if (!window?.isVisible() || slot.isDismissing()) return

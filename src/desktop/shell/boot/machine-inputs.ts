@@ -12,7 +12,7 @@ import {
   subscribeWindowFocus,
 } from "../../platform/application.ts"
 import { systemClipboard } from "../../platform/clipboard.ts"
-import { cursorPoint, displayProvider } from "../../platform/displays.ts"
+import { cursorPoint, displayProvider, subscribeDisplayChange } from "../../platform/displays.ts"
 import { globalShortcuts } from "../../platform/global-shortcuts.ts"
 import { isMenuBarDark, subscribeMenuBarAppearanceChange } from "../../platform/menu-bar-appearance.ts"
 import { osPermissions } from "../../platform/os-permissions.ts"
@@ -46,6 +46,7 @@ export const resolveMachineInputs = Effect.fnUntraced(function* ({ assetsDir, ru
     globalShortcut: globalShortcuts,
     displays: displayProvider,
     cursorPoint,
+    subscribeDisplayChange,
     trayFactory: makeTrayFactory(),
     iconResolver: makeTrayIconResolver({ assetsDir, isDark: isMenuBarDark }),
     firstCloseTooltipShown: () => false,

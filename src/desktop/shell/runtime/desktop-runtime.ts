@@ -285,9 +285,13 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     initialize: Effect.sync(organizationChangeRelay.start),
     shutdown: Effect.sync(organizationChangeRelay.stop),
   }
+  let stopFollowingDisplays = (): void => {}
   const overlayDisposeHook: LifecycleHook = {
-    initialize: Effect.void,
+    initialize: Effect.sync(() => {
+      stopFollowingDisplays = inputs.subscribeDisplayChange(overlayManager.keepPillOnScreen)
+    }),
     shutdown: Effect.sync(() => {
+      stopFollowingDisplays()
       for (const unsubscribe of subscriptions) unsubscribe()
       overlayManager.destroyAll()
     }),

@@ -84,6 +84,7 @@ interface DefaultedInputs {
   readonly globalShortcut: GlobalShortcuts
   readonly setNativeThemeSource: (choice: AppearanceChoice) => void
   readonly subscribeAppBecameActive: Subscribe
+  readonly subscribeDisplayChange: Subscribe
   readonly subscribePowerSuspend: Subscribe
   readonly resetNetwork: ResetNetwork
   readonly resetClientNetwork: ResetNetwork
@@ -108,6 +109,7 @@ export const withDefaults = (inputs: DesktopRuntimeInputs): RuntimeInputs => ({
   globalShortcut: { register: () => false, unregister: () => {} },
   setNativeThemeSource: () => {},
   subscribeAppBecameActive: neverFires,
+  subscribeDisplayChange: neverFires,
   subscribePowerSuspend: neverFires,
   resetNetwork: continueAtOnce,
   resetClientNetwork: continueAtOnce,
