@@ -7,12 +7,18 @@ const REOPEN_MS = 3000
 
 const dataSourceEvents = sharedStream(
   {
-    connect: connectionOf(() => ApiClient.stream(DataSourcesGroup, "subscribeDataSourceEvents")),
+    connect: connectionOf((onOpen) => ApiClient.stream(DataSourcesGroup, "subscribeDataSourceEvents", { onOpen })),
     retry: { firstMs: REOPEN_MS, maxMs: REOPEN_MS },
   },
   { onDrop: (failure) => void (failure && console.error("Data source SSE stream error", failure)) },
 )
 
-/** Calls back whenever one of the user's tool policies changes, in whichever tab or app. */
+/**
+ * Calls back whenever one of the user's tool policies changes, in whichever tab or app, and after a reconnect: the stream
+ * has no replay.
+ */
 export const useDataSourceEvents = (callback: () => void, enabled = true): void =>
-  useStream(enabled ? dataSourceEvents : null, { onEvent: () => callback() })
+  useStream(enabled ? dataSourceEvents : null, {
+    onEvent: () => callback(),
+    onOpen: (isReopen) => void (isReopen && callback()),
+  })
