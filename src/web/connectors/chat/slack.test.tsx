@@ -108,6 +108,19 @@ describe("the workspace card", () => {
     await expect.poll(shown).toEqual(["false", "false", "true", "true"])
     expect(world.chat.settingsOf(MARA.id)).toMatchObject({ callSummariesEnabled: false, prepEnabled: false })
   })
+
+  test("saves delivery settings over those that another tab has saved", async () => {
+    const { world } = await open(card)
+    await press("Delivery configuration")
+    await screen.findByRole("switch", { name: "Prep delivery", checked: true })
+    world.chat.saveSettings(MARA.id, { ...world.chat.settingsOf(MARA.id), prepEnabled: false })
+    fireEvent.focus(window)
+    await screen.findByRole("switch", { name: "Prep delivery", checked: false })
+    await toggle("Call summaries")
+    await expect
+      .poll(() => world.chat.settingsOf(MARA.id))
+      .toMatchObject({ callSummariesEnabled: false, prepEnabled: false })
+  })
 })
 
 describe("sending", () => {
