@@ -87,6 +87,13 @@ test("a transcript that starts with blank lines is read as WebVTT", async () => 
   expect(screen.queryByText(/WEBVTT/)).toBeNull()
 })
 
+test("a skill's fields are listed above its text", async () => {
+  const text = "---\nname: call-prep\n---\n\nRead the summary."
+  await (await linkFor({ artifact: { sourceType: "skill", text } })).open()
+  expect((await screen.findByText("call-prep")).tagName).toBe("DD")
+  screen.getByText("Read the summary.")
+})
+
 test("an invitation page signals under one marker and no token, also after a failure, until it is left", async () => {
   const { controls, open } = await linkFor({ artifact: FROM_CALL, signedIn: true })
   const signals = () => controls.requestsTo(/signal$/)

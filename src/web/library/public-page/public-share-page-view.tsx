@@ -11,12 +11,14 @@ import { useReadingHeartbeat } from "./use-reading-heartbeat.ts"
 export const PublicShareBody = ({ page }: { readonly page: Extract<PublicPage, { body: string }> }) => {
   const isTranscript = page.displayType === "transcript"
   const isWebVtt = isTranscript && page.body.trimStart().startsWith("WEBVTT")
+  // The page doesn't name its source. As plain Markdown, a skill's fields would become one large heading.
+  const isSkill = page.body.startsWith("---")
   return (
     <ArtifactContent
       text={page.body}
       kind={isTranscript ? "transcript" : "document"}
       mimeType={isWebVtt ? "text/vtt" : "text/markdown"}
-      sourceRef={{ type: "thread", ref: "", label: page.name }}
+      sourceRef={{ type: isSkill ? "skill" : "thread", ref: "", label: page.name }}
       headerShowsTitle
     />
   )
