@@ -45,7 +45,8 @@ interface RowFacts {
 /** `shown` is every listed meeting, in display order. */
 export const defaultRowOf = (meeting: CalendarMeeting, shown: Meetings, facts: RowFacts): DefaultRow => {
   const { isCaptured, joinThresholdMinutes, now } = facts
-  const meetings = shown.filter((other) => !isDayNote(other))
+  // A meeting stays listed after its end until the calendar is read again, and mustn't hide the next one's button.
+  const meetings = shown.filter((other) => !isDayNote(other) && Date.parse(other.endTime) >= now.getTime())
   const firstUpcoming = meetings.find((other) => Date.parse(other.startTime) > now.getTime() && !isCaptured(other))
   return {
     meeting,

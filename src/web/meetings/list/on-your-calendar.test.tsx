@@ -73,6 +73,12 @@ test("a holiday is listed above the day's meetings, and the first of them stays 
   expect(rows().map(({ dataset }) => dataset.nextMeeting)).toEqual([undefined, "true"])
 })
 
+test("once a meeting is over, the one after it is the next one", async () => {
+  await startAt("04T09:31", { meetings: [WEEK[0]!, meetingAt("N", "04T09:30")] })
+  expect(rowTexts()).toEqual(["A9:00 AM – 9:30 AMPrep", "NNow – 10:00 AMJoin"])
+  expect(rows().map(({ dataset }) => dataset.nextMeeting)).toEqual([undefined, "true"])
+})
+
 test("a meeting without a title gets a stand-in, in its row and in its button's name", async () => {
   await startAt("04T08:00", { meetings: [{ ...meetingAt("A", "04T09:00"), title: " " }] })
   expect(screen.getByRole("button", { name: "Prep for (No title)" }).closest("li")?.textContent).toMatch(

@@ -1,8 +1,8 @@
-import { callsByMeeting } from "#web/meetings/live/call-matching.ts"
 import { useMemo } from "react"
 import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
 import { useMeetingActions } from "#web/meetings/actions/meeting-actions-context.tsx"
 import type { CalendarListInputs } from "#web/meetings/list/calendar-events-list.tsx"
+import { callsByMeeting } from "#web/meetings/live/call-matching.ts"
 import { toInProgressRowView } from "#web/meetings/live/in-progress-rows.ts"
 import { useInProgressMeetings } from "#web/meetings/live/use-in-progress-meetings.ts"
 
