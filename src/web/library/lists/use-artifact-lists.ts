@@ -4,6 +4,7 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import type { ContentKind } from "#web/api/content/content-kinds.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { knownSourceTypeOrNull } from "#web/base/source-types.ts"
+import { WORKSPACES_REACTIVITY_KEYS } from "#web/threads/workspaces/workspaces-list.ts"
 import { useArtifactEvents } from "../artifacts/use-artifact-events.ts"
 
 export const THREAD_ARTIFACTS_PAGE_SIZE = 20
@@ -32,7 +33,13 @@ export const useThreadArtifacts = (threadId: string, kind?: ContentKind, full = 
 
 export const useWorkspaceArtifacts = (workspaceId: string | null) => {
   const { data, error, isLoading, refresh } = useQuery(
-    workspaceId ? ApiClient.query(ArtifactsGroup, "listWorkspaceArtifacts", { path: { workspaceId } }) : null,
+    // The rows name the artifacts' threads, which can be renamed or moved.
+    workspaceId
+      ? ApiClient.query(ArtifactsGroup, "listWorkspaceArtifacts", {
+          path: { workspaceId },
+          reactivityKeys: WORKSPACES_REACTIVITY_KEYS,
+        })
+      : null,
   )
   useArtifactEvents(refresh, Boolean(workspaceId))
   return {
