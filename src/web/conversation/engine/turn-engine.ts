@@ -26,7 +26,7 @@ import {
   type UserTurn,
 } from "./agent-requests.ts"
 import { newestReplyOf } from "./pending-messages.ts"
-import { hasArrived, newReplyIn, type SentMessage } from "./stored-turn.ts"
+import { hasArrived, interruptedMessage, newReplyIn, type SentMessage } from "./stored-turn.ts"
 import { startStreamRun, type StreamRun } from "./stream-run.ts"
 import {
   CUT_OFF,
@@ -414,7 +414,7 @@ export const makeTurnEngine = (threadId: string) => {
       return false
     }
     // An empty turn stores no message that could be looked for.
-    if (turn.content !== "") recovery.sent = { content: turn.content, afterReplyId: newestReplyId() }
+    if (turn.content !== "") recovery.sent = { content: turn.content, afterReplyId: newestReplyId() ?? null }
     recovery.isUnconfirmed = true
     const reply = sendAgentMessage(threadId, options.workspaceId ?? null, turn)
     // A cancel names only the thread. A send that overtook it would be refused, or be the turn that is cancelled.
@@ -464,6 +464,10 @@ export const makeTurnEngine = (threadId: string) => {
       const pollTimer = setInterval(() => void poll(), IDLE_POLL_MS)
       const listening = new AbortController()
       window.addEventListener("online", () => void poll(), { signal: listening.signal })
+      const interrupted = interruptedMessage(threadId)
+      void returnUnlessStored(interrupted.read())
+      interrupted.write(null)
+      window.addEventListener("pagehide", () => interrupted.write(unconfirmedMessage()), { signal: listening.signal })
       if (checksAtOnce) checkActiveGeneration("active-generation check failed on mount")
       return () => {
         clearInterval(pollTimer)

@@ -11,6 +11,7 @@ import { attachmentTransfer } from "./attachment-transfer.ts"
 import { EMPTY_LISTS } from "./agent-display.ts"
 import { conversationWorld, eventually, FIRST_HALF, REPLY, SEND } from "./conversation.fixture.tsx"
 import { pendingReplyOf } from "./pending-messages.ts"
+import { interruptedMessage } from "./stored-turn.ts"
 import { IDLE_POLL_MS } from "./turn-engine.ts"
 import { errorHeadline, lossOf } from "./turn-failures.ts"
 
@@ -110,6 +111,19 @@ test.each([
   await eventually(() => (isHeld ? returned().length > 0 : screen.shown().length > 0))
   expect([returned(), thread.messages.length]).toEqual([expected, 1 - expected.length])
   letGo?.()
+})
+
+test.each([
+  ["goes back to the composer", false, ["Count"]],
+  ["stays in the thread if it has arrived", true, []],
+])("a message that was on its way during a reload %s", async (_name, hasArrived, expected) => {
+  const { controls, open, thread, world } = await conversationWorld()
+  const returned = openComposer()
+  interruptedMessage(thread.id).write({ content: "Count", afterReplyId: null })
+  if (hasArrived) world.threads.addMessage(thread, { role: "user", content: "Count" })
+  const screen = await open()
+  await eventually(() => controls.requestsTo(/messages$/).length === 2 && returned().length === expected.length)
+  expect([returned(), screen.shown()]).toEqual([expected, hasArrived ? ["Count"] : []])
 })
 
 test("a screen that didn't send the turn retries the newest stored question", async () => {
