@@ -3,6 +3,7 @@ import { fireEvent, screen, waitFor } from "@testing-library/react"
 import { expect, test } from "vitest"
 import type { LocalBackend } from "#local/backend/server.ts"
 import { OSKAR, PRIYA, TEODOR } from "#local/backend/team/individuals.ts"
+import { IDRIS } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { recordConsole } from "#testing/page.ts"
@@ -33,6 +34,14 @@ test.each([
   const { address, history } = await open(userId, prepare)
   await waitFor(() => expect(address()).toBe("/home"))
   expect(history.length).toBe(1)
+})
+
+test("a user whom an admin has let into the team meanwhile goes on to the landing on return to the window", async () => {
+  const { address, world } = await open(TEODOR.id)
+  await chooseTeam("Halvorn")
+  world.people.moveToOrganization(TEODOR.id, IDRIS.organizationId)
+  fireEvent.focus(window)
+  await waitFor(() => expect(address()).toBe("/home"))
 })
 
 test("a failed request can be repeated, each team keeps its own state, and the user can go on alone", async () => {

@@ -4,6 +4,7 @@ import { Button } from "#design-system/controls/button.tsx"
 import { RadioGroup, RadioGroupItem } from "#design-system/controls/radio-group.tsx"
 import { Skeleton } from "#design-system/status/skeleton.tsx"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
+import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { teamDescription } from "./discovery-texts.ts"
@@ -70,7 +71,9 @@ const TeamChoice = ({ teams, onLeave }: ChoiceProps) => {
 
 /** `landing` is where the user goes next. Back doesn't lead to this page again. */
 export const TeamDiscoveryPage = ({ landing }: { readonly landing: NavigateOptions }) => {
-  const { isLoading, teams } = useDiscoveredTeams()
+  const { isLoading, refresh, teams } = useDiscoveredTeams()
+  // An admin may have let the user in meanwhile.
+  useRereadOnFocus(refresh)
   const navigate = useNavigate()
   const leave = () => logRejection(navigate({ ...landing, replace: true }))
 

@@ -18,8 +18,8 @@ const toOffered = (team: DiscoveredTeam): OfferedTeam => ({
 
 /** A failed read counts as no teams: joining one is optional, and must not hold a new user up. */
 export const useDiscoveredTeams = () => {
-  const { data, isLoading } = useQuery(discoveredTeamsQuery)
-  return { teams: data?.teams.map(toOffered) ?? [], skipReason: data?.skipReason ?? null, isLoading }
+  const { data, isLoading, refresh } = useQuery(discoveredTeamsQuery)
+  return { teams: data?.teams.map(toOffered) ?? [], skipReason: data?.skipReason ?? null, isLoading, refresh }
 }
 
 export const trackTeamDiscoverySkipped = (reason: NonNullable<DiscoveredTeamsResult["skipReason"]>): void =>
