@@ -46,6 +46,9 @@ test.for(PLATFORMS)("on %s a scheduled call is recorded, paused, resumed and sto
   expect(meetingChat, "the others are told once").toHaveLength(1)
   expect(windows.filter(({ inTaskbar }) => inTaskbar)).toMatchObject([{ framed: true }])
 
+  await trayOf(desktop).choose(/^Open Orvo/)
+  expect((await desktop.describe()).windows.find(({ focused }) => focused)).toMatchObject({ framed: true })
+
   await trayOf(desktop).choose(/^Stop · Vessim Freight/)
   await overlays.see(text("Call ended"))
   await overlays.see(text("Summary generating."))

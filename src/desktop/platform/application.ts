@@ -36,8 +36,13 @@ export const commandLine: CommandLine = {
   removeSwitch: (name) => app.commandLine.removeSwitch(name),
 }
 
-/** Brings the app to the front, even if another app has the focus. */
-export const activateApp = (): void => app.focus({ steal: true })
+/**
+ * Brings the app to the front, even if another app has the focus. On macOS only: elsewhere focusing a window is enough,
+ * and this would then pass the focus on to the app's topmost window, which is the pill during a call.
+ */
+export const activateApp = (): void => {
+  if (process.platform === "darwin") app.focus({ steal: true })
+}
 
 /** Quits normally, including the shutdown drain, and starts the app again. */
 export const relaunchApp = (): void => {

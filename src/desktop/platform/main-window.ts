@@ -90,6 +90,8 @@ const toHandle = (window: BrowserWindow): MainWindowHandle => ({
       catch: windowError("Failed to load file"),
     }),
   focus: () => {
+    // Showing a minimized window doesn't restore it on every OS, or restores a maximized one to its normal size.
+    if (window.isMinimized()) window.restore()
     window.show()
     window.focus()
   },

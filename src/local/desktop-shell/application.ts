@@ -133,6 +133,11 @@ class LocalApp extends EventEmitter implements Offered {
   }
 
   focus(): void {
+    if (setting.platform === "win32") {
+      // As in Electron on Windows, which focuses the topmost window even if it isn't focusable.
+      const topmost = desktop.windows.findLast((other) => other instanceof LocalBrowserWindow)
+      return focusWindow(topmost?.focusable ? topmost : null)
+    }
     if (LocalBrowserWindow.getFocusedWindow()) return // The app is active already.
     const window = desktop.windows.findLast(
       (other) => other instanceof LocalBrowserWindow && other.visible && other.focusable,
