@@ -5,10 +5,15 @@ import { ArtifactLibraryGroup } from "#web/api/library/artifact-library-group.ts
 import type { EntryRef } from "#web/api/library/entry-ref.ts"
 import type { OpenEntryThread } from "#web/api/library/library-entry.ts"
 import { useIsMounted } from "#web/base/use-is-mounted.ts"
+import { useNewThreadEvents } from "#web/threads/events/use-new-thread-events.ts"
 import { loggedFailure } from "./logged-failure.ts"
 
 export const useEntryThreadResolution = (ref: EntryRef | null) => {
   const { data, refresh } = useQuery(ref && ApiClient.query(ArtifactLibraryGroup, "resolveThread", { path: { ref } }))
+  // The entry's thread may be deleted, or started from the entry in another window.
+  useNewThreadEvents((events) => {
+    if (events.some(({ type }) => type === "thread_list_changed")) refresh()
+  })
   return { resolution: data ?? null, refresh }
 }
 

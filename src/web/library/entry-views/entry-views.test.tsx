@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { fireEvent, screen, waitFor } from "@testing-library/react"
+import { act, fireEvent, screen, waitFor } from "@testing-library/react"
 import { expect, test, vi } from "vitest"
 import { nameOf } from "#local/backend/library/entry-views.ts"
 import { IDRIS } from "#local/backend/world.ts"
@@ -9,6 +9,7 @@ import { renderApp, renderAppHook } from "#testing/render-app.tsx"
 import { recordTimeouts, stopClock, until } from "#testing/time.ts"
 import { encodeLibraryEntryRef } from "#web/api/library/entry-ref-key.ts"
 import type { EntryRef } from "#web/api/library/entry-ref.ts"
+import { threadEventLog, withEvent } from "#web/threads/events/thread-event-log.ts"
 import { ARTIFACT_EVENTS_REOPEN_MS } from "../artifacts/use-artifact-events.ts"
 import { useAttachedEntries } from "../entries/use-attached-entries.ts"
 import { usePinnedEntries } from "../entries/use-pinned-entries.ts"
@@ -94,6 +95,17 @@ test("an opened entry is tracked and recorded once, starts a thread, and closes 
     ["artifact_library.opened", { displayType: "markdown", ownership: "shared", entryPoint: "link" }],
     ["artifact.pinned", { displayType: "markdown", surface: "toolbar" }],
   ])
+})
+
+test("an entry whose thread is deleted while it is open starts another", async () => {
+  const { entry, onOpenThread, registry, world } = await openPage(PLAN)
+  await screen.findByRole("button", { name: "Thread" })
+  world.threads.remove(world.threads.all.find(({ id }) => id === entry.threadId)!)
+  const event = { type: "thread_list_changed", workspaceListChanged: false } as const
+  act(() => registry.update(threadEventLog, (log) => withEvent(log, event)))
+  await press("Start thread")
+  await waitFor(() => expect(onOpenThread).toHaveBeenCalledOnce())
+  expect(onOpenThread.mock.lastCall).toMatchObject([{ threadId: world.threads.all.at(-1)!.id }])
 })
 
 test("an entry that may not be opened says so, and stays", async () => {
