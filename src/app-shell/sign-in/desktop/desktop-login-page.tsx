@@ -34,10 +34,13 @@ interface SigningInProps {
 /** Sized for the small window that is shown beside the system browser. */
 const SigningIn = ({ provider, showEscalation, onCancel }: SigningInProps) => (
   <main data-testid="signing-in-compact" className="grid min-h-dvh place-content-center justify-items-center gap-2 p-3">
-    <OrvoLogo label={PRODUCT_NAME} className="size-8" />
-    <h1 className="type-title flex items-center gap-2">
-      Signing in with <ProviderMark provider={provider} /> {LOGIN_METHOD_NAMES[provider]}
-    </h1>
+    {/* In one row, these leave the small window room for the explanation and its button. */}
+    <div className={showEscalation ? "flex items-center gap-2" : "contents"}>
+      <OrvoLogo label={PRODUCT_NAME} className="size-8" />
+      <h1 className="type-title flex items-center gap-2">
+        Signing in with <ProviderMark provider={provider} /> {LOGIN_METHOD_NAMES[provider]}
+      </h1>
+    </div>
     <Spinner size="sm" />
     {showEscalation && (
       <output className="grid max-w-[400px] justify-items-center text-center">
