@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { waitFor } from "@testing-library/react"
+import { fireEvent, waitFor } from "@testing-library/react"
 import { expect, test } from "vitest"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderAppHook } from "#testing/render-app.tsx"
@@ -25,4 +25,8 @@ test("an open workspace takes the names that another window gives to it and its 
     { title: "Pilot" },
   )
   await waitFor(() => expect(result.current).toEqual(["Freight", "Pilot"]))
+
+  workspace.name = "Renamed while the event stream was down"
+  fireEvent.focus(window)
+  await waitFor(() => expect(result.current[0]).toBe(workspace.name))
 })

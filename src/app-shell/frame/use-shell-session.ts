@@ -1,14 +1,19 @@
 import { useEffect } from "react"
 import type { SignedInUser } from "#web/api/account/signed-in-user.ts"
 import { invalidateKeys } from "#web/api/client/reactivity.ts"
+import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { clientAppVersion, clientPlatform, desktopShellVersion } from "#web/base/client-identity.ts"
 import { WORKSPACES_REACTIVITY_KEYS } from "#web/threads/workspaces/workspaces-list.ts"
 import { useAppendThreadEvent } from "#web/threads/events/thread-event-log.ts"
 import { useUserEventsStream } from "#web/threads/events/user-events-stream.ts"
 
+const rereadWorkspaces = (): void => invalidateKeys(WORKSPACES_REACTIVITY_KEYS)
+
 export const useLiveThreadEvents = (): void => {
   const append = useAppendThreadEvent()
+  // A stream that was down doesn't say whether they have changed meanwhile.
+  useRereadOnFocus(rereadWorkspaces)
   useUserEventsStream(({ workspaceListChanged, created, isFirstOpen }) => {
     append({
       type: "thread_list_changed",
@@ -16,7 +21,7 @@ export const useLiveThreadEvents = (): void => {
       ...(created && { created }),
       ...(isFirstOpen && { isFirstOpen }),
     })
-    if (workspaceListChanged) invalidateKeys(WORKSPACES_REACTIVITY_KEYS)
+    if (workspaceListChanged) rereadWorkspaces()
   }, append)
 }
 
