@@ -49,6 +49,15 @@ it("shows no card for a meeting that was cancelled since the last read", async (
   expect(windows).toEqual([])
 })
 
+it("shows another card for a meeting that was postponed after its first", async () => {
+  const { advance, overlay, reminders, user, windows } = startTestReminders([meetingAt("a", MINUTE)])
+  await advance(FIRST_TICK)
+  user.meetings = [meetingAt("a", 11 * MINUTE)]
+  await advance(10 * MINUTE)
+  expect([windows.length, overlay.currentCallCard()?.calendarEventId]).toEqual([2, "a"])
+  expect(reminders.meetingFor("a")).toEqual(user.meetings[0])
+})
+
 it("knows a card's meeting for half an hour, the last card's for longer, and none after the session", async () => {
   const { advance, overlay, reminders, user } = startTestReminders(["a", "b"].map((id) => meetingAt(id, MINUTE)))
   const known = () => ["a", "b", "c"].filter((id) => reminders.meetingFor(id)?.id === id)

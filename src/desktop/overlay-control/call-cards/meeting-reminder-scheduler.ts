@@ -67,7 +67,8 @@ export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps)
     callPreferenceCache.clear()
   }
 
-  const hasFired = ({ id }: CalendarMeeting): boolean => memory.fired.has(id)
+  /** A meeting that was postponed after its card gets another one before its new start. */
+  const hasFired = (meeting: CalendarMeeting): boolean => memory.fired.get(meeting.id)?.startsAt === startMs(meeting)
 
   const forgetOldMeetings = (time: number): void => {
     for (const [id, { startsAt }] of memory.fired) if (time - startsAt > FIRED_RETENTION_MS) memory.fired.delete(id)
