@@ -4,6 +4,7 @@ import { WindowError } from "#contract/shell/desktop-errors.ts"
 import { ThreadId } from "#contract/common/identifiers.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { LINK_A } from "../../capture/pipeline/pipeline.fixture.ts"
+import { makeOpenResponse } from "../../common/fetch.fixture.ts"
 import { botEntry, meetingAt, MINUTE, ROOM } from "../../overlay-control/meetings.fixture.ts"
 import { toastPayload } from "../../overlay-control/windows/toast-payload.ts"
 import { granted, makeTestSession, TOKEN_LIFE_MS } from "../session/session.fixture.ts"
@@ -112,6 +113,17 @@ describe("the session", () => {
     rig.sdk.setFault("init", null)
     await rig.signIn()
     expect(rig.sdk.isDetecting()).toBe(true)
+  })
+
+  test("a change of the calendar shows in the tray at once", async () => {
+    const events = makeOpenResponse()
+    const rig = await makeReadyRig({}, ({ server }) => {
+      server.intercept = (path) => (path === "/session-events/stream" ? events.response : undefined)
+    })
+    rig.server.meetings = [meetingAt("added", rig.now() + MINUTE)]
+    const change = { _tag: "calendar_changed", userId: "mara", emittedAt: "now", timestamp: "now" }
+    await rig.settled(events.write(`data: ${JSON.stringify(change)}\n\n`), 10)
+    expect(rig.trayIcon.labels()).toContain("Meeting added")
   })
 
   test("a calendar read that outlives its session shows nothing to the next user", async () => {

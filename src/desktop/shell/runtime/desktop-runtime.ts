@@ -82,10 +82,15 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
   const callPreferences = makeCallPreferenceReader({ ...apiClient, now })
   const assistReporter = makeAssistReporter({ api: apiClient, retryDelayMillis: inputs.assistRetryDelayMillis })
   const assistRegistry = makeAssistRegistry({ now })
+  const openSessionEvents = makeSessionEventsOpener(inputs)
   const organizationChangeRelay = makeOrganizationChangeRelay({
     ...shared,
     getCurrentOrganizationId: apiClient.getCurrentOrganizationId,
-    openSubscription: makeSessionEventsOpener(inputs),
+    openSubscription: (onSignal) =>
+      openSessionEvents((event) => {
+        if (event._tag === "calendar_changed") trayCalendarPoll.pollNow()
+        onSignal(event)
+      }),
   })
 
   // The tray.

@@ -150,8 +150,10 @@ export const makeFakeServer = () => {
     const path = new URL(url).pathname.replace("/api/v1", "")
     const userId = tokenSubject(new Headers(headers).get("Authorization"))
     server.requests.push({ path, userId, signal, body: typeof body === "string" ? JSON.parse(body) : undefined })
+    const intercepted = server.intercept(path)
+    if (intercepted) return intercepted
     if (path === "/session-events/stream") return new Response(new ReadableStream())
-    return server.intercept(path) ?? Response.json(answers[path]?.() ?? { ok: true, recorded: true })
+    return Response.json(answers[path]?.() ?? { ok: true, recorded: true })
   }
   return { server, apiFetch }
 }
