@@ -22,7 +22,7 @@ const field = () => screen.getByLabelText<HTMLTextAreaElement>("Your answer")
 const write = (value: string) => fireEvent.change(field(), { target: { value } })
 const answerWith = (name: string) => [radio(name), button("Next")].forEach((element) => fireEvent.click(element))
 
-afterEach(() => sessionStorage.clear())
+afterEach(() => localStorage.clear())
 
 test("the answers are sent as one turn, and the card stays editable until that is taken", () => {
   const tracked = recordAnalytics()

@@ -17,15 +17,10 @@ type SequenceProgress = typeof SequenceProgress.Type
 
 const StoredProgress = Schema.fromJsonString(Schema.Struct({ questions: Schema.String, ...SequenceProgress.fields }))
 
-/** How far the user has come with a thread's questions. The tab keeps it while they look at something else. */
+/** How far the user has come with a thread's questions. It is kept while they look at something else. */
 export const useSequenceProgress = (threadId: string, sequence: QuestionSequenceAction) => {
   const questions = questionSequenceKey(sequence)
-  const stored = storedValue({
-    key: `question-sequence:${threadId}`,
-    schema: StoredProgress,
-    area: "session",
-    perUser: true,
-  })
+  const stored = storedValue({ key: `question-sequence:${threadId}`, schema: StoredProgress, perUser: true })
   const [progress, setProgress] = useState((): SequenceProgress => {
     const kept = stored.read()
     return kept?.questions === questions

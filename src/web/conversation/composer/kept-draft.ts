@@ -14,7 +14,13 @@ const KeptDraft = Schema.fromJsonString(
 )
 
 const keptDraft = (path: string) =>
-  storedValue({ key: `composer:draft:${path}`, schema: KeptDraft, area: "session", perUser: true })
+  storedValue({
+    key: `composer:draft:${path}`,
+    schema: KeptDraft,
+    // The desktop app's call panel is a new tab each time it is opened.
+    area: path.startsWith("/panel/") ? "local" : "session",
+    perUser: true,
+  })
 
 export const joinTexts = (...texts: ReadonlyArray<string>): string => texts.filter(Boolean).join("\n")
 

@@ -132,6 +132,15 @@ test.each([
   expect(input().value).toBe(text)
 })
 
+test("the draft in the call panel outlives its tab, which closes with it", async () => {
+  const { change, rerender } = await renderComposer({}, { at: "/panel/thread" })
+  write("Draft")
+  rerender(null)
+  sessionStorage.clear()
+  change({})
+  expect(input().value).toBe("Draft")
+})
+
 test("a press stops the reply, and its release doesn't send the draft; the keyboard stops it too", async () => {
   const { change, onCancel, onSend } = await renderComposer({ isGenerating: true })
   write("Draft")

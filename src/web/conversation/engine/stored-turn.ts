@@ -11,12 +11,11 @@ const SentMessage = Schema.Struct({
 })
 export type SentMessage = typeof SentMessage.Type
 
-/** The thread's message that was on its way when the page was reloaded. */
+/** The thread's message that was on its way when its page was reloaded or closed. */
 export const interruptedMessage = (threadId: string) =>
   storedValue({
     key: `interrupted-message:${threadId}`,
     schema: Schema.fromJsonString(SentMessage),
-    area: "session",
     perUser: true,
   })
 
