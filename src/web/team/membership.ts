@@ -1,6 +1,7 @@
 import { useCurrentUser } from "#web/account/current-user.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
+import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import { MembershipGroup } from "#web/api/team/membership-group.ts"
 import type { MemberRow as Member } from "#web/api/team/membership.ts"
 
@@ -15,10 +16,15 @@ export const removeMemberMutation = ApiClient.mutation(MembershipGroup, "removeM
 
 export const isActiveAdmin = ({ role, status }: Member): boolean => role === "admin" && status === "active"
 
-/** What the viewer may do, going by the members list. It only decides what is offered: the backend checks each write. */
+/**
+ * What the viewer may do, going by the members list, which is read again on focus. It only decides what is offered: the
+ * backend checks each write.
+ */
 export const useTeamViewer = () => {
   const viewerId = useCurrentUser()?.id ?? null
-  const members = useQuery(membersQuery).data?.members ?? []
+  const { data, refresh } = useQuery(membersQuery)
+  useRereadOnFocus(refresh)
+  const members = data?.members ?? []
   const viewerIsAdmin = viewerId !== null && members.some((each) => each.userId === viewerId && isActiveAdmin(each))
   return { viewerId, viewerIsAdmin }
 }

@@ -1,5 +1,4 @@
 import { useQuery } from "#web/api/hooks/use-query.ts"
-import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import { ManagedEntriesSection } from "#web/library/sharing/managed-entries-section.tsx"
 import { JoinRequestReview } from "../discovery/join-request-review.tsx"
 import { InvitePeopleDialog } from "../invitations/invite-people-dialog.tsx"
@@ -9,7 +8,6 @@ import { TeamMembersPane } from "./team-members-pane.tsx"
 
 export const MembersSection = () => {
   const { data, refresh } = useQuery(membersQuery)
-  useRereadOnFocus(refresh)
   return (
     <TeamMembersPane
       invite={<InvitePeopleDialog />}
