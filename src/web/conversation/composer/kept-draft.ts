@@ -2,21 +2,13 @@ import { Schema } from "effect"
 import { InvocableSkill } from "#web/api/skills/skill.ts"
 import { storedValue } from "#web/base/storage/persisted-atom.ts"
 
-const KEPT_DRAFT_TTL_MS = 900_000
-
-export interface Draft {
-  readonly text: string
-  readonly skill: InvocableSkill | null
-}
-
-const KeptDraft = Schema.fromJsonString(
-  Schema.Struct({ text: Schema.String, skill: Schema.NullOr(InvocableSkill), savedAt: Schema.Finite }),
-)
+const Draft = Schema.Struct({ text: Schema.String, skill: Schema.NullOr(InvocableSkill) })
+export type Draft = typeof Draft.Type
 
 const keptDraft = (path: string) =>
   storedValue({
     key: `composer:draft:${path}`,
-    schema: KeptDraft,
+    schema: Schema.fromJsonString(Draft),
     // The desktop app's call panel is a new tab each time it is opened.
     area: path.startsWith("/panel/") ? "local" : "session",
     perUser: true,
@@ -25,13 +17,10 @@ const keptDraft = (path: string) =>
 export const joinTexts = (...texts: ReadonlyArray<string>): string => texts.filter(Boolean).join("\n")
 
 /** The draft that the tab keeps for the next composer at this path. */
-export const readKeptDraft = (path: string): Draft => {
-  const kept = keptDraft(path).read()
-  return kept && Date.now() - kept.savedAt <= KEPT_DRAFT_TTL_MS ? kept : { text: "", skill: null }
-}
+export const readKeptDraft = (path: string): Draft => keptDraft(path).read() ?? { text: "", skill: null }
 
 export const keepDraft = (path: string, draft: Draft): void => {
-  if (draft.text !== "" || draft.skill) keptDraft(path).write({ ...draft, savedAt: Date.now() })
+  if (draft.text !== "" || draft.skill) keptDraft(path).write(draft)
 }
 
 export const forgetKeptDraft = (path: string): void => void keptDraft(path).write(null)
