@@ -8,7 +8,7 @@ import { PENDING_INVITE_TOKEN_KEY } from "#web/account/pending-invite-token.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { signInWith } from "#testing/auth-adapter.ts"
-import { type AuthAdapter, PopupLoginFailed } from "#web/base/auth/auth-adapter.ts"
+import { type AuthAdapter, PopupLoginFailed, TokenUnavailable } from "#web/base/auth/auth-adapter.ts"
 import { LAST_LOGIN_METHOD_COOKIE } from "#web/base/auth/login-method.ts"
 import { installDesktop, recordConsole } from "#testing/page.ts"
 import { LoginRouter } from "./login-router.tsx"
@@ -47,9 +47,14 @@ test("while the user is loading, the login page stays hidden for up to five seco
   expect(screen.getByRole("heading").textContent).toBe("Hey, I'm Orvo")
 })
 
-test("a user who couldn't be read without a network gets in once it is back", async () => {
-  const { controls } = await connectToLocalBackend()
-  controls.addFault({ path: "/api/v1/auth/me", refuse: { status: 503 }, times: 6 })
+test.each(["backend", "identity service"])("a user gets in once the %s can be reached again", async (missing) => {
+  const { controls, tokenOf } = await connectToLocalBackend()
+  if (missing === "backend") controls.addFault({ path: "/api/v1/auth/me", refuse: { status: 503 }, times: 6 })
+  else {
+    const token = tokenOf(MARA.id)
+    const outcomes = Array.from({ length: 6 }, () => Effect.die(new TokenUnavailable({ message: "offline" })))
+    signInWith(token, { getAccessToken: () => Effect.suspend(() => outcomes.pop() ?? Effect.succeed(token)) })
+  }
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "setInterval", "clearInterval"] })
   onTestFinished(() => void vi.useRealTimers())
   const { address } = await open("?returnTo=%2Fthreads%2F1")

@@ -7,10 +7,14 @@ import { cachedAtom } from "#web/api/client/reactivity.ts"
 import { RequestClient } from "#web/api/client/request-client.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 
-const readUser = RequestClient.call(UserAuthGroup, "getMe")
-
 /** How a read ends while the backend restarts or the network is still waking up. */
-const isTrouble = (error: unknown): boolean => ["RequestError", "ResponseError"].includes(errorTagOf(error) ?? "")
+const isTrouble = (error: unknown): boolean =>
+  ["RequestError", "ResponseError", "TokenUnavailable"].includes(errorTagOf(error) ?? "")
+
+/** A missing token is a defect, but one that couldn't be renewed without a network is passing trouble like any other. */
+const readUser = RequestClient.call(UserAuthGroup, "getMe").pipe(
+  Effect.catchDefect((defect) => (isTrouble(defect) ? Effect.fail(defect) : Effect.die(defect))),
+)
 
 const orAgainAfter = (delay: Duration.Input) => Effect.catchIf(isTrouble, () => Effect.delay(readUser, delay))
 

@@ -18,6 +18,9 @@ export class Auth0SdkError extends Data.TaggedError("Auth0SdkError")<{
   readonly cause?: unknown
 }> {}
 
+/** The user has a session, but its token can't be renewed now. The desktop adapter throws it as a defect. */
+export class TokenUnavailable extends Data.TaggedError("TokenUnavailable")<{ readonly message: string }> {}
+
 export interface MicrosoftLogin {
   readonly connection?: string | undefined
   readonly returnTo?: string | undefined

@@ -8,7 +8,7 @@ import {
   AuthTokenReadyPayload,
 } from "#contract/session/session-state.ts"
 import { orvoDesktop } from "../desktop.ts"
-import type { AuthAdapter } from "./auth-adapter.ts"
+import { type AuthAdapter, TokenUnavailable } from "./auth-adapter.ts"
 import { type CalendarLoginProvider, wantsCalendarScope } from "./calendar-consent.ts"
 
 export const DESKTOP_TOKEN_PULL_TIMEOUT_MS = 5000
@@ -94,11 +94,11 @@ const desktopAuthAdapterInstance: AuthAdapter = {
   isAuthenticated: () =>
     Effect.map(pullDesktopAuthToken(), (body) => "token" in body || body.status !== "unauthenticated"),
   getAccessToken: () =>
-    Effect.flatMap(pullDesktopAuthToken(), (body) =>
-      "token" in body
-        ? Effect.succeed(body.token)
-        : Effect.die(new Error(`No access token available (${body.status})`)),
-    ),
+    Effect.flatMap(pullDesktopAuthToken(), (body) => {
+      if ("token" in body) return Effect.succeed(body.token)
+      const message = `No access token available (${body.status})`
+      return Effect.die(body.status === "unavailable" ? new TokenUnavailable({ message }) : new Error(message))
+    }),
   getProfileName: () => Effect.succeed(null),
   loginWithGoogle: (returnTo) => login("google", returnTo),
   loginWithMicrosoft: ({ returnTo }) => login("microsoft", returnTo),
