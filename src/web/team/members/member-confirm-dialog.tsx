@@ -1,6 +1,8 @@
+import { useAtomRefresh } from "@effect/atom-react"
 import { ConfirmDialog } from "#design-system/dialogs/confirm-dialog.tsx"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import { taggedErrorMessage } from "#web/base/tagged-error-message.ts"
+import { membersQuery } from "../membership.ts"
 import { returnFocusTo } from "../return-focus.ts"
 
 export const MEMBER_WRITE_REFUSALS = [
@@ -31,6 +33,7 @@ interface Props {
 
 export const MemberConfirmDialog = (props: Props) => {
   const { onOpenChange, destructive = false } = props
+  const refreshMembers = useAtomRefresh(membersQuery)
   const { clearError, error, isPending, run } = useWrite(props.run, {
     onSuccess: () => {
       onOpenChange(false)
@@ -39,8 +42,9 @@ export const MemberConfirmDialog = (props: Props) => {
   })
 
   const dismiss = () => {
-    // After an attempt the dialog is still open only when that has failed.
+    // After an attempt the dialog is still open only when that has failed, perhaps because the list is out of date.
     if (error === null) props.onDismiss?.()
+    else refreshMembers()
     clearError()
     onOpenChange(false)
   }

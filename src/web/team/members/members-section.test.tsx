@@ -55,6 +55,16 @@ test("a member whom another admin promotes gets the admins' actions and join req
   expect(await screen.findByText(TEODOR.email)).toBeDefined()
 })
 
+test("a member whom another admin has removed leaves the table once the refusal is closed", async () => {
+  const { world } = await openAsAdmin()
+  await choose(MARA.name, "Make admin")
+  world.people.endAccess(MARA.id)
+  await press("Make admin")
+  expect(await alertText()).toBe("This person is no longer on the team.")
+  await press("Cancel")
+  await waitFor(() => expect(rowText(MARA.name)).toBeUndefined())
+})
+
 test("with one active admin, an inactive one can't be demoted", async () => {
   const former = member({ userId: randomUUID(), displayName: "Vera", role: "admin", status: "removed" })
   await openAsAdmin(({ world }) => world.team.formerMembers.set(IDRIS.organizationId, [former]))
