@@ -28,6 +28,10 @@ export const makeCalendarReadPlan = () => {
       failures = 0
       retryAt = 0
     },
+    /** Makes a read due at the next tick. */
+    invalidate: (): void => {
+      if (lastRead) lastRead = { ...lastRead, at: Number.NEGATIVE_INFINITY }
+    },
     /** The first failure is retried at the next tick. */
     recordFailure: (now: number): void => {
       const delay =

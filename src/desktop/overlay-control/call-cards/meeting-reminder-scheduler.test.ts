@@ -58,6 +58,15 @@ it("shows another card for a meeting that was postponed after its first", async 
   expect(reminders.meetingFor("a")).toEqual(user.meetings[0])
 })
 
+it("shows a card for a meeting that was added shortly before its start", async () => {
+  const { advance, reminders, user, windows } = startTestReminders([])
+  await advance(MINUTE)
+  user.meetings = [meetingAt("a", 3 * MINUTE)]
+  reminders.notifyCalendarChanged()
+  await advance(MINUTE)
+  expect(windows).toHaveLength(1)
+})
+
 it("knows a card's meeting for half an hour, the last card's for longer, and none after the session", async () => {
   const { advance, overlay, reminders, user } = startTestReminders(["a", "b"].map((id) => meetingAt(id, MINUTE)))
   const known = () => ["a", "b", "c"].filter((id) => reminders.meetingFor(id)?.id === id)

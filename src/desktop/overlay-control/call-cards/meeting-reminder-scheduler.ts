@@ -40,6 +40,8 @@ export interface MeetingReminderSchedulerDeps extends SessionPollDeps {
 
 export interface MeetingReminderScheduler {
   readonly hook: Required<LifecycleHook>
+  /** A meeting may have been added or moved to a time before the next regular read. */
+  readonly notifyCalendarChanged: () => void
   /** The meeting for which a card was shown. */
   readonly meetingFor: (calendarEventId: string) => CalendarMeeting | null
 }
@@ -200,6 +202,7 @@ export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps)
 
   return {
     hook: { initialize: hook.initialize, shutdown: Effect.andThen(hook.shutdown, cancelDismissals) },
+    notifyCalendarChanged: () => memory.reads.invalidate(),
     meetingFor: (calendarEventId) => {
       dropEndedSession()
       const { fired, lastShown } = memory

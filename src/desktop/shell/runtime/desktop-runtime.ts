@@ -88,7 +88,10 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     getCurrentOrganizationId: apiClient.getCurrentOrganizationId,
     openSubscription: (onSignal) =>
       openSessionEvents((event) => {
-        if (event._tag === "calendar_changed") trayCalendarPoll.pollNow()
+        if (event._tag === "calendar_changed") {
+          trayCalendarPoll.pollNow()
+          reminders.notifyCalendarChanged()
+        }
         onSignal(event)
       }),
   })
