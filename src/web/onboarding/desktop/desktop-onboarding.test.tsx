@@ -23,6 +23,13 @@ const show = async (props: Pick<DesktopOnboardingProps, "initialStep" | "permiss
   return { ...backend, completions, events, lastEvent, press }
 }
 
+test("a double click on a step's button doesn't pass over the next step", async () => {
+  const { press } = await show({ initialStep: "permissions" })
+  await press("Continue")
+  await act(async () => fireEvent.click(screen.getByRole("button", { name: "Open Orvo" }), { detail: 2 }))
+  expect(screen.getByRole("main", { name: "Walkthrough overview" })).toBeTruthy()
+})
+
 test("two presses on the recap complete the onboarding once, and open its first thread", async () => {
   const { completions, controls, lastEvent, press, world } = await show({ initialStep: "recap" })
   await press("Open Orvo")

@@ -36,7 +36,8 @@ const PracticeRow = ({ onOpen }: { readonly onOpen: () => void }) => (
         See me transcribe and take notes in real time.
       </p>
     </div>
-    <Button onClick={onOpen}>Open Orvo</Button>
+    {/* On Windows it appears under the pointer that has just pressed "Continue", perhaps with a double click. */}
+    <Button onClick={({ detail }) => detail !== 2 && onOpen()}>Open Orvo</Button>
   </li>
 )
 

@@ -94,7 +94,8 @@ export const PracticeCallScreen = ({ call, onEnded, onReady, userFirstName, user
     )
   const whisperControls = isSampleRevealed && (
     <>
-      <Button variant="outline" data-testid="whisper-back" onClick={goBack}>
+      {/* It takes the place of the button that leads here, so a double click there would lead straight back. */}
+      <Button variant="outline" data-testid="whisper-back" onClick={({ detail }) => detail !== 2 && goBack()}>
         Back
       </Button>
       <Button data-testid="whisper-continue" onClick={finish}>
