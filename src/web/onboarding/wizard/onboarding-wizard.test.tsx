@@ -54,10 +54,13 @@ test("an error from saving the selection is gone after going back", async () => 
   expect(screen.queryByRole("alert")).toBeNull()
 })
 
-test("a double click on Continue goes on by one step", async () => {
-  await showWizard()
-  const next = screen.getByRole("button", { name: "Continue" })
-  for (const detail of [1, 2]) await act(async () => void fireEvent.click(next, { detail }))
+test.each([
+  ["Continue", "pain-points"],
+  ["Back", "setup"],
+])("a double click on %s moves by one step", async (name, step) => {
+  await showWizard({ step, painPoints: [], websiteSavedHost: null, setupUrlInput: null })
+  const button = screen.getByRole("button", { name })
+  for (const detail of [1, 2]) await act(async () => void fireEvent.click(button, { detail }))
   expect(screen.getByRole("heading", { level: 1 }).textContent).toBe("Here’s what it looks like to work together.")
 })
 

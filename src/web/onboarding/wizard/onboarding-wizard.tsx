@@ -74,9 +74,10 @@ export const OnboardingWizard = () => {
         )}
       </div>
 
+      {/* Back and Continue stay in their places, so a double click would pass over a step, or even end the wizard. */}
       <footer className="flex shrink-0 flex-wrap items-center justify-end gap-x-3 gap-y-2 border-t border-border-subtle px-6 py-4">
         {stepIndex > 0 && (
-          <Button variant="secondary" className="mr-auto" onClick={wizard.goBack}>
+          <Button variant="secondary" className="mr-auto" onClick={({ detail }) => detail !== 2 && wizard.goBack()}>
             <Icon icon="ph:arrow-left" />
             Back
           </Button>
@@ -93,7 +94,6 @@ export const OnboardingWizard = () => {
             </Button>
           </>
         )}
-        {/* The button stays in its place, so a double click would pass over the next step, or even end the wizard. */}
         <Button disabled={running !== null} onClick={({ detail }) => detail !== 2 && void wizard.goOn()}>
           Continue
           <Icon icon="ph:arrow-right" />
