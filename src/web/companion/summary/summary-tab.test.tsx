@@ -8,9 +8,12 @@ import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { installMainProcess } from "#testing/main-process.ts"
 import { renderApp, renderPage } from "#testing/render-app.tsx"
 import { answer, connectToScript, frames } from "#testing/scripted-server.ts"
-import { until } from "#testing/time.ts"
+import { stopClock, until } from "#testing/time.ts"
 import { toastText } from "#testing/toasts.ts"
 import { NO_SUMMARY_TEXT, SummaryTab, type SummaryTabProps } from "./summary-tab.tsx"
+import { SUMMARY_POLL_MS } from "./use-summary-state.ts"
+
+const PENDING = { sessionId: "4b7a2c1e-6f0d-4a55-8a2b-0c9f1e2d3a99", status: "pending" }
 
 const onCall = async (words = "We run fourteen depots.") => {
   const backend = await connectToLocalBackend()
@@ -76,7 +79,7 @@ test("a failed summary stays failed when its retry is refused, and is generated 
 })
 
 test("a successful retry counts for more than the last status of a stream that has ended", async () => {
-  const sessionId = "4b7a2c1e-6f0d-4a55-8a2b-0c9f1e2d3a99"
+  const { sessionId } = PENDING
   let summary: object = { status: "failed", errorReason: null }
   let streamed = frames({ type: "summary_status", data: JSON.stringify({ sessionId, status: "failed" }) })
   await connectToScript((request) => {
@@ -89,6 +92,22 @@ test("a successful retry counts for more than the last status of a stream that h
   await renderPage(<SummaryTab sessionId={sessionId} callState="ended" meetingTitle="" />)
   await retry()
   expect(await screen.findByText("All went well.")).toBeDefined()
+})
+
+test.each([
+  ["fails", answer(503)],
+  ["ends early", answer(200, frames({ type: "summary_status", data: JSON.stringify(PENDING) }))],
+])("a pending summary still appears when its stream %s", async (_, stream) => {
+  let summary: object = PENDING
+  const { requests } = await connectToScript((request) =>
+    (request.url.endsWith("/stream") ? stream : answer(200, summary))(request),
+  )
+  const advance = stopClock()
+  await renderPage(<SummaryTab sessionId={PENDING.sessionId} callState="ended" meetingTitle="" />)
+  await until(() => requests.length === 2)
+  summary = { status: "ready", content: "All went well." }
+  while (!screen.queryByText("All went well.")) await advance(SUMMARY_POLL_MS)
+  expect(screen.queryByText("Generating summary…")).toBeNull()
 })
 
 test("a retry also helps when only the read had failed", async () => {

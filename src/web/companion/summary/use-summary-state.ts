@@ -14,14 +14,20 @@ import { streamSseEvents } from "#web/api/streams/stream-sse-events.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { type SummaryFacts, summaryViewState } from "./summary-view-state.ts"
 
+export const SUMMARY_POLL_MS = 5000
+
 const summaryQuery = (sessionId: string) =>
   ApiClient.query(PostCallProcessingGroup, "getSummary", { path: { sessionId } })
 
 const sendRetry = ApiClient.mutation(PostCallProcessingGroup, "retrySummary")
 
-/** The last status that the stream sent. It isn't reopened: after an orderly end the status is kept, after a failure it is null. */
+/**
+ * The last status that the stream sent. The stream isn't reopened: a final status is kept after an orderly end, and
+ * anything else becomes null, which leaves the summary to the query.
+ */
 const summaryStatusAtom = Atom.family((sessionId: string) =>
   Atom.make((get): SummaryFacts["sseStatus"] => {
+    let last: SummaryFacts["sseStatus"] = null
     const url = `${API_V1_PREFIX}/call-bots/sessions/${encodeURIComponent(sessionId)}/summary/stream`
     const connect = connectionOf(() =>
       streamSseEvents({ url, schema: SummaryStatusEvent, eventTypes: ["summary_status"] }),
@@ -30,8 +36,8 @@ const summaryStatusAtom = Atom.family((sessionId: string) =>
       followStream(
         { connect, retry: null },
         {
-          onEvent: (event) => event.sessionId === sessionId && get.setSelf(event.status),
-          onEnd: (failure) => failure && get.setSelf(null),
+          onEvent: (event) => event.sessionId === sessionId && get.setSelf((last = event.status)),
+          onEnd: (failure) => (failure || last === "pending") && get.setSelf(null),
         },
       ),
     )
@@ -45,8 +51,11 @@ const noStatusAtom = Atom.readable((): SummaryFacts["sseStatus"] => null)
 export const useSummaryState = (sessionId: string | null, callState: CompanionCallStatus) => {
   const registry = use(RegistryContext)
   const endedId = isCallEnded(callState) ? sessionId : null
-  const { data, error, isRefreshing, refresh } = useQuery(endedId === null ? null : summaryQuery(endedId))
   const sseStatus = useAtomValue(endedId === null ? noStatusAtom : summaryStatusAtom(endedId))
+  const { data, error, isRefreshing, refresh } = useQuery(endedId === null ? null : summaryQuery(endedId), {
+    // After a lost stream, nothing else would tell that the summary is ready.
+    pollMs: (summary) => (sseStatus === null && summary?.status === "pending" ? SUMMARY_POLL_MS : null),
+  })
   const queryStatus = data?.status ?? null
   const content = data?.status === "ready" ? data.content : null
 
