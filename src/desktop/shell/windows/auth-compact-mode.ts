@@ -8,6 +8,12 @@ export const AUTH_COMPACT_HEIGHT = 220
 export const TOP_RIGHT_INSET_X = 24
 export const TOP_RIGHT_INSET_Y = 16
 
+/** On a scaled display, the OS may round a window's size. */
+const isAbout = (value: number, expected: number): boolean => Math.abs(value - expected) <= 2
+
+export const isAuthCompactSize = ({ height, width }: Area): boolean =>
+  isAbout(width, AUTH_COMPACT_WIDTH) && isAbout(height, AUTH_COMPACT_HEIGHT)
+
 export interface AuthCompactDependencies {
   readonly channels: ChannelRegistry
   readonly getWindow: () =>

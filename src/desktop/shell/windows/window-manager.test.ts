@@ -20,6 +20,7 @@ const setUp = () => {
   const events = new EventEmitter()
   const on = (event: string) => (listener: (value: never) => void) => void events.on(event, listener as () => void)
   let isQuitting = false
+  let bounds = MOVED
 
   const create = ({ height, width, x, y }: OpenGeometry, color: string): MainWindowHandle => {
     note(`create ${width}x${height} at ${x},${y} ${color}`)
@@ -42,7 +43,7 @@ const setUp = () => {
       isFocused: () => true,
       isMaximized: () => true,
       isFullScreen: () => false,
-      getBounds: () => MOVED,
+      getBounds: () => bounds,
       setBounds: () => {},
       setMinimumSize: () => {},
       setBackgroundColor: note,
@@ -77,6 +78,10 @@ const setUp = () => {
     steps,
     store,
     events,
+    moveTo: (next: typeof MOVED) => {
+      bounds = next
+      events.emit("move")
+    },
     open: async () => {
       runtime.runFork(manager.createMainWindow)
       await runtime.advance(LOAD_MS)
@@ -152,10 +157,11 @@ test.each([
   expect([(await opening)._tag, steps.slice(2)]).toEqual(["Success", expected])
 })
 
-test("a window that is gone comes back where it was", async () => {
-  const { advance, events, manager, open, steps, store } = setUp()
+test("a window that is gone comes back where it was before it shrank for a sign-in", async () => {
+  const { advance, events, manager, moveTo, open, steps, store } = setUp()
   await open()
-  events.emit("move")
+  moveTo(MOVED)
+  moveTo({ x: 1216, y: 44, width: 360, height: 220 })
   expect(store.value).toEqual({ ...MOVED, isMaximized: true, isFullScreen: false })
   events.emit("closed")
   manager.reveal("/settings")

@@ -8,6 +8,7 @@ import type { MainWindowFactory, MainWindowHandle } from "../../platform/main-wi
 import { BootstrapError } from "../lifecycle-hook.ts"
 import type { WindowStateStore } from "../storage/file-stores.ts"
 import { WINDOW_BACKGROUND_COLOR } from "../storage/startup-appearance.ts"
+import { isAuthCompactSize } from "./auth-compact-mode.ts"
 import { resolveOpenGeometry, toWindowState } from "./open-geometry.ts"
 import { makeShownSignal } from "./shown-signal.ts"
 
@@ -89,7 +90,10 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
   }
 
   const persistGeometry = (window: MainWindowHandle) => {
-    lastSaved = { ...window.getBounds(), isMaximized: window.isMaximized(), isFullScreen: window.isFullScreen() }
+    const bounds = window.getBounds()
+    // After a quit during a sign-in, the next window would open in the card's corner, half of it off screen.
+    if (isAuthCompactSize(bounds)) return
+    lastSaved = { ...bounds, isMaximized: window.isMaximized(), isFullScreen: window.isFullScreen() }
     runFork(
       Effect.catch(deps.store.write(lastSaved), (error) => Effect.logWarning("WindowManager: persist failed", error)),
     )
