@@ -35,11 +35,13 @@ const isInstalled = Object.entries(readPackages("package-lock.json")).every(
 )
 if (!isInstalled) {
   console.log("Installing the libraries that package-lock.json names (about a minute) …")
-  const { status } = spawnSync("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"], {
-    cwd: root,
-    stdio: "inherit",
-    shell: process.platform === "win32",
-  })
+  const npm = { cwd: root, shell: process.platform === "win32" }
+  // Without a network, "npm ci" retries for minutes and says nothing.
+  if (spawnSync("npm", ["ping", "--fetch-retries=0"], npm).status !== 0) {
+    console.log("The npm registry doesn't answer. npm keeps trying for some minutes …")
+  }
+  const install = ["ci", "--no-audit", "--no-fund", "--loglevel=error"]
+  const { status } = spawnSync("npm", install, { ...npm, stdio: "inherit" })
   if (status !== 0) {
     console.error("The libraries could not be installed. Is the npm registry reachable from here?")
     process.exit(1)
