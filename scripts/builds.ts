@@ -33,6 +33,9 @@ const shared = (mode: BuildMode): InlineConfig => ({
   },
 })
 
+/** On a busy machine, a build would otherwise print a table of how long each plugin took. */
+const checks = { bundlerTimings: false }
+
 /** Only "once" checks the size budgets: a build under the test runner contains React's larger development version. */
 export type BuildMode = "once" | "watch" | "test"
 
@@ -89,7 +92,7 @@ const webApp = (mode: BuildMode): InlineConfig => {
       modulePreload: { polyfill: false }, // A browser without support only fetches the files a little later.
       reportCompressedSize: false,
       chunkSizeWarningLimit: 800, // The size budgets check the first screens instead.
-      rolldownOptions: { output: { chunkFileNames, codeSplitting: { groups: CHUNK_GROUPS } } },
+      rolldownOptions: { checks, output: { chunkFileNames, codeSplitting: { groups: CHUNK_GROUPS } } },
     },
   }
 }
@@ -115,6 +118,7 @@ const overlayPage = (mode: BuildMode): InlineConfig => ({
     modulePreload: false,
     reportCompressedSize: false,
     rolldownOptions: {
+      checks,
       // Creating a schema has no side effects, so schemas that the page doesn't use can be dropped.
       treeshake: { manualPureFunctions: ["Schema"] },
       output: { entryFileNames: "overlay.js", codeSplitting: false },
@@ -135,6 +139,7 @@ const desktopScript = (mode: BuildMode, entry: string, format: "es" | "cjs"): In
     target: "node24",
     watch: mode === "watch" ? {} : null,
     rolldownOptions: {
+      checks,
       external: ["electron"],
       output: {
         format,

@@ -20,7 +20,7 @@ await runOrExplain(async () => {
   Orvo runs.
     The desktop, live:      ${desktop.address}
     The web app, browser:   ${backend.origin}/
-  Sign in as Mara on the desktop, and a few seconds later a simulated call begins.
+  A simulated call begins a few seconds after you have signed in as Mara on the desktop.
   Ctrl+C ends both.
 `)
   // The backend must run until the app has quit, because the app first delivers its pending data.
