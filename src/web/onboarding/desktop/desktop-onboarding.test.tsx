@@ -8,7 +8,7 @@ import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { installMainProcess } from "#testing/main-process.ts"
 import { recordConsole } from "#testing/page.ts"
 import { renderPage } from "#testing/render-app.tsx"
-import { until } from "#testing/time.ts"
+import { stopClock, until } from "#testing/time.ts"
 import { DesktopOnboarding, type DesktopOnboardingProps } from "./desktop-onboarding.tsx"
 
 const show = async (props: Pick<DesktopOnboardingProps, "initialStep" | "permissionsOnly">) => {
@@ -52,6 +52,19 @@ test("an acknowledgement that fails keeps nobody out of the app", async () => {
   expect(controls.requestsTo(/onboarding\/complete$/)).toEqual([])
   expect(lastEvent()).toMatchObject([expect.anything(), { onboarding_completed_at: null, persisted: false }])
   expect(errors.flat()).toContain("desktop onboarding completion did not fully persist; proceeding anyway")
+})
+
+test("an acknowledgement without an answer keeps nobody out of the app for longer than 15 s", async () => {
+  recordConsole("error")
+  const { completions, controls, press } = await show({ initialStep: "recap" })
+  const release = controls.hold({ path: "/api/v1/desktop/settings/onboarding-ack" })
+  const advance = stopClock()
+  await press("Open Orvo")
+  await advance(14_900)
+  expect(completions).toEqual([])
+  await advance(200)
+  release()
+  expect(completions).toEqual([null])
 })
 
 test("after a lost permission only its screen is shown, and nothing is recorded", async () => {

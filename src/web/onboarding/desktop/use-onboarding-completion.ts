@@ -1,12 +1,13 @@
 import { useRef } from "react"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { DESKTOP_EVENTS } from "#web/base/analytics/desktop-events.ts"
+import { saveInTime } from "../human-led/save-in-time.ts"
 import type { OnboardingUserType } from "./use-onboarding-reports.ts"
 import { useOnboardingSettings } from "./use-onboarding-settings.ts"
 
 /**
- * Records that onboarding is done, once, and then opens the app. A failure doesn't hold the user back: the backend still
- * lacks the fact then, so the next start shows the onboarding again.
+ * Records that onboarding is done, once, and then opens the app. Neither a failure nor a missing answer holds the user
+ * back: if the backend still lacks the fact, the next start shows the onboarding again.
  */
 export const useOnboardingCompletion = (
   userType: OnboardingUserType | null,
@@ -24,7 +25,7 @@ export const useOnboardingCompletion = (
   }
 
   const persist = async () => {
-    const completion = (await recordOnboardingAck()) && (await completeOnboarding())
+    const completion = await saveInTime(async () => (await recordOnboardingAck()) && completeOnboarding())
     if (!completion) {
       console.error("desktop onboarding completion did not fully persist; proceeding anyway")
       return false
