@@ -5,6 +5,7 @@ import { MARA } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp, renderAppHook, renderPage } from "#testing/render-app.tsx"
+import { stopClock } from "#testing/time.ts"
 import type { ArtifactDetail } from "#web/api/artifacts/artifact.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { ArtifactReferenceCard } from "../cards/artifact-reference-card.tsx"
@@ -13,7 +14,7 @@ import { artifactCardId, useResolvedArtifactCards } from "../cards/use-resolved-
 import { chooseFromMenu, press } from "../menus.fixture.ts"
 import { ArtifactPanel } from "./artifact-panel.tsx"
 import { useArtifactPanel } from "./use-artifact-panel.ts"
-import { useArtifact } from "./use-artifact.ts"
+import { ARTIFACT_READ_RETRY, useArtifact } from "./use-artifact.ts"
 
 const ONE_ARTIFACT = /artifacts\/[\da-f-]{36}$/
 
@@ -142,6 +143,16 @@ test("a card opens at once, and gains its format and buttons with the full artif
   expect(events).toEqual([["artifact.reference.clicked", { artifactId: notes.id, artifactKind: "document" }]])
   await screen.findByRole("button", { name: "Download Notes" })
   screen.getByText("Document · Markdown")
+})
+
+test("a card appears once its artifact, which couldn't be read at first, can be", async () => {
+  const { add, backend, controls } = await withArtifacts()
+  const { id } = add("Call", "[Ada] [00:00:05]: Hello")
+  controls.addFault({ path: ONE_ARTIFACT, refuse: { status: 500 } })
+  const advance = stopClock()
+  await renderApp(<TranscriptReferenceCard artifactId={id} onClick={() => {}} />, { backend })
+  while (!screen.queryByText("Hello")) await advance(ARTIFACT_READ_RETRY.firstMs)
+  expect(controls.requestsTo(ONE_ARTIFACT)).toHaveLength(2)
 })
 
 test.for([5, 6])("a transcript card of %d entries shows five, and fades only if there are more", async (count) => {
