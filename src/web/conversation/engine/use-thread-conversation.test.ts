@@ -83,7 +83,6 @@ test("a refused message goes back to the composer when another one takes its pla
 test("a message that is refused after the user has left waits in its thread's composer, and a toast says so", async () => {
   const { controls, open } = await conversationWorld()
   const screen = await open({}, { at: "/threads/a" })
-  onTestFinished(() => sessionStorage.clear())
   const answer = controls.hold({ path: SEND, refuse: { status: 503, body: { message: "Not now" } } })
   screen.say("Count")
   await eventually(() => controls.requestsTo(SEND).length === 1)
