@@ -129,6 +129,15 @@ test("cards stay visible while their ids change, and one whose artifact is delet
   await waitFor(() => expect(result.current.data).toMatchObject([{ state: "deleted", label: "Plan" }]))
 })
 
+test("cards that couldn't be resolved are requested again", async () => {
+  const { backend, controls, notes } = await withArtifacts()
+  controls.addFault({ path: /resolve-cards/, refuse: { status: 500 } })
+  const advance = stopClock()
+  const { result } = await renderAppHook(useResolvedArtifactCards, { backend, props: [notes.id] })
+  while (!result.current.resolved) await advance(ARTIFACT_READ_RETRY.firstMs)
+  expect(result.current.data.map(artifactCardId)).toEqual([notes.id])
+})
+
 test("a card opens at once, and gains its format and buttons with the full artifact", async () => {
   const events = recordAnalytics()
   const { backend, controls, notes } = await withArtifacts()
