@@ -100,7 +100,12 @@ const toHandle = (
     }
   }
 
-  const hide = whileAlive(() => window.hide())
+  /** Tracked here, because macOS counts a window that is covered, off screen or just being shown as invisible. */
+  let isShown = false
+  const hide = whileAlive(() => {
+    isShown = false
+    window.hide()
+  })
   return {
     ...panel.slot,
     pageId: window.webContents.id,
@@ -110,9 +115,12 @@ const toHandle = (
       if (!window.isDestroyed()) window.destroy()
     },
     isDestroyed: () => window.isDestroyed(),
-    showInactive: whileAlive(() => window.showInactive()),
+    showInactive: whileAlive(() => {
+      isShown = true
+      window.showInactive()
+    }),
     hide,
-    isVisible: () => !window.isDestroyed() && window.isVisible(),
+    isVisible: () => !window.isDestroyed() && isShown,
     setContentProtection: whileAlive((protect) => window.setContentProtection(protect && !allowsCapture)),
     send: whileAlive(push),
     setPosition: whileAlive((x, y) => window.setPosition(x, y)),

@@ -140,6 +140,7 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
   #minimum = { width: 0, height: 0 }
   #state: "normal" | "maximized" | "fullscreen" = "normal"
   #minimized = false
+  #hasAppeared = false
   #normalBounds: Bounds
   #destroyed = false
 
@@ -172,6 +173,7 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
     if (color) whileOpen(paintBehind(this.webContents, color))
     this.#arrange()
     whileOpen(setShown(this.webContents, this.visible))
+    this.#appearLater()
     raiseWindow(this)
     if (this.visible) focusWindow(this)
     allWindows.add(this)
@@ -224,10 +226,15 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
     desktopChanged()
   }
 
+  #appearLater(): void {
+    setImmediate(() => (this.#hasAppeared = this.visible))
+  }
+
   #setVisible(visible: boolean, event: string): void {
     if (this.visible === visible) return
     this.visible = visible
     for (const { contents } of this.surfaces) whileOpen(setShown(contents, visible))
+    this.#appearLater()
     this.emit(event)
     desktopChanged()
   }
@@ -400,7 +407,8 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
   }
 
   isDestroyed = (): boolean => this.#destroyed
-  isVisible = (): boolean => this.visible
+  /** As on macOS, where a window that has just been shown isn't visible yet. */
+  isVisible = (): boolean => this.visible && (setting.platform !== "darwin" || this.#hasAppeared)
   isFocused = (): boolean => desktop.focused === this
   isFocusable = (): boolean => this.focusable
   isAlwaysOnTop = (): boolean => this.alwaysOnTop
