@@ -8,6 +8,7 @@ import { stopClock, until } from "#testing/time.ts"
 import { toastText } from "#testing/toasts.ts"
 import { RequestError } from "../client/failures.ts"
 import { cachedAtom } from "../client/reactivity.ts"
+import { LibraryUnavailable, OperationNotAllowed } from "../library/library-errors.ts"
 import type { ConnectionCallbacks } from "../streams/follow-stream.ts"
 import type { AfterRefresh, Page } from "./later-pages.ts"
 import { optimisticChange, optimisticValue } from "./optimistic.ts"
@@ -90,13 +91,14 @@ describe("useQuery", () => {
     expect(reads.inputs).toHaveLength(5)
   })
 
-  test("data whose refresh has failed is refreshed again, unless the endpoint has declared the error", async () => {
+  test("data whose refresh has failed is refreshed again, unless the backend has refused it", async () => {
     const advance = stopClock()
     const outcomes: Array<Effect.Effect<string, unknown>> = [
       Effect.succeed("one"),
       Effect.fail(new RequestError({ reason: "Transport", message: "offline" })),
+      Effect.fail(new LibraryUnavailable({})),
       Effect.succeed("two"),
-      Effect.fail("refused"),
+      Effect.fail(new OperationNotAllowed({ message: "refused" })),
       Effect.succeed("three"),
     ]
     const query = cachedAtom(Effect.suspend(() => outcomes.shift()!))
@@ -104,10 +106,11 @@ describe("useQuery", () => {
     act(result.current.refresh)
     expect(result.current).toMatchObject({ data: "one", error: { message: "offline" } })
     await advance(5000)
+    await advance(10_000)
     expect(result.current).toMatchObject({ data: "two", error: null })
     act(result.current.refresh)
     await advance(60_000)
-    expect(result.current).toMatchObject({ data: "two", error: "refused" })
+    expect(result.current).toMatchObject({ data: "two", error: { message: "refused" } })
   })
 
   test("keepPrevious bridges a change of the query, but not a change to null", async () => {
