@@ -23,7 +23,7 @@ export const useLiveCallSuggestionSettings = () => {
   return {
     value: data ?? null,
     isLoading,
-    isError: error !== null,
+    isError: error !== null && data === undefined,
     retry: refresh,
     isSaving: save.isPending,
     setQuestionsEnabled: (on: boolean) => save.run({ proactiveQuestionsEnabled: on }),

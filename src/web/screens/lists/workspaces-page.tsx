@@ -92,7 +92,7 @@ export const WorkspacesPage = ({ page }: { readonly page: number }) => {
   }
 
   const body = () => {
-    if (error) {
+    if (error && items.length === 0) {
       return (
         <EmptyState
           role="alert"

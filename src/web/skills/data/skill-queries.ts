@@ -63,8 +63,7 @@ export interface InvocableSkillsView {
 
 export const useInvocableSkills = (): InvocableSkillsView => {
   const { data, error, isLoading, isRefreshing } = useQuery(invocableSkillsQuery)
-  const failed = error !== null
-  return { skills: data && !failed ? data.skills : NO_SKILLS, loading: isLoading || isRefreshing, failed }
+  return { skills: data?.skills ?? NO_SKILLS, loading: isLoading || isRefreshing, failed: error !== null }
 }
 
 export const refreshInvocableSkills = (registry: AtomRegistry.AtomRegistry): void =>
