@@ -3,6 +3,7 @@ import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import { TeamDiscoveryGroup } from "#web/api/team/team-discovery-group.ts"
+import { errorTagOf } from "#web/base/error-tag.ts"
 
 export type Decision = "approve" | "decline"
 
@@ -19,7 +20,8 @@ const sendAnswer = ({ decision, requestId }: { readonly decision: Decision; read
 
 /** The backend refuses the list to everybody but admins, who then see no requests. */
 export const useJoinRequestReview = (onApproved?: () => void) => {
-  const { data: requests = [], refresh } = useQuery(joinRequestsQuery)
+  const { data, error, refresh } = useQuery(joinRequestsQuery)
+  const requests = data && errorTagOf(error) !== "JoinRequestNotFound" ? data : []
   useRereadOnFocus(refresh)
   const { run } = useWrite(sendAnswer)
 
