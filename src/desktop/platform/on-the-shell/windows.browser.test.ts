@@ -148,6 +148,13 @@ test("an overlay stays open when the user closes its window, and shows the same 
   await main.waitForFunction(() => document.title === "own script ran")
 })
 
+test("a crashed overlay comes back and shows what it missed", async () => {
+  await desktop.perform({ do: "crash-page", window: (await overlayWindow())!.id })
+  await expect.poll(noted).toContainEqual(expect.stringContaining("overlay process gone"))
+  await onOverlay("send", "overlay:show", "after the crash")
+  await expect.poll(async () => (await overlayWindow())?.title).toBe("after the crash")
+})
+
 test("an overlay that becomes focusable stays out of the taskbar", async () => {
   await onOverlay("setFocusable", true)
   expect(await overlayWindow()).toMatchObject({ visible: true, inTaskbar: false })
