@@ -5,9 +5,12 @@ import { storedValue } from "#web/base/storage/persisted-atom.ts"
 const Draft = Schema.Struct({ text: Schema.String, skill: Schema.NullOr(InvocableSkill) })
 export type Draft = typeof Draft.Type
 
+/** A thread has another path once it has been moved to a workspace, or its workspace has been deleted. */
+const placeOf = (path: string): string => path.replace(/^\/workspaces\/[^/]+(?=\/threads\/)/, "")
+
 const keptDraft = (path: string) =>
   storedValue({
-    key: `composer:draft:${path}`,
+    key: `composer:draft:${placeOf(path)}`,
     schema: Schema.fromJsonString(Draft),
     // The desktop app's call panel is a new tab each time it is opened.
     area: path.startsWith("/panel/") ? "local" : "session",
@@ -29,9 +32,10 @@ const openComposers = new Map<string, (draft: Draft) => void>()
 
 /** Returns the function that removes the composer again. */
 export const registerOpenComposer = (path: string, takeBack: (draft: Draft) => void): (() => void) => {
-  openComposers.set(path, takeBack)
+  const place = placeOf(path)
+  openComposers.set(place, takeBack)
   return () => {
-    if (openComposers.get(path) === takeBack) openComposers.delete(path)
+    if (openComposers.get(place) === takeBack) openComposers.delete(place)
   }
 }
 
@@ -40,7 +44,7 @@ export const registerOpenComposer = (path: string, takeBack: (draft: Draft) => v
  * the user sees it now.
  */
 export const returnToComposer = (path: string, draft: Draft): boolean => {
-  const takeBack = openComposers.get(path)
+  const takeBack = openComposers.get(placeOf(path))
   if (takeBack) {
     takeBack(draft)
     return true

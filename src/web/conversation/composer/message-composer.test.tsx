@@ -10,6 +10,7 @@ import type { ComposerAttachment } from "./attachments/composer-attachment.ts"
 import { focusActiveComposer } from "./composer-focus.ts"
 import { button, click, findAll, input, press, renderComposer, write } from "./composer.fixture.tsx"
 import "./controls/plus-menu-content.tsx"
+import { MessageComposer } from "./message-composer.tsx"
 import "./skills/composer-skills.tsx"
 import { useVoiceModality } from "./use-voice-modality.ts"
 
@@ -130,6 +131,15 @@ test.each([
   rerender(null)
   change({})
   expect(input().value).toBe(text)
+})
+
+test.each([false, true])("the draft follows its thread to a workspace (loading in between: %s)", async (isLoading) => {
+  const { goTo, onCancel, onSend, rerender } = await renderComposer({}, { at: "/threads/a" })
+  write("Draft")
+  if (isLoading) rerender(null)
+  await goTo("/workspaces/b/threads/a")
+  rerender(<MessageComposer key="moved" onSend={onSend} onCancel={onCancel} isGenerating={false} />)
+  expect(input().value).toBe("Draft")
 })
 
 test("the draft in the call panel outlives its tab, which closes with it", async () => {

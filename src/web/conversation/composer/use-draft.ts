@@ -39,8 +39,12 @@ export const useDraft = (unsentText = "") => {
   const keepForReturn = useEffectEvent(() => keepAt(initial.path))
   const forgetCurrent = useEffectEvent(() => forgetKeptDraft(path))
   useEffect(() => {
+    const takeBack = (draft: Draft) => setUnsent((others) => [...others, draft])
+    // The composer that this one replaces keeps its draft only now.
+    const kept = readKeptDraft(initial.path)
+    if (kept.text !== initial.text) takeBack(kept)
     forgetKeptDraft(initial.path)
-    const unregister = registerOpenComposer(initial.path, (draft) => setUnsent((others) => [...others, draft]))
+    const unregister = registerOpenComposer(initial.path, takeBack)
     const listening = new AbortController()
     window.addEventListener("pagehide", () => keepCurrent(), { signal: listening.signal })
     // A page that returns from the back-forward cache still has its draft.
