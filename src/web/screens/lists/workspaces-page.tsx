@@ -68,6 +68,7 @@ export const WorkspacesPage = ({ page }: { readonly page: number }) => {
     page,
     onPageChange: (page, { replace }) => logRejection(navigate({ to: "/workspaces", search: { page }, replace })),
   })
+  const hasFailed = error !== null && items.length === 0
   useEffect(() => getAnalytics().trackEvent("workspace.list.viewed"), [])
 
   const actions = useWorkspaceActions(refetch)
@@ -92,7 +93,7 @@ export const WorkspacesPage = ({ page }: { readonly page: number }) => {
   }
 
   const body = () => {
-    if (error && items.length === 0) {
+    if (hasFailed) {
       return (
         <EmptyState
           role="alert"
@@ -151,7 +152,7 @@ export const WorkspacesPage = ({ page }: { readonly page: number }) => {
         title="Workspaces"
         noun="workspace"
         count={isLoading ? null : total}
-        hasFailed={error !== null}
+        hasFailed={hasFailed}
         pagination={pagination}
         actions={
           <>
