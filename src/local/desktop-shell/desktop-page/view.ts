@@ -184,6 +184,8 @@ const drawMenu = ({ menu, path, x }: NonNullable<typeof openMenu>): HTMLElement 
   return list
 }
 
+const clockTime = (): string => new Date().toLocaleTimeString([], { hour: "2-digit", minute: "2-digit" })
+
 const drawBar = (): HTMLElement => {
   const bar = make("header", { className: "bar" })
   const toggle = (menu: MenuName, path: ReadonlyArray<number>) => (event: MouseEvent) => {
@@ -214,7 +216,7 @@ const drawBar = (): HTMLElement => {
     }
     bar.append(button)
   }
-  bar.append(make("span", {}, new Date().toLocaleTimeString([], { hour: "2-digit", minute: "2-digit" })))
+  bar.append(make("span", { className: "clock" }, clockTime()))
   return bar
 }
 
@@ -368,4 +370,6 @@ draw()
 if (!setting.still) {
   listen()
   follow()
+  // The desktop is only drawn again when its state changes.
+  setInterval(() => document.querySelector(".clock")?.replaceChildren(clockTime()), 1000)
 }
