@@ -12,7 +12,7 @@ const rereadWorkspaces = (): void => invalidateKeys(WORKSPACES_REACTIVITY_KEYS)
 
 export const useLiveThreadEvents = (): void => {
   const append = useAppendThreadEvent()
-  // A stream that was down doesn't say whether they have changed meanwhile.
+  // After a gap, the stream doesn't say whether a workspace has changed meanwhile.
   useRereadOnFocus(rereadWorkspaces)
   useUserEventsStream(({ workspaceListChanged, created, isFirstOpen }) => {
     append({
