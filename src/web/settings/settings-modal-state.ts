@@ -56,14 +56,9 @@ export const useSettingsModalActions = () => {
 
 export const useSettingsModal = () => ({ state: useAtomValue(settingsModalAtom), ...useSettingsModalActions() })
 
-/** Also in a dialog above the settings, which would close with them. */
-const isWritingInDialog = (): boolean =>
-  document.activeElement?.matches("[role=dialog] :is(textarea, input:not([type=checkbox], [type=radio]))") === true
-
 /**
  * For what leads to another screen while the dialog is open: runs the step, then closes the dialog, unless the user has
- * meanwhile opened it anew or gone elsewhere. It also stays open for somebody who is writing in it, because a starting
- * call leads to its thread unasked.
+ * meanwhile opened it anew or gone elsewhere.
  */
 export const useLeaveSettingsAfter = () => {
   const registry = use(RegistryContext)
@@ -73,8 +68,7 @@ export const useLeaveSettingsAfter = () => {
       const leave = async () => {
         await step()
         const now = registry.get(settingsModalAtom)
-        const isSame = now.open && now.openSessionId === openSessionId && window.location.pathname === path
-        if (isSame && !isWritingInDialog()) {
+        if (now.open && now.openSessionId === openSessionId && window.location.pathname === path) {
           registry.set(settingsModalAtom, SETTINGS_MODAL_CLOSED)
         }
       }

@@ -1,7 +1,6 @@
 // @vitest-environment happy-dom
 import { act, fireEvent, render, renderHook, screen } from "@testing-library/react"
 import { expect, test } from "vitest"
-import { RenameDialog } from "#design-system/dialogs/rename-dialog.tsx"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { freshAtoms } from "#testing/atoms.tsx"
 import { recordConsole } from "#testing/page.ts"
@@ -123,18 +122,4 @@ test.each([
   }
   await act(async () => leaveAfter(step, location.pathname + path))
   expect(result.current.state.open).toBe(staysOpen)
-})
-
-test("a step that leads out of the settings leaves them open for somebody who is writing in them", async () => {
-  const { result } = await renderPageHook(() => ({ ...useSettingsModal(), leaveAfter: useLeaveSettingsAfter() }))
-  const { leaveAfter, openSettings } = result.current
-  act(() => openSettings())
-  const dialog = { currentName: "Halvorn", entityLabel: "workspace", onConfirm: () => {}, onOpenChange: () => {} }
-  const { unmount } = render(<RenameDialog open {...dialog} />)
-  screen.getByRole("textbox").focus()
-  await act(async () => leaveAfter(async () => {}, location.pathname))
-  expect(result.current.state.open).toBe(true)
-  unmount()
-  await act(async () => leaveAfter(async () => {}, location.pathname))
-  expect(result.current.state.open).toBe(false)
 })

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
-import { act, fireEvent, screen } from "@testing-library/react"
+import { act, fireEvent, render, screen } from "@testing-library/react"
 import { describe, expect, onTestFinished, test, vi } from "vitest"
+import { RenameDialog } from "#design-system/dialogs/rename-dialog.tsx"
 import { installMainProcess } from "#testing/main-process.ts"
 import { recordConsole } from "#testing/page.ts"
 import { renderPage, renderPageHook } from "#testing/render-app.tsx"
@@ -27,7 +28,7 @@ test.each([
   expect([history.location.href, history.length]).toEqual([address, entries])
 })
 
-test("the caller starts the navigations that lead away from the settings", async () => {
+test("the caller starts the navigations that lead away from the settings, unless the user is writing there", async () => {
   const main = installMainProcess()
   onTestFinished(listenForDeepLinks()!)
   const leave = vi.fn<(navigate: () => Promise<void>, pathname: string) => void>()
@@ -36,6 +37,12 @@ test("the caller starts the navigations that lead away from the settings", async
   expect([history.location.href, leave.mock.lastCall?.[1]]).toEqual(["/home", "/threads/a"])
   await main.push("deep-link:navigate", { path: "/settings" })
   expect([history.location.href, leave.mock.calls.length]).toEqual(["/settings", 1])
+
+  const dialog = { currentName: "Halvorn", entityLabel: "workspace", onConfirm: () => {}, onOpenChange: () => {} }
+  render(<RenameDialog open {...dialog} />)
+  screen.getByRole("textbox").focus()
+  await main.push("deep-link:navigate", { path: "/threads/b" })
+  expect([history.location.href, leave.mock.calls.length]).toEqual(["/threads/b", 1])
 })
 
 test.each([

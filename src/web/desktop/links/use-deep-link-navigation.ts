@@ -20,6 +20,10 @@ const deepLinkNavigation = (path: string, currentPathname: string) => {
   return { ...route, replace: isSettingsPath(to) && isSettingsPath(currentPathname) }
 }
 
+/** In the settings, or in a dialog that would close with them. */
+const isWritingInDialog = (): boolean =>
+  document.activeElement?.matches("[role=dialog] :is(textarea, input:not([type=checkbox], [type=radio]))") === true
+
 /** `leave` starts a navigation away from the settings, so that whoever owns their dialog can close it. */
 export const useDeepLinkNavigation = (
   leave: (navigate: () => Promise<void>, pathname: string) => void = (navigate) => logRejection(navigate()),
@@ -30,7 +34,8 @@ export const useDeepLinkNavigation = (
     if (!path) return
     const navigation = deepLinkNavigation(path, router.state.location.pathname)
     const navigate = () => router.navigate(navigation)
-    if (isSettingsPath(navigation.to)) logRejection(navigate())
+    // A starting call leads to its thread unasked: the settings stay open above it while somebody is writing in them.
+    if (isSettingsPath(navigation.to) || isWritingInDialog()) logRejection(navigate())
     else leave(navigate, navigation.to)
   })
   useEffect(() => receiveDeepLinks((payload) => receive(payload)), [])
