@@ -61,6 +61,8 @@ export interface TurnOwnerOptions {
   readonly onCancel?: () => void
   /** A message that never arrived, though the user has stopped waiting for its reply or has left the thread. */
   readonly onMessageUnsent?: (content: string) => void
+  /** Then nothing of the user's may be stored any more. */
+  readonly isSigningOut?: boolean
 }
 
 /** A lost turn that may still run on the backend. It is left to the idle poll, and looks slow meanwhile. */
@@ -223,7 +225,7 @@ export const makeTurnEngine = (threadId: string) => {
   const returnUnlessStored = async (sent: SentMessage | null) => {
     if (sent === null) return
     const messages = await readStoredMessages(threadId, LIVENESS_TIMEOUT_MS).catch(() => []) // Better twice than never.
-    if (!hasArrived(messages, sent)) options.onMessageUnsent?.(sent.content)
+    if (!hasArrived(messages, sent) && !options.isSigningOut) options.onMessageUnsent?.(sent.content)
   }
 
   // Following a stream
@@ -467,7 +469,8 @@ export const makeTurnEngine = (threadId: string) => {
       const interrupted = interruptedMessage(threadId)
       void returnUnlessStored(interrupted.read())
       interrupted.write(null)
-      window.addEventListener("pagehide", () => interrupted.write(unconfirmedMessage()), { signal: listening.signal })
+      const keepUnconfirmed = () => options.isSigningOut || interrupted.write(unconfirmedMessage())
+      window.addEventListener("pagehide", keepUnconfirmed, { signal: listening.signal })
       if (checksAtOnce) checkActiveGeneration("active-generation check failed on mount")
       return () => {
         clearInterval(pollTimer)
