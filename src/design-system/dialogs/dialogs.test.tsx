@@ -125,7 +125,13 @@ test("a dialog whose opener's row is gone moves the focus to the next row", asyn
 })
 
 test.each([
-  ["its composer", <textarea key="composer" />, "TEXTAREA"],
+  [
+    "its composer",
+    <div key="composer" data-layout="one-row">
+      <textarea />
+    </div>,
+    "TEXTAREA",
+  ],
   ["the page itself, if it has none", <p key="text">Automations</p>, "MAIN"],
 ])("a dialog that leads to another page moves the focus to %s", async (_, page, focused) => {
   const dialog = (open: boolean) => (

@@ -8,7 +8,8 @@ export const focusPage: CloseAutoFocus = (event, opener) => {
   if (opener) return
   event.preventDefault()
   const page = document.querySelector("main")
-  page?.querySelector("textarea")?.focus() // The composer, which takes the focus on every page that has one.
+  // The composer takes the focus on every page that has one.
+  page?.querySelector<HTMLElement>("[data-layout] textarea")?.focus()
   if (!page || document.activeElement !== document.body) return
   // Only until it loses the focus: a page that can always have it would take it at every click on its background.
   page.tabIndex = -1
