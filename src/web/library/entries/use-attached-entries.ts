@@ -3,7 +3,9 @@ import { useQuery } from "#web/api/hooks/use-query.ts"
 import { ArtifactLibraryGroup } from "#web/api/library/artifact-library-group.ts"
 import { entryRefText } from "#web/api/library/entry-ref.ts"
 import type { AttachedEntry } from "#web/api/library/library-entry.ts"
+import { errorTagOf } from "#web/base/error-tag.ts"
 import { useArtifactEvents } from "../artifacts/use-artifact-events.ts"
+import { ARTIFACT_READ_RETRY } from "../artifacts/use-artifact.ts"
 import { ARTIFACT_LIBRARY_KEYS } from "./library-keys.ts"
 
 const NO_ENTRIES: ReadonlyArray<AttachedEntry> = []
@@ -16,7 +18,11 @@ const attachedQuery = (threadId: string) =>
 
 /** The entries that were brought into a thread from the library. */
 export const useAttachedEntries = (threadId: string) => {
-  const { data: entries = NO_ENTRIES, isLoading, refresh } = useQuery(threadId ? attachedQuery(threadId) : null)
+  const read = useQuery(threadId ? attachedQuery(threadId) : null, {
+    // The thread's list would go on saying that it has no artifacts.
+    retry: ({ error }) => (errorTagOf(error) === "EntryNotFound" ? null : ARTIFACT_READ_RETRY),
+  })
+  const { data: entries = NO_ENTRIES, isLoading, refresh } = read
   // A removed one has no ref, so any entry's event may mean that the user can open it again.
   const refs = entries.map((attached) => (attached.state === "open" ? entryRefText(attached.entry.ref) : null))
   useArtifactEvents(

@@ -2,7 +2,7 @@
 import { act, fireEvent, screen, waitFor } from "@testing-library/react"
 import { expect, test, vi } from "vitest"
 import { nameOf } from "#local/backend/library/entry-views.ts"
-import { IDRIS } from "#local/backend/world.ts"
+import { IDRIS, MARA } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp, renderAppHook } from "#testing/render-app.tsx"
@@ -11,6 +11,7 @@ import { encodeLibraryEntryRef } from "#web/api/library/entry-ref-key.ts"
 import type { EntryRef } from "#web/api/library/entry-ref.ts"
 import { threadEventLog, withEvent } from "#web/threads/events/thread-event-log.ts"
 import { ARTIFACT_EVENTS_REOPEN_MS } from "../artifacts/use-artifact-events.ts"
+import { ARTIFACT_READ_RETRY } from "../artifacts/use-artifact.ts"
 import { useAttachedEntries } from "../entries/use-attached-entries.ts"
 import { usePinnedEntries } from "../entries/use-pinned-entries.ts"
 import { chooseFromMenu, openMenu, press } from "../menus.fixture.ts"
@@ -143,6 +144,17 @@ test.for([
   await screen.findByText(/Still open|Who decides|discount/)
   const labels = () => screen.getAllByRole("button").flatMap((button) => button.getAttribute("aria-label") ?? [])
   await waitFor(() => expect(labels()).toEqual([...buttons, `More actions for ${name}`, "Close"]))
+})
+
+test("a thread's attached entries are requested again after a failure", async () => {
+  const { backend, controls, entry, world } = await backendWith(GUIDE)
+  const threadId = world.threads.all.find(({ ownerId }) => ownerId === MARA.id)!.id
+  world.library.attach(threadId, entry)
+  controls.addFault({ path: /attached$/, refuse: { status: 500 } })
+  const advance = stopClock()
+  const { result } = await renderAppHook(() => useAttachedEntries(threadId), { backend })
+  while (result.current.entries.length === 0) await advance(ARTIFACT_READ_RETRY.firstMs)
+  expect(result.current.entries).toMatchObject([{ state: "open", entry: { name: GUIDE } }])
 })
 
 test("pins and a thread's attached entries follow changes made elsewhere", async () => {
