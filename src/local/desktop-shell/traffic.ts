@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto"
+import type { IncomingMessage, ServerResponse } from "node:http"
 import { pipeline, Readable } from "node:stream"
 import type { ReadableStream as WebStream } from "node:stream/web"
 import type { Protocol } from "devtools-protocol"
@@ -42,12 +43,10 @@ const toBrowserHeaders = (headers: Array<[string, string]>): Array<[string, stri
       return [name, isOrigin ? toBrowserAddress(value).replace(/\/$/, "") : value]
     })
 
-interface Forwarded {
-  readonly release: () => void
-  readonly session: LocalSession
-  readonly url: string
-  readonly method: string
-}
+/** Over DevTools a response is Base64 inside JSON, which takes the largest script of a page twice as long. */
+const LARGE_BODY_BYTES = 100_000
+
+type Respond = (incoming: IncomingMessage, outgoing: ServerResponse) => Promise<unknown>
 
 /**
  * Intercepts all requests of all pages. URLs with a custom scheme are answered by the session's handler. If the session
@@ -58,16 +57,28 @@ export const routeTraffic = async (
   devTools: DevTools,
   pageOf: (frameId: string) => RequestingPage | undefined,
 ): Promise<void> => {
-  const forwarded = new Map<string, Forwarded>()
+  const detours = new Map<string, Respond>()
 
   const detour = makePortPool(async (incoming, outgoing) => {
-    const request = forwarded.get(incoming.url?.slice(1) ?? "")
-    forwarded.delete(incoming.url?.slice(1) ?? "")
-    if (!request) return outgoing.writeHead(404).end()
-    const { method, session, url } = request
-    const gone = new AbortController()
-    outgoing.on("close", () => gone.abort()).on("close", request.release)
-    try {
+    const ticket = incoming.url?.slice(1) ?? ""
+    const respond = detours.get(ticket)
+    detours.delete(ticket)
+    if (!respond) return outgoing.writeHead(404).end()
+    return respond(incoming, outgoing).catch(() => outgoing.destroy()) // Like a server that closes the connection.
+  })
+
+  const respondOverHttp = async (requestId: string, respond: Respond) => {
+    const ticket = randomUUID()
+    const { origin, release } = await detour.reserve()
+    detours.set(ticket, (incoming, outgoing) => respond(incoming, outgoing.on("close", release)))
+    return devTools.send("Fetch.continueRequest", { requestId, url: `${origin}/${ticket}` })
+  }
+
+  const forwardFor =
+    (session: LocalSession, { method, url }: Protocol.Network.Request): Respond =>
+    async (incoming, outgoing) => {
+      const gone = new AbortController()
+      outgoing.on("close", () => gone.abort())
       const { connection: _, host: __, "transfer-encoding": ___, ...given } = incoming.headers as Record<string, string>
       if (given["origin"]) given["origin"] = toAppAddress(`${given["origin"]}/`).replace(/\/$/, "")
       const changed = await session.beforeSendHeaders.run({ url, method, requestHeaders: given })
@@ -84,23 +95,23 @@ export const routeTraffic = async (
       // Closes both sides if one ends early, so that the scheme's handler notices when the page cancels the request.
       if (response.body) pipeline(Readable.fromWeb(response.body as WebStream), outgoing, () => {})
       else outgoing.end()
-    } catch {
-      outgoing.destroy() // For the page, this is like a server that closes the connection.
     }
-    return undefined
-  })
 
   const answerFromScheme = async (session: LocalSession, { request, requestId }: Protocol.Fetch.RequestPausedEvent) => {
     const url = toAppAddress(request.url)
     const response = await session.load(url, { method: request.method, headers: request.headers })
-    await devTools.send("Fetch.fulfillRequest", {
+    const headers = toBrowserHeaders(await withHeaderHook(session, url, response))
+    const body = Buffer.from(await response.arrayBuffer())
+    if (body.length > LARGE_BODY_BYTES) {
+      return respondOverHttp(requestId, async (_, outgoing) =>
+        outgoing.writeHead(response.status, headers.flat()).end(body),
+      )
+    }
+    return devTools.send("Fetch.fulfillRequest", {
       requestId,
       responseCode: response.status,
-      responseHeaders: toBrowserHeaders(await withHeaderHook(session, url, response)).map(([name, value]) => ({
-        name,
-        value,
-      })),
-      body: Buffer.from(await response.arrayBuffer()).toString("base64"),
+      responseHeaders: headers.map(([name, value]) => ({ name, value })),
+      body: body.toString("base64"),
     })
   }
 
@@ -117,10 +128,7 @@ export const routeTraffic = async (
     const isWatched =
       session.headersReceived.isSet() || session.beforeSendHeaders.isSet() || session.protocol.isProtocolHandled(scheme)
     if (!isWatched || !/^https?$/.test(scheme)) return devTools.send("Fetch.continueRequest", { requestId })
-    const ticket = randomUUID()
-    const { origin, release } = await detour.reserve()
-    forwarded.set(ticket, { session, url: request.url, method: request.method, release })
-    return devTools.send("Fetch.continueRequest", { requestId, url: `${origin}/${ticket}` })
+    return respondOverHttp(requestId, forwardFor(session, request))
   }
 
   devTools.on("Fetch.requestPaused", (paused) => {
