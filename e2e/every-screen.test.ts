@@ -217,6 +217,7 @@ const press = (page: Page, name: string | RegExp) =>
   page
     .getByRole("button", { name, exact: true })
     .or(page.getByRole("menuitem", { name, exact: true }))
+    .and(page.locator(":not(nav li *)")) // Each thread in the sidebar has a menu like that of the open thread.
     .filter({ visible: true })
     .last() // The one in a dialog, not the one behind it.
     .click()

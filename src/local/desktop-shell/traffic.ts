@@ -97,12 +97,14 @@ export const routeTraffic = async (
       else outgoing.end()
     }
 
-  const answerFromScheme = async (session: LocalSession, { request, requestId }: Protocol.Fetch.RequestPausedEvent) => {
+  const answerFromScheme = async (session: LocalSession, paused: Protocol.Fetch.RequestPausedEvent) => {
+    const { request, requestId, resourceType } = paused
     const url = toAppAddress(request.url)
     const response = await session.load(url, { method: request.method, headers: request.headers })
     const headers = toBrowserHeaders(await withHeaderHook(session, url, response))
     const body = Buffer.from(await response.arrayBuffer())
-    if (body.length > LARGE_BODY_BYTES) {
+    // A document would get the security context of the HTTP address.
+    if (body.length > LARGE_BODY_BYTES && resourceType !== "Document") {
       return respondOverHttp(requestId, async (_, outgoing) =>
         outgoing.writeHead(response.status, headers.flat()).end(body),
       )
