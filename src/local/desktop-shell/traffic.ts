@@ -103,7 +103,7 @@ export const routeTraffic = async (
     const response = await session.load(url, { method: request.method, headers: request.headers })
     const headers = toBrowserHeaders(await withHeaderHook(session, url, response))
     const body = Buffer.from(await response.arrayBuffer())
-    // A document would get the security context of the HTTP address.
+    // In a document's content security policy, 'self' would then be the HTTP address.
     if (body.length > LARGE_BODY_BYTES && resourceType !== "Document") {
       return respondOverHttp(requestId, async (_, outgoing) =>
         outgoing.writeHead(response.status, headers.flat()).end(body),
