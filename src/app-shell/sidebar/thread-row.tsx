@@ -30,8 +30,9 @@ export const ThreadRow = memo(function ThreadRow({ row, section, onOpen, renderM
     <li
       data-thread-row-id={row.id}
       className={cn(
-        // No colour transition: scrolling moves the rows under the pointer, and each would repaint for many frames.
-        "group/row flex h-8 shrink-0 items-center rounded pr-1",
+        // Scrolling moves the rows under the pointer. So that this costs little, a row's layout is contained, and its
+        // colour changes without a transition, which would repaint for many frames.
+        "group/row flex h-8 shrink-0 items-center rounded pr-1 contain-strict",
         ROW_FOCUS_RING,
         row.active ? "bg-selected" : "hover:bg-secondary-hover has-data-[state=open]:bg-secondary-hover",
       )}
