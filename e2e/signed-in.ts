@@ -10,7 +10,7 @@ export const signedInPage = async (orvo: Orvo, path = "/home", { name } = MARA):
   const page = await orvo.openBrowser(`/login?returnTo=${encodeURIComponent(path)}`)
   await page.getByRole("button", { name: "Sign in with Google" }).click()
   await Promise.all([page.waitForResponse(/user-events/), page.getByRole("button", { name }).click()])
-  await page.getByRole("region", { name: "Recents" }).waitFor()
+  await page.getByRole("navigation", { name: "Navigation sidebar" }).waitFor() // Beside an open panel it is collapsed.
   return page
 }
 
