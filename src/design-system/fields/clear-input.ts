@@ -1,4 +1,5 @@
 import type { RefObject } from "react"
+import { bindEscapeInside } from "../dialogs/bind-escape-inside.ts"
 
 /**
  * Empties a field as typing would. React replaces the `value` setter of the element, and only notices changes that
@@ -10,21 +11,12 @@ export const clearInputValue = (input: HTMLInputElement): void => {
   input.focus()
 }
 
-/**
- * Escape empties the field before it closes what is around it. Dialogs and menus listen on the document, so only a
- * capturing listener on the window comes before them.
- */
-export const bindEscapeToClear = (inputRef: RefObject<HTMLInputElement | null>, view: Window): (() => void) => {
-  const onKeyDown = (event: KeyboardEvent) => {
-    const input = inputRef.current
-    if (!input || event.target !== input || event.key !== "Escape" || event.isComposing) return
-    const hasNothingToClear = input.value === "" || input.disabled || input.readOnly
-    if (hasNothingToClear && !event.repeat) return
-    // Key repeats are swallowed too: a key held a little too long must not go on to close the dialog.
-    event.preventDefault()
-    event.stopPropagation()
-    if (!event.repeat) clearInputValue(input)
-  }
-  view.addEventListener("keydown", onKeyDown, { capture: true })
-  return () => view.removeEventListener("keydown", onKeyDown, { capture: true })
-}
+/** Escape empties the field before it closes what is around it. */
+export const bindEscapeToClear = (inputRef: RefObject<HTMLInputElement | null>, view: Window): (() => void) =>
+  bindEscapeInside(view, {
+    isInside: (target) => target !== null && target === inputRef.current,
+    action: () => {
+      const input = inputRef.current
+      return !input || input.value === "" || input.disabled || input.readOnly ? null : () => clearInputValue(input)
+    },
+  })

@@ -36,6 +36,7 @@ export const useCurrentUser = (): SignedInUser | null => userOf(useAtomValue(cur
 
 export const useCurrentUserId = (): string | null => useCurrentUser()?.id ?? null
 
+/** Unlike the error of `toRead`, it stays while the read is repeated, and with it the screen that tells of it. */
 const failureOf = (result: UserResult): unknown => Option.getOrNull(AsyncResult.error(result))
 
 export const isAccessEndedRefusal = (result: UserResult): boolean =>

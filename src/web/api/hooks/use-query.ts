@@ -28,7 +28,8 @@ export interface QueryState<A, E = unknown> extends Read<A, E> {
   readonly refresh: () => void
 }
 
-const STALE_RETRY: Backoff = { firstMs: 5000, maxMs: 60_000 }
+/** For a read whose failure shows nothing that the user could press to try again. */
+export const READ_RETRY: Backoff = { firstMs: 5000, maxMs: 60_000 }
 
 const TRANSIENT_ERRORS: ReadonlySet<unknown> = new Set(["RequestError", "ResponseError", "ParseError"])
 
@@ -40,7 +41,7 @@ const isTransient = (error: unknown): boolean => {
 }
 
 const retryWhileStale = ({ data, error }: Read<unknown>): Backoff | null =>
-  data !== undefined && isTransient(error) ? STALE_RETRY : null
+  data !== undefined && isTransient(error) ? READ_RETRY : null
 
 const notReadAtom = Atom.readable(() => NOT_READ)
 

@@ -1,5 +1,6 @@
 import { type SubmitEvent, useEffect, useEffectEvent, useRef, useState } from "react"
 import { Button, buttonVariants } from "#design-system/controls/button.tsx"
+import { bindEscapeInside } from "#design-system/dialogs/bind-escape-inside.ts"
 import { Input } from "#design-system/fields/input.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { Card } from "#design-system/layout/card.tsx"
@@ -85,20 +86,15 @@ export const ConnectorRequestCard = ({ className }: { readonly className?: strin
     setFormOpen(false)
   }
 
-  const closeOnEscape = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key !== "Escape" || event.isComposing || !card.current?.contains(document.activeElement)) return
-    // Key repeats are swallowed too: a key held a little too long must not go on to close the dialog.
-    if (!isFormOpen && !event.repeat) return
-    event.preventDefault()
-    event.stopPropagation()
-    if (isFormOpen) closeForm()
-  })
-  useEffect(() => {
-    // The settings dialog listens on the document, so only a capturing listener on the window comes before it.
-    const onKeyDown = (event: KeyboardEvent) => closeOnEscape(event)
-    window.addEventListener("keydown", onKeyDown, { capture: true })
-    return () => window.removeEventListener("keydown", onKeyDown, { capture: true })
-  }, [])
+  const escapeAction = useEffectEvent(() => (isFormOpen ? closeForm : null))
+  useEffect(
+    () =>
+      bindEscapeInside(window, {
+        isInside: (target) => card.current?.contains(target as Node | null) === true,
+        action: () => escapeAction(),
+      }),
+    [],
+  )
 
   return (
     <Card ref={card} tabIndex={-1} className={cn("relative flex flex-col gap-3 p-4 outline-hidden", className)}>

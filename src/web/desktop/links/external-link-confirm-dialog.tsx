@@ -1,6 +1,6 @@
-import type { MouseEvent } from "react"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { Button } from "#design-system/controls/button.tsx"
+import { onFirstClick } from "#design-system/controls/on-first-click.ts"
 import {
   Dialog,
   DialogContent,
@@ -16,11 +16,6 @@ interface Props {
   readonly url: string
   readonly onOpenLink: () => void
   readonly onCancel: () => void
-}
-
-/** By the second click of a double click the next link is shown already, and nobody has read it. */
-const onFirstClick = (answer: () => void) => (event: MouseEvent) => {
-  if (event.detail <= 1) answer()
 }
 
 export const ExternalLinkConfirmDialog = ({ open, url, onOpenLink, onCancel }: Props) => {
@@ -48,6 +43,7 @@ export const ExternalLinkConfirmDialog = ({ open, url, onOpenLink, onCancel }: P
           {afterApex}
         </p>
         <DialogFooter className="mt-2">
+          {/* By the second click of a double click the next link is shown already, and nobody has read it. */}
           <Button type="button" variant="ghost" onClick={onFirstClick(onCancel)}>
             Cancel
           </Button>

@@ -7,6 +7,7 @@ import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp, renderAppHook, renderPage } from "#testing/render-app.tsx"
 import { stopClock } from "#testing/time.ts"
 import type { ArtifactDetail } from "#web/api/artifacts/artifact.ts"
+import { READ_RETRY } from "#web/api/hooks/use-query.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { ArtifactReferenceCard } from "../cards/artifact-reference-card.tsx"
 import { TranscriptReferenceCard } from "../cards/transcript-reference-card.tsx"
@@ -14,7 +15,7 @@ import { artifactCardId, useResolvedArtifactCards } from "../cards/use-resolved-
 import { chooseFromMenu, press } from "../menus.fixture.ts"
 import { ArtifactPanel } from "./artifact-panel.tsx"
 import { useArtifactPanel } from "./use-artifact-panel.ts"
-import { ARTIFACT_READ_RETRY, useArtifact } from "./use-artifact.ts"
+import { useArtifact } from "./use-artifact.ts"
 
 const ONE_ARTIFACT = /artifacts\/[\da-f-]{36}$/
 
@@ -134,7 +135,7 @@ test("cards that couldn't be resolved are requested again", async () => {
   controls.addFault({ path: /resolve-cards/, refuse: { status: 500 } })
   const advance = stopClock()
   const { result } = await renderAppHook(useResolvedArtifactCards, { backend, props: [notes.id] })
-  while (!result.current.resolved) await advance(ARTIFACT_READ_RETRY.firstMs)
+  while (!result.current.resolved) await advance(READ_RETRY.firstMs)
   expect(result.current.data.map(artifactCardId)).toEqual([notes.id])
 })
 
@@ -160,7 +161,7 @@ test("a card appears once its artifact, which couldn't be read at first, can be"
   controls.addFault({ path: ONE_ARTIFACT, refuse: { status: 500 } })
   const advance = stopClock()
   await renderApp(<TranscriptReferenceCard artifactId={id} onClick={() => {}} />, { backend })
-  while (!screen.queryByText("Hello")) await advance(ARTIFACT_READ_RETRY.firstMs)
+  while (!screen.queryByText("Hello")) await advance(READ_RETRY.firstMs)
   expect(controls.requestsTo(ONE_ARTIFACT)).toHaveLength(2)
 })
 

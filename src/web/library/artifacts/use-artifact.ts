@@ -1,14 +1,10 @@
 import { useMemo } from "react"
 import { ArtifactsGroup } from "#web/api/artifacts/artifacts-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { useQuery } from "#web/api/hooks/use-query.ts"
-import type { Backoff } from "#web/api/streams/retry-policy.ts"
+import { READ_RETRY, useQuery } from "#web/api/hooks/use-query.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { knownSourceTypeOrNull } from "#web/base/source-types.ts"
 import { useArtifactEvents } from "./use-artifact-events.ts"
-
-/** Without its artifact, a message's card shows nothing at all, and so no way to try again. */
-export const ARTIFACT_READ_RETRY: Backoff = { firstMs: 5000, maxMs: 60_000 }
 
 const isMissing = (error: unknown): boolean => errorTagOf(error) === "ArtifactNotFound"
 
@@ -17,7 +13,8 @@ export const artifactQueryFor = (id: string) => ApiClient.query(ArtifactsGroup, 
 /** Reads an artifact and follows its changes. One with a source type unknown to this client counts as not found. */
 export const useArtifact = (id: string | null) => {
   const read = useQuery(id ? artifactQueryFor(id) : null, {
-    retry: ({ error }) => (isMissing(error) ? null : ARTIFACT_READ_RETRY),
+    // Without its artifact, a message's card shows nothing at all.
+    retry: ({ error }) => (isMissing(error) ? null : READ_RETRY),
   })
   useArtifactEvents((event) => {
     if (!event || event.artifactId === id || (event.entry.type === "artifact" && event.entry.id === id)) read.refresh()

@@ -1,11 +1,10 @@
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { useQuery } from "#web/api/hooks/use-query.ts"
+import { READ_RETRY, useQuery } from "#web/api/hooks/use-query.ts"
 import { ArtifactLibraryGroup } from "#web/api/library/artifact-library-group.ts"
 import { entryRefText } from "#web/api/library/entry-ref.ts"
 import type { AttachedEntry } from "#web/api/library/library-entry.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { useArtifactEvents } from "../artifacts/use-artifact-events.ts"
-import { ARTIFACT_READ_RETRY } from "../artifacts/use-artifact.ts"
 import { ARTIFACT_LIBRARY_KEYS } from "./library-keys.ts"
 
 const NO_ENTRIES: ReadonlyArray<AttachedEntry> = []
@@ -20,7 +19,7 @@ const attachedQuery = (threadId: string) =>
 export const useAttachedEntries = (threadId: string) => {
   const read = useQuery(threadId ? attachedQuery(threadId) : null, {
     // The thread's list would go on saying that it has no artifacts.
-    retry: ({ error }) => (errorTagOf(error) === "EntryNotFound" ? null : ARTIFACT_READ_RETRY),
+    retry: ({ error }) => (errorTagOf(error) === "EntryNotFound" ? null : READ_RETRY),
   })
   const { data: entries = NO_ENTRIES, isLoading, refresh } = read
   // A removed one has no ref, so any entry's event may mean that the user can open it again.

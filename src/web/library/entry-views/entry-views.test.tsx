@@ -7,11 +7,11 @@ import { recordAnalytics } from "#testing/analytics.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp, renderAppHook } from "#testing/render-app.tsx"
 import { recordTimeouts, stopClock, until } from "#testing/time.ts"
+import { READ_RETRY } from "#web/api/hooks/use-query.ts"
 import { encodeLibraryEntryRef } from "#web/api/library/entry-ref-key.ts"
 import type { EntryRef } from "#web/api/library/entry-ref.ts"
 import { threadEventLog, withEvent } from "#web/threads/events/thread-event-log.ts"
 import { ARTIFACT_EVENTS_REOPEN_MS } from "../artifacts/use-artifact-events.ts"
-import { ARTIFACT_READ_RETRY } from "../artifacts/use-artifact.ts"
 import { useAttachedEntries } from "../entries/use-attached-entries.ts"
 import { usePinnedEntries } from "../entries/use-pinned-entries.ts"
 import { chooseFromMenu, openMenu, press } from "../menus.fixture.ts"
@@ -153,7 +153,7 @@ test("a thread's attached entries are requested again after a failure", async ()
   controls.addFault({ path: /attached$/, refuse: { status: 500 } })
   const advance = stopClock()
   const { result } = await renderAppHook(() => useAttachedEntries(threadId), { backend })
-  while (result.current.entries.length === 0) await advance(ARTIFACT_READ_RETRY.firstMs)
+  while (result.current.entries.length === 0) await advance(READ_RETRY.firstMs)
   expect(result.current.entries).toMatchObject([{ state: "open", entry: { name: GUIDE } }])
 })
 

@@ -1,7 +1,7 @@
 import { useRef } from "react"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { DESKTOP_EVENTS } from "#web/base/analytics/desktop-events.ts"
-import { saveInTime } from "../human-led/save-in-time.ts"
+import { saveInTime } from "../save-in-time.ts"
 import type { OnboardingUserType } from "./use-onboarding-reports.ts"
 import { useOnboardingSettings } from "./use-onboarding-settings.ts"
 

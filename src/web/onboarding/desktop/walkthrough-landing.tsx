@@ -1,5 +1,6 @@
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { Button } from "#design-system/controls/button.tsx"
+import { onFirstClick } from "#design-system/controls/on-first-click.ts"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { OrvoLogo } from "#design-system/icons/orvo-logo.tsx"
 import { Badge } from "#design-system/status/badge.tsx"
@@ -37,7 +38,7 @@ const PracticeRow = ({ onOpen }: { readonly onOpen: () => void }) => (
       </p>
     </div>
     {/* On Windows it appears under the pointer that has just pressed "Continue", perhaps with a double click. */}
-    <Button onClick={({ detail }) => detail !== 2 && onOpen()}>Open Orvo</Button>
+    <Button onClick={onFirstClick(onOpen)}>Open Orvo</Button>
   </li>
 )
 

@@ -6,7 +6,7 @@ import { bookingEndsAt } from "#web/api/onboarding/booking-clock.ts"
 import type { BookingSource, OnboardingBookingWire } from "#web/api/onboarding/booking.ts"
 import { HumanLedOnboardingGroup } from "#web/api/onboarding/human-led-onboarding-group.ts"
 import { bookingQuery } from "../takeover/use-setup-path.ts"
-import { saveInTime } from "./save-in-time.ts"
+import { saveInTime } from "../save-in-time.ts"
 
 const recordBookingMutation = ApiClient.mutation(HumanLedOnboardingGroup, "recordBooking")
 

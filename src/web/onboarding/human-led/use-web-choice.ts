@@ -5,7 +5,7 @@ import { reloadQuery } from "#web/api/hooks/read.ts"
 import { runWrite } from "#web/api/hooks/write.ts"
 import { HumanLedOnboardingGroup } from "#web/api/onboarding/human-led-onboarding-group.ts"
 import { bookingQuery } from "../takeover/use-setup-path.ts"
-import { saveInTime } from "./save-in-time.ts"
+import { saveInTime } from "../save-in-time.ts"
 
 const setSetupPathMutation = ApiClient.mutation(HumanLedOnboardingGroup, "setSetupPath")
 

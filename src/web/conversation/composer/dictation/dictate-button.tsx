@@ -1,5 +1,6 @@
-import type { KeyboardEvent, MouseEvent } from "react"
+import type { KeyboardEvent } from "react"
 import { Button } from "#design-system/controls/button.tsx"
+import { onFirstClick } from "#design-system/controls/on-first-click.ts"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
 import type { DictationStatus } from "./use-dictation.ts"
@@ -17,9 +18,7 @@ export interface DictateButtonProps {
   readonly onPrefetch: () => void
 }
 
-/** Both buttons stand in one place, so the second click of a double click would undo the first. */
-const onFirstClick = (act: () => void) => (event: MouseEvent) => event.detail <= 1 && act()
-
+/** Both buttons stand in one place, so only the first click of a double click counts. */
 export const DictateButton = ({ status, disabled, readLevel, onStart, onCancel, onPrefetch }: DictateButtonProps) => {
   if (status === "idle") {
     return (

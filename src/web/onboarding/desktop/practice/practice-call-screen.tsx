@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from "react"
 import { Button } from "#design-system/controls/button.tsx"
+import { onFirstClick } from "#design-system/controls/on-first-click.ts"
 import { useFocusRecovery } from "#design-system/hooks/use-focus-recovery.ts"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { MeetingWindow } from "./meeting-window.tsx"
@@ -95,7 +96,7 @@ export const PracticeCallScreen = ({ call, onEnded, onReady, userFirstName, user
   const whisperControls = isSampleRevealed && (
     <>
       {/* It takes the place of the button that leads here, so a double click there would lead straight back. */}
-      <Button variant="outline" data-testid="whisper-back" onClick={({ detail }) => detail !== 2 && goBack()}>
+      <Button variant="outline" data-testid="whisper-back" onClick={onFirstClick(goBack)}>
         Back
       </Button>
       <Button data-testid="whisper-continue" onClick={finish}>
