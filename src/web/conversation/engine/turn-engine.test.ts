@@ -4,6 +4,7 @@ import { expect, onTestFinished, test, vi } from "vitest"
 import { runTurn } from "#local/backend/assistant/turns/run-turn.ts"
 import type { TurnPlan } from "#local/backend/assistant/turns/switches.ts"
 import { MARA } from "#local/backend/world.ts"
+import { recordConsole } from "#testing/page.ts"
 import { toastText } from "#testing/toasts.ts"
 import {
   ACTIVE,
@@ -379,6 +380,23 @@ test.each([
   await advance(Math.min(delayMs, CANCEL_WAIT_MS))
   await screen.settlesOn("Count", "Again", REPLY)
   await advance(delayMs) // The backend can't stop while it delays a request.
+})
+
+test.each([
+  ["once the network is back", () => window.dispatchEvent(new Event("online")), ["Count"]],
+  ["before the next message", (say: (text: string) => void) => say("Again"), ["Count", "Again", REPLY]],
+])("a stop that didn't reach the backend is repeated %s", async (_name, next, shown) => {
+  const { controls, plan, screen, thread, world } = await halfway()
+  const stopped = world.assistant.runningIn(thread.id)!
+  const warnings = recordConsole("warn")
+  controls.addFault({ path: CANCEL, drop: true })
+  act(screen.agent.cancel)
+  await eventually(() => warnings.length > 0)
+  plan()
+  act(() => void next(screen.say))
+  await eventually(() => !stopped.isRunning())
+  await screen.settlesOn(...shown)
+  expect(screen.agent.error).toBeNull()
 })
 
 test("a remount in mid-reply, a second screen that opens, and one that was idle each show the reply once", async () => {

@@ -125,6 +125,8 @@ export const makeTurnEngine = (threadId: string) => {
   let recheckTimer: ReturnType<typeof setTimeout> | undefined
   /** Settles when every cancel request so far has been answered, or has taken too long. */
   let cancelsAnswered: Promise<unknown> = Promise.resolve()
+  /** The user's stop got no answer, so the reply may go on. The cancel is repeated before anything else is asked. */
+  let isCancelLost = false
 
   const dispatch = (event: OwnershipEvent) => void (ownership = nextOwnership(ownership, event))
   const isIdle = () => ownership.status === "idle"
@@ -145,8 +147,16 @@ export const makeTurnEngine = (threadId: string) => {
   }
 
   const requestCancel = (initiator: "user" | "give-up") => {
-    const answered = cancelGeneration(threadId, initiator).catch((error: unknown) =>
-      warn(`cancelGeneration on ${initiator === "user" ? "user cancel" : "give-up"} failed`, { error }),
+    const isCurrent = watchCounter()
+    const answered = cancelGeneration(threadId, initiator).then(
+      (outcome) => {
+        isCancelLost = false
+        return outcome
+      },
+      (error: unknown) => {
+        isCancelLost ||= initiator === "user" && isCurrent()
+        warn(`cancelGeneration on ${initiator === "user" ? "user cancel" : "give-up"} failed`, { error })
+      },
     )
     const waited = Effect.timeoutOption(
       Effect.promise(() => answered),
@@ -233,6 +243,7 @@ export const makeTurnEngine = (threadId: string) => {
   const applyEvent = (run: StreamRun, event: AgentStreamEvent) => {
     recovery.handback = null
     recovery.isUnconfirmed = false
+    isCancelLost = false // A repeated cancel would stop this turn.
     if (run.eventCount() > recovery.progressMark) {
       recovery.progressMark = run.eventCount()
       recovery.suppressed = 0
@@ -371,6 +382,7 @@ export const makeTurnEngine = (threadId: string) => {
     if (!isIdle()) return
     const isCurrent = watchCounter()
     try {
+      if (isCancelLost && (await requestCancel("user")) && isCurrent()) options.onCancel?.()
       const isActive = await isGenerationActive(threadId, LIVENESS_TIMEOUT_MS)
       if (!isCurrent() || !isIdle()) return
       const { handback } = recovery
@@ -418,6 +430,7 @@ export const makeTurnEngine = (threadId: string) => {
     // An empty turn stores no message that could be looked for.
     if (turn.content !== "") recovery.sent = { content: turn.content, afterReplyId: newestReplyId() ?? null }
     recovery.isUnconfirmed = true
+    if (isCancelLost) void requestCancel("user")
     const reply = sendAgentMessage(threadId, options.workspaceId ?? null, turn)
     // A cancel names only the thread. A send that overtook it would be refused, or be the turn that is cancelled.
     runAgentStream(Stream.unwrap(Effect.promise(() => cancelsAnswered.then(() => reply))), {
