@@ -1,6 +1,6 @@
 import { expect, it } from "vitest"
 import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
-import { HOUR, meetingAt, MINUTE, ROOM, SECOND } from "../meetings.fixture.ts"
+import { HOUR, meetingAt, MINUTE, OTHER_ROOM, ROOM, SECOND } from "../meetings.fixture.ts"
 import { startTestReminders } from "./reminders.fixture.ts"
 
 const FIRST_TICK = 15 * SECOND
@@ -56,6 +56,26 @@ it("shows another card for a meeting that was postponed after its first", async 
   await advance(10 * MINUTE)
   expect([windows.length, overlay.currentCallCard()?.calendarEventId]).toEqual([2, "a"])
   expect(reminders.meetingFor("a")).toEqual(user.meetings[0])
+})
+
+it.each([
+  { change: "cancelled", meetings: [], card: null },
+  { change: "postponed", meetings: [meetingAt("a", HOUR)], card: null },
+  {
+    change: "given another link",
+    meetings: [meetingAt("a", 75 * SECOND, { meetingLink: OTHER_ROOM })],
+    card: { meetingLink: OTHER_ROOM, subtitle: "Starts in 1 minute" },
+  },
+])("leaves no card that leads to the old call of a meeting that was $change", async ({ card, meetings }) => {
+  const { advance, overlay, reminders, user } = startTestReminders([meetingAt("a", 75 * SECOND)])
+  await advance(FIRST_TICK)
+  expect(overlay.currentCallCard()).toMatchObject({ meetingLink: ROOM })
+  await advance(35 * SECOND)
+  user.meetings = meetings
+  reminders.notifyCalendarChanged()
+  await advance(15 * SECOND)
+  const current = overlay.currentCallCard()
+  expect(current && { meetingLink: current.meetingLink, subtitle: current.subtitle }).toEqual(card)
 })
 
 it("shows a card for a meeting that was added shortly before its start", async () => {

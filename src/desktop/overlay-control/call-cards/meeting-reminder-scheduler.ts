@@ -27,7 +27,7 @@ export interface MeetingReminderSchedulerDeps extends SessionPollDeps {
   readonly getMeetingCallPreferences: ApiClient["getMeetingCallPreferences"]
   readonly callPreferenceCache: CallPreferenceCache
   readonly notifications: NotificationManager
-  readonly overlay: Pick<ToastWindow, "dismissForCalendarEvent">
+  readonly overlay: Pick<ToastWindow, "currentCallCard" | "dismissForCalendarEvent">
   /** Whether a capture of that link is running already. */
   readonly isAlreadyEngaged: (meetingLink: string | null) => Effect.Effect<boolean>
   readonly assistReporter: Pick<AssistReporter, "nextAssistId" | "reportAttempted">
@@ -129,7 +129,7 @@ export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps)
   ) => {
     const selection = selectCallCard({
       meeting: { ...meeting, seriesId: meeting.seriesId ?? null },
-      minutesUntilStart: Math.round(msUntilStart / 60_000),
+      minutesUntilStart: Math.max(1, Math.round(msUntilStart / 60_000)),
       preference,
       lastKnown: callPreferenceCache.lastKnown(meeting.id),
       alreadyRecording,
@@ -153,6 +153,21 @@ export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps)
     }
   }
 
+  /**
+   * Takes down a card that would lead to a call that won't take place. Returns the meeting's id if only its link has
+   * changed, since it needs another card then, however soon it starts.
+   */
+  const withdrawOutdatedCard = (meetings: ReadonlyArray<CalendarMeeting>): string | null => {
+    const card = deps.overlay.currentCallCard()
+    const shown = memory.lastShown
+    if (shown === null || card?.calendarEventId !== shown.id) return null
+    const meeting = meetings.find(({ id }) => id === shown.id)
+    const isOnTime = meeting !== undefined && startMs(meeting) === startMs(shown)
+    if (isOnTime && meeting.meetingLink === shown.meetingLink) return null
+    deps.overlay.dismissForCalendarEvent(shown.id)
+    return isOnTime ? shown.id : null
+  }
+
   const readAndRemind = Effect.fnUntraced(function* (fence: SessionFence, readAt: number) {
     const range = { start: new Date(readAt), end: new Date(readAt + lookaheadMs) }
     const calendar = yield* deps.apiClient.getCalendarMeetings(range)
@@ -167,10 +182,12 @@ export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps)
     memory.reads.recordRead(meetings, readAt)
     if (preferences) callPreferenceCache.remember(preferences)
     const fresh = new Map(preferences?.map((preference) => [preference.calendarEventId, preference]))
+    const relinkedId = withdrawOutdatedCard(meetings)
     const firingTime = now()
     for (const meeting of meetings) {
       const msUntilStart = startMs(meeting) - firingTime
-      if (hasFired(meeting) || !isInFiringWindow(msUntilStart)) continue
+      const isDue = meeting.id === relinkedId || (!hasFired(meeting) && isInFiringWindow(msUntilStart))
+      if (!isDue) continue
       const alreadyRecording = yield* deps.isAlreadyEngaged(meeting.meetingLink)
       yield* remind(meeting, msUntilStart, fresh.get(meeting.id) ?? null, alreadyRecording)
     }
