@@ -17,7 +17,7 @@ export const SKILL_WRITE_TOOLS: ReadonlySet<string> = new Set([
   "import_skill",
 ])
 
-export const isSkillWriteCall = ({ kind, nativeName }: GatedCall): boolean =>
+export const isSkillWriteCall = ({ kind, nativeName }: Pick<GatedCall, "kind" | "nativeName">): boolean =>
   kind === "native" && SKILL_WRITE_TOOLS.has(nativeName)
 
 const isRequest = (status: "dismissed" | "pending") => (action: ConversationalAction) =>

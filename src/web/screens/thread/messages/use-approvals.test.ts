@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from "@testing-library/react"
 import { expect, test, vi } from "vitest"
+import { resolveApproval, verdictOf } from "#local/backend/assistant/turns/approvals.ts"
 import { runTurn } from "#local/backend/assistant/turns/run-turn.ts"
 import { INSTANT } from "#local/backend/assistant/turns/switches.ts"
 import { MARA } from "#local/backend/world.ts"
@@ -100,6 +101,15 @@ test.each([
   await expect(decide("allow_once")).rejects.toMatchObject({ _tag })
   await until(() => toastText() === text)
   expect([outcome(), attach.mock.calls]).toEqual([undefined, []])
+})
+
+test("a decision whose answer is lost on its way counts, without a toast", async () => {
+  const { attach, controls, decide, messageId, outcome, thread, tracked, world } = await askedFor(LOG_NOTE)
+  controls.addFault({ path: DECISION, drop: true })
+  resolveApproval(world, thread, messageId, world.assistant.checkpoints.get(messageId)!, verdictOf("allow_once", null))
+  await decide("allow_once")
+  expect([outcome(), toastText()]).toMatchObject([{ decision: "allow_once", resolution: "run" }, null])
+  expect([attach.mock.calls.length, tracked[0]![1]]).toMatchObject([1, DECIDED.connector[1]])
 })
 
 test("a decision that is answered after the screen has gone starts nothing there", async () => {
