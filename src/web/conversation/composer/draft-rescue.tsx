@@ -1,5 +1,5 @@
-import { useLocation, useNavigate } from "@tanstack/react-router"
-import { useEffect, useEffectEvent } from "react"
+import { useRouter } from "@tanstack/react-router"
+import { useEffect, useEffectEvent, useState } from "react"
 import { ToastAction } from "#design-system/toasts/toast.tsx"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { NEW_THREAD_PATH } from "#web/base/app-paths.ts"
@@ -8,13 +8,14 @@ import { type Draft, forgetKeptDraft, readKeptDraft, registerOpenComposer, retur
 
 /** For a page whose thread or workspace was deleted: moves what the user had written there to a new thread. */
 export const DraftRescue = () => {
-  const path = useLocation({ select: ({ pathname }) => pathname })
-  const navigate = useNavigate()
+  const router = useRouter()
+  // The URL changes before this page is gone, and the next page's draft must stay there.
+  const [path] = useState(router.state.location.pathname)
   const { showToast } = useGlobalToast()
 
   const rescue = useEffectEvent((draft: Draft) => {
     returnToComposer(NEW_THREAD_PATH, draft)
-    const open = () => logRejection(navigate({ to: NEW_THREAD_PATH }))
+    const open = () => logRejection(router.navigate({ to: NEW_THREAD_PATH }))
     showToast({
       title: "What you wrote is kept",
       description: "It's waiting in a new thread.",

@@ -1,5 +1,5 @@
 import { useAtomValue } from "@effect/atom-react"
-import { useLocation } from "@tanstack/react-router"
+import { useRouter } from "@tanstack/react-router"
 import { useEffect, useEffectEvent, useState } from "react"
 import { isSigningOutAtom } from "#web/account/auth-actions.ts"
 import { currentUserSession } from "#web/base/auth/user-session.ts"
@@ -19,8 +19,12 @@ import {
  * is out of date. `unsentText` is kept before it.
  */
 export const useDraft = (unsentText = "") => {
-  const path = useLocation({ select: ({ pathname }) => pathname })
-  const [initial] = useState(() => ({ path, ...readKeptDraft(path) }))
+  const router = useRouter()
+  const [initial] = useState(() => {
+    // The URL changes before this composer is gone.
+    const path = router.state.location.pathname
+    return { path, ...readKeptDraft(path) }
+  })
   const [text, setText] = useState(initial.text)
   const [skill, setSkill] = useState(initial.skill)
 
@@ -32,12 +36,9 @@ export const useDraft = (unsentText = "") => {
   const [unsent, setUnsent] = useState<ReadonlyArray<Draft>>([])
   const unsentTexts = unsent.map((draft) => draft.text)
 
-  const keepAt = (at: string) =>
-    mayKeep() && keepDraft(at, { text: joinTexts(unsentText, ...unsentTexts, text), skill })
-  const keepCurrent = useEffectEvent(() => keepAt(path))
-  // By then the URL is that of the next page.
-  const keepForReturn = useEffectEvent(() => keepAt(initial.path))
-  const forgetCurrent = useEffectEvent(() => forgetKeptDraft(path))
+  const keep = useEffectEvent(() => {
+    if (mayKeep()) keepDraft(initial.path, { text: joinTexts(unsentText, ...unsentTexts, text), skill })
+  })
   useEffect(() => {
     const takeBack = (draft: Draft) => setUnsent((others) => [...others, draft])
     // The composer that this one replaces keeps its draft only now.
@@ -46,13 +47,13 @@ export const useDraft = (unsentText = "") => {
     forgetKeptDraft(initial.path)
     const unregister = registerOpenComposer(initial.path, takeBack)
     const listening = new AbortController()
-    window.addEventListener("pagehide", () => keepCurrent(), { signal: listening.signal })
+    window.addEventListener("pagehide", () => keep(), { signal: listening.signal })
     // A page that returns from the back-forward cache still has its draft.
-    window.addEventListener("pageshow", () => forgetCurrent(), { signal: listening.signal })
+    window.addEventListener("pageshow", () => forgetKeptDraft(initial.path), { signal: listening.signal })
     return () => {
       listening.abort()
       unregister()
-      keepForReturn()
+      keep()
     }
   }, [initial])
 
