@@ -54,7 +54,10 @@ export const runUserSessions = ({ mount, onReplacedElsewhere, onSignedOut }: App
         nextSession = setTimeout(() => begin(lastRead, registry))
       }),
     )
-    setCurrentUserSession(session)
+    const recheck = (): void => {
+      if (!registry.get(currentUserAtom).waiting) registry.refresh(currentUserAtom)
+    }
+    setCurrentUserSession({ ...session, recheck })
 
     const onUserRead = (result: UserResult): void => {
       if (session.hasEnded() || result.waiting) return

@@ -4,6 +4,7 @@ import { describe, expect, onTestFinished, test, vi } from "vitest"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { getAnalytics, registerAnalytics } from "#web/base/analytics/analytics.ts"
 import { signInWith } from "#testing/auth-adapter.ts"
+import { currentUserSession, setCurrentUserSession } from "#web/base/auth/user-session.ts"
 import { configurePage, installDesktop } from "#testing/page.ts"
 import { UserAuthGroup } from "../account/user-auth-group.ts"
 import { ApiClient } from "./api-client.ts"
@@ -68,6 +69,23 @@ test("asks for the token on every request, and sends nothing without one", async
   const exit = await Effect.runPromiseExit(request)
   expect(Exit.isFailure(exit) && Cause.hasDies(exit.cause)).toBe(true)
   expect(requests.map(({ headers }) => headers.authorization)).toEqual(["Bearer first", "Bearer second"])
+})
+
+test.each([
+  ["is repeated once with a new token", "new", ["Bearer old", "Bearer new"], 204, 0],
+  ["is final without a new token", "old", ["Bearer old"], 401, 0],
+  ["has the user checked if the new token is refused too", "other", ["Bearer old", "Bearer other"], 401, 1],
+])("a refused request %s", async (_, renewed, sent, status, checks) => {
+  const { requests } = await connectToScript((request) =>
+    answer(request.headers.authorization === "Bearer new" ? 204 : 401)(request),
+  )
+  signInWith("", { getAccessToken: (refused) => Effect.succeed(refused === "old" ? renewed : "old") })
+  const recheck = vi.fn<() => void>()
+  setCurrentUserSession({ ...currentUserSession(), recheck })
+  onTestFinished(() => setCurrentUserSession(undefined))
+  expect((await Effect.runPromise(authenticatedHttpClient.get("/x"))).status).toBe(status)
+  expect(requests.map(({ headers }) => headers.authorization)).toEqual(sent)
+  expect(recheck).toHaveBeenCalledTimes(checks)
 })
 
 test.each([

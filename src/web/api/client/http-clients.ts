@@ -1,8 +1,14 @@
 import { Effect } from "effect"
-import { FetchHttpClient, HttpClient, HttpClientRequest } from "effect/http"
+import {
+  FetchHttpClient,
+  HttpClient,
+  type HttpClientError,
+  HttpClientRequest,
+  type HttpClientResponse,
+} from "effect/http"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { getAuthAdapter } from "#web/base/auth/get-auth-adapter.ts"
-import { sessionAccessToken } from "#web/base/auth/user-session.ts"
+import { currentUserSession, sessionAccessToken, tokenInsteadOf } from "#web/base/auth/user-session.ts"
 import { clientVersionHeader, desktopVersionHeader } from "#web/base/client-identity.ts"
 import { acceptSourceTypesHeader } from "#web/base/source-types.ts"
 import { withBaseUrl } from "./base-url.ts"
@@ -38,8 +44,28 @@ export const publicHttpClient: HttpClient.HttpClient = uncorrelatedHttpClient.pi
 const withBearer = (request: HttpClientRequest.HttpClientRequest) =>
   Effect.map(sessionAccessToken, (token) => HttpClientRequest.bearerToken(request, token))
 
+/**
+ * The backend can refuse a token that still looks valid here, for example when the computer's clock is slow. The request
+ * is then repeated once, with a new token.
+ */
+const repeatIfRefused = (
+  sending: Effect.Effect<HttpClientResponse.HttpClientResponse, HttpClientError.HttpClientError>,
+  request: HttpClientRequest.HttpClientRequest,
+) =>
+  Effect.gen(function* () {
+    const refusal = yield* sending
+    if (refusal.status !== 401) return refusal
+    const refused = request.headers["authorization"]?.slice("Bearer ".length)
+    const token = yield* Effect.catchDefect(tokenInsteadOf(refused), () => Effect.undefined)
+    if (token === refused) return refusal
+    const response = token ? yield* publicHttpClient.execute(HttpClientRequest.bearerToken(request, token)) : refusal
+    if (response.status === 401) currentUserSession().recheck()
+    return response
+  })
+
 export const authenticatedHttpClient: HttpClient.HttpClient = publicHttpClient.pipe(
   HttpClient.mapRequestInputEffect(withBearer),
+  HttpClient.transform(repeatIfRefused),
 )
 
 export const optionalAuthHttpClient: HttpClient.HttpClient = uncorrelatedHttpClient.pipe(

@@ -37,7 +37,8 @@ export interface RedirectResult {
 export interface AuthAdapter {
   readonly isLoading: () => Effect.Effect<boolean>
   readonly isAuthenticated: () => Effect.Effect<boolean>
-  readonly getAccessToken: () => Effect.Effect<string>
+  /** A browser renews a token that the backend has refused. Elsewhere the answer may be the same token again. */
+  readonly getAccessToken: (refused?: string) => Effect.Effect<string>
   readonly getProfileName: () => Effect.Effect<string | null>
   readonly loginWithGoogle: (returnTo?: string) => Effect.Effect<void>
   readonly loginWithMicrosoft: (login: MicrosoftLogin) => Effect.Effect<void, MicrosoftLoginUnavailable>

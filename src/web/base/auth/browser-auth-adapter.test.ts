@@ -91,6 +91,19 @@ test("each new token is reported once; a failed renewal only when somebody was s
   ])
 })
 
+test("a token that the backend has refused is renewed, but not again at once", async () => {
+  let issued = 0
+  const { adapter } = setUp({
+    getTokenSilently: async (options?: { readonly cacheMode?: "off" }) =>
+      `token ${options?.cacheMode === "off" ? ++issued : issued}`,
+  })
+  const tokens: Array<string> = []
+  for (const refused of [undefined, "token 0", "token 0", "token 1"]) {
+    tokens.push(await Effect.runPromise(adapter.getAccessToken(refused)))
+  }
+  expect(tokens).toEqual(["token 0", "token 1", "token 1", "token 1"])
+})
+
 test.each([
   [clientError({ error: "cancelled" }), "cancelled", "Login popup was closed"],
   [clientError({ error: "timeout" }), "timeout", "Login popup timed out"],

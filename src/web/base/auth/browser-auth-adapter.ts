@@ -29,6 +29,9 @@ const POPUP_TIMEOUT_SECONDS = 300
 /** A page that is still open this long after a redirect has stayed, or was restored by the Back button. */
 const LEAVING_MS = 5000
 
+/** A token this young isn't renewed, so that no endpoint can cause one renewal after another. */
+const RENEWAL_PAUSE_MS = 60_000
+
 interface Settings extends IdentitySettings {
   readonly calendarConsent?: CalendarConsentPolicy
   readonly makeClient?: (options: Auth0ClientOptions) => Promise<IdentityClient>
@@ -56,6 +59,7 @@ export const makeAuth0AuthAdapter = (settings: Settings): AuthAdapter => {
   let client: Promise<IdentityClient> | undefined
   let lastToken: string | null = null
   let leavingUntil = 0
+  let renewedAt = 0
 
   const getClient = () => {
     if (!isIdentityConfigured(settings)) throw new Error("The identity service is not configured")
@@ -99,23 +103,29 @@ export const makeAuth0AuthAdapter = (settings: Settings): AuthAdapter => {
   const isAuthenticated = () =>
     Effect.orDie(call((client) => client.isAuthenticated(), sdkError("Failed to check auth state")))
 
-  const fetchToken = async (client: IdentityClient) => {
-    const token = await client.getTokenSilently()
+  const fetchToken = async (client: IdentityClient, isRefused: boolean) => {
+    const token = await client.getTokenSilently(isRefused ? { cacheMode: "off" } : {})
     if (token === undefined) throw new Error("The identity service gave no token")
     return token
   }
 
-  const getAccessToken = Effect.fnUntraced(function* () {
+  const getAccessToken = Effect.fnUntraced(function* (refused?: string) {
     yield* waitWhileLeaving
     const wasSignedIn = yield* isAuthenticated()
+    const now = yield* Clock.currentTimeMillis
+    const mustRenew = refused !== undefined && refused === lastToken && now - renewedAt > RENEWAL_PAUSE_MS
+    if (mustRenew) renewedAt = now
     const token = yield* Effect.orDie(
-      call(fetchToken, (error) => {
-        const code = authFailureCode(error)
-        if ((lastToken !== null || wasSignedIn) && !EXPECTED_REFRESH_FAILURES.has(code)) {
-          getAnalytics().trackEvent("auth.token.refresh.failure", { reason: code })
-        }
-        return new Auth0SdkError({ reason: "Failed to get access token", refreshFailureCode: code })
-      }),
+      call(
+        (client) => fetchToken(client, mustRenew),
+        (error) => {
+          const code = authFailureCode(error)
+          if ((lastToken !== null || wasSignedIn) && !EXPECTED_REFRESH_FAILURES.has(code)) {
+            getAnalytics().trackEvent("auth.token.refresh.failure", { reason: code })
+          }
+          return new Auth0SdkError({ reason: "Failed to get access token", refreshFailureCode: code })
+        },
+      ),
     )
     if (token !== lastToken) getAnalytics().trackEvent("auth.token.refresh")
     lastToken = token

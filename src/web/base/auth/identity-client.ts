@@ -5,7 +5,7 @@ import { runtimeSetting } from "../runtime-configuration.ts"
 export type IdentityClient = Pick<
   Auth0Client,
   "getUser" | "handleRedirectCallback" | "isAuthenticated" | "loginWithPopup" | "loginWithRedirect" | "logout"
-> & { readonly getTokenSilently: () => Promise<string | undefined> }
+> & { readonly getTokenSilently: (options?: { readonly cacheMode?: "off" }) => Promise<string | undefined> }
 
 export interface IdentitySettings {
   readonly domain: string
@@ -56,8 +56,8 @@ export const sharingTokenAttempts = (client: IdentityClient, { startNow = false 
     loginWithPopup: (options, config) => changingSession(client.loginWithPopup(options, config)),
     handleRedirectCallback: (url) => changingSession(client.handleRedirectCallback(url)),
     logout: (options) => changingSession(client.logout(options)),
-    getTokenSilently: () => {
-      const own = (attempt ??= client.getTokenSilently())
+    getTokenSilently: (options) => {
+      const own = (attempt ??= client.getTokenSilently(options))
       return own.finally(() => {
         if (attempt === own) attempt = undefined
       })

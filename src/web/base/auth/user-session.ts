@@ -7,6 +7,8 @@ export interface UserSession {
   readonly end: () => void
   /** Ends the session if the token names another user than the session's earlier tokens did. */
   readonly checkToken: (token: string) => void
+  /** Reads the user again, which ends the session if the backend no longer accepts their tokens. */
+  readonly recheck: () => void
 }
 
 const decodeClaims = Schema.decodeOption(
@@ -34,11 +36,12 @@ export const makeUserSession = (onEnd: () => void): UserSession => {
       subject ??= named
       if (named !== subject) end()
     },
+    recheck: () => {},
   }
 }
 
 /** The default where no session is started, as in a component test. */
-const ENDLESS: UserSession = { hasEnded: () => false, end: () => {}, checkToken: () => {} }
+const ENDLESS: UserSession = { hasEnded: () => false, end: () => {}, checkToken: () => {}, recheck: () => {} }
 
 let current = ENDLESS
 
@@ -50,14 +53,18 @@ export const setCurrentUserSession = (session: UserSession | undefined): void =>
 
 const BoundSession = Context.Reference<UserSession | undefined>("orvo/BoundSession", { defaultValue: () => undefined })
 
+/** Another token than the one that the backend has refused, if the user can get one. */
+export const tokenInsteadOf = (refused?: string): Effect.Effect<string> =>
+  Effect.gen(function* () {
+    const session = (yield* BoundSession) ?? current
+    if (session.hasEnded()) return yield* Effect.interrupt
+    const token = yield* getAuthAdapter().getAccessToken(refused)
+    session.checkToken(token)
+    return session.hasEnded() ? yield* Effect.interrupt : token
+  })
+
 /** The only way to a bearer token. It interrupts a caller whose session has ended, so no retry follows either. */
-export const sessionAccessToken: Effect.Effect<string> = Effect.gen(function* () {
-  const session = (yield* BoundSession) ?? current
-  if (session.hasEnded()) return yield* Effect.interrupt
-  const token = yield* getAuthAdapter().getAccessToken()
-  session.checkToken(token)
-  return session.hasEnded() ? yield* Effect.interrupt : token
-})
+export const sessionAccessToken = tokenInsteadOf()
 
 /**
  * `Effect.runPromise` for the signed-in user's work. Once the session has ended the work gets no token and the promise
