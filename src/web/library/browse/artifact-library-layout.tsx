@@ -23,7 +23,7 @@ interface PageProps {
 }
 
 const Page = ({ ref, children }: PageProps) => (
-  <div ref={ref} className="min-h-0 flex-1 overflow-y-auto bg-background contain-strict">
+  <div ref={ref} data-page-scroller className="min-h-0 flex-1 overflow-y-auto bg-background contain-strict">
     <PageColumn>
       <h1 className="type-greeting">Artifacts</h1>
       {children}

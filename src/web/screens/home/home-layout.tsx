@@ -4,7 +4,7 @@ import type { ThreadStart } from "#web/conversation/new-thread/use-start-thread.
 import { HomeComposer } from "./home-composer.tsx"
 
 export const HomeColumn = ({ children }: { readonly children: ReactNode }) => (
-  <div className="min-h-0 flex-1 overflow-y-auto px-5 py-8 md:px-10 md:pt-14 md:pb-6">
+  <div data-page-scroller className="min-h-0 flex-1 overflow-y-auto px-5 py-8 md:px-10 md:pt-14 md:pb-6">
     <div className="mx-auto flex max-w-document flex-col gap-8">{children}</div>
   </div>
 )

@@ -34,6 +34,7 @@ const OpenWorkspace = ({ workspace }: { readonly workspace: WorkspaceWire }) => 
       <div className="relative flex min-h-0 flex-1">
         {/* The rail lies over it on a phone. */}
         <div
+          data-page-scroller
           inert={isMobile && (isRailOpen || panel.isOpen)}
           className="min-w-0 flex-1 overflow-y-auto px-5 pt-8 pb-4 md:px-10 md:pt-14 md:pb-6"
         >
