@@ -226,7 +226,6 @@ describe("useCursorPages", () => {
   }
 
   test.each([
-    ["drop", "ab", ["c"]],
     ["join", "ab", ["c"]],
     ["keep", "abcde", ["c"]],
     ["reload", "abcde", ["c", "b"]],
@@ -235,7 +234,7 @@ describe("useCursorPages", () => {
     expect([shown(), later.inputs]).toEqual([items, cursors])
   })
 
-  test.each(["drop", "keep", "reload"] as const)("in %s mode an optimistic change is no refresh", async (mode) => {
+  test.each(["keep", "reload"] as const)("in %s mode an optimistic change is no refresh", async (mode) => {
     const [first, later] = [manualRequests<Page<string>>(), manualRequests<Page<string>>()]
     const { registry, result } = await renderAppHook(() =>
       useCursorPages(first.query, { toPage: same, keyOf: String, fetchPage: later.send, afterRefresh: mode }),

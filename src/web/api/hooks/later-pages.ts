@@ -7,13 +7,13 @@ export interface Page<Item> {
 }
 
 /**
- * What happens to the later pages when the first page is refreshed. "drop": they are dropped. "reload": the same number
- * of pages is fetched again, and replaces the old ones in one step. "keep": they stay, and so do the items that moved
- * off the first page, unless that would leave a gap; for lists that grow, such as messages. "join": they stay,
- * including one that is still loading, if the new first page ends where an old page did, and are dropped otherwise; for
- * a first page that is refreshed at the length of the whole list.
+ * What happens to the later pages when the first page is refreshed. "reload": the same number of pages is fetched again,
+ * and replaces the old ones in one step. "keep": they stay, and so do the items that moved off the first page, unless
+ * that would leave a gap; for lists that grow, such as messages. "join": they stay, including one that is still loading,
+ * if the new first page ends where an old page did, and are dropped otherwise; for a first page that is refreshed at the
+ * length of the whole list.
  */
-export type AfterRefresh = "drop" | "reload" | "keep" | "join"
+export type AfterRefresh = "reload" | "keep" | "join"
 
 export interface LaterPagesState<Item> {
   readonly pages: ReadonlyArray<Page<Item>>
@@ -112,7 +112,7 @@ export const makeLaterPages = <Item>(order: ListOrder<Item>) => {
       first = page
       if (!previous || previous === page) return
       const hasLater = state.pages.length > 0
-      if (!page || afterRefresh === "drop") drop()
+      if (!page) drop()
       else if (afterRefresh === "join") {
         if (![previous, ...state.pages].some(({ nextCursor }) => nextCursor === page.nextCursor)) drop()
       } else if (afterRefresh === "keep") {

@@ -57,7 +57,5 @@ export const useCursorPages = <A, E, Item>(query: Query<A, E> | null, options: C
     isLoadingMore,
     loadMoreFailed,
     loadMore: useCallback(() => later.loadMore(fetchLater), [later, fetchLater]),
-    /** Drops the later pages, including one that is still loading. */
-    dropLaterPages: later.drop,
   }
 }

@@ -73,7 +73,7 @@ test("a thread that is gone already counts as removed; any other failure shows i
   expect(result.current.hidden.has(thread.id)).toBe(true)
 })
 
-test("the paged list takes a page once, tries a failed one again, and starts over after a write", async () => {
+test("the paged list takes a page once, tries a failed one again, and keeps its length after a write", async () => {
   const { backend, controls, thread, world } = await backendWithThread()
   for (let count = 0; count < 120; count++) world.threads.add({ ownerId: MARA.id, title: "More" })
   const { result } = await renderAppHook(() => ({ ...useThreadActions(), list: useThreadsList() }), { backend })
@@ -90,5 +90,7 @@ test("the paged list takes a page once, tries a failed one again, and starts ove
   expect(controls.requestsTo("/api/v1/threads")).toHaveLength(3)
 
   await act(() => result.current.rename(thread.id, "Renamed"))
-  await waitFor(() => expect(result.current.list.threads).toHaveLength(pageSize))
+  await waitFor(() => expect(controls.requestsTo("/api/v1/threads")).toHaveLength(5))
+  await waitFor(() => expect(result.current.list.isLoadingMore).toBe(false))
+  expect(result.current.list.threads).toHaveLength(2 * pageSize)
 })

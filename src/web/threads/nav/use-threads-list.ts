@@ -19,13 +19,13 @@ const keyOf = ({ id }: ThreadWire) => id
 
 const LOAD_ERROR = new Error(LOAD_FAILED)
 
-/** The user's threads, or one workspace's, a page at a time. Each new first page starts the list over. */
+/** The user's threads, or one workspace's, a page at a time. A refresh reads as many pages again as were loaded. */
 export const useThreadsList = ({ workspaceId }: { readonly workspaceId?: string | undefined } = {}) => {
   const list = useCursorPages(threadsListQuery(workspaceId), {
     toPage,
     keyOf,
     fetchPage: (cursor) => requestPage({ urlParams: { workspaceId, cursor } }),
-    afterRefresh: "drop",
+    afterRefresh: "reload",
   })
   const hidden = useAtomValue(pendingArchivesAtom)
   return {
@@ -34,10 +34,8 @@ export const useThreadsList = ({ workspaceId }: { readonly workspaceId?: string 
     isLoading: list.isLoading,
     error: list.error === null ? null : LOAD_ERROR,
     loadMore: list.loadMore,
+    isLoadingMore: list.isLoadingMore,
     loadMoreError: list.loadMoreFailed ? LOAD_MORE_FAILED : null,
-    refresh: (): void => {
-      list.dropLaterPages()
-      list.refresh()
-    },
+    refresh: list.refresh,
   }
 }
