@@ -16,6 +16,7 @@ interface Options {
   readonly page: number
   /** Writes the page back into the URL. */
   readonly onPageChange: (page: number, options: { readonly replace: boolean }) => void
+  readonly initialSearch?: string | undefined
 }
 
 interface NumberedPage<Item> {
@@ -28,10 +29,10 @@ const NO_ITEMS: ReadonlyArray<never> = []
 /** The one pager for lists with numbered pages, with a search that runs on the server. */
 export const usePagedSearch = <Item>(
   queryOf: (request: PageRequest) => Query<NumberedPage<Item>>,
-  { pageSize, page: urlPage, onPageChange }: Options,
+  { pageSize, page: urlPage, onPageChange, initialSearch = "" }: Options,
 ) => {
-  const [searchQuery, setSearchQuery] = useState("")
-  const [debouncedSearch, setDebouncedSearch] = useState("")
+  const [searchQuery, setSearchQuery] = useState(initialSearch)
+  const [debouncedSearch, setDebouncedSearch] = useState(initialSearch)
   const [total, setTotal] = useState<number | null>(null)
 
   const totalPages = Math.max(1, Math.ceil((total ?? 0) / pageSize))

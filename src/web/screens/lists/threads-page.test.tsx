@@ -1,24 +1,43 @@
 // @vitest-environment happy-dom
-import { fireEvent, screen } from "@testing-library/react"
+import { act, fireEvent, screen, waitFor } from "@testing-library/react"
 import { expect, test } from "vitest"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp } from "#testing/render-app.tsx"
 import { DeleteThreadProvider } from "#web/threads/actions/delete-thread-provider.tsx"
 import { ThreadsPage } from "./threads-page.tsx"
 
+const PAGE = (
+  <DeleteThreadProvider deleteThread={() => {}}>
+    <ThreadsPage page={1} />
+  </DeleteThreadProvider>
+)
+
 test("a failed read says so instead of showing an empty list, and a retry brings the threads", async () => {
   const backend = await connectToLocalBackend()
   backend.controls.addFault({ path: "/api/v1/threads/paginated", drop: true, times: 1 })
-  await renderApp(
-    <DeleteThreadProvider deleteThread={() => {}}>
-      <ThreadsPage page={1} />
-    </DeleteThreadProvider>,
-    { backend },
-  )
+  await renderApp(PAGE, { backend })
   await screen.findByText("Failed to load data")
   expect(screen.queryByText("No threads yet")).toBeNull()
 
   fireEvent.click(screen.getByRole("button", { name: "Try again" }))
   await screen.findByText("Pellowby renewal terms")
   expect(screen.queryByText("Failed to load data")).toBeNull()
+})
+
+test("Back from a found thread leads to the same results, and a new visit to the whole list", async () => {
+  const routes = { "/threads": PAGE, "/threads/$threadId": null }
+  const { goTo, history } = await renderApp(null, { at: "/threads", routes })
+  const field = () => screen.findByRole<HTMLInputElement>("searchbox")
+  await screen.findByText("Pellowby renewal terms")
+  fireEvent.change(await field(), { target: { value: "security" } })
+  await waitFor(() => expect(screen.queryByText("Pellowby renewal terms")).toBeNull())
+  await goTo("/threads/a")
+  await act(async () => history.back())
+  expect((await field()).value).toBe("security")
+  await screen.findByText("Prep for security call")
+  expect(screen.queryByText("Pellowby renewal terms")).toBeNull()
+
+  await goTo("/threads/a")
+  await goTo("/threads")
+  expect((await field()).value).toBe("")
 })
