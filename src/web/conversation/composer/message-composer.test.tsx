@@ -6,6 +6,7 @@ import { recordAnalytics } from "#testing/analytics.ts"
 import { installDesktop } from "#testing/page.ts"
 import { renderPageHook } from "#testing/render-app.tsx"
 import { isSigningOutAtom } from "#web/account/auth-actions.ts"
+import { makeUserSession, setCurrentUserSession } from "#web/base/auth/user-session.ts"
 import type { ComposerAttachment } from "./attachments/composer-attachment.ts"
 import { focusActiveComposer } from "./composer-focus.ts"
 import { button, click, findAll, input, press, renderComposer, write } from "./composer.fixture.tsx"
@@ -121,13 +122,18 @@ test("a message that is only shown as failed is there on the user's return, befo
 })
 
 test.each([
-  ["is there when the user returns to its page", false, "Draft"],
-  ["isn't kept over a sign-out", true, ""],
-])("the draft %s", async (_, isSigningOut, text) => {
+  ["is there when the user returns to its page", false, false, "Draft"],
+  ["is there when the user signs in again after the session has expired", true, false, "Draft"],
+  ["isn't kept over a sign-out", true, true, ""],
+])("the draft %s", async (_, hasEnded, isSigningOut, text) => {
+  const session = makeUserSession(() => {})
+  setCurrentUserSession(session)
+  onTestFinished(() => setCurrentUserSession(undefined))
   const { change, registry, rerender } = await renderComposer()
   write("Draft")
   act(() => registry.set(isSigningOutAtom, isSigningOut))
-  fireEvent(window, new Event("pagehide"))
+  if (hasEnded) session.end()
+  else fireEvent(window, new Event("pagehide"))
   rerender(null)
   change({})
   expect(input().value).toBe(text)

@@ -30,14 +30,14 @@ export const useDraft = (unsentText = "") => {
 
   const [session] = useState(currentUserSession)
   const isSigningOut = useAtomValue(isSigningOutAtom)
-  // A sign-out unloads the page too, after it has removed what the user had stored.
-  const mayKeep = () => !isSigningOut && !session.hasEnded()
 
   const [unsent, setUnsent] = useState<ReadonlyArray<Draft>>([])
   const unsentTexts = unsent.map((draft) => draft.text)
 
   const keep = useEffectEvent(() => {
-    if (mayKeep()) keepDraft(initial.path, { text: joinTexts(unsentText, ...unsentTexts, text), skill })
+    // A sign-out unloads the page too, after it has removed what the user had stored. Whoever was only signed out by an
+    // expired session finds the draft again.
+    if (!isSigningOut) keepDraft(initial.path, { text: joinTexts(unsentText, ...unsentTexts, text), skill })
   })
   useEffect(() => {
     const takeBack = (draft: Draft) => setUnsent((others) => [...others, draft])
@@ -64,7 +64,8 @@ export const useDraft = (unsentText = "") => {
     setSkill,
     /** For a message that wasn't sent. It waits for `restoreUnsent`, or in the tab when this composer is gone. */
     takeBack: (draft: Draft): void => {
-      if (mayKeep()) returnToComposer(initial.path, draft)
+      // By now the composer there may be the next user's.
+      if (!isSigningOut && !session.hasEnded()) returnToComposer(initial.path, draft)
     },
     /** Call it during a render in which the text may be written. */
     restoreUnsent: (): void => {

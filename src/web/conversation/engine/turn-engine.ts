@@ -5,6 +5,7 @@ import type { Modality } from "#web/api/common/modality.ts"
 import { MAX_MESSAGE_LENGTH } from "#web/api/threads/message-length.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
+import { currentUserSession } from "#web/base/auth/user-session.ts"
 import {
   type AgentDisplayState,
   EMPTY_LISTS,
@@ -489,6 +490,8 @@ export const makeTurnEngine = (threadId: string) => {
         clearInterval(pollTimer)
         listening.abort()
         const unconfirmed = unconfirmedMessage()
+        // Whether it has arrived can only be asked after the next sign-in.
+        if (currentUserSession().hasEnded()) keepUnconfirmed()
         // On a slow network the user may have gone to another thread before the message has arrived.
         if (recovery.isUnconfirmed) {
           latestRun?.stopOnceAnswered(() => void returnUnlessStored(unconfirmed))

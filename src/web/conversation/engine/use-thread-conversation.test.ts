@@ -5,6 +5,7 @@ import { SSEStreamError } from "#contract/backend/sse-stream-error.ts"
 import { runTurn } from "#local/backend/assistant/turns/run-turn.ts"
 import { toastText } from "#testing/toasts.ts"
 import type { MetadataEvent } from "#web/api/agent/agent-stream-event.ts"
+import { makeUserSession, setCurrentUserSession } from "#web/base/auth/user-session.ts"
 import { registerComposerFocus } from "../composer/composer-focus.ts"
 import { readKeptDraft, registerOpenComposer } from "../composer/kept-draft.ts"
 import { attachmentTransfer } from "./attachment-transfer.ts"
@@ -123,6 +124,21 @@ test.each([
   const screen = await open()
   await eventually(() => controls.requestsTo(/messages$/).length === 2 && returned().length === expected.length)
   expect([returned(), screen.shown()]).toEqual([expected, hasArrived ? ["Count"] : []])
+})
+
+test("a message that was on its way when the session expired is kept for the next sign-in", async () => {
+  const { controls, open, thread } = await conversationWorld()
+  const session = makeUserSession(() => {})
+  setCurrentUserSession(session)
+  onTestFinished(() => setCurrentUserSession(undefined))
+  const screen = await open()
+  const letGo = controls.hold({ path: SEND, drop: true })
+  screen.say("Count")
+  await eventually(() => controls.requestsTo(SEND).length === 1)
+  session.end()
+  screen.unmount()
+  expect(interruptedMessage(thread.id).read()?.content).toBe("Count")
+  letGo()
 })
 
 test("a screen that didn't send the turn retries the newest stored question", async () => {
