@@ -19,6 +19,8 @@ export interface SessionPollDeps {
 export interface SessionFencedPoll {
   readonly hook: Required<LifecycleHook>
   readonly pollNow: () => void
+  /** For a change that a cycle in progress may have missed: polls now, or once that cycle has ended. */
+  readonly pollAfresh: () => void
 }
 
 /** Polls while someone is signed in, one cycle at a time. Ticks during a cycle are skipped, not queued. */
@@ -31,23 +33,29 @@ export const makeSessionFencedPoll = (
 ): SessionFencedPoll => {
   const { isSessionReady, sessionEpoch } = deps
   let running = false
+  let isOutdated = false
   let cancelInterval: Cancel | undefined
 
   const tick = (): void => {
     if (running || !isSessionReady()) return
     running = true
+    isOutdated = false
     const epoch = sessionEpoch()
     const fence = { isCurrent: () => isSessionReady() && sessionEpoch() === epoch }
     const finish = Effect.sync(() => {
       running = false
       // The next session's first tick may have been skipped while this cycle ran.
-      if (sessionEpoch() !== epoch) tick()
+      if (isOutdated || sessionEpoch() !== epoch) tick()
     })
     deps.runFork(Effect.suspend(() => deps.poll(fence)).pipe(Effect.ensuring(finish)))
   }
 
   return {
     pollNow: tick,
+    pollAfresh: () => {
+      isOutdated = running
+      tick()
+    },
     hook: {
       initialize: Effect.sync(() => {
         cancelInterval = deps.scheduleInterval(tick, deps.intervalMs)

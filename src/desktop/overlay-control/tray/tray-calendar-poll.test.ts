@@ -49,3 +49,17 @@ it("drops a read whose session ended, and retries a failed one at the next tick"
   await advance(5 * MINUTE)
   expect(passedOn).toHaveLength(1)
 })
+
+it("reads again after a change that fell into a read, but skips other ticks", async () => {
+  const { advance, calendar, hook, pollAfresh, pollNow, run } = setUp()
+  calendar.delayMs = SECOND
+  await run(hook.initialize)
+  pollNow()
+  await advance(SECOND)
+  expect(calendar.calls).toHaveLength(1)
+
+  pollAfresh()
+  pollAfresh()
+  await advance(MINUTE)
+  expect(calendar.calls).toHaveLength(3)
+})

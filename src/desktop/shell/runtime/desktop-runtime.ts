@@ -89,7 +89,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     openSubscription: (onSignal) =>
       openSessionEvents((event) => {
         if (event._tag === "calendar_changed") {
-          trayCalendarPoll.pollNow()
+          trayCalendarPoll.pollAfresh()
           reminders.notifyCalendarChanged()
         }
         onSignal(event)
