@@ -42,6 +42,14 @@ test("a template's switch creates one automation and then toggles it, also while
   expect(screen.getAllByText(CRM_NOTE.name)).toHaveLength(2)
 })
 
+test("the second click of a double click doesn't reach the switch that has moved under the pointer", async () => {
+  const { fromTemplate } = await showPage()
+  fireEvent.click(await ready(OFF))
+  fireEvent.click(await ready(ON), { detail: 2 })
+  await ready(ON)
+  expect(fromTemplate().map(({ enabled }) => enabled)).toEqual([true])
+})
+
 test("a refused switch says why, and its toast tries again", async () => {
   const { fromTemplate, world } = await showPage()
   world.calendar.providers.delete(MARA.id)

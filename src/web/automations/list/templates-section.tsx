@@ -88,6 +88,8 @@ const TemplateRow = (props: RowProps) => {
         className="relative"
         checked={isOn}
         disabled={isDisabled}
+        // A new automation's row moves the templates down, and with them another one's switch under the pointer.
+        onClick={(event) => event.detail > 1 && event.preventDefault()}
         onCheckedChange={toggle}
       />
     </li>
