@@ -1,5 +1,6 @@
 import { expect } from "vitest"
 import { untilQuit } from "../scripts/local-orvo.ts"
+import { conversationIn, untilTranscribed } from "./on-a-call.ts"
 import { type Orvo, type RunningDesktop, test } from "./orvo.ts"
 
 const watch = async (orvo: Orvo, desktop: RunningDesktop) => {
@@ -33,4 +34,14 @@ test("the app quits cleanly when its launcher disconnects, and the live page say
   await untilQuit(desktop)
   expect(orvo.log()).toContain("drain complete")
   await viewer.getByRole("alert").getByText("Orvo has quit").waitFor()
+})
+
+test("a recording ends before Windows shuts down", async ({ orvo }) => {
+  const desktop = await orvo.startSignedIn({ platform: "win32" })
+  await desktop.perform({ do: "start-call", script: conversationIn() })
+  const recording = await untilTranscribed(orvo)
+  await desktop.perform({ do: "end-session" })
+  await desktop.exited
+  expect(orvo.log()).toContain("drain complete")
+  expect(recording.endedAt).not.toBeNull()
 })

@@ -4,7 +4,7 @@ import { buildDesktopAuthRedirectUri } from "#contract/session/desktop-auth.ts"
 import { makeRecallSdk } from "./capture/sdk/recall-sdk.ts"
 import { makeLogger } from "./common/logger.ts"
 import { disposeMainRuntime, runMainFork as runFork, runMainPromise as runPromise } from "./common/main-runtime.ts"
-import { scheduleInterval } from "./common/timers.ts"
+import { scheduleInterval, scheduleTimeout } from "./common/timers.ts"
 import { registerPanelSettingsIpc } from "./overlay-control/actions/panel-settings-bridge.ts"
 import { registerOverlayIpc } from "./overlay-control/windows/overlay-ipc.ts"
 import {
@@ -15,6 +15,7 @@ import {
   isPackaged,
   relaunchApp,
   setOpenAtLogin,
+  subscribeSessionEnd,
 } from "./platform/application.ts"
 import { makeChannelRegistry } from "./platform/channel-registry.ts"
 import { systemClipboard } from "./platform/clipboard.ts"
@@ -110,6 +111,7 @@ const pages = makePageSetups({
   crashGuardDeps,
   writeToStandardOutput: (line) => process.stdout.write(line),
   routeExternalOpen: (url, via) => externalLinks.routeExternalOpen(url, via),
+  scheduleTimeout,
 })
 const realMainWindowFactory = makeMainWindowFactory({ ...build, page: pages.mainWindow })
 const realOverlayWindowFactory = makeOverlayWindowFactory({
@@ -122,12 +124,14 @@ const realOverlayWindowFactory = makeOverlayWindowFactory({
 })
 const stores = makeDesktopStores(makeRealFileSystem(), appPaths.userData())
 const setNativeThemeSource = makeNativeThemeSourceSetter(process.platform, nativeThemeSource)
-const { installAndRestart, isQuitting, realAppContract } = makeQuitControl({
+const { installAndRestart, isQuitting, onSessionEnd, realAppContract } = makeQuitControl({
   app: application,
   quitAndInstall: (onFailure) => updateService?.quitAndInstall(onFailure),
   relaunchApp,
+  isRecordingOrStopping: () => runtime?.orchestrator.isRecordingOrStopping() ?? false,
   runFork,
 })
+subscribeSessionEnd(onSessionEnd)
 const firstWindowLoaded = Latch.makeUnsafe(false)
 const windowManager = makeWindowManager({
   displays: displayProvider,

@@ -56,6 +56,13 @@ export const setOpenAtLogin = (openAtLogin: boolean): void => {
   if (app.getLoginItemSettings().openAtLogin !== openAtLogin) throw new Error("The OS did not change the login item")
 }
 
+/**
+ * Called when Windows shuts down or logs the user off, which ends the app without a quit. Windows waits for the app if
+ * the listener prevents the event.
+ */
+export const subscribeSessionEnd = (listener: (event: { readonly preventDefault: () => void }) => void): void =>
+  void app.on("browser-window-created", (_event, window) => window.on("query-session-end", listener))
+
 const subscribeTo =
   (event: "browser-window-focus" | "did-become-active") =>
   (listener: () => void): Unsubscribe => {

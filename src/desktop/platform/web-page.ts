@@ -15,10 +15,14 @@ export const SECURE_WEB_PREFERENCES = Object.freeze({
 export interface WebPage {
   readonly onConsoleMessage: (listener: (details: ConsoleMessage) => void) => void
   readonly onProcessGone: (listener: (reason: string, exitCode: number | undefined) => void) => void
+  /** Called with false once the page has left the user's input unanswered for a while, and with true when it reacts. */
+  readonly onResponsiveChange: (listener: (isResponsive: boolean) => void) => void
   /** Denies every window that the page tries to open, and passes its URL to the listener. */
   readonly denyNewWindows: (listener: (url: string) => void) => void
   readonly decideNavigation: (mayProceed: (url: string) => boolean) => void
   readonly reload: () => void
+  /** Ends the page's process, which works even if the page hangs. */
+  readonly endProcess: () => void
 }
 
 /** How one kind of page is set up: its bridge, and the rules that apply before it loads anything. */
@@ -38,6 +42,8 @@ export const toWebPage = (contents: Electron.WebContents): WebPage => ({
   onConsoleMessage: (listener) => void contents.on("console-message", (details) => listener(details)),
   onProcessGone: (listener) =>
     void contents.on("render-process-gone", (_event, { exitCode, reason }) => listener(reason, exitCode)),
+  onResponsiveChange: (listener) =>
+    void contents.on("unresponsive", () => listener(false)).on("responsive", () => listener(true)),
   denyNewWindows: (listener) =>
     contents.setWindowOpenHandler(({ url }) => {
       listener(url)
@@ -49,4 +55,7 @@ export const toWebPage = (contents: Electron.WebContents): WebPage => ({
     }),
   // Deferred, because Chromium can't start a navigation while it reports the end of the page's process.
   reload: () => void setImmediate(() => !contents.isDestroyed() && contents.reload()),
+  endProcess: () => {
+    if (!contents.isDestroyed()) contents.forcefullyCrashRenderer()
+  },
 })

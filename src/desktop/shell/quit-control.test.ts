@@ -12,6 +12,7 @@ const setUp = (...shutdowns: ReadonlyArray<Effect.Effect<void>>) => {
   const runtime = makeTestRuntime()
   const { runFork } = runtime
   const endings: Array<string> = []
+  const recording = { isActive: false }
   const listeners: Array<Parameters<ApplicationContract["onBeforeQuit"]>[0]> = []
   const app: ApplicationContract = {
     requestSingleInstanceLock: () => true,
@@ -20,7 +21,7 @@ const setUp = (...shutdowns: ReadonlyArray<Effect.Effect<void>>) => {
       for (const listener of listeners) listener({ preventDefault: () => (isHeld = true) })
       if (!isHeld) endings.push("quit")
     },
-    exit: () => {},
+    exit: (code) => endings.push(`exit ${code}`),
     isReady: () => true,
     on: () => {},
     once: () => {},
@@ -30,12 +31,13 @@ const setUp = (...shutdowns: ReadonlyArray<Effect.Effect<void>>) => {
     app,
     quitAndInstall: () => endings.push("install"),
     relaunchApp: () => {},
+    isRecordingOrStopping: () => recording.isActive,
     runFork,
   })
   const lifecycleHooks = shutdowns.map((shutdown): LifecycleHook => ({ initialize: Effect.void, shutdown }))
   const windowManager = { createMainWindow: Effect.void, reveal: () => {} }
   startMainProcess({ app: control.realAppContract, windowManager, lifecycleHooks, runFork })
-  return { ...runtime, ...control, app, endings }
+  return { ...runtime, ...control, app, endings, recording }
 }
 
 test("two quit requests make one drain and one quit", async () => {
@@ -65,6 +67,23 @@ test.each([false, true])(
     expect(endings).toEqual(["install"])
   },
 )
+
+test("a recording delays the end of the user's session until the drain, after which nothing is installed", async () => {
+  const { advance, endings, installAndRestart, onSessionEnd, recording } = setUp(slowShutdown)
+  const isDelayed = () => {
+    let isPrevented = false
+    onSessionEnd({ preventDefault: () => (isPrevented = true) })
+    return isPrevented
+  }
+  expect(isDelayed()).toBe(false)
+  recording.isActive = true
+  expect(isDelayed()).toBe(true)
+  recording.isActive = false
+  installAndRestart()
+  expect({ isDelayed: isDelayed(), endings }).toEqual({ isDelayed: true, endings: [] })
+  await advance(1000)
+  expect(endings).toEqual(["exit 1"])
+})
 
 test("a defect in a shutdown hook ends the drain early, and the app still quits", async () => {
   const { advance, app, endings, logged } = setUp(slowShutdown, Effect.die("bug"))

@@ -10,6 +10,7 @@ export interface QuitControlDependencies {
   /** Has the update service install silently and start the app again. */
   readonly quitAndInstall: (onFailure: (error: unknown) => void) => void
   readonly relaunchApp: () => void
+  readonly isRecordingOrStopping: () => boolean
   readonly runFork: RunFork
 }
 
@@ -17,9 +18,11 @@ export interface QuitControlDependencies {
  * Controls how the app ends. Must be created before `startMainProcess`, so that `isQuitting` is set before the shutdown
  * drain prevents the same quit.
  */
-export const makeQuitControl = ({ app, quitAndInstall, relaunchApp, runFork }: QuitControlDependencies) => {
+export const makeQuitControl = (deps: QuitControlDependencies) => {
+  const { app, isRecordingOrStopping, quitAndInstall, relaunchApp, runFork } = deps
   let installOnQuit = false
   let isQuitting = false
+  let isSessionEnding = false
   app.onBeforeQuit(() => void (isQuitting = true))
 
   /** The drain has shut down every service. If the app kept running, it would show its window but record nothing. */
@@ -31,7 +34,9 @@ export const makeQuitControl = ({ app, quitAndInstall, relaunchApp, runFork }: Q
   const finalize = () => {
     const action = decideQuitAction(installOnQuit)
     runFork(Effect.logInfo("[desktop] quit finalizer").pipe(Effect.annotateLogs({ action })))
-    if (action === "install-and-restart") quitAndInstall(restartWithoutUpdate)
+    // The update service installs only after exit code 0. An installer that the shutdown cuts off would break the app.
+    if (isSessionEnding) app.exit(1)
+    else if (action === "install-and-restart") quitAndInstall(restartWithoutUpdate)
     else app.quit()
   }
 
@@ -39,6 +44,13 @@ export const makeQuitControl = ({ app, quitAndInstall, relaunchApp, runFork }: Q
   return {
     realAppContract,
     isQuitting: (): boolean => isQuitting,
+    /** Delays the end of the user's session until the recording has ended and the rest of its transcript is sent. */
+    onSessionEnd: (event: { readonly preventDefault: () => void }): void => {
+      if (!isQuitting && !isRecordingOrStopping()) return
+      event.preventDefault()
+      isSessionEnding = true
+      app.quit()
+    },
     /** Quits normally, including the shutdown drain, and then runs the installer. */
     installAndRestart: (): void => {
       installOnQuit = true

@@ -127,6 +127,17 @@ class LocalApp extends EventEmitter implements Offered {
     void stopBrowser().finally(() => process.exit(this.#startsAgain ? RELAUNCH_EXIT_CODE : code))
   }
 
+  /** The computer shuts down or logs its user off. On macOS this quits the app; on Windows only its windows are told. */
+  endSession(): void {
+    if (setting.platform !== "win32") return this.quit()
+    const event = preventable({ reasons: ["shutdown"] })
+    for (const window of LocalBrowserWindow.getAllWindows()) window.emit("query-session-end", event)
+    if (event.defaultPrevented) return // Windows waits until the app has quit.
+    for (const window of LocalBrowserWindow.getAllWindows()) window.emit("session-end", event)
+    desktop.isEnding = true
+    void stopBrowser().finally(() => process.exit(0))
+  }
+
   /** Makes the launcher start the app again once it has exited. */
   relaunch(): void {
     this.#startsAgain = true

@@ -17,6 +17,7 @@ import type { Permission, PermissionStatus } from "./privacy.ts"
 import { setting } from "./setting.ts"
 import { privacy } from "./system-privacy.ts"
 import { describeSystemSettings, openSystemSettings } from "./system-settings.ts"
+import { LocalWebContents } from "./web-contents.ts"
 import { LocalBrowserWindow } from "./windows.ts"
 
 export type MenuName = "application" | "calls" | "tray"
@@ -50,7 +51,7 @@ export type DesktopCommand =
   | { readonly do: "answer-dialog"; readonly dialog: number; readonly button: number }
   | { readonly do: "press-shortcut"; readonly accelerator: string }
   | { readonly do: "open-link"; readonly url: string }
-  | { readonly do: "suspend" | "resume" | "click-tray" | "activate" | "reload-pages" | "quit" }
+  | { readonly do: "suspend" | "resume" | "click-tray" | "activate" | "reload-pages" | "end-session" | "quit" }
   | { readonly do: "set-dark"; readonly dark: boolean }
   | { readonly do: "set-displays"; readonly displays: ReadonlyArray<Bounds> }
   | { readonly do: "open-settings" }
@@ -64,6 +65,25 @@ const isShortcut = (accelerator: string, key: string, modifiers: number): boolea
   const wanted = (parts.includes("Alt") ? 1 : 0) | (parts.includes("Shift") ? 8 : 0)
   const command = parts.includes("CommandOrControl") ? (modifiers & 6) !== 0 : (modifiers & 6) === 0
   return parts.at(-1)?.toLowerCase() === key.toLowerCase() && command && (modifiers & 9) === wanted
+}
+
+/** A page that takes longer than this to handle an event doesn't hold up the rest of the desktop. */
+const INPUT_WAIT_MS = 1000
+/** As in Chromium, a page that takes longer than this counts as hung. */
+const HANG_LIMIT_MS = 15_000
+
+const untilHandled = (contents: Surface["contents"], input: Promise<unknown>): Promise<unknown> => {
+  const page = contents instanceof LocalWebContents ? contents : undefined
+  let isHung = false
+  const timer = setTimeout(() => {
+    isHung = true
+    page?.emit("unresponsive")
+  }, HANG_LIMIT_MS).unref()
+  const handled = input.finally(() => {
+    clearTimeout(timer)
+    if (isHung) page?.emit("responsive")
+  })
+  return Promise.race([handled, new Promise((resolve) => setTimeout(resolve, INPUT_WAIT_MS).unref())])
 }
 
 let pressed: Surface | undefined
@@ -91,7 +111,7 @@ const movePointer = async (command: Extract<DesktopCommand, { do: "pointer" }>) 
   if (!now) return
   const { page } = await target.opened
   const { button = "none", clickCount = 0, deltaX = 0, deltaY = 0, modifiers = 0, type } = command
-  await page.send("Input.dispatchMouseEvent", {
+  const input = page.send("Input.dispatchMouseEvent", {
     type,
     x: point.x - now.bounds.x,
     y: point.y - now.bounds.y,
@@ -101,19 +121,21 @@ const movePointer = async (command: Extract<DesktopCommand, { do: "pointer" }>) 
     clickCount,
     ...(type === "mouseWheel" && { deltaX, deltaY }),
   })
+  await untilHandled(target, input)
 }
 
-const focusedPage = async () => {
-  const surfaces = desktop.focused?.surfaces ?? []
-  return (await surfaces[0]?.contents.opened)?.page
-}
+const focusedContents = () => desktop.focused?.surfaces[0]?.contents
 
 const pressKey = async ({ code, key, keyCode, modifiers, type }: Extract<DesktopCommand, { do: "key" }>) => {
   const shortcut = [...shortcuts].find(([accelerator]) => isShortcut(accelerator, key, modifiers))
   if (shortcut) return type === "keyDown" ? shortcut[1]() : undefined
   const text = key === "Enter" ? "\r" : key.length === 1 && (modifiers & 6) === 0 ? key : undefined
   const event: Protocol.Input.DispatchKeyEventRequest = { type, key, code, modifiers, windowsVirtualKeyCode: keyCode }
-  return (await focusedPage())?.send("Input.dispatchKeyEvent", text && type === "keyDown" ? { ...event, text } : event)
+  const contents = focusedContents()
+  if (!contents) return undefined
+  const { page } = await contents.opened
+  const input = page.send("Input.dispatchKeyEvent", text && type === "keyDown" ? { ...event, text } : event)
+  return untilHandled(contents, input)
 }
 
 const choose = (menu: LocalMenu | null | undefined, [first, ...rest]: ReadonlyArray<number>): void => {
@@ -152,7 +174,7 @@ export const perform = async (command: DesktopCommand): Promise<void> => {
     case "key":
       return void (await pressKey(command))
     case "paste":
-      return void (await (await focusedPage())?.send("Input.insertText", { text: command.text }))
+      return void (await (await focusedContents()?.opened)?.page.send("Input.insertText", { text: command.text }))
     case "close-window":
       return windowOf(command.window).requestClose()
     case "focus-window":
@@ -189,6 +211,8 @@ export const perform = async (command: DesktopCommand): Promise<void> => {
         for (const { contents } of window.surfaces) if (contents.getURL()) contents.reload()
       }
       return undefined
+    case "end-session":
+      return app.endSession()
     case "quit":
       return app.quit()
     case "set-dark":

@@ -22,6 +22,7 @@ type Offered = Pick<
   Electron.WebContents,
   | "close"
   | "focus"
+  | "forcefullyCrashRenderer"
   | "getURL"
   | "id"
   | "isDestroyed"
@@ -274,6 +275,10 @@ export class LocalWebContents extends EventEmitter implements Offered {
   reload(): void {
     this.#isReloading = true
     this.opened.then(({ page }) => page.send("Page.reload")).catch(() => {})
+  }
+
+  forcefullyCrashRenderer(): void {
+    this.opened.then(({ page }) => page.send("Page.crash")).catch(() => {}) // The page never responds to this command.
   }
 
   getURL(): string {

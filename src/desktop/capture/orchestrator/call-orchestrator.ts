@@ -128,6 +128,8 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
     stopManualCapture,
 
     isRecording: (): boolean => state.recording,
+    /** True also while a stop is still sending the rest of the transcript. */
+    isRecordingOrStopping: (): boolean => state.recording || state.inFlightStop !== null,
     isOwnerAway: slot.isOwnerAway,
     isActiveCaptureFor: (meetingLink: string | null): Effect.Effect<boolean> =>
       Effect.sync(() => {

@@ -1,4 +1,5 @@
 import { runMainFork as runFork } from "../../common/main-runtime.ts"
+import { scheduleTimeout } from "../../common/timers.ts"
 import { DEFAULT_API_BASE_URL, desktopConfig } from "../../shell/desktop-config.ts"
 import { resolvePageFolders } from "../../shell/web-views/app-files.ts"
 import { makeNetworkRecovery } from "../../shell/web-views/network-recovery.ts"
@@ -22,6 +23,7 @@ export const pages = makePageSetups({
   crashGuardDeps: { sink: { write: (line) => noted.push(line) }, now, rethrow: () => {} },
   writeToStandardOutput: () => {},
   routeExternalOpen: (url, via) => noted.push(`${via} ${url}`),
+  scheduleTimeout,
 })
 
 registerReadyHardening({

@@ -14,6 +14,7 @@ const { installAndRestart, realAppContract } = makeQuitControl({
   app: application,
   quitAndInstall: service.quitAndInstall,
   relaunchApp,
+  isRecordingOrStopping: () => false,
   runFork,
 })
 const updater = makeAutoUpdaterHook({

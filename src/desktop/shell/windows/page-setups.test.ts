@@ -6,7 +6,14 @@ type Kind = "mainWindow" | "panel" | "overlay"
 
 const setUp = (kind: Kind, isPackaged = true, env: Record<string, string> = {}) => {
   const clock = { now: 0 }
-  const seen = { reloads: 0, file: [] as Array<string>, output: [] as Array<string>, routed: [] as Array<string> }
+  const timers = new Set<{ readonly callback: () => void }>()
+  const seen = {
+    reloads: 0,
+    killed: 0,
+    file: [] as Array<string>,
+    output: [] as Array<string>,
+    routed: [] as Array<string>,
+  }
   const withoutTime = (line: string) => line.replace("1970-01-01T00:00:00.000Z ", "").trimEnd()
   const setups = makePageSetups({
     scriptFolder: "/app",
@@ -20,19 +27,27 @@ const setUp = (kind: Kind, isPackaged = true, env: Record<string, string> = {}) 
     },
     writeToStandardOutput: (line) => seen.output.push(withoutTime(line)),
     routeExternalOpen: (url, via) => seen.routed.push(`${via} ${url}`),
+    scheduleTimeout: (callback) => {
+      const timer = { callback }
+      timers.add(timer)
+      return () => timers.delete(timer)
+    },
   })
   const consoles: Array<(details: ConsoleMessage) => void> = []
   const page = {
     ends: [] as Array<(reason: string, code: number | undefined) => void>,
     open: (_url: string) => {},
     navigate: (_url: string) => true,
+    react: (_isResponsive: boolean) => {},
   }
   setups[kind].watch({
     onConsoleMessage: (listener) => consoles.push(listener),
     onProcessGone: (listener) => page.ends.push(listener),
     denyNewWindows: (listener) => (page.open = listener),
     decideNavigation: (mayProceed) => (page.navigate = mayProceed),
+    onResponsiveChange: (listener) => (page.react = listener),
     reload: () => void seen.reloads++,
+    endProcess: () => void seen.killed++,
   })
   const end = (reason: string, code?: number) => {
     for (const listener of page.ends) listener(reason, code)
@@ -40,7 +55,11 @@ const setUp = (kind: Kind, isPackaged = true, env: Record<string, string> = {}) 
   const print = (level: ConsoleMessage["level"], message: string, sourceId = "a.js") => {
     for (const listener of consoles) listener({ level, message, sourceId, lineNumber: 7 })
   }
-  return { ...seen, ...page, reloads: () => seen.reloads, clock, end, print, setups }
+  const passTime = () => {
+    for (const { callback } of timers) callback()
+    return seen.killed
+  }
+  return { ...seen, ...page, reloads: () => seen.reloads, clock, end, passTime, print, setups }
 }
 
 const ROUTED = ["window-open https://a.example/", "will-navigate https://b.example/"]
@@ -103,6 +122,15 @@ test.each(["mainWindow", "panel", "overlay"] as const)(
     expect([crashAt(0), crashAt(2000), crashAt(60_000, "oom"), crashAt(120_000, "clean-exit")]).toEqual([1, 1, 2, 2])
   },
 )
+
+test("the process of a page that hangs is ended, unless the page reacts again in time", () => {
+  const { passTime, react } = setUp("mainWindow")
+  react(false)
+  react(true)
+  expect(passTime()).toBe(0)
+  react(false)
+  expect(passTime()).toBe(1)
+})
 
 test("only a development build lets its overlays be captured", () => {
   const env = { ORVO_OVERLAY_ALLOW_CAPTURE: "1" }

@@ -1,4 +1,5 @@
 import { join } from "node:path"
+import type { Schedule } from "../../common/timers.ts"
 import type { PageSetup, WebPage } from "../../platform/web-page.ts"
 import { type CrashGuardDependencies, handleChildProcessGone } from "../guards/crash-guards.ts"
 import { attachRendererConsoleForwarder, PACKAGED_MESSAGE_MAX_LENGTH } from "../logging/renderer-console-forwarder.ts"
@@ -6,6 +7,8 @@ import { ORVO_PROTOCOL } from "../renderer-frames.ts"
 
 /** A page that crashes twice within this time would go on crashing. */
 const CRASH_LOOP_MS = 10_000
+/** By the time Electron reports a hang, the page hasn't reacted for several seconds. */
+const HANG_LIMIT_MS = 10_000
 
 export interface PageSetupDependencies {
   /** The folder of the main program and the bridge scripts. */
@@ -16,6 +19,7 @@ export interface PageSetupDependencies {
   readonly crashGuardDeps: CrashGuardDependencies
   readonly writeToStandardOutput: (line: string) => void
   readonly routeExternalOpen: (url: string, via: "window-open" | "will-navigate") => void
+  readonly scheduleTimeout: Schedule
 }
 
 /** The rules for the app's three kinds of page: their bridge, where they may navigate, and what is logged of them. */
@@ -62,19 +66,29 @@ export const makePageSetups = (deps: PageSetupDependencies) => {
     })
   }
 
+  /** A page that hangs can't be reloaded, and would ignore the user until the app is quit. */
+  const recover = (page: WebPage) => {
+    reloadAfterCrash(page)
+    let cancel = () => {}
+    page.onResponsiveChange((isResponsive) => {
+      cancel()
+      if (!isResponsive) cancel = deps.scheduleTimeout(page.endProcess, HANG_LIMIT_MS)
+    })
+  }
+
   const mainWindow = setup("main-bridge.cjs", (page) => {
     keepInsideApp(page)
     const enabled = env["ORVO_DEV_LOG_RENDERER"] === "1"
     attachRendererConsoleForwarder({ enabled, page, now, write: deps.writeToStandardOutput })
     logErrors(page, { enabled: isPackaged })
     logCrashes(page, "renderer process gone")
-    reloadAfterCrash(page)
+    recover(page)
   })
 
   const panel = setup("main-bridge.cjs", (page) => {
     keepInsideApp(page)
     logErrors(page, { enabled: isPackaged || env["ORVO_PANEL_CONSOLE_LOG"] === "1", label: "panel" })
-    reloadAfterCrash(page)
+    recover(page)
   })
 
   const overlay = setup("overlay-bridge.cjs", (page) => {
@@ -82,7 +96,7 @@ export const makePageSetups = (deps: PageSetupDependencies) => {
     page.decideNavigation(() => false)
     logErrors(page, { enabled: isPackaged })
     logCrashes(page, "overlay process gone")
-    reloadAfterCrash(page)
+    recover(page)
   })
 
   return { mainWindow, panel, overlay, allowsOverlayCapture: !isPackaged && env["ORVO_OVERLAY_ALLOW_CAPTURE"] === "1" }
