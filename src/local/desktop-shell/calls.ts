@@ -29,6 +29,15 @@ const tellSdkOfPermissions = () => {
   }
 }
 desktopEvents.on("permissions-changed", tellSdkOfPermissions)
+// The app remembers the answers to its own prompts until it ends, and these were the previous user's.
+desktopEvents.on("user-switched", () => {
+  for (const { permission } of privacy.describe().permissions) {
+    sdk?.emit("permission-status", {
+      permission: SDK_PERMISSIONS[permission],
+      status: privacy.statusOf(permission),
+    })
+  }
+})
 
 onControlAnnounced((control) => {
   sdk = control
