@@ -9,6 +9,7 @@ import { authErrorAtom, isSigningOutAtom, logoutAtom } from "#web/account/auth-a
 import { currentUserAtom, reloadCurrentUser, userOf } from "#web/account/current-user.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { ThreadNavGroup } from "#web/api/threads/thread-nav-group.ts"
+import { Auth0SdkError } from "#web/base/auth/auth-adapter.ts"
 import { setDesktopCalendarConnected, wantsCalendarScope } from "#web/base/auth/calendar-consent.ts"
 import { getAuthAdapter } from "#web/base/auth/get-auth-adapter.ts"
 import { currentUserSession, runInSession } from "#web/base/auth/user-session.ts"
@@ -109,8 +110,11 @@ test("a tab learns that its user signed out in another tab, or was replaced ther
   expect([MARA.id, "", IDRIS.id].map(claimedBy)).toEqual([0, 1, 2])
 })
 
-test("a session survives a backend that is unavailable for a few seconds", async () => {
-  const { controls, leftOver, registry } = await start()
+test("a session survives a network and a backend that are unavailable for a few seconds", async () => {
+  const { accessTokenOf, controls, leftOver, registry } = await start()
+  const noNetwork = Effect.die(new Auth0SdkError({ reason: "No token", refreshFailureCode: "network_error" }))
+  const tokens = [noNetwork, Effect.succeed(accessTokenOf(MARA.id)), Effect.succeed(accessTokenOf(MARA.id))]
+  signInWith("", { getAccessToken: () => tokens.shift()! })
   controls.addFault({ path: ME, refuse: { status: 502 } })
   expect(userOf(await reloadCurrentUser(registry()))?.id).toBe(MARA.id)
   expect(leftOver()).toEqual(["Mara's", "Mara's"])

@@ -5,11 +5,15 @@ import type { SignedInUser } from "#web/api/account/signed-in-user.ts"
 import { UserAuthGroup } from "#web/api/account/user-auth-group.ts"
 import { cachedAtom } from "#web/api/client/reactivity.ts"
 import { RequestClient } from "#web/api/client/request-client.ts"
+import { heldData } from "#web/api/hooks/read.ts"
+import { Auth0SdkError } from "#web/base/auth/auth-adapter.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 
 /** How a read ends while the backend restarts or the network is still waking up. */
 const isTrouble = (error: unknown): boolean =>
-  ["RequestError", "ResponseError", "TokenUnavailable"].includes(errorTagOf(error) ?? "")
+  ["RequestError", "ResponseError", "TokenUnavailable", "network_error"].includes(
+    (error instanceof Auth0SdkError && error.refreshFailureCode) || (errorTagOf(error) ?? ""),
+  )
 
 /** A missing token is a defect, but one that couldn't be renewed without a network is passing trouble like any other. */
 const readUser = RequestClient.call(UserAuthGroup, "getMe").pipe(
@@ -18,11 +22,14 @@ const readUser = RequestClient.call(UserAuthGroup, "getMe").pipe(
 
 const orAgainAfter = (delay: Duration.Input) => Effect.catchIf(isTrouble, () => Effect.delay(readUser, delay))
 
+const firstRead = readUser.pipe(orAgainAfter("500 millis"), orAgainAfter("3 seconds"))
+const laterRead = firstRead.pipe(orAgainAfter("10 seconds"), orAgainAfter("30 seconds"))
+
 /**
  * The one read of who is signed in. Any failure, the network's too, means that nobody is, and takes the page away with
- * all that was typed into it. So passing trouble gets two more tries.
+ * much that was typed into it. So passing trouble gets more tries, over a longer time while such a page is open.
  */
-export const currentUserAtom = cachedAtom(readUser.pipe(orAgainAfter("500 millis"), orAgainAfter("3 seconds")))
+export const currentUserAtom = cachedAtom((get) => (heldData(get) ? laterRead : firstRead))
 
 /** Stays true while a failed read is retried, where `useQuery` would say "loading". */
 export const hasNoUserAtom = Atom.map(currentUserAtom, AsyncResult.isFailure)

@@ -74,7 +74,8 @@ test("each new token is reported once; a failed renewal only when somebody was s
     "first",
     clientError({ error: "login_required" }),
     clientError({ error: "invalid_grant" }),
-    new TypeError("Failed to fetch"),
+    new TypeError("Failed"),
+    new Error("Failed to fetch"),
   ]
   const { adapter } = setUp({
     getTokenSilently: async () => {
@@ -87,6 +88,7 @@ test("each new token is reported once; a failed renewal only when somebody was s
   expect(events).toEqual([
     ["auth.token.refresh"],
     ["auth.token.refresh.failure", { reason: "invalid_grant" }],
+    ["auth.token.refresh.failure", { reason: "network_error" }],
     ["auth.token.refresh.failure", { reason: "network_error" }],
   ])
 })

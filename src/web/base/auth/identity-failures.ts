@@ -23,7 +23,8 @@ export const authFailureCode = (error: unknown): string => {
   if (!(error instanceof Error)) return "unknown"
   const code = textField(error, "error")
   if (code !== undefined && NAMED_FAILURES.has(code)) return code
-  return error instanceof TypeError ? "network_error" : "unknown"
+  // The SDK renews tokens in a worker, which reports a failed request only by the browser's message.
+  return error instanceof TypeError || /fetch|Load failed/.test(error.message) ? "network_error" : "unknown"
 }
 
 const POPUP_FAILED = "Popup login failed"
