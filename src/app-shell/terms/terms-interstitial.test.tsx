@@ -37,3 +37,12 @@ test("accepting waits for the profile, signs with a name within the limit, and n
   await waitFor(() => expect(address()).toBe("/"))
   expect(controls.requestsTo("/api/v1/terms/accept")[0]?.body).toBe('{"signerName":"mara"}')
 })
+
+test("terms that were accepted in another tab are no longer asked for when the user returns to this one", async () => {
+  await connectToLocalBackend()
+  const { address } = await renderPage(null, { at: "/terms?returnTo=%2Fhome", routes: PAGES })
+  await screen.findByRole("checkbox")
+  fireEvent.focus(window)
+  await screen.findByText("Inside")
+  expect(address()).toBe("/home")
+})

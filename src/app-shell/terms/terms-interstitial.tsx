@@ -1,6 +1,6 @@
-import { useAtomSet } from "@effect/atom-react"
+import { RegistryContext, useAtomSet } from "@effect/atom-react"
 import { useNavigate } from "@tanstack/react-router"
-import { type ReactNode, type SubmitEvent, useEffect, useRef, useState } from "react"
+import { type ReactNode, type SubmitEvent, use, useEffect, useRef, useState } from "react"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { Button } from "#design-system/controls/button.tsx"
 import { Checkbox } from "#design-system/controls/checkbox.tsx"
@@ -9,8 +9,11 @@ import { OrvoLogo } from "#design-system/icons/orvo-logo.tsx"
 import { TextField } from "#design-system/fields/text-field.tsx"
 import { logoutAtom } from "#web/account/auth-actions.ts"
 import { useCurrentUser } from "#web/account/current-user.ts"
+import { termsStatusAtom } from "#web/account/terms-status.ts"
 import { signerNameOf, useAcceptTerms } from "#web/account/terms.ts"
 import { useUserProfile } from "#web/account/user-profile.ts"
+import { reloadQuery } from "#web/api/hooks/read.ts"
+import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { acceptedReturnPath } from "#web/base/same-origin-path.ts"
@@ -38,11 +41,18 @@ const TermsForm = () => {
   const { acceptTerms, isSubmitting, error: submitError } = useAcceptTerms()
   const [agrees, setAgrees] = useState(false)
 
+  const registry = use(RegistryContext)
+  const goOn = () => logRejection(navigate({ href: returnTo, replace: true }))
+  // The user may have accepted the terms in another tab.
+  useRereadOnFocus(async () => {
+    if ((await reloadQuery(registry, termsStatusAtom)).data?.accepted) goOn()
+  })
+
   const signerName = profile && signerNameOf(profile.displayName, email)
   const canContinue = agrees && signerName !== null && !isSubmitting
   const submit = async (event: SubmitEvent) => {
     event.preventDefault()
-    if (canContinue && (await acceptTerms(signerName))) logRejection(navigate({ href: returnTo, replace: true }))
+    if (canContinue && (await acceptTerms(signerName))) goOn()
   }
 
   return (
