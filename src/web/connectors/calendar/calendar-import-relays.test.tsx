@@ -54,3 +54,17 @@ test("the desktop app imports a Google calendar although none is owed; a browser
   await until(() => controls.requestsTo(/google\/oauth\/status/).length >= 3)
   expect(controls.requestsTo(IMPORTS)).toHaveLength(1)
 })
+
+test("the desktop app doesn't import a Google calendar again that the user has disconnected", async () => {
+  const { controls, world } = await connectToLocalBackend()
+  const startDesktop = async (isConnected: boolean) => {
+    const { result, unmount } = await renderPageHook(useCalendarConnectionStatus, { beside: relays(false) })
+    await until(() => !result.current.isInitialLoading && isDesktopCalendarConnected() === isConnected)
+    unmount()
+  }
+  await startDesktop(true)
+  world.calendar.providers.delete(MARA.id)
+  await startDesktop(false)
+  await startDesktop(false) // By now, an import at the start before would have arrived.
+  expect(controls.requestsTo(IMPORTS)).toEqual([])
+})

@@ -1,4 +1,4 @@
-import { RegistryContext, useAtomValue } from "@effect/atom-react"
+import { RegistryContext, useAtom, useAtomValue } from "@effect/atom-react"
 import type { Atom, AtomRegistry } from "effect/reactivity"
 import { use, useEffect, useRef } from "react"
 import { GOOGLE_CALENDAR_SCOPE } from "#contract/session/desktop-auth.ts"
@@ -8,6 +8,7 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import { type Query, reloadQuery } from "#web/api/hooks/read.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { clearMicrosoftCalendarAskRefused, setDesktopCalendarConnected } from "#web/base/auth/calendar-consent.ts"
+import { persistedAtom, StoredBoolean } from "#web/base/storage/persisted-atom.ts"
 import {
   googleCalendarImportOwedAtom,
   microsoftCalendarImportOwedAtom,
@@ -81,6 +82,14 @@ const needOf = ({ isOwnLogin, isStatusKnown, hasCalendar }: NeedFacts): Need => 
   return hasCalendar ? "needless" : "needed"
 }
 
+/** Since the last sign-in, also if the calendar is no longer connected. */
+const hadGoogleCalendarAtom = persistedAtom({
+  key: "orvo.had-google-calendar",
+  schema: StoredBoolean,
+  defaultValue: false,
+  perUser: true,
+})
+
 /** Takes over the calendar grant that a Google sign-in has left with the identity service. */
 export const GoogleCalendarImportRelay = ({ requireOwed }: { readonly requireOwed: boolean }) => {
   const login = useLoginProvider()
@@ -90,9 +99,17 @@ export const GoogleCalendarImportRelay = ({ requireOwed }: { readonly requireOwe
   const hasScope =
     data && error === null ? data.grantedScopes.includes(GOOGLE_CALENDAR_SCOPE) && !data.needsReauth : null
 
+  const [hadCalendar, setHadCalendar] = useAtom(hadGoogleCalendarAtom)
+  useEffect(() => {
+    if (hasScope) setHadCalendar(true)
+  }, [hasScope, setHadCalendar])
+  // The grant outlives a disconnection, which another import would undo.
+  const wasDisconnected = !requireOwed && hadCalendar && data?.needsReauth === false
+
   const isStatusKnown = hasScope !== null && !isInitialLoading && !statusUnavailable
   const hasCalendar = hasScope === true || provider === "microsoft-outlook"
-  useCalendarImport(GOOGLE_IMPORT, needOf({ isOwnLogin, isStatusKnown, hasCalendar }), requireOwed)
+  const need = needOf({ isOwnLogin, isStatusKnown, hasCalendar: hasCalendar || wasDisconnected })
+  useCalendarImport(GOOGLE_IMPORT, need, requireOwed)
 
   // The next sign-in goes by this when it decides whether to ask for the calendar.
   useEffect(() => {
