@@ -17,11 +17,12 @@ export const makeTestRead = <A>(now: () => number, answer: (range: TimeRange) =>
     calls: [] as Array<number>,
     delayMs: 0,
     failing: false,
+    errorTag: null as string | null,
     read: (range: TimeRange): Effect.Effect<A, ApiClientError> =>
       Effect.suspend(() => {
         endpoint.calls.push(now())
         const outcome = endpoint.failing
-          ? Effect.fail(new ApiClientError({ message: "down" }))
+          ? Effect.fail(new ApiClientError({ message: "down", errorTag: endpoint.errorTag }))
           : Effect.succeed(answer(range))
         return endpoint.delayMs === 0 ? outcome : Effect.delay(outcome, endpoint.delayMs)
       }),

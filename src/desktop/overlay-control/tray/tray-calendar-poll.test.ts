@@ -50,6 +50,16 @@ it("drops a read whose session ended, and retries a failed one at the next tick"
   expect(passedOn).toHaveLength(1)
 })
 
+it("keeps the meetings when a read fails, but not those of a calendar that was disconnected", async () => {
+  const { calendar, hook, passedOn, pollNow, run } = setUp()
+  await run(hook.initialize)
+  calendar.failing = true
+  pollNow()
+  calendar.errorTag = "CalendarNotConnected"
+  pollNow()
+  expect(passedOn.slice(1)).toEqual([[]])
+})
+
 it("reads again after a change that fell into a read, but skips other ticks", async () => {
   const { advance, calendar, hook, pollAfresh, pollNow, run } = setUp()
   calendar.delayMs = SECOND

@@ -24,7 +24,11 @@ export const makeTrayCalendarPoll = (deps: TrayCalendarPollDeps): SessionFencedP
       function* (fence) {
         const now = deps.now()
         const range = { start: new Date(now - LIVE_END_GRACE_MS), end: new Date(localMidnight(new Date(now), 2)) }
-        const { meetings } = yield* deps.apiClient.getCalendarMeetings(range)
+        const { meetings } = yield* Effect.catchIf(
+          deps.apiClient.getCalendarMeetings(range),
+          ({ errorTag }) => errorTag === "CalendarNotConnected",
+          () => Effect.succeed({ meetings: [] }),
+        )
         if (fence.isCurrent()) deps.onMeetings(meetings)
       },
       Effect.catch((error) =>
