@@ -14,6 +14,8 @@ export interface MessageComposerProps {
   ) => boolean | void | Promise<boolean | void>
   /** The text of a message that couldn't be sent and is only shown. It is kept with the draft when the user leaves. */
   readonly unsentText?: string | undefined
+  /** The text of a message that wasn't sent after all is back in the composer. */
+  readonly onTextReturned?: ((text: string) => void) | undefined
   /** Stops the reply that is being generated. */
   readonly onCancel: () => void
   readonly isGenerating: boolean

@@ -2,7 +2,6 @@ import { type ChangeEvent, type ClipboardEvent, useId, useRef } from "react"
 import { cn } from "#design-system/styles/cn.ts"
 import { uploadAcceptList } from "#web/api/uploads/file-types.ts"
 import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
-import { ComposerAttachmentChip } from "./attachments/composer-attachment-chip.tsx"
 import { collectPastedImages } from "./attachments/pasted-images.ts"
 import type { MessageComposerProps } from "./composer-props.ts"
 import { composerStatusText, placeholderFor } from "./composer-rules.ts"
@@ -16,6 +15,9 @@ import { PromptCompletionHint } from "./prompts/prompt-completion-hint.tsx"
 import { SkillChip } from "./skills/skill-chip.tsx"
 import { useComposer } from "./use-composer.ts"
 
+const ComposerAttachmentChip = optionalOnDemand(
+  async () => (await import("./attachments/composer-attachment-chip.tsx")).ComposerAttachmentChip,
+)
 const ComposerSkills = optionalOnDemand(async () => (await import("./skills/composer-skills.tsx")).ComposerSkills)
 
 /** The one input through which a user talks to the assistant. It hands the finished message to its caller. */

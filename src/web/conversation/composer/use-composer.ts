@@ -52,7 +52,7 @@ const useComposerFocus = (textareaRef: RefObject<HTMLTextAreaElement | null>, di
 export const useComposer = (textareaRef: RefObject<HTMLTextAreaElement | null>, props: MessageComposerProps) => {
   const { attachments = [], disabled = false, isGenerating, offersDictation = true, onCancel, onSend } = props
   const { prompts = [], stackedLayout = false, stage } = props
-  const { restoreUnsent, setSkill, setText, skill, takeBack, text } = useDraft(props.unsentText)
+  const { restoreUnsent, setSkill, setText, skill, takeBack, text } = useDraft(props)
   const [skills, setSkills] = useState<ReadonlyArray<InvocableSkill>>([])
   const [filledKey, setFilledKey] = useState<string | null>(null)
   const focus = useComposerFocus(textareaRef, disabled)

@@ -3,6 +3,7 @@ import { useRouter } from "@tanstack/react-router"
 import { useEffect, useEffectEvent, useState } from "react"
 import { isSigningOutAtom } from "#web/account/auth-actions.ts"
 import { currentUserSession } from "#web/base/auth/user-session.ts"
+import type { MessageComposerProps } from "./composer-props.ts"
 import {
   type Draft,
   forgetKeptDraft,
@@ -13,12 +14,14 @@ import {
   returnToComposer,
 } from "./kept-draft.ts"
 
+type DraftOptions = Pick<MessageComposerProps, "onTextReturned" | "unsentText">
+
 /**
  * The text and the skill of a composer. The tab keeps them for the next composer at the same path: the user may look
  * something up in another thread, a connector's sign-in can take the tab away, and the app reloads itself when its code
  * is out of date. `unsentText` is kept before it.
  */
-export const useDraft = (unsentText = "") => {
+export const useDraft = ({ onTextReturned, unsentText = "" }: DraftOptions) => {
   const router = useRouter()
   const [initial] = useState(() => {
     // The URL changes before this composer is gone.
@@ -39,8 +42,12 @@ export const useDraft = (unsentText = "") => {
     // expired session finds the draft again.
     if (!isSigningOut) keepDraft(initial.path, { text: joinTexts(unsentText, ...unsentTexts, text), skill })
   })
+  const tellReturned = useEffectEvent((returned: string) => onTextReturned?.(returned))
   useEffect(() => {
-    const takeBack = (draft: Draft) => setUnsent((others) => [...others, draft])
+    const takeBack = (draft: Draft) => {
+      setUnsent((others) => [...others, draft])
+      tellReturned(draft.text)
+    }
     // The composer that this one replaces keeps its draft only now.
     const kept = readKeptDraft(initial.path)
     if (kept.text !== initial.text) takeBack(kept)

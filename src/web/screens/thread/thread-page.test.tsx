@@ -46,6 +46,26 @@ test.each([true, false])(
   },
 )
 
+test("a refused message comes back with its files when another one takes its place", async () => {
+  const backend = await connectToLocalBackend()
+  const thread = backend.world.threads.add({ ownerId: MARA.id, title: "Renewal" })
+  await openThread({ threadId: thread.id, search: {} }, { backend })
+  const input = await screen.findByRole<HTMLTextAreaElement>("textbox", { name: "Message input" })
+  const say = (value: string) => {
+    fireEvent.change(input, { target: { value } })
+    fireEvent.click(screen.getByRole("button", { name: "Send message" }))
+  }
+  fireEvent.paste(input, { clipboardData: { files: [new File(["x"], "terms.png", { type: "image/png" })], items: [] } })
+  await screen.findByLabelText("Ready")
+  backend.world.assistant.switches.planNextTurn({ refuse: "rate_limited" })
+  say("Read this")
+  await screen.findByRole("button", { name: "Try again" })
+  expect(screen.queryByLabelText("Ready")).toBeNull()
+  say("Are you there?")
+  await screen.findByLabelText("Ready")
+  expect(input.value).toBe("Read this")
+})
+
 test("an artifact's id in the URL may be in upper case", async () => {
   const backend = await connectToLocalBackend()
   const thread = backend.world.threads.add({ ownerId: MARA.id, title: "Renewal" })

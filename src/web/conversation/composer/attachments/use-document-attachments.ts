@@ -74,12 +74,14 @@ export const useDocumentAttachments = (workspaceId: string | null = null, onUplo
 
   const removeFile = useCallback((id: string) => setAttachments((all) => all.filter((other) => other.id !== id)), [])
   const clearAll = useCallback(() => setAttachments([]), [])
+  const putBack = (files: ReadonlyArray<ComposerAttachment>) => setAttachments((all) => [...files, ...all])
 
   return {
     attachments,
     selectFile,
     removeFile,
     clearAll,
+    putBack,
     isUploading: attachments.some(({ status }) => status === "uploading"),
     allReady: attachments.length > 0 && attachments.every(({ status }) => status === "ready"),
     hasError: attachments.some(({ status }) => status === "error"),
