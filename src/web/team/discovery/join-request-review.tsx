@@ -1,7 +1,9 @@
-import { useEffect, useEffectEvent, useId, useState } from "react"
+import { type MouseEvent, useEffect, useEffectEvent, useId, useState } from "react"
 import { InitialsAvatar } from "#design-system/content/initials-avatar.tsx"
 import { Button } from "#design-system/controls/button.tsx"
 import { FieldNote } from "#design-system/fields/field-note.tsx"
+import { cn } from "#design-system/styles/cn.ts"
+import { FOCUS_RING } from "#design-system/styles/shared-classes.ts"
 import type { JoinRequestRow as JoinRequest } from "#web/api/team/join-request.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { formatAskedAgo } from "../relative-time.ts"
@@ -10,19 +12,34 @@ import { type AnswerJoinRequest, type Decision, useJoinRequestReview } from "./u
 export const UNKNOWN_REQUESTER_LABEL = "Unknown requester"
 export const JOIN_REQUEST_REFUSED_MESSAGE = "Couldn't answer this request. Try again later."
 
+/**
+ * An answered request leaves the list, and the keyboard would start again at the top of the dialog. The next row takes
+ * the focus, not its button: a key that is held down would answer that request too.
+ */
+const focusBeside = (button: HTMLElement): void => {
+  const row = button.closest("li")
+  const neighbour = row?.nextElementSibling ?? row?.previousElementSibling
+  const hasMovedOn = document.activeElement !== document.body && document.activeElement !== button
+  if (!hasMovedOn && neighbour instanceof HTMLElement) neighbour.focus()
+}
+
 const JoinRequestRow = ({ request, answer }: { readonly request: JoinRequest; readonly answer: AnswerJoinRequest }) => {
   const [state, setState] = useState<"idle" | "answering" | "answered" | "refused">("idle")
   const requester = request.requesterEmail ?? UNKNOWN_REQUESTER_LABEL
   const buttonFor = (decision: Decision) => ({
     disabled: state === "answering" || state === "answered",
-    onClick: () => {
+    onClick: ({ currentTarget, detail }: MouseEvent<HTMLElement>) => {
+      const isByKey = detail === 0
       setState("answering")
-      void answer(request.id, decision, setState)
+      void answer(request.id, decision, (outcome) => {
+        setState(outcome)
+        if (isByKey && outcome === "answered") focusBeside(currentTarget)
+      })
     },
   })
 
   return (
-    <li className="flex flex-wrap items-center gap-2 py-2">
+    <li tabIndex={-1} className={cn("flex flex-wrap items-center gap-2 py-2", FOCUS_RING)}>
       <InitialsAvatar email={request.requesterEmail} size="sm" className="max-sm:hidden" />
       <div className="min-w-40 flex-1">
         <p className="type-button wrap-anywhere">{requester}</p>

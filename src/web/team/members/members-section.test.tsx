@@ -190,3 +190,10 @@ test("a refused answer to a join request can be repeated, and a decline adds nob
   expect(world.team.joinRequests.all[0]?.status).toBe("declined")
   expect(events).toEqual([["team_discovery.review_viewed", { pendingCount: 1 }]])
 })
+
+test("after an answer by keyboard the focus goes to the next join request", async () => {
+  await openAsAdmin(({ world }) => world.team.joinRequests.add(OSKAR, IDRIS.organizationId))
+  await press(`Decline ${TEODOR.email}`)
+  await waitFor(() => expect(screen.queryByText(TEODOR.email)).toBeNull())
+  expect(document.activeElement?.textContent).toContain(OSKAR.email)
+})
