@@ -5,13 +5,23 @@ export const normalizeNarrowSpaces = (text: string): string => text.replace(/[\u
 
 export const localTimeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone
 
-const formatterIn = (timeZone: string, options: Intl.DateTimeFormatOptions) => {
+const makeFormatter = (timeZone: string, options: Intl.DateTimeFormatOptions) => {
   try {
     return new Intl.DateTimeFormat("en-US", { ...options, timeZone })
   } catch {
     // The zone is unknown here, and a time in UTC is better than none.
     return new Intl.DateTimeFormat("en-US", { ...options, timeZone: "UTC" })
   }
+}
+
+/** Making a formatter takes hundreds of times as long as using it, and a list of runs needs several for each row. */
+const formatters = new Map<string, Intl.DateTimeFormat>()
+
+const formatterIn = (timeZone: string, options: Intl.DateTimeFormatOptions) => {
+  const key = JSON.stringify([timeZone, options])
+  const formatter = formatters.get(key) ?? makeFormatter(timeZone, options)
+  formatters.set(key, formatter)
+  return formatter
 }
 
 export const formatInZone = (date: Date, timeZone: string, options: Intl.DateTimeFormatOptions): string =>
@@ -34,4 +44,8 @@ export const formatDayTime = (date: Date, timeZone: string, now: Date): string =
   return `${day} at ${formatClockTime(date, timeZone)}`
 }
 
-export const formatLocalDayTime = (date: Date, now: Date): string => formatDayTime(date, localTimeZone(), now)
+/** Asking for the name of the local time zone makes a formatter too, so the local time is given as if it were UTC. */
+const localAsUtc = (date: Date): Date => new Date(date.getTime() - date.getTimezoneOffset() * 60_000)
+
+export const formatLocalDayTime = (date: Date, now: Date): string =>
+  formatDayTime(localAsUtc(date), "UTC", localAsUtc(now))

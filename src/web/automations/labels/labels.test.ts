@@ -1,8 +1,8 @@
-import { expect, test } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import type { AutomationSummary } from "#web/api/automations/automation.ts"
 import { automationIdFromPath } from "../automation-id-from-path.ts"
 import { formatOffsetDuration, nextRunLabel } from "./automation-labels.ts"
-import { formatDayTime } from "./day-time.ts"
+import { formatDayTime, formatLocalDayTime } from "./day-time.ts"
 
 test.each([
   [false, true, ["2026-03-04T09:00:00Z"], "Paused"],
@@ -25,6 +25,15 @@ test.each([
   ["2026-03-10T09:00:00Z", "UTC", "Mar 10 at 9:00 AM"],
 ])("the time %s in the time zone %s reads %j", (time, timeZone, text) => {
   expect(formatDayTime(new Date(time), timeZone, new Date("2026-03-09T04:30:00Z"))).toBe(text)
+})
+
+test("a local time is in the computer's time zone, and its day is counted there", () => {
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const formatIn = (zone: string) => {
+    vi.stubEnv("TZ", zone)
+    return formatLocalDayTime(new Date("2026-03-08T23:30:00Z"), new Date("2026-03-09T04:30:00Z"))
+  }
+  expect(["Asia/Tokyo", "America/New_York"].map(formatIn)).toEqual(["Today at 8:30 AM", "Yesterday at 7:30 PM"])
 })
 
 test("an offset reads in hours only when it is whole hours", () => {
