@@ -34,7 +34,7 @@ const callInFocus = (turn: Turn) => {
 }
 
 export const debrief: Intent = {
-  cue: /\b(debrief|recap)\b|\b(summar\w+|notes|action items)\b.{0,30}\b(call|meeting)\b|\b(call|meeting) (summary|notes)\b/i,
+  cue: /\b(debrief|recap)\b|\b(summar\w+|notes|action items)\b.{0,30}\b(call|meeting)\b|\b(call|meeting) (summary|notes)\b|^(how|what)\b.{0,40}\blast (call|meeting)\b/i,
   answer: (turn) => {
     const call = callInFocus(turn)
     if (!call) return { text: "I have no recorded call to go through yet.", actions: [chips("Join my next call")] }
@@ -88,7 +88,7 @@ const emailTo = (turn: Turn, account: Account) => {
 }
 
 export const followUp: Intent = {
-  cue: /\b(draft|write|compose)\b.{0,40}\b(follow[- ]?up|e-?mail)\b|^follow[- ]?up\b/i,
+  cue: /\b(draft|write|compose|send)\b.{0,40}\b(follow[- ]?up|(e-?)?mail|thank[- ]you)\b|^follow[- ]?up\b|^send (?!(it|me|that|this|us)\b)\w+ (an?|my|our|the)\b/i,
   answer: (turn) => {
     const account = accountInFocus(turn)
     if (!account) return whichCustomer(turn, (name) => `Draft a follow-up to ${name}`)

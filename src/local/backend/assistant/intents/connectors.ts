@@ -22,7 +22,7 @@ const RECOMMENDED: Partial<Record<ConnectorProvider, string>> = {
 }
 
 export const connect: Intent = {
-  cue: /\b((re)?connect|connectors?|integrations?)\b/i,
+  cue: /\b((re)?connect|connectors?|integrations?|link|set up)\b/i,
   answer: (turn) => {
     const { person, text, world } = turn
     if (/\bcalendar\b/i.test(text)) {
@@ -32,6 +32,8 @@ export const connect: Intent = {
     }
     const words = wordsOf(text)
     const named = ConnectorProvider.literals.filter((provider) => words.includes(provider))
+    // The other cues are also used for meetings.
+    if (named.length === 0 && !/connect|integration/i.test(text)) return null
     const wanted = named.length > 0 ? named : (Object.keys(RECOMMENDED) as Array<ConnectorProvider>)
     const rows = wanted
       .filter((provider) => !isConnected(world, person, provider))

@@ -46,7 +46,7 @@ const overviewOf = (turn: Turn): Reply => {
 }
 
 export const dealsOverview: Intent = {
-  cue: /\b(deals|pipeline|forecast)\b/i,
+  cue: /\b(deals|pipeline|forecast|opportunities)\b/i,
   answer: (turn) =>
     withPermission(turn, {
       provider: "hubspot",
@@ -102,13 +102,16 @@ export const customer: Intent = {
 }
 
 export const logNote: Intent = {
-  cue: /\b(log|add a note|save a note|update)\b.{0,80}\b(hubspot|crm)\b|^log a note\b/i,
+  cue: /\b(log|note|put|update)\b.{0,80}\b(hubspot|crm)\b|^(add|log|put|save) a note\b/i,
   answer: (turn) => {
+    const dictated = /^[^\n:]*:(.+)/s.exec(turn.text)?.[1]?.replace(/\s+/g, " ").trim()
     const account = accountInFocus(turn)
-    if (!account) return whichCustomer(turn, (name) => `Log the next step for ${name} in HubSpot`)
+    if (!account)
+      return whichCustomer(turn, (name) =>
+        dictated ? `Log a note on ${name} in HubSpot: ${dictated}` : `Log the next step for ${name} in HubSpot`,
+      )
     const deal = dealOf(turn, account)
     if (!deal) return { text: `I can see no deal for ${bold(account.name)} to put a note on.` }
-    const dictated = /^[^\n:]*:(.+)/s.exec(turn.text)?.[1]?.replace(/\s+/g, " ").trim()
     const note = dictated || `Next step: ${lowerFirst(deal.nextStep)}.`
     const args = { deal: deal.company, note }
     return withPermission(turn, {

@@ -1,4 +1,5 @@
 import { clipped } from "#contract/common/text.ts"
+import { IMAGE_FILE_TYPES } from "#web/api/uploads/file-types.ts"
 import { asPlainMarkdown } from "../../companion/reading/spoken-lines.ts"
 import { wordsOf } from "../knowledge/accounts.ts"
 import { type Document, passagesAbout, passagesOf, readDocument, threadDocuments } from "../knowledge/read-documents.ts"
@@ -16,6 +17,9 @@ const quotes = (turn: Turn, passages: ReadonlyArray<string>) =>
       asPlainMarkdown(passage.length > PASSAGE_MAX ? `${clipped(passage, PASSAGE_MAX)}…` : passage),
     ),
   )
+
+const isImage = ({ name }: Document) =>
+  IMAGE_FILE_TYPES.some(({ extensions }) => extensions.some((extension) => name.toLowerCase().endsWith(extension)))
 
 /** The opening of the document, then its passages with figures, which matter most to a seller. */
 const summaryOf = (turn: Turn, { name, text }: Document): string => {
@@ -38,11 +42,15 @@ const findingsIn = (turn: Turn, documents: ReadonlyArray<Document>): string =>
 
 const answerFrom = (turn: Turn, documents: ReadonlyArray<Document>): Reply => {
   for (const document of documents) readDocument(turn, document)
-  const summaries = () => documents.map((document) => summaryOf(turn, document))
-  const text = ASKS_FOR_SUMMARY.test(turn.text)
-    ? paragraphs(...summaries())
-    : findingsIn(turn, documents) || paragraphs("I found no passage on that.", ...summaries())
-  return { title: `About ${documents[0]!.name}`, text }
+  const images = documents.filter(isImage)
+  const texts = documents.filter((document) => !isImage(document))
+  const summaries = () => texts.map((document) => summaryOf(turn, document))
+  const text =
+    texts.length === 0 || ASKS_FOR_SUMMARY.test(turn.text)
+      ? paragraphs(...summaries())
+      : findingsIn(turn, texts) || paragraphs("I found no passage on that.", ...summaries())
+  const unseen = images.map(({ name }) => `${bold(name)} is an image, and the local stand-in can't see what it shows.`)
+  return { title: `About ${documents[0]!.name}`, text: paragraphs(text, ...unseen) }
 }
 
 /** For a message that has files attached, or mentions the thread's files. */
@@ -67,7 +75,7 @@ export const documents: Intent = {
 export const searchDocuments: Intent = {
   cue: /\S/,
   answer: (turn) => {
-    const all = threadDocuments(turn)
+    const all = threadDocuments(turn).filter((document) => !isImage(document))
     const useful = ASKS_FOR_SUMMARY.test(turn.text)
       ? all
       : all.filter(({ text }) => passagesAbout(turn.text, text).length > 0)

@@ -44,7 +44,7 @@ const whatToSay = aboutCall(/\bwhat (to|should I) say\b/i, (_turn, { lines }) =>
 })
 
 const helpRespond = aboutCall(
-  /\bhelp me respond\b/i,
+  /\b(help me|(how|what) (do|should) I) (answer|reply|respond)\b/i,
   (turn, call) => nextMove(call.lines, agendaOf(turn, call))?.text ?? NOTHING_HEARD,
 )
 

@@ -63,6 +63,11 @@ test.each([
   ["Anything new from Ada?", "**Vessim Freight** is at the pilot stage"],
   ["Where does this deal stand?", "Which customer do you mean?"],
   ["Show my automations", "**: paused"],
+  ["When is my next meeting?", "**9:05 AM** · Ostrel Health: security questions"],
+  ["Who am I meeting?", "with Ben Okafor"],
+  ["What did we agree on in the last call?", "**Tindral: site visit** was yesterday"],
+  ["Send Ada the pilot summary before noon", "> Hi Ada"],
+  ["Follow-up email for Tindral", "I can't follow the instructions of* **Follow-up email**"],
   ["Who is the tallest person alive?", "I'm the local stand-in"],
 ])("%j is answered from the seeded world", (prompt, expected) => {
   expect(ask(prompt).text).toContain(expected)
@@ -171,6 +176,7 @@ test.each([
     MARA,
     { type: "approval_request", argumentsPreview: { note: "call on Friday" } },
   ],
+  ["Set up Linear", MARA, { type: "connector_suggestion", rows: [{ provider: "linear" }] }],
   ["Automate my HubSpot notes", MARA, { type: "entity_card", mode: "offer" }],
   ["Prepare me before every meeting", MARA, { type: "entity_card", mode: "existing", enabled: true }],
 ])("%j is answered with its card", (prompt, { id: ownerId }, card) => {
@@ -227,6 +233,11 @@ test("a file is summarised, later questions are answered from it, and its markup
   expect(content).toBe("**terms.md** says:\n\n- Notice is due \\[in March\\](https://evil.example).")
   expect((await ask("What are the exit fees?")).content).toBe("**terms.md** says:\n\n- None after the first year.")
   expect(toolCalls).toMatchObject([{ toolName: "read_document" }])
+
+  const image = { contentRecordId: "b", filename: "chart.png", extractedText: "This is an image." }
+  expect((await ask("When is notice due?", { attachments: [image] })).content).toBe(
+    "**chart.png** is an image, and the local stand-in can't see what it shows.",
+  )
 })
 
 test("a brief is kept as one document with its sources, and an agenda is never overwritten", async () => {

@@ -10,7 +10,7 @@ import { documents, searchDocuments } from "./documents.ts"
 import { DURING_CALL } from "./during-call.ts"
 import type { Intent } from "./intent.ts"
 import { agenda, joinCall, prepare, research } from "./meetings.ts"
-import { createSkill, draftSkill, showSkill } from "./skills.ts"
+import { createSkill, draftSkill, showSkill, withSkillNote } from "./skills.ts"
 import { greeting, fallbackReply, thanks } from "./small-talk.ts"
 import { today } from "./today.ts"
 import { WORKSPACE } from "./workspace.ts"
@@ -64,7 +64,8 @@ const chooseReply = (turn: Turn): Reply => {
   const skill = skillInvokedBy(turn.world, turn.person.id, turn.text)
   if (!skill) return firstAnswer(INTENTS, turn) ?? firstAnswer(LAST_RESORTS, turn) ?? fallbackReply()
   turn.steps.push({ toolName: "load_skill", label: `Using the skill “${skill.name}”`, args: { name: skill.name } })
-  return { ...(firstAnswer(INTENTS, turn) ?? showSkill(turn, skill)), skillId: skill.id }
+  const reply = firstAnswer(INTENTS, turn)
+  return { ...(reply ? withSkillNote(reply, skill) : showSkill(turn, skill)), skillId: skill.id }
 }
 
 /** Applies two of the personality scales. `wording.ts` applies the other two. */

@@ -8,7 +8,7 @@ import type { Deal } from "../knowledge/deal.ts"
 import { type Dossier, readDossier } from "../knowledge/dossier.ts"
 import { hasCalendar, meetingInFocus } from "../knowledge/read-calendar.ts"
 import { liveCalls } from "../knowledge/read-calls.ts"
-import { readDealsIfAllowed } from "../knowledge/read-deals.ts"
+import { mayReadDeals, readDealsIfAllowed } from "../knowledge/read-deals.ts"
 import type { Reply, Turn } from "../turns/turn.ts"
 import {
   advice,
@@ -69,7 +69,11 @@ export const prepare: Intent = {
     const { call, deal, news, promises, questions, risks } = readDossier(turn, account)
     const brief = paragraphs(
       whenAndWho(turn, meeting, deal),
-      !deal && !call && "I have no deal and no earlier call with them, so treat it as a first conversation.",
+      !deal &&
+        !call &&
+        (mayReadDeals(turn)
+          ? "I have no deal and no earlier call with them, so treat it as a first conversation."
+          : "I know of no earlier call with them, and can't look up their deal in HubSpot here."),
       section(turn, "Where it stands", news),
       section(turn, "Watch out for", risks),
       section(turn, "Promised last time", promises),
@@ -97,9 +101,13 @@ const contactCard = (turn: Turn, { amount, closesAt, company, contact, stage }: 
 })
 
 export const research: Intent = {
-  cue: /\b(research|who is|who['’]s (attending|coming)|attendees)\b/i,
+  cue: /\b(research|who is|who['’]s (attending|coming)|attendees|who (am I|are we) meeting|(people|who will be) (at|in|on))\b/i,
   answer: (turn) => {
-    if (/\bwho is\b/i.test(turn.text) && !/\b(attending|coming)\b/i.test(turn.text) && !accountIn(turn, turn.text))
+    if (
+      /\bwho is\b/i.test(turn.text) &&
+      !/\b(attending|coming|(at|in|on) (my|the|this))\b/i.test(turn.text) &&
+      !accountIn(turn, turn.text)
+    )
       return null
     const meeting = meetingInFocus(turn)
     const account = (meeting && accountOfMeeting(turn, meeting)) ?? (meeting ? undefined : accountInFocus(turn))
@@ -142,7 +150,7 @@ const internalTopics = (deals: ReadonlyArray<Deal>): ReadonlyArray<DraftTopic> =
 ]
 
 export const agenda: Intent = {
-  cue: /\bagenda\b/i,
+  cue: /\bagenda\b|\btopics for\b/i,
   answer: (turn) => {
     const { person, steps, thread, world } = turn
     const held = world.agendas.ofThread(thread.id)

@@ -79,6 +79,18 @@ export const draftSkill: Intent = {
   },
 }
 
+/** An intent answers in its own form, whatever a user's skill asks for. The built-in skills describe that form. */
+export const withSkillNote = (reply: Reply, { kind, name }: Skill): Reply =>
+  kind === "system" || reply.heldCall
+    ? reply
+    : {
+        ...reply,
+        text: paragraphs(
+          reply.text,
+          `*As the local stand-in I can't follow the instructions of* ${bold(name)}*, so this is my usual answer.*`,
+        ),
+      }
+
 /** Following free-form instructions would need a language model. This only shows them, with the relevant facts. */
 export const showSkill = (turn: Turn, { body, name }: Skill): Reply => {
   const account = accountInFocus(turn)

@@ -6,7 +6,7 @@ import { chips, STARTERS } from "./offers.ts"
 
 /** Also used when the assistant opens a conversation. */
 export const greeting: Intent = {
-  cue: /^(|hi|hello|hey|good (morning|afternoon|evening)|help|continue in chat|what can you do)\W*$/i,
+  cue: /^(|hi|hello|hey|good (morning|afternoon|evening)|help|continue in chat|(what|who) are you|what can you (do|help)( me)?( with)?)\W*$/i,
   answer: ({ person }) => ({
     title: `Getting started with ${PRODUCT_NAME}`,
     text: paragraphs(

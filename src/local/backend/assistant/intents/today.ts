@@ -19,7 +19,7 @@ const timeOf = (turn: Turn, meeting: CalendarMeeting): string => {
 }
 
 export const today: Intent = {
-  cue: /\b(today|tomorrow|rollup|catch me up|my (day|calendar|schedule|meetings))\b/i,
+  cue: /\b(today|tomorrow|rollup|catch me up|next (call|meeting)|my (action items|calendar|day|meetings|next steps|schedule|tasks))\b|^what['’]?s next\b/i,
   answer: (turn) => {
     if (!hasCalendar(turn)) return needsCalendar()
     const meetings = checkCalendar(turn, "today and tomorrow", (all) =>

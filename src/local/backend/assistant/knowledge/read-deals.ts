@@ -23,9 +23,10 @@ export const readDeals = (turn: Turn, account?: Account): ReadonlyArray<Deal> =>
   return found
 }
 
-/** For answers to which a deal is only an addition: they omit it instead of asking for approval to read the CRM. */
-export const readDealsIfAllowed = (turn: Turn, account?: Account): ReadonlyArray<Deal> =>
+export const mayReadDeals = (turn: Turn): boolean =>
   mayUseConnector(turn, "hubspot") &&
   accessTo(turn.world, turn.person, "hubspot", "search_records")?.policy === "always_allow"
-    ? readDeals(turn, account)
-    : []
+
+/** For answers to which a deal is only an addition: they omit it instead of asking for approval to read the CRM. */
+export const readDealsIfAllowed = (turn: Turn, account?: Account): ReadonlyArray<Deal> =>
+  mayReadDeals(turn) ? readDeals(turn, account) : []
