@@ -40,7 +40,7 @@ const LISTINGS: Readonly<Record<ConnectorProvider, readonly [icon: string, helpe
 const credentialSteps = (name: string) => [
   `In ${name}, open the admin settings and create an OAuth application named Orvo`,
   "Enter the redirect URL below as the application's redirect URI",
-  "Copy the application's Key and Secret into this form",
+  "As an admin of your team in Orvo, save the application's Key and Secret here",
 ]
 
 export const catalogEntryOf = (config: ProviderConfig): DataSourceCatalogEntry => {
