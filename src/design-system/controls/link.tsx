@@ -13,13 +13,12 @@ export const isExternalHref = (href: string | undefined): boolean => {
   }
 }
 
-const LINK_ICON = "inline size-[1em] align-[-0.125em]"
-
 const LinkContent = ({ external, children }: { readonly external: boolean; readonly children: ReactNode }) => (
   <>
-    {external && <Icon icon="ph:arrow-up-right" className={cn(LINK_ICON, "mr-[0.2em]")} />}
+    {/* In the link's padding, since a line may break after an inline icon, which would then end the line by itself. */}
+    {external && <Icon icon="ph:arrow-up-right" className="absolute start-0 top-[0.06em] size-[1em]" />}
     <span className={LINK_UNDERLINE}>{children}</span>
-    {!external && <Icon icon="ph:link" className={cn(LINK_ICON, "ml-[0.2em]")} />}
+    {!external && <Icon icon="ph:link" className="ml-[0.2em] inline size-[1em] align-[-0.125em]" />}
   </>
 )
 
@@ -46,7 +45,7 @@ export const Link = ({
     href,
     target: target ?? (external ? "_blank" : undefined),
     rel: rel ?? (external ? "noopener noreferrer" : undefined),
-    className: cn("group/link rounded text-link", FOCUS_RING, className),
+    className: cn("group/link rounded text-link", external && "relative ps-[1.2em]", FOCUS_RING, className),
     ...props,
   }
   if (asChild && isValidElement<{ readonly children?: ReactNode }>(children)) {
