@@ -7,10 +7,13 @@ export interface BreadcrumbItem {
   readonly onClick?: (() => void) | undefined
   /** The page that is shown. */
   readonly active?: boolean | undefined
+  /** Never truncated. For labels that are always short, unlike a name. */
+  readonly whole?: boolean | undefined
 }
 
-/** How many characters of its parents' names stay visible beside a long title. */
+/** Beside a long title, a parent's name stays whole up to this length, and a longer one keeps about as much. */
 const PARENT_MIN_LENGTH = 10
+const LONG_PARENT_MIN_WIDTH = "5em"
 
 const LABEL = "min-w-0 truncate text-sm leading-5"
 
@@ -39,8 +42,16 @@ export const Breadcrumbs = ({ items }: { readonly items: ReadonlyArray<Breadcrum
       {items.map((item, index) => (
         <li
           key={item.active ? "page" : item.label}
-          className={cn("flex min-w-0 items-center gap-2", !item.active && "shrink-2")}
-          style={item.active ? undefined : { minWidth: `${Math.min(item.label.length, PARENT_MIN_LENGTH)}ch` }}
+          className={cn(
+            "flex min-w-0 items-center gap-2 text-sm",
+            !item.active && "shrink-2",
+            item.whole && "shrink-0",
+          )}
+          style={
+            item.active
+              ? undefined
+              : { minWidth: item.label.length > PARENT_MIN_LENGTH ? LONG_PARENT_MIN_WIDTH : "max-content" }
+          }
         >
           {index > 0 && <Icon icon="ph:caret-right" width={12} className="shrink-0 text-muted-foreground" />}
           <Crumb {...item} />
