@@ -15,7 +15,7 @@ export interface QueryOptions<A, E> {
    * Retries after each failure, at growing delays. A function decides by the query's state, and returns null for no
    * retry. By default only a failed refresh is retried: data that is out of date shows no error to act on.
    */
-  readonly retry?: Backoff | null | ((read: Read<A, E>) => Backoff | null)
+  readonly retry?: Backoff | null | undefined | ((read: Read<A, E>) => Backoff | null)
   /**
    * When the query changes (a new search, the next day), shows the previous query's data until the new one has loaded.
    */

@@ -66,7 +66,7 @@ export const useLoginProvider = (): LoginProvider | null => {
 export const useMicrosoftConnectionFlag = (): boolean => useFeatureFlag(FEATURE_FLAGS.ENABLE_MICROSOFT_CONNECTION)
 
 /** Which calendar the user holds, and whether it can be read. Whoever signs in with Google is never asked about Outlook. */
-export const useCalendarConnectionStatus = (retry: Backoff | null = null) => {
+export const useCalendarConnectionStatus = (retry?: Backoff) => {
   const loginProvider = useLoginProvider()
   const googleRead = useQuery(googleOAuthStatusQuery, { retry })
   const microsoftStatusEnabled = loginProvider !== null && loginProvider !== "google"

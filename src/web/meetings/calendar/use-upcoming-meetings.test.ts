@@ -7,6 +7,7 @@ import { recordConsole } from "#testing/page.ts"
 import { renderPageHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { CLOCK_TICK_MS } from "#web/api/hooks/use-clock.ts"
+import { READ_RETRY } from "#web/api/hooks/use-query.ts"
 import { useCalendarConnectionStatus } from "#web/connectors/calendar/use-calendar-connection-status.ts"
 import { useUpcomingMeetings } from "./use-upcoming-meetings.ts"
 
@@ -32,6 +33,19 @@ test("all views share one read and one stream, follow the calendar, and keep the
   act(result.current.refetch)
   await until(() => !result.current.hasError)
   expect(result.current.meetings).toBe(meetings)
+})
+
+test("a change is shown soon after a failed read, not only with the next poll", async () => {
+  const { controls, world } = await connectToLocalBackend()
+  const advance = stopClock()
+  const { result } = await renderPageHook(() => useUpcomingMeetings(true))
+  await until(() => result.current.meetings.length > 0 && controls.requestsTo(STREAM).length > 0)
+  controls.addFault({ path: MEETINGS, refuse: { status: 503 } })
+  world.calendar.addMeeting(MARA, { id: "added", title: "Added", startsInMinutes: 30 })
+  await until(() => result.current.hasError)
+  await advance(READ_RETRY.firstMs)
+  await until(() => !result.current.hasError)
+  expect(result.current.allUpcomingEventIds).toContain("added")
 })
 
 test("after midnight the window moves on, and a view that opens while that read fails shows the last list", async () => {

@@ -82,7 +82,7 @@ const eventIdsOf = (meetings: Meetings): ReadonlyArray<string> => [
 ]
 
 /** The meetings of the coming week. `enabled` is whether a calendar is connected. */
-export const useUpcomingMeetings = (enabled: boolean, retry: Backoff | null = null) => {
+export const useUpcomingMeetings = (enabled: boolean, retry?: Backoff) => {
   const { data, error, isLoading, refresh } = useQuery(enabled ? upcomingMeetingsQuery : null, {
     // In case an event was missed.
     pollMs: UPCOMING_REFRESH_INTERVAL_MS,

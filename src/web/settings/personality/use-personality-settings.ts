@@ -12,16 +12,13 @@ import { clampScaleValue, type ScaleKey, type ScaleValue } from "./personality-s
 
 export const PERSONALITY_SAVE_DEBOUNCE_MS = 300
 
-/** After a failed save only a fresh read tells which values are stored. */
-const REREAD = { firstMs: 3000, maxMs: 30_000 }
-
 const personalityQuery = ApiClient.query(PersonalityGroup, "getPersonalitySettings", {})
 const updatePersonality = ApiClient.mutation(PersonalityGroup, "updatePersonalitySettings")
 
 /** The scales show the stored values with the save in flight and the waiting changes applied on top. */
 export const usePersonalitySettings = () => {
   const [saveError, setSaveError] = useState<unknown>(null)
-  const read = useQuery(personalityQuery, { retry: saveError === null ? null : REREAD })
+  const read = useQuery(personalityQuery)
   useRereadOnFocus(read.refresh)
   const save = useWrite((payload: PersonalityDimensionsUpdate) => updatePersonality({ payload }), {
     optimistic: (updates) => optimisticChange(personalityQuery, (stored) => ({ ...stored, ...updates })),
