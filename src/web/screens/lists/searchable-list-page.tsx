@@ -32,11 +32,11 @@ export const SearchableListPage = ({
   children,
 }: Props) => (
   <PageColumn>
-    <div className="flex flex-wrap items-center gap-x-2 gap-y-3">
-      <h1 ref={headingRef} tabIndex={-1} className="mr-auto type-greeting outline-none">
+    <div className="flex flex-wrap items-center justify-between gap-x-2 gap-y-3">
+      <h1 ref={headingRef} tabIndex={-1} className="type-greeting outline-none">
         {title}
       </h1>
-      {actions}
+      <div className="flex flex-wrap gap-2">{actions}</div>
     </div>
     <TextField
       type="search"

@@ -119,7 +119,7 @@ export const ThreadsPage = ({ page }: { readonly page: number }) => {
     }
     if (list.error) return null
     if (list.isLoading || list.pageToShowInstead !== null)
-      return <Spinner label="Loading threads" className="mx-auto mt-14" />
+      return <Spinner label="Loading threads" className="mx-auto mt-14 flex" />
     return <ThreadsEmptyState hasSearch={list.hasSearch} onNewThread={startThread} />
   }
 

@@ -108,7 +108,7 @@ export const WorkspacesPage = ({ page }: { readonly page: number }) => {
         </EmptyState>
       )
     }
-    if (isLoading) return <Spinner label="Loading workspaces" className="mx-auto mt-14" />
+    if (isLoading) return <Spinner label="Loading workspaces" className="mx-auto mt-14 flex" />
     if (items.length > 0) {
       return (
         <ul className="grid grid-cols-1 gap-3 @xl:grid-cols-2">
