@@ -47,7 +47,7 @@ const KnownIdsPage = ({ automationId, runId, notFound }: Props<AutomationId, Run
               label: name,
               onClick: () => logRejection(navigate({ to: "/automations/$automationId", params: { automationId } })),
             },
-            { label: `Run · ${runTimeLabel(run, now)}`, active: true },
+            { label: `Run · ${runTimeLabel(run, now)}`, active: true, whole: true },
           ]}
         />
       </header>
