@@ -5,6 +5,7 @@ import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
+  DropdownMenuSeparator,
   DropdownMenuTrigger,
   runAfterMenuCloses,
 } from "#design-system/menus/dropdown-menu.tsx"
@@ -48,8 +49,11 @@ export const RenameItem = ({ onSelect }: { readonly onSelect: () => void }) => (
 )
 
 export const DeleteItem = ({ onSelect }: { readonly onSelect: () => void }) => (
-  <DropdownMenuItem destructive onSelect={runAfterMenuCloses(onSelect)}>
-    <Icon icon="ph:trash" />
-    Delete
-  </DropdownMenuItem>
+  <>
+    <DropdownMenuSeparator />
+    <DropdownMenuItem destructive onSelect={runAfterMenuCloses(onSelect)}>
+      <Icon icon="ph:trash" />
+      Delete
+    </DropdownMenuItem>
+  </>
 )

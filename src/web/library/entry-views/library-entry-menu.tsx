@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from "react"
 import { Icon } from "#design-system/icons/icon.tsx"
-import { DropdownMenuItem, DropdownMenuSeparator } from "#design-system/menus/dropdown-menu.tsx"
+import { DropdownMenuItem } from "#design-system/menus/dropdown-menu.tsx"
 import type { LibraryEntry } from "#web/api/library/library-entry.ts"
 import { dialogOnDemand } from "#web/base/code-on-demand.tsx"
 import { ActionsMenu, DeleteItem, RenameItem } from "../artifacts/actions-menu.tsx"
@@ -46,12 +46,7 @@ const Items = ({ entry, surface, extraItems, setDialog }: PartProps) => {
         </DropdownMenuItem>
       )}
       {extraItems}
-      {ownedByViewer && ref.type !== "agenda" && (
-        <>
-          <DropdownMenuSeparator />
-          <DeleteItem onSelect={() => setDialog("delete")} />
-        </>
-      )}
+      {ownedByViewer && ref.type !== "agenda" && <DeleteItem onSelect={() => setDialog("delete")} />}
     </>
   )
 }

@@ -8,6 +8,7 @@ import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
+  DropdownMenuSeparator,
   DropdownMenuTrigger,
   runAfterMenuCloses,
 } from "#design-system/menus/dropdown-menu.tsx"
@@ -60,6 +61,7 @@ const WorkspaceActions = ({ workspace: { id, name } }: { readonly workspace: Wor
             <Icon icon="ph:pencil-simple" />
             Rename
           </DropdownMenuItem>
+          <DropdownMenuSeparator />
           <DropdownMenuItem destructive onSelect={runAfterMenuCloses(() => setOpenDialog("delete"))}>
             <Icon icon="ph:trash" />
             Delete workspace

@@ -4,6 +4,7 @@ import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
+  DropdownMenuSeparator,
   DropdownMenuTrigger,
   runAfterMenuCloses,
 } from "#design-system/menus/dropdown-menu.tsx"
@@ -46,10 +47,13 @@ const MenuEntries = ({ skill, adding, onMakePrivate, onDelete }: Props) => {
         ))}
       <DuplicateSkillItem skill={skill} adding={adding} />
       {canManageSkill(skill) && (
-        <DropdownMenuItem destructive onSelect={runAfterMenuCloses(onDelete)}>
-          <Icon icon="ph:trash" />
-          Delete
-        </DropdownMenuItem>
+        <>
+          <DropdownMenuSeparator />
+          <DropdownMenuItem destructive onSelect={runAfterMenuCloses(onDelete)}>
+            <Icon icon="ph:trash" />
+            Delete
+          </DropdownMenuItem>
+        </>
       )}
     </>
   )

@@ -6,6 +6,7 @@ import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
+  DropdownMenuSeparator,
   DropdownMenuTrigger,
   runAfterMenuCloses,
 } from "#design-system/menus/dropdown-menu.tsx"
@@ -67,6 +68,7 @@ export const WorkspaceCard = ({ workspace, onSelect, onRename, onDelete }: Works
             <Icon icon="ph:pencil-simple" />
             Rename
           </DropdownMenuItem>
+          <DropdownMenuSeparator />
           <DropdownMenuItem destructive onSelect={runAfterMenuCloses(() => onDelete(id))}>
             <Icon icon="ph:trash" />
             Delete
