@@ -25,7 +25,7 @@ export const FailureNotice = ({
     {...props}
   >
     <Icon icon="ph:warning-circle" className="text-destructive" />
-    <p className="min-w-0 flex-1 py-1 type-helper text-foreground">{children}</p>
+    <p className="min-w-0 flex-1 py-1 type-helper text-pretty text-foreground">{children}</p>
     {onRetry && (
       <Button type="button" variant="outline" size="sm" aria-label={retryName} onClick={() => onRetry()}>
         {retryLabel}

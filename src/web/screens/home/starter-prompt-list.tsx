@@ -39,7 +39,7 @@ const PromptRow = ({ prompt: { description, icon, lockedLabel, title }, disabled
     </span>
     <span className="min-w-0 flex-1">
       <span className={cn("block type-button leading-5", lockedLabel && "text-muted-foreground")}>{title}</span>
-      <span className="block type-helper text-muted-foreground">{description}</span>
+      <span className="block type-helper text-pretty text-muted-foreground">{description}</span>
     </span>
     {lockedLabel ? (
       <Badge variant="secondary" className="text-muted-foreground">
