@@ -50,6 +50,7 @@ test("a code is used once, and the campaign is reported with the first sign-in o
 test("a failed exchange returns to the page where the sign-in began, and leaves no calendar import pending", async () => {
   const events = recordAnalytics()
   rememberAuthMode("signup")
+  setPendingReturnTo("/invite")
   consent.markGoogleCalendarImportOwed()
   const arrive = setUp({
     handleRedirectCallback: () => Effect.fail(new OAuthCallbackFailed({ message: "Invalid state" })),
@@ -57,7 +58,7 @@ test("a failed exchange returns to the page where the sign-in began, and leaves 
   expect(await arrive(WITH_CODE)).toEqual({
     next: "login",
     path: "/signup",
-    query: { error: "callback_failed" },
+    query: { error: "callback_failed", returnTo: "/invite" },
     error: AUTH_ERROR_COPY.fallback,
   })
   expect([consent.isCalendarImportOwed(), authEntryPath()]).toEqual([false, "/login"])

@@ -55,10 +55,11 @@ export const runAuthCallback = Effect.fnUntraced(function* (search: string) {
   return result
 })
 
-const failed = (message?: string): CallbackOutcome => ({
+/** The next attempt leads where this one would have led, such as to an invitation. */
+const failed = (message?: string, returnTo = getPendingReturnTo()): CallbackOutcome => ({
   next: "login",
   path: takeAuthEntryPath(),
-  query: { error: LOGIN_CALLBACK_FAILED, message },
+  query: { error: LOGIN_CALLBACK_FAILED, message, returnTo: acceptedReturnPath(returnTo) },
   error: message ?? AUTH_ERROR_COPY.fallback,
 })
 
@@ -140,7 +141,7 @@ export const makeAuthCallback = () => {
       return { next: "app", path }
     }
     abandon()
-    if (!isAccessEndedRefusal(result)) return failed()
+    if (!isAccessEndedRefusal(result)) return failed(undefined, path)
     return { next: "login", path: takeAuthEntryPath(), query: path === "/" ? {} : { returnTo: path }, error: null }
   }
 

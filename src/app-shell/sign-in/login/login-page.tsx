@@ -10,7 +10,7 @@ import { loginWithGoogleAtom } from "#web/account/auth-actions.ts"
 import type { AuthMode } from "#web/base/auth/auth-adapter.ts"
 import { type LoginMethod, readLastLoginMethod, rememberLoginMethod } from "#web/base/auth/login-method.ts"
 import { INLINE_LINK, LegalLinks } from "../legal-links.tsx"
-import { rememberAuthMode } from "../sign-in-memory.ts"
+import { rememberAuthMode, setPendingReturnTo } from "../sign-in-memory.ts"
 import { AuthErrorBanner, authErrorVariant } from "./auth-error-banner.tsx"
 import { InAppBrowserBanner } from "./in-app-browser-banner-on-demand.ts"
 import { LoginMarketingPanel } from "./login-marketing-panel.tsx"
@@ -54,6 +54,7 @@ const SignInChoices = ({ mode }: { readonly mode: AuthMode }) => {
   const signIn = (method: LoginMethod) => {
     rememberLoginMethod(method)
     rememberAuthMode(resumesSignup ? "signup" : mode)
+    setPendingReturnTo(returnTo)
     void logins[method]()
   }
 

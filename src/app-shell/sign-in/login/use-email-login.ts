@@ -7,7 +7,7 @@ import type { AuthMode, PopupLoginFailed } from "#web/base/auth/auth-adapter.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { asksToVerify } from "../denial-copy.ts"
 import { restartAfterVerification } from "../restart-after-verification.ts"
-import { setPendingReturnTo, trackLoginSuccess } from "../sign-in-memory.ts"
+import { trackLoginSuccess } from "../sign-in-memory.ts"
 import { useEnterApp } from "../use-enter-app.ts"
 import { prefersRedirectLogin } from "./in-app-browser.ts"
 
@@ -58,10 +58,7 @@ export const useEmailLogin = ({ returnTo, mode = "login", defaultSource }: Optio
   }
 
   const triggerEmailLogin = async (): Promise<void> => {
-    if (prefersRedirectLogin()) {
-      setPendingReturnTo(returnTo)
-      return loginWithRedirect({ returnTo, mode })
-    }
+    if (prefersRedirectLogin()) return loginWithRedirect({ returnTo, mode })
     const attempt = ++latestAttempt.current
     const exit = await loginWithPopup(mode)
     // A second click takes over the popup, and both calls get its result. Only the latest one handles it.
