@@ -13,7 +13,7 @@ export const CustomizeSectionHost = ({ children }: { readonly children: ReactNod
     [],
   )
   return (
-    <div ref={scrollArea} className="relative h-full min-h-0 overflow-y-auto">
+    <div ref={scrollArea} data-page-scroller className="relative h-full min-h-0 overflow-y-auto">
       <PageColumn>
         <SettingsSectionHostContext value={host}>{children}</SettingsSectionHostContext>
       </PageColumn>
