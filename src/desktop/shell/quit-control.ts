@@ -23,7 +23,12 @@ export const makeQuitControl = (deps: QuitControlDependencies) => {
   let installOnQuit = false
   let isQuitting = false
   let isSessionEnding = false
+  let isReopened = false
   app.onBeforeQuit(() => void (isQuitting = true))
+  // The drain can take seconds. A launch during it ends at once, because this process still has the instance lock.
+  const reopen = () => void (isReopened ||= isQuitting)
+  app.on("second-instance", reopen)
+  app.on("activate", reopen)
 
   /** The drain has shut down every service. If the app kept running, it would show its window but record nothing. */
   const restartWithoutUpdate = (error: unknown) => {
@@ -37,6 +42,7 @@ export const makeQuitControl = (deps: QuitControlDependencies) => {
     // The update service installs only after exit code 0. An installer that the shutdown cuts off would break the app.
     if (isSessionEnding) app.exit(1)
     else if (action === "install-and-restart") quitAndInstall(restartWithoutUpdate)
+    else if (isReopened) relaunchApp()
     else app.quit()
   }
 
