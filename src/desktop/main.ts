@@ -15,6 +15,7 @@ import {
   isPackaged,
   relaunchApp,
   setOpenAtLogin,
+  setTaskbarId,
   subscribeSessionEnd,
 } from "./platform/application.ts"
 import { makeChannelRegistry } from "./platform/channel-registry.ts"
@@ -102,6 +103,7 @@ const logger = makeLogger(runFork)
 const channels = makeChannelRegistry(runFork)
 
 registerPrivilegedScheme(ORVO_PROTOCOL)
+setTaskbarId(desktopConfig.bundleId)
 const network = makeNetworkRecovery({ sessions: webViewSessions, monotonicNow, runFork })
 
 // Windows and their stored state.

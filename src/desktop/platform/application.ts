@@ -20,6 +20,14 @@ export const isPackaged = (): boolean => app.isPackaged
 export const appName = (): string => app.getName()
 export const appVersion = (): string => app.getVersion()
 
+/**
+ * On Windows, shortcuts that the installer creates carry the id of the build. Without the same id, an app that was
+ * started in another way, such as at login, would get a second icon in the taskbar beside its pinned one.
+ */
+export const setTaskbarId = (id: string): void => {
+  if (process.platform === "win32") app.setAppUserModelId(id)
+}
+
 export const appPaths = {
   userData: (): string => app.getPath("userData"),
   logs: (): string => app.getPath("logs"),

@@ -23,6 +23,7 @@ type Offered = Pick<
   | "quit"
   | "relaunch"
   | "requestSingleInstanceLock"
+  | "setAppUserModelId"
   | "setAsDefaultProtocolClient"
   | "setLoginItemSettings"
   | "whenReady"
@@ -172,6 +173,8 @@ class LocalApp extends EventEmitter implements Offered {
     this.linkSchemes.add(scheme)
     return true
   }
+
+  setAppUserModelId(): void {} // The simulated taskbar has no pinned icons.
 
   getPath(name: Parameters<Electron.App["getPath"]>[0]): string {
     const { downloads, home, logs, temp, userData } = setting.folders
