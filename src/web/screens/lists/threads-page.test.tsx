@@ -4,6 +4,7 @@ import { expect, test } from "vitest"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp } from "#testing/render-app.tsx"
 import { DeleteThreadProvider } from "#web/threads/actions/delete-thread-provider.tsx"
+import { threadEventLog, withEvent } from "#web/threads/events/thread-event-log.ts"
 import { ThreadsPage } from "./threads-page.tsx"
 
 const PAGE = (
@@ -40,4 +41,14 @@ test("Back from a found thread leads to the same results, and a new visit to the
   await goTo("/threads/a")
   await goTo("/threads")
   expect((await field()).value).toBe("")
+})
+
+test("a thread shows the title that the assistant gives it while the page is open", async () => {
+  const { registry, world } = await renderApp(PAGE)
+  await screen.findByText("Pellowby renewal terms")
+  const thread = world.threads.all.find(({ title }) => title === "Pellowby renewal terms")!
+  world.threads.giveTitle(thread, "Renewal offer")
+  const event = { type: "thread_titled", threadId: thread.id, title: thread.title } as const
+  act(() => registry.update(threadEventLog, (log) => withEvent(log, event)))
+  expect(await screen.findByText("Renewal offer")).toBeTruthy()
 })

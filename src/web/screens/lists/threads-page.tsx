@@ -12,6 +12,7 @@ import { logRejection } from "#web/base/log-rejection.ts"
 import { useDeleteThread } from "#web/threads/actions/delete-thread-provider.tsx"
 import { useVisibleThreadsAfterArchives } from "#web/threads/actions/pending-archives.ts"
 import { useRenameThread } from "#web/threads/actions/use-rename-thread.ts"
+import { useThreadListChanges } from "#web/threads/events/use-thread-list-changes.ts"
 import { useFocusAfterRowRemoval } from "#web/threads/nav/use-focus-after-row-removal.ts"
 import { threadLocation } from "#web/threads/thread-location.ts"
 import { threadsPageQuery } from "#web/threads/thread-queries.ts"
@@ -56,6 +57,7 @@ const useThreadsOnPage = (page: number) => {
   const onPageChange = (page: number, { replace }: { readonly replace: boolean }) =>
     logRejection(navigate({ to: "/threads", search: { page }, replace }))
   const paged = useSearchableList("threads", threadsPageQuery, { pageSize: THREADS_PAGE_SIZE, page, onPageChange })
+  useThreadListChanges(paged.refetch)
   const { debouncedSearch: query } = paged.pagination
   const hasSearch = query !== ""
   const visible = useVisibleThreadsAfterArchives(paged.items, { ...paged, ...paged.pagination, hasSearch })
