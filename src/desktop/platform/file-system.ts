@@ -61,7 +61,14 @@ export interface PrivateFile {
 export const makePrivateFile = (path: string, fs: typeof nodeFs = nodeFs): PrivateFile => ({
   read: () => readIfPresent(fs, path),
   write: (bytes) => {
-    replace(fs, path, bytes, { mode: PRIVATE_FILE_MODE })
+    const options = { mode: PRIVATE_FILE_MODE }
+    try {
+      replace(fs, path, bytes, options)
+    } catch (error) {
+      // On Windows, a virus scanner that is reading the new file keeps it from being renamed.
+      if (!Predicate.hasProperty(error, "syscall") || error.syscall !== "rename") throw error
+      fs.writeFileSync(path, bytes, options)
+    }
     // Writing to a leftover temporary file doesn't change its mode.
     fs.chmodSync(path, PRIVATE_FILE_MODE)
   },

@@ -52,6 +52,17 @@ test("an interrupted write leaves the user signed in", () => {
   expect(open().load()).toEqual({ kind: "loaded", token })
 })
 
+test("keeps new tokens also while the OS refuses to rename their file", () => {
+  const { open } = setUp()
+  open().persist(token)
+  const renameSync = () => {
+    throw Object.assign(new Error("EPERM"), { syscall: "rename" })
+  }
+  const renewed = { ...token, refreshToken: "secret-next" }
+  expect(open({}, { renameSync }).persist(renewed)).toEqual({ kind: "persisted" })
+  expect(open().load()).toEqual({ kind: "loaded", token: renewed })
+})
+
 test.each<[string, Partial<EncryptedStorage>, Partial<typeof nodeFs>]>([
   ["read_failed", {}, { readFileSync: fail }],
   ["encryption_unavailable", { isEncryptionAvailable: fail }, {}],
