@@ -101,13 +101,26 @@ test("a tab forgets the last user's values although the next one signed in throu
   expect([tabDraft.read(), storedDraft.read()]).toEqual([null, "Idris's"])
 })
 
+const claimInAnotherTab = (newValue: string) =>
+  window.dispatchEvent(new StorageEvent("storage", { key: "orvo.storage-owner", newValue }))
+
 test("a tab learns that its user signed out in another tab, or was replaced there", async () => {
   const { onReplacedElsewhere } = await start()
-  const claimedBy = (newValue: string) => {
-    window.dispatchEvent(new StorageEvent("storage", { key: "orvo.storage-owner", newValue }))
+  const claimedBy = (userId: string) => {
+    claimInAnotherTab(userId)
     return onReplacedElsewhere.mock.calls.length
   }
   expect([MARA.id, "", IDRIS.id].map(claimedBy)).toEqual([0, 1, 2])
+})
+
+test("after an expired session, a sign-in in another tab counts here too", async () => {
+  const { controls, leftOver, registry, untilUser } = await start()
+  controls.addFault({ path: ME, refuse: { status: 200 } })
+  registry().refresh(currentUserAtom)
+  await untilUser(undefined)
+  claimInAnotherTab(MARA.id)
+  await untilUser(MARA.id)
+  expect(leftOver()).toEqual(["nothing", "Mara's"])
 })
 
 test("a session survives a network and a backend that are unavailable for a few seconds", async () => {

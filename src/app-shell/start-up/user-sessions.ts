@@ -3,7 +3,7 @@ import { AsyncResult, AtomRegistry } from "effect/reactivity"
 import { isSigningOutAtom } from "#web/account/auth-actions.ts"
 import { currentUserAtom, userOf, type UserResult } from "#web/account/current-user.ts"
 import { setDesktopCalendarConnected } from "#web/base/auth/calendar-consent.ts"
-import { makeUserSession, setCurrentUserSession } from "#web/base/auth/user-session.ts"
+import { currentUserSession, makeUserSession, setCurrentUserSession } from "#web/base/auth/user-session.ts"
 import { copyPageAtoms } from "#web/base/page-atom.ts"
 import { claimUserStorage, followStorageOwner, forgetUserStorage, NOBODY } from "#web/base/storage/persisted-atom.ts"
 
@@ -87,7 +87,8 @@ export const runUserSessions = ({ mount, onReplacedElsewhere, onSignedOut }: App
 
   begin()
   const unfollow = followStorageOwner((userId) => {
-    if (ownerId !== undefined && userId !== ownerId) onReplacedElsewhere()
+    if (ownerId === undefined) currentUserSession().recheck() // A sign-in in one tab lets the others in, too.
+    else if (userId !== ownerId) onReplacedElsewhere()
   })
   return () => {
     unfollow()

@@ -114,7 +114,6 @@ export const makeAuth0AuthAdapter = (settings: Settings): AuthAdapter => {
     const wasSignedIn = yield* isAuthenticated()
     const now = yield* Clock.currentTimeMillis
     const mustRenew = refused !== undefined && refused === lastToken && now - renewedAt > RENEWAL_PAUSE_MS
-    if (mustRenew) renewedAt = now
     const token = yield* Effect.orDie(
       call(
         (client) => fetchToken(client, mustRenew),
@@ -128,6 +127,7 @@ export const makeAuth0AuthAdapter = (settings: Settings): AuthAdapter => {
       ),
     )
     if (token !== lastToken) getAnalytics().trackEvent("auth.token.refresh")
+    if (mustRenew) renewedAt = now
     lastToken = token
     return token
   })

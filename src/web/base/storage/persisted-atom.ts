@@ -122,6 +122,7 @@ export const claimUserStorage = (userId: string): void => {
     const stored = storedValue({ key: OWNER_KEY, schema: Schema.String, area })
     const owner = stored.read()
     if (owner !== null && owner !== userId) forgetUserValuesIn(area)
+    stored.write(null) // Other tabs are told of changes only.
     stored.write(userId)
   }
 }
