@@ -2,6 +2,7 @@ import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
 import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
 import type { CompanionCallStatus } from "#web/api/assistance/companion.ts"
 import type { CalendarMeeting, CalendarParticipant } from "#web/api/calendar/calendar-meeting.ts"
+import { EARLY_START_MS } from "#web/meetings/calendar/meeting-times.ts"
 import { parseTimestampMs } from "../session/thread-call-session.ts"
 
 export type Stage = "upcoming" | "live" | "ended"
@@ -23,6 +24,12 @@ export const stageFromSchedule = (
   if (now < start) return "upcoming"
   const end = scheduledEnd === null ? start + DEFAULT_MEETING_MS : (parseTimestampMs(scheduledEnd) ?? Infinity)
   return now > end ? "ended" : "live"
+}
+
+/** After a first call, such as one to which the customer didn't come, a meeting may be moved to a later time. */
+export const wasPostponedAfterCall = (callEndedAt: string | null, scheduledStart: string | null): boolean => {
+  const [end, start] = [parseTimestampMs(callEndedAt), parseTimestampMs(scheduledStart)]
+  return end !== null && start !== null && start - end > EARLY_START_MS
 }
 
 export const stageStartOf = (

@@ -80,6 +80,26 @@ test("an open thread follows its meeting when that is moved, then cancelled", as
   expect(result.current).toMatchObject({ settled: true, scheduledStart: null, scheduledEnd: null })
 })
 
+test("a meeting that is postponed after its call is still to come, on the new link", async () => {
+  const backend = await connectToLocalBackend()
+  const { calendar, calls, threads } = backend.world
+  const [oldLink, meetingLink] = ["https://zoom.us/j/81234567890", "https://meet.google.com/abc-defg-hij"]
+  const meeting = calendar.addMeeting(MARA, { title: "Review", startsInMinutes: -5, meetingLink: oldLink })
+  const { thread } = threads.forMeeting(meeting.id, { ownerId: MARA.id, title: "Thread", workspaceId: null })
+  calls.end(calls.addRecording(MARA.id, { threadId: thread.id, meetingLink: oldLink }))
+  const { result } = await renderAppHook(useCallStage, {
+    backend,
+    flags: { on_call_actions_enabled: true },
+    props: thread.id,
+  })
+  await until(() => result.current.stage === "ended")
+  await until(() => backend.controls.requestsTo("/api/v1/calendar/events/stream").length > 0)
+  calendar.removeMeeting(meeting)
+  calendar.addMeeting(MARA, { title: "Review", startsInMinutes: 90, meetingLink, id: meeting.id })
+  await until(() => result.current.stage === "upcoming")
+  expect(result.current).toMatchObject({ meetingLink })
+})
+
 test("an all-day event has a stage, but no times", async () => {
   const backend = await connectToLocalBackend()
   const { calendar, threads } = backend.world

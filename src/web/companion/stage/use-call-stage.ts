@@ -1,5 +1,6 @@
 import { useState } from "react"
 import { useClock } from "#web/api/hooks/use-clock.ts"
+import { calendarEventIdFromThreadKey } from "#web/api/threads/thread-key.ts"
 import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
 import { usePerMeetingOverrides } from "#web/meetings/preferences/use-per-meeting-overrides.ts"
 import { usePracticeCall } from "#web/threads/practice/use-practice-call.ts"
@@ -10,6 +11,7 @@ import {
   type Stage,
   stageFromSchedule,
   stageStartOf,
+  wasPostponedAfterCall,
 } from "./call-stage-rules.ts"
 import { useCallMeeting } from "./use-call-meeting.ts"
 
@@ -36,15 +38,19 @@ export const useCallStage = (threadId: string | null) => {
   const settled = isModeKnown && isPracticeSettled && (practice || hasEvidence)
 
   const [scheduledStart, scheduledEnd] = [meeting?.startTime ?? null, meeting?.endTime ?? null]
+  // A thread without a meeting of its own shows the next one on its link, which its call didn't belong to.
+  const isOwnMeeting = meeting !== null && meeting.id === calendarEventIdFromThreadKey(thread?.externalKey ?? null)
+  const isPostponed = isOwnMeeting && wasPostponedAfterCall(call.endedAt, scheduledStart)
+  const callState = isPostponed ? null : call.callState
   const practiceStage = hasPracticeEnded ? "ended" : "live"
   const stage = useLastSettledStage(
     threadId,
     settled,
-    practice ? practiceStage : stageFromSchedule(call.callState, scheduledStart, scheduledEnd, now.getTime()),
+    practice ? practiceStage : stageFromSchedule(callState, scheduledStart, scheduledEnd, now.getTime()),
   )
 
   return {
-    ...meetingFacts(call, meeting, thread?.title ?? null),
+    ...meetingFacts(isPostponed ? { ...call, meetingLink: null } : call, meeting, thread?.title ?? null),
     stage,
     settled,
     // An all-day event names a date, whose midnight isn't a time to show.
