@@ -63,6 +63,14 @@ const toColor = (text: string) => {
   return { r, g, b, a: a / 255 }
 }
 
+/** As in Electron, which converts no fraction and no -0 to a pixel. */
+const requireWholePixels = (bounds: Partial<Bounds>): void => {
+  for (const [name, value] of Object.entries(bounds)) {
+    if (!Number.isInteger(value) || Object.is(value, -0))
+      throw new TypeError(`Conversion failure from ${name}: ${value}`)
+  }
+}
+
 /** Sets a page's size, and its position on the desktop, on which its screen coordinates depend. */
 export const place = async (contents: Surface["contents"], { height, width, x, y }: Bounds) => {
   const { page, windowId } = await contents.opened
@@ -106,6 +114,7 @@ export class LocalWebContentsView {
   }
 
   setBounds(bounds: Bounds): void {
+    requireWholePixels(bounds)
     this.bounds = bounds
     this.onChange()
   }
@@ -148,6 +157,7 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
     super()
     const area = desktop.displays[0]?.workArea ?? { x: 0, y: 0, width: 800, height: 600 }
     const { height = 600, width = 800 } = options
+    requireWholePixels({ height, width })
     this.bounds = {
       x: Math.round(options.x ?? area.x + (area.width - width) / 2),
       y: Math.round(options.y ?? area.y + (area.height - height) / 2),
@@ -322,6 +332,7 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
   }
 
   setBounds(change: Partial<Bounds>): void {
+    requireWholePixels(change)
     const next = { ...this.bounds, ...change }
     next.width = Math.max(next.width, this.#minimum.width)
     next.height = Math.max(next.height, this.#minimum.height)
@@ -338,8 +349,9 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
     this.setBounds({ x, y })
   }
 
+  /** Called when the user drags the window, with a pointer position that may be fractional. */
   moveTo(x: number, y: number): void {
-    this.setBounds({ x, y })
+    this.setBounds({ x: Math.round(x) + 0, y: Math.round(y) + 0 })
   }
 
   setMinimumSize(width: number, height: number): void {
