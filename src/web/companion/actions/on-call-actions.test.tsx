@@ -112,6 +112,18 @@ describe("in a thread", () => {
     expect(onRefreshMessages).not.toHaveBeenCalled()
   })
 
+  test("an action can be asked for again by a user who has left the thread during the first one", async () => {
+    const { controls, rerender, result, thread, untilIdle } = await onCall()
+    const release = controls.hold({ path: ACTIONS })
+    act(() => void result.current.runQuickAction("what-next"))
+    rerender({ threadId: "another" })
+    rerender({})
+    expect(await act(async () => result.current.runQuickAction("what-next"))).toBe(true)
+    await untilIdle()
+    release()
+    await until(() => thread.messages.length === 2)
+  })
+
   test("without a call session nothing is sent", async () => {
     const { rerender, result } = await onCall()
     rerender({ botSessionId: null })

@@ -81,9 +81,12 @@ export const useOnCallActions = (options: OnCallActionsOptions) => {
   const turnCount = useRef(0)
   /** Raised by each change of thread or call. An answer from before it is stale. */
   const generation = useRef(0)
+  /** A flow from before the user left the thread doesn't count: it isn't shown, and the prompts would seem dead. */
+  const isFlowRunning = useRef(false)
 
   const reset = () => {
     generation.current++
+    isFlowRunning.current = false
     clearPending()
     setRunning(null)
     setPromptCardMeta(NO_META)
@@ -124,6 +127,7 @@ export const useOnCallActions = (options: OnCallActionsOptions) => {
     const result = await run(() => request(session))
     busy.releaseLocalFlow(threadId)
     if (generation.current !== startedIn || (!result.ok && result.isAbandoned)) return
+    isFlowRunning.current = false
     setRunning(null)
     if (!result.ok) return placeholder.fail()
     const { card, notice, reason } = result.value
@@ -134,13 +138,14 @@ export const useOnCallActions = (options: OnCallActionsOptions) => {
   }
 
   const startFlow = (flow: Flow): boolean => {
-    if (busy.isBusy(threadId)) return false
+    if (running !== null || isFlowRunning.current) return false
     if (sessionId === null) {
       console.warn("on-call-actions: prompt dispatched with no bound session", { threadId })
       showText(STILL_CONNECTING_TEXT)
       return false
     }
     busy.claimLocalFlow(threadId)
+    isFlowRunning.current = true
     setRunning(flow.running)
     void finishFlow(sessionId, flow)
     return true
