@@ -19,7 +19,8 @@ export const ListPlaceholder = ({ isCalendarConnected, isLoading, hasError, onRe
     return (
       <Card aria-busy className="divide-y divide-border-subtle">
         {Array.from({ length: CALENDAR_LIST_SKELETON_ROWS }, (_, row) => (
-          <div key={row} className="flex h-14 flex-col justify-center gap-2 px-4">
+          // The bars start where the titles do, after the date.
+          <div key={row} className="flex h-14 flex-col justify-center gap-2 ps-18 pe-4 md:ps-22">
             <Skeleton className="h-3.5 w-1/2" />
             <Skeleton className="h-3 w-1/4" />
           </div>

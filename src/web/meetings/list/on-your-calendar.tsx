@@ -17,6 +17,8 @@ export interface OnYourCalendarProps extends CalendarListInputs {
 export const OnYourCalendar = ({ titleAccessory, actions, ...list }: OnYourCalendarProps) => {
   const headingId = useId()
   const [expanded, setExpanded] = useState(false)
+  // Most calendars reach past one day. Without the room for its button, the actions would move when the meetings come.
+  const awaitsButton = list.isLoading && list.meetings.length === 0
   return (
     <section aria-labelledby={headingId} className="flex flex-col gap-3">
       <div className="flex min-h-8 items-center gap-2">
@@ -24,24 +26,25 @@ export const OnYourCalendar = ({ titleAccessory, actions, ...list }: OnYourCalen
           On your calendar
         </h2>
         {titleAccessory}
-        <div className="ms-auto flex items-center gap-2">
+        {/* As in a thread's header, a button without enough room shows only its icon. */}
+        <div className={cn("@container/header flex min-w-0 flex-1 justify-end", awaitsButton && "me-10")}>
           {actions}
-          {groupMeetingsByDay(list.meetings).length > 1 && (
-            <Button
-              variant="ghost"
-              size="icon"
-              aria-expanded={expanded}
-              aria-controls={ON_YOUR_CALENDAR_SCROLL_ID}
-              aria-label={expanded ? "Show fewer events" : "Show more events"}
-              onClick={() => setExpanded(!expanded)}
-            >
-              <Icon
-                icon="ph:caret-down"
-                className={cn("text-muted-foreground transition-transform", expanded && "rotate-180")}
-              />
-            </Button>
-          )}
         </div>
+        {groupMeetingsByDay(list.meetings).length > 1 && (
+          <Button
+            variant="ghost"
+            size="icon"
+            aria-expanded={expanded}
+            aria-controls={ON_YOUR_CALENDAR_SCROLL_ID}
+            aria-label={expanded ? "Show fewer events" : "Show more events"}
+            onClick={() => setExpanded(!expanded)}
+          >
+            <Icon
+              icon="ph:caret-down"
+              className={cn("text-muted-foreground transition-transform", expanded && "rotate-180")}
+            />
+          </Button>
+        )}
       </div>
       {/* "Try again" and the rows replace one another. */}
       <div className="outline-hidden" {...useFocusRecovery()}>
