@@ -27,7 +27,7 @@ export const ChoiceRow = ({ controlId, label, description, className, children }
     >
       {children}
       <div className="flex min-w-0 flex-col gap-1">
-        <label htmlFor={controlId} className="cursor-pointer type-label text-foreground">
+        <label htmlFor={controlId} className="-my-0.5 cursor-pointer type-label leading-5 text-foreground">
           {label}
         </label>
         {descriptionId && <FieldNote id={descriptionId}>{description}</FieldNote>}

@@ -9,7 +9,7 @@ export const FieldNote = ({
 }: ComponentProps<"p"> & { readonly isError?: boolean }) => (
   <p
     role={isError ? "alert" : undefined}
-    className={cn("type-helper", isError ? "text-destructive" : "text-muted-foreground", className)}
+    className={cn("type-helper text-pretty", isError ? "text-destructive" : "text-muted-foreground", className)}
     {...props}
   />
 )
