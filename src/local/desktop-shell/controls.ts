@@ -17,6 +17,7 @@ import type { Permission, PermissionStatus } from "./privacy.ts"
 import { setting } from "./setting.ts"
 import { privacy } from "./system-privacy.ts"
 import { describeSystemSettings, openSystemSettings } from "./system-settings.ts"
+import { type FileCommand, performFileCommand } from "./user-files.ts"
 import { LocalWebContents } from "./web-contents.ts"
 import { LocalBrowserWindow } from "./windows.ts"
 
@@ -25,6 +26,7 @@ export type MenuName = "application" | "calls" | "tray"
 /** Everything that a user, the operating system or a test can do on the desktop. */
 export type DesktopCommand =
   | CallCommand
+  | FileCommand
   | {
       readonly do: "pointer"
       readonly type: "mouseMoved" | "mousePressed" | "mouseReleased" | "mouseWheel"
@@ -175,6 +177,9 @@ export const perform = async (command: DesktopCommand): Promise<void> => {
       return void (await pressKey(command))
     case "paste":
       return void (await (await focusedContents()?.opened)?.page.send("Input.insertText", { text: command.text }))
+    case "drop-files":
+    case "choose-files":
+      return performFileCommand(command)
     case "close-window":
       return windowOf(command.window).requestClose()
     case "focus-window":

@@ -10,6 +10,7 @@ import { type DesktopCommand, describeDesktop, perform } from "./controls.ts"
 import { desktop, desktopEvents, type Surface } from "./desktop.ts"
 import { deliverForged, type ForgedMessage } from "./forged-messages.ts"
 import { setting } from "./setting.ts"
+import { interceptFileDialogs, storeUserFile } from "./user-files.ts"
 import { decodeWire, encodeWire } from "./wire.ts"
 
 /**
@@ -45,6 +46,8 @@ const streamFrames = async ({ contents, transparent }: Surface) => {
     tell("frame", contents.id)
     page.send("Page.screencastFrameAck", { sessionId }).catch(() => {})
   })
+  // Only while somebody sees the desktop: a test answers the dialogs of its pages by itself.
+  await interceptFileDialogs(contents, (request) => tell("choose-files", request))
   while (isOpen(contents.id)) {
     try {
       return void (await page.send("Page.startScreencast", { format, quality: 92 }))
@@ -104,6 +107,10 @@ const serve = async (address: string, request: IncomingMessage, response: Server
   if (request.method === "POST" && pathname === "/messages" && setting.withTestDriver) {
     const message = decodeWire(await text(request)) as ForgedMessage
     return answer(response, "application/json", encodeWire(await deliverForged(message)))
+  }
+  if (request.method === "POST" && pathname.startsWith("/files/")) {
+    const name = decodeURIComponent(pathname.slice("/files/".length))
+    return answer(response, "text/plain", await storeUserFile(name, request))
   }
   const [, kind, id] = /^\/(frames|stills)\/(-?\d+)$/.exec(pathname) ?? []
   if (kind === "stills") return answer(response, "image/png", await capture(Number(id)))

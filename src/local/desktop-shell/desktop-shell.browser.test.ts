@@ -138,6 +138,42 @@ test("the desktop's page shows the windows live and forwards clicks and keys", a
   await browser.close()
 })
 
+test("a file that is dropped on the desktop's page, or chosen there, reaches the page below", async () => {
+  const browser = await chromium.launch({ executablePath: requireChromium() })
+  const viewer = await browser.newPage({ viewport: { width: 800, height: 600 } })
+  await viewer.goto(desktop.address)
+  const picture = viewer.locator("section", { hasText: "Fixture" }).locator("img")
+  await picture.waitFor()
+  const { x, y } = (await picture.boundingBox())!
+  await main.evaluate(() => {
+    const show = async ([file]: FileList) => (document.title = `${file!.name}: ${await file!.text()}`)
+    const input = Object.assign(document.createElement("input"), { type: "file" })
+    input.addEventListener("change", () => void show(input.files!))
+    addEventListener("dragover", (event) => event.preventDefault())
+    addEventListener("drop", (event) => {
+      event.preventDefault()
+      void show(event.dataTransfer!.files)
+    })
+    addEventListener("click", () => input.click(), { once: true })
+  })
+
+  await viewer.evaluate(
+    ([clientX, clientY]) => {
+      const dataTransfer = new DataTransfer()
+      dataTransfer.items.add(new File(["one"], "a b.txt"))
+      const event = new DragEvent("drop", { bubbles: true, cancelable: true, clientX, clientY, dataTransfer })
+      document.querySelector("#desktop")!.dispatchEvent(event)
+    },
+    [x + 100, y + 50] as const,
+  )
+  await expect.poll(() => main.title()).toBe("a b.txt: one")
+
+  const [chooser] = await Promise.all([viewer.waitForEvent("filechooser"), viewer.mouse.click(x + 100, y + 50)])
+  await chooser.setFiles({ name: "c.txt", mimeType: "text/plain", buffer: Buffer.from("two") })
+  await expect.poll(() => main.title()).toBe("c.txt: two")
+  await browser.close()
+})
+
 test("a click-through overlay receives pointer moves but no clicks", async () => {
   const overlay = await pageAt("app://overlay/")
   for (const page of [main, overlay]) {

@@ -1,6 +1,7 @@
 /// <reference lib="dom" />
 import type { DescribedDesktop, DescribedMenuItem, DesktopCommand, MenuName } from "../controls.ts"
 import type { Permission } from "../privacy.ts"
+import type { FileRequest } from "../user-files.ts"
 
 /** The script of the page that shows the desktop. It renders the desktop's state and sends the user's input back. */
 declare global {
@@ -262,6 +263,22 @@ const pointAt = (event: MouseEvent) => {
 const modifiersOf = (event: MouseEvent | KeyboardEvent) =>
   (event.altKey ? 1 : 0) | (event.ctrlKey ? 2 : 0) | (event.metaKey ? 4 : 0) | (event.shiftKey ? 8 : 0)
 
+const storeFiles = (files: FileList | null | undefined) =>
+  Promise.all(
+    Array.from(files ?? [], async (body) => {
+      const answer = await fetch(`/files/${encodeURIComponent(body.name)}`, { method: "POST", body })
+      return answer.text()
+    }),
+  )
+
+const askForFiles = (request: FileRequest) => {
+  const input = make("input", { type: "file", multiple: request.multiple })
+  input.addEventListener("change", async () => {
+    void send({ do: "choose-files", files: await storeFiles(input.files), request })
+  })
+  input.click()
+}
+
 const listen = () => {
   const buttons = ["left", "middle", "right"] as const
   const isOurs = (event: Event) => (event.target as Element).closest(".bar, .menu, .dialog, .privacy") !== null
@@ -331,6 +348,13 @@ const listen = () => {
   addEventListener("keydown", key("keyDown"))
   addEventListener("keyup", key("keyUp"))
   addEventListener("paste", (event) => void send({ do: "paste", text: event.clipboardData?.getData("text") ?? "" }))
+  addEventListener("dragover", (event) => event.preventDefault())
+  addEventListener("drop", async (event) => {
+    event.preventDefault() // The browser would show the file in place of the desktop.
+    const point = pointAt(event)
+    const files = await storeFiles(event.dataTransfer?.files)
+    if (files.length > 0) void send({ do: "drop-files", files, ...point })
+  })
   addEventListener("resize", draw)
 }
 
@@ -352,6 +376,7 @@ const follow = () => {
     ending = undefined
     draw()
   })
+  events.addEventListener("choose-files", (event) => askForFiles(JSON.parse(event.data) as FileRequest))
   events.addEventListener("frame", (event) => {
     const id = Number(event.data)
     const count = (frames.get(id) ?? 0) + 1
