@@ -1,22 +1,15 @@
-import { useAtomValue } from "@effect/atom-react"
-import { useLocation } from "@tanstack/react-router"
-import { Atom } from "effect/reactivity"
-import { useEffect, useState } from "react"
+import { useEffect } from "react"
 import { usePagedSearch } from "#web/api/hooks/use-paged-search.ts"
+import { useHistoryState } from "#web/base/layout/use-history-state.ts"
 
-/** What was searched for, by list and history entry. */
-const searchesAtom = Atom.keepAlive(Atom.make(() => new Map<string, string>()))
-
-/** Remembers its search for Back, as the URL does the page: whoever opens a wrong result goes on with the next. */
+/** Remembers its search for Back, as the URL does the page. */
 export const useSearchableList = <Item>(
   list: "threads" | "workspaces",
   ...[queryOf, options]: Parameters<typeof usePagedSearch<Item>>
 ) => {
-  const searches = useAtomValue(searchesAtom)
-  const entry = useLocation({ select: ({ state }) => `${list} ${state.__TSR_key}` })
-  const [initialSearch] = useState(searches.get(entry))
+  const [initialSearch, keepSearch] = useHistoryState(`search of ${list}`, "")
   const paged = usePagedSearch(queryOf, { ...options, initialSearch })
   const { debouncedSearch } = paged.pagination
-  useEffect(() => void searches.set(entry, debouncedSearch), [searches, entry, debouncedSearch])
+  useEffect(() => keepSearch(debouncedSearch), [keepSearch, debouncedSearch])
   return paged
 }

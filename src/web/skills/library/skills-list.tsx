@@ -1,6 +1,7 @@
 import { useState } from "react"
 import { CREATE_SKILL_ID, type ManagedSkill } from "#web/api/skills/skill.ts"
 import { dialogOnDemand } from "#web/base/code-on-demand.tsx"
+import { useHistoryState } from "#web/base/layout/use-history-state.ts"
 import { useFreshManagedSkills } from "../data/skill-queries.ts"
 import { useSkillAdding } from "../data/use-skill-adding.ts"
 import { CreateSkillDialog } from "../dialogs/create-skill-dialog.tsx"
@@ -32,8 +33,8 @@ export const SkillsList = ({ onOpenSkill, onTry, onRowOpen }: Props) => {
   const list = useFreshManagedSkills()
   const adding = useSkillAdding(onOpenSkill)
   const actions = useSkillRowActions()
-  const [search, setSearch] = useState("")
-  const [filter, setFilter] = useState<SkillFilter>("all")
+  const [search, setSearch] = useHistoryState("search of skills", "")
+  const [filter, setFilter] = useHistoryState<SkillFilter>("filter of skills", "all")
   const [openDialog, setOpenDialog] = useState<DialogName | null>(null)
   // Kept after its dialog has closed, because the name is still visible during the fade-out.
   const [target, setTarget] = useState<ManagedSkill | null>(null)
