@@ -68,4 +68,8 @@ runUserSessions({
   onReplacedElsewhere: () => {
     if (!isDesktopApp()) window.location.replace("/login")
   },
+  // Also a full page load: the page may still hold the last user's token.
+  onSignedInElsewhere: () => {
+    if (!isDesktopApp() && window.location.pathname === "/login") window.location.reload()
+  },
 })

@@ -37,8 +37,9 @@ const start = async ({ onUnmount = () => {}, tokenOf = "accessTokenOf" }: Option
   const registries: Array<AtomRegistry.AtomRegistry> = []
   const onSignedOut = vi.fn<() => void>()
   const onReplacedElsewhere = vi.fn<() => void>()
+  const onSignedInElsewhere = vi.fn<() => void>()
   const mount = (registry: AtomRegistry.AtomRegistry) => (registries.push(registry) === 1 ? onUnmount : () => {})
-  onTestFinished(runUserSessions({ mount, onReplacedElsewhere, onSignedOut }))
+  onTestFinished(runUserSessions({ mount, onReplacedElsewhere, onSignedInElsewhere, onSignedOut }))
   onTestFinished(() => [localStorage, sessionStorage].forEach((storage) => storage.clear()))
 
   const registry = () => registries.at(-1)!
@@ -48,7 +49,16 @@ const start = async ({ onUnmount = () => {}, tokenOf = "accessTokenOf" }: Option
   registry().set(noteAtom, "Mara's")
   storedDraft.write("Mara's")
   const leftOver = () => [registry().get(noteAtom), storedDraft.read()]
-  return { ...backend, registries, registry, onReplacedElsewhere, onSignedOut, untilUser, leftOver }
+  return {
+    ...backend,
+    registries,
+    registry,
+    onReplacedElsewhere,
+    onSignedInElsewhere,
+    onSignedOut,
+    untilUser,
+    leftOver,
+  }
 }
 
 test("a refresh of the same user keeps the session, and a sign-out leaves only the sign-in error", async () => {
@@ -113,14 +123,16 @@ test("a tab learns that its user signed out in another tab, or was replaced ther
   expect([MARA.id, "", IDRIS.id].map(claimedBy)).toEqual([0, 1, 2])
 })
 
-test("after an expired session, a sign-in in another tab counts here too", async () => {
-  const { controls, leftOver, registry, untilUser } = await start()
+test("a tab without a user learns of a sign-in in another tab, but not of a sign-out", async () => {
+  const { controls, onSignedInElsewhere, registry, untilUser } = await start()
   controls.addFault({ path: ME, refuse: { status: 200 } })
   registry().refresh(currentUserAtom)
   await untilUser(undefined)
-  claimInAnotherTab(MARA.id)
-  await untilUser(MARA.id)
-  expect(leftOver()).toEqual(["nothing", "Mara's"])
+  const claimedBy = (userId: string) => {
+    claimInAnotherTab(userId)
+    return onSignedInElsewhere.mock.calls.length
+  }
+  expect(["", MARA.id].map(claimedBy)).toEqual([0, 1])
 })
 
 test("a session survives a network and a backend that are unavailable for a few seconds", async () => {

@@ -3,7 +3,7 @@ import { AsyncResult, AtomRegistry } from "effect/reactivity"
 import { isSigningOutAtom } from "#web/account/auth-actions.ts"
 import { currentUserAtom, userOf, type UserResult } from "#web/account/current-user.ts"
 import { setDesktopCalendarConnected } from "#web/base/auth/calendar-consent.ts"
-import { currentUserSession, makeUserSession, setCurrentUserSession } from "#web/base/auth/user-session.ts"
+import { makeUserSession, setCurrentUserSession } from "#web/base/auth/user-session.ts"
 import { copyPageAtoms } from "#web/base/page-atom.ts"
 import { claimUserStorage, followStorageOwner, forgetUserStorage, NOBODY } from "#web/base/storage/persisted-atom.ts"
 
@@ -14,6 +14,8 @@ interface App {
   readonly onSignedOut: () => void
   /** Called when the user has signed out in another tab, or another user has signed in there. */
   readonly onReplacedElsewhere: () => void
+  /** Called in a tab without a user when one has signed in through another tab. */
+  readonly onSignedInElsewhere: () => void
 }
 
 /**
@@ -21,9 +23,15 @@ interface App {
  * begins without a user and belongs to the first who signs in. It ends when that user signs out, can't be loaded any
  * more or is replaced by another. Returns the function that stops everything.
  */
-export const runUserSessions = ({ mount, onReplacedElsewhere, onSignedOut }: App): (() => void) => {
+export const runUserSessions = ({
+  mount,
+  onReplacedElsewhere,
+  onSignedInElsewhere,
+  onSignedOut,
+}: App): (() => void) => {
   let stop: () => void
   let ownerId: string | undefined
+  let isSignedOut = false
   let nextSession: ReturnType<typeof setTimeout> | undefined
 
   /**
@@ -62,6 +70,7 @@ export const runUserSessions = ({ mount, onReplacedElsewhere, onSignedOut }: App
     const onUserRead = (result: UserResult): void => {
       if (session.hasEnded() || result.waiting) return
       const userId = userOf(result)?.id
+      isSignedOut = userId === undefined
       if (ownerId === undefined && userId !== undefined) {
         ownerId = userId
         claimUserStorage(userId)
@@ -87,8 +96,8 @@ export const runUserSessions = ({ mount, onReplacedElsewhere, onSignedOut }: App
 
   begin()
   const unfollow = followStorageOwner((userId) => {
-    if (ownerId === undefined) currentUserSession().recheck() // A sign-in in one tab lets the others in, too.
-    else if (userId !== ownerId) onReplacedElsewhere()
+    if (isSignedOut && userId !== NOBODY) onSignedInElsewhere()
+    if (ownerId !== undefined && userId !== ownerId) onReplacedElsewhere()
   })
   return () => {
     unfollow()
