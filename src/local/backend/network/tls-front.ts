@@ -21,7 +21,8 @@ export const startTlsFront = async (backendPort: () => number) => {
   /** For WebSockets, and for clients without HTTP/2. */
   const passThrough = (socket: Socket) => {
     // Unlike `pipe`, a pipeline also closes the connection to the backend when `stop` destroys the client's socket.
-    pipeline(socket, connect(backendPort(), "127.0.0.1"), socket, () => {})
+    // The socket is both of its ends, and so gets more listeners than Node expects of one without a leak.
+    pipeline(socket.setMaxListeners(0), connect(backendPort(), "127.0.0.1"), socket, () => {})
   }
 
   const server = createServer({ key, cert: certificate, ALPNProtocols: ["h2", "http/1.1"] }, (socket) => {
