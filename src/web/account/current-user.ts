@@ -3,24 +3,18 @@ import { type Duration, Effect, Option } from "effect"
 import { AsyncResult, Atom, AtomRegistry } from "effect/reactivity"
 import type { SignedInUser } from "#web/api/account/signed-in-user.ts"
 import { UserAuthGroup } from "#web/api/account/user-auth-group.ts"
+import { isConnectionTrouble } from "#web/api/client/failures.ts"
 import { cachedAtom } from "#web/api/client/reactivity.ts"
 import { RequestClient } from "#web/api/client/request-client.ts"
 import { heldData } from "#web/api/hooks/read.ts"
-import { Auth0SdkError } from "#web/base/auth/auth-adapter.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
-
-/** How a read ends while the backend restarts or the network is still waking up. */
-const isTrouble = (error: unknown): boolean =>
-  ["RequestError", "ResponseError", "TokenUnavailable", "network_error"].includes(
-    (error instanceof Auth0SdkError && error.refreshFailureCode) || (errorTagOf(error) ?? ""),
-  )
 
 /** A missing token is a defect, but one that couldn't be renewed without a network is passing trouble like any other. */
 const readUser = RequestClient.call(UserAuthGroup, "getMe").pipe(
-  Effect.catchDefect((defect) => (isTrouble(defect) ? Effect.fail(defect) : Effect.die(defect))),
+  Effect.catchDefect((defect) => (isConnectionTrouble(defect) ? Effect.fail(defect) : Effect.die(defect))),
 )
 
-const orAgainAfter = (delay: Duration.Input) => Effect.catchIf(isTrouble, () => Effect.delay(readUser, delay))
+const orAgainAfter = (delay: Duration.Input) => Effect.catchIf(isConnectionTrouble, () => Effect.delay(readUser, delay))
 
 const firstRead = readUser.pipe(orAgainAfter("500 millis"), orAgainAfter("3 seconds"))
 const laterRead = firstRead.pipe(orAgainAfter("10 seconds"), orAgainAfter("30 seconds"))
@@ -50,7 +44,7 @@ export const isAccessEndedRefusal = (result: UserResult): boolean =>
   errorTagOf(failureOf(result)) === "AccessEndedRefusal"
 
 /** Whether the last read has failed only because the backend was out of reach. The user may still have a session. */
-export const isOutOfReach = (result: UserResult): boolean => !result.waiting && isTrouble(failureOf(result))
+export const isOutOfReach = (result: UserResult): boolean => !result.waiting && isConnectionTrouble(failureOf(result))
 
 /** Reads the user again and resolves with the result, for flows that outlive their screen. */
 export const reloadCurrentUser = async (registry: AtomRegistry.AtomRegistry): Promise<UserResult> => {

@@ -1,5 +1,7 @@
 import { Data, type Duration, Effect } from "effect"
 import type { HttpClientError, HttpClientResponse } from "effect/http"
+import { Auth0SdkError } from "#web/base/auth/auth-adapter.ts"
+import { errorTagOf } from "#web/base/error-tag.ts"
 import type { HttpApiDecodeError } from "../common/input-check.ts"
 
 /** The request wasn't sent, or got no response. "Transport" means that the network couldn't be reached. */
@@ -27,6 +29,15 @@ export class TimeoutException extends Data.TaggedError("TimeoutException")<{ rea
 
 /** The failures of any call, besides the errors that its endpoint declares. */
 export type ClientFailure = RequestError | ResponseError | ParseError | HttpApiDecodeError
+
+/**
+ * How a call ends while the backend restarts or the network is still waking up. If the token couldn't be renewed, the
+ * failure is a defect.
+ */
+export const isConnectionTrouble = (error: unknown): boolean =>
+  ["RequestError", "ResponseError", "TokenUnavailable", "network_error"].includes(
+    (error instanceof Auth0SdkError && error.refreshFailureCode) || (errorTagOf(error) ?? ""),
+  )
 
 /** Aborts a call after this time. */
 export const timeLimit =

@@ -6,6 +6,7 @@ import { testRegistry } from "#testing/atoms.tsx"
 import { renderAppHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { toastText } from "#testing/toasts.ts"
+import { Auth0SdkError } from "#web/base/auth/auth-adapter.ts"
 import { RequestError } from "../client/failures.ts"
 import { cachedAtom } from "../client/reactivity.ts"
 import { LibraryUnavailable, OperationNotAllowed } from "../library/library-errors.ts"
@@ -97,6 +98,7 @@ describe("useQuery", () => {
       Effect.succeed("one"),
       Effect.fail(new RequestError({ reason: "Transport", message: "offline" })),
       Effect.fail(new LibraryUnavailable({})),
+      Effect.die(new Auth0SdkError({ reason: "No new token", refreshFailureCode: "network_error" })),
       Effect.succeed("two"),
       Effect.fail(new OperationNotAllowed({ message: "refused" })),
       Effect.succeed("three"),
@@ -107,6 +109,7 @@ describe("useQuery", () => {
     expect(result.current).toMatchObject({ data: "one", error: { message: "offline" } })
     await advance(5000)
     await advance(10_000)
+    await advance(20_000)
     expect(result.current).toMatchObject({ data: "two", error: null })
     act(result.current.refresh)
     await advance(60_000)
