@@ -69,14 +69,15 @@ it("fails at once without a call", () => {
 })
 
 it.each([
-  ["a long answer cut", { body: "a".repeat(300) }, "a".repeat(280), true],
-  ["an answer of few characters whole", { body: "😀".repeat(150) }, "😀".repeat(150), true],
-  ["a blank answer", { body: " " }, " ", false],
-  ["a failure in its own words", { outcome: "failed", body: "stack trace" }, FAILURE.body, false],
-])("shows %s, even without a request", (_name, more, body, copyable) => {
-  const { answer, shown } = setUp()
+  ["a long answer cut, and copies all of it", { body: "a".repeat(300) }, "a".repeat(280), "a".repeat(300)],
+  ["an answer of few characters whole", { body: "😀".repeat(150) }, "😀".repeat(150), "😀".repeat(150)],
+  ["a blank answer", { body: " " }, " ", null],
+  ["a failure in its own words", { outcome: "failed", body: "stack trace" }, FAILURE.body, null],
+])("shows %s, even without a request", (_name, more, body, copied) => {
+  const { answer, newest, overlay } = setUp()
   answer({ requestId: "unknown", ...more })
-  expect([shown()?.body, copyableResponseBody(shown())]).toEqual([body, copyable ? body : null])
+  expect(newest().pushed("overlay:show")).toMatchObject([{ promptResponse: { body } }])
+  expect(copyableResponseBody(overlay.currentPromptResponse())).toBe(copied)
 })
 
 it.each([

@@ -23,11 +23,15 @@ export const buildPromptResponsePayload = (result: PromptResponsePayload): Notif
 export const copyableResponseBody = (response: PromptResponsePayload | null): string | null =>
   response?.outcome === "answered" && response.body.trim() !== "" ? response.body : null
 
-/** The toast stays until the user closes it or another one replaces it. */
+/** The toast stays until the user closes it or another one replaces it. Its "Copy" takes the whole answer. */
 export const showPromptResponse = (
   overlay: Pick<ToastWindow, "show">,
   result: PromptResponsePayload,
-): Effect.Effect<void> =>
-  Effect.catch(overlay.show(buildPromptResponsePayload(result)), (error) =>
+): Effect.Effect<void> => {
+  const payload = buildPromptResponsePayload(result)
+  const shown = payload.promptResponse
+  const options = shown?.outcome === "answered" ? { promptResponse: { ...shown, body: result.body } } : {}
+  return Effect.catch(overlay.show(payload, undefined, options), (error) =>
     Effect.logError("prompt response overlay failed").pipe(Effect.annotateLogs({ error })),
   )
+}

@@ -34,6 +34,8 @@ export interface ToastOptions {
   readonly onEvicted?: () => void
   readonly stillWanted?: () => boolean
   readonly callCardOwner?: CallCardOwner
+  /** The whole answer to a prompt, of which the payload holds only what the toast has room for. */
+  readonly promptResponse?: PromptResponsePayload
 }
 
 export interface ToastWindow {
@@ -79,10 +81,12 @@ const admitsToast = (
 ): "admit" | "drop" =>
   recordingActive && displayed === "prompt_response" && incoming === "info_only" ? "drop" : "admit"
 
-const occupancyOf = (payload: NotificationOverlayPayload, owner: CallCardOwner | null): Occupancy => ({
+const occupancyOf = (payload: NotificationOverlayPayload, options: ToastOptions): Occupancy => ({
   variant: payload.variant,
-  promptResponse: payload.promptResponse,
-  ...(payload.variant === "call_card" ? { callCard: payload.callCard, owner } : { callCard: null, owner: null }),
+  promptResponse: options.promptResponse ?? payload.promptResponse,
+  ...(payload.variant === "call_card"
+    ? { callCard: payload.callCard, owner: options.callCardOwner ?? null }
+    : { callCard: null, owner: null }),
 })
 
 const encodeShow = (payload: NotificationOverlayPayload, theme: Theme) =>
@@ -134,7 +138,7 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
       onEvicted: options.onEvicted,
     })
     if (window === null) return yield* logDropped("Dropped a toast no longer wanted once its window loaded")
-    occupancy = occupancyOf(payload, options.callCardOwner ?? null)
+    occupancy = occupancyOf(payload, options)
     if (autoDismissMs !== undefined) slot.scheduleAutoDismiss(window, autoDismissMs)
   })
 
