@@ -1,6 +1,5 @@
 import { type ReactNode, type Ref, useId } from "react"
-import { Input } from "#design-system/fields/input.tsx"
-import { Icon } from "#design-system/icons/icon.tsx"
+import { TextField } from "#design-system/fields/text-field.tsx"
 import { TabList, TabPanel } from "#design-system/layout/tabs.tsx"
 import { FailureNotice } from "#design-system/status/failure-notice.tsx"
 import { Spinner } from "#design-system/status/spinner.tsx"
@@ -39,12 +38,13 @@ export const ArtifactLibraryPending = () => (
 
 const Filters = ({ browse }: Pick<LibraryListProps, "browse">) => (
   <div className="mt-6 flex gap-2">
-    <Input
+    <TextField
       type="search"
-      aria-label="Search artifacts"
+      label="Search artifacts"
+      hideLabel
       placeholder="Search artifacts"
+      className="min-w-0 flex-1"
       maxLength={LIBRARY_SEARCH_MAX}
-      leading={<Icon icon="ph:magnifying-glass" className="text-muted-foreground" />}
       value={browse.searchText}
       onChange={(event) => browse.setSearchText(event.target.value)}
     />

@@ -43,7 +43,7 @@ export const ShareDialogView = (props: ShareDialogViewProps) => {
   const summary = policy?.summary ?? access
   return (
     <>
-      <DialogTitle className="pr-6">
+      <DialogTitle className="pr-6 font-semibold">
         <TruncatedText text={`Share "${name}"`} side="bottom" />
       </DialogTitle>
       <ShareBody {...props} />
