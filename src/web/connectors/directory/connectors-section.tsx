@@ -85,7 +85,7 @@ export const ConnectorsSection = () => {
       <Marquee />
       <div className="mb-5 flex flex-col gap-4 @3xl:flex-row @3xl:items-end @3xl:gap-8">
         <div className="flex flex-1 flex-col gap-1">
-          <h2 className="type-section">Connect {PRODUCT_NAME} to the tools you already use</h2>
+          <h2 className="type-section text-balance">Connect {PRODUCT_NAME} to the tools you already use</h2>
           <FieldNote className="text-pretty">
             Connect apps and MCPs to ground answers and take action on your behalf: drafting emails, scheduling
             follow-ups, and updating deals. You stay in control of read and write access at all times.
