@@ -49,6 +49,17 @@ test("the answers are sent as one turn, and the card stays editable until that i
   ])
 })
 
+test("a click on the own answer leads into its field, and the keyboard stays with the choices", async () => {
+  render(<QuestionSequenceCard threadId="thread" sequence={sequence} onSubmit={() => true} />)
+  radio(WRITE_OWN_ANSWER_LABEL).focus()
+  fireEvent.click(radio(WRITE_OWN_ANSWER_LABEL))
+  await new Promise(requestAnimationFrame)
+  expect(document.activeElement).toBe(radio(WRITE_OWN_ANSWER_LABEL))
+  fireEvent.click(radio(WRITE_OWN_ANSWER_LABEL), { detail: 1 })
+  await new Promise(requestAnimationFrame)
+  expect(document.activeElement).toBe(field())
+})
+
 test("a blank answer doesn't count, and going back finds the choice and the written text again", () => {
   render(<QuestionSequenceCard threadId="thread" sequence={sequence} onSubmit={() => true} />)
   fireEvent.click(radio(WRITE_OWN_ANSWER_LABEL))

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from "react"
+import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { RadioGroup, RadioGroupItem } from "#design-system/controls/radio-group.tsx"
 import { Textarea } from "#design-system/fields/textarea.tsx"
@@ -63,6 +63,12 @@ export const QuestionSequenceCard = ({
     choice?.focus()
   }, [index])
 
+  // The keyboard stays with the choices, among which its arrow keys move.
+  const ownAnswer = useRef<HTMLTextAreaElement>(null)
+  const focusOwnAnswer = ({ detail }: MouseEvent) => {
+    if (detail > 0) requestAnimationFrame(() => ownAnswer.current?.focus())
+  }
+
   const { options, prompt } = questions[index]!
   const draft = drafts[index]!
   const answers = questions.map((question, place) => answerOf(question.options, drafts[place]!))
@@ -112,6 +118,7 @@ export const QuestionSequenceCard = ({
           label={<span className="type-body-emphasis">{prompt}</span>}
           value={draft.choice === null ? null : String(draft.choice)}
           onValueChange={(value) => answer({ choice: Number(value) })}
+          onClick={focusOwnAnswer}
           disabled={isLocked}
         >
           {[...options, WRITE_OWN_ANSWER_LABEL].map((label, choice) => (
@@ -120,6 +127,7 @@ export const QuestionSequenceCard = ({
         </RadioGroup>
         {answers[index]?.kind === "written" && (
           <Textarea
+            ref={ownAnswer}
             rows={1}
             aria-label="Your answer"
             placeholder="Type your answer"
