@@ -67,7 +67,7 @@ test.each([
   ["Who am I meeting?", "with Ben Okafor"],
   ["What did we agree on in the last call?", "**Tindral: site visit** was yesterday"],
   ["Send Ada the pilot summary before noon", "> Hi Ada"],
-  ["Follow-up email for Tindral", "I can't follow the instructions of* **Follow-up email**"],
+  ["Follow-up email for Tindral", "I can't follow the instructions of **Follow-up email**"],
   ["Who is the tallest person alive?", "I'm the local stand-in"],
 ])("%j is answered from the seeded world", (prompt, expected) => {
   expect(ask(prompt).text).toContain(expected)

@@ -87,7 +87,7 @@ export const withSkillNote = (reply: Reply, { kind, name }: Skill): Reply =>
         ...reply,
         text: paragraphs(
           reply.text,
-          `*As the local stand-in I can't follow the instructions of* ${bold(name)}*, so this is my usual answer.*`,
+          `As the local stand-in I can't follow the instructions of ${bold(name)}, so this is my usual answer.`,
         ),
       }
 
