@@ -53,6 +53,19 @@ const versions = {
   node: process.versions.node,
 }
 
+/** As in Electron, every call on a destroyed object throws, apart from the exceptions. */
+export const refuseCalls = (destroyed: object, exceptions: ReadonlyArray<string>): void => {
+  const refuse = () => {
+    throw new TypeError("Object has been destroyed")
+  }
+  const own = Object.getOwnPropertyDescriptors(destroyed)
+  const inherited = Object.getOwnPropertyDescriptors(Object.getPrototypeOf(destroyed))
+  for (const [name, { value }] of Object.entries({ ...inherited, ...own })) {
+    const isMethod = typeof value === "function" && name !== "constructor" && !name.startsWith("_") // Node's own.
+    if (isMethod && !exceptions.includes(name)) Object.defineProperty(destroyed, name, { value: refuse })
+  }
+}
+
 let lastId = 0
 
 export class LocalWebContents extends EventEmitter implements Offered {
@@ -294,6 +307,7 @@ export class LocalWebContents extends EventEmitter implements Offered {
     this.#destroyed = true
     releaseFrames(this)
     this.opened.then(({ targetId }) => closePage(targetId)).catch(() => {})
+    refuseCalls(this, ["isDestroyed", "mayNavigate"])
     this.emit("destroyed")
   }
 

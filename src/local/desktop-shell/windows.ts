@@ -14,7 +14,7 @@ import {
   TITLE_BAR_HEIGHT,
 } from "./desktop.ts"
 import { setting } from "./setting.ts"
-import { LocalWebContents, preventable } from "./web-contents.ts"
+import { LocalWebContents, preventable, refuseCalls } from "./web-contents.ts"
 
 type OfferedByWindow = Pick<
   Electron.BrowserWindow,
@@ -414,6 +414,7 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
     for (const { contents } of this.surfaces) contents.close()
     removeWindow(this)
     allWindows.delete(this)
+    refuseCalls(this, ["isDestroyed", "onFocusChange"])
     this.emit("closed")
     if (allWindows.size === 0) windowEvents.emit("all-closed")
   }
