@@ -1,5 +1,4 @@
 import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
-import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
 import type { CompanionCallStatus } from "#web/api/assistance/companion.ts"
 import type { CalendarMeeting, CalendarParticipant } from "#web/api/calendar/calendar-meeting.ts"
 import { EARLY_START_MS } from "#web/meetings/calendar/meeting-times.ts"
@@ -41,9 +40,6 @@ export const stageStartOf = (
   if (stage === "upcoming") return threadCreatedAt
   return stage === "ended" ? (sessionEndedAt ?? scheduledEnd) : null
 }
-
-export const meetingForLink = (link: string | null, meetings: ReadonlyArray<CalendarMeeting>): CalendarMeeting | null =>
-  link === null ? null : (meetings.find(({ meetingLink }) => linksMatch(meetingLink, link)) ?? null)
 
 export const effectiveRecordingMode = (
   meeting: CalendarMeeting | null,

@@ -5,6 +5,7 @@ import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderAppHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { CLOCK_TICK_MS } from "#web/api/hooks/use-clock.ts"
+import { useUpcomingMeetings } from "#web/meetings/calendar/use-upcoming-meetings.ts"
 import { at } from "#web/meetings/meetings.fixture.ts"
 import { stageFromSchedule } from "./call-stage-rules.ts"
 import { promptSurface } from "./prompt-surface.ts"
@@ -98,6 +99,19 @@ test("a meeting that is postponed after its call is still to come, on the new li
   calendar.addMeeting(MARA, { title: "Review", startsInMinutes: 90, meetingLink, id: meeting.id })
   await until(() => result.current.stage === "upcoming")
   expect(result.current).toMatchObject({ meetingLink })
+})
+
+test("a call on the link of a later meeting takes nothing from that", async () => {
+  const backend = await connectToLocalBackend()
+  const { calendar, calls, threads } = backend.world
+  const meetingLink = "https://zoom.us/j/81234567890"
+  calendar.addMeeting(MARA, { title: "Another customer", startsInMinutes: 60, meetingLink })
+  const { id: threadId } = threads.add({ ownerId: MARA.id, title: "Thread", workspaceId: null })
+  calls.addRecording(MARA.id, { threadId, meetingLink, meetingTitle: "Call" })
+  const useStage = () => ({ ...useCallStage(threadId), listed: useUpcomingMeetings(true).meetings })
+  const { result } = await renderAppHook(useStage, { backend })
+  await until(() => result.current.stage === "live" && result.current.listed.length > 0)
+  expect(result.current).toMatchObject({ title: "Call", attendeeCount: 0, scheduledStart: null })
 })
 
 test("an all-day event has a stage, but no times", async () => {

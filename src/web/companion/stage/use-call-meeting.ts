@@ -6,8 +6,8 @@ import { useQuery } from "#web/api/hooks/use-query.ts"
 import { calendarEventIdFromThreadKey } from "#web/api/threads/thread-key.ts"
 import { useCalendarConnectionStatus } from "#web/connectors/calendar/use-calendar-connection-status.ts"
 import { rereadOnCalendarChange, useUpcomingMeetings } from "#web/meetings/calendar/use-upcoming-meetings.ts"
+import { meetingForSession } from "#web/meetings/live/call-matching.ts"
 import { threadQuery } from "#web/threads/thread-queries.ts"
-import { meetingForLink } from "./call-stage-rules.ts"
 
 const meetingDetailsQuery = Atom.family((meetingId: string) =>
   Atom.make((get) => {
@@ -23,14 +23,25 @@ export const useMeetingDetails = (meetingId: string | null) => {
   return { meeting: isCancelled ? null : (data ?? null), isLoading }
 }
 
-/** A call's thread and its calendar meeting: the one that the thread was made for, else one with the call's link. */
-export const useCallMeeting = (threadId: string | null, meetingLink: string | null) => {
+interface CallFacts {
+  readonly meetingLink: string | null
+  readonly startedAt: string | null
+}
+
+/**
+ * A call's thread and its calendar meeting: the one that the thread was made for, else the one on the call's link in
+ * which it began. A personal room or a series has other meetings on that link, perhaps with other people.
+ */
+export const useCallMeeting = (threadId: string | null, { meetingLink, startedAt }: CallFacts) => {
   const thread = useQuery(threadId === null ? null : threadQuery(threadId))
   const calendar = useCalendarConnectionStatus()
   const eventId = calendarEventIdFromThreadKey(thread.data?.externalKey ?? null)
   const details = useMeetingDetails(calendar.isConnected ? eventId : null)
   const upcoming = useUpcomingMeetings(calendar.isConnected && meetingLink !== null)
-  const linked = useMemo(() => meetingForLink(meetingLink, upcoming.meetings), [meetingLink, upcoming.meetings])
+  const linked = useMemo(
+    () => meetingForSession(meetingLink, startedAt ?? "", upcoming.meetings),
+    [meetingLink, startedAt, upcoming.meetings],
+  )
 
   const meeting = details.isLoading ? null : (details.meeting ?? linked)
   const awaitsCalendar = calendar.isInitialLoading && eventId !== null

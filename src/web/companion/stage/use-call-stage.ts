@@ -1,6 +1,5 @@
 import { useState } from "react"
 import { useClock } from "#web/api/hooks/use-clock.ts"
-import { calendarEventIdFromThreadKey } from "#web/api/threads/thread-key.ts"
 import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
 import { usePerMeetingOverrides } from "#web/meetings/preferences/use-per-meeting-overrides.ts"
 import { usePracticeCall } from "#web/threads/practice/use-practice-call.ts"
@@ -26,7 +25,7 @@ const useLastSettledStage = (threadId: string | null, settled: boolean, stage: S
 /** Whether a thread's meeting is still to come, running or over. The stage is null for a thread without one. */
 export const useCallStage = (threadId: string | null) => {
   const call = useCallCompanion(threadId, { withParticipants: false })
-  const { isLoading: isMeetingLoading, meeting, thread } = useCallMeeting(threadId, call.meetingLink)
+  const { isLoading: isMeetingLoading, meeting, thread } = useCallMeeting(threadId, call)
   const { ended: hasPracticeEnded, practice, settled: isPracticeSettled } = usePracticeCall(threadId)
   const overrides = usePerMeetingOverrides(threadId !== null)
   const desktop = useDesktopSettings(threadId !== null)
@@ -38,9 +37,7 @@ export const useCallStage = (threadId: string | null) => {
   const settled = isModeKnown && isPracticeSettled && (practice || hasEvidence)
 
   const [scheduledStart, scheduledEnd] = [meeting?.startTime ?? null, meeting?.endTime ?? null]
-  // A thread without a meeting of its own shows the next one on its link, which its call didn't belong to.
-  const isOwnMeeting = meeting !== null && meeting.id === calendarEventIdFromThreadKey(thread?.externalKey ?? null)
-  const isPostponed = isOwnMeeting && wasPostponedAfterCall(call.endedAt, scheduledStart)
+  const isPostponed = wasPostponedAfterCall(call.endedAt, scheduledStart)
   const callState = isPostponed ? null : call.callState
   const practiceStage = hasPracticeEnded ? "ended" : "live"
   const stage = useLastSettledStage(

@@ -74,7 +74,7 @@ const useCompanionAnalytics = ({ callState, session }: CallProps) => {
 
 const CallPanel = (props: CallProps) => {
   const { agendaState, callState, companion, onCallActions, onClose, session } = props
-  const { isLoading: isMeetingLoading, meeting, thread } = useCallMeeting(session.threadId, companion.meetingLink)
+  const { isLoading: isMeetingLoading, meeting, thread } = useCallMeeting(session.threadId, companion)
   const { profile } = useUserProfile()
   const { activeTab, selectTab, summaryVisited, tabs } = useActiveTab(props)
   const reportTab = useCompanionAnalytics(props)
