@@ -4,6 +4,9 @@ import type { ApplicationContract } from "./start-main-process.ts"
 
 export const decideQuitAction = (installRequested: boolean) => (installRequested ? "install-and-restart" : "quit")
 
+/** On macOS, the update service waits for the system's installer without noticing that it has failed before. */
+export const INSTALL_LIMIT_MS = 60_000
+
 export interface QuitControlDependencies {
   /** Electron's `app`, whose `quit` is only a request that listeners can prevent. */
   readonly app: ApplicationContract
@@ -24,6 +27,7 @@ export const makeQuitControl = (deps: QuitControlDependencies) => {
   let isQuitting = false
   let isSessionEnding = false
   let isReopened = false
+  let hasInstallFailed = false
   app.onBeforeQuit(() => void (isQuitting = true))
   // The drain can take seconds. A launch during it ends at once, because this process still has the instance lock.
   const reopen = () => void (isReopened ||= isQuitting)
@@ -32,8 +36,20 @@ export const makeQuitControl = (deps: QuitControlDependencies) => {
 
   /** The drain has shut down every service. If the app kept running, it would show its window but record nothing. */
   const restartWithoutUpdate = (error: unknown) => {
+    if (hasInstallFailed) return
+    hasInstallFailed = true
     runFork(Effect.logError("[desktop] update install failed; restarting without it", error))
     relaunchApp()
+  }
+
+  const install = () => {
+    quitAndInstall(restartWithoutUpdate)
+    runFork(
+      Effect.andThen(
+        Effect.sleep(INSTALL_LIMIT_MS),
+        Effect.sync(() => restartWithoutUpdate("The installer has not started")),
+      ),
+    )
   }
 
   const finalize = () => {
@@ -41,7 +57,7 @@ export const makeQuitControl = (deps: QuitControlDependencies) => {
     runFork(Effect.logInfo("[desktop] quit finalizer").pipe(Effect.annotateLogs({ action })))
     // The update service installs only after exit code 0. An installer that the shutdown cuts off would break the app.
     if (isSessionEnding) app.exit(1)
-    else if (action === "install-and-restart") quitAndInstall(restartWithoutUpdate)
+    else if (action === "install-and-restart") install()
     else if (isReopened) relaunchApp()
     else app.quit()
   }
