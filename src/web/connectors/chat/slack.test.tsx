@@ -58,6 +58,17 @@ describe("the workspace card", () => {
     await expect.poll(state).toBe("step1")
   })
 
+  test("notices on the user's return that an admin has installed the bot", async () => {
+    installClipboard(true)
+    const { world } = await open(card)
+    await press("Install the Orvo Slackbot")
+    await press("Share install link")
+    await expect.poll(state).toBe("pending")
+    withBot(world)
+    fireEvent.focus(window)
+    await expect.poll(state).toBe("connected")
+  })
+
   test("refuses a consent page that isn't https", async () => {
     const { controls, popup } = await open(card)
     const body = { authUrl: "http://slack.test/?state=s", state: "s" }
@@ -146,6 +157,15 @@ describe("sending", () => {
     await press("Send to Slack")
     await press("Connect in Settings")
     await expect.poll(address).toBe("/settings?tab=connectors")
+  })
+
+  test("offers the channels once the bot has been installed elsewhere", async () => {
+    const { world } = await open(action("Hello"))
+    await screen.findByRole("button", { name: "Send to Slack" })
+    withBot(world)
+    await press("Send to Slack")
+    await screen.findByText("Invite Orvo to a channel")
+    expect(screen.queryByText("Connect in Settings")).toBeNull()
   })
 
   test("sends the text of the click, with one idempotency key for each destination", async () => {

@@ -1,5 +1,5 @@
 import { type AnyRouter, useRouter } from "@tanstack/react-router"
-import { useRef, useState } from "react"
+import { useEffect, useEffectEvent, useRef, useState } from "react"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { Button } from "#design-system/controls/button.tsx"
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from "#design-system/dialogs/dialog.tsx"
@@ -10,6 +10,7 @@ import { FailureNotice } from "#design-system/status/failure-notice.tsx"
 import { Skeleton } from "#design-system/status/skeleton.tsx"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import type { ChatProvider } from "#web/api/chat/chat-connection.ts"
+import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { parseAppPath } from "#web/desktop/links/app-path.ts"
@@ -92,8 +93,12 @@ interface Props {
 /** Mount it anew for each opening. */
 export const ChatSendDialog = ({ provider, message, open, onOpenChange }: Props) => {
   const { showToast } = useGlobalToast()
-  const { status } = useChatConnectionStatus(provider)
+  const { refresh, status } = useChatConnectionStatus(provider)
   const canPostInChannels = hasChatCapability(status?.capabilities ?? [], "channel_delivery")
+  // An admin may have installed the bot since the status was read, which no event announces.
+  const rereadWithoutBot = useEffectEvent(() => canPostInChannels || refresh())
+  useEffect(() => void rereadWithoutBot(), [])
+  useRereadOnFocus(refresh, !canPostInChannels)
   const members = useChatChannels(canPostInChannels ? provider : null)
   const [choice, setChoice] = useState(DM_CHOICE)
   const [isInviting, setInviting] = useState(false)
