@@ -25,7 +25,7 @@ export const ThreadsPageRow = ({ thread, onClick, ...menu }: Props) => (
       )}
       onClick={onClick}
     >
-      <span dir="auto" title={thread.title} className="mr-auto truncate type-nav">
+      <span dir="auto" title={thread.title} className="mr-auto truncate type-nav leading-5">
         {thread.title}
       </span>
       <span className="shrink-0 type-helper text-muted-foreground">
