@@ -169,21 +169,20 @@ test("a window that is gone comes back where it was before it shrank for a sign-
   expect(steps).toEqual(["create 900x700 at 5,30 #1c1c1c", "created", ...REVEALING])
 })
 
-test("a store that fails costs the window only its old place", async () => {
-  const { advance, events, logs, manager, open, steps, store } = setUp()
+test("a failing store logs a warning when saving, and keeps the window from opening", async () => {
+  const { events, logs, manager, open, run, store } = setUp()
   await open()
   store.failWith(new WindowError({ message: "no disk" }))
   events.emit("move")
   expect(manager.currentState()).toMatchObject(MOVED)
   events.emit("closed")
   manager.reveal()
-  await advance(LOAD_MS)
-  expect(steps).toContain("created")
   expect(logs.map(({ message }) => message)).toEqual([
     expect.stringContaining("WindowManager: persist failed"),
     "WindowManager.reveal: no live window handle — recreating",
-    expect.stringContaining("WindowManager: opening centred"),
+    expect.stringContaining("WindowManager.reveal: recreate failed"),
   ])
+  expect(await run(Effect.flip(manager.createMainWindow))).toMatchObject({ _tag: "BootstrapError", message: "no disk" })
 })
 
 test("notifies its listeners of the window's events, and of its being shown only when that changes", async () => {

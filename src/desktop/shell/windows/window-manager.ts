@@ -129,17 +129,12 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
     window.onBlur(() => focusChanges.emit(false))
   }
 
-  /** Without its old position a window can still open, so an unreadable file must not keep the app from starting. */
-  const savedState = Effect.catch(deps.store.read, (error) =>
-    Effect.as(Effect.logWarning("WindowManager: opening centred", error), Option.none<WindowState>()),
-  )
-
   const open = Effect.gen(function* () {
     if (!firstWindowPrepared) {
       firstWindowPrepared = true
       yield* deps.beforeFirstWindow ?? Effect.void
     }
-    const geometry = resolveOpenGeometry(Option.getOrUndefined(yield* savedState), deps.displays)
+    const geometry = resolveOpenGeometry(Option.getOrUndefined(yield* deps.store.read), deps.displays)
     const color = yield* deps.backgroundColor ?? Effect.succeed(WINDOW_BACKGROUND_COLOR.dark)
     const window = yield* deps.factory.create(geometry, color)
     lastSaved = toWindowState(geometry)
