@@ -7,6 +7,9 @@ export const DEFAULT_HEIGHT = 800
 export const MIN_WIDTH = 800
 export const MIN_HEIGHT = 600
 
+/** On Windows, a maximized or snapped window begins this far outside the work area, by its invisible border. */
+const MAX_BORDER = 8
+
 const contains = (area: Area, { x, y }: Point): boolean =>
   x >= area.x && x < area.x + area.width && y >= area.y && y < area.y + area.height
 
@@ -23,9 +26,12 @@ const centredOn = (area: Area): OpenGeometry => {
   }
 }
 
+const startsIn = (workArea: Area, { x, y }: Point): boolean =>
+  contains(workArea, { x, y }) || contains(workArea, { x: x + MAX_BORDER, y: y + MAX_BORDER })
+
 /** Where the window was, unless its display has gone since: then in the middle of the primary one. */
 export const resolveOpenGeometry = (saved: WindowState | undefined, displays: DisplayProvider): OpenGeometry =>
-  saved && displays.getAllDisplays().some(({ workArea }) => contains(workArea, saved))
+  saved && displays.getAllDisplays().some(({ workArea }) => startsIn(workArea, saved))
     ? {
         x: saved.x,
         y: saved.y,
