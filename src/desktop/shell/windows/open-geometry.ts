@@ -42,6 +42,16 @@ export const resolveOpenGeometry = (saved: WindowState | undefined, displays: Di
       }
     : centredOn(displays.getPrimaryDisplay().workArea)
 
+/** Where to move a window that touches no display, because its own was unplugged. Undefined if it is still on one. */
+export const resolveLostWindow = (window: Area, displays: DisplayProvider): Area | undefined => {
+  const all = displays.getAllDisplays() // Empty for a moment while displays change.
+  const touches = ({ height, width, x, y }: Area) =>
+    window.x < x + width && window.x + window.width > x && window.y < y + height && window.y + window.height > y
+  if (all.length === 0 || all.some(({ workArea }) => touches(workArea))) return undefined
+  const { height, width, x, y } = centredOn(displays.getPrimaryDisplay().workArea)
+  return { x, y, width, height }
+}
+
 export const toWindowState = ({ fullScreen, maximize, ...bounds }: OpenGeometry): WindowState => ({
   ...bounds,
   isMaximized: maximize,

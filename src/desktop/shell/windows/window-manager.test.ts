@@ -44,7 +44,7 @@ const setUp = () => {
       isMaximized: () => true,
       isFullScreen: () => false,
       getBounds: () => bounds,
-      setBounds: () => {},
+      setBounds: ({ height, width, x, y }) => note(`move to ${width}x${height} at ${x},${y}`),
       setMinimumSize: () => {},
       setBackgroundColor: note,
       onMoveOrResize: on("move"),
@@ -167,6 +167,16 @@ test("a window that is gone comes back where it was before it shrank for a sign-
   manager.reveal("/settings")
   await advance(LOAD_MS)
   expect(steps).toEqual(["create 900x700 at 5,30 #1c1c1c", "created", ...REVEALING])
+})
+
+test("a hidden window whose display was unplugged comes back on another one", async () => {
+  const { manager, moveTo, open, steps } = setUp()
+  await open()
+  moveTo({ ...MOVED, x: 1910 })
+  manager.reveal()
+  moveTo({ ...MOVED, x: 1920 })
+  manager.reveal()
+  expect(steps).toEqual(["focus", "activate", "focus", "move to 1280x800 at 320,153", "activate"])
 })
 
 test("a failing store logs a warning when saving, and keeps the window from opening", async () => {

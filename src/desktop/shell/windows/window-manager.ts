@@ -9,7 +9,7 @@ import { BootstrapError } from "../lifecycle-hook.ts"
 import type { WindowStateStore } from "../storage/file-stores.ts"
 import { WINDOW_BACKGROUND_COLOR } from "../storage/startup-appearance.ts"
 import { isAuthCompactSize } from "./auth-compact-mode.ts"
-import { resolveOpenGeometry, toWindowState } from "./open-geometry.ts"
+import { resolveLostWindow, resolveOpenGeometry, toWindowState } from "./open-geometry.ts"
 import { makeShownSignal } from "./shown-signal.ts"
 
 export type WindowManagerDependencies = {
@@ -75,7 +75,14 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
 
   const liveWindow = () => (handle && !handle.isDestroyed() ? handle : undefined)
 
-  const focus = () => liveWindow()?.focus()
+  const focus = () => {
+    const window = liveWindow()
+    if (!window) return
+    window.focus()
+    // When a display is unplugged, Windows moves only the windows that are visible.
+    const bounds = resolveLostWindow(window.getBounds(), deps.displays)
+    if (bounds) window.setBounds(bounds)
+  }
   const send: WindowManager["send"] = (channel, payload) => liveWindow()?.send(channel, payload)
   const navigateTo = (path: string) => {
     if (isPageLoading) return void pathsAwaitingPage.push(path)
