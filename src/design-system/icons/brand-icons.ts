@@ -32,7 +32,7 @@ export const BRAND_ICONS: Readonly<Record<string, BrandIcon>> = {
   "orvo-connectors:fathom": { letter: "F" },
   "orvo-connectors:crayon": { letter: "C" },
 
-  "orvo-meeting:zoom": { from: "simple-icons:zoom" },
+  "orvo-meeting:zoom": { from: "ph:video-camera-fill" }, // The published mark is a wordmark, a smudge at this size.
   "orvo-meeting:google-meet": { from: "simple-icons:googlemeet" },
   "orvo-meeting:microsoft-teams": { from: "simple-icons:microsoftteams" },
   "orvo-meeting:webex": { from: "simple-icons:webex" },
