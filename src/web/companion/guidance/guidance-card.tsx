@@ -39,7 +39,7 @@ const Context = ({ provenance, speaker, text }: ContextLine) => {
   return (
     <p
       className={cn(
-        "border-l-2 border-border-strong pl-3 type-helper text-muted-foreground",
+        "border-l-2 border-border-strong pl-3 type-helper text-pretty text-muted-foreground",
         !isQuoted && "border-dashed",
       )}
     >
