@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import { act, screen } from "@testing-library/react"
-import { expect, test, vi } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
+import { recordConsole } from "#testing/page.ts"
 import { renderPage } from "#testing/render-app.tsx"
-import { dialogOnDemand } from "./code-on-demand.tsx"
+import { dialogOnDemand, optionalOnDemand } from "./code-on-demand.tsx"
 
 test.each([true, false])(
   "a dialog whose code can't be loaded closes with a toast if still open: %s",
@@ -18,3 +19,16 @@ test.each([true, false])(
     expect(screen.queryByText("Couldn't open this") !== null).toBe(isOpen)
   },
 )
+
+test("a component that was needed while the network was down appears once it is back", async () => {
+  recordConsole("error")
+  const onLine = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false)
+  onTestFinished(() => onLine.mockRestore())
+  const Optional = optionalOnDemand(async () => () => "Here")
+  await renderPage(<Optional />)
+  expect(screen.queryByText("Here")).toBeNull()
+
+  onLine.mockReturnValue(true)
+  window.dispatchEvent(new Event("online"))
+  await screen.findByText("Here")
+})

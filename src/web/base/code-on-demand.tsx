@@ -28,8 +28,8 @@ export const codeOnDemand = <Code,>(load: () => Promise<Code>) => {
   const fetchCode = () => loading ?? (canFetchCode() ? preload() : Promise.reject(new Error("The network is down")))
 
   /**
-   * Undefined until the code has arrived. After a failure it is fetched again when it is next needed. A component that
-   * is gone by then, or no longer needs the code, doesn't hear of the failure.
+   * Undefined until the code has arrived. After a failure it is fetched again when it is next needed, or when the
+   * network is back. A component that is gone by then, or no longer needs the code, doesn't hear of the failure.
    */
   const useCode = (isNeeded: boolean, onFailure: (error: unknown) => void): Code | undefined => {
     const [held, hold] = useState(fetched)
@@ -37,9 +37,11 @@ export const codeOnDemand = <Code,>(load: () => Promise<Code>) => {
     const isMissing = isNeeded && held === null
     useEffect(() => {
       if (!isMissing) return
-      let isAwaited = true
-      fetchCode().then(hold, (error: unknown) => isAwaited && fail(error))
-      return () => void (isAwaited = false)
+      const awaiting = new AbortController()
+      const get = () => void fetchCode().then(hold, (error: unknown) => awaiting.signal.aborted || fail(error))
+      get()
+      window.addEventListener("online", get, awaiting) // For a component that stays without it.
+      return () => awaiting.abort()
     }, [isMissing])
     return held?.code
   }
