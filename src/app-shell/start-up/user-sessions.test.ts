@@ -123,6 +123,17 @@ test("a tab learns that its user signed out in another tab, or was replaced ther
   expect([MARA.id, "", IDRIS.id].map(claimedBy)).toEqual([0, 1, 2])
 })
 
+test("a page that Back restores after a sign-out learns of it", async () => {
+  const { onReplacedElsewhere } = await start()
+  const restore = () => {
+    window.dispatchEvent(Object.assign(new Event("pageshow"), { persisted: true }))
+    return onReplacedElsewhere.mock.calls.length
+  }
+  const before = restore()
+  localStorage.setItem("orvo.storage-owner", "")
+  expect([before, restore()]).toEqual([0, 1])
+})
+
 test("a tab without a user learns of a sign-in in another tab, but not of a sign-out", async () => {
   const { controls, onSignedInElsewhere, registry, untilUser } = await start()
   controls.addFault({ path: ME, refuse: { status: 200 } })

@@ -129,9 +129,12 @@ export const claimUserStorage = (userId: string): void => {
 
 /** Follows the claims that other tabs make. Returns the function that stops it. */
 export const followStorageOwner = (onClaimed: (userId: string) => void): (() => void) => {
-  const onStorage = ({ key, newValue }: StorageEvent) => {
-    if (key === OWNER_KEY && newValue !== null) onClaimed(newValue)
-  }
-  window.addEventListener("storage", onStorage)
-  return () => window.removeEventListener("storage", onStorage)
+  const listening = new AbortController()
+  const { signal } = listening
+  const check = (owner: string | null) => owner !== null && onClaimed(owner)
+  window.addEventListener("storage", ({ key, newValue }) => key === OWNER_KEY && check(newValue), { signal })
+  // While it was in the back-forward cache, the page got no events: Back must not show the data of a former user.
+  const owner = storedValue({ key: OWNER_KEY, schema: Schema.String })
+  window.addEventListener("pageshow", ({ persisted }) => persisted && check(owner.read()), { signal })
+  return () => listening.abort()
 }
