@@ -37,9 +37,10 @@ test("a thread is found, renamed, moved and opened in its workspace", async ({ o
   await page.keyboard.press("Enter")
   await choose(page, "Ostrel kickoff notes", "Move to workspace")
   await page.getByRole("dialog").getByText("Renewals").click()
-  const reread = page.waitForResponse(/threads\/paginated/)
+  // Not a response, since the next read of the list may cut it off.
+  const reread = page.waitForEvent("requestfinished", (request) => request.url().includes("/threads/paginated"))
   await page.getByRole("button", { name: "Save changes" }).click()
-  await (await reread).finished()
+  await reread
   await page.getByRole("dialog").waitFor({ state: "detached" })
 
   await rows(page).getByText("Ostrel kickoff notes").click()
