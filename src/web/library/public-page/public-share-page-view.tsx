@@ -41,7 +41,7 @@ export const PublicSharePageView = ({ token, page, signedIn, onSignIn, onSignUp 
     <main className="flex-1 px-6 py-10 sm:py-14">
       <div className={cn("mx-auto", displayType === "agenda" ? "max-w-agenda" : "max-w-document")}>
         <Title className="mb-8">
-          <h1 className="type-greeting wrap-anywhere">{name}</h1>
+          <h1 className="type-greeting text-balance wrap-anywhere">{name}</h1>
         </Title>
         {page.displayType === "agenda" ? (
           <AgendaView view={{ form: "public", agenda: page.body }} />

@@ -21,7 +21,7 @@ export const InvitationStatementRows = ({ rows }: { readonly rows: ReadonlyArray
             <Icon icon={icon} />
           </span>
           <div className="min-w-0 text-pretty">
-            <p className="type-button">{title}</p>
+            <p className="type-button leading-5">{title}</p>
             {subtitle && <p className="type-helper text-muted-foreground">{subtitle}</p>}
           </div>
         </li>
@@ -34,7 +34,7 @@ export const InvitationNotice = ({ title, children }: { readonly title: string; 
   <div className="mt-4 flex gap-3 px-4 text-start">
     <Icon icon="ph:info" className="mx-2 mt-0.5 text-info" />
     <div className="min-w-0 text-pretty">
-      <p className="type-button">{title}</p>
+      <p className="type-button leading-5">{title}</p>
       <p className="type-helper text-muted-foreground">{children}</p>
     </div>
   </div>
