@@ -79,9 +79,12 @@ export const draftSkill: Intent = {
   },
 }
 
-/** An intent answers in its own form, whatever a user's skill asks for. The built-in skills describe that form. */
+/**
+ * An intent answers in its own form, whatever a user's skill asks for. The built-in skills describe that form. Replies
+ * without a title are questions or requests for approval.
+ */
 export const withSkillNote = (reply: Reply, { kind, name }: Skill): Reply =>
-  kind === "system" || reply.heldCall
+  kind === "system" || reply.title === undefined
     ? reply
     : {
         ...reply,
