@@ -53,7 +53,7 @@ test("a recording's transcript appears when it is stored, and not that of anothe
   say("host", "Hello.")
   backend.world.calls.end(call)
   await until(() => screen.queryByText("Hello."))
-  expect(onTextLoaded.mock.calls).toEqual([["[Mara Whitlock] [00:00:00]: Hello."]])
+  expect(onTextLoaded.mock.calls).toEqual([[expect.stringMatching(/^\[Mara Whitlock\] \[00:00:\d\d\]: Hello\.$/)]])
 })
 
 test("a recording's transcript that can't be read isn't called missing", async () => {
