@@ -27,7 +27,9 @@ export const PersonalityScaleControl = ({ label, steps, value, onChange, default
                 checked={step === value}
                 onChange={() => onChange(step)}
                 className={cn(
-                  "cursor-pointer appearance-none rounded-full border border-control-border bg-popover transition-colors",
+                  // Covers the line with the ground of the page or of the settings dialog.
+                  "bg-background not-checked:in-[[role=dialog]]:bg-popover",
+                  "cursor-pointer appearance-none rounded-full border border-control-border transition-colors",
                   "not-checked:group-hover/step:border-foreground checked:border-primary checked:bg-primary",
                   "outline-offset-2 outline-ring focus-visible:outline-2 forced-colors:appearance-auto",
                   step === 2 ? "size-4.5" : "size-3.5",
@@ -45,7 +47,7 @@ export const PersonalityScaleControl = ({ label, steps, value, onChange, default
             key={step}
             {...(step === value ? { id: `${id}-sample` } : { "aria-hidden": true })}
             className={cn(
-              "col-start-1 row-start-1 border-l border-border pl-3 type-helper text-muted-foreground",
+              "col-start-1 row-start-1 border-l border-border pl-3 type-helper text-pretty text-muted-foreground",
               step !== value && "invisible",
             )}
           >
