@@ -37,11 +37,14 @@ export const codeOnDemand = <Code,>(load: () => Promise<Code>) => {
     const isMissing = isNeeded && held === null
     useEffect(() => {
       if (!isMissing) return
-      const awaiting = new AbortController()
-      const get = () => void fetchCode().then(hold, (error: unknown) => awaiting.signal.aborted || fail(error))
+      let isAwaited = true
+      const get = () => void fetchCode().then(hold, (error: unknown) => isAwaited && fail(error))
       get()
-      window.addEventListener("online", get, awaiting) // For a component that stays without it.
-      return () => awaiting.abort()
+      window.addEventListener("online", get)
+      return () => {
+        isAwaited = false
+        window.removeEventListener("online", get)
+      }
     }, [isMissing])
     return held?.code
   }
