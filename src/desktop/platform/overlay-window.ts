@@ -67,7 +67,7 @@ const overlayError = (what: string) => (cause: unknown) => new OverlayError({ me
 
 const toHandle = (
   window: BrowserWindow,
-  skipTaskbar: boolean,
+  { height, skipTaskbar, width }: OverlayWindowOptions,
   deps: OverlayWindowFactoryOptions,
 ): OverlayWindowHandle => {
   const { allowsCapture, now, panelPage, runFork } = deps
@@ -100,6 +100,12 @@ const toHandle = (
     }
   }
 
+  /**
+   * The size that was set last. The one that Electron reads back, also for a move, may be rounded up on a scaled display,
+   * so that the window would grow while the user drags it.
+   */
+  let size = { width, height }
+
   /** Tracked here, because macOS counts a window that is covered, off screen or just being shown as invisible. */
   let isShown = false
   const hide = whileAlive(() => {
@@ -123,10 +129,13 @@ const toHandle = (
     isVisible: () => !window.isDestroyed() && isShown,
     setContentProtection: whileAlive((protect) => window.setContentProtection(protect && !allowsCapture)),
     send: whileAlive(push),
-    setPosition: whileAlive((x, y) => window.setPosition(x, y)),
+    setPosition: whileAlive((x, y) => window.setBounds({ x, y, ...size })),
     setIgnoreMouseEvents: whileAlive((ignore) => window.setIgnoreMouseEvents(ignore, { forward: ignore })),
-    setBounds: whileAlive((bounds) => window.setBounds(bounds)),
-    getBounds: () => window.getBounds(),
+    setBounds: whileAlive((bounds) => {
+      size = { width: bounds.width, height: bounds.height }
+      window.setBounds(bounds)
+    }),
+    getBounds: () => ({ ...window.getBounds(), ...size }),
     loadUrl: (url) =>
       Effect.tryPromise({ try: () => window.loadURL(url), catch: overlayError("Failed to load overlay renderer") }),
     setFocusable: whileAlive((focusable) => {
@@ -155,7 +164,7 @@ const open = (options: OverlayWindowOptions, deps: OverlayWindowFactoryOptions):
   window.on("close", (event) => {
     if (!deps.isQuitting()) event.preventDefault()
   })
-  const handle = toHandle(window, options.skipTaskbar, deps)
+  const handle = toHandle(window, options, deps)
   handle.setContentProtection(contentProtection)
   if (ignoreMouseEvents) handle.setIgnoreMouseEvents(true)
   return handle

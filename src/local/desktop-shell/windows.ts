@@ -327,8 +327,10 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
     else change()
   }
 
+  /** As on a scaled display on Windows, where the size that is read back is rounded up. */
   getBounds(): Bounds {
-    return { ...this.bounds }
+    const excess = setting.platform === "win32" && !this.framed ? 1 : 0
+    return { ...this.bounds, width: this.bounds.width + excess, height: this.bounds.height + excess }
   }
 
   setBounds(change: Partial<Bounds>): void {
@@ -346,7 +348,7 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
   }
 
   setPosition(x: number, y: number): void {
-    this.setBounds({ x, y })
+    this.setBounds({ ...this.getBounds(), x, y })
   }
 
   /** Called when the user drags the window, with a pointer position that may be fractional. */
