@@ -5,10 +5,10 @@ import { currentUserAtom, isAccessEndedRefusal, userOf } from "#web/account/curr
 import { readPendingInviteToken } from "#web/account/pending-invite-token.ts"
 import type { AuthMode } from "#web/base/auth/auth-adapter.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
+import { componentOnDemand } from "#web/base/code-on-demand.tsx"
 import { acceptedReturnPath } from "#web/base/same-origin-path.ts"
 import { useQuery } from "../root/query.ts"
 import { AccessEndedScreen } from "./access-ended-screen.tsx"
-import { DesktopLoginPage } from "./desktop/desktop-login-page.tsx"
 import { LoginPage } from "./login/login-page.tsx"
 import { AuthenticatingScreen } from "./require-auth.tsx"
 import { useEnterApp } from "./use-enter-app.ts"
@@ -18,6 +18,12 @@ import { useUserLoadGrace } from "./use-user-load-grace.ts"
 interface Props {
   readonly mode: AuthMode
 }
+
+/** A browser doesn't need it. */
+const DesktopLoginPage = componentOnDemand(
+  async () => (await import("./desktop/desktop-login-page.tsx")).DesktopLoginPage,
+  <AuthenticatingScreen />,
+)
 
 export const SignInPage = ({ mode }: Props) => (isDesktopApp() ? <DesktopLoginPage /> : <LoginPage mode={mode} />)
 
