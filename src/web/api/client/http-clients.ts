@@ -45,8 +45,8 @@ const withBearer = (request: HttpClientRequest.HttpClientRequest) =>
   Effect.map(sessionAccessToken, (token) => HttpClientRequest.bearerToken(request, token))
 
 /**
- * The backend can refuse a token that still looks valid here, for example when the computer's clock is slow. The request
- * is then repeated once, with a new token.
+ * The backend can refuse a token that still looks valid here, for example after its signing key was replaced. The
+ * request is then repeated once, with a new token.
  */
 const repeatIfRefused = (
   sending: Effect.Effect<HttpClientResponse.HttpClientResponse, HttpClientError.HttpClientError>,
