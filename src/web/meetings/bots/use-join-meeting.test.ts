@@ -70,6 +70,17 @@ describe("joining a meeting", () => {
     expect(events.map(([name]) => name)).toEqual(["meeting.join.clicked", "callbot.thread.phantom_detected"])
   })
 
+  test("finds the bot that was sent though the answer was lost", async () => {
+    const { controls, thread, seen, result, addBot } = await start()
+    const loseAnswer = controls.hold({ path: SESSIONS, drop: true })
+    const joining = result.current.handleJoinMeeting(MEETING)
+    await until(() => controls.requestsTo(SESSIONS).length === 1)
+    const { id: sessionId } = addBot(thread.id)
+    loseAnswer()
+    await act(() => joining)
+    expect(seen).toMatchObject({ went: [{ params: { threadId: thread.id }, search: { sessionId } }], toasts: [] })
+  })
+
   test.each([`${SESSIONS}/active`, SESSIONS])("says so when %s fails, also in silence", async (path) => {
     const { world, controls, seen, result } = await start()
     controls.addFault({ path, refuse: { status: 500 } })

@@ -57,7 +57,12 @@ const joinIntoMeetingThread = async (
 
   const joined = await legacyCallBotsClient
     .joinCall({ meetingLink: meeting.meetingLink, threadId: thread.id })
-    .catch(logFailure("useJoinMeeting: joinCall after thread create failed"))
+    .catch(async (error: unknown) => {
+      logFailure("useJoinMeeting: joinCall after thread create failed")(error)
+      // The bot may be on its way, and only the answer have been lost.
+      const active = await legacyCallBotsClient.listActiveSessions().catch(() => [])
+      return active.find(({ threadId }) => threadId === thread.id)
+    })
   const session = joined ?? earlier
   if (session) callBotActions.upsertSession(session)
   // Nothing else would tell the user that the call goes unrecorded.
