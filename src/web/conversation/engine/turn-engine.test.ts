@@ -209,21 +209,16 @@ test("a message that is sent offline fails at once, stays on screen, and can be 
   await screen.settlesOn("Count", REPLY)
 })
 
-test("a message that is sent while the backend is out of reach fails at once, and its reply is found if it arrived", async () => {
-  const { advance, controls, open, plan, thread, world } = await conversationWorld()
+test("a message that may have arrived before an outage waits for its reply, and fails once the backend knows of none", async () => {
+  const { controls, open } = await conversationWorld()
   const screen = await open()
   controls.addFault({ path: /agent|generation/, drop: true, times: 3 }) // The message, its replay and the check.
   screen.say("Count")
+  await eventually(() => controls.requestsTo(ACTIVE).length === 1 && screen.agent.isSlow)
+  expect(screen.agent).toMatchObject({ isGenerating: true, error: null })
+  act(() => void window.dispatchEvent(new Event("online")))
   await eventually(() => screen.agent.error)
   expect([screen.agent.error, screen.shown()]).toEqual([UNREACHABLE, ["*Count"]])
-
-  plan({ stallAt: "text" })
-  void runTurn(world, thread, { content: "Count" })
-  await advance(IDLE_POLL_MS)
-  await eventually(() => screen.text === FIRST_HALF)
-  world.assistant.switches.resume()
-  await screen.settlesOn("Count", REPLY)
-  expect(screen.agent.error).toBeNull()
 })
 
 test("a reply that was lost in an outage shows the error once the backend has been asked again", async () => {

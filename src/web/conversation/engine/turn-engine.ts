@@ -348,17 +348,13 @@ export const makeTurnEngine = (threadId: string) => {
     show(handback.display)
 
     const isCurrent = watchCounter()
-    let isUnreachable = false
     const mayBeAlive = await isGenerationActive(threadId, LIVENESS_TIMEOUT_MS).catch((error: unknown) => {
       warn("give-up liveness check failed", { error })
-      isUnreachable = true
       return true
     })
     if (!isCurrent() || recovery.handback !== handback) return
-    // No reply has begun, so the user would wait for nothing. If one does begin, the idle poll still finds it.
-    const isHopeless = isUnreachable && recovery.isUnconfirmed
     if (!mayBeAlive) void unlessStored(onDead)
-    else if (isHopeless || ++recovery.suppressed > MAX_HANDBACKS) showError()
+    else if (++recovery.suppressed > MAX_HANDBACKS) showError()
     else dispatch("RESET")
   }
 

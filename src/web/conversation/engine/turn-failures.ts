@@ -36,8 +36,8 @@ const MESSAGES: Partial<Record<SseErrorCode, string>> = {
   unavailable: UNAVAILABLE_MESSAGE,
 }
 
-/** A gateway in front of the backend refuses with a page of HTML, with JSON of its own, or with the status alone. */
-const GATEWAY_ANSWER = /^\s*[<{]|^HTTP \d+$/
+/** A gateway in front of the backend refuses with a page of HTML, or with JSON of its own. */
+const GATEWAY_ANSWER = /^\s*[<{]/
 
 const textOf = ({ cause, code, message }: SSEStreamError): string => {
   const known = MESSAGES[code]

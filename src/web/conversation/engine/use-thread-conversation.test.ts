@@ -249,7 +249,7 @@ test.each([
   ["This thread is read-only.", "This thread is read-only."],
   ["<html>\r\n<title>502 Bad Gateway</title>", "Orvo is having trouble connecting. Try again in a moment."],
   ["{}", "Orvo is having trouble connecting. Try again in a moment."],
-  ["HTTP 504", "Orvo is having trouble connecting. Try again in a moment."],
+  ["HTTP 504", "HTTP 504"],
 ])("a refusal with the body %j reads %j", (message, shown) =>
   expect(lossOf(new SSEStreamError({ message, status: 502 })).message).toBe(shown),
 )
