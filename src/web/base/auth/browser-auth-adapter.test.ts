@@ -94,16 +94,17 @@ test("each new token is reported once; a failed renewal only when somebody was s
 })
 
 test("a token that the backend has refused is renewed, but not again at once", async () => {
+  const renewals = [0, 1, 2] // The first one shares an attempt that was already running.
   let issued = 0
   const { adapter } = setUp({
     getTokenSilently: async (options?: { readonly cacheMode?: "off" }) =>
-      `token ${options?.cacheMode === "off" ? ++issued : issued}`,
+      `token ${options?.cacheMode === "off" ? (issued = renewals.shift()!) : issued}`,
   })
   const tokens: Array<string> = []
-  for (const refused of [undefined, "token 0", "token 0", "token 1"]) {
+  for (const refused of [undefined, "token 0", "token 0", "token 0", "token 1"]) {
     tokens.push(await Effect.runPromise(adapter.getAccessToken(refused)))
   }
-  expect(tokens).toEqual(["token 0", "token 1", "token 1", "token 1"])
+  expect(tokens).toEqual(["token 0", "token 0", "token 1", "token 1", "token 1"])
 })
 
 test.each([

@@ -126,8 +126,11 @@ export const makeAuth0AuthAdapter = (settings: Settings): AuthAdapter => {
         },
       ),
     )
-    if (token !== lastToken) getAnalytics().trackEvent("auth.token.refresh")
-    if (mustRenew) renewedAt = now
+    if (token !== lastToken) {
+      getAnalytics().trackEvent("auth.token.refresh")
+      // An attempt that was already running, and is shared, may give the refused token once more.
+      if (mustRenew) renewedAt = now
+    }
     lastToken = token
     return token
   })
