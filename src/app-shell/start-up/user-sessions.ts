@@ -49,8 +49,11 @@ export const runUserSessions = ({
     ownerId = undefined
     let lastRead: UserResult | undefined
 
+    const recheck = (): void => {
+      if (!registry.get(currentUserAtom).waiting) registry.refresh(currentUserAtom)
+    }
     // In a microtask, because a session can end in the middle of a render or of an atom's update.
-    const session = makeUserSession(() =>
+    const onEnd = (): void =>
       queueMicrotask(() => {
         unmount()
         if (registry.get(isSigningOutAtom)) {
@@ -60,12 +63,9 @@ export const runUserSessions = ({
         }
         // In a new task, so that nothing that the cleanups do, at once or in a microtask, counts as the next user's.
         nextSession = setTimeout(() => begin(lastRead, registry))
-      }),
-    )
-    const recheck = (): void => {
-      if (!registry.get(currentUserAtom).waiting) registry.refresh(currentUserAtom)
-    }
-    setCurrentUserSession({ ...session, recheck })
+      })
+    const session = makeUserSession(onEnd, recheck)
+    setCurrentUserSession(session)
 
     const onUserRead = (result: UserResult): void => {
       if (session.hasEnded() || result.waiting) return

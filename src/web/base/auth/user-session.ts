@@ -20,7 +20,7 @@ const subjectOf = (token: string): string | undefined =>
   Option.getOrUndefined(decodeClaims(token.split(".")[1] ?? ""))?.sub
 
 /** Calls `onEnd` at most once. */
-export const makeUserSession = (onEnd: () => void): UserSession => {
+export const makeUserSession = (onEnd: () => void, recheck: () => void = () => {}): UserSession => {
   let hasEnded = false
   let subject: string | undefined
   const end = () => {
@@ -36,7 +36,7 @@ export const makeUserSession = (onEnd: () => void): UserSession => {
       subject ??= named
       if (named !== subject) end()
     },
-    recheck: () => {},
+    recheck,
   }
 }
 
