@@ -65,14 +65,14 @@ test("a failed exchange returns to the page where the sign-in began, and leaves 
   expect(events).toEqual([["auth.login.failure", { reason: "callback_failed", cause: "state_expired" }]])
 })
 
-test("a user whose access has ended keeps the return path and gets no error", async () => {
-  const arrive = setUp(returningTo("/invite"), AsyncResult.fail({ _tag: "AccessEndedRefusal" }))
-  expect(await arrive(WITH_CODE)).toEqual({
-    next: "login",
-    path: "/login",
-    query: { returnTo: "/invite" },
-    error: null,
-  })
+test.each([
+  ["/invite", "AccessEndedRefusal", { returnTo: "/invite" }, null],
+  ["/", "AccessEndedRefusal", {}, null],
+  ["/invite", "ResponseError", { error: "callback_failed", returnTo: "/invite" }, AUTH_ERROR_COPY.fallback],
+  ["/", "ResponseError", { error: "callback_failed" }, AUTH_ERROR_COPY.fallback],
+])("a user who wants to go to %s but gets %s keeps the return path", async (returnTo, _tag, query, error) => {
+  const arrive = setUp(returningTo(returnTo), AsyncResult.fail({ _tag }))
+  expect(await arrive(WITH_CODE)).toEqual({ next: "login", path: "/login", query, error })
 })
 
 test.each([

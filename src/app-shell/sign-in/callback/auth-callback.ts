@@ -141,8 +141,9 @@ export const makeAuthCallback = () => {
       return { next: "app", path }
     }
     abandon()
-    if (!isAccessEndedRefusal(result)) return failed(undefined, path)
-    return { next: "login", path: takeAuthEntryPath(), query: path === "/" ? {} : { returnTo: path }, error: null }
+    const returnTo = path === "/" ? undefined : path
+    if (!isAccessEndedRefusal(result)) return failed(undefined, returnTo)
+    return { next: "login", path: takeAuthEntryPath(), query: { returnTo }, error: null }
   }
 
   return async (visit: Visit): Promise<CallbackOutcome> => {
