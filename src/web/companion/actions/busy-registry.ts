@@ -14,7 +14,10 @@ interface PillActionListener {
 
 const makeBusyRegistry = () => {
   const pillActions = new Map<string, QuickAction>()
-  const localFlows = new Set<string>()
+  /** How many by thread: a user who leaves a thread during one may start another on returning. */
+  const localFlows = new Map<string, number>()
+  const countLocalFlow = (threadId: string, change: 1 | -1) =>
+    void localFlows.set(threadId, (localFlows.get(threadId) ?? 0) + change)
   const listeners = new Set<PillActionListener & { readonly threadId: string }>()
   const listenersOf = (threadId: string) => [...listeners].filter((listener) => listener.threadId === threadId)
 
@@ -35,9 +38,9 @@ const makeBusyRegistry = () => {
       if (running) listener.onStarted(running)
       return () => void listeners.delete(listener)
     },
-    claimLocalFlow: (threadId: string): void => void localFlows.add(threadId),
-    releaseLocalFlow: (threadId: string): void => void localFlows.delete(threadId),
-    isBusy: (threadId: string): boolean => pillActions.has(threadId) || localFlows.has(threadId),
+    claimLocalFlow: (threadId: string): void => countLocalFlow(threadId, 1),
+    releaseLocalFlow: (threadId: string): void => countLocalFlow(threadId, -1),
+    isBusy: (threadId: string): boolean => pillActions.has(threadId) || (localFlows.get(threadId) ?? 0) > 0,
   }
 }
 

@@ -113,15 +113,24 @@ describe("in a thread", () => {
   })
 
   test("an action can be asked for again by a user who has left the thread during the first one", async () => {
-    const { controls, rerender, result, thread, untilIdle } = await onCall()
-    const release = controls.hold({ path: ACTIONS })
+    const { controls, pillResults, pressPill, rerender, result, thread, untilIdle } = await onCall()
+    const releases = [controls.hold({ path: ACTIONS })]
     act(() => void result.current.runQuickAction("what-next"))
+    await until(() => controls.requestsTo(ACTIONS).length === 1)
     rerender({ threadId: "another" })
     rerender({})
+    releases.push(controls.hold({ path: ACTIONS }))
     expect(await act(async () => result.current.runQuickAction("what-next"))).toBe(true)
+    await until(() => controls.requestsTo(ACTIONS).length === 2)
+
+    releases[0]!()
+    await until(() => thread.messages.length === 1)
+    await act(() => new Promise((resolve) => setTimeout(resolve, 50)))
+    await pressPill("recap")
+    expect(pillResults()).toMatchObject([{ outcome: "failed" }])
+    releases[1]!()
     await untilIdle()
-    release()
-    await until(() => thread.messages.length === 2)
+    expect(thread.messages).toHaveLength(2)
   })
 
   test("without a call session nothing is sent", async () => {

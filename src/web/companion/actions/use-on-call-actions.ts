@@ -75,18 +75,21 @@ export const useOnCallActions = (options: OnCallActionsOptions) => {
   const { run } = useWrite((request: () => Promise<QuickActionResult>) => request(), {
     failureToast: quickActionErrorText,
   })
-  const [running, setRunning] = useState<Running | null>(null)
+  const [running, showRunning] = useState<Running | null>(null)
+  /** The same, but current even before the next render. */
+  const latestRunning = useRef<Running | null>(null)
+  const setRunning = (next: Running | null) => {
+    latestRunning.current = next
+    showRunning(next)
+  }
   const [promptCardMeta, setPromptCardMeta] = useState(NO_META)
   const [messagedLines, setMessagedLines] = useState(NO_LINES)
   const turnCount = useRef(0)
   /** Raised by each change of thread or call. An answer from before it is stale. */
   const generation = useRef(0)
-  /** A flow from before the user left the thread doesn't count: it isn't shown, and the prompts would seem dead. */
-  const isFlowRunning = useRef(false)
 
   const reset = () => {
     generation.current++
-    isFlowRunning.current = false
     clearPending()
     setRunning(null)
     setPromptCardMeta(NO_META)
@@ -127,7 +130,6 @@ export const useOnCallActions = (options: OnCallActionsOptions) => {
     const result = await run(() => request(session))
     busy.releaseLocalFlow(threadId)
     if (generation.current !== startedIn || (!result.ok && result.isAbandoned)) return
-    isFlowRunning.current = false
     setRunning(null)
     if (!result.ok) return placeholder.fail()
     const { card, notice, reason } = result.value
@@ -138,14 +140,13 @@ export const useOnCallActions = (options: OnCallActionsOptions) => {
   }
 
   const startFlow = (flow: Flow): boolean => {
-    if (running !== null || isFlowRunning.current) return false
+    if (latestRunning.current !== null) return false
     if (sessionId === null) {
       console.warn("on-call-actions: prompt dispatched with no bound session", { threadId })
       showText(STILL_CONNECTING_TEXT)
       return false
     }
     busy.claimLocalFlow(threadId)
-    isFlowRunning.current = true
     setRunning(flow.running)
     void finishFlow(sessionId, flow)
     return true
@@ -204,7 +205,7 @@ export const useOnCallActions = (options: OnCallActionsOptions) => {
 
   /** For a text that is known only later. It is dropped if the thread has changed or is busy by then. */
   const beginNotice = () => (text: string) => {
-    if (latest.current.threadId === threadId && !busy.isBusy(threadId)) showText(text)
+    if (latest.current.threadId === threadId && latestRunning.current === null) showText(text)
   }
 
   const askingLineKey = running && "lineKey" in running ? running.lineKey : null
