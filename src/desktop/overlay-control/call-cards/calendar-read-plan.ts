@@ -8,6 +8,7 @@ const CALENDAR_RETRY_BASE_MS = 30_000
 /** Decides when the reminders read the calendar: rarely, but always within the time window in which a card is due. */
 export const makeCalendarReadPlan = () => {
   let lastRead: { readonly meetings: ReadonlyArray<CalendarMeeting>; readonly at: number } | null = null
+  let changedAt = Number.NEGATIVE_INFINITY
   let failures = 0
   let retryAt = 0
 
@@ -24,12 +25,15 @@ export const makeCalendarReadPlan = () => {
       return !retryIsPending(now) && (now - at >= CALENDAR_REFRESH_INTERVAL_MS || at > now)
     },
     recordRead: (meetings: ReadonlyArray<CalendarMeeting>, at: number): void => {
-      lastRead = { meetings, at }
+      // A change during the read may be missing from its answer.
+      lastRead = { meetings, at: changedAt < at ? at : Number.NEGATIVE_INFINITY }
+      changedAt = Number.NEGATIVE_INFINITY
       failures = 0
       retryAt = 0
     },
     /** Makes a read due at the next tick. */
-    invalidate: (): void => {
+    invalidate: (now: number): void => {
+      changedAt = now
       if (lastRead) lastRead = { ...lastRead, at: Number.NEGATIVE_INFINITY }
     },
     /** The first failure is retried at the next tick. */

@@ -58,15 +58,22 @@ it("shows another card for a meeting that was postponed after its first", async 
   expect(reminders.meetingFor("a")).toEqual(user.meetings[0])
 })
 
+it("keeps the card of a meeting that was postponed by a minute until its new start", async () => {
+  const { advance, overlay, reminders, user } = startTestReminders([meetingAt("a", 75 * SECOND)])
+  await advance(FIRST_TICK)
+  user.meetings = [meetingAt("a", 130 * SECOND)]
+  reminders.notifyCalendarChanged()
+  await advance(114 * SECOND)
+  expect(overlay.currentCallCard()?.calendarEventId).toBe("a")
+  await advance(SECOND)
+  expect(overlay.currentCallCard()).toBeNull()
+})
+
 it.each([
-  { change: "cancelled", meetings: [], card: null },
-  { change: "postponed", meetings: [meetingAt("a", HOUR)], card: null },
-  {
-    change: "given another link",
-    meetings: [meetingAt("a", 75 * SECOND, { meetingLink: OTHER_ROOM })],
-    card: { meetingLink: OTHER_ROOM, subtitle: "Starts in 1 minute" },
-  },
-])("leaves no card that leads to the old call of a meeting that was $change", async ({ card, meetings }) => {
+  { change: "cancelled", meetings: [] },
+  { change: "postponed", meetings: [meetingAt("a", HOUR)] },
+  { change: "given another link", meetings: [meetingAt("a", 75 * SECOND, { meetingLink: OTHER_ROOM })] },
+])("takes down the card of a meeting that was $change", async ({ meetings }) => {
   const { advance, overlay, reminders, user } = startTestReminders([meetingAt("a", 75 * SECOND)])
   await advance(FIRST_TICK)
   expect(overlay.currentCallCard()).toMatchObject({ meetingLink: ROOM })
@@ -74,16 +81,19 @@ it.each([
   user.meetings = meetings
   reminders.notifyCalendarChanged()
   await advance(15 * SECOND)
-  const current = overlay.currentCallCard()
-  expect(current && { meetingLink: current.meetingLink, subtitle: current.subtitle }).toEqual(card)
+  expect(overlay.currentCallCard()).toBeNull()
 })
 
-it("shows a card for a meeting that was added shortly before its start", async () => {
-  const { advance, reminders, user, windows } = startTestReminders([])
-  await advance(MINUTE)
+it.each([
+  { when: "during a read", addedAt: FIRST_TICK },
+  { when: "between two reads", addedAt: MINUTE },
+])("shows a card for a meeting that was added shortly before its start, $when", async ({ addedAt }) => {
+  const { advance, calendar, reminders, user, windows } = startTestReminders([])
+  calendar.delayMs = SECOND
+  await advance(addedAt)
   user.meetings = [meetingAt("a", 3 * MINUTE)]
   reminders.notifyCalendarChanged()
-  await advance(MINUTE)
+  await advance(2 * MINUTE)
   expect(windows).toHaveLength(1)
 })
 

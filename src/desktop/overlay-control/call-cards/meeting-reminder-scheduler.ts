@@ -27,7 +27,7 @@ export interface MeetingReminderSchedulerDeps extends SessionPollDeps {
   readonly getMeetingCallPreferences: ApiClient["getMeetingCallPreferences"]
   readonly callPreferenceCache: CallPreferenceCache
   readonly notifications: NotificationManager
-  readonly overlay: Pick<ToastWindow, "currentCallCard" | "dismissForCalendarEvent">
+  readonly overlay: Pick<ToastWindow, "dismissForCalendarEvent">
   /** Whether a capture of that link is running already. */
   readonly isAlreadyEngaged: (meetingLink: string | null) => Effect.Effect<boolean>
   readonly assistReporter: Pick<AssistReporter, "nextAssistId" | "reportAttempted">
@@ -60,7 +60,8 @@ const makeSessionMemory = (epoch: number) => ({
 /** Shows each meeting's call card once, about a minute before the meeting starts. */
 export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps): MeetingReminderScheduler => {
   const { callPreferenceCache, lookaheadMs = DEFAULT_LOOKAHEAD_MS, now, sessionEpoch } = deps
-  const dismissTimers = new Set<Cancel>()
+  /** By calendar event. */
+  const dismissTimers = new Map<string, Cancel>()
   let memory = makeSessionMemory(sessionEpoch())
 
   const dropEndedSession = (): void => {
@@ -97,11 +98,12 @@ export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps)
   }
 
   const dismissAtStart = (calendarEventId: string, msUntilStart: number): void => {
+    dismissTimers.get(calendarEventId)?.() // The meeting was postponed after its first card.
     const cancel = deps.scheduleTimeout(() => {
-      dismissTimers.delete(cancel)
+      dismissTimers.delete(calendarEventId)
       deps.overlay.dismissForCalendarEvent(calendarEventId)
     }, msUntilStart)
-    dismissTimers.add(cancel)
+    dismissTimers.set(calendarEventId, cancel)
   }
 
   const reportAssist = (calendarEventId: string, meetingLink: string | null) => {
@@ -129,7 +131,7 @@ export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps)
   ) => {
     const selection = selectCallCard({
       meeting: { ...meeting, seriesId: meeting.seriesId ?? null },
-      minutesUntilStart: Math.max(1, Math.round(msUntilStart / 60_000)),
+      minutesUntilStart: Math.round(msUntilStart / 60_000),
       preference,
       lastKnown: callPreferenceCache.lastKnown(meeting.id),
       alreadyRecording,
@@ -153,19 +155,13 @@ export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps)
     }
   }
 
-  /**
-   * Takes down a card that would lead to a call that won't take place. Returns the meeting's id if only its link has
-   * changed, since it needs another card then, however soon it starts.
-   */
-  const withdrawOutdatedCard = (meetings: ReadonlyArray<CalendarMeeting>): string | null => {
-    const card = deps.overlay.currentCallCard()
+  /** Takes down a card whose meeting was cancelled or moved, or got another link: it would lead to the wrong call. */
+  const withdrawOutdatedCard = (meetings: ReadonlyArray<CalendarMeeting>): void => {
     const shown = memory.lastShown
-    if (shown === null || card?.calendarEventId !== shown.id) return null
-    const meeting = meetings.find(({ id }) => id === shown.id)
-    const isOnTime = meeting !== undefined && startMs(meeting) === startMs(shown)
-    if (isOnTime && meeting.meetingLink === shown.meetingLink) return null
-    deps.overlay.dismissForCalendarEvent(shown.id)
-    return isOnTime ? shown.id : null
+    if (shown === null) return
+    const isUnchanged = (meeting: CalendarMeeting) =>
+      meeting.id === shown.id && meeting.meetingLink === shown.meetingLink && startMs(meeting) === startMs(shown)
+    if (!meetings.some(isUnchanged)) deps.overlay.dismissForCalendarEvent(shown.id)
   }
 
   const readAndRemind = Effect.fnUntraced(function* (fence: SessionFence, readAt: number) {
@@ -182,12 +178,11 @@ export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps)
     memory.reads.recordRead(meetings, readAt)
     if (preferences) callPreferenceCache.remember(preferences)
     const fresh = new Map(preferences?.map((preference) => [preference.calendarEventId, preference]))
-    const relinkedId = withdrawOutdatedCard(meetings)
+    withdrawOutdatedCard(meetings)
     const firingTime = now()
     for (const meeting of meetings) {
       const msUntilStart = startMs(meeting) - firingTime
-      const isDue = meeting.id === relinkedId || (!hasFired(meeting) && isInFiringWindow(msUntilStart))
-      if (!isDue) continue
+      if (hasFired(meeting) || !isInFiringWindow(msUntilStart)) continue
       const alreadyRecording = yield* deps.isAlreadyEngaged(meeting.meetingLink)
       yield* remind(meeting, msUntilStart, fresh.get(meeting.id) ?? null, alreadyRecording)
     }
@@ -213,13 +208,13 @@ export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps)
   })
 
   const cancelDismissals = Effect.sync(() => {
-    for (const cancel of dismissTimers) cancel()
+    for (const cancel of dismissTimers.values()) cancel()
     dismissTimers.clear()
   })
 
   return {
     hook: { initialize: hook.initialize, shutdown: Effect.andThen(hook.shutdown, cancelDismissals) },
-    notifyCalendarChanged: () => memory.reads.invalidate(),
+    notifyCalendarChanged: () => memory.reads.invalidate(now()),
     meetingFor: (calendarEventId) => {
       dropEndedSession()
       const { fired, lastShown } = memory
