@@ -41,9 +41,8 @@ export const backendConnection = (
 
 export const makeSessionEventsOpener =
   (inputs: RuntimeInputs) =>
-  (onSignal: (event: SessionEvent) => void, onReopen: () => void): Unsubscribe => {
-    const { runFork } = inputs
-    const subscriber = makeSessionEventsSubscriber({ ...endpointOf(inputs), onSignal, onReopen, runFork })
+  (onSignal: (event: SessionEvent) => void): Unsubscribe => {
+    const subscriber = makeSessionEventsSubscriber({ ...endpointOf(inputs), onSignal, runFork: inputs.runFork })
     subscriber.start()
     return subscriber.stop
   }

@@ -5,7 +5,7 @@ import { ThreadId } from "#contract/common/identifiers.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { LINK_A } from "../../capture/pipeline/pipeline.fixture.ts"
 import { makeOpenResponse } from "../../common/fetch.fixture.ts"
-import { botEntry, meetingAt, MINUTE, ROOM, SECOND } from "../../overlay-control/meetings.fixture.ts"
+import { botEntry, meetingAt, MINUTE, ROOM } from "../../overlay-control/meetings.fixture.ts"
 import { toastPayload } from "../../overlay-control/windows/toast-payload.ts"
 import { granted, makeTestSession, TOKEN_LIFE_MS } from "../session/session.fixture.ts"
 import type { StoredAppearance } from "../storage/file-stores.ts"
@@ -123,17 +123,6 @@ describe("the session", () => {
     rig.server.meetings = [meetingAt("added", rig.now() + MINUTE)]
     const change = { _tag: "calendar_changed", userId: "mara", emittedAt: "now", timestamp: "now" }
     await rig.settled(events.write(`data: ${JSON.stringify(change)}\n\n`), 10)
-    expect(rig.trayIcon.labels()).toContain("Meeting added")
-  })
-
-  test("a change of the calendar while the event stream was down shows once it is open again", async () => {
-    const [first, second] = [makeOpenResponse(), makeOpenResponse()]
-    const streams = [first.response, second.response]
-    const rig = await makeReadyRig({}, ({ server }) => {
-      server.intercept = (path) => (path === "/session-events/stream" ? streams.shift() : undefined)
-    })
-    rig.server.meetings = [meetingAt("added", rig.now() + MINUTE)]
-    await rig.settled(first.break(new Error("offline")), SECOND)
     expect(rig.trayIcon.labels()).toContain("Meeting added")
   })
 

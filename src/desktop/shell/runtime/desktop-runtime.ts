@@ -83,18 +83,17 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
   const assistReporter = makeAssistReporter({ api: apiClient, retryDelayMillis: inputs.assistRetryDelayMillis })
   const assistRegistry = makeAssistRegistry({ now })
   const openSessionEvents = makeSessionEventsOpener(inputs)
-  const rereadCalendar = (): void => {
-    trayCalendarPoll.pollAfresh()
-    reminders.notifyCalendarChanged()
-  }
   const organizationChangeRelay = makeOrganizationChangeRelay({
     ...shared,
     getCurrentOrganizationId: apiClient.getCurrentOrganizationId,
     openSubscription: (onSignal) =>
       openSessionEvents((event) => {
-        if (event._tag === "calendar_changed") rereadCalendar()
+        if (event._tag === "calendar_changed") {
+          trayCalendarPoll.pollAfresh()
+          reminders.notifyCalendarChanged()
+        }
         onSignal(event)
-      }, rereadCalendar),
+      }),
   })
 
   // The tray.
@@ -294,13 +293,11 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     initialize: Effect.sync(organizationChangeRelay.start),
     shutdown: Effect.sync(organizationChangeRelay.stop),
   }
-  let stopFollowingDisplays = (): void => {}
   const overlayDisposeHook: LifecycleHook = {
     initialize: Effect.sync(() => {
-      stopFollowingDisplays = inputs.subscribeDisplayChange(overlayManager.keepPillOnScreen)
+      subscriptions.push(inputs.subscribeDisplayChange(overlayManager.keepPillOnScreen))
     }),
     shutdown: Effect.sync(() => {
-      stopFollowingDisplays()
       for (const unsubscribe of subscriptions) unsubscribe()
       overlayManager.destroyAll()
     }),

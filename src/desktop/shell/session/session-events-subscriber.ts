@@ -24,8 +24,6 @@ export interface SessionEventsSubscriberDeps {
   /** Called if the access token has expired: while the app is idle, nothing else may refresh it. */
   readonly refreshToken: () => Effect.Effect<string | null>
   readonly onSignal: (event: SessionEvent) => void
-  /** The stream doesn't replay what happened while it was down. */
-  readonly onReopen?: () => void
   readonly runFork: RunFork
   readonly fetch?: Fetch | undefined
   readonly backoff?: ReconnectBackoff
@@ -50,7 +48,6 @@ export const makeSessionEventsSubscriber = (deps: SessionEventsSubscriberDeps): 
   const { connectTimeoutMs = DEFAULT_CONNECT_TIMEOUT_MS, idleTimeoutMs = DEFAULT_IDLE_TIMEOUT_MS } = deps
   const url = joinOrigin(deps.baseUrl, SESSION_EVENTS_STREAM_PATH)
   let loop: Fiber.Fiber<never> | undefined
-  let hasOpened = false
 
   const refuse = Effect.fnUntraced(function* (response: Response) {
     const { status } = response
@@ -95,8 +92,6 @@ export const makeSessionEventsSubscriber = (deps: SessionEventsSubscriberDeps): 
 
     backoff.markOpen()
     yield* Effect.logInfo("session-events.subscriber.connected")
-    if (hasOpened) deps.onReopen?.()
-    hasOpened = true
     yield* Stream.fromReadableStream({
       evaluate: () => body,
       onError: (cause) => networkError("read failed", cause),
