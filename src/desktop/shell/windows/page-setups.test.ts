@@ -123,10 +123,13 @@ test.each(["mainWindow", "panel", "overlay"] as const)(
   },
 )
 
-test("the process of a page that hangs is ended, unless the page reacts again in time", () => {
-  const { passTime, react } = setUp("mainWindow")
+test("the process of a page that hangs is ended, unless the page reacts again in time or crashes by itself", () => {
+  const { end, passTime, react } = setUp("mainWindow")
   react(false)
   react(true)
+  expect(passTime()).toBe(0)
+  react(false)
+  end("crashed")
   expect(passTime()).toBe(0)
   react(false)
   expect(passTime()).toBe(1)

@@ -56,23 +56,22 @@ export const makePageSetups = (deps: PageSetupDependencies) => {
   const logCrashes = (page: WebPage, label: string) =>
     page.onProcessGone((reason, exitCode) => handleChildProcessGone(crashGuardDeps, label, reason, exitCode))
 
-  /** Without its process, a page stays blank: a window without content, or a recording without its pill. */
-  const reloadAfterCrash = (page: WebPage) => {
+  /**
+   * Reloads a page whose process has ended, since it would stay blank: a window without content, or a recording without
+   * its pill. A page that hangs can't be reloaded, so its process is ended first.
+   */
+  const recover = (page: WebPage) => {
     let reloadedAt = -Infinity
+    let cancelEnd = () => {}
     page.onProcessGone((reason) => {
+      cancelEnd()
       if (reason === "clean-exit" || Math.abs(now() - reloadedAt) < CRASH_LOOP_MS) return
       reloadedAt = now()
       page.reload()
     })
-  }
-
-  /** A page that hangs can't be reloaded, and would ignore the user until the app is quit. */
-  const recover = (page: WebPage) => {
-    reloadAfterCrash(page)
-    let cancel = () => {}
     page.onResponsiveChange((isResponsive) => {
-      cancel()
-      if (!isResponsive) cancel = deps.scheduleTimeout(page.endProcess, HANG_LIMIT_MS)
+      cancelEnd()
+      if (!isResponsive) cancelEnd = deps.scheduleTimeout(page.endProcess, HANG_LIMIT_MS)
     })
   }
 
