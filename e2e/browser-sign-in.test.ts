@@ -11,6 +11,8 @@ const expectAddress = (page: Page, address: string) =>
 /** A page that requires sign-in but is also available before onboarding. */
 const GUARDED = "/auth/chat/callback"
 
+const PUBLIC = "/auth/data-sources/teams/approval-success"
+
 test("a new user signs in, accepts the terms, reaches the requested page, stays signed in after a reload and signs out in all tabs", async ({
   orvo,
 }) => {
@@ -49,9 +51,12 @@ test("a new user signs in, accepts the terms, reaches the requested page, stays 
   const otherTab = await page.context().newPage()
   await otherTab.goto(orvo.backend.origin + GUARDED)
   await otherTab.getByRole("button", { name: "Log out" }).waitFor()
-  await press(page, "Log out")
+  const publicTab = await page.context().newPage()
+  await Promise.all([publicTab.waitForResponse(/\/auth\/me$/), publicTab.goto(orvo.backend.origin + PUBLIC)])
+  await Promise.all([publicTab.waitForEvent("load"), press(page, "Log out")])
   await expectAddress(page, "/logout")
   await expectAddress(otherTab, "/login")
+  await expectAddress(publicTab, PUBLIC)
 })
 
 test("signing out ends the identity session, and the login page shows the sign-in method used last", async ({

@@ -12,6 +12,7 @@ import { runtimeSetting } from "#web/base/runtime-configuration.ts"
 import { ThemeProvider } from "#web/base/theme.tsx"
 import { listenForDeepLinks } from "#web/desktop/links/deep-link-inbox.ts"
 import { makePageViewReporter } from "./analytics/page-view-reporter.ts"
+import { isPublicPath } from "./root/public-paths.ts"
 import { makeRouter } from "./router.ts"
 import { AppErrorBoundary } from "./start-up/app-error-boundary.tsx"
 import { installGlobalErrorReporter } from "#contract/common/global-error-reporter.ts"
@@ -66,7 +67,9 @@ runUserSessions({
   // A full page load, because this page's token would stay valid for hours. The desktop app's main process tells its
   // windows itself.
   onReplacedElsewhere: () => {
-    if (!isDesktopApp()) window.location.replace("/login")
+    if (isDesktopApp()) return
+    if (isPublicPath(window.location.pathname)) window.location.reload()
+    else window.location.replace("/login")
   },
   // Also a full page load: the page may still hold the last user's token.
   onSignedInElsewhere: () => {
