@@ -62,6 +62,15 @@ test("a permission lost during the onboarding is asked for again when the onboar
   expect(result.current).toMatchObject({ showOnboarding: true, permissionsOnly: true })
 })
 
+test("a gate that is dismissed without a permission stays closed", async () => {
+  await connectToLocalBackend()
+  mainWith(NO_MICROPHONE)
+  const { result } = await showGate(DONE)
+  await until(() => result.current.showOnboarding)
+  act(result.current.dismiss)
+  expect(result.current.showOnboarding).toBe(false)
+})
+
 test("settings that couldn't be read are read again, so that detection still begins", async () => {
   const { controls } = await connectToLocalBackend()
   controls.addFault({ path: "/api/v1/desktop/settings", refuse: { status: 503 } })

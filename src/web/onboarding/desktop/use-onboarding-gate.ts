@@ -28,13 +28,18 @@ export const decideOnboardingGate = (facts: GateFacts): GateDecision => {
   return facts.requiredPermissionsMissing ? PERMISSIONS_DUE : NOTHING_DUE
 }
 
-/** Decides once, because onboarding itself changes the inputs. Afterwards only a missing permission reopens the gate. */
+/**
+ * Decides once, because onboarding itself changes the inputs. Only a permission that is lost later reopens the gate. If
+ * the gate is still open then, it reopens as soon as the onboarding has ended.
+ */
 export const useOnboardingGate = (onboardingCompletedAt: string | null) => {
   const { settings, unavailable } = useDesktopSettings()
   const { snapshot } = useOsPermissions()
 
   const isMissing = snapshot !== null && !allPermissionsGranted(snapshot)
   const [decision, setDecision] = useState<GateDecision | null>(null)
+  /** The gate has already asked for what is missing, and stays closed once it is dismissed. */
+  const [hasAsked, setHasAsked] = useState(false)
 
   if (decision === null && settings && snapshot) {
     setDecision(
@@ -45,11 +50,15 @@ export const useOnboardingGate = (onboardingCompletedAt: string | null) => {
         requiredPermissionsMissing: isMissing,
       }),
     )
+    setHasAsked(isMissing)
   }
   const [hasFailed, setHasFailed] = useState(false)
   if (unavailable && !hasFailed) setHasFailed(true)
-  // It may also have been lost during the onboarding that is ending now.
-  if (isMissing && decision?.show === false) setDecision(PERMISSIONS_DUE)
+  if (!isMissing && hasAsked) setHasAsked(false)
+  if (isMissing && !hasAsked && decision?.show === false) {
+    setHasAsked(true)
+    setDecision(PERMISSIONS_DUE)
+  }
 
   return {
     isLoading: decision === null,
