@@ -1,6 +1,7 @@
 import { useEffect, useRef } from "react"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { Button } from "#design-system/controls/button.tsx"
+import { onFirstClick } from "#design-system/controls/on-first-click.ts"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { OrvoLogo } from "#design-system/icons/orvo-logo.tsx"
 import { cn } from "#design-system/styles/cn.ts"
@@ -77,7 +78,7 @@ export const OnboardingWizard = () => {
       {/* Back and Continue stay in their places, so a double click would pass over a step, or even end the wizard. */}
       <footer className="flex shrink-0 flex-wrap items-center justify-end gap-x-3 gap-y-2 border-t border-border-subtle px-6 py-4">
         {stepIndex > 0 && (
-          <Button variant="secondary" className="mr-auto" onClick={({ detail }) => detail !== 2 && wizard.goBack()}>
+          <Button variant="secondary" className="mr-auto" onClick={onFirstClick(wizard.goBack)}>
             <Icon icon="ph:arrow-left" />
             Back
           </Button>
@@ -94,7 +95,7 @@ export const OnboardingWizard = () => {
             </Button>
           </>
         )}
-        <Button disabled={running !== null} onClick={({ detail }) => detail !== 2 && void wizard.goOn()}>
+        <Button disabled={running !== null} onClick={onFirstClick(() => void wizard.goOn())}>
           Continue
           <Icon icon="ph:arrow-right" />
         </Button>
