@@ -55,15 +55,19 @@ test("a refused message comes back with its files when another one takes its pla
     fireEvent.change(input, { target: { value } })
     fireEvent.click(screen.getByRole("button", { name: "Send message" }))
   }
-  fireEvent.paste(input, { clipboardData: { files: [new File(["x"], "terms.png", { type: "image/png" })], items: [] } })
-  await screen.findByLabelText("Ready")
+  const attach = async (name: string) => {
+    fireEvent.paste(input, { clipboardData: { files: [new File(["x"], name, { type: "image/png" })], items: [] } })
+    await screen.findByLabelText("Ready")
+  }
+  await attach("terms.png")
   backend.world.assistant.switches.planNextTurn({ refuse: "rate_limited" })
   say("Read this")
   await screen.findByRole("button", { name: "Try again" })
   expect(screen.queryByLabelText("Ready")).toBeNull()
-  say("Are you there?")
-  await screen.findByLabelText("Ready")
-  expect(input.value).toBe("Read this")
+  await attach("seats.png")
+  say("And this")
+  await until(() => input.value === "Read this")
+  expect(screen.getByRole("button", { name: /^Remove/ }).getAttribute("aria-label")).toBe("Remove terms.png")
 })
 
 test("an artifact's id in the URL may be in upper case", async () => {

@@ -20,10 +20,7 @@ export interface ThreadSendingOptions {
 /** The files of a thread's next message, and how the message is sent with them. */
 export const useThreadSending = (options: ThreadSendingOptions) => {
   const { call, conversation, onUploadComplete, sequence, workspaceId } = options
-  const { attachments, clearAll, putBack, removeFile, selectFile } = useDocumentAttachments(
-    workspaceId,
-    onUploadComplete,
-  )
+  const { attachments, putBack, removeFile, selectFile } = useDocumentAttachments(workspaceId, onUploadComplete)
   /** By the text of their message. */
   const sentFiles = useRef(new Map<string, ReadonlyArray<ComposerAttachment>>())
   const { onTextReturned, send } = useStableHandlers({
@@ -32,8 +29,10 @@ export const useThreadSending = (options: ThreadSendingOptions) => {
       if (!conversation.handleSend(content, "text", files)) return false
       if (sequence) trackQuestionSequenceAbandoned(sequence)
       call.recordPracticeAction("asked")
-      sentFiles.current.set(content, files.length > 0 ? attachments : [])
-      if (files.length > 0) clearAll()
+      const sent = files.length > 0 ? attachments : []
+      sentFiles.current.set(content, sent)
+      // Not all: a failed message, whose place this one takes, has just brought its own files back.
+      for (const { id } of sent) removeFile(id)
       return true
     },
     onTextReturned: (text: string): void => {
