@@ -3,6 +3,7 @@ import { use, useCallback, useLayoutEffect, useMemo, useRef, useState } from "re
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import type { ApprovalDecision } from "#web/api/actions/approval.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
+import { isConnectionTrouble } from "#web/api/client/failures.ts"
 import { runWrite } from "#web/api/hooks/write.ts"
 import type { ApprovalDecisionResult, GatedCall } from "#web/api/threads/approval-decision.ts"
 import { ThreadsGroup } from "#web/api/threads/threads-group.ts"
@@ -106,7 +107,7 @@ export const useApprovals = (options: ApprovalsOptions) => {
         if (result.isAbandoned) return
         const tag = errorTagOf(result.error)
         if (tag === "ApprovalCheckpointNotFound") return storeOutcome({ kind: "stale" })
-        decided = await readStoredDecision(threadId, messageId)
+        if (isConnectionTrouble(result.error)) decided = await readStoredDecision(threadId, messageId)
         if (!decided) {
           const title =
             tag === "NotConnected"
