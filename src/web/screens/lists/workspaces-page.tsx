@@ -68,7 +68,6 @@ export const WorkspacesPage = ({ page }: { readonly page: number }) => {
     page,
     onPageChange: (page, { replace }) => logRejection(navigate({ to: "/workspaces", search: { page }, replace })),
   })
-  const hasFailed = error !== null && items.length === 0
   useEffect(() => getAnalytics().trackEvent("workspace.list.viewed"), [])
 
   const actions = useWorkspaceActions(refetch)
@@ -93,7 +92,7 @@ export const WorkspacesPage = ({ page }: { readonly page: number }) => {
   }
 
   const body = () => {
-    if (hasFailed) {
+    if (error) {
       return (
         <EmptyState
           role="alert"
@@ -152,7 +151,7 @@ export const WorkspacesPage = ({ page }: { readonly page: number }) => {
         title="Workspaces"
         noun="workspace"
         count={isLoading ? null : total}
-        hasFailed={hasFailed}
+        hasFailed={error !== null}
         pagination={pagination}
         actions={
           <>

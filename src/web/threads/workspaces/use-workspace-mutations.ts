@@ -3,18 +3,12 @@ import { use } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import type { CreateWorkspaceRequest, UpdateWorkspaceRequest } from "#web/api/workspaces/workspace.ts"
 import { WorkspacesGroup } from "#web/api/workspaces/workspaces-group.ts"
-import { errorTagOf } from "#web/base/error-tag.ts"
 import { workspaceQuery } from "./workspace-details.ts"
 import { workspacesListQuery } from "./workspaces-list.ts"
 
 const createWorkspaceMutation = ApiClient.mutation(WorkspacesGroup, "createWorkspace")
 const updateWorkspaceMutation = ApiClient.mutation(WorkspacesGroup, "updateWorkspace")
 const deleteWorkspaceMutation = ApiClient.mutation(WorkspacesGroup, "deleteWorkspace")
-
-/** A workspace that another window has deleted meanwhile is gone, as the user asked. */
-const ignoreMissing = (error: unknown): void => {
-  if (errorTagOf(error) !== "WorkspaceNotFound") throw error
-}
 
 /** Each write rejects with the backend's failure, and refreshes the shared reads when it has succeeded. */
 export const useWorkspaceMutations = ({ onChanged }: { readonly onChanged?: () => void } = {}) => {
@@ -29,6 +23,6 @@ export const useWorkspaceMutations = ({ onChanged }: { readonly onChanged?: () =
     create: async (payload: CreateWorkspaceRequest) => changed(await createWorkspaceMutation({ payload })),
     update: async (id: string, payload: UpdateWorkspaceRequest) =>
       changed(await updateWorkspaceMutation({ path: { id }, payload }), id),
-    remove: async (id: string) => changed(await deleteWorkspaceMutation({ path: { id } }).catch(ignoreMissing), id),
+    remove: async (id: string) => changed(await deleteWorkspaceMutation({ path: { id } }), id),
   }
 }

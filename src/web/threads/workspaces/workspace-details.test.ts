@@ -33,5 +33,4 @@ test("a rename and a deletion reach every reader of the workspace, and a failed 
   backend.controls.clearFaults()
   await act(() => result.current.remove(id))
   await waitFor(() => expect(result.current.label).toEqual({ name: null, failed: true }))
-  await act(() => result.current.remove(id)) // As from a second window: it doesn't reject.
 })
