@@ -89,17 +89,21 @@ test("a failed first read replaces the lists, and a failed refresh keeps them", 
   expect(screen.getByText("Brief me")).toBeDefined()
 })
 
-test("the sort menu reorders the rows", async () => {
+test("the sort menu reorders the rows, until the page is left", async () => {
   const { automation, backend } = await backendWithAutomation()
   const { id: _id, ...fields } = automation
   backend.world.automations.add(MARA, { ...fields, name: "A paused one", enabled: false })
-  await renderApp(<AutomationsPage />, { backend, flags: AUTOMATIONS_ON })
+  const routes = { "/automations": <AutomationsPage />, "/home": null }
+  const { goTo, history } = await renderApp(null, { at: "/automations", backend, flags: AUTOMATIONS_ON, routes })
   const names = () => screen.getAllByText(/^(A paused one|Brief me)$/).map(({ textContent }) => textContent)
   await screen.findByText("Brief me")
   expect(names()).toEqual(["Brief me", "A paused one"])
   await chooseFromMenu(/^Sort automations/, "Name")
   await screen.findByRole("button", { name: "Sort automations: Name" })
   expect(names()).toEqual(["A paused one", "Brief me"])
+  await goTo("/home")
+  await act(async () => history.back())
+  await screen.findByRole("button", { name: "Sort automations: Next run" })
 })
 
 test("without the flag the gate replaces the URL with Home's", async () => {

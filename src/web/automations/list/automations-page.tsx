@@ -1,6 +1,5 @@
 import { useState } from "react"
 import { PageColumn } from "#web/base/layout/page-column.tsx"
-import { useHistoryState } from "#web/base/layout/use-history-state.ts"
 import { useDataSourceConnections } from "#web/connectors/data-sources/use-data-source-connections.ts"
 import type { readStatus } from "../client/automation-queries.ts"
 import { useAutomationTemplates } from "../client/use-automation-templates.ts"
@@ -29,7 +28,7 @@ export const AutomationsPage = () => {
   const own = useAutomationSummaries()
   const builtIn = useAutomationTemplates()
   const connections = useDataSourceConnections()
-  const [sort, setSort] = useHistoryState<AutomationSort>("order of automations", "next_run")
+  const [sort, setSort] = useState<AutomationSort>("next_run")
   const [editor, setEditor] = useState<{ readonly open: boolean; readonly mode: AutomationFormMode }>({
     open: false,
     mode: BLANK,
