@@ -63,7 +63,8 @@ export interface InvocableSkillsView {
 
 export const useInvocableSkills = (): InvocableSkillsView => {
   const { data, error, isLoading, isRefreshing } = useQuery(invocableSkillsQuery)
-  return { skills: data?.skills ?? NO_SKILLS, loading: isLoading || isRefreshing, failed: error !== null }
+  const failed = error !== null
+  return { skills: data && !failed ? data.skills : NO_SKILLS, loading: isLoading || isRefreshing, failed }
 }
 
 export const refreshInvocableSkills = (registry: AtomRegistry.AtomRegistry): void =>
