@@ -12,8 +12,8 @@ const withActions = (row: Omit<ContributedRow, "actions">): ContributedRow => ({
 })
 
 export const useInvitationRows = (members: MemberList | undefined): ContributedRows => {
-  const { data, error, refresh } = useQuery(invitationsQuery)
+  const { data = [], error, refresh } = useQuery(invitationsQuery)
   useRereadOnFocus(refresh)
-  if (!data) return { rows: [], failed: error !== null }
+  if (error !== null) return { rows: [], failed: true }
   return { rows: invitationRows(data, members?.members ?? []).map(withActions), failed: false }
 }

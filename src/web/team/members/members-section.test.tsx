@@ -133,6 +133,15 @@ test.each([
   expect(screen.queryByRole("table") !== null).toBe(hasTable)
 })
 
+test("invitations that can't be read again give way to a notice", async () => {
+  const { controls } = await openAsAdmin()
+  await screen.findByText(LUCAN)
+  controls.addFault({ path: /\/invitations$/, refuse: { status: 503 } })
+  fireEvent.focus(window)
+  expect(await alertText()).toContain("Couldn't load invitations. Try again later.")
+  expect(screen.queryByText(LUCAN)).toBeNull()
+})
+
 test("the invite form stays open with each refusal, and closes once the invitation is sent", async () => {
   const { controls, world } = await openAsAdmin()
   await press("Invite")
