@@ -4,20 +4,25 @@ import { expect, test } from "vitest"
 import { MARA } from "#local/backend/world.ts"
 import { renderAppHook } from "#testing/render-app.tsx"
 import { until } from "#testing/time.ts"
+import { useUserProfile } from "#web/account/user-profile.ts"
 import { GeneralSection } from "#web/settings/general-section.tsx"
 import { useSidebarProfile } from "./use-sidebar-profile.ts"
 
-test("a name that was saved elsewhere arrives with the focus, and leaves a half-typed one alone", async () => {
-  const { result, world } = await renderAppHook(() => useSidebarProfile(MARA.email), { beside: <GeneralSection /> })
+test("a name that was saved elsewhere arrives with the focus, which leaves a half-typed one alone otherwise", async () => {
+  const { result, world } = await renderAppHook(
+    () => ({ sidebar: useSidebarProfile(MARA.email), profile: useUserProfile().profile }),
+    { beside: <GeneralSection /> },
+  )
   const field = await screen.findByRole<HTMLInputElement>("textbox", { name: "Name" })
-  const untilNamed = async (name: string) => {
-    world.people.rename(MARA.id, name)
+  const returnToWindow = async () => {
+    const { profile } = result.current
     fireEvent.focus(window)
-    await until(() => result.current?.name === name)
+    await until(() => result.current.profile !== profile)
   }
-  await untilNamed("Mara Lind")
-  expect(field.value).toBe("Mara Lind")
   fireEvent.change(field, { target: { value: "Mar" } })
-  await untilNamed("M. Lind")
+  await returnToWindow()
   expect(field.value).toBe("Mar")
+  world.people.rename(MARA.id, "Mara Lind")
+  await returnToWindow()
+  expect([field.value, result.current.sidebar?.name]).toEqual(["Mara Lind", "Mara Lind"])
 })

@@ -34,16 +34,20 @@ const ProfileForm = () => {
   const { profile, isLoading, isSaving, saveError, updateProfile } = useUserProfile()
   const { showToast } = useGlobalToast()
   const [refusal, setRefusal] = useState<string | null>(null)
-  // Kept until it is the stored name, because the profile is read again whenever the window gets the focus.
-  const [draft, setDraft] = useState<string | null>(null)
-  if (draft !== null && draft === profile?.displayName) setDraft(null)
-  const name = draft ?? profile?.displayName ?? ""
-  const canSave = profile !== null && name !== profile.displayName && !isSaving
+  const storedName = profile?.displayName ?? ""
+  const [name, setName] = useState(storedName)
+  // Only a changed name replaces what is half typed: the profile is read again whenever the window gets the focus.
+  const [lastStoredName, setLastStoredName] = useState(storedName)
+  if (storedName !== lastStoredName) {
+    setLastStoredName(storedName)
+    setName(storedName)
+  }
+  const canSave = profile !== null && name !== storedName && !isSaving
 
   const save = async (displayName: string) => {
     setRefusal(refusalOf(displayName))
     if (refusalOf(displayName) === null && (await updateProfile({ displayName }))) {
-      setDraft((held) => (held?.trim() === displayName ? displayName : held))
+      setName(displayName)
       showToast({ title: "Settings saved", description: "Your profile has been updated." })
     }
   }
@@ -64,7 +68,7 @@ const ProfileForm = () => {
         maxLength={DISPLAY_NAME_MAX_LENGTH}
         value={name}
         error={refusal}
-        onChange={({ target }) => setDraft(target.value)}
+        onChange={({ target }) => setName(target.value)}
       />
       <dl className="flex flex-col gap-1.5">
         <dt className="type-label">Email</dt>
