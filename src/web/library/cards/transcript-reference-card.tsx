@@ -12,10 +12,6 @@ import { ReferenceCard } from "./reference-card.tsx"
 
 export const TRANSCRIPT_CARD_LINES = 5
 
-/** A few long entries can be taller than the card's 50 units, too. This fade has no height as long as they fit. */
-const FADE_IF_TALLER =
-  "relative after:absolute after:inset-x-0 after:top-36 after:h-[calc((100%-var(--spacing)*50)*99)] after:max-h-14 after:bg-linear-to-t after:from-card"
-
 export const TranscriptCardSkeleton = () => (
   <div data-testid="transcript-card-skeleton" className={CARD_SURFACE}>
     <div className={cn(CARD_HEADER, "border-b border-border-subtle")}>
@@ -67,10 +63,8 @@ export const TranscriptReferenceCard = ({ artifactId, onClick }: TranscriptRefer
       onClick={() => onClick(artifactId)}
     >
       {entries.length > 0 && (
-        <div className="relative max-h-50 overflow-hidden">
-          <div className={`p-4 ${entries.length > TRANSCRIPT_CARD_LINES ? "" : FADE_IF_TALLER}`}>
-            <TranscriptCardLines entries={entries.slice(0, TRANSCRIPT_CARD_LINES)} />
-          </div>
+        <div className="relative max-h-50 overflow-hidden p-4">
+          <TranscriptCardLines entries={entries.slice(0, TRANSCRIPT_CARD_LINES)} />
           {entries.length > TRANSCRIPT_CARD_LINES && (
             <div
               data-testid="transcript-card-fade"
