@@ -1,10 +1,10 @@
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { READ_RETRY, useQuery } from "#web/api/hooks/use-query.ts"
 import { ArtifactLibraryGroup } from "#web/api/library/artifact-library-group.ts"
-import { entryRefText } from "#web/api/library/entry-ref.ts"
 import type { AttachedEntry } from "#web/api/library/library-entry.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { useArtifactEvents } from "../artifacts/use-artifact-events.ts"
+import { useEntryEvents } from "./entry-read.ts"
 import { ARTIFACT_LIBRARY_KEYS } from "./library-keys.ts"
 
 const NO_ENTRIES: ReadonlyArray<AttachedEntry> = []
@@ -23,10 +23,8 @@ export const useAttachedEntries = (threadId: string) => {
   })
   const { data: entries = NO_ENTRIES, isLoading, refresh } = read
   // A removed one has no ref, so any entry's event may mean that the user can open it again.
-  const refs = entries.map((attached) => (attached.state === "open" ? entryRefText(attached.entry.ref) : null))
-  useArtifactEvents(
-    (event) => void ((!event || refs.includes(null) || refs.includes(entryRefText(event.entry))) && refresh()),
-    refs.length > 0,
-  )
+  const hasRemoved = entries.some(({ state }) => state === "removed")
+  useArtifactEvents(refresh, hasRemoved)
+  useEntryEvents(hasRemoved ? [] : entries.flatMap((each) => (each.state === "open" ? each.entry.ref : [])), refresh)
   return { entries, loading: isLoading }
 }
