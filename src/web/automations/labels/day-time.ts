@@ -1,3 +1,5 @@
+import { localAsUtc } from "#web/base/local-time-formatter.ts"
+
 const DAY_MS = 86_400_000
 
 /** Newer versions of ICU put a narrow no-break space before "AM". */
@@ -44,8 +46,6 @@ export const formatDayTime = (date: Date, timeZone: string, now: Date): string =
   return `${day} at ${formatClockTime(date, timeZone)}`
 }
 
-/** Asking for the name of the local time zone makes a formatter too, so the local time is given as if it were UTC. */
-const localAsUtc = (date: Date): Date => new Date(date.getTime() - date.getTimezoneOffset() * 60_000)
-
+/** In UTC, because asking for the name of the local time zone makes a formatter each time. */
 export const formatLocalDayTime = (date: Date, now: Date): string =>
   formatDayTime(localAsUtc(date), "UTC", localAsUtc(now))
