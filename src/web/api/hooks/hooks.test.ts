@@ -286,6 +286,19 @@ test("a numbered page beyond the end is replaced by the last, and a search retur
   expect(result.current.items).toEqual(['{"page":1,"pageSize":10,"search":"pilot"}'])
 })
 
+test("a numbered page whose refresh has failed isn't tried again by itself", async () => {
+  const advance = stopClock()
+  const page = Effect.succeed({ items: ["one"], total: 1 })
+  const outcomes = [page, Effect.fail(new RequestError({ reason: "Transport", message: "offline" })), page]
+  const query = cachedAtom(Effect.suspend(() => outcomes.shift()!))
+  const { result } = await renderAppHook(() =>
+    usePagedSearch(() => query, { pageSize: 10, page: 1, onPageChange: () => {} }),
+  )
+  act(result.current.refetch)
+  await advance(60_000)
+  expect([result.current.error?.message, outcomes]).toEqual(["Failed to load data", [page]])
+})
+
 test("a page that has become empty is replaced by the previous one, although that one's cached total is outdated", async () => {
   const [second, third] = [21, 20].map((total) => cachedAtom(Effect.succeed({ items: [total], total })))
   const changes: Array<number> = []

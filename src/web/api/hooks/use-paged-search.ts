@@ -37,7 +37,8 @@ export const usePagedSearch = <Item>(
 
   const totalPages = Math.max(1, Math.ceil((total ?? 0) / pageSize))
   const page = total === null ? urlPage : Math.min(urlPage, totalPages)
-  const read = useQuery(queryOf({ page, pageSize, ...(debouncedSearch !== "" && { search: debouncedSearch }) }))
+  const request = { page, pageSize, ...(debouncedSearch !== "" && { search: debouncedSearch }) }
+  const read = useQuery(queryOf(request), { retry: null }) // The lists show a failure with a button to try again.
   // Until the URL has changed too, the total can only shrink: the cached total of an earlier page would lead back to
   // the empty page.
   const maxTotal = total !== null && page < urlPage ? total : Infinity
