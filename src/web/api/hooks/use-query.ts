@@ -32,7 +32,10 @@ export interface QueryState<A, E = unknown> extends Read<A, E> {
 /** For a read whose failure shows nothing that the user could press to try again. */
 export const READ_RETRY: Backoff = { firstMs: 5000, maxMs: 60_000 }
 
-/** An error that the endpoint declares with a status below 500 is an answer, and would be the same again. */
+/**
+ * An error that the endpoint declares with a status below 500 is an answer, and would be the same again. A body that
+ * can't be parsed is often a proxy's.
+ */
 const isTransient = (error: unknown): boolean => {
   if (isConnectionTrouble(error) || errorTagOf(error) === "ParseError") return true
   const declaration = error instanceof Error && error.constructor
