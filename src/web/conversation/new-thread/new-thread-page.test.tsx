@@ -35,18 +35,6 @@ test("a quick prompt starts a thread in the page's workspace, and replaces the h
   expect(events).toEqual([["quick_prompt.selected", { key: "catch_up_today", surface: "new_thread", state: "none" }]])
 })
 
-test("a message for a workspace that was deleted elsewhere starts a thread outside it, and a toast says so", async () => {
-  const gone = "00000000-0000-4000-8000-000000000000"
-  const { address, world } = await renderNewThread({ at: `/newthread?workspaceId=${gone}` })
-  await findAll("textbox")
-  write("What's new?")
-  press("Enter")
-  await until(() => address().startsWith("/threads/"))
-  const thread = world.threads.all.find(({ id }) => address() === `/threads/${id}`)!
-  expect([thread.workspaceId, thread.messages[0]?.content]).toEqual([null, "What's new?"])
-  expect(toastText()).toContain("This workspace has been deleted")
-})
-
 test("a second start is refused while the first runs, and a user who has left isn't taken to the thread", async () => {
   const { address, controls, result, unmount } = await renderAppHook(() => useStartThread())
   const answer = controls.hold({ method: "POST", path: "/api/v1/threads" })

@@ -1,6 +1,5 @@
 import { useNavigate } from "@tanstack/react-router"
 import { useRef, useState } from "react"
-import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { profileNameAtom } from "#web/account/auth-actions.ts"
 import { useCurrentUser } from "#web/account/current-user.ts"
 import { useOnboardingStatus } from "#web/account/use-onboarding-status.ts"
@@ -11,8 +10,6 @@ import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import type { MessageAttachmentInput } from "#web/api/threads/message-input.ts"
 import { MAX_MESSAGE_LENGTH } from "#web/api/threads/message-length.ts"
-import type { ThreadWire } from "#web/api/threads/thread.ts"
-import { errorTagOf } from "#web/base/error-tag.ts"
 import { useIsMounted } from "#web/base/use-is-mounted.ts"
 import { useThreadActions } from "#web/threads/actions/use-thread-actions.ts"
 import { threadLocation } from "#web/threads/thread-location.ts"
@@ -41,22 +38,12 @@ export const useStartThread = (workspaceId: string | null = null) => {
   const { isLoading: isProfileLoading, profile, updateProfile } = useUserProfile()
   const { attachments, clearAll, removeFile, selectFile } = useDocumentAttachments(workspaceId)
   const { isDragging } = useWindowFileDrop((files) => files.forEach((file) => selectFile(file)))
-  const { create: createThread } = useThreadActions()
-  const { showToast } = useGlobalToast()
-  /** The threads of a deleted workspace go on outside it, and so does one that was about to be started there. */
-  const createAnywhere = (options: Parameters<typeof createThread>[0]) =>
-    createThread(options).catch(async (error: unknown) => {
-      if (errorTagOf(error) !== "WorkspaceNotFound") throw error
-      const thread = await createThread({ ...options, workspaceId: null })
-      showToast({ title: "This workspace has been deleted", description: "Your thread was started outside it." })
-      return thread
-    })
-  const create = useWrite(createAnywhere, { failureToast: startFailure })
+  const create = useWrite(useThreadActions().create, { failureToast: startFailure })
   const [isCreating, setCreating] = useState(false)
   const isStarting = useRef(false)
 
-  const openThread = (thread: ThreadWire) =>
-    navigate({ ...threadLocation(thread.id, thread.workspaceId), replace: true }).catch((error: unknown) =>
+  const openThread = (threadId: string) =>
+    navigate({ ...threadLocation(threadId, workspaceId || null), replace: true }).catch((error: unknown) =>
       console.error("useStartThread: navigation failed", { error: failureText(error) }),
     )
 
@@ -74,7 +61,7 @@ export const useStartThread = (workspaceId: string | null = null) => {
     })
     if (result.ok) {
       clearAll()
-      if (isMounted()) await openThread(result.value)
+      if (isMounted()) await openThread(result.value.id)
     } else {
       console.error("useStartThread: create failed", { error: failureText(result.error) })
     }
