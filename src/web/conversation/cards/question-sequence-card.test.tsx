@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { fireEvent, render, screen } from "@testing-library/react"
-import { afterEach, expect, test, vi } from "vitest"
+import { expect, test, vi } from "vitest"
 import { recordAnalytics } from "#testing/analytics.ts"
 import type { QuestionSequenceAction } from "#web/api/actions/action-records.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
@@ -22,12 +22,10 @@ const field = () => screen.getByLabelText<HTMLTextAreaElement>("Your answer")
 const write = (value: string) => fireEvent.change(field(), { target: { value } })
 const answerWith = (name: string) => [radio(name), button("Next")].forEach((element) => fireEvent.click(element))
 
-afterEach(() => localStorage.clear())
-
 test("the answers are sent as one turn, and the card stays editable until that is taken", () => {
   const tracked = recordAnalytics()
   const onSubmit = vi.fn<(text: string) => boolean>().mockReturnValueOnce(false).mockReturnValue(true)
-  render(<QuestionSequenceCard threadId="thread" sequence={sequence} onSubmit={onSubmit} />)
+  render(<QuestionSequenceCard sequence={sequence} onSubmit={onSubmit} />)
   answerWith("Ada")
   expect(document.activeElement).toBe(radio("Price"))
   fireEvent.click(radio(WRITE_OWN_ANSWER_LABEL))
@@ -50,7 +48,7 @@ test("the answers are sent as one turn, and the card stays editable until that i
 })
 
 test("a click on the own answer leads into its field, and the keyboard stays with the choices", async () => {
-  render(<QuestionSequenceCard threadId="thread" sequence={sequence} onSubmit={() => true} />)
+  render(<QuestionSequenceCard sequence={sequence} onSubmit={() => true} />)
   radio(WRITE_OWN_ANSWER_LABEL).focus()
   fireEvent.click(radio(WRITE_OWN_ANSWER_LABEL))
   await new Promise(requestAnimationFrame)
@@ -61,7 +59,7 @@ test("a click on the own answer leads into its field, and the keyboard stays wit
 })
 
 test("a blank answer doesn't count, and going back finds the choice and the written text again", () => {
-  render(<QuestionSequenceCard threadId="thread" sequence={sequence} onSubmit={() => true} />)
+  render(<QuestionSequenceCard sequence={sequence} onSubmit={() => true} />)
   fireEvent.click(radio(WRITE_OWN_ANSWER_LABEL))
   write("  ")
   expect([button("Next").disabled, fireEvent.keyDown(field(), { key: "Enter" })]).toEqual([true, false])
@@ -71,32 +69,6 @@ test("a blank answer doesn't count, and going back finds the choice and the writ
   expect(radio("Ben").getAttribute("aria-checked")).toBe("true")
   fireEvent.click(radio(WRITE_OWN_ANSWER_LABEL))
   expect(field().value).toBe("Ines")
-})
-
-test("half-given answers are there on the user's return to the thread, until they are sent", () => {
-  const card = (threadId: string, { questions } = sequence) => (
-    <QuestionSequenceCard
-      key={threadId + questions.length}
-      threadId={threadId}
-      sequence={{ ...sequence, questions }}
-      onSubmit={() => true}
-    />
-  )
-  const { rerender } = render(card("thread"))
-  answerWith("Ada")
-  fireEvent.click(radio(WRITE_OWN_ANSWER_LABEL))
-  write("The pilot")
-  rerender(card("other"))
-  screen.getByText("Question 1 of 3")
-  rerender(card("thread"))
-  screen.getByText("Question 2 of 3")
-  expect(field().value).toBe("The pilot")
-
-  fireEvent.click(button("Next"))
-  answerWith("Today")
-  rerender(card("other"))
-  rerender(card("thread"))
-  screen.getByText("Question 1 of 3")
 })
 
 const message = (role: DisplayMessage["role"], ...actions: Array<object>) =>

@@ -16,16 +16,23 @@ import {
   type SequenceAnswer,
   WRITE_OWN_ANSWER_LABEL,
 } from "./question-sequence.ts"
-import { type AnswerDraft, useSequenceProgress } from "./use-sequence-progress.ts"
 
-const answerOf = (options: ReadonlyArray<string>, { choice, text }: AnswerDraft): SequenceAnswer | undefined => {
+/** The written text stays while an option is chosen, so that switching back restores it. */
+interface Draft {
+  /** The position among the question's choices, where the one after the options is the user's own answer. */
+  readonly choice: number | null
+  readonly text: string
+}
+
+const UNANSWERED: Draft = { choice: null, text: "" }
+
+const answerOf = (options: ReadonlyArray<string>, { choice, text }: Draft): SequenceAnswer | undefined => {
   if (choice === null) return undefined
   const option = options[choice]
   return option === undefined ? { kind: "written", text } : { kind: "option", option }
 }
 
 interface QuestionSequenceCardProps {
-  readonly threadId: string
   readonly sequence: QuestionSequenceAction
   /** Answers whether the turn was taken. */
   readonly onSubmit: (text: string) => boolean
@@ -39,10 +46,10 @@ export const QuestionSequenceCard = ({
   disabled = false,
   onSubmit,
   sequence,
-  threadId,
 }: QuestionSequenceCardProps) => {
   const { questions } = sequence
-  const { change, drafts, forget, index } = useSequenceProgress(threadId, sequence)
+  const [index, setIndex] = useState(0)
+  const [drafts, setDrafts] = useState(() => questions.map(() => UNANSWERED))
   const [isSubmitted, setSubmitted] = useState(false)
 
   const wasPresented = useRef(false)
@@ -74,13 +81,12 @@ export const QuestionSequenceCard = ({
   const answers = questions.map((question, place) => answerOf(question.options, drafts[place]!))
   const isLocked = disabled || isSubmitted
   const canMoveOn = !isLocked && isAnswerComplete(answers[index])
-  const answer = (fields: Partial<AnswerDraft>) => change({ drafts: drafts.with(index, { ...draft, ...fields }) })
+  const change = (fields: Partial<Draft>) => setDrafts(drafts.with(index, { ...draft, ...fields }))
 
   const moveOn = () => {
-    if (index < questions.length - 1) return change({ index: index + 1 })
+    if (index < questions.length - 1) return setIndex(index + 1)
     if (!onSubmit(formatSequenceAnswers(sequence, answers))) return
     setSubmitted(true)
-    forget()
     getAnalytics().trackEvent(QUESTIONS_COMPLETED_EVENT, {
       question_count: questions.length,
       written_count: answers.filter((answer) => answer?.kind === "written").length,
@@ -117,7 +123,7 @@ export const QuestionSequenceCard = ({
           ref={radios}
           label={<span className="type-body-emphasis">{prompt}</span>}
           value={draft.choice === null ? null : String(draft.choice)}
-          onValueChange={(value) => answer({ choice: Number(value) })}
+          onValueChange={(value) => change({ choice: Number(value) })}
           onClick={focusOwnAnswer}
           disabled={isLocked}
         >
@@ -133,14 +139,14 @@ export const QuestionSequenceCard = ({
             placeholder="Type your answer"
             className="field-sizing-content max-h-32 resize-none"
             value={draft.text}
-            onChange={(event) => answer({ text: event.target.value })}
+            onChange={(event) => change({ text: event.target.value })}
             onKeyDown={moveOnWithEnter}
             disabled={isLocked}
           />
         )}
         <div className="flex justify-end gap-2">
           {index > 0 && (
-            <Button variant="ghost" disabled={isLocked} onClick={() => change({ index: index - 1 })}>
+            <Button variant="ghost" disabled={isLocked} onClick={() => setIndex(index - 1)}>
               Back
             </Button>
           )}

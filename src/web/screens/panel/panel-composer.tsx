@@ -9,7 +9,6 @@ const QuestionSequenceCard = optionalOnDemand(
 )
 
 interface Props extends ThreadSendingOptions, Pick<ModalityComposerProps, "prompts" | "stage" | "visiblePromptCount"> {
-  readonly threadId: string
   readonly conversation: Pick<ThreadConversation, "agent" | "handleSend" | "handleSequenceSubmit" | "unsentText">
   readonly isBusy: boolean
 }
@@ -22,7 +21,6 @@ export const PanelComposer = (props: Props) => {
       {sequence && (
         <QuestionSequenceCard
           key={questionSequenceKey(sequence)}
-          threadId={props.threadId}
           sequence={sequence}
           onSubmit={conversation.handleSequenceSubmit}
           disabled={isBusy}

@@ -158,7 +158,6 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
         )}
         <PanelTranscript session={call.session} sessionId={call.sessionId}>
           <PanelComposer
-            threadId={threadId}
             workspaceId={workspaceId}
             conversation={conversation}
             call={call}

@@ -39,7 +39,6 @@ export const ThreadComposer = (props: Props) => {
         {sequence && (
           <QuestionSequenceCard
             key={questionSequenceKey(sequence)}
-            threadId={threadId}
             sequence={sequence}
             onSubmit={handleSequenceSubmit}
             disabled={isBusy}
