@@ -82,7 +82,7 @@ const needOf = ({ isOwnLogin, isStatusKnown, hasCalendar }: NeedFacts): Need => 
   return hasCalendar ? "needless" : "needed"
 }
 
-/** Since the last sign-in, also if the calendar is no longer connected. */
+/** Whether the user has had one connected since the last sign-in, even if it no longer is. */
 const hadGoogleCalendarAtom = persistedAtom({
   key: "orvo.had-google-calendar",
   schema: StoredBoolean,

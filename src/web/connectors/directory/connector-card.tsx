@@ -111,7 +111,7 @@ export const ConnectorCard = ({ card }: { readonly card: ConnectorCardModel }) =
     setBusy(true)
     action?.()
   }
-  /** For the gate, which also goes when an admin has opened it elsewhere. */
+  /** The ref of the gate, which an admin's approval takes away, perhaps while the focus is in it. */
   const keepFocusOf = useCallback(
     (part: HTMLElement | null) => () => {
       if (part?.contains(document.activeElement)) element.current?.focus({ preventScroll: true })
