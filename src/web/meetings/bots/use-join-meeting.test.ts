@@ -81,6 +81,14 @@ describe("joining a meeting", () => {
     expect(seen).toMatchObject({ went: [{ params: { threadId: thread.id }, search: { sessionId } }], toasts: [] })
   })
 
+  test("doesn't take a bot on the meeting's former link for the one that was refused", async () => {
+    const { controls, thread, seen, result, addBot } = await start()
+    addBot(thread.id)
+    controls.addFault({ path: SESSIONS, refuse: { status: 400 } })
+    await act(() => result.current.handleJoinMeeting({ ...MEETING, meetingLink: "https://zoom.us/j/95500000009" }))
+    expect(seen.toasts).toEqual(["Unable to join meeting. Please try again."])
+  })
+
   test.each([`${SESSIONS}/active`, SESSIONS])("says so when %s fails, also in silence", async (path) => {
     const { world, controls, seen, result } = await start()
     controls.addFault({ path, refuse: { status: 500 } })

@@ -61,7 +61,7 @@ const joinIntoMeetingThread = async (
       logFailure("useJoinMeeting: joinCall after thread create failed")(error)
       // The bot may be on its way, and only the answer have been lost.
       const active = await legacyCallBotsClient.listActiveSessions().catch(() => [])
-      return active.find(({ threadId }) => threadId === thread.id)
+      return active.find(({ meetingLink, threadId }) => threadId === thread.id && meetingLink === meeting.meetingLink)
     })
   const session = joined ?? earlier
   if (session) callBotActions.upsertSession(session)
