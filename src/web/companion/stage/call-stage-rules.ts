@@ -41,6 +41,12 @@ export const stageStartOf = (
   return stage === "ended" ? (sessionEndedAt ?? scheduledEnd) : null
 }
 
+/** An all-day event names a date, whose midnight isn't a time to show. */
+export const shownTimes = (meeting: CalendarMeeting | null) => ({
+  scheduledStart: meeting && !meeting.isAllDay ? meeting.startTime : null,
+  scheduledEnd: meeting && !meeting.isAllDay ? meeting.endTime : null,
+})
+
 export const effectiveRecordingMode = (
   meeting: CalendarMeeting | null,
   overrideOf: (meeting: CalendarMeeting) => PerMeetingMode | null,

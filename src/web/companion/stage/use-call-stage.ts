@@ -7,6 +7,7 @@ import { useCallCompanion } from "../session/use-call-companion.ts"
 import {
   effectiveRecordingMode,
   meetingFacts,
+  shownTimes,
   type Stage,
   stageFromSchedule,
   stageStartOf,
@@ -50,9 +51,7 @@ export const useCallStage = (threadId: string | null) => {
     ...meetingFacts(isPostponed ? { ...call, meetingLink: null } : call, meeting, thread?.title ?? null),
     stage,
     settled,
-    // An all-day event names a date, whose midnight isn't a time to show.
-    scheduledStart: meeting?.isAllDay ? null : scheduledStart,
-    scheduledEnd: meeting?.isAllDay ? null : scheduledEnd,
+    ...shownTimes(meeting),
     stageBeganAt: stageStartOf(stage, thread?.createdAt ?? null, call.endedAt, scheduledEnd),
     mode: effectiveRecordingMode(meeting, overrides.getMeetingOverride, desktop.settings?.recordingMode ?? null),
     practice,

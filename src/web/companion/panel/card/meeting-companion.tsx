@@ -9,6 +9,7 @@ import { useCallPanel } from "#web/meetings/bots/use-call-panel.ts"
 import { useSettledPracticeEventProps } from "#web/threads/practice/use-practice-call.ts"
 import { AgendaPrepPanel } from "../../agenda/agenda-prep-panel.tsx"
 import type { CallCompanion } from "../../session/use-call-companion.ts"
+import { shownTimes } from "../../stage/call-stage-rules.ts"
 import { useCallMeeting } from "../../stage/use-call-meeting.ts"
 import { PanelScrollArea } from "../panel-parts.tsx"
 import type { PanelOnCallActions } from "../panel-transcript.tsx"
@@ -80,6 +81,7 @@ const CallPanel = (props: CallProps) => {
   const reportTab = useCompanionAnalytics(props)
   const idBase = useId()
 
+  const { scheduledEnd, scheduledStart } = shownTimes(meeting)
   const title = companionTitle(thread?.title, session.meetingTitle ?? session.botDisplayName, session.startedAt)
   return (
     <>
@@ -87,8 +89,8 @@ const CallPanel = (props: CallProps) => {
         title={title}
         startedAt={companion.startedAt}
         endedAt={companion.endedAt}
-        scheduledStartAt={meeting?.startTime ?? null}
-        scheduledEndAt={meeting?.endTime ?? null}
+        scheduledStartAt={scheduledStart}
+        scheduledEndAt={scheduledEnd}
         meetingLink={companion.meetingLink}
         callState={callState}
         onClose={onClose}
