@@ -62,7 +62,7 @@ const windowEndAtom = Atom.map(clockAtom, upcomingWindowEnd)
  */
 const upcomingMeetingsQuery = Atom.make((get) => {
   rereadOnCalendarChange(get)
-  /** It was disconnected in another window, or at its provider, which no event tells the connection's status. */
+  /** No event announces a calendar that was disconnected in another window or at its provider. */
   const rereadConnection = Effect.sync(() => {
     get.registry.refresh(googleOAuthStatusQuery)
     invalidateKeys(MICROSOFT_CONNECTION_KEYS)
