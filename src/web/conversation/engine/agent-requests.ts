@@ -14,7 +14,7 @@ import type { MessageWire } from "#web/api/threads/message.ts"
 import { ThreadsGroup } from "#web/api/threads/threads-group.ts"
 import { runInSession } from "#web/base/auth/user-session.ts"
 import { resolveUserLocale, resolveUserTimezone } from "#web/threads/user-locale.ts"
-import { hasArrived, type SentMessage } from "./stored-turn.ts"
+import { isLastQuestion, type SentMessage } from "./stored-turn.ts"
 
 export const SEND_PATH = "/agent/messages"
 
@@ -62,9 +62,9 @@ export const subscribeThreadGeneration = (id: string): GenerationStream =>
 const listMessages = (id: string) =>
   ApiClient.call(ThreadsGroup, "listMessages", { path: { id }, urlParams: { direction: "backward" } })
 
-const isStored = (id: string, sent: SentMessage) =>
+const isRepliedTo = (id: string, sent: SentMessage) =>
   listMessages(id).pipe(
-    Effect.map(({ items }) => hasArrived(items, sent)),
+    Effect.map(({ items }) => isLastQuestion(items, sent)),
     Effect.mapError(brokenStream),
   )
 
@@ -74,7 +74,7 @@ const isStored = (id: string, sent: SentMessage) =>
  */
 export const subscribeToReplyOf = (id: string, sent: SentMessage): GenerationStream =>
   subscribeThreadGeneration(id).pipe(
-    Stream.takeWhileEffect((_event, index) => (index === 0 ? isStored(id, sent) : Effect.succeed(true))),
+    Stream.takeWhileEffect((_event, index) => (index === 0 ? isRepliedTo(id, sent) : Effect.succeed(true))),
   )
 
 export const readStoredMessages = (id: string, limitMs: number): Promise<ReadonlyArray<MessageWire>> =>

@@ -23,10 +23,15 @@ type StoredMessages = ReadonlyArray<
   Pick<DisplayMessage, "content" | "id" | "postedBy"> & { readonly role: MessageRole }
 >
 
-export const hasArrived = (messages: StoredMessages, { afterReplyId, content }: SentMessage): boolean => {
-  const since = messages.slice(messages.findIndex(({ id }) => id === afterReplyId) + 1)
-  return since.findLast(({ role }) => role === "user")?.content === content
-}
+const questionsSince = (messages: StoredMessages, { afterReplyId }: SentMessage) =>
+  messages.slice(messages.findIndex(({ id }) => id === afterReplyId) + 1).filter(({ role }) => role === "user")
+
+export const hasArrived = (messages: StoredMessages, sent: SentMessage): boolean =>
+  questionsSince(messages, sent).some(({ content }) => content === sent.content)
+
+/** Whether the thread's newest reply can be the answer to this message. */
+export const isLastQuestion = (messages: StoredMessages, sent: SentMessage): boolean =>
+  questionsSince(messages, sent).at(-1)?.content === sent.content
 
 /** The text of the assistant's answer to the last question, if it is newer than `knownId` and answers the given message. */
 export const newReplyIn = (
@@ -36,6 +41,6 @@ export const newReplyIn = (
 ): string | null => {
   const answers = messages.slice(messages.findLastIndex(({ role }) => role === "user") + 1)
   const reply = answers.findLast(({ postedBy, role }) => role === "assistant" && !postedBy)
-  if (!reply || reply.id === knownId || (sent && !hasArrived(messages, sent))) return null
+  if (!reply || reply.id === knownId || (sent && !isLastQuestion(messages, sent))) return null
   return reply.content
 }

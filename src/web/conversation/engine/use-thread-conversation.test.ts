@@ -114,16 +114,17 @@ test.each([
 })
 
 test.each([
-  ["goes back to the composer", false, ["Count"]],
-  ["stays in the thread if it has arrived", true, []],
-])("a message that was on its way during a reload %s", async (_name, hasArrived, expected) => {
+  ["goes back to the composer", [], ["Count"]],
+  ["stays in the thread if it has arrived", ["Count"], []],
+  ["stays there also if another one followed it", ["Count", "Again"], []],
+])("a message that was on its way during a reload %s", async (_name, stored, expected) => {
   const { controls, open, thread, world } = await conversationWorld()
   const returned = openComposer()
   interruptedMessage(thread.id).write({ content: "Count", afterReplyId: null })
-  if (hasArrived) world.threads.addMessage(thread, { role: "user", content: "Count" })
+  for (const content of stored) world.threads.addMessage(thread, { role: "user", content })
   const screen = await open()
   await eventually(() => controls.requestsTo(/messages$/).length === 2 && returned().length === expected.length)
-  expect([returned(), screen.shown()]).toEqual([expected, hasArrived ? ["Count"] : []])
+  expect([returned(), screen.shown()]).toEqual([expected, stored])
 })
 
 test("a message that was on its way when the session expired is kept for the next sign-in", async () => {
