@@ -5,6 +5,7 @@ import { expect, onTestFinished, test, vi } from "vitest"
 import { IDRIS, MARA } from "#local/backend/world.ts"
 import { signInWith } from "#testing/auth-adapter.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { stopClock } from "#testing/time.ts"
 import { authErrorAtom, isSigningOutAtom, logoutAtom } from "#web/account/auth-actions.ts"
 import { currentUserAtom, reloadCurrentUser, userOf } from "#web/account/current-user.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
@@ -13,7 +14,7 @@ import { Auth0SdkError } from "#web/base/auth/auth-adapter.ts"
 import { setDesktopCalendarConnected, wantsCalendarScope } from "#web/base/auth/calendar-consent.ts"
 import { getAuthAdapter } from "#web/base/auth/get-auth-adapter.ts"
 import { currentUserSession, runInSession } from "#web/base/auth/user-session.ts"
-import { storedValue } from "#web/base/storage/persisted-atom.ts"
+import { claimUserStorage, storedValue } from "#web/base/storage/persisted-atom.ts"
 import { runUserSessions } from "./user-sessions.ts"
 
 const ME = "/api/v1/auth/me"
@@ -122,6 +123,34 @@ test("a tab learns that its user signed out in another tab, or was replaced ther
   }
   expect([MARA.id, "", IDRIS.id].map(claimedBy)).toEqual([0, 1, 2])
 })
+
+test.each([
+  ["login_required", "", null],
+  ["network_error", MARA.id, "Mara's"],
+])(
+  "the page after a sign-out, where a token fails with %s, leaves the storage to '%s'",
+  async (refreshFailureCode, owner, draft) => {
+    const advance = stopClock()
+    window.history.replaceState(null, "", "/logout")
+    onTestFinished(() => [localStorage, sessionStorage].forEach((storage) => storage.clear()))
+    onTestFinished(() => window.history.replaceState(null, "", "/"))
+    claimUserStorage(MARA.id)
+    storedDraft.write("Mara's")
+
+    signInWith("", { getAccessToken: () => Effect.die(new Auth0SdkError({ reason: "No token", refreshFailureCode })) })
+    const ignore = () => {}
+    onTestFinished(
+      runUserSessions({
+        mount: () => ignore,
+        onReplacedElsewhere: ignore,
+        onSignedInElsewhere: ignore,
+        onSignedOut: ignore,
+      }),
+    )
+    await advance(5000)
+    expect([localStorage.getItem("orvo.storage-owner"), storedDraft.read()]).toEqual([owner, draft])
+  },
+)
 
 test("a page that Back restores after a sign-out learns of it", async () => {
   const { onReplacedElsewhere } = await start()

@@ -1,7 +1,7 @@
 import { scheduleTask } from "@effect/atom-react"
 import { AsyncResult, AtomRegistry } from "effect/reactivity"
 import { isSigningOutAtom } from "#web/account/auth-actions.ts"
-import { currentUserAtom, userOf, type UserResult } from "#web/account/current-user.ts"
+import { currentUserAtom, isOutOfReach, userOf, type UserResult } from "#web/account/current-user.ts"
 import { setDesktopCalendarConnected } from "#web/base/auth/calendar-consent.ts"
 import { makeUserSession, setCurrentUserSession } from "#web/base/auth/user-session.ts"
 import { copyPageAtoms } from "#web/base/page-atom.ts"
@@ -76,7 +76,9 @@ export const runUserSessions = ({
         claimUserStorage(userId)
       }
       // The identity service returns here after a sign-out. Any earlier, another tab could still renew its session.
-      if (ownerId === undefined && window.location.pathname === "/logout") claimUserStorage(NOBODY)
+      // A later load of this page without a network doesn't tell whether somebody has signed in since.
+      const isAfterSignOut = window.location.pathname === "/logout" && !isOutOfReach(result)
+      if (ownerId === undefined && isAfterSignOut) claimUserStorage(NOBODY)
       const hasSignedOut = userId === undefined && registry.get(isSigningOutAtom)
       if (userId === ownerId && !hasSignedOut) return
       // A failure would also hold the previous user.
