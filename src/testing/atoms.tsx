@@ -3,12 +3,26 @@ import { AtomRegistry } from "effect/reactivity"
 import type { ReactNode } from "react"
 import { onTestFinished } from "vitest"
 import { resetForceUpgrade } from "#web/api/client/force-upgrade.ts"
+import { currentUserSession, setCurrentUserSession } from "#web/base/auth/user-session.ts"
+
+/** Ends the running test's unfinished work with it, such as a poll, as a sign-out does in the app. */
+const beginTestSession = (): (() => void) => {
+  const session = currentUserSession()
+  let isOver = false
+  setCurrentUserSession({ ...session, hasEnded: () => isOver || session.hasEnded() })
+  return () => {
+    isOver = true
+    setCurrentUserSession(undefined)
+  }
+}
 
 /** An atom registry for the running test. When the test ends, the browser's storage is cleared. */
 export const testRegistry = (): AtomRegistry.AtomRegistry => {
   const registry = AtomRegistry.make({ scheduleTask })
+  const endSession = beginTestSession()
   onTestFinished(async () => {
     await Promise.resolve() // The microtasks of the unmounted view still read the registry.
+    endSession()
     registry.dispose()
     resetForceUpgrade()
     localStorage.clear()
