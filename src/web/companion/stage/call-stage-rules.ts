@@ -1,7 +1,7 @@
 import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
 import type { CompanionCallStatus } from "#web/api/assistance/companion.ts"
 import type { CalendarMeeting, CalendarParticipant } from "#web/api/calendar/calendar-meeting.ts"
-import { EARLY_START_MS } from "#web/meetings/calendar/meeting-times.ts"
+import { localDayKey } from "#web/meetings/calendar/meeting-times.ts"
 import { parseTimestampMs } from "../session/thread-call-session.ts"
 
 export type Stage = "upcoming" | "live" | "ended"
@@ -25,10 +25,13 @@ export const stageFromSchedule = (
   return now > end ? "ended" : "live"
 }
 
-/** After a first call, such as one to which the customer didn't come, a meeting may be moved to a later time. */
+/**
+ * After a first call, such as one to which the customer didn't come, a meeting may be moved to a later day. One that is
+ * still scheduled for the day of its call was probably held early.
+ */
 export const wasPostponedAfterCall = (callEndedAt: string | null, scheduledStart: string | null): boolean => {
   const [end, start] = [parseTimestampMs(callEndedAt), parseTimestampMs(scheduledStart)]
-  return end !== null && start !== null && start - end > EARLY_START_MS
+  return end !== null && start !== null && localDayKey(new Date(start)) > localDayKey(new Date(end))
 }
 
 export const stageStartOf = (

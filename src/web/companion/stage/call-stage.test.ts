@@ -7,7 +7,7 @@ import { stopClock, until } from "#testing/time.ts"
 import { CLOCK_TICK_MS } from "#web/api/hooks/use-clock.ts"
 import { useUpcomingMeetings } from "#web/meetings/calendar/use-upcoming-meetings.ts"
 import { at } from "#web/meetings/meetings.fixture.ts"
-import { stageFromSchedule } from "./call-stage-rules.ts"
+import { stageFromSchedule, wasPostponedAfterCall } from "./call-stage-rules.ts"
 import { promptSurface } from "./prompt-surface.ts"
 import { useCallStage } from "./use-call-stage.ts"
 
@@ -81,6 +81,14 @@ test("an open thread follows its meeting when that is moved, then cancelled", as
   expect(result.current).toMatchObject({ settled: true, scheduledStart: null, scheduledEnd: null })
 })
 
+test.each([
+  ["2026-03-10T15:00", false],
+  ["2026-03-11T09:00", true],
+  [null, false],
+])("after a call that ended on 10 March at 10:30, a meeting at %s counts as postponed: %s", (start, isPostponed) => {
+  expect(wasPostponedAfterCall("2026-03-10T10:30", start)).toBe(isPostponed)
+})
+
 test("a meeting that is postponed after its call is still to come, on the new link", async () => {
   const backend = await connectToLocalBackend()
   const { calendar, calls, threads } = backend.world
@@ -96,7 +104,7 @@ test("a meeting that is postponed after its call is still to come, on the new li
   await until(() => result.current.stage === "ended")
   await until(() => backend.controls.requestsTo("/api/v1/calendar/events/stream").length > 0)
   calendar.removeMeeting(meeting)
-  calendar.addMeeting(MARA, { title: "Review", startsInMinutes: 90, meetingLink, id: meeting.id })
+  calendar.addMeeting(MARA, { title: "Review", startsInMinutes: 1440, meetingLink, id: meeting.id })
   await until(() => result.current.stage === "upcoming")
   expect(result.current).toMatchObject({ meetingLink })
 })
