@@ -1,4 +1,5 @@
 import { useId, useState } from "react"
+import { DeleteMenuItem } from "../menus/delete-menu-item.tsx"
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -7,7 +8,6 @@ import {
   DropdownMenuLabel,
   DropdownMenuRadioGroup,
   DropdownMenuRadioItem,
-  DropdownMenuSeparator,
   DropdownMenuSub,
   DropdownMenuSubContent,
   DropdownMenuSubTrigger,
@@ -65,11 +65,7 @@ export const ThreadMenuItems = ({ onRename, onDelete, isUnfolded }: ThreadMenuIt
         <Icon icon="ph:export" />
         Share
       </DropdownMenuItem>
-      <DropdownMenuSeparator />
-      <DropdownMenuItem destructive onSelect={() => onDelete?.()}>
-        <Icon icon="ph:trash" />
-        Delete
-      </DropdownMenuItem>
+      <DeleteMenuItem onSelect={() => onDelete?.()} />
     </>
   )
 }

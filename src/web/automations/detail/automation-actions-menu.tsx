@@ -1,11 +1,11 @@
 import { type ReactNode, useId } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
+import { DeleteMenuItem } from "#design-system/menus/delete-menu-item.tsx"
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
-  DropdownMenuSeparator,
   DropdownMenuTrigger,
   runAfterMenuCloses,
 } from "#design-system/menus/dropdown-menu.tsx"
@@ -63,11 +63,7 @@ export const AutomationActionsMenu = ({ summary, runStart, onRunNow, onEdit, onD
           </DropdownMenuItem>
         )}
         {children}
-        <DropdownMenuSeparator />
-        <DropdownMenuItem destructive onSelect={runAfterMenuCloses(onDelete)}>
-          <Icon icon="ph:trash" />
-          Delete
-        </DropdownMenuItem>
+        <DeleteMenuItem onSelect={onDelete} />
       </DropdownMenuContent>
     </DropdownMenu>
   )

@@ -5,7 +5,6 @@ import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
-  DropdownMenuSeparator,
   DropdownMenuTrigger,
   runAfterMenuCloses,
 } from "#design-system/menus/dropdown-menu.tsx"
@@ -46,14 +45,4 @@ export const RenameItem = ({ onSelect }: { readonly onSelect: () => void }) => (
     <Icon icon="ph:pencil-simple" />
     Rename
   </DropdownMenuItem>
-)
-
-export const DeleteItem = ({ onSelect }: { readonly onSelect: () => void }) => (
-  <>
-    <DropdownMenuSeparator />
-    <DropdownMenuItem destructive onSelect={runAfterMenuCloses(onSelect)}>
-      <Icon icon="ph:trash" />
-      Delete
-    </DropdownMenuItem>
-  </>
 )

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from "react"
+import { DeleteMenuItem } from "#design-system/menus/delete-menu-item.tsx"
 import { TruncatedText } from "#design-system/content/truncated-text.tsx"
 import { Badge } from "#design-system/status/badge.tsx"
 import { cn } from "#design-system/styles/cn.ts"
@@ -6,7 +7,7 @@ import type { ArtifactExportProvider } from "#web/api/artifacts/artifact-export.
 import type { ArtifactDetail } from "#web/api/artifacts/artifact.ts"
 import { CONTENT_KIND_LABELS, sourceDisplayLabel } from "#web/base/source-labels.ts"
 import { ArtifactContent } from "../viewers/artifact-content.tsx"
-import { ActionsMenu, DeleteItem, RenameItem } from "./actions-menu.tsx"
+import { ActionsMenu, RenameItem } from "./actions-menu.tsx"
 import { type ArtifactDialogKind, ArtifactDialogs, type ArtifactWrites } from "./artifact-dialogs.tsx"
 import { ExportCapableButtons } from "./artifact-export-buttons.tsx"
 import { CopyArtifactButton, DownloadArtifactButton } from "./artifact-file-buttons.tsx"
@@ -34,7 +35,7 @@ const MoreActions = ({ artifact, onRename, onDelete, inWorkspace = false }: More
     <>
       <ActionsMenu label="More actions" place="toolbar">
         {onRename && <RenameItem onSelect={() => setDialog("rename")} />}
-        {onDelete && <DeleteItem onSelect={() => setDialog("delete")} />}
+        {onDelete && <DeleteMenuItem onSelect={() => setDialog("delete")} />}
       </ActionsMenu>
       <ArtifactDialogs
         open={dialog}

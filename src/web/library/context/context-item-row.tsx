@@ -2,7 +2,8 @@ import { useEffect, useRef } from "react"
 import { TruncatedText } from "#design-system/content/truncated-text.tsx"
 import { Button } from "#design-system/controls/button.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
-import { DropdownMenuItem, DropdownMenuSeparator, runAfterMenuCloses } from "#design-system/menus/dropdown-menu.tsx"
+import { DeleteMenuItem } from "#design-system/menus/delete-menu-item.tsx"
+import { DropdownMenuItem, runAfterMenuCloses } from "#design-system/menus/dropdown-menu.tsx"
 import { Badge } from "#design-system/status/badge.tsx"
 import { connectorProviderLabel } from "#web/api/connectors/connector-provider.ts"
 import type { ContextItem } from "#web/api/context/context-item.ts"
@@ -36,11 +37,7 @@ export const ContextItemActionsMenu = ({ onMove, onRemove }: ItemActions) => (
       <Icon icon="ph:folder" />
       Add to workspace
     </DropdownMenuItem>
-    <DropdownMenuSeparator />
-    <DropdownMenuItem destructive onSelect={runAfterMenuCloses(onRemove)}>
-      <Icon icon="ph:trash" />
-      Remove
-    </DropdownMenuItem>
+    <DeleteMenuItem onSelect={onRemove}>Remove</DeleteMenuItem>
   </ActionsMenu>
 )
 

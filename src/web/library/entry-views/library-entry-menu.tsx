@@ -1,9 +1,10 @@
 import { type ReactNode, useState } from "react"
+import { DeleteMenuItem } from "#design-system/menus/delete-menu-item.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { DropdownMenuItem } from "#design-system/menus/dropdown-menu.tsx"
 import type { LibraryEntry } from "#web/api/library/library-entry.ts"
 import { dialogOnDemand } from "#web/base/code-on-demand.tsx"
-import { ActionsMenu, DeleteItem, RenameItem } from "../artifacts/actions-menu.tsx"
+import { ActionsMenu, RenameItem } from "../artifacts/actions-menu.tsx"
 import type { ArtifactDialogKind } from "../artifacts/artifact-dialogs.tsx"
 import {
   type EntryMenuSurface,
@@ -46,7 +47,7 @@ const Items = ({ entry, surface, extraItems, setDialog }: PartProps) => {
         </DropdownMenuItem>
       )}
       {extraItems}
-      {ownedByViewer && ref.type !== "agenda" && <DeleteItem onSelect={() => setDialog("delete")} />}
+      {ownedByViewer && ref.type !== "agenda" && <DeleteMenuItem onSelect={() => setDialog("delete")} />}
     </>
   )
 }

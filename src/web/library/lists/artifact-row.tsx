@@ -1,11 +1,12 @@
 import { useState } from "react"
+import { DeleteMenuItem } from "#design-system/menus/delete-menu-item.tsx"
 import { TruncatedText } from "#design-system/content/truncated-text.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { Spinner } from "#design-system/status/spinner.tsx"
 import { formatTimeAgo } from "#web/account/time-ago.ts"
 import type { ArtifactListItem } from "#web/api/artifacts/artifact.ts"
 import { CONTENT_KIND_LABELS, sourceDisplayLabel } from "#web/base/source-labels.ts"
-import { ActionsMenu, DeleteItem, RenameItem } from "../artifacts/actions-menu.tsx"
+import { ActionsMenu, RenameItem } from "../artifacts/actions-menu.tsx"
 import { type ArtifactDialogKind, ArtifactDialogs, type ArtifactWrites } from "../artifacts/artifact-dialogs.tsx"
 import { ARTIFACT_KIND_ICONS } from "../artifacts/artifact-labels.ts"
 import type { ArtifactRemovalScope } from "../artifacts/removal-scope.ts"
@@ -25,7 +26,7 @@ interface ArtifactRowMenuProps {
 export const ArtifactRowMenu = ({ label, onRename, onDelete }: ArtifactRowMenuProps) => (
   <ActionsMenu label={label} place="row">
     <RenameItem onSelect={onRename} />
-    <DeleteItem onSelect={onDelete} />
+    <DeleteMenuItem onSelect={onDelete} />
   </ActionsMenu>
 )
 

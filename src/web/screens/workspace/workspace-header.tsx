@@ -4,11 +4,11 @@ import { Button } from "#design-system/controls/button.tsx"
 import { RenameDialog } from "#design-system/dialogs/rename-dialog.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { Breadcrumbs } from "#design-system/layout/breadcrumbs.tsx"
+import { DeleteMenuItem } from "#design-system/menus/delete-menu-item.tsx"
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
-  DropdownMenuSeparator,
   DropdownMenuTrigger,
   runAfterMenuCloses,
 } from "#design-system/menus/dropdown-menu.tsx"
@@ -61,11 +61,7 @@ const WorkspaceActions = ({ workspace: { id, name } }: { readonly workspace: Wor
             <Icon icon="ph:pencil-simple" />
             Rename
           </DropdownMenuItem>
-          <DropdownMenuSeparator />
-          <DropdownMenuItem destructive onSelect={runAfterMenuCloses(() => setOpenDialog("delete"))}>
-            <Icon icon="ph:trash" />
-            Delete workspace
-          </DropdownMenuItem>
+          <DeleteMenuItem onSelect={() => setOpenDialog("delete")}>Delete workspace</DeleteMenuItem>
         </DropdownMenuContent>
       </DropdownMenu>
       <RenameDialog

@@ -1,10 +1,10 @@
 import { Button } from "#design-system/controls/button.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
+import { DeleteMenuItem } from "#design-system/menus/delete-menu-item.tsx"
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
-  DropdownMenuSeparator,
   DropdownMenuTrigger,
   runAfterMenuCloses,
 } from "#design-system/menus/dropdown-menu.tsx"
@@ -46,15 +46,7 @@ const MenuEntries = ({ skill, adding, onMakePrivate, onDelete }: Props) => {
           </DropdownMenuItem>
         ))}
       <DuplicateSkillItem skill={skill} adding={adding} />
-      {canManageSkill(skill) && (
-        <>
-          <DropdownMenuSeparator />
-          <DropdownMenuItem destructive onSelect={runAfterMenuCloses(onDelete)}>
-            <Icon icon="ph:trash" />
-            Delete
-          </DropdownMenuItem>
-        </>
-      )}
+      {canManageSkill(skill) && <DeleteMenuItem onSelect={onDelete} />}
     </>
   )
 }

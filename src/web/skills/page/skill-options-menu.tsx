@@ -1,11 +1,11 @@
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { Button } from "#design-system/controls/button.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
+import { DeleteMenuItem } from "#design-system/menus/delete-menu-item.tsx"
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
-  DropdownMenuSeparator,
   DropdownMenuTrigger,
   runAfterMenuCloses,
 } from "#design-system/menus/dropdown-menu.tsx"
@@ -63,15 +63,7 @@ export const SkillOptionsMenu = ({
           </DropdownMenuItem>
         )}
         <DuplicateSkillItem skill={skill} adding={adding} />
-        {canManage && (
-          <>
-            <DropdownMenuSeparator />
-            <DropdownMenuItem destructive onSelect={runAfterMenuCloses(onDelete)}>
-              <Icon icon="ph:trash" />
-              Delete
-            </DropdownMenuItem>
-          </>
-        )}
+        {canManage && <DeleteMenuItem onSelect={onDelete} />}
       </DropdownMenuContent>
     </DropdownMenu>
   )

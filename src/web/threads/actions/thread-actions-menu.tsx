@@ -1,9 +1,9 @@
 import type { ReactElement } from "react"
+import { DeleteMenuItem } from "#design-system/menus/delete-menu-item.tsx"
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
-  DropdownMenuSeparator,
   DropdownMenuTrigger,
   runAfterMenuCloses,
 } from "#design-system/menus/dropdown-menu.tsx"
@@ -61,11 +61,7 @@ export const ThreadActionsMenu = ({
         <Icon icon="ph:folder" />
         Move to workspace
       </DropdownMenuItem>
-      <DropdownMenuSeparator />
-      <DropdownMenuItem destructive onSelect={runAfterMenuCloses(onDelete)}>
-        <Icon icon="ph:trash" />
-        Delete
-      </DropdownMenuItem>
+      <DeleteMenuItem onSelect={onDelete} />
     </DropdownMenuContent>
   </DropdownMenu>
 )

@@ -2,11 +2,11 @@ import { useId, useRef } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { Card } from "#design-system/layout/card.tsx"
+import { DeleteMenuItem } from "#design-system/menus/delete-menu-item.tsx"
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
-  DropdownMenuSeparator,
   DropdownMenuTrigger,
   runAfterMenuCloses,
 } from "#design-system/menus/dropdown-menu.tsx"
@@ -68,11 +68,7 @@ export const WorkspaceCard = ({ workspace, onSelect, onRename, onDelete }: Works
             <Icon icon="ph:pencil-simple" />
             Rename
           </DropdownMenuItem>
-          <DropdownMenuSeparator />
-          <DropdownMenuItem destructive onSelect={runAfterMenuCloses(() => onDelete(id))}>
-            <Icon icon="ph:trash" />
-            Delete
-          </DropdownMenuItem>
+          <DeleteMenuItem onSelect={() => onDelete(id)} />
         </DropdownMenuContent>
       </DropdownMenu>
     </Card>
