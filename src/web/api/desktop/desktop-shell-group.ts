@@ -3,11 +3,6 @@ import { HttpApiEndpoint, HttpApiGroup } from "effect/http-api"
 import {
   ClientDiagnosticRateLimited,
   ConsentError,
-  DesktopSettingsNotFound,
-  InvalidDesktopSettings,
-  MigrationError,
-  NotetakerInvariantError,
-  OverrideTargetIsSeries,
   RecordingDisabled,
   RecordingSessionNotFound,
   RecordingTokenError,
@@ -16,18 +11,12 @@ import {
 } from "#contract/backend/backend-errors.ts"
 import { ResolvedCall } from "#contract/meetings/call-resolution.ts"
 import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
-import { DesktopSettingsUpdates } from "#contract/shell/desktop-settings.ts"
 import { UuidText } from "#contract/common/field-kinds.ts"
 import { RecordingHealthReport } from "#contract/capture/recording-health.ts"
-import { OverrideScope } from "#contract/capture/recording-mode.ts"
 import { EmptyResponse, OkResponse } from "../common/answers.ts"
 import { Authorization } from "../common/authorization.ts"
-import {
-  DesktopActivation,
-  DesktopSettings,
-  MigrationCompletedResponse,
-  MigrationStatusResponse,
-} from "./desktop-settings-wire.ts"
+import { DESKTOP_SETTINGS_ENDPOINTS } from "./desktop-settings-group.ts"
+import { DesktopSettings, MigrationCompletedResponse, MigrationStatusResponse } from "./desktop-settings-wire.ts"
 import {
   AssistEventBody,
   ChatNoticeAuditBody,
@@ -36,7 +25,6 @@ import {
   ParticipantEventBody,
   SessionTranscriptBody,
 } from "./ingestion.ts"
-import { OverrideKey, PerMeetingOverrideInput, PerMeetingOverrideResponse } from "./per-meeting-override.ts"
 import { RecordingSessionView } from "./recording-session-view.ts"
 import {
   DesktopCallResolveRequest,
@@ -53,38 +41,17 @@ const sessionView = { params, success: RecordingSessionView, error: RecordingSes
 const sessionReport = { params, success: EmptyResponse, error: RecordingSessionNotFound }
 const audit = { success: EmptyResponse, error: ConsentError }
 
-/** The main process calls most of these with a client of its own; the web app calls the rest. */
+/** All that the backend serves for the desktop app. The main process calls it with a client of its own. */
 export class DesktopShellGroup extends HttpApiGroup.make("desktopShell")
   .add(
-    HttpApiEndpoint.get("getDesktopSettings", "/desktop/settings", settings),
-    HttpApiEndpoint.put("updateDesktopSettings", "/desktop/settings", {
-      ...settings,
-      payload: DesktopSettingsUpdates,
-      error: [DesktopSettingsNotFound, InvalidDesktopSettings, NotetakerInvariantError],
-    }),
-    HttpApiEndpoint.post("recordOnboardingAck", "/desktop/settings/onboarding-ack", settings),
+    ...DESKTOP_SETTINGS_ENDPOINTS,
     HttpApiEndpoint.post("recordConsentCardAck", "/desktop/settings/consent-card-ack", settings),
     HttpApiEndpoint.post("recordFirstCloseTooltipShown", "/desktop/settings/first-close-tooltip-shown", settings),
-    HttpApiEndpoint.get("listPerMeetingOverrides", "/desktop/per-meeting-overrides", {
-      success: Schema.Array(PerMeetingOverrideResponse),
-    }),
-    HttpApiEndpoint.put("setPerMeetingOverride", "/desktop/per-meeting-overrides", {
-      payload: PerMeetingOverrideInput,
-      success: PerMeetingOverrideResponse,
-      error: OverrideTargetIsSeries,
-    }),
-    HttpApiEndpoint.delete("clearPerMeetingOverride", "/desktop/per-meeting-overrides/:overrideKey", {
-      params: { overrideKey: OverrideKey },
-      query: { scope: Schema.optional(OverrideScope) },
-      success: OkResponse,
-    }),
     HttpApiEndpoint.get("getMigrationStatus", "/desktop/migration/status", { success: MigrationStatusResponse }),
     HttpApiEndpoint.get("getMigrationCompleted", "/desktop/migration/completed", {
       success: MigrationCompletedResponse,
     }),
-    HttpApiEndpoint.post("applyMigration", "/desktop/migration/apply", { success: OkResponse, error: MigrationError }),
     HttpApiEndpoint.post("recordMigrationCompleted", "/desktop/settings/migration-completed", settings),
-    HttpApiEndpoint.get("getActivation", "/desktop/activation", { success: DesktopActivation }),
     HttpApiEndpoint.post("mintSdkUploadToken", "/desktop/recording/sdk-upload-token", {
       success: SdkUploadTokenResponse,
       error: [RecordingTokenError, RecordingDisabled],

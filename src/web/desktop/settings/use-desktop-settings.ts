@@ -3,7 +3,7 @@ import type { DesktopSettingsUpdates } from "#contract/shell/desktop-settings.ts
 import { EmptyPayload } from "#contract/common/field-kinds.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { DesktopShellGroup } from "#web/api/desktop/desktop-shell-group.ts"
+import { DesktopSettingsGroup } from "#web/api/desktop/desktop-settings-group.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import type { Backoff } from "#web/api/streams/retry-policy.ts"
@@ -21,12 +21,12 @@ export const RECORDING_READ_RETRY: Backoff = { firstMs: 1000, maxMs: 60_000 }
 const SAVE_ERROR = new Error("Failed to update desktop settings")
 
 const reactivityKeys = MEETING_CALL_PREFERENCES_KEYS
-const desktopSettingsQuery = ApiClient.query(DesktopShellGroup, "getDesktopSettings", {})
+const desktopSettingsQuery = ApiClient.query(DesktopSettingsGroup, "getDesktopSettings", {})
 
 const sendUpdates = (payload: DesktopSettingsUpdates) =>
-  ApiClient.mutation(DesktopShellGroup, "updateDesktopSettings")({ payload, reactivityKeys })
+  ApiClient.mutation(DesktopSettingsGroup, "updateDesktopSettings")({ payload, reactivityKeys })
 
-const sendMigration = () => ApiClient.mutation(DesktopShellGroup, "applyMigration")({ reactivityKeys })
+const sendMigration = () => ApiClient.mutation(DesktopSettingsGroup, "applyMigration")({ reactivityKeys })
 
 export const useDesktopSettings = (enabled = true) => {
   const query = enabled ? desktopSettingsQuery : null

@@ -1,7 +1,7 @@
 import { useMemo } from "react"
 import type { OverrideScope } from "#contract/capture/recording-mode.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { DesktopShellGroup } from "#web/api/desktop/desktop-shell-group.ts"
+import { DesktopSettingsGroup } from "#web/api/desktop/desktop-settings-group.ts"
 import type { PerMeetingOverrideInput, PerMeetingOverrideResponse } from "#web/api/desktop/per-meeting-override.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
@@ -14,11 +14,11 @@ import { makeOverrideLookups } from "./override-lookups.ts"
 
 export const NO_OVERRIDES: ReadonlyArray<PerMeetingOverrideResponse> = []
 
-export const perMeetingOverridesQuery = ApiClient.query(DesktopShellGroup, "listPerMeetingOverrides", {
+export const perMeetingOverridesQuery = ApiClient.query(DesktopSettingsGroup, "listPerMeetingOverrides", {
   reactivityKeys,
 })
-export const setPerMeetingOverrideMutation = ApiClient.mutation(DesktopShellGroup, "setPerMeetingOverride")
-export const clearPerMeetingOverrideMutation = ApiClient.mutation(DesktopShellGroup, "clearPerMeetingOverride")
+export const setPerMeetingOverrideMutation = ApiClient.mutation(DesktopSettingsGroup, "setPerMeetingOverride")
+export const clearPerMeetingOverrideMutation = ApiClient.mutation(DesktopSettingsGroup, "clearPerMeetingOverride")
 
 /** Some meetings can be set only for their whole series. */
 export const isSeriesOnlyRefusal = (error: unknown): boolean => errorTagOf(error) === "OverrideTargetIsSeries"

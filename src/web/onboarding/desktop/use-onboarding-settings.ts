@@ -1,6 +1,6 @@
 import type { AdHocBehavior, RecordingMode } from "#contract/capture/recording-mode.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { DesktopShellGroup } from "#web/api/desktop/desktop-shell-group.ts"
+import { DesktopSettingsGroup } from "#web/api/desktop/desktop-settings-group.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import { OnboardingGroup } from "#web/api/onboarding/onboarding-group.ts"
 import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
@@ -8,7 +8,7 @@ import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.t
 const ACK_ERROR = new Error("Failed to record acknowledgement")
 const COMPLETION_ERROR = new Error("Failed to complete onboarding")
 
-const sendAck = () => ApiClient.mutation(DesktopShellGroup, "recordOnboardingAck")({})
+const sendAck = () => ApiClient.mutation(DesktopSettingsGroup, "recordOnboardingAck")({})
 const sendCompletion = () => ApiClient.mutation(OnboardingGroup, "completeOnboarding")({})
 
 /** The desktop settings that onboarding writes, and the two requests that record its completion. */

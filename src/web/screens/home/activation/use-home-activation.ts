@@ -3,7 +3,7 @@ import { useEffect } from "react"
 import { useCurrentUserId } from "#web/account/current-user.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { cachedAtom } from "#web/api/client/reactivity.ts"
-import { DesktopShellGroup } from "#web/api/desktop/desktop-shell-group.ts"
+import { DesktopSettingsGroup } from "#web/api/desktop/desktop-settings-group.ts"
 import { toRead } from "#web/api/hooks/read.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { activeMeetingQuery } from "#web/meetings/live/use-active-meeting.ts"
@@ -15,7 +15,7 @@ const activeMeetingIdAtom = Atom.map(activeMeetingQuery, (result) => toRead(resu
 /** The user's recorded calls, counted again when a call ends while the page is open. */
 const activationQuery = cachedAtom((get) => {
   get(activeMeetingIdAtom)
-  return ApiClient.call(DesktopShellGroup, "getActivation", {})
+  return ApiClient.call(DesktopSettingsGroup, "getActivation", {})
 })
 
 /** How much of the desktop app's home is unlocked. */
