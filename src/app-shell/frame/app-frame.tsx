@@ -22,7 +22,7 @@ export const FullNavLayout = (props: FullNavProps & { readonly layout: Layout })
   const { layout, detailsPanel, mobilePrimaryAction, mobileRightSlot, children, ...sidebarContent } = props
   const isMobile = useIsMobileLayout()
   const [sidebarWidth, setSidebarWidth] = useState(0)
-  const scroller = useRef<HTMLElement>(null)
+  const main = useRef<HTMLElement>(null)
   return (
     <div className="flex h-dvh flex-col overflow-clip md:flex-row">
       {isMobile && <MobileTopBar primaryAction={mobilePrimaryAction} rightSlot={mobileRightSlot} />}
@@ -36,8 +36,8 @@ export const FullNavLayout = (props: FullNavProps & { readonly layout: Layout })
         >
           <NavigationSidebar {...sidebarContent} sidebar={layout.sidebar} onDisplayedWidthChange={setSidebarWidth} />
         </div>
-        <main ref={scroller} className="relative flex min-w-0 flex-1 flex-col overflow-y-auto outline-hidden">
-          <PageScroll scroller={scroller} />
+        <main ref={main} className="relative flex min-w-0 flex-1 flex-col overflow-y-auto outline-hidden">
+          <PageScroll frame={main} />
           <SidebarWidthContext value={sidebarWidth}>
             <SetCanvasOpenContext value={layout.canvas.setCanvasOpen}>{children}</SetCanvasOpenContext>
           </SidebarWidthContext>

@@ -6,10 +6,10 @@ import { renderPage } from "#testing/render-app.tsx"
 import { PageScroll } from "./page-scroll.ts"
 
 const Frame = ({ hasOwnScroller }: { readonly hasOwnScroller: boolean }) => {
-  const scroller = useRef<HTMLElement>(null)
+  const frame = useRef<HTMLElement>(null)
   return (
-    <main ref={scroller}>
-      <PageScroll scroller={scroller} />
+    <main ref={frame}>
+      <PageScroll frame={frame} />
       {hasOwnScroller && <div data-page-scroller />}
     </main>
   )

@@ -36,7 +36,7 @@ const restoreScroll = (frame: HTMLElement, top: number): (() => void) => {
 }
 
 /** Starts a new page at the top, and restores the scroll position on Back. */
-export const PageScroll = ({ scroller: frame }: { readonly scroller: RefObject<HTMLElement | null> }): null => {
+export const PageScroll = ({ frame }: { readonly frame: RefObject<HTMLElement | null> }): null => {
   const router = useRouter()
   useEffect(() => {
     /** Scroll positions by history entry. */

@@ -8,7 +8,7 @@ import {
 } from "effect/http"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { getAuthAdapter } from "#web/base/auth/get-auth-adapter.ts"
-import { currentUserSession, sessionAccessToken, tokenInsteadOf } from "#web/base/auth/user-session.ts"
+import { currentUserSession, getSessionToken, sessionAccessToken } from "#web/base/auth/user-session.ts"
 import { clientVersionHeader, desktopVersionHeader } from "#web/base/client-identity.ts"
 import { acceptSourceTypesHeader } from "#web/base/source-types.ts"
 import { withBaseUrl } from "./base-url.ts"
@@ -56,7 +56,7 @@ const repeatIfRefused = (
     const refusal = yield* sending
     if (refusal.status !== 401) return refusal
     const refused = request.headers["authorization"]?.slice("Bearer ".length)
-    const token = yield* Effect.catchDefect(tokenInsteadOf(refused), () => Effect.undefined)
+    const token = yield* Effect.catchDefect(getSessionToken(refused), () => Effect.undefined)
     if (token === refused) return refusal
     const response = token ? yield* publicHttpClient.execute(HttpClientRequest.bearerToken(request, token)) : refusal
     if (response.status === 401) currentUserSession().recheck()

@@ -99,7 +99,6 @@ export const makeLaterPages = <Item>(order: ListOrder<Item>) => {
     subscribe: changes.add,
     getState: () => state,
     pagesBehind,
-    drop,
 
     loadMore: (fetchPage: FetchPage<Item>): void => {
       const cursor = (state.pages.at(-1) ?? first)?.nextCursor ?? null

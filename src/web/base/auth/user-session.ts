@@ -53,8 +53,11 @@ export const setCurrentUserSession = (session: UserSession | undefined): void =>
 
 const BoundSession = Context.Reference<UserSession | undefined>("orvo/BoundSession", { defaultValue: () => undefined })
 
-/** Another token than the one that the backend has refused, if the user can get one. */
-export const tokenInsteadOf = (refused?: string): Effect.Effect<string> =>
+/**
+ * The only way to a bearer token. It interrupts a caller whose session has ended, so no retry follows either. Given the
+ * token that the backend has refused, it gets another one if that is possible.
+ */
+export const getSessionToken = (refused?: string): Effect.Effect<string> =>
   Effect.gen(function* () {
     const session = (yield* BoundSession) ?? current
     if (session.hasEnded()) return yield* Effect.interrupt
@@ -63,8 +66,7 @@ export const tokenInsteadOf = (refused?: string): Effect.Effect<string> =>
     return session.hasEnded() ? yield* Effect.interrupt : token
   })
 
-/** The only way to a bearer token. It interrupts a caller whose session has ended, so no retry follows either. */
-export const sessionAccessToken = tokenInsteadOf()
+export const sessionAccessToken = getSessionToken()
 
 /**
  * `Effect.runPromise` for the signed-in user's work. Once the session has ended the work gets no token and the promise
