@@ -3,6 +3,7 @@ import { describe, expect, test } from "vitest"
 import { NOT_READ, type ZoomIdentity } from "#contract/meetings/zoom-identity.ts"
 import { makeOpenResponse, makeScriptedFetch, type Reply } from "../../common/fetch.fixture.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
+import { accessTokenOf } from "../session/tokens.fixture.ts"
 import { type ApiClient, type ApiClientDeps, makeApiClient } from "./api-client.ts"
 
 const json = (body: unknown, status = 200) => Response.json(body, { status })
@@ -22,6 +23,7 @@ const setUp = (replies: Array<Reply>, overrides: Partial<ApiClientDeps> = {}) =>
     fetch: transport.fetch,
     now: runtime.now,
     hasSession: () => true,
+    currentUserId: () => null,
     getToken: () => "held",
     refreshToken: () => Effect.sync(() => (events.push("refresh"), "fresh")),
     onForceUpgrade: (details) => void events.push(details),
@@ -116,6 +118,27 @@ describe("tokens", () => {
       outcome,
     )
     expect(sent.map(({ headers }) => headers["authorization"])).toEqual(tokens.map((token) => `Bearer ${token}`))
+  })
+
+  test.each<[string, Partial<ApiClientDeps>, Array<Reply>]>([
+    ["while it waits for a token", { getToken: () => null }, []],
+    ["before it is refused", {}, [refused()]],
+  ])("a request isn't sent for the next user, who signs in %s", async (_, deps, replies) => {
+    const session = { user: "mara" }
+    const { advance, api, runFork, sent } = setUp(replies, {
+      currentUserId: () => session.user,
+      getToken: () => accessTokenOf(session.user),
+      refreshToken: () => Effect.sync(() => accessTokenOf((session.user = "idris"))),
+      ...deps,
+    })
+    const request = api.updateDesktopSettings({ chatInjectionEnabled: true })
+    runFork(Effect.ignore(request))
+    await advance(0)
+    runFork(Effect.ignore(request)) // A repetition by its caller.
+    await advance(0)
+    expect(sent.map(({ headers }) => headers["authorization"])).toEqual(
+      replies.map(() => `Bearer ${accessTokenOf("mara")}`),
+    )
   })
 })
 

@@ -16,9 +16,11 @@ import { makeWedgeTracker, type WedgeTrackerDeps } from "./wedge-tracker.ts"
 const MAX_ERROR_BODY_CHARS = 500
 
 export interface ApiRequestDeps extends ApiTransportDeps, WedgeTrackerDeps {
+  /** The session's user, even if their access token has expired. */
+  readonly currentUserId: () => string | null
   readonly getToken: () => string | null
-  /** Refreshes the token even if it hasn't expired. */
-  readonly refreshToken: () => Effect.Effect<string | null>
+  /** Returns a valid token, and not the one that the backend has refused, if there may be a better one. */
+  readonly refreshToken: (refused?: string) => Effect.Effect<string | null>
   readonly onForceUpgrade: (details: ForceUpgradePayload) => void
 }
 
@@ -47,15 +49,18 @@ const readErrorBody = Effect.fnUntraced(function* ({ text }: ApiAnswer) {
   }
 })
 
-/** The common part of all backend requests: the token and its refresh, the wedge tracker, and decoding the response. */
+/**
+ * The common part of all backend requests: the token and its renewal, the wedge tracker, and decoding the response. A
+ * request belongs to the user who is signed in when it is created. It is never sent with another user's token, however
+ * often it is repeated.
+ */
 export const makeApiRequest = (deps: ApiRequestDeps) => {
   const transport = makeApiTransport(deps)
   const { sendTracked } = makeWedgeTracker(deps, transport.inFlight)
 
-  const sendAuthorized = Effect.fnUntraced(function* (request: ApiRequest) {
-    const owner = yield* RecordOwner
-    const usable = (token: string | null): token is string =>
-      token !== null && (owner === null || tokenSubject(token) === owner)
+  const sendAuthorized = Effect.fnUntraced(function* (request: ApiRequest, creator: string | null) {
+    const owner = (yield* RecordOwner) ?? creator
+    const usable = (token: string | null): token is string => token !== null && tokenSubject(token) === owner
     const sendWith = (token: string) => sendTracked(request, transport.send(request, token))
 
     const held = deps.getToken()
@@ -65,15 +70,16 @@ export const makeApiRequest = (deps: ApiRequestDeps) => {
     }
     const answer = yield* sendWith(token)
     if (answer.status !== 401 || held === null) return answer
-    const fresh = yield* deps.refreshToken()
-    return usable(fresh) ? yield* sendWith(fresh) : answer
+    const fresh = yield* deps.refreshToken(held)
+    return fresh !== held && usable(fresh) ? yield* sendWith(fresh) : answer
   })
 
-  return Effect.fnUntraced(function* <A>(
+  const perform = Effect.fnUntraced(function* <A>(
     schema: Schema.Codec<A, unknown>,
     request: ApiRequest,
+    creator: string | null,
   ): Effect.fn.Return<A, ApiClientError> {
-    const answer = yield* sendAuthorized(request)
+    const answer = yield* sendAuthorized(request, creator)
     const { status, text } = answer
     const failure = (what: string, errorTag: string | null = null) =>
       new ApiClientError({ message: `${request.method} ${request.path} ${what}`, status, errorTag })
@@ -91,4 +97,7 @@ export const makeApiRequest = (deps: ApiRequestDeps) => {
       Effect.mapError((error) => failure(`response failed validation: ${parseErrorShape(error)}`)),
     )
   })
+
+  return <A>(schema: Schema.Codec<A, unknown>, request: ApiRequest): Effect.Effect<A, ApiClientError> =>
+    perform(schema, request, deps.currentUserId())
 }

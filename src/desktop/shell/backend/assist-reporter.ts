@@ -26,7 +26,7 @@ export const makeAssistReporter = (deps: AssistReporterDeps): AssistReporter => 
   const send =
     (kind: AssistEventKind): Report =>
     (assistId, assistType, surface) =>
-      Effect.suspend(() => api.reportAssistEvent({ assistId, assistType, kind, ...(surface && { surface }) })).pipe(
+      api.reportAssistEvent({ assistId, assistType, kind, ...(surface && { surface }) }).pipe(
         Effect.retry({ times: 1, schedule: Schedule.spaced(retryDelayMillis ?? DEFAULT_RETRY_DELAY) }),
         Effect.catchCause((cause) =>
           Effect.logWarning(`desktop assist event report failed after retry — dropping: ${Cause.pretty(cause)}`).pipe(

@@ -47,9 +47,11 @@ test.each([
   const reporter = makeAssistReporter({
     api: {
       reportAssistEvent: (event) =>
-        posted.push(event) > failures
-          ? Effect.succeed({ ok: true })
-          : Effect.fail(new ApiClientError({ message: "no" })),
+        Effect.suspend(() =>
+          posted.push(event) > failures
+            ? Effect.succeed({ ok: true })
+            : Effect.fail(new ApiClientError({ message: "no" })),
+        ),
     },
   })
   const assistId = reporter.nextAssistId()

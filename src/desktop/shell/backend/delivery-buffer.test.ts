@@ -109,6 +109,7 @@ test.each([
     appVersion: "1.0.0",
     fetch,
     hasSession: () => true,
+    currentUserId: () => "mara",
     getToken: () => held,
     refreshToken: () => Effect.succeed(accessTokenOf("idris")),
     onForceUpgrade: () => {},

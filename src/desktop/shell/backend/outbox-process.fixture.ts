@@ -23,6 +23,7 @@ const api = makeApiClient({
   baseUrl,
   appVersion: "1.0.0",
   hasSession: () => true,
+  currentUserId: () => user,
   getToken: () => accessTokenOf(user),
   refreshToken: () => Effect.succeed(null),
   onForceUpgrade: () => {},

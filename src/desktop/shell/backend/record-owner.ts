@@ -1,8 +1,8 @@
 import { Context, Effect } from "effect"
 
 /**
- * The user whose record a request carries. If another user signs in while the request waits for a token, the backend
- * client doesn't send it. Null for requests that belong to whoever is signed in.
+ * The user whose record a request carries, if that may not be the user who is signed in when the request is created. The
+ * backend client sends it only with that user's token. Null for requests that belong to their creator.
  */
 export const RecordOwner = Context.Reference<string | null>("orvo/desktop/RecordOwner", { defaultValue: () => null })
 

@@ -14,8 +14,8 @@ const endpointOf = ({ apiBaseUrl, apiFetch, appVersion, sessionManager }: Runtim
   appVersion,
   fetch: apiFetch,
   getToken: sessionManager.getToken,
-  refreshToken: Effect.fnUntraced(function* () {
-    const result = yield* sessionManager.requestToken({ forceRefresh: true })
+  refreshToken: Effect.fnUntraced(function* (refused?: string) {
+    const result = yield* sessionManager.requestToken(refused === undefined ? { forceRefresh: true } : { refused })
     if (result.token !== null) return result.token
     yield* Effect.annotateLogs(Effect.logWarning("Main-process token refresh returned null"), { reason: result.reason })
     return null
@@ -32,6 +32,7 @@ export const backendConnection = (
   now: inputs.now,
   recordingEnvironment: { osPlatform: inputs.platform, ...inputs.recordingHost },
   hasSession: () => inputs.sessionManager.getSessionStatus() === "authenticated",
+  currentUserId: inputs.sessionManager.heldUserId,
   onForceUpgrade: (details) => {
     updaterSession.armForceUpgradeSuppression()
     inputs.windowManager.send(IpcChannel.ForceUpgrade, details)

@@ -394,6 +394,7 @@ describe("the backend client", () => {
 
   test("says why a refused token could not be replaced", async () => {
     const rig = await makeReadyRig()
+    await rig.advance(MINUTE)
     rig.server.intercept = () => Response.json({}, { status: 401 })
     rig.identity.reply(new Error("offline"))
     await rig.run(Effect.ignore(rig.apiClient.getDesktopSettings()))

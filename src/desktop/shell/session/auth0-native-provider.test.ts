@@ -23,10 +23,13 @@ test("the start URL carries the state and the verifier's digest, never the verif
   expect(`${state} ${verifier}`).toMatch(/^([\w-]{43}) (?!\1)[\w-]{43}$/)
 })
 
-test("a refresh is a form, and its token lasts five minutes unless the answer says otherwise", async () => {
-  const { now, provider, run, sent } = setUp(Response.json({ access_token: "t" }))
-  expect(await run(provider.refresh("r 1"))).toEqual({ access: "t", expiresAt: now() + 300_000 })
-  expect(sent).toMatchObject([
+test("a refresh is a form, and its token lasts five minutes or what the answer says, but at least one", async () => {
+  const lives = [{}, { expires_in: 600 }, { expires_in: 0 }]
+  const { now, provider, run, sent } = setUp(...lives.map((life) => Response.json({ access_token: "t", ...life })))
+  for (const expiresInMs of [300_000, 600_000, 60_000]) {
+    expect(await run(provider.refresh("r 1"))).toEqual({ access: "t", expiresAt: now() + expiresInMs })
+  }
+  expect(sent.slice(0, 1)).toMatchObject([
     { url: "https://id.test/oauth/token", body: "grant_type=refresh_token&client_id=c&refresh_token=r+1&audience=a" },
   ])
 })

@@ -12,6 +12,8 @@ import type { Fetch } from "../../common/fetch.ts"
 import { type NoResponse, postToIdentityService } from "./grant-transport.ts"
 
 const DEFAULT_TOKEN_EXPIRES_IN_SECONDS = 300
+/** Each new token makes the app read its data again, so one that seems to expire at once would be renewed forever. */
+const MIN_TOKEN_LIFE_SECONDS = 60
 const BODY_EXCERPT_MAX_LENGTH = 200
 
 const TERMINAL_AUTH0_ERRORS: ReadonlySet<string> = new Set([
@@ -138,7 +140,8 @@ export const makeAuth0NativeProvider = (
       return yield* Effect.fail<GrantFailure>({ verdict: "transient", cause: "malformed", httpStatus: status })
     }
     const { access_token, expires_in = DEFAULT_TOKEN_EXPIRES_IN_SECONDS, id_token, refresh_token } = tokens.value
-    return { access: access_token, refresh: refresh_token, expiresAt: now() + expires_in * 1000, idToken: id_token }
+    const expiresAt = now() + Math.max(expires_in, MIN_TOKEN_LIFE_SECONDS) * 1000
+    return { access: access_token, refresh: refresh_token, expiresAt, idToken: id_token }
   })
 
   const warnOfRevocation = (annotations: Record<string, unknown>) =>

@@ -24,6 +24,7 @@ import {
   makePendingLogins,
   type PendingLogin,
 } from "./pending-logins.ts"
+import { makeRefusalPause } from "./refusal-pause.ts"
 import { noToken, type TokenResult, toTokenGetBody } from "./token-result.ts"
 import { tokenSubject } from "./token-subject.ts"
 
@@ -55,8 +56,14 @@ export interface SessionManager {
   readonly pendingLoginCount: () => number
   /** Null if nobody is signed in, or if the access token has expired. */
   readonly getToken: () => string | null
-  /** The valid token, or the result of a refresh that all callers share. */
-  readonly requestToken: (options?: { readonly forceRefresh?: boolean }) => Effect.Effect<TokenResult>
+  /**
+   * The valid token, or the result of a refresh that all callers share. A token that the backend has refused is
+   * replaced, unless it is new.
+   */
+  readonly requestToken: (options?: {
+    readonly forceRefresh?: boolean
+    readonly refused?: string
+  }) => Effect.Effect<TokenResult>
   /** The answer is a push with the same id. */
   readonly requestTokenForRenderer: (requestId: string) => Effect.Effect<void>
   /** Signs out. */
@@ -105,6 +112,7 @@ export const makeSessionManager = (deps: SessionManagerDeps): SessionManager => 
   let current: PersistedToken | undefined
   let keptForSnapshot: Omit<SessionStatusPush, "status"> = {}
   const refreshTask = makeTaskSlot<TokenResult>(runFork)
+  const refusals = makeRefusalPause(now)
 
   const getSessionStatus = (): SessionStatus => (current ? "authenticated" : "unauthenticated")
   const getToken = (): string | null => (current && now() < current.expiresAt ? current.token : null)
@@ -114,6 +122,7 @@ export const makeSessionManager = (deps: SessionManagerDeps): SessionManager => 
     const isSameUser = tokenSubject(current?.token) === tokenSubject(access)
     const refreshToken = refresh ?? (isSameUser ? current?.refreshToken : undefined)
     current = { token: access, expiresAt, ...(refreshToken !== undefined && { refreshToken }) }
+    refusals.onNewToken()
     const outcome = store?.persist(current)
     if (outcome?.kind === "failed") {
       logger.warn("auth.token.persist.failure", { reason: outcome.reason })
@@ -222,7 +231,8 @@ export const makeSessionManager = (deps: SessionManagerDeps): SessionManager => 
   const requestToken: SessionManager["requestToken"] = (options) =>
     Effect.suspend(() => {
       const token = options?.forceRefresh ? null : getToken()
-      return token === null ? runSerializedRefresh : Effect.succeed({ token })
+      const mustReplace = token === null || (token === options?.refused && refusals.mayReplace())
+      return mustReplace ? runSerializedRefresh : Effect.succeed({ token })
     })
 
   /** A sign-out or login that has happened since then overrides the result. */

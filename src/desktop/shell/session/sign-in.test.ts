@@ -68,6 +68,7 @@ const launch = (userDataFolder = makeScratchFolder(), at = Date.now()) => {
   const api = makeApiClient({
     ...connection,
     hasSession: () => session.getSessionStatus() === "authenticated",
+    currentUserId: session.heldUserId,
     onForceUpgrade: () => {},
     onWedged: () => Effect.void,
     onServerUnreachableChanged: () => {},

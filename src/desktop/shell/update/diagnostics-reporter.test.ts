@@ -7,10 +7,11 @@ import { makeDiagnosticsReporter } from "./diagnostics-reporter.ts"
 test("a failed report is retried once after five seconds, and then dropped with a warning", async () => {
   const { advance, logs, now, runFork } = makeTestRuntime(0)
   const sentAt: Array<number> = []
-  const reportClientDiagnostic = () => {
-    sentAt.push(now())
-    return Effect.fail(new ApiClientError({ message: "offline", status: null, errorTag: null }))
-  }
+  const reportClientDiagnostic = () =>
+    Effect.suspend(() => {
+      sentAt.push(now())
+      return Effect.fail(new ApiClientError({ message: "offline", status: null, errorTag: null }))
+    })
   makeDiagnosticsReporter({ api: { reportClientDiagnostic }, runFork }).report(
     "auto_updater",
     "error",

@@ -26,7 +26,7 @@ export const makeDiagnosticsReporter = (deps: {
 }): DiagnosticsReporter => ({
   report: (source, level, code, context) => {
     const diagnostic = { source, level, code, context }
-    const sending = Effect.suspend(() => deps.api.reportClientDiagnostic(diagnostic)).pipe(
+    const sending = deps.api.reportClientDiagnostic(diagnostic).pipe(
       Effect.retry({ times: 1, schedule: Schedule.spaced(DEFAULT_RETRY_DELAY) }),
       Effect.catchCause((cause) =>
         Effect.logWarning("desktop client diagnostic report failed after retry — dropping").pipe(

@@ -16,6 +16,7 @@ export const connectDesktop = async () => {
       appVersion: "1.9.0",
       recordingEnvironment: { osPlatform: "darwin", osVersion: "15.1", cpuArch: "arm64", recordingSdkVersion: "2.0.0" },
       hasSession: () => true,
+      currentUserId: () => null, // The test sign-in's token names no user.
       getToken: () => backend.tokenOf(userId),
       refreshToken: () => Effect.succeed(null),
       onForceUpgrade,
