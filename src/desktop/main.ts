@@ -104,7 +104,12 @@ const channels = makeChannelRegistry(runFork)
 
 registerPrivilegedScheme(ORVO_PROTOCOL)
 setTaskbarId(desktopConfig.bundleId)
-const network = makeNetworkRecovery({ sessions: webViewSessions, monotonicNow, runFork })
+const network = makeNetworkRecovery({
+  sessions: webViewSessions,
+  grantsSettled: Effect.suspend(() => sessionManager.grantsSettled),
+  monotonicNow,
+  runFork,
+})
 
 // Windows and their stored state.
 const pages = makePageSetups({

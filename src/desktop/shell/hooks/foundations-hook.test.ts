@@ -24,6 +24,7 @@ const setUp = (storedToken: string | null = null) => {
       hydrate: () => (token = storedToken),
       getSessionStatus: () => (token === null ? "unauthenticated" : "authenticated"),
       heldUserId: () => token && "mara",
+      stopRefreshing: Effect.void,
       subscribe: tokens.add,
     },
     runPromise: runtime.run,

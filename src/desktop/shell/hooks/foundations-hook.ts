@@ -10,7 +10,7 @@ export interface FoundationsDependencies {
   readonly channels: ChannelRegistry
   readonly sessionManager: Pick<
     SessionManager,
-    "beginLogin" | "clear" | "getSessionStatus" | "heldUserId" | "hydrate" | "subscribe"
+    "beginLogin" | "clear" | "getSessionStatus" | "heldUserId" | "hydrate" | "stopRefreshing" | "subscribe"
   >
   readonly runPromise: <A>(task: Effect.Effect<A>) => Promise<A>
   readonly openAuthorizeUrl: (url: string) => void
@@ -76,7 +76,10 @@ export const makeFoundationsHook = (deps: FoundationsDependencies): FoundationsH
 
   return {
     initialize: Effect.andThen(registerNotices, followSession),
-    shutdown: Effect.sync(() => unsubscribe?.()),
+    shutdown: Effect.andThen(
+      Effect.sync(() => unsubscribe?.()),
+      sessionManager.stopRefreshing,
+    ),
     authHandlers: {
       handleAuthBeginLogin: (payload) => answerEmpty(beginLogin(payload)),
       handleAuthLogout: () => answerEmpty(sessionManager.clear()),

@@ -4,7 +4,7 @@ import { makeListenerRegistry } from "../../common/listener-registry.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import { makePowerHook } from "./power-hook.ts"
 
-test("sleep ends a recording; on waking, the network is reset first, and nothing waits for the token", async () => {
+test("sleep ends a recording; on waking, a running token refresh ends before the network is reset, and nothing waits for the next", async () => {
   const { advance, run, runFork, scheduleTimeout } = makeTestRuntime()
   const [resume, suspend] = [makeListenerRegistry(), makeListenerRegistry()]
   const steps: Array<string> = []
@@ -13,6 +13,7 @@ test("sleep ends a recording; on waking, the network is reset first, and nothing
   const hook = makePowerHook({
     subscribeResume: resume.add,
     subscribeSuspend: suspend.add,
+    grantsSettled: Effect.sleep(5),
     resetNetwork: (onReset) => scheduleTimeout(onReset, 10),
     requestToken: () => Effect.andThen(note("token"), Effect.never),
     rearmRecordingRuntime: () => steps.push("rearm"),
@@ -30,6 +31,6 @@ test("sleep ends a recording; on waking, the network is reset first, and nothing
   await run(hook.shutdown)
   suspend.emit()
   resume.emit()
-  await advance(10)
+  await advance(15)
   expect(steps).toEqual(["end", "token", "rearm", "tray"])
 })

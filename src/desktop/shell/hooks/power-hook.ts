@@ -6,6 +6,7 @@ import type { LifecycleHook } from "../lifecycle-hook.ts"
 export interface PowerDependencies {
   readonly subscribeResume: (listener: () => void) => Unsubscribe
   readonly subscribeSuspend: (listener: () => void) => Unsubscribe
+  readonly grantsSettled: Effect.Effect<void>
   readonly resetNetwork: (onReset: () => void) => void
   /** Returns the token, after refreshing it if it expired during the sleep. */
   readonly requestToken: () => Effect.Effect<unknown>
@@ -21,13 +22,16 @@ export interface PowerDependencies {
 export const makePowerHook = (deps: PowerDependencies): Required<LifecycleHook> => {
   let subscriptions: ReadonlyArray<Unsubscribe> = []
 
-  // Connections from before the sleep seem open but are dead, so the network is reset first.
-  const onResume = () =>
+  // Connections from before the sleep seem open but are dead, so the network is reset first. A timer may have started a
+  // token refresh before the OS reported the wake-up.
+  const resetNetwork = Effect.map(deps.grantsSettled, () =>
     deps.resetNetwork(() => {
       deps.runFork(deps.requestToken())
       deps.rearmRecordingRuntime()
       deps.refreshTray()
-    })
+    }),
+  )
+  const onResume = () => void deps.runFork(resetNetwork)
 
   const onSuspend = () => {
     if (deps.isRecordingActive()) deps.runFork(deps.endActiveRecordingForSuspend())

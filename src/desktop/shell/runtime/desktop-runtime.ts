@@ -241,6 +241,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
       subscribeResume: inputs.subscribePowerResume,
       subscribeSuspend: inputs.subscribePowerSuspend,
       requestToken: sessionManager.requestToken,
+      grantsSettled: sessionManager.grantsSettled,
       rearmRecordingRuntime: calls.rearmRecordingRuntime,
       refreshTray: () => {
         trayHook.redraw()

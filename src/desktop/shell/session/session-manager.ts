@@ -29,6 +29,7 @@ import { noToken, type TokenResult, toTokenGetBody } from "./token-result.ts"
 import { tokenSubject } from "./token-subject.ts"
 
 const MAX_DIAGNOSTIC_ERROR_CODE_LENGTH = 128
+export const GRANT_SETTLE_LIMIT_MS = 3000
 
 export interface SessionManagerDeps {
   readonly provider: NativeAuthProvider
@@ -64,6 +65,13 @@ export interface SessionManager {
     readonly forceRefresh?: boolean
     readonly refused?: string
   }) => Effect.Effect<TokenResult>
+  /**
+   * Completes when no token is on its way from the identity service, or after 3 s. Whoever closes connections must wait
+   * for it: a refresh token works once, so losing the answer to a refresh signs the user out.
+   */
+  readonly grantsSettled: Effect.Effect<void>
+  /** For the end of the app: no refresh begins any more, and one in progress gets the same time. */
+  readonly stopRefreshing: Effect.Effect<void>
   /** The answer is a push with the same id. */
   readonly requestTokenForRenderer: (requestId: string) => Effect.Effect<void>
   /** Signs out. */
@@ -113,6 +121,7 @@ export const makeSessionManager = (deps: SessionManagerDeps): SessionManager => 
   let keptForSnapshot: Omit<SessionStatusPush, "status"> = {}
   const refreshTask = makeTaskSlot<TokenResult>(runFork)
   const refusals = makeRefusalPause(now)
+  let isStopped = false
 
   const getSessionStatus = (): SessionStatus => (current ? "authenticated" : "unauthenticated")
   const getToken = (): string | null => (current && now() < current.expiresAt ? current.token : null)
@@ -189,6 +198,7 @@ export const makeSessionManager = (deps: SessionManagerDeps): SessionManager => 
   }
 
   const refreshAtIdentityService = Effect.gen(function* () {
+    if (isStopped) return noToken("transient")
     if (!configValid) return cannotRefresh("no_config")
     if (current?.refreshToken === undefined) return cannotRefresh("no_refresh_token")
     const startedAt = now()
@@ -235,6 +245,8 @@ export const makeSessionManager = (deps: SessionManagerDeps): SessionManager => 
       return mustReplace ? runSerializedRefresh : Effect.succeed({ token })
     })
 
+  const grantsSettled = Effect.asVoid(Effect.timeoutOption(lock.withPermit(Effect.void), GRANT_SETTLE_LIMIT_MS))
+
   /** A sign-out or login that has happened since then overrides the result. */
   const answerNow = (result: TokenResult): AuthTokenBody => {
     const body = toTokenGetBody(result)
@@ -277,6 +289,11 @@ export const makeSessionManager = (deps: SessionManagerDeps): SessionManager => 
     pendingLoginCount: logins.count,
     getToken,
     requestToken,
+    grantsSettled,
+    stopRefreshing: Effect.andThen(
+      Effect.sync(() => void (isStopped = true)),
+      grantsSettled,
+    ),
     requestTokenForRenderer: (requestId) =>
       requestToken().pipe(
         Effect.flatMap((result) =>

@@ -1,3 +1,4 @@
+import { Effect } from "effect"
 import { expect, test } from "vitest"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import { EXHAUSTION_FAILURE_CLASS, withExhaustionReport } from "./exhaustion-watchdog.ts"
@@ -14,7 +15,12 @@ const setUp = () => {
     clearHostResolverCache: async () => void steps.push(`clear ${name}`),
   })
   const sessions = { default: session("pages"), mainApi: session("api") }
-  const recovery = makeNetworkRecovery({ sessions, monotonicNow: runtime.now, runFork: runtime.runFork })
+  const recovery = makeNetworkRecovery({
+    sessions,
+    grantsSettled: Effect.sync(() => void steps.push("await tokens")),
+    monotonicNow: runtime.now,
+    runFork: runtime.runFork,
+  })
   /** Reports exhaustion at each of the seconds, and returns those at which the network was reset. */
   const exhaustAt = async (...seconds: ReadonlyArray<number>) => {
     const resets: Array<number> = []
@@ -43,7 +49,7 @@ test("a failed fetch keeps its error, and only exhaustion aborts pending request
   tracker.track(waiting)
   for (const [text, expected] of [
     ["net::ERR_TIMED_OUT", []],
-    [EXHAUSTION_FAILURE_CLASS, ["close pages", "clear pages"]],
+    [EXHAUSTION_FAILURE_CLASS, ["await tokens", "close pages", "clear pages"]],
   ] as const) {
     const error = new Error(text)
     await expect(withExhaustionReport(() => Promise.reject(error), watchdog.report)("https://id/", {})).rejects.toBe(

@@ -22,7 +22,7 @@ export const resetSessionNetwork = (session: ResettableSession, label: string): 
 export interface NetworkRecovery {
   readonly tracker: UpstreamTracker
   readonly watchdog: ExhaustionWatchdog
-  /** After a sleep: resets the pages' network and the backend client's. */
+  /** After a sleep: resets the pages' network and the backend client's. The caller has waited for token requests. */
   readonly resetNetwork: (onReset: () => void) => void
   /** For a wedged backend client: resets its network and leaves the pages' streams alone. */
   readonly resetClientNetwork: (onReset: () => void) => void
@@ -31,6 +31,8 @@ export interface NetworkRecovery {
 /** Resets the app's network stacks after a sleep, for a wedged backend client, and when resources are exhausted. */
 export const makeNetworkRecovery = (deps: {
   readonly sessions: { readonly default: ResettableSession; readonly mainApi: ResettableSession }
+  /** The pages' network also carries the session's token requests. */
+  readonly grantsSettled: Effect.Effect<void>
   readonly monotonicNow: () => number
   readonly runFork: RunFork
 }): NetworkRecovery => {
@@ -41,7 +43,7 @@ export const makeNetworkRecovery = (deps: {
   const watchdog = makeExhaustionWatchdog({
     now: deps.monotonicNow,
     abortPendingUpstreams: tracker.abortAwaitingHeaders,
-    resetDefaultSession: resetPages,
+    resetDefaultSession: Effect.andThen(deps.grantsSettled, resetPages),
     runFork,
   })
 

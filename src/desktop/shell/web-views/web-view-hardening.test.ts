@@ -1,3 +1,4 @@
+import { Effect } from "effect"
 import { expect, test } from "vitest"
 import { makeCertificate } from "#local/backend/network/certificate.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
@@ -42,7 +43,12 @@ const setUp = (changes: Partial<RendererHardeningInput> = {}) => {
     ...runtime,
     app: { once: (_ready, listener) => listener(), exit: (code) => ending.push(`exit ${code}`) },
     sessions,
-    network: makeNetworkRecovery({ sessions, monotonicNow: runtime.now, runFork: runtime.runFork }),
+    network: makeNetworkRecovery({
+      sessions,
+      grantsSettled: Effect.void,
+      monotonicNow: runtime.now,
+      runFork: runtime.runFork,
+    }),
     config: {
       apiBaseUrl: "https://app.example/api",
       auth0Domain: normalizeAuthDomain("id.example"),
