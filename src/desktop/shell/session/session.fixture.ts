@@ -1,7 +1,7 @@
 import { Effect } from "effect"
 import type { AuthBeginLoginPayload, AuthDiagnosticPayload } from "#contract/session/session-state.ts"
 import { makeScriptedFetch } from "../../common/fetch.fixture.ts"
-import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
+import { makeTestRuntime, type TestRuntime } from "../../common/test-runtime.fixture.ts"
 import { makeAuth0NativeProvider } from "./auth0-native-provider.ts"
 import { makeSessionManager, type SessionManagerDeps } from "./session-manager.ts"
 import { accessTokenOf } from "./tokens.fixture.ts"
@@ -13,9 +13,11 @@ export const granted = (userId = "mara", serial = 0, refreshToken: string | null
   Response.json({ access_token: accessTokenOf(userId, serial), refresh_token: refreshToken ?? undefined })
 
 /** A real session manager and provider, with a fake identity service whose responses the test sets. */
-export const makeTestSession = (overrides: Partial<SessionManagerDeps> = {}) => {
-  const runtime = makeTestRuntime()
-  const identity = makeScriptedFetch()
+export const makeTestSession = (
+  overrides: Partial<SessionManagerDeps> = {},
+  runtime: TestRuntime = makeTestRuntime(),
+  identity = makeScriptedFetch(),
+) => {
   const pushes: Array<unknown> = []
   const diagnostics: Array<AuthDiagnosticPayload> = []
   const config = { domain: "id.test", clientId: "c", audience: "a", redirectUri: "r", appOrigin: "https://app.test" }
