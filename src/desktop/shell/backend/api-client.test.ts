@@ -258,14 +258,16 @@ describe("a wedged transport", () => {
     ])
   })
 
-  test("isn't assumed for cancelled requests, of which only the call's resolution is aborted", async () => {
+  test("isn't assumed for aborted requests, but one that hangs shows even after its caller has given up", async () => {
     const { advance, api, events, runFork, sent } = setUp([])
     const giveUp = (task: Effect.Effect<unknown, unknown>) => runFork(Effect.timeoutOption(task, 3000))
     for (let count = 0; count < 3; count++) giveUp(api.resolveDesktopCall(EVIDENCE))
     giveUp(api.endDesktopSession("s"))
     await advance(3000)
     expect(sent.map(({ signal }) => signal?.aborted)).toEqual([true, true, true, false])
-    await advance(30_000)
-    expect([events, sent[3]?.signal?.aborted]).toEqual([[], true])
+    await advance(11_999)
+    expect(events).toEqual([])
+    await advance(15_001)
+    expect([events, sent[3]?.signal?.aborted]).toEqual([["unreachable"], true])
   })
 })

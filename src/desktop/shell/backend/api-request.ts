@@ -1,4 +1,4 @@
-import { Effect, Option, Result, Schema } from "effect"
+import { Effect, Fiber, Option, Result, Schema } from "effect"
 import {
   type ForceUpgradePayload,
   toForceUpgradeDetails,
@@ -61,7 +61,12 @@ export const makeApiRequest = (deps: ApiRequestDeps) => {
   const sendAuthorized = Effect.fnUntraced(function* (request: ApiRequest, creator: string | null) {
     const owner = (yield* RecordOwner) ?? creator
     const usable = (token: string | null): token is string => token !== null && tokenSubject(token) === owner
-    const sendWith = (token: string) => sendTracked(request, transport.send(request, token))
+    const sendWith = (token: string) => {
+      const sending = sendTracked(request, transport.send(request, token))
+      return request.abortWhenInterrupted
+        ? sending
+        : Effect.flatMap(Effect.forkDetach(sending, { startImmediately: true }), Fiber.join)
+    }
 
     const held = deps.getToken()
     const token = held ?? (yield* deps.refreshToken())

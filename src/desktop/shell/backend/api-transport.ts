@@ -1,4 +1,4 @@
-import { Clock, Effect, Fiber, type Result } from "effect"
+import { Clock, Effect, type Result } from "effect"
 import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
 import { formatError } from "../../common/cause-chain.ts"
 import type { Fetch } from "../../common/fetch.ts"
@@ -66,16 +66,12 @@ export const makeApiTransport = (deps: ApiTransportDeps) => {
     return { status: response.status, text }
   })
 
-  const send = (request: ApiRequest, token: string): Effect.Effect<ApiAnswer, ApiClientError> => {
-    const counted = Effect.acquireUseRelease(
+  const send = (request: ApiRequest, token: string): Effect.Effect<ApiAnswer, ApiClientError> =>
+    Effect.acquireUseRelease(
       Effect.sync(() => inFlight++),
       () => exchange(request, token, new AbortController()),
       () => Effect.sync(() => inFlight--),
     )
-    return request.abortWhenInterrupted
-      ? counted
-      : Effect.flatMap(Effect.forkDetach(counted, { startImmediately: true }), Fiber.join)
-  }
 
   return { send, inFlight: (): number => inFlight }
 }

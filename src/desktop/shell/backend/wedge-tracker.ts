@@ -5,6 +5,8 @@ import type { ApiRequest } from "./api-transport.ts"
 export const WEDGE_FAILURE_THRESHOLD = 3
 export const WEDGE_WINDOW_MS = 90_000
 export const WEDGE_RESET_COOLDOWN_MS = 60_000
+/** A request that hangs counts as a failure each time that it has waited this long: a frozen backend refuses nothing. */
+const HANG_MS = 5000
 
 export interface WedgeTrackerDeps {
   /** Resets the network stack of the backend client, and completes when that is done. */
@@ -15,11 +17,11 @@ export interface WedgeTrackerDeps {
 
 /**
  * After sleep or a change of network, Electron's network stack may keep using dead connections. Several failures in a
- * row without any response are taken as a sign of that. A request that its caller cancels doesn't count as a failure.
+ * row without any response are taken as a sign of that. A request that its caller aborts doesn't count as a failure.
  */
 export const makeWedgeTracker = (deps: WedgeTrackerDeps, inFlight: () => number) => {
   const { now = Date.now, onServerUnreachableChanged, onWedged } = deps
-  let failureTimes: ReadonlyArray<number> = []
+  let failures: ReadonlyArray<{ readonly at: number; readonly hasEnded: boolean }> = []
   let wedgeArmed = true
   let unreachable = false
   let lastResetAt = -Infinity
@@ -31,18 +33,32 @@ export const makeWedgeTracker = (deps: WedgeTrackerDeps, inFlight: () => number)
   }
 
   const noteAnswer = Effect.sync(() => {
-    failureTimes = []
+    failures = []
     wedgeArmed = true
     setUnreachable(false)
   })
 
+  const noteFailure = (hasEnded: boolean): void => {
+    const time = now()
+    failures = [...failures.filter(({ at }) => time - at <= WEDGE_WINDOW_MS), { at: time, hasEnded }]
+    if (failures.length >= WEDGE_FAILURE_THRESHOLD) setUnreachable(true)
+  }
+
+  const noteHanging = Effect.forever(
+    Effect.delay(
+      Effect.sync(() => noteFailure(false)),
+      HANG_MS,
+    ),
+  )
+
+  /** The reset ends all requests. So those that still wait, and may just be slow, don't count towards it. */
+  const countEnded = (): number => failures.filter(({ hasEnded }) => hasEnded).length
+
   /** Returns whether this failure shows that the transport is wedged. */
   const noteWedgeFailure = (): boolean => {
-    const time = now()
-    failureTimes = [...failureTimes.filter((earlier) => time - earlier <= WEDGE_WINDOW_MS), time]
-    if (failureTimes.length < WEDGE_FAILURE_THRESHOLD || !wedgeArmed) return false
+    noteFailure(true)
+    if (countEnded() < WEDGE_FAILURE_THRESHOLD || !wedgeArmed) return false
     wedgeArmed = false
-    setUnreachable(true)
     return true
   }
 
@@ -51,7 +67,7 @@ export const makeWedgeTracker = (deps: WedgeTrackerDeps, inFlight: () => number)
     yield* Effect.logWarning("desktop main-process HTTP transport wedged").pipe(
       Effect.annotateLogs({
         event: "desktop.http.wedged",
-        consecutiveFailures: failureTimes.length,
+        consecutiveFailures: countEnded(),
         windowMs: WEDGE_WINDOW_MS,
         lastMethod: method,
         lastPath: path,
@@ -70,8 +86,9 @@ export const makeWedgeTracker = (deps: WedgeTrackerDeps, inFlight: () => number)
     return true
   })
 
-  const sendTracked = <A>(request: ApiRequest, send: Effect.Effect<A, ApiClientError>) =>
-    send.pipe(
+  const sendTracked = <A>(request: ApiRequest, sendOnce: Effect.Effect<A, ApiClientError>) => {
+    const send = Effect.raceFirst(sendOnce, noteHanging)
+    return send.pipe(
       Effect.catch(
         Effect.fnUntraced(function* (error) {
           const { idempotent = request.method === "GET" } = request
@@ -81,6 +98,7 @@ export const makeWedgeTracker = (deps: WedgeTrackerDeps, inFlight: () => number)
       ),
       Effect.tap(noteAnswer),
     )
+  }
 
   return { sendTracked }
 }

@@ -84,6 +84,21 @@ test("a dead network is reset, and shows on the pill until the backend answers a
   expect(rig.shownPill()).toMatchObject({ serverUnreachable: false })
 })
 
+test("a backend that freezes during a call shows on the pill within 17 s", async () => {
+  const rig = await makeReadyRig()
+  await rig.joinCall(90)
+  const pillAfter = async (seconds: number) => {
+    await rig.advance(seconds * 1000)
+    return rig.shownPill()
+  }
+  await pillAfter(10)
+  rig.server.intercept = () => new Promise(() => {})
+  expect(await pillAfter(9)).toMatchObject({ serverUnreachable: false })
+  expect(await pillAfter(8)).toMatchObject({ serverUnreachable: true })
+  rig.server.intercept = () => undefined
+  expect(await pillAfter(20)).toMatchObject({ serverUnreachable: false })
+})
+
 test("the panel opens by itself for the call's thread, and receives the states that it missed", async () => {
   const rig = await makeReadyRig()
   await rig.tell(IpcChannel.DesktopFlagsChanged, ALL_FLAGS_ON)

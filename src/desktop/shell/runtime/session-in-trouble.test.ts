@@ -55,14 +55,14 @@ const makeComputer = async () => {
     identity,
     app: await launch(),
     /** Lets time pass until the task has ended. */
-    during: async (task: Promise<unknown>): Promise<void> => {
-      let isOver = false
-      void task.then(() => (isOver = true))
-      while (!isOver) await computer.app.advance(50)
+    during: async <A>(task: Effect.Effect<A, unknown>): Promise<void> => {
+      const running = computer.app.runFork(task)
+      do await computer.app.advance(50)
+      while (running.pollUnsafe() === undefined)
     },
     quitAndLaunch: async (): Promise<void> => {
-      const { lifecycleHooks, now, run } = computer.app
-      await computer.during(run(Effect.forEach(lifecycleHooks.toReversed(), ({ shutdown }) => shutdown ?? Effect.void)))
+      const { lifecycleHooks, now } = computer.app
+      await computer.during(Effect.forEach(lifecycleHooks.toReversed(), ({ shutdown }) => shutdown ?? Effect.void))
       await identity.closeConnections()
       computer.app = await launch(now())
     },
@@ -75,7 +75,7 @@ const signIn =
   (userId: string) =>
   async ({ app, during, identity }: Computer) => {
     Object.assign(identity, { visitor: userId, isDown: false })
-    await during(app.run(app.session.onAuthCode("code", await app.begin())))
+    await during(app.session.onAuthCode("code", await app.begin()))
   }
 
 type Event = (computer: Computer, roll: (sides: number) => number) => unknown
@@ -83,7 +83,7 @@ type Event = (computer: Computer, roll: (sides: number) => number) => unknown
 const EVENTS: Readonly<Record<string, Event>> = {
   "Mara signs in": signIn("mara"),
   "Idris signs in": signIn("idris"),
-  "the user signs out": ({ app, during }) => during(app.authHandlers.handleAuthLogout()),
+  "the user signs out": ({ app, during }) => during(app.session.clear()),
   "the backend refuses the tokens": ({ identity }) => identity.revokeAccessTokens(),
   "the backend is slow": ({ app }, roll) => (app.backend.answerMs = roll(5000)),
   "the identity service is down": ({ identity }) => (identity.isDown = true),
