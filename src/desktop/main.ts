@@ -210,6 +210,10 @@ registerWindowAuthCompressBindings({
   channels,
   getWindow: realMainWindowFactory.latest,
   getDisplayWorkArea: workAreaNearest,
+  subscribePageGone: (listener) => {
+    windowManager.onMainWindowGone(listener)
+    windowManager.onMainRendererNavigated(listener)
+  },
   minWidth: MIN_WIDTH,
   minHeight: MIN_HEIGHT,
 })

@@ -20,6 +20,8 @@ export interface AuthCompactDependencies {
     | Pick<MainWindowHandle, "getBounds" | "isDestroyed" | "setBounds" | "setMinimumSize">
     | undefined
   readonly getDisplayWorkArea: (near: Point) => Area
+  /** The window's page has reloaded or crashed, so it won't ask for the window's size back. */
+  readonly subscribePageGone: (listener: () => void) => void
   readonly minWidth: number
   readonly minHeight: number
 }
@@ -50,14 +52,16 @@ export const registerWindowAuthCompressBindings = (deps: AuthCompactDependencies
     })
   })
 
-  deps.channels.register(IpcChannel.WindowRestoreAfterAuth, () => {
+  const restore = () => {
     const bounds = savedBounds
     const window = liveWindow()
     savedBounds = undefined
     if (!bounds || !window) return
     window.setMinimumSize(deps.minWidth, deps.minHeight)
     window.setBounds(bounds)
-  })
+  }
+  deps.channels.register(IpcChannel.WindowRestoreAfterAuth, restore)
+  deps.subscribePageGone(restore)
 
   return () => void (savedBounds = undefined)
 }
