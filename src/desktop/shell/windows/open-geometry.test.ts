@@ -12,6 +12,18 @@ test.each([
   ["a small saved size", saved(10, 25, 640, 480), [LARGE], { ...area(10, 25, 800, 600), maximize: true }],
   ["a place on a second display", saved(-900, 0, 900, 700), [LARGE, area(-900, 0, 900, 700)], area(-900, 0, 900, 700)],
   ["a place maximized on Windows", saved(-8, 17, 1936, 1071), [LARGE], { ...area(-8, 17, 1936, 1071), maximize: true }],
+  [
+    "a place across two displays",
+    saved(1900, 100, 900, 700),
+    [LARGE, area(1920, 0, 1920, 1080)],
+    area(1900, 100, 900, 700),
+  ],
+  [
+    "a place across two displays, of which one has gone",
+    saved(1900, 100, 900, 700),
+    [LARGE],
+    area(1020, 100, 900, 700),
+  ],
   ["a place on the right edge", saved(1920, 100, 900, 700), [LARGE], CENTRED],
   ["a place on the bottom edge", saved(100, 1080, 900, 700), [LARGE], CENTRED],
 ])("the window opens with %s", (_name, state, workAreas, expected) => {
