@@ -69,6 +69,16 @@ describe("an app that stages updates by itself", () => {
     expect(await after(4 * HOUR_MS)).toBe("check, download, update:ready 2.0.0")
   })
 
+  test("announces a download that ends after its time limit", async () => {
+    const { after, start } = makeUpdateRig({}, { download: 900_000 })
+    await start()
+    expect([await after(899_999), await after(1), await after(4 * HOUR_MS)]).toEqual([
+      "",
+      "update:ready 2.0.0",
+      "check",
+    ])
+  })
+
   test.each([
     [{}, "update:downloading, download, update:ready 2.0.0"],
     [{ offered: undefined }, "update:up-to-date"],

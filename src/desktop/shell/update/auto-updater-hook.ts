@@ -102,7 +102,7 @@ export const makeAutoUpdaterHook = (deps: AutoUpdaterHookDependencies): AutoUpda
     })
     updater = made
     recovery = ports && makeRecovery(made, ports)
-    service.onDownloaded((version) => made.staged.record(version))
+    service.onDownloaded(made.onDownloaded)
     service.onError(recovery?.onError ?? ((error) => runFork(Effect.logError("AutoUpdaterHook: updater error", error))))
     // In the background: a download can take minutes, and the first window waits for every service's start.
     firstCheck = runFork(

@@ -45,6 +45,8 @@ export type UpdateCheck = Effect.Effect<UpdateInfo | undefined, UpdateError>
 export interface AutoUpdater {
   readonly staged: StagedReleases
   readonly activeNotice: () => UpdateInfo | undefined
+  /** Must be called for every download that the update service completes. */
+  readonly onDownloaded: (version: string) => void
   /** With `solicitedDownload`, a release is downloaded in managed mode too. */
   readonly checkOnce: (options?: CheckOptions, context?: { readonly solicitedDownload: boolean }) => UpdateCheck
   /** Downloads the staged release again. Returns whether the feed still has an update. */
@@ -61,6 +63,8 @@ export const makeAutoUpdater = (deps: AutoUpdaterDependencies): AutoUpdater => {
   const mutex = Semaphore.makeUnsafe(1)
   const noticedVersions = new Set<string>()
   let activeNotice: UpdateInfo | undefined
+  /** A release whose sequence has timed out. The update service goes on downloading it. */
+  let lateDownload: UpdateInfo | undefined
 
   const bounded = <A>(
     task: Effect.Effect<A, UpdateError>,
@@ -105,7 +109,8 @@ export const makeAutoUpdater = (deps: AutoUpdaterDependencies): AutoUpdater => {
   }
 
   const stage = Effect.fnUntraced(function* (info: UpdateInfo) {
-    yield* bindings.downloadUpdate(info)
+    lateDownload = undefined
+    yield* Effect.onInterrupt(bindings.downloadUpdate(info), () => Effect.sync(() => void (lateDownload = info)))
     if (staged.record(info.version, info)) return true
     const versions = { stagedVersion: info.version, runningVersion }
     yield* Effect.annotateLogs(Effect.logWarning("AutoUpdater: discarding staged update"), versions)
@@ -166,6 +171,10 @@ export const makeAutoUpdater = (deps: AutoUpdaterDependencies): AutoUpdater => {
   return {
     staged,
     activeNotice: () => activeNotice,
+    onDownloaded: (version) => {
+      const late = lateDownload?.version === version ? lateDownload : undefined
+      if (staged.record(version, late) && late) notifier.ready(late)
+    },
     checkOnce,
     restage: Effect.acquireUseRelease(
       Effect.sync(staged.withdrawStaged),
@@ -182,6 +191,7 @@ export const makeAutoUpdater = (deps: AutoUpdaterDependencies): AutoUpdater => {
       staged.clear()
       noticedVersions.clear()
       activeNotice = undefined
+      lateDownload = undefined
     }),
   }
 }
