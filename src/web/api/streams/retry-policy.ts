@@ -30,6 +30,12 @@ export interface RetryPolicy extends Backoff {
   readonly shouldRetry?: (failure: StreamFailure | null) => boolean
 }
 
+/**
+ * For streams of changes. Their listeners read their data again after each reconnect, so the delay grows while the stream
+ * doesn't stay open, even if it can be opened each time.
+ */
+export const CHANGES_RETRY: RetryPolicy = { firstMs: 3000, maxMs: 30_000, resetAfterOpenMs: 10_000 }
+
 export const retryDelayMs = (policy: RetryPolicy, attempt: number, random: () => number): number => {
   const { jitter = 0 } = policy
   const delayMs = backoffMs(policy, attempt)

@@ -10,7 +10,8 @@ export const PARTICIPANTS_GONE_STATUS = 404
 const RETRY: RetryPolicy = {
   firstMs: 1000,
   maxMs: 30_000,
-  resetOnEvent: true,
+  // Each connection begins with events, so they don't show that it lasts.
+  resetAfterOpenMs: 10_000,
   shouldRetry: (failure) => failure !== null && failure.status !== PARTICIPANTS_GONE_STATUS,
 }
 

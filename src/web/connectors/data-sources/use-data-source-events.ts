@@ -2,13 +2,12 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import { DataSourcesGroup } from "#web/api/connectors/data-sources-group.ts"
 import { sharedStream, useStream } from "#web/api/hooks/shared-stream.ts"
 import { connectionOf } from "#web/api/streams/follow-stream.ts"
-
-const REOPEN_MS = 3000
+import { CHANGES_RETRY } from "#web/api/streams/retry-policy.ts"
 
 const dataSourceEvents = sharedStream(
   {
     connect: connectionOf((onOpen) => ApiClient.stream(DataSourcesGroup, "subscribeDataSourceEvents", { onOpen })),
-    retry: { firstMs: REOPEN_MS, maxMs: REOPEN_MS },
+    retry: CHANGES_RETRY,
   },
   { onDrop: (failure) => void (failure && console.error("Data source SSE stream error", failure)) },
 )

@@ -3,13 +3,12 @@ import { ArtifactsGroup } from "#web/api/artifacts/artifacts-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { sharedStream, useStream } from "#web/api/hooks/shared-stream.ts"
 import { connectionOf } from "#web/api/streams/follow-stream.ts"
-
-export const ARTIFACT_EVENTS_REOPEN_MS = 3000
+import { CHANGES_RETRY } from "#web/api/streams/retry-policy.ts"
 
 const artifactEvents = sharedStream(
   {
     connect: connectionOf((onOpen) => ApiClient.stream(ArtifactsGroup, "subscribeArtifactEvents", { onOpen })),
-    retry: { firstMs: ARTIFACT_EVENTS_REOPEN_MS, maxMs: ARTIFACT_EVENTS_REOPEN_MS },
+    retry: CHANGES_RETRY,
   },
   { onDrop: (failure) => void (failure && console.error("Artifact SSE stream error", failure)) },
 )

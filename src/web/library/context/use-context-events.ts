@@ -2,14 +2,14 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import { ContextGroup } from "#web/api/context/context-group.ts"
 import { sharedStream, useStream } from "#web/api/hooks/shared-stream.ts"
 import { connectionOf } from "#web/api/streams/follow-stream.ts"
+import { CHANGES_RETRY } from "#web/api/streams/retry-policy.ts"
 
-const REOPEN_MS = 3000
 const REOPEN_JITTER_MS = 2000
 
 const contextEvents = sharedStream(
   {
     connect: connectionOf((onOpen) => ApiClient.stream(ContextGroup, "subscribeContextEvents", { onOpen })),
-    retry: { firstMs: REOPEN_MS, maxMs: REOPEN_MS, jitter: REOPEN_JITTER_MS },
+    retry: { ...CHANGES_RETRY, jitter: REOPEN_JITTER_MS },
   },
   { onDrop: (failure) => void (failure && console.error("Context SSE stream error", failure)) },
 )

@@ -10,8 +10,8 @@ import { recordTimeouts, stopClock, until } from "#testing/time.ts"
 import { READ_RETRY } from "#web/api/hooks/use-query.ts"
 import { encodeLibraryEntryRef } from "#web/api/library/entry-ref-key.ts"
 import type { EntryRef } from "#web/api/library/entry-ref.ts"
+import { CHANGES_RETRY } from "#web/api/streams/retry-policy.ts"
 import { threadEventLog, withEvent } from "#web/threads/events/thread-event-log.ts"
-import { ARTIFACT_EVENTS_REOPEN_MS } from "../artifacts/use-artifact-events.ts"
 import { useAttachedEntries } from "../entries/use-attached-entries.ts"
 import { usePinnedEntries } from "../entries/use-pinned-entries.ts"
 import { chooseFromMenu, openMenu, press } from "../menus.fixture.ts"
@@ -182,9 +182,9 @@ test("an open entry catches up on a change that was made while the event stream 
   const delays = recordTimeouts()
 
   cutConnections()
-  await until(() => delays.includes(ARTIFACT_EVENTS_REOPEN_MS))
+  await until(() => delays.includes(CHANGES_RETRY.firstMs))
   world.library.rename(entry, "Rollout")
-  await pass(ARTIFACT_EVENTS_REOPEN_MS)
+  await pass(CHANGES_RETRY.firstMs)
   await until(() => screen.queryByRole("heading", { name: "Rollout" }))
   expect(controls.requestsTo(/body$/)).toHaveLength(2)
 })

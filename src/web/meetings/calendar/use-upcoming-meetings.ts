@@ -10,7 +10,7 @@ import { listenTo, sharedStream } from "#web/api/hooks/shared-stream.ts"
 import { clockAtom } from "#web/api/hooks/use-clock.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { connectionOf } from "#web/api/streams/follow-stream.ts"
-import type { Backoff } from "#web/api/streams/retry-policy.ts"
+import { type Backoff, CHANGES_RETRY } from "#web/api/streams/retry-policy.ts"
 import {
   googleOAuthStatusQuery,
   MICROSOFT_CONNECTION_KEYS,
@@ -18,8 +18,7 @@ import {
 
 export const UPCOMING_WINDOW_DAYS = 7
 export const UPCOMING_REFRESH_INTERVAL_MS = 300_000
-export const CALENDAR_STREAM_REOPEN_BASE_MS = 3000
-export const CALENDAR_STREAM_REOPEN_JITTER_MS = 2000
+const CALENDAR_STREAM_REOPEN_JITTER_MS = 2000
 
 type Meetings = ReadonlyArray<CalendarMeeting>
 
@@ -35,11 +34,7 @@ export const upcomingWindowEnd = (now: Date): string => {
 const calendarEvents = sharedStream(
   {
     connect: connectionOf((onOpen) => ApiClient.stream(CalendarGroup, "subscribeCalendarEvents", { onOpen })),
-    retry: {
-      firstMs: CALENDAR_STREAM_REOPEN_BASE_MS,
-      maxMs: CALENDAR_STREAM_REOPEN_BASE_MS,
-      jitter: CALENDAR_STREAM_REOPEN_JITTER_MS,
-    },
+    retry: { ...CHANGES_RETRY, jitter: CALENDAR_STREAM_REOPEN_JITTER_MS },
   },
   { onDrop: (error) => error && console.warn("Calendar SSE stream error", { error }) },
 )
