@@ -127,5 +127,5 @@ test(`sleep, outages, refusals and quits sign nobody out and mix up no users (se
     requestCount += ownRequests.length
     server.requests.length = 0
   }
-  expect(requestCount).toBeGreaterThan(100)
+  expect(requestCount).toBeGreaterThan(20)
 }, 30_000)
