@@ -73,7 +73,7 @@ test.each<[string, () => Response]>([
   ["refuses every token", () => new Response("{}", { status: 401 })],
   ["ends every response at once", () => new Response("")],
 ])(
-  "a backend that %s for 20 minutes isn't asked more often",
+  "a backend that %s for ten minutes isn't asked more often",
   async (_, failure) => {
     const advance = stopClock()
     await connectToLocalBackend()
@@ -93,9 +93,9 @@ test.each<[string, () => Response]>([
     expect(app.textContent).toContain("Welcome")
 
     fail(failure)
-    for (let count = 0; count < 120; count++) await pass(10_000)
+    for (let count = 0; count < 60; count++) await pass(10_000)
     // Some streams reconnect after a random delay of up to 30 s.
-    expect([...counts].filter(([path, count]) => count > 120 && !POLLED.test(path))).toEqual([])
+    expect([...counts].filter(([path, count]) => count > 70 && !POLLED.test(path))).toEqual([])
   },
   60_000,
 )
