@@ -22,8 +22,14 @@ import { onCodeLoadError } from "./start-up/stale-code.ts"
 import { runUserSessions } from "./start-up/user-sessions.ts"
 import "./styles.css"
 
+const history = createBrowserHistory()
+
 const apiKey = runtimeSetting("AMPLITUDE_API_KEY")
-if (apiKey) registerAnalytics(makeAnalyticsClient({ apiKey }))
+if (apiKey) {
+  const analytics = makeAnalyticsClient({ apiKey })
+  registerAnalytics(analytics)
+  history.subscribe(({ location }) => analytics.onAddressChange(location.pathname, location.search))
+}
 
 installGlobalErrorReporter({ target: window, report: console.error })
 listenForDeepLinks()
@@ -34,7 +40,6 @@ const container = document.getElementById("root")
 if (!container) throw new Error("Root element not found")
 
 const root = createRoot(container)
-const history = createBrowserHistory()
 
 runUserSessions({
   mount: (registry) => {

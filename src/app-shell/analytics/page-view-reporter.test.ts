@@ -6,6 +6,7 @@ import { makePageViewReporter } from "./page-view-reporter.ts"
 test.each([
   ["/threads/42?tab=notes&SessionId=7", [["/threads/$threadId", { tab: "notes" }]]],
   ["/threads/42?returnTo=%2Fhome", [["/threads/$threadId", undefined]]],
+  ["/threads/42?search=jonas%40ostrel.example", [["/threads/$threadId", undefined]]],
   ["/threads/42/more", [["(unmatched)", undefined]]],
   ["/authors/callback", [["(unmatched)", undefined]]],
   ["/auth/callback?code=1", []],

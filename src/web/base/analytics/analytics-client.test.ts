@@ -1,15 +1,10 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from "vitest"
 import { recordConsole } from "#testing/page.ts"
-import {
-  type AnalyticsLibrary,
-  type AnalyticsPlugins,
-  makeAnalyticsClient,
-  pluginsFor,
-  toUserProperties,
-} from "./analytics-client.ts"
+import { type AnalyticsLibrary, makeAnalyticsClient, toUserProperties } from "./analytics-client.ts"
+import type { PagePlugins } from "./page-plugins.ts"
 
-const setUp = (plugins: AnalyticsPlugins = {}) => {
+const setUp = (plugins: PagePlugins = {}) => {
   const calls: Array<ReadonlyArray<unknown>> = []
   const library = {
     init: (key: string, { serverUrl }: { serverUrl: string }) => {
@@ -78,9 +73,4 @@ test("a profile is sent with its known values, including zero, but without an em
     ["signup_date", "1970-01-01T00:00:00.000Z"],
     ["days_active", 0],
   ])
-})
-
-test("a page opened at an invitation's link loads no plugin that would report its URL", () => {
-  expect(pluginsFor("/invite/secret")).toEqual({})
-  expect(Object.keys(pluginsFor("/invite"))).toContain("session-replay plugin")
 })

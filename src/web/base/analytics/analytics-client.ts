@@ -2,7 +2,7 @@ import type * as Amplitude from "@amplitude/analytics-browser"
 import { clientAppVersion, clientPlatform } from "../client-identity.ts"
 import { API_BASE_URL } from "../runtime-configuration.ts"
 import type { Analytics, AnalyticsProfile, EventProperties } from "./analytics.ts"
-import { loadEngagementPlugin } from "./engagement-guides.ts"
+import { makePagePlugins, type PagePlugins, reportFailure } from "./page-plugins.ts"
 
 export type AnalyticsLibrary = Pick<
   typeof Amplitude,
@@ -41,37 +41,19 @@ const libraryOptions = (): Amplitude.Types.BrowserOptions => ({
   },
 })
 
-/** Loaders by plugin name. A failure is logged under that name. */
-export type AnalyticsPlugins = Readonly<Record<string, () => Promise<Amplitude.Types.Plugin>>>
-
-const PLUGINS: AnalyticsPlugins = {
-  "session-replay plugin": async () =>
-    (await import("@amplitude/plugin-session-replay-browser")).sessionReplayPlugin({
-      configServerUrl: `${API_BASE_URL}/amplitude-sr-cfg`,
-      trackServerUrl: `${API_BASE_URL}/amplitude-sr`,
-      storeType: "memory",
-      useWebWorker: true,
-    }),
-  "engagement plugin": loadEngagementPlugin,
-}
-
-/** The plugins report the page's URL, and that of an invitation holds its token. */
-export const pluginsFor = (path: string): AnalyticsPlugins => (/^\/invite\/./i.test(path) ? {} : PLUGINS)
-
-const reportFailure = (step: string) => (error: unknown) => console.error(`[instrumentation] ${step} failed`, error)
-
 interface Settings {
   readonly apiKey: string
   readonly loadLibrary?: () => Promise<AnalyticsLibrary>
-  readonly plugins?: AnalyticsPlugins
+  readonly plugins?: PagePlugins
 }
 
 /** Loads the library on first use. Events that are tracked before it has loaded are queued in order. */
 export const makeAnalyticsClient = ({
   apiKey,
   loadLibrary = () => import("@amplitude/analytics-browser"),
-  plugins = pluginsFor(window.location.pathname),
-}: Settings): Analytics => {
+  plugins,
+}: Settings): Analytics & { readonly onAddressChange: (path: string, query: string) => void } => {
+  const pagePlugins = makePagePlugins(plugins)
   let library: AnalyticsLibrary | undefined
   let loading: Promise<void> | undefined
   let fallback: { readonly sessionId: number; readonly deviceId: string } | undefined
@@ -80,11 +62,7 @@ export const makeAnalyticsClient = ({
     (loading ??= loadLibrary()
       .then((loaded) => {
         library = loaded
-        for (const [name, load] of Object.entries(plugins)) {
-          load()
-            .then((plugin) => loaded.add(plugin).promise)
-            .catch(reportFailure(name))
-        }
+        pagePlugins.start(loaded.add)
         loaded.init(apiKey, libraryOptions()).promise.catch(reportFailure("init"))
       })
       .catch(reportFailure("init")))
@@ -100,6 +78,8 @@ export const makeAnalyticsClient = ({
     )
 
   return {
+    /** Must be told before the page's URL is read again. */
+    onAddressChange: pagePlugins.onAddressChange,
     trackEvent,
     identify: (userId, profile) =>
       withLibrary(({ Identify, identify, setUserId }) => {

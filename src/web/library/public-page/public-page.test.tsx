@@ -9,6 +9,7 @@ import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { press } from "../menus.fixture.ts"
+import { recordNavigations } from "#web/connectors/oauth/popup.fixture.ts"
 import { pendingShareLink } from "./pending-share-link.ts"
 import { ShareRedeemPage } from "./share-redeem-page.tsx"
 import { ShareTokenPage } from "./share-token-page.tsx"
@@ -119,11 +120,13 @@ test("a double click stores the pending link once, and a failure is logged and s
   onTestFinished(() => warn.mockRestore())
   const { controls, open } = await linkFor({ artifact: FROM_CALL })
   controls.addFault({ path: /pending-link$/, refuse: { status: 500 } })
-  const { address } = await open()
+  await open()
+  const navigations = recordNavigations()
   const button = await screen.findByRole("button", { name: "Try Orvo" })
   fireEvent.click(button)
   fireEvent.click(button)
-  await waitFor(() => expect(address()).toBe("/signup?returnTo=%2Fshare&ref=share-page-signup-cta"))
+  // A page load: the marketing scripts of the next page must not see this one's URL after Back.
+  await waitFor(() => expect(navigations).toEqual(["/signup?returnTo=%2Fshare&ref=share-page-signup-cta"]))
   expect(controls.requestsTo(/pending-link$/)).toHaveLength(1)
   expect(warn).toHaveBeenCalledWith("Pending link keep failed", { failure: "ResponseError", status: 500 })
 })
@@ -132,12 +135,13 @@ test("a pending link stored after the visitor has left the share page doesn't na
   const minting = Promise.withResolvers<void>()
   const mint = vi.spyOn(pendingShareLink, "mint").mockReturnValue(minting.promise)
   onTestFinished(() => mint.mockRestore())
-  const { address, goTo } = await (await linkFor({ mode: "team" })).open()
+  const { goTo } = await (await linkFor({ mode: "team" })).open()
+  const navigations = recordNavigations()
   await press("Sign in")
   await goTo("/elsewhere")
   minting.resolve()
   await new Promise((resolve) => setImmediate(resolve))
-  expect(address()).toBe("/elsewhere")
+  expect(navigations).toEqual([])
 })
 
 test("with nothing pending, the redeem page leads to Home", async () => {

@@ -15,12 +15,14 @@ const PageOfOneToken = ({ token }: { readonly token: string }) => {
   const isMinting = useRef(false)
 
   // The token stays with the backend: in `returnTo` it would reach the identity service and the marketing scripts.
-  const leaveFor = async (to: "/login" | "/signup", search: { readonly ref?: string } = {}) => {
+  const leaveFor = async (path: "/login" | "/signup", search: { readonly ref?: string } = {}) => {
     if (isMinting.current) return
     isMinting.current = true
     await pendingShareLink.mint(token)
     isMinting.current = false
-    if (isMounted()) await navigate({ to, search: { returnTo: SHARE_PATH_PREFIX, ...search } })
+    // A page load, or Back would show the token's URL to the marketing scripts that the login page starts.
+    const query = new URLSearchParams({ returnTo: SHARE_PATH_PREFIX, ...search })
+    if (isMounted()) window.location.assign(`${path}?${query}`)
   }
 
   const openEntry = (ref: EntryRef) =>

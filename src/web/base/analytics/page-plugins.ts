@@ -1,0 +1,74 @@
+import type { Types } from "@amplitude/analytics-browser"
+import { pageOrigin } from "../page-origin.ts"
+import { API_BASE_URL } from "../runtime-configuration.ts"
+import { loadEngagementPlugin } from "./engagement-guides.ts"
+import { isPrivateAddress } from "./private-address.ts"
+
+/** The session replay can be stopped and started again. */
+type PagePlugin = Types.Plugin & { readonly start?: () => Promise<void>; readonly stop?: () => void }
+
+/** Loaders by plugin name. A failure is logged under that name. */
+export type PagePlugins = Readonly<Record<string, () => Promise<PagePlugin>>>
+
+const PAGE_PLUGINS: PagePlugins = {
+  "session-replay plugin": async () => {
+    const { sessionReplayPlugin } = await import("@amplitude/plugin-session-replay-browser")
+    // Its worker can't resolve a URL without an origin.
+    const origin = API_BASE_URL || pageOrigin()
+    return sessionReplayPlugin({
+      configServerUrl: `${origin}/amplitude-sr-cfg`,
+      trackServerUrl: `${origin}/amplitude-sr`,
+      storeType: "memory",
+      useWebWorker: true,
+      // The pages show other people's conversations. A replay shows where a user clicks, not what they read or write.
+      privacyConfig: {
+        defaultMaskLevel: "conservative",
+        maskAttributes: ["alt", "aria-label", "href", "placeholder", "src", "srcset", "title", "value"],
+        unmaskSelector: ["link", "use"],
+      },
+    })
+  },
+  "engagement plugin": loadEngagementPlugin,
+}
+
+export const reportFailure = (step: string) => (error: unknown) =>
+  console.error(`[instrumentation] ${step} failed`, error)
+
+/** Runs the plugins that report the page's whole URL, but only while that URL holds nothing private. */
+export const makePagePlugins = (plugins = PAGE_PLUGINS) => {
+  const waiting = new Map(Object.entries(plugins))
+  const added: Array<PagePlugin> = []
+  let isPrivate = isPrivateAddress(window.location.pathname, window.location.search)
+  let addToLibrary: ((plugin: PagePlugin) => { readonly promise: Promise<unknown> }) | undefined
+
+  const addWaiting = (): void => {
+    if (isPrivate || !addToLibrary) return
+    const add = addToLibrary
+    for (const [name, load] of waiting) {
+      waiting.delete(name)
+      load()
+        .then(async (plugin) => {
+          if (isPrivate) return void waiting.set(name, load)
+          added.push(plugin)
+          await add(plugin).promise
+          // The plugin's own start undoes a stop that came before it.
+          if (isPrivate) plugin.stop?.()
+        })
+        .catch(reportFailure(name))
+    }
+  }
+
+  return {
+    start: (add: NonNullable<typeof addToLibrary>): void => {
+      addToLibrary = add
+      addWaiting()
+    },
+    onAddressChange: (path: string, query: string): void => {
+      const wasPrivate = isPrivate
+      isPrivate = isPrivateAddress(path, query)
+      if (isPrivate === wasPrivate) return
+      for (const plugin of added) void (isPrivate ? plugin.stop?.() : plugin.start?.())
+      addWaiting()
+    },
+  }
+}

@@ -1,0 +1,38 @@
+/** Whoever knows the URL of such a page can open what it shows, or sign in with the code that it holds. */
+const UNREPORTED_PATH = /^\/auth\/(?:[^/]+\/)*callback(?:\/|$)|^\/share\//i
+const INVITATION_PATH = /^\/invite\/./i
+
+/** Their values are fixed choices of the app, or the labels of a campaign. All others may be text that a user typed. */
+const REPORTED_QUERY_KEYS = new Set([
+  "closeto",
+  "connector",
+  "from",
+  "page",
+  "ref",
+  "tab",
+  "type",
+  "utm_campaign",
+  "utm_content",
+  "utm_medium",
+  "utm_source",
+  "utm_term",
+  "welcome",
+])
+
+/** An id opens nothing by itself. It isn't worth reporting, but does no harm in a recorded URL. */
+const ID_QUERY_KEYS = new Set(["artifactid", "sessionid", "skillid", "thread", "threadid", "workspaceid"])
+
+export const isUnreportedPath = (path: string): boolean => UNREPORTED_PATH.test(path)
+
+export const reportedQuery = (query: string): Record<string, string> | undefined => {
+  const entries = [...new URLSearchParams(query)].filter(([key]) => REPORTED_QUERY_KEYS.has(key.toLowerCase()))
+  return entries.length > 0 ? Object.fromEntries(entries) : undefined
+}
+
+/** Whether a vendor's library that reports the page's whole URL must not run on the page. */
+export const isPrivateAddress = (path: string, query: string): boolean =>
+  isUnreportedPath(path) ||
+  INVITATION_PATH.test(path) ||
+  [...new URLSearchParams(query).keys()]
+    .map((key) => key.toLowerCase())
+    .some((key) => !REPORTED_QUERY_KEYS.has(key) && !ID_QUERY_KEYS.has(key))
