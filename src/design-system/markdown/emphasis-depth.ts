@@ -17,3 +17,13 @@ export const emphasisDepthOf = (source: string): number => {
   }
   return deepest
 }
+
+/** A list item, a quote, a heading and a table's row are parsed by themselves. */
+const PARAGRAPH_BREAK = /\n[ \t\r]*\n|\n[ \t]*(?=[-+*>#|]|\d+[.)])/
+
+/** An estimate, made without parsing, of the most marks of emphasis and links in a paragraph. */
+export const inlineMarksOf = (source: string): number =>
+  source
+    .replace(FENCED_CODE, "")
+    .split(PARAGRAPH_BREAK)
+    .reduce((most, paragraph) => Math.max(most, paragraph.match(/[*_~[\]]/g)?.length ?? 0), 0)

@@ -65,10 +65,17 @@ test.each([
 
 test.each([
   ["unclosed emphasis", "*a_ ".repeat(500), "p"],
+  ["brackets without end", "a]".repeat(5000), "p"],
   ["a long list of bold labels", "- **Owner:** Ada\n".repeat(500), "h1"],
   ["code full of underscores", `\`\`\`\n${"_id\n".repeat(500)}\`\`\``, "h1"],
-])("only emphasis that would stall the parser is shown as plain text: %s", (_name, body, firstTag) => {
+])("only marks that would stall the parser are shown as plain text: %s", (_name, body, firstTag) => {
   expect(tagsIn(draw(`# Title\n\n${body}`))[0]).toBe(firstTag)
+})
+
+test("a text that takes the parser too long is shown as plain text", () => {
+  const clock = vi.spyOn(performance, "now").mockImplementation(() => clock.mock.calls.length * 100)
+  onTestFinished(() => clock.mockRestore())
+  expect(tagsIn(draw(`# Title\n\n${"a\n=\n".repeat(2000)}`))).toEqual(["p"])
 })
 
 test("<br> breaks a line, which a table cell can't do otherwise", () => {
