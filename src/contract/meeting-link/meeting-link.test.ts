@@ -83,6 +83,7 @@ test.each([
   ['<a href="HTTPS://meet.google.com/abc">join</a>', "HTTPS://meet.google.com/abc"],
   ["https://zoom.us/pricing&nbsp;https://zoom.us/j/2", "https://zoom.us/j/2"],
   ["no link", null],
+  ["**https://meet.google.com/abc-defg-hij**", "https://meet.google.com/abc-defg-hij"],
 ])("the meeting link in %j", (text, link) => expect(firstMeetingLinkInText(text)).toBe(link))
 
 test.each([

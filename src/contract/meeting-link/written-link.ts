@@ -25,11 +25,12 @@ const ENTITIES: Readonly<Record<string, string>> = {
 }
 const ENTITY = new RegExp(Object.keys(ENTITIES).join("|"), "g")
 const LINK = /https?:\/\/[^<>"']*/i
-const SENTENCE_PUNCTUATION = /[.,;:!?)\]}]/
+/** Punctuation of the sentence, and the marks of Markdown's emphasis and code. */
+const AROUND_LINK = /[.,;:!?)\]}*~`]/
 
 export const firstMeetingLinkInText = (text: string | null | undefined): string | null => {
   for (const word of (text ?? "").replace(ENTITY, (entity) => ENTITIES[entity] ?? entity).split(/\s+/)) {
-    const link = withoutTrailing(LINK.exec(word)?.[0] ?? "", SENTENCE_PUNCTUATION)
+    const link = withoutTrailing(LINK.exec(word)?.[0] ?? "", AROUND_LINK)
     if (link !== "" && meetingKey(link) !== null) return link
   }
   return null
