@@ -1,5 +1,6 @@
 import { Schema } from "effect"
 import { HttpApiEndpoint, HttpApiGroup } from "effect/http-api"
+import { readableItems } from "#contract/common/readable-items.ts"
 import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
 import { Authorization } from "../common/authorization.ts"
 import { PathText } from "../common/fields.ts"
@@ -31,11 +32,11 @@ const error = [AutomationsNotFound, AutomationsUnavailable] as const
 export class AutomationsGroup extends HttpApiGroup.make("automations")
   .add(
     HttpApiEndpoint.get("listTemplates", "/automations/templates", {
-      success: Schema.Array(AutomationTemplate),
+      success: readableItems(AutomationTemplate),
       error,
     }),
     HttpApiEndpoint.get("listEventTypes", "/automations/event-types", {
-      success: Schema.Array(AutomationEventType),
+      success: readableItems(AutomationEventType),
       error,
     }),
     HttpApiEndpoint.get("getEventType", "/automations/event-types/:eventType", {
@@ -66,7 +67,7 @@ export class AutomationsGroup extends HttpApiGroup.make("automations")
       success: Schema.NullOr(AutomationWire),
       error: [...error, InvalidCardAction, InvalidAutomation],
     }),
-    HttpApiEndpoint.get("listAutomations", "/automations", { success: Schema.Array(AutomationSummary), error }),
+    HttpApiEndpoint.get("listAutomations", "/automations", { success: readableItems(AutomationSummary), error }),
     HttpApiEndpoint.post("createAutomation", "/automations", {
       payload: AutomationCreate,
       success: AutomationWire,

@@ -1,8 +1,9 @@
 import { expect, test } from "vitest"
+import { recordConsole } from "#testing/page.ts"
 import { accepts, readAs } from "../common/decoding.fixture.ts"
 import { EventTypeAttribute } from "./automation-event-type.ts"
 import { RerunRequest, RunListQuery } from "./automation-requests.ts"
-import { AutomationRun } from "./automation-run.ts"
+import { AutomationRun, AutomationRunList } from "./automation-run.ts"
 import { isTriggerInBounds } from "./automation-trigger.ts"
 
 const id = "0190c1f2-7c3a-7b21-8d4e-5a6b7c8d9e0f"
@@ -39,6 +40,17 @@ test.each([
   [{ result: { ...result, interventionOutcome: "skipped" } }, NEEDS_ID],
 ])("a run that contradicts itself is refused (%#)", (fields, message) => {
   expect(readAs(AutomationRun, { ...run, ...fields })).toContain(`refused: ${message}`)
+})
+
+test("a failure code that is newer than the app reads as absent, and a run that can't be read is left out", () => {
+  const warnings = recordConsole("warn")
+  const runs = [{ ...run, outcome: "failed", failureCode: "out_of_quota" }, { ...run, outcome: "paused" }, run]
+  const read = readAs(AutomationRunList, { runs }) as AutomationRunList
+  expect(read.runs.map(({ failureCode, outcome }) => [outcome, failureCode])).toEqual([
+    ["failed", undefined],
+    [undefined, undefined],
+  ])
+  expect(warnings).toHaveLength(1)
 })
 
 test("a rerun needs all fields of its card or none", () => {

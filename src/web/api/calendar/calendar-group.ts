@@ -1,5 +1,6 @@
 import { Schema } from "effect"
 import { HttpApiEndpoint, HttpApiGroup } from "effect/http-api"
+import { readableItems } from "#contract/common/readable-items.ts"
 import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
 import { Authorization } from "../common/authorization.ts"
 import { PathText } from "../common/fields.ts"
@@ -16,7 +17,7 @@ export class CalendarGroup extends HttpApiGroup.make("calendar")
   .add(
     HttpApiEndpoint.get("getUpcomingMeetings", "/calendar/meetings", {
       query: TimeRangeParams,
-      success: Schema.Struct({ meetings: Schema.Array(CalendarMeeting) }),
+      success: Schema.Struct({ meetings: readableItems(CalendarMeeting) }),
       error: [CalendarNotConnected, CalendarUnavailable],
     }),
     HttpApiEndpoint.get("getMeetingDetails", "/calendar/meetings/:meetingId", {

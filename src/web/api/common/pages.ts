@@ -1,12 +1,13 @@
 import { Schema } from "effect"
+import { readableItems } from "#contract/common/readable-items.ts"
 import { defaulted, NullableText, textUpTo } from "#contract/common/field-kinds.ts"
 import { wholeNumberBetween, wholeNumberFrom } from "./fields.ts"
 
-export const CursorPage = <Item extends Schema.Top>(item: Item) =>
-  Schema.Struct({ items: Schema.Array(item), hasMore: Schema.Boolean, nextCursor: NullableText })
+export const CursorPage = <A, I>(item: Schema.Codec<A, I>) =>
+  Schema.Struct({ items: readableItems(item), hasMore: Schema.Boolean, nextCursor: NullableText })
 
-export const NumberedPage = <Item extends Schema.Top>(item: Item) =>
-  Schema.Struct({ items: Schema.Array(item), total: Schema.Finite, page: Schema.Finite, pageSize: Schema.Finite })
+export const NumberedPage = <A, I>(item: Schema.Codec<A, I>) =>
+  Schema.Struct({ items: readableItems(item), total: Schema.Finite, page: Schema.Finite, pageSize: Schema.Finite })
 
 export const THREAD_SEARCH_MAX = 200
 

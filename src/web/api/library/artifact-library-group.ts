@@ -1,5 +1,6 @@
 import { Schema } from "effect"
 import { HttpApiEndpoint, HttpApiGroup } from "effect/http-api"
+import { readableItems } from "#contract/common/readable-items.ts"
 import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
 import { defaulted, textUpTo, UuidText } from "#contract/common/field-kinds.ts"
 import { InvalidArtifactName } from "../artifacts/artifact-errors.ts"
@@ -87,7 +88,7 @@ export class ArtifactLibraryGroup extends HttpApiGroup.make("artifactLibrary")
     }),
     HttpApiEndpoint.put("pinEntry", "/artifact-library/pins/:ref", { params, success: EmptyOk, error }),
     HttpApiEndpoint.delete("unpinEntry", "/artifact-library/pins/:ref", { params, success: EmptyOk, error }),
-    HttpApiEndpoint.get("listPinned", "/artifact-library/pins", { success: Schema.Array(PinnedEntry), error }),
+    HttpApiEndpoint.get("listPinned", "/artifact-library/pins", { success: readableItems(PinnedEntry), error }),
     HttpApiEndpoint.get("getEntryAccess", "/artifact-library/entries/:ref/access", {
       params,
       success: AccessPolicy,
@@ -122,7 +123,7 @@ export class ArtifactLibraryGroup extends HttpApiGroup.make("artifactLibrary")
     }),
     HttpApiEndpoint.get("listAttachedEntries", "/artifact-library/threads/:threadId/attached", {
       params: { threadId: UuidText },
-      success: Schema.Array(AttachedEntry),
+      success: readableItems(AttachedEntry),
       error,
     }),
     HttpApiEndpoint.get("getTeamContext", "/artifact-library/team-context", { success: TeamContext, error }),

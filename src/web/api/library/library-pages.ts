@@ -1,4 +1,5 @@
 import { Option, Schema } from "effect"
+import { readableItems } from "#contract/common/readable-items.ts"
 import { NullableText, textUpTo } from "#contract/common/field-kinds.ts"
 import { wholeNumberBetween } from "../common/fields.ts"
 import { asCursorText } from "../common/pages.ts"
@@ -50,7 +51,7 @@ export const TypeFacet = Schema.Struct({ displayType: LibraryDisplayType, count:
 export type TypeFacet = typeof TypeFacet.Type
 
 export const LibraryPage = Schema.Struct({
-  entries: Schema.Array(LibraryEntry),
+  entries: readableItems(LibraryEntry),
   facets: Schema.Array(TypeFacet),
   nextCursor: NullableText,
 })
@@ -69,5 +70,5 @@ export const ManagedEntry = Schema.Struct({
 })
 export type ManagedEntry = typeof ManagedEntry.Type
 
-export const ManagedPage = Schema.Struct({ entries: Schema.Array(ManagedEntry), nextCursor: NullableText })
+export const ManagedPage = Schema.Struct({ entries: readableItems(ManagedEntry), nextCursor: NullableText })
 export type ManagedPage = typeof ManagedPage.Type

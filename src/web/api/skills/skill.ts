@@ -1,4 +1,5 @@
 import { Schema } from "effect"
+import { readableItems } from "#contract/common/readable-items.ts"
 import { defaulted, NullableText, nullWhenAbsent, UuidText } from "#contract/common/field-kinds.ts"
 
 export const SkillId = UuidText.pipe(Schema.brand("SkillId"))
@@ -43,7 +44,7 @@ export const ManagedSkill = Schema.Struct({
 export type ManagedSkill = typeof ManagedSkill.Type
 
 export const ManagedSkillList = Schema.Struct({
-  skills: Schema.Array(ManagedSkill),
+  skills: readableItems(ManagedSkill),
   canAddSkills: Schema.Literal(true),
 })
 export type ManagedSkillList = typeof ManagedSkillList.Type

@@ -1,5 +1,6 @@
 import { Schema } from "effect"
 import { HttpApiEndpoint, HttpApiGroup } from "effect/http-api"
+import { readableItems } from "#contract/common/readable-items.ts"
 import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
 import { Authorization } from "../common/authorization.ts"
 import { PathText } from "../common/fields.ts"
@@ -35,7 +36,7 @@ const addingErrors = [SkillNotFound, SkillNameConflict] as const
 export class SkillsGroup extends HttpApiGroup.make("skills")
   .add(
     HttpApiEndpoint.get("listInvocableSkills", "/skills/invocable", {
-      success: Schema.Struct({ skills: Schema.Array(InvocableSkill) }),
+      success: Schema.Struct({ skills: readableItems(InvocableSkill) }),
     }),
     HttpApiEndpoint.get("listManagedSkills", "/skills", { success: ManagedSkillList }),
     HttpApiEndpoint.get("getSkillDocument", "/skills/:id/document", {
