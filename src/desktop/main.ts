@@ -20,7 +20,7 @@ import {
 } from "./platform/application.ts"
 import { makeChannelRegistry } from "./platform/channel-registry.ts"
 import { systemClipboard } from "./platform/clipboard.ts"
-import { showErrorBox } from "./platform/dialogs.ts"
+import { showErrorBox, showMessageBox } from "./platform/dialogs.ts"
 import { displayProvider, workAreaNearest } from "./platform/displays.ts"
 import { encryptedStorage } from "./platform/encrypted-storage.ts"
 import { makeRealFileSystem } from "./platform/file-system.ts"
@@ -119,6 +119,7 @@ const pages = makePageSetups({
   writeToStandardOutput: (line) => process.stdout.write(line),
   routeExternalOpen: (url, via) => externalLinks.routeExternalOpen(url, via),
   scheduleTimeout,
+  showMessageBox: (request, onPressed) => void runFork(Effect.map(showMessageBox(request), onPressed)),
 })
 const realMainWindowFactory = makeMainWindowFactory({ ...build, page: pages.mainWindow })
 const realOverlayWindowFactory = makeOverlayWindowFactory({

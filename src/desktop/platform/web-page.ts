@@ -21,6 +21,7 @@ export interface WebPage {
   readonly denyNewWindows: (listener: (url: string) => void) => void
   readonly decideNavigation: (mayProceed: (url: string) => boolean) => void
   readonly reload: () => void
+  readonly load: (url: string) => void
   /** Ends the page's process, which works even if the page hangs. */
   readonly endProcess: () => void
 }
@@ -55,6 +56,8 @@ export const toWebPage = (contents: Electron.WebContents): WebPage => ({
     }),
   // Deferred, because Chromium can't start a navigation while it reports the end of the page's process.
   reload: () => void setImmediate(() => !contents.isDestroyed() && contents.reload()),
+  // A page that can't be loaded is reported like one that crashed, or stays as it is.
+  load: (url) => void (!contents.isDestroyed() && contents.loadURL(url).catch(() => {})),
   endProcess: () => {
     if (!contents.isDestroyed()) contents.forcefullyCrashRenderer()
   },

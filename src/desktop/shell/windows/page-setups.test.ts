@@ -10,6 +10,7 @@ const setUp = (kind: Kind, isPackaged = true, env: Record<string, string> = {}) 
   const seen = {
     reloads: 0,
     killed: 0,
+    loaded: [] as Array<string>,
     file: [] as Array<string>,
     output: [] as Array<string>,
     routed: [] as Array<string>,
@@ -32,6 +33,7 @@ const setUp = (kind: Kind, isPackaged = true, env: Record<string, string> = {}) 
       timers.add(timer)
       return () => timers.delete(timer)
     },
+    showMessageBox: (_request, onPressed) => onPressed(0),
   })
   const consoles: Array<(details: ConsoleMessage) => void> = []
   const page = {
@@ -47,6 +49,7 @@ const setUp = (kind: Kind, isPackaged = true, env: Record<string, string> = {}) 
     decideNavigation: (mayProceed) => (page.navigate = mayProceed),
     onResponsiveChange: (listener) => (page.react = listener),
     reload: () => void seen.reloads++,
+    load: (url) => seen.loaded.push(url),
     endProcess: () => void seen.killed++,
   })
   const end = (reason: string, code?: number) => {
@@ -122,6 +125,18 @@ test.each(["mainWindow", "panel", "overlay"] as const)(
     expect([crashAt(0), crashAt(2000), crashAt(60_000, "oom"), crashAt(120_000, "clean-exit")]).toEqual([1, 1, 2, 2])
   },
 )
+
+test.each([
+  ["mainWindow", 2, ["orvo://desktop/home"]],
+  ["overlay", 3, []],
+] as const)("after its third failure in ten minutes, the %s is reloaded %i times in all", (kind, expected, opened) => {
+  const { clock, end, loaded, reloads } = setUp(kind)
+  for (const time of [0, 15_000, 30_000]) {
+    clock.now = time
+    end("killed")
+  }
+  expect([reloads(), loaded]).toEqual([expected, opened])
+})
 
 test("the process of a page that hangs is ended, unless the page reacts again in time or crashes by itself", () => {
   const { end, passTime, react } = setUp("mainWindow")

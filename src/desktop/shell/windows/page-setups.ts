@@ -3,12 +3,25 @@ import type { Schedule } from "../../common/timers.ts"
 import type { PageSetup, WebPage } from "../../platform/web-page.ts"
 import { type CrashGuardDependencies, handleChildProcessGone } from "../guards/crash-guards.ts"
 import { attachRendererConsoleForwarder, PACKAGED_MESSAGE_MAX_LENGTH } from "../logging/renderer-console-forwarder.ts"
-import { ORVO_PROTOCOL } from "../renderer-frames.ts"
+import type { MessageBoxRequest } from "../menu/download-logs-flow.ts"
+import { ORVO_PROTOCOL, RENDERER_URL } from "../renderer-frames.ts"
 
 /** A page that crashes twice within this time would go on crashing. */
 const CRASH_LOOP_MS = 10_000
+/** A page that hangs at each load fails only every quarter of a minute. */
+const MAX_FAILURES = 3
+const FAILURES_WINDOW_MS = 10 * 60_000
 /** By the time Electron reports a hang, the page hasn't reacted for several seconds. */
 const HANG_LIMIT_MS = 10_000
+
+const PAGE_FAILS: MessageBoxRequest = {
+  type: "error",
+  message: "This page keeps failing.",
+  detail: "Orvo has loaded it again without success. You can go on from Home, or try once more.",
+  buttons: ["Open Home", "Try Again"],
+  defaultId: 0,
+  cancelId: 0,
+}
 
 export interface PageSetupDependencies {
   /** The folder of the main program and the bridge scripts. */
@@ -20,6 +33,8 @@ export interface PageSetupDependencies {
   readonly writeToStandardOutput: (line: string) => void
   readonly routeExternalOpen: (url: string, via: "window-open" | "will-navigate") => void
   readonly scheduleTimeout: Schedule
+  /** Tells the listener the index of the button that was pressed. */
+  readonly showMessageBox: (request: MessageBoxRequest, onPressed: (button: number) => void) => void
 }
 
 /** The rules for the app's three kinds of page: their bridge, where they may navigate, and what is logged of them. */
@@ -58,16 +73,22 @@ export const makePageSetups = (deps: PageSetupDependencies) => {
 
   /**
    * Reloads a page whose process has ended, since it would stay blank: a window without content, or a recording without
-   * its pill. A page that hangs can't be reloaded, so its process is ended first.
+   * its pill. A page that hangs can't be reloaded, so its process is ended first. If the page goes on failing,
+   * `onGivenUp` is called instead.
    */
-  const recover = (page: WebPage) => {
-    let reloadedAt = -Infinity
+  const recover = (page: WebPage, onGivenUp?: () => void) => {
+    let failures: ReadonlyArray<number> = []
     let cancelEnd = () => {}
     page.onProcessGone((reason) => {
       cancelEnd()
-      if (reason === "clean-exit" || Math.abs(now() - reloadedAt) < CRASH_LOOP_MS) return
-      reloadedAt = now()
-      page.reload()
+      if (reason === "clean-exit") return
+      const time = now()
+      const lastFailure = failures.at(-1) ?? -Infinity
+      failures = [...failures.filter((at) => Math.abs(time - at) < FAILURES_WINDOW_MS), time]
+      const isLooping = Math.abs(time - lastFailure) < CRASH_LOOP_MS
+      if (!isLooping && (onGivenUp === undefined || failures.length < MAX_FAILURES)) return page.reload()
+      failures = []
+      onGivenUp?.()
     })
     page.onResponsiveChange((isResponsive) => {
       cancelEnd()
@@ -81,7 +102,9 @@ export const makePageSetups = (deps: PageSetupDependencies) => {
     attachRendererConsoleForwarder({ enabled, page, now, write: deps.writeToStandardOutput })
     logErrors(page, { enabled: isPackaged })
     logCrashes(page, "renderer process gone")
-    recover(page)
+    recover(page, () =>
+      deps.showMessageBox(PAGE_FAILS, (button) => (button === 0 ? page.load(`${RENDERER_URL}home`) : page.reload())),
+    )
   })
 
   const panel = setup("main-bridge.cjs", (page) => {
