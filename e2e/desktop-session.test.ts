@@ -184,6 +184,7 @@ test("quitting during a call first ends the recording and its session, however o
   await expect.poll(() => world.calls.recordings.length, SOON).toBe(1)
   expect(world.calls.recordings[0]?.request).toMatchObject({
     detectedCalendarEventId: "event-vessim-freight-pilot-review",
+    osVersion: "15.5", // Not the kernel's.
   })
 
   // Quits in the middle of the first sentence.
