@@ -96,15 +96,14 @@ describe.each(apps)("the installed app in $name", ({ licenses, name, platform, r
   })
 })
 
-test.runIf(macApps.length > 0)("the Mac apps have Orvo's icon and links, and a signature that fits", () => {
-  for (const name of macApps) {
-    const contents = join(folder, name, "Contents")
-    expect(readFileSync(join(contents, "Info.plist"), "utf8")).toMatch(
-      /CFBundleURLSchemes<\/key>\s*<array>\s*<string>orvo</,
-    )
-    expect(globSync("*.icns", { cwd: join(contents, "Resources") })).toEqual(["icon.icns"])
-    expect(isMacSignatureValid(join(folder, name))).toBe(true)
-  }
+test.runIf(macApps.length > 0).each(macApps)("%s has Orvo's icon and links, and a signature that fits", (name) => {
+  const contents = join(folder, name, "Contents")
+  const description = readFileSync(join(contents, "Info.plist"), "utf8")
+  expect(description).toMatch(/CFBundleURLSchemes<\/key>\s*<array>\s*<string>orvo</)
+  expect({
+    icons: globSync("*.icns", { cwd: join(contents, "Resources") }),
+    isSignatureValid: isMacSignatureValid(join(folder, name)),
+  }).toEqual({ icons: ["icon.icns"], isSignatureValid: true })
 })
 
 test("the Windows app has Orvo's icon for every scale of the display", () => {
