@@ -5,7 +5,7 @@ import type { Plugin } from "vite"
 /** Writes the license texts of what the builds have bundled. Electron brings the texts for itself and for Chromium. */
 
 const ROOT = join(import.meta.dirname, "..")
-export const LICENSES_FOLDER = join(ROOT, "build/licenses")
+const LICENSES_FOLDER = join(ROOT, "build/licenses")
 /** On Windows the file lies beside the program, where Electron's license files lie, too. */
 export const WINDOWS_LICENSES = "LICENSES.orvo.txt"
 /** On macOS, "About Orvo" shows the file with this name. */
