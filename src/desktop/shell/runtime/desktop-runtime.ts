@@ -228,7 +228,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
       ...surfaces,
       readiness,
       trayCalendarPoll,
-      settingMirrors: [captureVisibility, pillAlwaysVisible],
+      settingMirrors: [trayHook.settings, captureVisibility, pillAlwaysVisible],
       flags,
       callCardListener,
       callIntents,

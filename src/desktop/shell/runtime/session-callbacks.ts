@@ -14,10 +14,10 @@ import type { SessionReadiness } from "./session-readiness.ts"
 
 export interface SessionCallbackDeps {
   readonly readiness: SessionReadiness
-  readonly trayHook: Pick<TrayHook, "clearCalendarData" | "handleRendererGone" | "redraw" | "refreshFromSettings">
+  readonly trayHook: Pick<TrayHook, "clearCalendarData" | "handleRendererGone" | "redraw">
   readonly pill: Pick<PillLifecycleController, "notifyUserChanged">
   readonly trayCalendarPoll: Pick<SessionFencedPoll, "pollNow">
-  readonly settingMirrors: ReadonlyArray<Pick<SettingMirror, "refresh" | "reset">>
+  readonly settingMirrors: ReadonlyArray<Pick<SettingMirror<unknown>, "refresh" | "reset">>
   readonly flags: Pick<RelayedFlags, "reset">
   readonly overlayManager: Pick<
     ToastWindow,
@@ -38,7 +38,6 @@ export const makeSessionCallbacks = (deps: SessionCallbackDeps) => {
   const beginMeetingDetection = () => runFork(calls.ensureRecordingRuntime())
 
   const refreshFromSettings = (): void => {
-    runFork(trayHook.refreshFromSettings)
     for (const mirror of settingMirrors) runFork(mirror.refresh)
   }
 
