@@ -85,6 +85,17 @@ describe("as time passes", () => {
     expect(rows()).toEqual([])
   })
 
+  it("notices when a meeting begins after the computer has slept for an hour", async () => {
+    const time = makeTestRuntime(NOON)
+    let slept = 0
+    const { advance, redraw, rows, setCalendarMeetings } = startTestTray({ now: () => time.now() + slept }, time)
+    setCalendarMeetings([meetingAt("a", NOON + 100 * MINUTE)])
+    slept = HOUR
+    redraw()
+    await advance(40 * MINUTE)
+    expect(rows()).toEqual(["live:a"])
+  })
+
   it("makes tomorrow's meetings today's at midnight, five to a section", async () => {
     const { advance, rows, setCalendarMeetings } = start()
     setCalendarMeetings([..."abcdef"].map((id) => meetingAt(id, NOON + 21 * HOUR)))
