@@ -30,8 +30,7 @@ export interface CallCardOwner {
 }
 
 export interface ToastOptions {
-  /** Called when another toast replaces this one. */
-  readonly onEvicted?: () => void
+  /** Asked whenever the toast is about to appear: at first, and each time it comes back. */
   readonly stillWanted?: () => boolean
   readonly callCardOwner?: CallCardOwner
   /** The whole answer to a prompt, of which the payload holds only what the toast has room for. */
@@ -39,7 +38,10 @@ export interface ToastOptions {
 }
 
 export interface ToastWindow {
-  /** Every toast gets a window of its own, which replaces the one on screen once its page has loaded. */
+  /**
+   * Every toast gets a window of its own, which replaces the one on screen once its page has loaded. A call card that is
+   * replaced still waits for the user's answer, so it comes back when nothing else is shown any more.
+   */
   readonly show: (
     payload: NotificationOverlayPayload,
     autoDismissMs?: number,
@@ -48,7 +50,10 @@ export interface ToastWindow {
   /** Applies to later toasts, not to the one on screen. */
   readonly setTheme: (theme: Theme) => void
   readonly dismiss: () => void
+  /** These three dismiss cards whether they are on screen or wait to come back, and leave every other toast alone. */
   readonly dismissForCalendarEvent: (calendarEventId: string) => void
+  readonly dismissForOwner: (owner: CallCardOwner) => void
+  readonly dismissCallCards: () => void
   readonly currentCallCard: () => CallCardModel | null
   readonly currentCallCardOwner: () => CallCardOwner | null
   readonly currentToastVariant: () => NotificationOverlayVariant | null
@@ -66,11 +71,9 @@ export interface ToastWindowDeps extends OverlayPageSource {
   readonly runFork: RunFork
 }
 
-interface Occupancy {
-  readonly variant: NotificationOverlayVariant
-  readonly promptResponse: PromptResponsePayload | null
-  readonly callCard: CallCardModel | null
-  readonly owner: CallCardOwner | null
+interface Toast {
+  readonly payload: NotificationOverlayPayload
+  readonly options: ToastOptions
 }
 
 /** During a recording, an informational toast must not replace an answer that the user may be reading. */
@@ -81,13 +84,12 @@ const admitsToast = (
 ): "admit" | "drop" =>
   recordingActive && displayed === "prompt_response" && incoming === "info_only" ? "drop" : "admit"
 
-const occupancyOf = (payload: NotificationOverlayPayload, options: ToastOptions): Occupancy => ({
-  variant: payload.variant,
-  promptResponse: options.promptResponse ?? payload.promptResponse,
-  ...(payload.variant === "call_card"
-    ? { callCard: payload.callCard, owner: options.callCardOwner ?? null }
-    : { callCard: null, owner: null }),
-})
+const cardOf = (toast: Toast | null): CallCardModel | null =>
+  toast?.payload.variant === "call_card" ? toast.payload.callCard : null
+
+/** A meeting has one card, and so has each other situation. A newer one takes the place of the one before. */
+const isSameCard = (one: CallCardModel | null, other: CallCardModel | null): boolean =>
+  one?.situation === other?.situation && one?.calendarEventId === other?.calendarEventId
 
 const encodeShow = (payload: NotificationOverlayPayload, theme: Theme) =>
   Schema.encodeEffect(OverlayShowPayload)(overlayShowPayloadFor(payload, theme)).pipe(
@@ -104,12 +106,17 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
   let theme: Theme = "dark"
   let disposed = false
   /** The toast on screen. Cleared when its exit starts, so that it no longer takes clicks or blocks toasts. */
-  let occupancy: Occupancy | null = null
+  let shown: Toast | null = null
+  /** The cards that were replaced before the user had answered them, the last one on top. */
+  let covered: ReadonlyArray<Toast> = []
 
   const slot = makeOverlaySlot({
     scheduleTimeout: deps.scheduleTimeout,
     exitDurationMs: TOAST_EXIT_DURATION_MS,
-    onDismissStarting: () => (occupancy = null),
+    onDismissStarting: () => (shown = null),
+    onWindowDestroyed: (reason) => {
+      if (reason === "owner_dismiss") uncover()
+    },
   })
 
   const windowOptions = () => {
@@ -123,36 +130,67 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
     })
   }
 
-  const show: ToastWindow["show"] = Effect.fnUntraced(function* (payload, autoDismissMs, options = {}) {
-    if (disposed) return
-    const logDropped = (text: string) => Effect.logInfo(text).pipe(Effect.annotateLogs({ variant: payload.variant }))
-    if (admitsToast(payload.variant, occupancy?.variant ?? null, deps.isRecordingActive()) === "drop") {
-      return yield* logDropped("Dropped an informational toast behind a displayed response")
-    }
+  /** Returns whether the toast was still wanted once its page had loaded. */
+  const present = Effect.fnUntraced(function* (toast: Toast, stillWanted: () => boolean, autoDismissMs?: number) {
     const window = yield* createAndShow(deps, {
       slot,
-      payload: yield* encodeShow(payload, theme),
+      payload: yield* encodeShow(toast.payload, theme),
       options: windowOptions(),
       channel: IpcChannel.OverlayShow,
-      stillWanted: () => !disposed && (options.stillWanted?.() ?? true),
-      onEvicted: options.onEvicted,
+      stillWanted: () => !disposed && stillWanted() && (toast.options.stillWanted?.() ?? true),
+      onEvicted: () => {
+        if (cardOf(toast)) covered = [...covered, toast]
+      },
     })
-    if (window === null) return yield* logDropped("Dropped a toast no longer wanted once its window loaded")
-    occupancy = occupancyOf(payload, options)
+    if (window === null) return false
+    shown = toast
+    covered = covered.filter((card) => card !== toast && !isSameCard(cardOf(card), cardOf(toast)))
     if (autoDismissMs !== undefined) slot.scheduleAutoDismiss(window, autoDismissMs)
+    return true
   })
 
+  /** Brings back the last covered card that is still wanted, unless another toast appears before it has loaded. */
+  const uncover = (): void => {
+    const card = covered.at(-1)
+    if (card === undefined) return
+    const isFree = () => slot.current() === null
+    const comeBack = Effect.gen(function* () {
+      if ((yield* present(card, () => isFree() && covered.includes(card))) || !isFree()) return
+      covered = covered.filter((other) => other !== card)
+      uncover()
+    })
+    deps.runFork(
+      Effect.catch(comeBack, (error) =>
+        Effect.logError("A call card couldn't be shown again").pipe(Effect.annotateLogs({ error })),
+      ),
+    )
+  }
+
+  const dismissCards = (matches: (card: Toast) => boolean): void => {
+    covered = covered.filter((card) => !matches(card))
+    if (shown && cardOf(shown) && matches(shown)) slot.dismiss()
+  }
+
   const operations: ToastWindow = {
-    show,
+    show: Effect.fnUntraced(function* (payload, autoDismissMs, options = {}) {
+      if (disposed) return
+      const logDropped = (text: string) => Effect.logInfo(text).pipe(Effect.annotateLogs({ variant: payload.variant }))
+      if (admitsToast(payload.variant, shown?.payload.variant ?? null, deps.isRecordingActive()) === "drop") {
+        return yield* logDropped("Dropped an informational toast behind a displayed response")
+      }
+      const isShown = yield* present({ payload, options }, () => true, autoDismissMs)
+      if (!isShown) yield* logDropped("Dropped a toast no longer wanted once its window loaded")
+    }),
     setTheme: (next) => void (theme = next),
     dismiss: slot.dismiss,
-    dismissForCalendarEvent: (calendarEventId) => {
-      if (occupancy?.callCard?.calendarEventId === calendarEventId) slot.dismiss()
-    },
-    currentCallCard: () => occupancy?.callCard ?? null,
-    currentCallCardOwner: () => occupancy?.owner ?? null,
-    currentToastVariant: () => occupancy?.variant ?? null,
-    currentPromptResponse: () => occupancy?.promptResponse ?? null,
+    dismissForCalendarEvent: (calendarEventId) =>
+      dismissCards((card) => cardOf(card)?.calendarEventId === calendarEventId),
+    dismissForOwner: (owner) => dismissCards(({ options }) => options.callCardOwner === owner),
+    dismissCallCards: () => dismissCards(() => true),
+    currentCallCard: () => cardOf(shown),
+    currentCallCardOwner: () => (cardOf(shown) && shown?.options.callCardOwner) ?? null,
+    currentToastVariant: () => shown?.payload.variant ?? null,
+    currentPromptResponse: () => shown?.options.promptResponse ?? shown?.payload.promptResponse ?? null,
     setToastInputTransparency: (payload, senderId) => {
       const request = verify(
         payload,
@@ -172,7 +210,8 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
     currentWindow: slot.current,
     dispose: (): void => {
       disposed = true
-      occupancy = null
+      shown = null
+      covered = []
       slot.tearDown()
     },
   }
