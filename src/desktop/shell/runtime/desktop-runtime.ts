@@ -246,6 +246,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
       refreshTray: () => {
         trayHook.redraw()
         trayCalendarPoll.pollNow()
+        reminders.pollNow()
       },
       endActiveRecordingForSuspend: calls.endActiveRecordingForSuspend,
     })
