@@ -106,8 +106,12 @@ const makeComputer = async () => {
     signOut,
     sleep,
     until: (moment: number) => rig.advance(Math.max(0, moment - now())),
+    beginCall: () => rig.sdk.startCall(call(`w${++serial}`, "https://zoom.us/j/95555555555", 0)),
+    endCalls: () => rig.sdk.callsUnderWay().forEach((windowId) => rig.sdk.endCall(windowId)),
     notify: () => rig.runFork(rig.overlayManager.show(toastPayload("info_only", { title: "Call ended" }), 6 * SECOND)),
     trayToggle: () => trayIcon.items.find(({ type }) => type === "checkbox"),
+    /** Whether a question about an unplanned call still waits for its answer. */
+    isAsked: () => rig.logged("Ad-hoc prompt shown").length > rig.logged("Ad-hoc prompt settled").length,
     card: () => rig.overlayManager.currentCallCard(),
   }
 }
@@ -123,15 +127,15 @@ const addMeeting = ({ now, world }: Computer, user: User, startsInMs: number): C
 
 type Event = (computer: Computer, roll: (sides: number) => number) => unknown
 
-const EVENTS: Readonly<Record<string, Event>> = {
+/** None of these may come between a user and the card of their next meeting. */
+const TROUBLES: Readonly<Record<string, Event>> = {
   "the backend is down": ({ world }) => (world.failing = /./),
   "the calendar can't be read": ({ world }) => (world.failing = /calendar/),
   "the settings can't be read": ({ world }) => (world.failing = /settings/),
   "answers are slow": ({ world }, roll) => (world.answersTakeMs = roll(8000)),
   "the backend is well again": ({ world }) => Object.assign(world, { failing: null, answersTakeMs: 0 }),
   "nobody gets a new token": ({ world }) => (world.identityIsDown = true),
-  "the computer sleeps": ({ sleep }, roll) => sleep(roll(3 * HOUR)),
-  "the computer sleeps overnight": ({ sleep }) => sleep(12 * HOUR),
+  "the computer sleeps": ({ sleep }, roll) => sleep(roll(2 * MINUTE)),
   "the user flips the switch in the tray": ({ trayToggle }) => trayToggle()?.click?.(),
   "the user flips the switch twice": ({ trayToggle }) => {
     trayToggle()?.click?.()
@@ -143,6 +147,12 @@ const EVENTS: Readonly<Record<string, Event>> = {
     return tell(IpcChannel.SettingsChanged)
   },
   "a notice appears": ({ notify }) => notify(),
+  "an unplanned call begins": ({ beginCall }) => beginCall(),
+  "all calls end": ({ endCalls }) => endCalls(),
+}
+
+const CHANGES: Readonly<Record<string, Event>> = {
+  "the computer sleeps overnight": ({ sleep }) => sleep(12 * HOUR),
   "a meeting is added": (computer, roll) => addMeeting(computer, USERS[roll(2)]!, roll(20 * MINUTE)),
   "a meeting is cancelled": ({ world }, roll) => world.meetings[USERS[roll(2)]!].pop(),
   "a meeting is postponed": ({ world }, roll) => {
@@ -150,34 +160,16 @@ const EVENTS: Readonly<Record<string, Event>> = {
     const last = meetings.pop()
     if (last) meetings.push(meetingAt(last.id, Date.parse(last.startTime) + roll(10 * MINUTE), { ...last }))
   },
-  "an unplanned call begins": ({ sdk }, roll) => sdk.startCall(call(`w${roll(1e6)}`, "https://zoom.us/j/95555555555", 0)),
   "the user closes a card": ({ card, clickToast }) => card() && clickToast("dismiss"),
   "the user signs out": ({ signOut }) => signOut(),
   "a user signs in": ({ signIn }, roll) => signIn(USERS[roll(2)]!),
-}
-const NAMES = Object.keys(EVENTS)
-
-/** What can come between a user and the card of their next meeting. */
-const OBSTACLES: Readonly<Record<string, (computer: Computer, start: number) => Promise<unknown>>> = {
-  nothing: async () => {},
-  "a notice": async ({ notify, until }, start) => {
-    await until(start - 50 * SECOND)
-    notify()
-  },
-  "a failing calendar": async ({ until, world }, start) => {
-    await until(start - 2 * MINUTE)
-    world.failing = /calendar/
-  },
-  "a sleep, and no network after it": async ({ now, sleep, world }, start) => {
-    world.failing = /./
-    await sleep(start - 40 * SECOND - now())
-  },
 }
 
 test(`twenty mornings on a shared computer end with the right cards and tray (seed ${seed})`, async () => {
   const roll = makeDice(seed)
   const computer = await makeComputer()
-  const { advance, card, now, overlays, sdk, signIn, trayIcon, trayToggle, until, world } = computer
+  const { advance, card, endCalls, isAsked, logs, now, overlays, sdk, signIn, trayIcon, trayToggle, until, world } =
+    computer
   let story: Array<string> = []
   onTestFailed(() => console.error(story.join("\n")))
   const tell = (text: string) => void story.push(`${iso(now()).slice(5, 19)} ${text}`)
@@ -186,21 +178,26 @@ test(`twenty mornings on a shared computer end with the right cards and tray (se
   const expectOwnMeetingsOnly = () => {
     const toast = overlays.toast()?.pushed(IpcChannel.OverlayShow).at(-1) as OverlayShowPayload | undefined
     const texts = `${trayIcon.labels()} ${toast?.title ?? ""}`
-    for (const user of USERS) if (user !== world.user) expect(texts).not.toContain(`Meeting ${user}`)
+    expect(USERS.filter((user) => user !== world.user && texts.includes(`Meeting ${user}`))).toEqual([])
   }
 
   for (let morning = 1; morning <= 20; morning++) {
+    logs.length = 0
     story = [`seed ${seed}, morning ${morning}`]
-    for (let count = 2 + roll(6); count > 0; count--) {
-      const name = NAMES[roll(NAMES.length)]!
+    const strike = async (events: Readonly<Record<string, Event>>) => {
+      const names = Object.keys(events)
+      const name = names[roll(names.length)]!
       tell(name)
-      await EVENTS[name]!(computer, roll)
-      await advance(roll(roll(2) === 0 ? 5 * SECOND : 2 * MINUTE))
+      await events[name]!(computer, roll)
       expectOwnMeetingsOnly()
+    }
+    for (let count = 2 + roll(6); count > 0; count--) {
+      await strike({ ...TROUBLES, ...CHANGES })
+      await advance(roll(roll(2) === 0 ? 5 * SECOND : 2 * MINUTE))
     }
 
     Object.assign(world, { failing: null, answersTakeMs: 0, identityIsDown: false })
-    for (const windowId of sdk.callsUnderWay()) sdk.endCall(windowId)
+    endCalls()
     const user = world.user ?? USERS[roll(2)]!
     if (world.user === null) await signIn(user)
     tell(`all is well, for ${user}`)
@@ -209,17 +206,23 @@ test(`twenty mornings on a shared computer end with the right cards and tray (se
     const start = Date.parse(startTime)
     await until(start - 4 * MINUTE)
 
-    const obstacle = Object.keys(OBSTACLES)[roll(4)]!
-    tell(`before ${id} comes ${obstacle}`)
-    await OBSTACLES[obstacle]!(computer, start)
+    for (let count = roll(4); count > 0 && now() < start - 3 * MINUTE; count--) {
+      await advance(roll(MINUTE))
+      await strike(TROUBLES)
+    }
+    // The last trouble comes while the card is due or shown.
+    await until(start - (35 + roll(50)) * SECOND)
+    if (now() < start - 35 * SECOND) await strike({ ...TROUBLES, "the computer sleeps": () => {} })
     await until(start - 10 * SECOND)
     expect(card()?.calendarEventId).toBe(id)
 
     world.failing = null
     await until(start + MINUTE)
-    expect([card(), sdk.openRecordings()]).toEqual([null, []])
+    expect(card()?.situation).toBe(isAsked() ? "unscheduled" : undefined)
     expect(trayIcon.labels()).toContain(`▶ Meeting ${id}`)
+    endCalls()
     await advance(5 * MINUTE)
+    expect([card(), sdk.openRecordings()]).toEqual([null, []])
     const { adHocBehavior = "ask_every_time", recordingMode = "notetaker" } = world.settings[user]
     expect(trayToggle()).toMatchObject(
       recordingMode === "notetaker"

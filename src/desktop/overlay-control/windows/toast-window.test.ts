@@ -86,6 +86,21 @@ describe("a call card that another toast replaces", () => {
     expect(alive()).toEqual([])
   })
 
+  it("waits while a meeting's card is shown or covered", async () => {
+    const test = setUp()
+    const { advance, notify, overlay, run } = test
+    const { callCard } = card("a")
+    await run(overlay.show(toastPayload("call_card", { callCard: { ...callCard!, situation: "scheduled" } })))
+    notify("recording_stopped", TEXTS)
+    await run(overlay.show(card("question")))
+    expect(onScreen(test)).toBe("info_only")
+    await advance(6250)
+    expect(onScreen(test)).toBe("a")
+    overlay.dismissForCalendarEvent("a")
+    await advance(250)
+    expect(onScreen(test)).toBe("question")
+  })
+
   it("doesn't cover a notice that appears while it is loading, and returns after that", async () => {
     const test = setUp()
     const { advance, notify, overlay, run, world } = test

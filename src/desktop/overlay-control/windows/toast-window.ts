@@ -87,6 +87,8 @@ const admitsToast = (
 const cardOf = (toast: Toast | null): CallCardModel | null =>
   toast?.payload.variant === "call_card" ? toast.payload.callCard : null
 
+const isMeetingCard = (toast: Toast | null): boolean => cardOf(toast)?.situation === "scheduled"
+
 /** A meeting has one card, and so has each other situation. A newer one takes the place of the one before. */
 const isSameCard = (one: CallCardModel | null, other: CallCardModel | null): boolean =>
   one?.situation === other?.situation && one?.calendarEventId === other?.calendarEventId
@@ -107,7 +109,7 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
   let disposed = false
   /** The toast on screen. Cleared when its exit starts, so that it no longer takes clicks or blocks toasts. */
   let shown: Toast | null = null
-  /** The cards that were replaced before the user had answered them, the last one on top. */
+  /** The cards that still wait for the user's answer behind another toast, the last one on top. */
   let covered: ReadonlyArray<Toast> = []
 
   const slot = makeOverlaySlot({
@@ -149,9 +151,13 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
     return true
   })
 
-  /** Brings back the last covered card that is still wanted, unless another toast appears before it has loaded. */
+  /** A meeting's card has only a minute, until the meeting begins. Other cards can wait for that long. */
+  const waitsForMeetingCard = (toast: Toast): boolean =>
+    cardOf(toast) !== null && !isMeetingCard(toast) && [shown, ...covered].some(isMeetingCard)
+
+  /** Brings back the next covered card that is still wanted, unless another toast appears before it has loaded. */
   const uncover = (): void => {
-    const card = covered.at(-1)
+    const card = covered.findLast(isMeetingCard) ?? covered.at(-1)
     if (card === undefined) return
     const isFree = () => slot.current() === null
     const comeBack = Effect.gen(function* () {
@@ -169,6 +175,7 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
   const dismissCards = (matches: (card: Toast) => boolean): void => {
     covered = covered.filter((card) => !matches(card))
     if (shown && cardOf(shown) && matches(shown)) slot.dismiss()
+    else if (slot.current() === null) uncover()
   }
 
   const operations: ToastWindow = {
@@ -178,8 +185,10 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
       if (admitsToast(payload.variant, shown?.payload.variant ?? null, deps.isRecordingActive()) === "drop") {
         return yield* logDropped("Dropped an informational toast behind a displayed response")
       }
-      const isShown = yield* present({ payload, options }, () => true, autoDismissMs)
-      if (!isShown) yield* logDropped("Dropped a toast no longer wanted once its window loaded")
+      const toast = { payload, options }
+      if (yield* present(toast, () => !waitsForMeetingCard(toast), autoDismissMs)) return
+      if (waitsForMeetingCard(toast)) covered = [...covered, toast]
+      else yield* logDropped("Dropped a toast no longer wanted once its window loaded")
     }),
     setTheme: (next) => void (theme = next),
     dismiss: slot.dismiss,
