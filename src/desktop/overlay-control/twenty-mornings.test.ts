@@ -86,7 +86,8 @@ const makeComputer = async () => {
     if (world.user !== null && world.user !== user) await signOut()
     world.user = user
     const state = await time.begin()
-    await rig.settled(rig.run(rig.session.onAuthCode(user, state)), 10)
+    // Long enough for a token refresh that is under way.
+    await rig.settled(rig.run(rig.session.onAuthCode(user, state)), 300)
     await rig.tell(IpcChannel.OnboardingCompleted)
   }
   const sleep = async (ms: number) => {
