@@ -147,7 +147,8 @@ test(
 
     await signOut()
     await overlays.see(button("Stop transcribing"), 5000)
-    expect(await trayOf(desktop).labels()).toContain("Stop · Vessim Freight: pilot review")
+    const ofTheCall = (await trayOf(desktop).labels()).filter((label) => label.includes("Vessim Freight: pilot review"))
+    expect(ofTheCall).toEqual([expect.stringMatching(/^⏹ .* — Recording/)])
     expect(await openRecordings()).toHaveLength(1)
 
     await signInAs(IDRIS, desktop)
