@@ -1,6 +1,6 @@
 import { Effect } from "effect"
 import { expect, it } from "vitest"
-import { MINUTE } from "../meetings.fixture.ts"
+import { MINUTE, SECOND } from "../meetings.fixture.ts"
 import { makeTestOverlay } from "../windows/overlay.fixture.ts"
 import { toastPayload } from "../windows/toast-payload.ts"
 import { makeDialogPresenter } from "./dialog-presenter.ts"
@@ -60,8 +60,9 @@ it("waits behind another toast for its answer, but not longer than its five minu
   overlay.dismiss()
   await advance(250)
   expect([answers, overlay.currentCallCard()?.title]).toEqual([[], "Call"])
+  await advance(MINUTE - 3 * SECOND)
   await showNotice(test)
-  await advance(MINUTE)
+  await advance(3 * SECOND)
   expect([answers, outcomes(), overlay.currentToastVariant()]).toEqual([[false], ["timed_out"], "stop_failed"])
 })
 

@@ -60,7 +60,7 @@ describe("a call card that another toast replaces", () => {
     await advance(6250)
     expect(onScreen(test)).toBe("b")
     overlay.dismiss()
-    notify("recording_stopped", TEXTS)
+    notify("recording_still_active", TEXTS)
     await advance(6250)
     expect(onScreen(test)).toBe("a")
     overlay.dismiss()

@@ -22,6 +22,8 @@ import { makeOverlaySlot } from "./overlay-slot.ts"
 import { buildOverlayWindowOptions } from "./overlay-window-options.ts"
 import { makeVerifiedSenderDecode, type SenderId } from "./verified-sender-decode.ts"
 
+export const NOTICE_DISMISS_MS = 6000
+
 /** The caller that waits for the user's answer to a call card. */
 export interface CallCardOwner {
   /** Returns false if there was nothing left to accept. */
@@ -147,7 +149,10 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
     if (window === null) return false
     shown = toast
     covered = covered.filter((card) => card !== toast && !isSameCard(cardOf(card), cardOf(toast)))
-    if (autoDismissMs !== undefined) slot.scheduleAutoDismiss(window, autoDismissMs)
+    // A notice that otherwise stays until the user closes it mustn't hide a card for good.
+    const hidesCard = covered.length > 0 && ["still_recording", "stop_failed"].includes(toast.payload.variant)
+    const dismissMs = autoDismissMs ?? (hidesCard ? NOTICE_DISMISS_MS : undefined)
+    if (dismissMs !== undefined) slot.scheduleAutoDismiss(window, dismissMs)
     return true
   })
 
