@@ -126,6 +126,8 @@ const addMeeting = ({ now, world }: Computer, user: User, startsInMs: number): C
   return meeting
 }
 
+const WELL = { failing: null, answersTakeMs: 0, identityIsDown: false }
+
 type Event = (computer: Computer, roll: (sides: number) => number) => unknown
 
 /** None of these may come between a user and the card of their next meeting. */
@@ -134,7 +136,7 @@ const TROUBLES: Readonly<Record<string, Event>> = {
   "the calendar can't be read": ({ world }) => (world.failing = /calendar/),
   "the settings can't be read": ({ world }) => (world.failing = /settings/),
   "answers are slow": ({ world }, roll) => (world.answersTakeMs = roll(8000)),
-  "the backend is well again": ({ world }) => Object.assign(world, { failing: null, answersTakeMs: 0 }),
+  "all is well again": ({ world }) => Object.assign(world, WELL),
   "nobody gets a new token": ({ world }) => (world.identityIsDown = true),
   "the computer sleeps": ({ sleep }, roll) => sleep(roll(2 * MINUTE)),
   "the user flips the switch in the tray": ({ trayToggle }) => trayToggle()?.click?.(),
@@ -197,7 +199,7 @@ test(`twenty mornings on a shared computer end with the right cards and tray (se
       await advance(roll(roll(2) === 0 ? 5 * SECOND : 2 * MINUTE))
     }
 
-    Object.assign(world, { failing: null, answersTakeMs: 0, identityIsDown: false })
+    Object.assign(world, WELL)
     endCalls()
     const user = world.user ?? USERS[roll(2)]!
     if (world.user === null) await signIn(user)
@@ -217,7 +219,7 @@ test(`twenty mornings on a shared computer end with the right cards and tray (se
     await until(start - 10 * SECOND)
     expect(card()?.calendarEventId).toBe(id)
 
-    world.failing = null
+    Object.assign(world, WELL)
     await until(start + MINUTE)
     expect(card()?.situation).toBe(isAsked() ? "unscheduled" : undefined)
     expect(trayIcon.labels()).toContain(`▶ Meeting ${id}`)
