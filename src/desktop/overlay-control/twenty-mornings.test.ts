@@ -161,7 +161,9 @@ const CHANGES: Readonly<Record<string, Event>> = {
   "a meeting is postponed": ({ world }, roll) => {
     const meetings = world.meetings[USERS[roll(2)]!]
     const last = meetings.pop()
-    if (last) meetings.push(meetingAt(last.id, Date.parse(last.startTime) + roll(10 * MINUTE), { ...last }))
+    if (!last) return
+    const { id, meetingLink, startTime } = last
+    meetings.push(meetingAt(id, Date.parse(startTime) + roll(10 * MINUTE), { meetingLink }))
   },
   "the user closes a card": ({ card, clickToast }) => card() && clickToast("dismiss"),
   "the user signs out": ({ signOut }) => signOut(),
@@ -213,7 +215,7 @@ test(`twenty mornings on a shared computer end with the right cards and tray (se
       await advance(roll(MINUTE))
       await strike(TROUBLES)
     }
-    // The last trouble comes while the card is due or shown.
+    // The last trouble comes while the card is due or shown. A sleep could outlast that.
     await until(start - (35 + roll(50)) * SECOND)
     if (now() < start - 35 * SECOND) await strike({ ...TROUBLES, "the computer sleeps": () => {} })
     await until(start - 10 * SECOND)
