@@ -1,7 +1,7 @@
 import { Effect } from "effect"
 import { expect, it } from "vitest"
 import { makeTestRuntime } from "../common/test-runtime.fixture.ts"
-import { MINUTE, SECOND } from "./meetings.fixture.ts"
+import { MINUTE } from "./meetings.fixture.ts"
 import { makeSettingMirror } from "./setting-mirror.ts"
 
 const OFFLINE = Effect.fail("offline")
@@ -45,16 +45,11 @@ it("ignores an answer that arrives after that of a later read", async () => {
   expect(shown).toEqual(["new"])
 })
 
-it("keeps the value when a read fails, and tries again ever more slowly", async () => {
-  const { advance, logged, mirror, read } = setUp(Effect.succeed("a"), ...Array.from({ length: 9 }, () => OFFLINE))
+it("keeps the value when a read fails", () => {
+  const { logged, mirror, read } = setUp(Effect.succeed("a"), OFFLINE)
   read()
   read()
-  await advance(5 * SECOND)
-  expect([mirror.current(), logged("Failed to read").length]).toEqual(["a", 2])
-  await advance(10 * MINUTE)
-  expect(logged("Failed to read")).toHaveLength(7)
-  await advance(15 * MINUTE)
-  expect(mirror.current()).toBe("")
+  expect([mirror.current(), logged("Failed to read").length]).toEqual(["a", 1])
 })
 
 it("shows a change at once, and doesn't let a read from before its save undo it", async () => {

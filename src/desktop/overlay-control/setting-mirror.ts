@@ -1,7 +1,4 @@
-import { Effect, Equal, Schedule, Semaphore } from "effect"
-
-/** Doubles from five seconds to five minutes. */
-const READ_RETRIES = Schedule.min([Schedule.exponential("5 seconds"), Schedule.spaced("5 minutes")])
+import { Effect, Equal, Semaphore } from "effect"
 
 type Change<T> = (value: T) => T
 
@@ -14,7 +11,7 @@ interface Save<T> {
 
 export interface SettingMirror<T> {
   readonly current: () => T
-  /** Never fails: a failed read is logged, keeps the value and is tried again. */
+  /** Never fails: a failed read is logged and keeps the value. */
   readonly refresh: Effect.Effect<void>
   /** Shows the change at once, sends the saves in their order, and reads after each, whether it succeeded or not. */
   readonly save: (save: Save<T>) => Effect.Effect<void>
@@ -55,17 +52,14 @@ export const makeSettingMirror = <T>(options: {
   const refresh = Effect.suspend(() => {
     const user = memory
     const read = ++user.readsBegun
-    const isLatest = () => user === memory && read === user.readsBegun && read > user.outdatedReads
     return options.readSetting.pipe(
-      Effect.tapError(logFailure(options.failureText)),
-      Effect.retry({ schedule: READ_RETRIES, while: isLatest }),
       Effect.map((value) => {
         if (user !== memory || read <= user.outdatedReads) return
         user.outdatedReads = read
         user.stored = value
         show()
       }),
-      Effect.ignore,
+      Effect.catch(logFailure(options.failureText)),
     )
   })
 

@@ -173,11 +173,25 @@ const CHANGES: Readonly<Record<string, Event>> = {
 test(`twenty mornings on a shared computer end with the right cards and tray (seed ${seed})`, async () => {
   const roll = makeDice(seed)
   const computer = await makeComputer()
-  const { advance, card, endCalls, isAsked, logs, now, overlays, sdk, signIn, trayIcon, trayToggle, until, world } =
-    computer
+  const {
+    advance,
+    card,
+    endCalls,
+    isAsked,
+    logs,
+    now,
+    overlays,
+    sdk,
+    signIn,
+    tell,
+    trayIcon,
+    trayToggle,
+    until,
+    world,
+  } = computer
   let story: Array<string> = []
   onTestFailed(() => console.error(story.join("\n")))
-  const tell = (text: string) => void story.push(`${iso(now()).slice(5, 19)} ${text}`)
+  const note = (text: string) => void story.push(`${iso(now()).slice(5, 19)} ${text}`)
 
   /** Neither the tray nor a card ever shows another user's meeting. */
   const expectOwnMeetingsOnly = () => {
@@ -192,7 +206,7 @@ test(`twenty mornings on a shared computer end with the right cards and tray (se
     const strike = async (events: Readonly<Record<string, Event>>) => {
       const names = Object.keys(events)
       const name = names[roll(names.length)]!
-      tell(name)
+      note(name)
       await events[name]!(computer, roll)
       expectOwnMeetingsOnly()
     }
@@ -205,7 +219,7 @@ test(`twenty mornings on a shared computer end with the right cards and tray (se
     endCalls()
     const user = world.user ?? USERS[roll(2)]!
     if (world.user === null) await signIn(user)
-    tell(`all is well, for ${user}`)
+    note(`all is well, for ${user}`)
     world.meetings = { idris: [], mara: [] }
     const { id, startTime } = addMeeting(computer, user, 14 * MINUTE)
     const start = Date.parse(startTime)
@@ -226,6 +240,7 @@ test(`twenty mornings on a shared computer end with the right cards and tray (se
     expect(card()?.situation).toBe(isAsked() ? "unscheduled" : undefined)
     expect(trayIcon.labels()).toContain(`▶ Meeting ${id}`)
     endCalls()
+    await tell(IpcChannel.SettingsChanged)
     await advance(5 * MINUTE)
     expect([card(), sdk.openRecordings()]).toEqual([null, []])
     const { adHocBehavior = "ask_every_time", recordingMode = "notetaker" } = world.settings[user]
