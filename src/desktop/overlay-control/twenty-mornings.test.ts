@@ -9,6 +9,7 @@ import { AuthRefreshFailure, type NativeAuthProvider } from "../shell/session/au
 import { makeTestSession } from "../shell/session/session.fixture.ts"
 import { accessTokenOf } from "../shell/session/tokens.fixture.ts"
 import { HOUR, iso, meetingAt, MINUTE, SECOND } from "./meetings.fixture.ts"
+import { showPromptResponse } from "./prompts/prompt-response.ts"
 import { toastPayload } from "./windows/toast-payload.ts"
 
 /** `ORVO_TEST_SEED=… npm test` repeats a failed run. */
@@ -110,6 +111,15 @@ const makeComputer = async () => {
     beginCall: () => rig.sdk.startCall(call(`w${++serial}`, "https://zoom.us/j/95555555555", 0)),
     endCalls: () => rig.sdk.callsUnderWay().forEach((windowId) => rig.sdk.endCall(windowId)),
     notify: () => rig.runFork(rig.overlayManager.show(toastPayload("info_only", { title: "Call ended" }), 6 * SECOND)),
+    answerPrompt: () =>
+      rig.runFork(
+        showPromptResponse(rig.overlayManager, {
+          prompt: "recap",
+          outcome: "answered",
+          body: "So far",
+          threadId: null,
+        }),
+      ),
     trayToggle: () => trayIcon.items.find(({ type }) => type === "checkbox"),
     /** Whether a question about an unplanned call still waits for its answer. */
     isAsked: () => rig.logged("Ad-hoc prompt shown").length > rig.logged("Ad-hoc prompt settled").length,
@@ -150,6 +160,7 @@ const TROUBLES: Readonly<Record<string, Event>> = {
     return tell(IpcChannel.SettingsChanged)
   },
   "a notice appears": ({ notify }) => notify(),
+  "a quick prompt is answered": ({ answerPrompt }) => answerPrompt(),
   "an unplanned call begins": ({ beginCall }) => beginCall(),
   "all calls end": ({ endCalls }) => endCalls(),
 }

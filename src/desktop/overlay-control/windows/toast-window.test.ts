@@ -60,7 +60,7 @@ describe("a call card that another toast replaces", () => {
     await advance(6250)
     expect(onScreen(test)).toBe("b")
     overlay.dismiss()
-    notify("recording_still_active", TEXTS)
+    notify("recording_stopped", TEXTS)
     await advance(6250)
     expect(onScreen(test)).toBe("a")
     overlay.dismiss()
@@ -99,6 +99,23 @@ describe("a call card that another toast replaces", () => {
     overlay.dismissForCalendarEvent("a")
     await advance(250)
     expect(onScreen(test)).toBe("question")
+  })
+
+  it.each([
+    ["scheduled", "recording_still_active", 6],
+    ["unscheduled", "recording_stop_failed", 6],
+    ["scheduled", "answer", 20],
+    ["consent", "recording_stop_failed", Infinity],
+    ["consent", "answer", Infinity],
+  ] as const)("if it is %s, comes back from behind %s after %d seconds", async (situation, cover, seconds) => {
+    const { advance, notify, overlay, run } = setUp()
+    await run(overlay.show(toastPayload("call_card", { callCard: { ...consentCallCard(), situation } })))
+    if (cover === "answer") await run(overlay.show(ANSWER))
+    else notify(cover, TEXTS)
+    await advance(Math.min(seconds * 1000, MINUTE) - 1)
+    expect(overlay.currentCallCard()).toBeNull()
+    await advance(251)
+    expect(overlay.currentCallCard()?.situation).toBe(seconds === Infinity ? undefined : situation)
   })
 
   it("doesn't cover a notice that appears while it is loading, and returns after that", async () => {

@@ -24,6 +24,16 @@ import { makeVerifiedSenderDecode, type SenderId } from "./verified-sender-decod
 
 export const NOTICE_DISMISS_MS = 6000
 
+/**
+ * Toasts that otherwise stay until the user closes them. A card that must be answered in time comes back after this: a
+ * meeting's before the meeting begins, and a question before it counts as "no". An answer takes longer to read.
+ */
+const MAX_MS_OVER_CARD: Readonly<Partial<Record<NotificationOverlayVariant, number>>> = {
+  still_recording: NOTICE_DISMISS_MS,
+  stop_failed: NOTICE_DISMISS_MS,
+  prompt_response: 20_000,
+}
+
 /** The caller that waits for the user's answer to a call card. */
 export interface CallCardOwner {
   /** Returns false if there was nothing left to accept. */
@@ -91,6 +101,9 @@ const cardOf = (toast: Toast | null): CallCardModel | null =>
 
 const isMeetingCard = (toast: Toast | null): boolean => cardOf(toast)?.situation === "scheduled"
 
+/** The reminder to tell the others about a recording can wait for as long as the recording lasts. */
+const mustBeAnsweredInTime = (card: Toast): boolean => cardOf(card)?.situation !== "consent"
+
 /** A meeting has one card, and so has each other situation. A newer one takes the place of the one before. */
 const isSameCard = (one: CallCardModel | null, other: CallCardModel | null): boolean =>
   one?.situation === other?.situation && one?.calendarEventId === other?.calendarEventId
@@ -149,9 +162,8 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
     if (window === null) return false
     shown = toast
     covered = covered.filter((card) => card !== toast && !isSameCard(cardOf(card), cardOf(toast)))
-    // A notice that otherwise stays until the user closes it mustn't hide a card for good.
-    const hidesCard = covered.length > 0 && ["still_recording", "stop_failed"].includes(toast.payload.variant)
-    const dismissMs = autoDismissMs ?? (hidesCard ? NOTICE_DISMISS_MS : undefined)
+    const dismissMs =
+      autoDismissMs ?? (covered.some(mustBeAnsweredInTime) ? MAX_MS_OVER_CARD[toast.payload.variant] : undefined)
     if (dismissMs !== undefined) slot.scheduleAutoDismiss(window, dismissMs)
     return true
   })
