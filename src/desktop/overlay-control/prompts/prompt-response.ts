@@ -23,7 +23,10 @@ export const buildPromptResponsePayload = (result: PromptResponsePayload): Notif
 export const copyableResponseBody = (response: PromptResponsePayload | null): string | null =>
   response?.outcome === "answered" && response.body.trim() !== "" ? response.body : null
 
-/** The toast stays until the user closes it, another one replaces it, or a card behind it is urgent. Its "Copy" takes the whole answer. */
+/**
+ * The toast stays until the user closes it, another one replaces it, or a card behind it can't wait any longer. Its
+ * "Copy" takes the whole answer.
+ */
 export const showPromptResponse = (
   overlay: Pick<ToastWindow, "show">,
   result: PromptResponsePayload,
