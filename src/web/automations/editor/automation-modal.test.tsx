@@ -11,6 +11,7 @@ import { SETTINGS_MODAL_CLOSED, settingsModalAtom } from "#web/settings/settings
 import { AUTOMATIONS_ON, backendWithAutomation, chooseFromMenu } from "../automations.fixture.ts"
 import { AutomationModal } from "./automation-modal.tsx"
 import type { AutomationFormMode } from "./form-state.ts"
+import { formLeftOpen } from "./kept-form.ts"
 
 type Setting = Awaited<ReturnType<typeof backendWithAutomation>>
 
@@ -135,8 +136,10 @@ test("Escape keeps what was written, and Cancel discards it until that is undone
   await openEditor(fromTemplate)
   type("Name", "Written")
   fireEvent.keyDown(document.activeElement!, { key: "Escape" })
+  expect(formLeftOpen()).toBeNull()
   await reopen()
   expect(nameField().value).toBe("Written")
+  expect(formLeftOpen()).toEqual(fromTemplate())
 
   fireEvent.click(screen.getByText("Cancel"))
   await reopen()

@@ -1,10 +1,11 @@
-import { useRef, useState } from "react"
+import { useEffect, useEffectEvent, useRef, useState } from "react"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from "#design-system/dialogs/dialog.tsx"
 import { focusPage } from "#design-system/dialogs/focus-page.ts"
 import { usePendingDialog } from "#web/skills/dialogs/use-pending-dialog.ts"
 import { AutomationForm } from "./automation-form.tsx"
 import type { AutomationFormMode } from "./form-state.ts"
+import { rememberOpenForm } from "./kept-form.ts"
 
 export interface AutomationModalProps {
   readonly open: boolean
@@ -18,6 +19,9 @@ export const AutomationModal = ({ open, onOpenChange, mode }: AutomationModalPro
   // The content stays mounted while it fades, and an opening in that time must still get a fresh form.
   const [opening, setOpening] = useState({ open, count: 0 })
   if (opening.open !== open) setOpening({ open, count: opening.count + Number(open) })
+
+  const remember = useEffectEvent(() => rememberOpenForm(open ? mode : null))
+  useEffect(() => remember(), [open])
 
   return (
     <Dialog open={open} onOpenChange={submit.onOpenChange}>

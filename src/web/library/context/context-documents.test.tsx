@@ -67,6 +67,15 @@ test("of three files the second fails; the others are added under clean names, a
   expect(screen.queryByRole("button", { name: "Context item actions" })).toBeNull()
 })
 
+test("of several refused files each is named with its reason", async () => {
+  const { showWorkspace } = await setUp()
+  await showWorkspace()
+  chooseFiles(textFile("a.txt", ""), textFile("b.png", "x", "image/png"))
+  await screen.findByText("Couldn't add 2 files")
+  screen.getByText(/^"a.txt": File is empty/)
+  screen.getByText(/^"b.png": Only /)
+})
+
 test.for([
   { file: textFile("a.txt", ""), text: /^File is empty/, uploads: 0 },
   {
