@@ -20,8 +20,8 @@ export const AutomationModal = ({ open, onOpenChange, mode }: AutomationModalPro
   const [opening, setOpening] = useState({ open, count: 0 })
   if (opening.open !== open) setOpening({ open, count: opening.count + Number(open) })
 
-  const remember = useEffectEvent(() => rememberOpenForm(open ? mode : null))
-  useEffect(() => remember(), [open])
+  const remember = useEffectEvent((isOpen: boolean) => rememberOpenForm(isOpen ? mode : null))
+  useEffect(() => remember(open), [open])
 
   return (
     <Dialog open={open} onOpenChange={submit.onOpenChange}>
