@@ -6,7 +6,7 @@ import { AddContextMenu } from "./add-context-menu.tsx"
 import { type PickerScope, useDocumentConnectors } from "./use-connector-documents.ts"
 import { useContextFailureToast } from "./use-context-failure-toast.ts"
 import { useContextItemOpen } from "./use-context-item-open.ts"
-import { type AddContext, useUploadToContext } from "./use-upload-to-context.tsx"
+import { type AddContext, useUploadToContext } from "./use-upload-to-context.ts"
 
 const ContextItemPreview = componentOnDemand(
   async () => (await import("./context-item-preview.tsx")).ContextItemPreview,
