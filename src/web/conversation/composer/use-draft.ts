@@ -9,9 +9,9 @@ import {
   draftAtom,
   draftToStore,
   joinTexts,
-  keepUnsent,
   registerOpenComposer,
   returnToComposer,
+  takeBackUnsent,
   useDraftPlace,
 } from "./kept-draft.ts"
 
@@ -28,11 +28,11 @@ export const useDraft = (unsentText = "") => {
   const { skill, text, unsent } = useAtomValue(draftAtom(place))
 
   useEffect(() => {
-    const unregister = registerOpenComposer(place, (draft) => keepUnsent(place, draft))
+    const unregister = registerOpenComposer(place, (draft) => takeBackUnsent(registry, place, draft))
     const failed = failedText(place).read()
     if (failed) returnToComposer(place, { text: failed, skill: null })
     return unregister
-  }, [place])
+  }, [registry, place])
   useEffect(() => void failedText(place).write(unsentText || null), [place, unsentText])
 
   const change = useCallback(

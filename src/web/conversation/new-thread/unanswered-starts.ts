@@ -6,7 +6,7 @@ import type { ThreadWire } from "#web/api/threads/thread.ts"
 import { ThreadsGroup } from "#web/api/threads/threads-group.ts"
 import { runInSession } from "#web/base/auth/user-session.ts"
 import { draftStorage } from "#web/base/storage/draft-storage.ts"
-import { storedValue } from "#web/base/storage/persisted-atom.ts"
+import { StoredNumber, storedValue } from "#web/base/storage/persisted-atom.ts"
 import { messageContent } from "../composer/composer-rules.ts"
 import { forgetKeptDraft, readKeptDraft } from "../composer/kept-draft.ts"
 
@@ -32,6 +32,9 @@ const unanswered = () =>
     key: "thread-start:unanswered",
     schema: Schema.fromJsonString(Schema.Array(UnansweredStart)),
   })
+
+/** When the latest thread was created that was started here. An earlier one with the same message isn't the lost one. */
+const lastStartAt = () => storedValue({ ...draftStorage(), key: "thread-start:last", schema: StoredNumber })
 
 const unansweredAt = (place: string) => (unanswered().read() ?? []).filter((start) => start.place === place)
 
@@ -71,7 +74,7 @@ const withinLimit = <A>(answer: Promise<A>): Promise<A> => {
  */
 export const startThreadOnce = async (
   start: Omit<UnansweredStart, "after">,
-  { create, lastStartAt }: { readonly create: () => Promise<ThreadWire>; readonly lastStartAt: number },
+  create: () => Promise<ThreadWire>,
 ): Promise<ThreadWire> => {
   const earlier = unansweredAt(start.place).find(({ content }) => content === start.content)
   const started = earlier && (await findThread(earlier))
@@ -80,11 +83,12 @@ export const startThreadOnce = async (
     return started
   }
   if (!earlier && start.content !== "") {
-    const after = Math.max(lastStartAt, Date.now() - CLOCK_TOLERANCE_MS)
+    const after = Math.max(lastStartAt().read() ?? 0, Date.now() - CLOCK_TOLERANCE_MS)
     unanswered().write([...(unanswered().read() ?? []), { ...start, after }])
   }
   try {
     const thread = await withinLimit(create())
+    lastStartAt().write(Date.parse(thread.createdAt))
     forget(start)
     return thread
   } catch (error) {

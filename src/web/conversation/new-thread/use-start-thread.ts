@@ -36,9 +36,6 @@ const startFailure = (_: unknown, { content = "" }: { readonly content?: string 
 /** Whether the composer at this place is starting a thread. The user may have left it and returned meanwhile. */
 const isStartingAtom = Atom.family((_place: string) => Atom.keepAlive(Atom.make(false)))
 
-/** When the latest thread was created that was started here. */
-const lastStartAtom = Atom.keepAlive(Atom.make(0))
-
 /** A thread is created only with its first message. The backend starts the reply, and the thread's page attaches to it. */
 export const useStartThread = (workspaceId: string | null = null) => {
   const registry = use(RegistryContext)
@@ -54,10 +51,7 @@ export const useStartThread = (workspaceId: string | null = null) => {
   const { create: createThread } = useThreadActions()
   const create = useWrite(
     (request: CreateThreadOptions) =>
-      startThreadOnce(
-        { place, content: request.content ?? "", workspaceId },
-        { create: () => createThread(request), lastStartAt: registry.get(lastStartAtom) },
-      ),
+      startThreadOnce({ place, content: request.content ?? "", workspaceId }, () => createThread(request)),
     { failureToast: startFailure },
   )
   const isCreating = useAtomValue(isStartingAtom(place))
@@ -79,7 +73,6 @@ export const useStartThread = (workspaceId: string | null = null) => {
       ...(attachmentsData?.length ? { attachments: attachmentsData } : {}),
     })
     if (result.ok) {
-      registry.set(lastStartAtom, Date.parse(result.value.createdAt))
       if (attachmentsData?.length) for (const { id } of attachments) removeFile(id)
       if (isMounted()) await openThread(result.value.id)
     } else {
