@@ -56,7 +56,7 @@ const SidebarBody = memo(function SidebarBody(props: BodyProps) {
       <SidebarHeader collapsed={collapsed} onToggle={onToggle} />
       {/* Only the lists scroll, unless the window is too low for them. */}
       <div className="flex min-h-0 flex-1 flex-col overflow-x-hidden overflow-y-auto overscroll-contain [scrollbar-width:none]">
-        <div className="shrink-0">
+        <div className={cn("shrink-0", !collapsed && "border-b border-border-subtle pb-2")}>
           <PrimaryRows
             actions={actions}
             activeListPage={activeListPage}

@@ -4,7 +4,7 @@ import { useFloatingPrimitives } from "../menus/use-floating-primitives.ts"
 import { FallbackToastParts } from "./fallback-toast-parts.tsx"
 import {
   Toast,
-  TOAST_AREA_CLASSES,
+  TOAST_VIEWPORT_CLASSES,
   ToastClose,
   ToastDescription,
   ToastPartsContext,
@@ -83,7 +83,7 @@ export const ToastProvider = ({ children }: { readonly children?: ReactNode }) =
     <GlobalToastContext value={globalToast}>
       {children}
       {toasts.length > 0 && (
-        <div className={TOAST_AREA_CLASSES}>
+        <div className={TOAST_VIEWPORT_CLASSES}>
           {/* Each has its own primitive, which would carry over the pause of a toast dismissed under the pointer. */}
           {toasts.map((toast) => (
             <RequestedToast key={toast.number} toast={toast} onClose={() => close(toast)} />

@@ -36,8 +36,8 @@ export const ToastPartsContext = createContext<ToastParts | null>(null)
 const useToastParts = () => useEnclosing(ToastPartsContext, "a toast")
 
 /** Clicks beside the toasts reach the page. */
-export const TOAST_AREA_CLASSES =
-  "pointer-events-none fixed top-0 right-0 z-toast flex w-full flex-col p-4 pt-2 sm:top-auto sm:bottom-0 md:max-w-[420px]"
+export const TOAST_VIEWPORT_CLASSES =
+  "pointer-events-none fixed top-0 right-0 z-toast flex w-full flex-col p-4 outline-hidden sm:top-auto sm:bottom-0 md:max-w-[420px]"
 
 export const ToastViewport = ({ className, ...props }: ToastPartProps<"Viewport">) => {
   const Parts = useToastParts()

@@ -77,6 +77,15 @@ export const forgetKeptDraft = (path: string): void => {
   writeStored(fileStorage(placeOf(path)), null)
 }
 
+/** For a page that goes for good. Returns whether there was something to move. */
+export const moveKeptDraft = (from: string, to: string): boolean => {
+  const kept = readKeptDraft(from)
+  forgetKeptDraft(from)
+  if (kept.text === "" && !kept.skill && kept.files.length === 0) return false
+  keepUnsent(placeOf(to), kept)
+  return true
+}
+
 /** Enough for those that may still come back. */
 const SENT_MAX = 3
 

@@ -16,8 +16,10 @@ import { Tooltip, TooltipContent, TooltipTrigger } from "#design-system/menus/to
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import type { WorkspaceWire } from "#web/api/workspaces/workspace.ts"
+import { NEW_THREAD_PATH } from "#web/base/app-paths.ts"
 import { SourcesToggle } from "#web/base/layout/sources-toggle.tsx"
 import { logRejection } from "#web/base/log-rejection.ts"
+import { moveKeptDraft } from "#web/conversation/composer/kept-draft.ts"
 import { CallEntry } from "#web/meetings/capture/call-entry.tsx"
 import { DeleteWorkspaceDialog } from "#web/threads/workspaces/delete-workspace-dialog.tsx"
 import { useWorkspaceMutations } from "#web/threads/workspaces/use-workspace-mutations.ts"
@@ -40,7 +42,11 @@ const WorkspaceActions = ({ workspace, onDeleting }: Pick<WorkspaceHeaderProps, 
   const deletion = useWrite(() => remove(id), {
     failureToast: "Delete failed",
     onSuccess: () => {
-      showToast({ title: "Workspace deleted" })
+      const hasDraft = moveKeptDraft(`/workspaces/${id}`, NEW_THREAD_PATH)
+      showToast({
+        title: "Workspace deleted",
+        description: hasDraft && "What you wrote there is waiting in a new thread.",
+      })
       logRejection(navigate({ to: "/home", replace: true }))
     },
   })

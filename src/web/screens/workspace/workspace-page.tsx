@@ -63,14 +63,7 @@ export const WorkspacePage = ({ workspaceId }: { readonly workspaceId: string })
   // A workspace that the user deletes here is gone a moment before its page is left.
   const [isDeleting, setDeleting] = useState(false)
   const shown = sources && (workspace ?? (isDeleting ? lastShown : null))
-  if (shown) {
-    return (
-      <>
-        <OpenWorkspace workspace={shown} onDeleting={setDeleting} />
-        {isNotFound && <DraftRescue />}
-      </>
-    )
-  }
+  if (shown) return <OpenWorkspace workspace={shown} onDeleting={setDeleting} />
   if (!error) return <Spinner label="Loading the workspace" className="m-auto" />
   return (
     <>

@@ -41,7 +41,7 @@ const SkillAppliesTo = ({ skill, editor, onMakePrivate }: Props) => {
         {skill.scope === "organization" ? "Whole team" : "Only you"}
         {canChangeSkillScope(skill) && (
           <div className="flex items-center gap-2">
-            <label htmlFor={id} className="mr-auto text-muted-foreground">
+            <label htmlFor={id} className="mr-auto text-balance text-muted-foreground">
               Shared with the whole team
             </label>
             <Switch
