@@ -90,7 +90,10 @@ test("the last 50 ended calls with a meeting link are kept until sign-out", asyn
     await main.push("call:ended", { meetingLink, reason: "manual_stop", ...times })
   }
   const calls = registry.get(endedDesktopCallsAtom)
-  expect([calls.length, calls[0]]).toEqual([50, { meetingLink: "link 1", reason: "removed", ...times }])
+  expect([calls.length, calls[0]]).toEqual([
+    50,
+    { meetingLink: "link 1", sessionId: null, reason: "removed", ...times },
+  ])
   unmount()
   expect(registry.get(endedDesktopCallsAtom)).toEqual([])
 })

@@ -1,10 +1,14 @@
 import type { ReactNode } from "react"
 import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
+import { PRODUCT_NAME } from "#contract/common/product-name.ts"
+import { Icon } from "#design-system/icons/icon.tsx"
+import { cn } from "#design-system/styles/cn.ts"
 import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
 import type { MeetingActions } from "#web/meetings/actions/meeting-actions-context.tsx"
 import { isDayNote, meetingTimeLabel } from "#web/meetings/calendar/meeting-times.ts"
 import { displayMeetingTitle } from "#web/meetings/calendar/meeting-title.ts"
-import { recordingModeLabel } from "#web/meetings/capture/capture-control-rules.ts"
+import { captureChipClasses } from "#web/meetings/capture/capture-chip.tsx"
+import { type CaptureMode, recordingModeLabel } from "#web/meetings/capture/capture-control-rules.ts"
 import { MeetingRow } from "#web/meetings/list/meeting-row.tsx"
 import { CallPreferenceOnDemand } from "#web/meetings/preferences/call-preference-on-demand.ts"
 import type { CallRow } from "./call-row.ts"
@@ -26,6 +30,17 @@ interface Props {
 }
 
 const ignore = (): void => {}
+
+/** Says what a click on the row does. The row's own button has this in its name. */
+const StartHint = ({ mode }: { readonly mode: CaptureMode }) => (
+  <span className="flex items-center gap-3 type-helper text-muted-foreground">
+    <span>{recordingModeLabel(mode)}</span>
+    <span aria-hidden className={cn(captureChipClasses("calendarRow"), "gap-2 px-3")}>
+      <Icon icon={mode === "notetaker" ? "ph:waveform" : "ph:video-camera"} />
+      Start {PRODUCT_NAME}
+    </span>
+  </span>
+)
 
 const RowControl = ({ row, ctx }: Props): ReactNode => {
   const { captureRow, joiningSession, meeting, state } = row
@@ -59,7 +74,7 @@ const RowControl = ({ row, ctx }: Props): ReactNode => {
         )
       )
     case "not_started":
-      return <span className="type-helper text-muted-foreground">{recordingModeLabel(state.mode)}</span>
+      return <StartHint mode={state.mode} />
     case "unknown":
     case "gone":
       return null
