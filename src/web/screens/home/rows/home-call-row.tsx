@@ -22,6 +22,8 @@ interface Context {
   readonly defaultMode: PerMeetingMode | null
   readonly upcomingOccurrenceEnds: ReadonlyMap<string, Date>
   readonly actions: MeetingActions
+  /** This computer records a call, so that it can't start another. */
+  readonly isRecording: boolean
 }
 
 interface Props {
@@ -31,14 +33,15 @@ interface Props {
 
 const ignore = (): void => {}
 
-/** Says what a click on the row does. The row's own button has this in its name. */
+/** A click on the row brings Orvo into the call, which the row says before. */
+const startsOrvo = ({ state }: CallRow, { isRecording }: Context): boolean =>
+  state.kind === "not_started" && !(state.mode === "notetaker" && isRecording)
+
+/** The row's own button has this in its name. */
 const StartHint = ({ mode }: { readonly mode: CaptureMode }) => (
-  <span className="flex items-center gap-3 type-helper text-muted-foreground">
-    <span>{recordingModeLabel(mode)}</span>
-    <span aria-hidden className={cn(captureChipClasses("calendarRow"), "gap-2 px-3")}>
-      <Icon icon={mode === "notetaker" ? "ph:waveform" : "ph:video-camera"} />
-      Start {PRODUCT_NAME}
-    </span>
+  <span aria-hidden className={cn(captureChipClasses("calendarRow"), "gap-2 px-3")}>
+    <Icon icon={mode === "notetaker" ? "ph:waveform" : "ph:video-camera"} />
+    Start {PRODUCT_NAME}
   </span>
 )
 
@@ -74,7 +77,12 @@ const RowControl = ({ row, ctx }: Props): ReactNode => {
         )
       )
     case "not_started":
-      return <StartHint mode={state.mode} />
+      return (
+        <span className="flex items-center gap-3 type-helper text-muted-foreground">
+          <span>{recordingModeLabel(state.mode)}</span>
+          {startsOrvo(row, ctx) && <StartHint mode={state.mode} />}
+        </span>
+      )
     case "unknown":
     case "gone":
       return null
@@ -113,7 +121,7 @@ const callRowActivation = (row: CallRow, actions: MeetingActions): (() => void) 
 /** A meeting in the desktop app's list, with what is happening to it at its end. */
 export const HomeCallRow = ({ row, ctx }: Props) => {
   const { meeting, state } = row
-  const opens = state.kind === "not_started" ? "Start Orvo and open call thread for" : "Open call thread for"
+  const opens = startsOrvo(row, ctx) ? "Start Orvo and open call thread for" : "Open call thread for"
   return (
     <MeetingRow
       title={meeting.title}
