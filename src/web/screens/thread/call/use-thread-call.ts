@@ -67,9 +67,11 @@ export const useThreadCall = (options: ThreadCallOptions): ThreadCall => {
     onRefreshMessages()
     agendaState?.refresh()
   })
+  // After its call, the user may mean another one, and must give its link.
+  const isCallOver = stage.stage === "ended" && session?.endReason === "call_over"
   const addToCall = useAddToCall(threadId, {
     practice,
-    meetingLink: pickRejoinMeetingLink(true, capture.rejoinMeetingLink, stage.meetingLink),
+    meetingLink: pickRejoinMeetingLink(!isCallOver, capture.rejoinMeetingLink, stage.meetingLink),
     onNoLink: options.onAddWithoutLink,
   })
 
