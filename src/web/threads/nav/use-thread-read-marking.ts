@@ -62,9 +62,12 @@ export const useThreadReadMarking = (threadId: string): void => {
   }, [showing, markRead])
 
   useNewThreadEvents((events) => {
+    if (!showing) return
+    // Said also after a gap in the events, which may have held a reply.
+    if (events.some((event) => event.type === "thread_list_changed" && !event.isFirstOpen)) return markRead()
     const reply = events
       .filter((event) => event.type === "thread_activity")
       .findLast((activity) => activity.threadId === threadId && activity.fromOrvo)
-    if (showing && reply) markRead(reply.lastMessageAt)
+    if (reply) markRead(reply.lastMessageAt)
   })
 }
