@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from "@testing-library/react"
 import { Effect } from "effect"
-import { describe, expect, test } from "vitest"
+import { describe, expect, test, vi } from "vitest"
 import { testRegistry } from "#testing/atoms.tsx"
 import { renderAppHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
@@ -176,6 +176,28 @@ describe("useWrite", () => {
     await writes.answer()
     await reads.fail()
     expect(result.current).toMatchObject({ shown: "b", error: null })
+  })
+
+  test("after a write whose answer was lost, the value is read again", async () => {
+    const reads = manualRequests<string>()
+    const reread = vi.fn<() => void>()
+    const errors = [
+      new RequestError({ reason: "Transport", message: "offline" }),
+      new OperationNotAllowed({ message: "" }),
+    ]
+    const { result } = await renderAppHook(() => ({
+      shown: useQuery(reads.query).data,
+      ...useWrite((_name: string) => Promise.reject(errors.shift()!), {
+        optimistic: (name) => optimisticValue(reads.query, name),
+        reread,
+      }),
+    }))
+    await reads.answer("old")
+    await act(() => result.current.run("new"))
+    await reads.answer("new")
+    expect([result.current.shown, reread.mock.calls.length]).toEqual(["new", 1])
+    await act(() => result.current.run("refused"))
+    expect([result.current.shown, reread.mock.calls.length, reads.inputs.length]).toEqual(["new", 1, 2])
   })
 
   test("a queued write is not sent once the user's session has ended", async () => {

@@ -434,6 +434,9 @@ export const makeTurnEngine = (threadId: string) => {
     if (ownership.status === "generating" && ownership.owner === "user") return false
     clearTimeout(recheckTimer)
     failed = null
+    // A turn that is waited for may be replaced, and its message may never have arrived.
+    const replaced = unconfirmedMessage()
+    if (replaced?.content !== turn.content) void returnUnlessStored(replaced)
     recovery = freshRecord(true)
     dispatch("USER_SEND")
     if (turn.content.length > MAX_MESSAGE_LENGTH) {

@@ -41,7 +41,7 @@ export const useUploadToContext = (scopeId: string | null, addContext: AddContex
         showToast(uploadFailureToast(failures))
       }
     },
-    { onSuccess: refetch },
+    { reread: refetch },
   )
   return { uploadFiles: (files: ReadonlyArray<File>): void => void run(files), isUploading: isPending }
 }
