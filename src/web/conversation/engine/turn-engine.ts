@@ -472,7 +472,8 @@ export const makeTurnEngine = (threadId: string) => {
   }
 
   const cancel = (): void => {
-    const unconfirmed = unconfirmedMessage()
+    const unconfirmed = unconfirmedMessage() ?? failed
+    failed = null
     abandon()
     const isCurrent = watchCounter()
     options.onCancel?.()
