@@ -17,8 +17,7 @@ import type { CallPipelineDeps } from "./pipeline/pipeline-deps.ts"
 import { makeRecordingHealthSender } from "./pipeline/recording-health-sender.ts"
 import { makeSessionApi } from "./pipeline/session-api.ts"
 import { makeZoomServices } from "./pipeline/zoom-services.ts"
-import { makeBackendTranscriptRelay } from "./relay/backend-transcript-relay.ts"
-import { makeParticipantEventRelay } from "./relay/participant-event-relay.ts"
+import { makeCallRecords } from "./relay/call-records.ts"
 import { makeSessionReconciliation } from "./relay/session-reconciliation.ts"
 import { makeRecordingRuntime } from "./runtime/recording-runtime.ts"
 import { SHUTDOWN_DRAIN_TIMEOUT } from "./runtime/sdk-initialization.ts"
@@ -41,18 +40,17 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
   const diagnostics = makeCallDiagnostics(apiClient, runFork)
   const { chatInjector, identityResolver } = makeZoomServices(deps, diagnostics.reportUnread)
   const { presenter, settleActiveAdHoc } = makeDialogPresenter({ overlay: deps.overlay, runFork })
-  const sessionApi = makeSessionApi(apiClient)
-  const transcriptRelay = makeBackendTranscriptRelay({ apiClient: sessionApi, runFork, log, now, scheduleTimeout })
-  const participantEventRelay = makeParticipantEventRelay({ apiClient: sessionApi, runFork })
-  const healthSender = makeRecordingHealthSender({
-    ...deps,
-    sessionApi,
-    bindings,
-    health,
-    transcriptRelay,
-    participantEventRelay,
+  const callRecords = makeCallRecords({
+    apiClient,
+    currentUserId,
+    runFork,
+    log,
+    now,
+    monotonicNowMs,
+    scheduleTimeout,
   })
-  const outboxes = makeCallOutboxes({ ...deps, log, scheduleTimeout })
+  const healthSender = makeRecordingHealthSender({ apiClient, bindings, health, runFork })
+  const outboxes = makeCallOutboxes({ ...deps, callRecords, log, scheduleTimeout })
   const marker = makeSessionReconciliation({ store: deps.sessionMarkerStore, currentUserId, log, runFork })
   const recordingNoticeGuard = makeRecordingNoticeGuard({ store: deps.recordingNoticeGuardStore, now })
 
@@ -66,12 +64,11 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
     chatInjector,
     identityResolver,
     recordingNoticeGuard,
-    transcriptRelay,
-    participantEventRelay,
+    callRecords,
     consentAudit: outboxes.consentAudit,
     chatNoticeAudit: outboxes.chatNoticeAudit,
     sessions: makeBackendSessions({
-      apiClient: sessionApi,
+      apiClient: makeSessionApi(apiClient),
       sessionEnd: outboxes.sessionEnd,
       marker,
       stampBackendSessionId,
@@ -81,9 +78,9 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
       budget: deps.callResolveBudget,
       reportUnidentifiedCall: diagnostics.reportUnidentifiedCall,
     }),
-    reportRecordingHealth: healthSender.send,
+    reportRecordingHealth: healthSender.sendAfterDelivery,
     reportRecordingStopped: (stopped) => {
-      if (stopped.sessionId !== null) health.noteStop(stopped.sessionId, stopped)
+      health.noteStop(stopped)
       deps.reportRecordingStopped(stopped)
     },
     reportUnsentZoomTitleRead: diagnostics.reportUnsentZoomTitleRead,
@@ -113,7 +110,7 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
   )
 
   const reconcileLater = "read-time staleness guard will reconcile the projection"
-  // A stop that began just before the quit may still be sending the last of the transcript.
+  // A stop that began just before the quit may still be under way.
   const stopRecording = Effect.andThen(orchestrator.stopSettled, orchestrator.stopActiveRecording)
   const drainRecording = withinDrainBudget(
     Effect.catchDefect(stopRecording, (defect) =>
@@ -124,8 +121,8 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
 
   const followToken = (): void => {
     runFork(orchestrator.endRecordingOfPreviousUser)
+    callRecords.wake()
     outboxes.wake()
-    healthSender.wake()
   }
 
   let stopFollowingToken = () => {}
@@ -148,13 +145,12 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
       bindings.dispose()
       yield* runtime.settleSdk
       orchestrator.stop()
-      // After a drain that timed out, the relay still holds transcript. It can't be delivered, so report it as lost.
-      transcriptRelay.setActiveSession(null)
       yield* withinDrainBudget(
-        Effect.asVoid(Effect.all([outboxes.flush, healthSender.settled], { concurrency: "unbounded" })),
+        Effect.andThen(outboxes.flush, healthSender.settled),
         "shutdown: delivery-buffer flush timed out; remaining entries stay on disk for next launch",
       )
-      transcriptRelay.abandonPosts()
+      // Conversations are never written to disk, so what is left now is lost.
+      callRecords.closeAll()
       stopFollowingToken()
     }),
   } satisfies LifecycleHook

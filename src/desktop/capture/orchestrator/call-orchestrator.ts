@@ -63,7 +63,7 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
   stops.onSettled(() => detections.replayHeldOffDetection("stop"))
   // Subscribed for good, since a practice call or a manual start can record while detection is off.
   deps.audio.onUnexpectedStop(stopRequests.handleUnexpectedStop)
-  deps.transcriptRelay.onSessionNotActive(stopRequests.handleSessionNotActive)
+  deps.callRecords.onSessionNotActive(stopRequests.handleSessionNotActive)
 
   const thenReplayHeldOff = <A>(
     heldBy: "manual_start" | "meeting_intent",
@@ -128,8 +128,9 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
     stopManualCapture,
 
     isRecording: (): boolean => state.recording,
-    /** True also while a stop is still sending the rest of the transcript. */
-    isRecordingOrStopping: (): boolean => state.recording || state.inFlightStop !== null,
+    /** True also while the rest of a transcript is still unsent. */
+    isRecordingOrStopping: (): boolean =>
+      state.recording || state.inFlightStop !== null || deps.callRecords.hasUnsent(),
     isOwnerAway: slot.isOwnerAway,
     isActiveCaptureFor: (meetingLink: string | null): Effect.Effect<boolean> =>
       Effect.sync(() => {

@@ -25,8 +25,8 @@ import type { DeliveryBuffer } from "../../shell/backend/delivery-buffer.ts"
 import type { ConsentManager } from "../consent/consent-manager.ts"
 import type { PermissionService } from "../permissions/permission-service.ts"
 import type { CallPreferenceReader } from "../preferences/call-preference-reader.ts"
-import type { TranscriptRelay } from "../relay/backend-transcript-relay.ts"
-import type { ParticipantEventRelay } from "../relay/participant-event-relay.ts"
+import type { CallRecord } from "../relay/call-record.ts"
+import type { CallRecords } from "../relay/call-records.ts"
 import type { AudioCaptureManager } from "../sdk/audio-capture-manager.ts"
 import type { MeetingDetector } from "../sdk/recall-meeting-detector.ts"
 import type { ChatInjector } from "../zoom/chat-injector.ts"
@@ -106,8 +106,7 @@ export interface RequiredCollaborators {
 
   readonly sessions: BackendSessions
   readonly meetingContext: MeetingContextResolver
-  readonly transcriptRelay: Omit<TranscriptRelay, "abandonPosts" | "takeDeliveryStats">
-  readonly participantEventRelay: Pick<ParticipantEventRelay, "send">
+  readonly callRecords: Pick<CallRecords, "hasUnsent" | "onSessionNotActive" | "open">
   readonly callPreferences: Pick<CallPreferenceReader, "isBotUnavailableFor">
   readonly callIntents: MeetingCallIntentRegistry
   readonly adHoc: Pick<AdHocBehaviorManager<unknown>, "getAdHocBehavior">
@@ -128,7 +127,8 @@ export interface RequiredCollaborators {
   readonly assist: AssistReporter
   readonly assistRegistry: Pick<AssistRegistry, "takeForSession">
   readonly reportRecordingStopped: (stopped: RecordingStopped) => void
-  readonly reportRecordingHealth: (sessionId: string) => void
+  /** Called when a call is over. The report is sent when its record is closed. */
+  readonly reportRecordingHealth: (record: CallRecord) => void
   readonly reportUnsentZoomTitleRead: (outcome: ZoomTitleReadOutcome) => void
   readonly reportCaptureStartFailure: (report: CaptureStartFailureReport) => void
 

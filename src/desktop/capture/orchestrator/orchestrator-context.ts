@@ -2,6 +2,7 @@ import { makeAuditTrail } from "./audit-trail.ts"
 import { makeBackendSession } from "./backend-session.ts"
 import { makeCaptureFeeds } from "./capture-feeds.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
+import { makeEndNotice } from "./end-notice.ts"
 import { makeLeftMeetings } from "./left-meetings.ts"
 import { makeNativeCapture } from "./native-capture.ts"
 import { makeOrchestratorState } from "./orchestrator-state.ts"
@@ -19,6 +20,7 @@ export const makeOrchestratorContext = (deps: OrchestratorDeps) => {
     slot,
     feeds,
     native: makeNativeCapture(state, slot, deps),
+    endNotice: makeEndNotice(deps),
     backendSession: makeBackendSession(state, feeds, deps),
     leftMeetings: makeLeftMeetings(deps),
     audit: makeAuditTrail(state, deps),

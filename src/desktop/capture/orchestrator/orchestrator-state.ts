@@ -3,6 +3,7 @@ import type { StopReason } from "#contract/capture/capture-session.ts"
 import type { RecordingMode } from "#contract/capture/recording-mode.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import { makeTaskGroup, type TaskGroup } from "../../common/task-group.ts"
+import type { CallRecord } from "../relay/call-record.ts"
 import type { CapturedCall } from "./call-identity.ts"
 
 export interface StopInFlight {
@@ -33,8 +34,7 @@ interface CaptureFacts {
   activeCaptureMode: RecordingMode | null
   /** The user who started the recording. Its requests and audit events are sent as them, whoever is signed in. */
   activeCaptureUserId: string | null
-  /** False if there was never a backend session: nothing was transcribed then, and there will be no summary. */
-  activeCaptureHadSession: boolean
+  activeCaptureRecord: CallRecord | null
 }
 
 export const NO_CAPTURE: Readonly<CaptureFacts> = {
@@ -44,7 +44,7 @@ export const NO_CAPTURE: Readonly<CaptureFacts> = {
   activeCaptureCallEndedAtMs: null,
   activeCaptureMode: null,
   activeCaptureUserId: null,
-  activeCaptureHadSession: false,
+  activeCaptureRecord: null,
 }
 
 /**
@@ -58,8 +58,6 @@ export interface OrchestratorState extends CaptureFacts {
   captureTransitionInFlight: boolean
   inFlightStop: StopInFlight | null
   activeSessionId: string | null
-  /** The user who created the backend session. Only they can end it. */
-  activeSessionUserId: string | null
   lastCallPanel: CallTarget | null
 
   /** Incremented by every claim, by every tear-down and by `stop`. */
@@ -93,7 +91,6 @@ export const makeOrchestratorState = (runFork: RunFork): OrchestratorState => ({
   captureTransitionInFlight: false,
   inFlightStop: null,
   activeSessionId: null,
-  activeSessionUserId: null,
   lastCallPanel: null,
   captureGeneration: 0,
   slotClaimGeneration: 0,

@@ -103,7 +103,6 @@ export const makePauseAndResume = (
     state.activeCaptureId = capture.id
     state.paused = false
     tray.showPaused(false)
-    if (state.activeSessionId !== null) deps.transcriptRelay.setActiveSession(state.activeSessionId)
   })
 
   return {

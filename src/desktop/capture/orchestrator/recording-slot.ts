@@ -23,7 +23,7 @@ export const makeRecordingSlot = (
     state.inFlightStop === null ? Effect.void : Deferred.await(state.inFlightStop.settled),
   )
 
-  /** Waits for a stop that still sends the rest of a transcript, because a new recording would cut that off. */
+  /** Waits for a stop that has given the slot back but hasn't finished. */
   const previousStopSettled: Effect.Effect<void> = Effect.suspend(() =>
     state.inFlightStop === null || state.recording ? Effect.void : Effect.andThen(stopSettled, previousStopSettled),
   )

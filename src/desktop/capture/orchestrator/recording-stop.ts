@@ -15,13 +15,11 @@ import { noticeIdentityOf } from "./recording-notice.ts"
  */
 export type StopResult = "skipped" | "aborted" | "session_released" | "torn_down"
 
-const CALL_ENDED = { title: "Call ended", body: "Summary generating." }
-const CALL_ENDED_WITHOUT_SESSION = { title: "Call ended", body: "No transcript was saved." }
 const STOP_FAILED = { title: "Couldn't stop recording", body: "Retrying… Don't want to wait?" }
 
 /** The one procedure by which a recording ends, whatever the reason. One stop runs at a time. */
 export const makeRecordingStop = (context: OrchestratorContext) => {
-  const { audit, backendSession, deps, feeds, leftMeetings, native, slot, state, tray } = context
+  const { audit, backendSession, deps, endNotice, feeds, leftMeetings, native, slot, state, tray } = context
   const settled = makeListenerRegistry()
   let callEndNotifiedFor: string | null = null
 
@@ -76,16 +74,15 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
 
   const releaseSessionOnly = Effect.gen(function* () {
     state.lastCallPanel = null
-    feeds.unwire()
     tray.settleTrayRecordingState("active")
-    yield* backendSession.releaseBackendSession
+    yield* backendSession.release(state.activeCaptureRecord)
     yield* ensureStopRetryLoop
     return "session_released" as const
   })
 
   const tearDown = Effect.gen(function* () {
     const call = capturedCall(state)
-    const { activeCaptureHadSession: hadSession, activeCaptureId, activeCaptureMode: mode } = state
+    const { activeCaptureMode: mode, activeCaptureRecord: record } = state
     if (call !== null && state.stopRetryLoop.isRunning()) {
       leftMeetings.armLeftMeeting(call, state.activeCaptureCallEndedAtMs)
     }
@@ -94,12 +91,10 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
     if (call !== null) yield* deps.recordingNoticeGuard.touch(noticeIdentityOf(call), deps.now())
     state.noticeKeepalive.interrupt()
     tray.settleTrayRecordingState("idle")
-    yield* backendSession.releaseBackendSession
+    yield* backendSession.release(record)
     deps.consent.fireCallEndedConsent(mode)
     // A start that was stopped before its capture began never told the user about a call, so there is no end to report.
-    if (activeCaptureId !== null) {
-      deps.notifications.notify("recording_stopped", hadSession ? CALL_ENDED : CALL_ENDED_WITHOUT_SESSION)
-    }
+    if (record !== null) endNotice.tellCallEnded(record)
     // Last, because this stop may be running inside that loop's own task.
     state.stopRetryLoop.interrupt()
     return "torn_down" as const
