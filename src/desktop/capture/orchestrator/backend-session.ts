@@ -80,7 +80,6 @@ export const makeBackendSession = (
         return false
       }
       state.activeSessionId = sessionId
-      sessions.markActive(sessionId, record.owner)
       return true
     },
 

@@ -8,7 +8,7 @@ const CALL_ENDED = "Call ended: Summary generating."
 
 const recording = async () => {
   const rig = await makePipelineRig()
-  await rig.join(call("a", LINK_A, 60))
+  await rig.join(call("a", LINK_A, 60), 1000)
   return rig
 }
 const endReasons = ({ screen }: PipelineRig) => screen.callsEnded.map(({ reason }) => reason)

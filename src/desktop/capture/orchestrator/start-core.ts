@@ -169,6 +169,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     session: DesktopSessionResponse,
   ) {
     if (!backendSession.bind(record, session.sessionId)) return
+    deps.sessions.markActive(session.sessionId, record.owner)
     // The recording was paused before its session existed, so the backend doesn't know about the pause.
     if (state.paused && !state.captureTransitionInFlight) yield* deps.sessions.pause(session.sessionId)
     yield* openCallThread(input, session)

@@ -13,7 +13,10 @@ const PARTICIPANT_POSTS_SETTLE_WAIT = "5 seconds"
 /** At the session-end outbox's intervals, these attempts take about two minutes. */
 const MAX_FRUITLESS_ATTEMPTS = 8
 
-export interface CallRecordDeps extends Pick<TranscriptRelayDeps, "log" | "monotonicNowMs" | "now" | "scheduleTimeout"> {
+export interface CallRecordDeps extends Pick<
+  TranscriptRelayDeps,
+  "log" | "monotonicNowMs" | "now" | "scheduleTimeout"
+> {
   readonly apiClient: Pick<
     ApiClient,
     "getDesktopSession" | "postParticipantEvent" | "postTranscript" | "reportClientDiagnostic"
@@ -122,9 +125,11 @@ export const makeCallRecord = (deps: CallRecordDeps, owner: string | null): Call
       transcript.close()
       const delivery = transcript.stats()
       deps.runFork(
-        participants.settled(PARTICIPANT_POSTS_SETTLE_WAIT).pipe(
-          Effect.andThen(() => Deferred.succeed(closed, { sessionId, delivery, participants: participants.stats() })),
-        ),
+        participants
+          .settled(PARTICIPANT_POSTS_SETTLE_WAIT)
+          .pipe(
+            Effect.andThen(() => Deferred.succeed(closed, { sessionId, delivery, participants: participants.stats() })),
+          ),
       )
     },
     closed: Deferred.await(closed),

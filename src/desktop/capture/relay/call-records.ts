@@ -15,7 +15,10 @@ export const makeCallRecords = (deps: Omit<CallRecordDeps, "onClose" | "onSessio
   return {
     /** Starts the record of a call. If too many wait, the oldest is given up. */
     open: (owner: string | null): CallRecord => {
-      const observers = { onSessionNotActive: sessionNotActive.emit, onClose: (closed: CallRecord) => kept.delete(closed) }
+      const observers = {
+        onSessionNotActive: sessionNotActive.emit,
+        onClose: (closed: CallRecord) => kept.delete(closed),
+      }
       const record = makeCallRecord({ ...deps, ...observers }, owner)
       kept.add(record)
       if (kept.size > MAX_KEPT_CALLS) [...kept][0]!.close()

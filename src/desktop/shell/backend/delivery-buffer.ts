@@ -141,8 +141,7 @@ export const makeDeliveryBuffer = <Event, Persisted>(
     deliver: ({ event, userId }) => Effect.result(sendingAs(userId ?? null, config.send(event))),
     persist,
     // An entry without a user is never sent, because it could be attributed to the wrong user.
-    shouldDefer: (entry) =>
-      entry.userId === undefined || entry.userId !== currentUserId() || retryingLater.has(entry),
+    shouldDefer: (entry) => entry.userId === undefined || entry.userId !== currentUserId() || retryingLater.has(entry),
     onSuccess: ({ event }) => config.onDelivered?.(event),
     onFailure,
     onDefect: (error) => log(`${logLabel} pump defect; resetting pump and retrying`, error),
