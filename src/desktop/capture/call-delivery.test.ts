@@ -66,7 +66,7 @@ test.each([refused(403), refused(404), SESSION_NOT_FOUND])(
     rig.sdk.emit("meeting-detected", { window: call("a", LINK_A).window })
     await rig.advance(60_000)
     expect([rig.traces(), rig.created().length]).toEqual([AT_REST, 1])
-    expect(rig.screen.toasts).toEqual(["Recording stopped: No transcript will be saved."])
+    expect(rig.screen.toasts).toEqual(["Can't record this call: No transcript will be saved."])
   },
 )
 

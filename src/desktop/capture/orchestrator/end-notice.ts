@@ -10,7 +10,7 @@ const CALL_ENDED: Readonly<Record<RecordState, NoticeContent>> = {
 }
 const SAVED_LATE: NoticeContent = { title: "Transcript saved", body: "Summary generating." }
 const SAVED_IN_PART: NoticeContent = { title: "Transcript incomplete", body: "Part of it couldn't be saved." }
-const STOPPED_UNSAVED: NoticeContent = { title: "Recording stopped", body: "No transcript will be saved." }
+const REFUSED: NoticeContent = { title: "Can't record this call", body: "No transcript will be saved." }
 
 const outcomeOf = ({ delivery }: ClosedRecord): NoticeContent => {
   if (delivery.finalsDelivered + delivery.partialsDelivered === 0) return CALL_ENDED.nothing
@@ -33,8 +33,8 @@ export const makeEndNotice = ({
       if (recordState !== "waiting") return
       runFork(Effect.map(record.closed, (closed) => tell(record, outcomeOf(closed))))
     },
-    /** For a recording that stops because the backend refuses to save it. */
-    tellStoppedUnsaved: (record: CallRecord): void => tell(record, STOPPED_UNSAVED),
+    /** For a call that the backend refuses to save. */
+    tellRefused: (record: CallRecord): void => tell(record, REFUSED),
   }
 }
 export type EndNotice = ReturnType<typeof makeEndNotice>
