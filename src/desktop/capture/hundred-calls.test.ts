@@ -251,7 +251,7 @@ test(`a hundred calls in a row lose nothing silently, mix up no users and leave 
     checkedSessions += sessions.length
     for (const [sessionId, session] of sessions) {
       const { delivered, lost } = expectAccountedFor(computer, sessionId, session)
-      if (!mayLose) expect(lost).toBe(0)
+      expect(lost).toBeLessThanOrEqual(mayLose ? Infinity : 0)
       expectSentByOwnerOnly(backend, sessionId, session.userId)
       seen.delivered += delivered
       seen.lost += lost
