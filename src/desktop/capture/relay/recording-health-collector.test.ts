@@ -7,8 +7,8 @@ const AUDIO_STOPPED = { media: "audio", source: "stream", state: "stopped", wind
 
 const setUp = () => {
   const health = makeRecordingHealthCollector()
-  const observe = (id: string, state: CaptureSessionState) =>
-    health.observeCaptureState({ id, state, startedAt: new Date(0), meetingContext: null })
+  const observe = (id: string, state: CaptureSessionState, startedAt = 0) =>
+    health.observeCaptureState({ id, state, startedAt: new Date(startedAt), meetingContext: null })
   return { health, observe }
 }
 
@@ -66,6 +66,6 @@ test("a recording whose figures were never taken doesn't add to the next", () =>
   const { health, observe } = setUp()
   observe("first", "capturing")
   observe("first", "stopped")
-  observe("second", "capturing")
+  observe("second", "capturing", 5000)
   expect(health.take()).toMatchObject({ captureSegments: 1 })
 })

@@ -11,6 +11,8 @@ export interface ReportedStop {
 }
 
 interface Tally {
+  /** The same for all parts of a recording. */
+  readonly startedAt: Date
   /** One id for the first start and one for every resume. */
   readonly recordingIds: Set<string>
   audioLevelSamples: number
@@ -21,7 +23,8 @@ interface Tally {
   stop: ReportedStop | null
 }
 
-const newTally = (): Tally => ({
+const newTally = (startedAt: Date): Tally => ({
+  startedAt,
   recordingIds: new Set(),
   audioLevelSamples: 0,
   stoppedStreams: new Set(),
@@ -64,7 +67,7 @@ const totalsOf = (tally: Tally) => {
 }
 type CaptureTotals = Readonly<ReturnType<typeof totalsOf>>
 
-const NOTHING_COUNTED: CaptureTotals = totalsOf(newTally())
+const NOTHING_COUNTED: CaptureTotals = totalsOf(newTally(new Date(0)))
 
 export const toRecordingHealthReport = (
   totals: CaptureTotals | null,
@@ -80,21 +83,17 @@ export const toRecordingHealthReport = (
 /** Collects the health figures of one recording at a time, across its pauses, until they are taken for its report. */
 export const makeRecordingHealthCollector = () => {
   let latest: Tally | null = null
-  /** False from the end of a recording until the next one begins. */
-  let isOpen = false
-  let isCapturing = false
+  let state: CaptureSession["state"] = "stopped"
 
   const whileCapturing = (count: (tally: Tally) => unknown): void =>
-    void (latest !== null && isCapturing && count(latest))
+    void (latest !== null && state === "capturing" && count(latest))
 
   return {
-    observeCaptureState: ({ id, state }: CaptureSession): void => {
-      isCapturing = state === "capturing"
-      if (isCapturing) {
-        if (latest === null || !isOpen) latest = newTally()
-        latest.recordingIds.add(id)
-      }
-      isOpen = isCapturing || (isOpen && state !== "stopped")
+    observeCaptureState: (session: CaptureSession): void => {
+      state = session.state
+      if (state !== "capturing") return
+      if (latest?.startedAt.getTime() !== session.startedAt.getTime()) latest = newTally(session.startedAt)
+      latest.recordingIds.add(session.id)
     },
 
     noteAudioLevelSample: (): void => whileCapturing((tally) => tally.audioLevelSamples++),
@@ -103,7 +102,7 @@ export const makeRecordingHealthCollector = () => {
       if (signal.state === "stopped") whileCapturing((tally) => tally.stoppedStreams.add(streamKeyOf(signal)))
     },
     noteRuntimeExit: (): void => {
-      if (latest !== null && isOpen) latest.runtimeExits++
+      if (latest !== null && state !== "stopped") latest.runtimeExits++
     },
 
     recordTranscriptProgression: (recordingId: string, snapshot: TranscriptProgressionSnapshot): void => {
