@@ -216,7 +216,8 @@ test(`a hundred calls in a row lose nothing silently, mix up no users and leave 
     await computer.rig.join(script, 0)
     for (let count = roll(4); count > 0; count--) await computer.rig.advance(roll(2500)).then(() => strike())
     if (number % 5 === 0) {
-      await computer.rig.advance(roll(2500))
+      if (number % 15 === 0) await strike("the backend is down")
+      await computer.rig.advance(1000 + roll(1500))
       await strike([QUIT, "the user signs out", "another user signs in"][(number / 5) % 3])
     }
     const { advance, rearmRecordingRuntime, sdk, traces } = computer.rig

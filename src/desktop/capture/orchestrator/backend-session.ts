@@ -73,8 +73,9 @@ export const makeBackendSession = (
     }),
 
     /** Starts the delivery of the record. Returns false if the call is over: the session then ends after the delivery. */
-    bind: (record: CallRecord, sessionId: string): boolean => {
-      record.deliverTo(sessionId)
+    bind: (record: CallRecord, session: DesktopSessionResponse): boolean => {
+      const { sessionId } = session
+      record.deliverTo(session)
       if (record.isOver()) {
         sessions.end(sessionId, record.owner)
         return false
@@ -89,8 +90,9 @@ export const makeBackendSession = (
       feeds.release(record)
       record.finish()
       yield* Effect.sync(() => reportRecordingHealth(record)).pipe(orLogCrash("reportRecordingHealth failed"))
-      const sessionId = record.sessionId()
-      if (sessionId === null) return
+      const session = record.session()
+      if (session === null) return
+      const { sessionId } = session
       sessions.end(sessionId, record.owner)
       if (state.activeSessionId === sessionId) state.activeSessionId = null
     }),

@@ -52,14 +52,14 @@ export const makePracticeCapture = (
     if (session === null || !slot.isCurrent(generation) || record.isOver()) {
       yield* backendSession.release(record)
       if (session === null) record.close()
-      else backendSession.bind(record, session.sessionId)
+      else backendSession.bind(record, session)
       if (!slot.holdsCaptureOf(generation)) return null
       yield* native.stopStray("orphaned practice-capture rollback: stopCapture failed")
       if (slot.holdsCaptureOf(generation)) slot.tearDown()
       return null
     }
     const { sessionId, threadId } = session
-    backendSession.bind(record, sessionId)
+    backendSession.bind(record, session)
     yield* logInfo("manual_capture_session_ready", { sessionId, threadId: threadId ?? "null" })
     return { sessionId, threadId }
   })

@@ -146,12 +146,13 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
 
   const openCallThread = Effect.fnUntraced(function* (
     input: StartInput,
+    record: CallRecord,
     { sessionId, threadId }: DesktopSessionResponse,
   ) {
     yield* deps.sessions
       .startWhisper({ botSessionId: sessionId, meetingLink: identityLink(linksOf(input)) ?? "", threadId })
       .pipe(orWarn("whisper session start failed", undefined))
-    if (state.activeSessionId !== sessionId || !slot.isLive(input.generation)) return
+    if (state.activeCaptureRecord !== record || record.isOver()) return
     if (threadId === null) {
       return yield* logWarning("desktop session has no thread; skipping panel deep-link", { sessionId })
     }
@@ -168,11 +169,11 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     record: CallRecord,
     session: DesktopSessionResponse,
   ) {
-    if (!backendSession.bind(record, session.sessionId)) return
+    if (!backendSession.bind(record, session)) return
     deps.sessions.markActive(session.sessionId, record.owner)
     // The recording was paused before its session existed, so the backend doesn't know about the pause.
     if (state.paused && !state.captureTransitionInFlight) yield* deps.sessions.pause(session.sessionId)
-    yield* openCallThread(input, session)
+    yield* openCallThread(input, record, session)
   })
 
   /** Ends a recording that the backend will never save, and keeps it from being started again by itself. */
@@ -195,6 +196,24 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     if (created === null) record.close()
     else if (Result.isSuccess(created)) yield* joinSession(input, record, created.success)
     else yield* stopUnsaved(input, record)
+  })
+
+  /** Succeeds with null if the session comes later. */
+  const requestSession = Effect.fnUntraced(function* (
+    input: StartInput,
+    capture: CaptureSession,
+    record: CallRecord,
+    platform: DetectedPlatform,
+  ): Effect.fn.Return<DesktopSessionResponse | null, SessionFailureCause> {
+    const params = yield* sessionParams(input, capture, platform)
+    return yield* Effect.catchIf(
+      backendSession.request(params, input.sessionCreateRetries),
+      (cause) => cause === "backend_error" && (!input.sessionRequired || record.isOver()),
+      () => {
+        deps.runFork(sendingAs(record.owner, joinLateSession(input, record, params)))
+        return Effect.succeed(null)
+      },
+    )
   })
 
   const continueWith = Effect.fnUntraced(function* (
@@ -237,25 +256,20 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     }
 
     adoptCapture(input, capture, record)
-    const params = yield* sessionParams(input, capture, platform)
-    const created = yield* Effect.result(backendSession.request(params, input.sessionCreateRetries))
-    const askLater = () => void deps.runFork(sendingAs(userId, joinLateSession(input, record, params)))
-    const mayComeLater = Result.isFailure(created) && created.failure === "backend_error"
+    const created = yield* Effect.result(requestSession(input, capture, record, platform))
     // A stop that couldn't end the capture keeps the generation but ends the record, so both are checked.
     if (!slot.isCurrent(generation) || record.isOver()) {
       yield* backendSession.release(record)
-      if (Result.isSuccess(created)) backendSession.bind(record, created.success.sessionId)
-      else if (mayComeLater) askLater()
-      else record.close()
+      if (Result.isFailure(created)) record.close()
+      else if (created.success !== null) yield* joinSession(input, record, created.success)
       if (slot.holdsCaptureOf(generation)) yield* stopRecording("manual_stop")
       return { kind: "superseded" }
     }
-    if (Result.isFailure(created) && (input.sessionRequired || !mayComeLater)) {
+    if (Result.isFailure(created)) {
       yield* input.sessionRequired ? rollBack(input, record) : stopUnsaved(input, record)
       return { kind: "session_failed", cause: created.failure }
     }
-    if (mayComeLater) askLater()
-    yield* continueWith(input, record, Result.getOrNull(created), platform)
+    yield* continueWith(input, record, created.success, platform)
     return { kind: "started", session: capture }
   })
 

@@ -3,6 +3,7 @@ import type { DesktopParticipantEvent, TranscriptChunk } from "#contract/capture
 import { logWarning } from "../../common/log-lines.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import { ApiClientError } from "../../shell/backend/api-client-error.ts"
+import type { DesktopSessionResponse } from "../../shell/backend/api-answers.ts"
 import type { ApiClient } from "../../shell/backend/api-client.ts"
 import { sendingAs } from "../../shell/backend/record-owner.ts"
 import { makeBackendTranscriptRelay, type TranscriptRelayDeps } from "./backend-transcript-relay.ts"
@@ -55,8 +56,9 @@ export interface CallRecord {
   readonly finish: () => void
   readonly isOver: () => boolean
   readonly hasUnsent: () => boolean
-  readonly sessionId: () => string | null
-  readonly deliverTo: (sessionId: string) => void
+  /** Null until there is one. */
+  readonly session: () => DesktopSessionResponse | null
+  readonly deliverTo: (session: DesktopSessionResponse) => void
   readonly wake: () => void
   readonly state: () => RecordState
   /** Sends what is left of a call that is over. Fails while its session shouldn't be ended yet. */
@@ -73,7 +75,7 @@ export const makeCallRecord = (deps: CallRecordDeps, owner: string | null): Call
   const transcript = makeBackendTranscriptRelay({ ...deps, runFork, isOwnerHere })
   const participants = makeParticipantEventRelay({ apiClient, runFork, isOwnerHere })
   const closed = Deferred.makeUnsafe<ClosedRecord>()
-  let sessionId: string | null = null
+  let session: DesktopSessionResponse | null = null
   let isOver = false
   let isClosed = false
   let fruitlessAttempts = 0
@@ -90,12 +92,12 @@ export const makeCallRecord = (deps: CallRecordDeps, owner: string | null): Call
     finish: () => void (isOver = true),
     isOver: () => isOver,
     hasUnsent: () => transcript.waiting() > 0,
-    sessionId: () => sessionId,
-    deliverTo: (id) => {
-      sessionId = id
+    session: () => session,
+    deliverTo: (created) => {
+      session = created
       // Participants first, so that the backend knows who is speaking.
-      participants.deliverTo(id)
-      transcript.deliverTo(id)
+      participants.deliverTo(created.sessionId)
+      transcript.deliverTo(created.sessionId)
     },
     wake: () => {
       participants.wake()
@@ -103,7 +105,7 @@ export const makeCallRecord = (deps: CallRecordDeps, owner: string | null): Call
     },
     state: () => {
       if (transcript.waiting() === 0) return isAnyDelivered() ? "saved" : "nothing"
-      return sessionId === null || transcript.isFailing() || !isOwnerHere() ? "waiting" : "saved"
+      return session === null || transcript.isFailing() || !isOwnerHere() ? "waiting" : "saved"
     },
     sendRest: Effect.gen(function* () {
       const waitingBefore = transcript.waiting()
@@ -115,7 +117,10 @@ export const makeCallRecord = (deps: CallRecordDeps, owner: string | null): Call
         return yield* new ApiClientError({ message: `${waiting} transcript lines are still unsent` })
       }
       // In an outage the backend refuses the session's end too, and the lines are tried again before the next attempt.
-      yield* logWarning("desktop.transcript.relay.flush_gave_up", { sessionId, chunksLeft: waiting })
+      yield* logWarning("desktop.transcript.relay.flush_gave_up", {
+        sessionId: session?.sessionId,
+        chunksLeft: waiting,
+      })
     }),
     close: () => {
       if (isClosed) return
@@ -125,11 +130,15 @@ export const makeCallRecord = (deps: CallRecordDeps, owner: string | null): Call
       transcript.close()
       const delivery = transcript.stats()
       deps.runFork(
-        participants
-          .settled(PARTICIPANT_POSTS_SETTLE_WAIT)
-          .pipe(
-            Effect.andThen(() => Deferred.succeed(closed, { sessionId, delivery, participants: participants.stats() })),
+        participants.settled(PARTICIPANT_POSTS_SETTLE_WAIT).pipe(
+          Effect.andThen(() =>
+            Deferred.succeed(closed, {
+              sessionId: session && session.sessionId,
+              delivery,
+              participants: participants.stats(),
+            }),
           ),
+        ),
       )
     },
     closed: Deferred.await(closed),

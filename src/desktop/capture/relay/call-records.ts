@@ -10,7 +10,7 @@ export const makeCallRecords = (deps: Omit<CallRecordDeps, "onClose" | "onSessio
   const kept = new Set<CallRecord>()
 
   const ofSession = (sessionId: string): CallRecord | undefined =>
-    [...kept].find((record) => record.sessionId() === sessionId)
+    [...kept].find((record) => record.session()?.sessionId === sessionId)
 
   return {
     /** Starts the record of a call. If too many wait, the oldest is given up. */
