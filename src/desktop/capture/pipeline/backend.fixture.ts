@@ -62,6 +62,7 @@ export const makeFakeBackend = () => {
   const faults = new Map<string, { readonly error: ApiClientError; times: number }>()
   const delays = new Map<string, number>()
   let recordings = 0
+  let launch = 0
   /** The user whose request is being answered. */
   let sender = ""
 
@@ -102,8 +103,10 @@ export const makeFakeBackend = () => {
         const { userId } = world
         if (userId === null || userId !== ((yield* RecordOwner) ?? userId)) return yield* refused(null)
         requests.push({ name, input, userId })
+        const sentIn = launch
         const delay = delays.get(name) ?? 0
         if (delay > 0) yield* Effect.sleep(Math.min(delay, DEFAULT_REQUEST_TIMEOUT_MS))
+        if (sentIn !== launch) return yield* Effect.never
         if (delay > DEFAULT_REQUEST_TIMEOUT_MS) return yield* refused(null)
         const fault = faults.get(name)
         if (fault && fault.times-- > 0) return yield* fault.error
@@ -124,6 +127,8 @@ export const makeFakeBackend = () => {
     sent: <Name extends Operation>(name: Name) =>
       requests.filter((request) => request.name === name).map(({ input }) => input as Parameters<ApiClient[Name]>),
     fail: (name: Operation, error: ApiClientError, times = Infinity): void => void faults.set(name, { error, times }),
+    /** The app's process has ended. The requests that it was sending never arrive. */
+    noteExit: (): void => void launch++,
     /** Beyond the API client's time limit, the request fails without a response. */
     slow: (name: Operation, ms: number): void => void delays.set(name, ms),
     heal: (): void => {
