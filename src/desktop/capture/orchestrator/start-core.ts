@@ -3,7 +3,7 @@ import type { ConsentSource } from "#contract/capture/audit-events.ts"
 import type { CaptureSession } from "#contract/capture/capture-session.ts"
 import type { DetectedMeeting } from "#contract/meetings/detected-meeting.ts"
 import type { RecordingMode } from "#contract/capture/recording-mode.ts"
-import { logError, logInfo, logWarning, NONE, orLogCrash, orWarn } from "../../common/log-lines.ts"
+import { logError, logInfo, logWarning, NONE } from "../../common/log-lines.ts"
 import type { DesktopSessionResponse } from "../../shell/backend/api-answers.ts"
 import type { DesktopSessionInput } from "../../shell/backend/api-bodies.ts"
 import type { Assist } from "../../shell/backend/assist-registry.ts"
@@ -20,8 +20,9 @@ import {
   platformFor,
 } from "./call-identity.ts"
 import { zoomIdentityOf } from "./call-resolution.ts"
+import { makeCallThread } from "./call-thread.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
-import { callTargetPath, capturedCall } from "./orchestrator-state.ts"
+import { capturedCall } from "./orchestrator-state.ts"
 import { makeRecordingNotice, noticeIdentityOf } from "./recording-notice.ts"
 import type { RecordingStop } from "./recording-stop.ts"
 
@@ -73,6 +74,7 @@ const detectPlatform = (call: DetectedMeeting | null): Effect.Effect<DetectedPla
  */
 export const makeStartCore = (context: OrchestratorContext, { stopRecording }: RecordingStop) => {
   const { audit, backendSession, deps, endNotice, feeds, leftMeetings, native, slot, state, tray } = context
+  const openCallThread = makeCallThread(context)
   const postRecordingNotice = makeRecordingNotice(state, slot, audit, deps)
 
   const adoptCapture = (input: StartInput, capture: CaptureSession, record: CallRecord): void => {
@@ -144,26 +146,6 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
       }),
     )
 
-  const openCallThread = Effect.fnUntraced(function* (
-    input: StartInput,
-    record: CallRecord,
-    { sessionId, threadId }: DesktopSessionResponse,
-  ) {
-    yield* deps.sessions
-      .startWhisper({ botSessionId: sessionId, meetingLink: identityLink(linksOf(input)) ?? "", threadId })
-      .pipe(orWarn("whisper session start failed", undefined))
-    if (state.activeCaptureRecord !== record || record.isOver()) return
-    if (threadId === null) {
-      return yield* logWarning("desktop session has no thread; skipping panel deep-link", { sessionId })
-    }
-    state.lastCallPanel = { threadId, sessionId }
-    if (slot.isOwnerAway()) return
-    yield* Effect.sync(() => {
-      deps.navigate(callTargetPath({ threadId, sessionId }))
-      deps.onActiveCallTargetReady()
-    }).pipe(orLogCrash("opening the call's thread failed"))
-  })
-
   const joinSession = Effect.fnUntraced(function* (
     input: StartInput,
     record: CallRecord,
@@ -173,7 +155,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     deps.sessions.markActive(session.sessionId, record.owner)
     // The recording was paused before its session existed, so the backend doesn't know about the pause.
     if (state.paused && !state.captureTransitionInFlight) yield* deps.sessions.pause(session.sessionId)
-    yield* openCallThread(input, record, session)
+    yield* openCallThread(record, session, identityLink(linksOf(input)))
   })
 
   /** Ends a recording that the backend will never save, and keeps it from being started again by itself. */
