@@ -106,6 +106,16 @@ test("a quit right after a short call waits for the session that the call's line
   expect([finalsOf(rig, "session-1"), rig.traces()]).toEqual([linesOf("a", 2), AT_REST])
 })
 
+test("a quit in an outage loses the unsent lines, and shows nothing more", async () => {
+  const rig = await makePipelineRig()
+  takeDown(rig)
+  await rig.join(call("a", LINK_A, 2), 2000)
+  await rig.hangUp("a")
+  await rig.during(rig.hook.shutdown, 5000)
+  expect(rig.screen.toasts).toEqual([NOT_YET_SAVED])
+  expect(rig.logged("desktop.transcript.buffer.exhausted")).toMatchObject([{ annotations: { finalDropped: 2 } }])
+})
+
 test("the next recording waits neither for old lines nor for their answers", async () => {
   const rig = await makePipelineRig()
   await rig.join(call("a", LINK_A, 300), 3000)

@@ -108,6 +108,7 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
       state.captureGeneration++
       for (const tasks of [state.survivalTimer, state.noticeKeepalive, state.stopRetryLoop]) tasks.interrupt()
       feeds.unwire()
+      context.endNotice.stop()
     },
 
     stopActiveRecording: stopRequests.stopActiveRecording,

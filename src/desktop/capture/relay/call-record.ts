@@ -50,6 +50,7 @@ export interface ClosedRecord {
 export interface CallRecord {
   /** The user who recorded the call. Nothing of it is ever sent as another. */
   readonly owner: string | null
+  readonly isOwnerHere: () => boolean
   readonly addLine: (chunk: TranscriptChunk) => void
   readonly addParticipant: (event: DesktopParticipantEvent) => void
   /** Marks the call as over. What is left of it is still sent. */
@@ -90,6 +91,7 @@ export const makeCallRecord = (deps: CallRecordDeps, owner: string | null): Call
 
   const record: CallRecord = {
     owner,
+    isOwnerHere,
     addLine: (chunk) => isClosed || transcript.send(chunk),
     addParticipant: (event) => isClosed || participants.send(event),
     finish: () => void (isOver = true),
