@@ -159,8 +159,9 @@ export const makeBackendTranscriptRelay = (deps: TranscriptRelayDeps): Transcrip
   let pump: ReturnType<typeof pumpFor> | null = null
 
   const makeRoom = (): void => {
-    const droppable = queue.filter((chunk) => chunk !== pump?.getInFlightItem())
-    const dropped = droppable.find(({ isFinal }) => !isFinal) ?? droppable[0]!
+    const inFlight = pump?.getInFlightItem()
+    const dropped =
+      queue.find((chunk) => !chunk.isFinal && chunk !== inFlight) ?? queue.find((chunk) => chunk !== inFlight)!
     queue.splice(queue.indexOf(dropped), 1)
     ledger.recordLoss(dropped, "overflow")
   }
