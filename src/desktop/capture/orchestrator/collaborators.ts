@@ -96,13 +96,21 @@ export interface OptionalCollaborators {
   readonly isVoiceModeActive: () => boolean
   readonly isMainWindowShown: () => boolean
   readonly onActiveCallTargetReady: () => void
+  /** False while the recording SDK restarts. */
+  readonly isSdkReady: () => boolean
+  /** Called when a recording couldn't be started, in case the SDK has hung. */
+  readonly checkSdk: () => void
   readonly now: () => number
+  readonly monotonicNowMs: () => number
 }
 
 export interface RequiredCollaborators {
-  readonly meetingDetector: Pick<MeetingDetector, "currentMeeting" | "onMeetingDetected" | "onMeetingEnded">
+  readonly meetingDetector: Pick<
+    MeetingDetector,
+    "currentMeeting" | "isWindowOpen" | "onMeetingDetected" | "onMeetingEnded" | "onMeetingMoved"
+  >
   readonly audio: AudioCaptureManager
-  readonly permissions: Pick<PermissionService, "captureBlockedLive" | "trayState">
+  readonly permissions: Pick<PermissionService, "captureBlocked" | "captureBlockedLive" | "trayState">
 
   readonly sessions: BackendSessions
   readonly meetingContext: MeetingContextResolver

@@ -1,6 +1,7 @@
 import { type Deferred, Semaphore } from "effect"
 import type { StopReason } from "#contract/capture/capture-session.ts"
 import type { RecordingMode } from "#contract/capture/recording-mode.ts"
+import type { DesktopSessionResponse } from "../../shell/backend/api-answers.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import { makeTaskGroup, type TaskGroup } from "../../common/task-group.ts"
 import type { CapturedCall } from "./call-identity.ts"
@@ -15,6 +16,15 @@ export interface StopInFlight {
 export interface CallTarget {
   readonly threadId: string
   readonly sessionId: string
+}
+
+/** A recording that broke off while its call goes on. The rest of the call is recorded as its continuation. */
+export interface Interruption {
+  /** The backend session, which stays open for the rest. Null if there is none any more. */
+  readonly session: DesktopSessionResponse | null
+  readonly startedAt: Date
+  readonly userId: string | null
+  readonly isThreadShown: boolean
 }
 
 /** The facts about the native capture. They are reset together. */
@@ -35,6 +45,7 @@ interface CaptureFacts {
   activeCaptureUserId: string | null
   /** False if there was never a backend session: nothing was transcribed then, and there will be no summary. */
   activeCaptureHadSession: boolean
+  activeThreadId: DesktopSessionResponse["threadId"]
 }
 
 export const NO_CAPTURE: Readonly<CaptureFacts> = {
@@ -45,6 +56,7 @@ export const NO_CAPTURE: Readonly<CaptureFacts> = {
   activeCaptureMode: null,
   activeCaptureUserId: null,
   activeCaptureHadSession: false,
+  activeThreadId: null,
 }
 
 /**
@@ -61,6 +73,11 @@ export interface OrchestratorState extends CaptureFacts {
   /** The user who created the backend session. Only they can end it. */
   activeSessionUserId: string | null
   lastCallPanel: CallTarget | null
+  interruption: Interruption | null
+  /** Until the wake-up is reported, and at most until this monotonic time, nothing is recorded. */
+  asleepUntilMs: number
+  /** The SDK failed to start a recording, so it may have hung. */
+  isSdkSuspect: boolean
 
   /** Incremented by every claim, by every tear-down and by `stop`. */
   captureGeneration: number
@@ -70,14 +87,13 @@ export interface OrchestratorState extends CaptureFacts {
   startHoldGeneration: number | null
   /** Incremented by every meeting end, by `stop` and at sign-out. */
   detectionEpoch: number
-  /** The epoch of a detection that found the slot temporarily taken, and is decided again when it is free. */
-  heldOffEpoch: number | null
 
   /** Notices that are being typed into Zoom's chat. The end of the meeting interrupts them. */
   readonly chatNotices: TaskGroup
   readonly survivalTimer: TaskGroup
   readonly noticeKeepalive: TaskGroup
   readonly stopRetryLoop: TaskGroup
+  readonly interruptionLimit: TaskGroup
   /**
    * Held during a start, pause or resume. The capture layer can only stop the current recording, not a given one. So an
    * operation that a stop has overtaken must undo its work before the next one begins, or it would stop the new
@@ -95,15 +111,18 @@ export const makeOrchestratorState = (runFork: RunFork): OrchestratorState => ({
   activeSessionId: null,
   activeSessionUserId: null,
   lastCallPanel: null,
+  interruption: null,
+  asleepUntilMs: -Infinity,
+  isSdkSuspect: false,
   captureGeneration: 0,
   slotClaimGeneration: 0,
   startHoldGeneration: null,
   detectionEpoch: 0,
-  heldOffEpoch: null,
   chatNotices: makeTaskGroup(runFork),
   survivalTimer: makeTaskGroup(runFork),
   noticeKeepalive: makeTaskGroup(runFork),
   stopRetryLoop: makeTaskGroup(runFork),
+  interruptionLimit: makeTaskGroup(runFork),
   nativeCaptureLock: Semaphore.makeUnsafe(1),
 })
 

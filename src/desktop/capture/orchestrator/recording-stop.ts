@@ -5,7 +5,7 @@ import { orLogCrash } from "../../common/log-lines.ts"
 import { STOP_RETRY_INTERVAL } from "../sdk/recording-lifecycle.ts"
 import { identityLink } from "./call-identity.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
-import { capturedCall, type StopInFlight } from "./orchestrator-state.ts"
+import { capturedCall, type Interruption, type StopInFlight } from "./orchestrator-state.ts"
 import { noticeIdentityOf } from "./recording-notice.ts"
 
 /**
@@ -15,13 +15,24 @@ import { noticeIdentityOf } from "./recording-notice.ts"
  */
 export type StopResult = "skipped" | "aborted" | "session_released" | "torn_down"
 
+/** The recording ended although nobody wanted that. If its call goes on, the rest of it is recorded. */
+const INTERRUPTIONS: ReadonlySet<StopReason> = new Set([
+  "permission_revoked",
+  "session_not_active",
+  "suspend",
+  "unexpected_capture_stopped",
+])
+/** After a longer interruption, the rest of the call gets a session of its own, so that the summary needn't wait. */
+const INTERRUPTION_LIMIT = "2 minutes"
+const SESSION_CHECK_LIMIT = "2 seconds"
+
 const CALL_ENDED = { title: "Call ended", body: "Summary generating." }
 const CALL_ENDED_WITHOUT_SESSION = { title: "Call ended", body: "No transcript was saved." }
 const STOP_FAILED = { title: "Couldn't stop recording", body: "Retrying… Don't want to wait?" }
 
 /** The one procedure by which a recording ends, whatever the reason. One stop runs at a time. */
 export const makeRecordingStop = (context: OrchestratorContext) => {
-  const { audit, backendSession, deps, feeds, leftMeetings, native, slot, state, tray } = context
+  const { audit, backendSession, deps, feeds, knownCalls, native, slot, state, tray } = context
   const settled = makeListenerRegistry()
   let callEndNotifiedFor: string | null = null
 
@@ -83,23 +94,63 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
     return "session_released" as const
   })
 
-  const tearDown = Effect.gen(function* () {
+  /** Returns null if the recording isn't to go on: its call has ended, or the user stopped it or is no longer here. */
+  const interruptionBy = (reasons: ReadonlyArray<StopReason>): Interruption | null => {
+    const { activeCaptureStartedAt: startedAt, activeCaptureUserId: userId, activeSessionId: sessionId } = state
+    const isBegun = knownCalls.current()?.start?.generation === state.slotClaimGeneration
+    const isOwnerReplaced = deps.currentUserId() !== null && slot.isOwnerAway()
+    if (!isBegun || isOwnerReplaced || startedAt === null || !reasons.every((reason) => INTERRUPTIONS.has(reason))) {
+      return null
+    }
+    const isSessionOpen = sessionId !== null && !reasons.includes("session_not_active")
+    return {
+      session: isSessionOpen ? { sessionId, threadId: state.activeThreadId } : null,
+      startedAt,
+      userId,
+      isThreadShown: state.lastCallPanel !== null,
+    }
+  }
+
+  const tellCallEnded = (hadSession: boolean) =>
+    deps.notifications.notify("recording_stopped", hadSession ? CALL_ENDED : CALL_ENDED_WITHOUT_SESSION)
+
+  /** Ends the session of an interrupted recording, unless that is about to go on. */
+  const limitInterruption = Effect.gen(function* () {
+    do yield* Effect.sleep(INTERRUPTION_LIMIT)
+    while (state.recording)
+    if (state.interruption === null) return
+    // After a crash of the SDK, nothing reports the end of a call.
+    if (knownCalls.current() === null) return void deps.runFork(endInterruption)
+    state.interruption = { ...state.interruption, session: null }
+    deps.runFork(backendSession.releaseBackendSession)
+  })
+
+  const endInterruption = Effect.suspend(() => {
+    state.interruptionLimit.interrupt()
+    state.interruption = null
+    return Effect.map(backendSession.releaseBackendSession, () => {
+      tellCallEnded(true)
+      return "torn_down" as const
+    })
+  })
+
+  const tearDown = Effect.fnUntraced(function* (reasons: ReadonlyArray<StopReason>) {
     const call = capturedCall(state)
     const { activeCaptureHadSession: hadSession, activeCaptureId, activeCaptureMode: mode } = state
-    if (call !== null && state.stopRetryLoop.isRunning()) {
-      leftMeetings.armLeftMeeting(call, state.activeCaptureCallEndedAtMs)
-    }
+    const interruption = interruptionBy(reasons)
+    const wasInterrupted = state.interruption !== null
+    state.interruptionLimit.interrupt()
+    state.interruption = interruption
     slot.tearDown()
     feeds.unwire()
     if (call !== null) yield* deps.recordingNoticeGuard.touch(noticeIdentityOf(call), deps.now())
     state.noticeKeepalive.interrupt()
     tray.settleTrayRecordingState("idle")
-    yield* backendSession.releaseBackendSession
+    if (interruption === null || interruption.session === null) yield* backendSession.releaseBackendSession
     deps.consent.fireCallEndedConsent(mode)
     // A start that was stopped before its capture began never told the user about a call, so there is no end to report.
-    if (activeCaptureId !== null) {
-      deps.notifications.notify("recording_stopped", hadSession ? CALL_ENDED : CALL_ENDED_WITHOUT_SESSION)
-    }
+    if (interruption !== null) state.interruptionLimit.start(limitInterruption)
+    else if (activeCaptureId !== null || wasInterrupted) tellCallEnded(hadSession || wasInterrupted)
     // Last, because this stop may be running inside that loop's own task.
     state.stopRetryLoop.interrupt()
     return "torn_down" as const
@@ -118,13 +169,18 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
       return "aborted" as const
     }
     yield* announceEnd(stop.pendingReason ?? reason, sessionAtStop)
-    const endedOnItsOwn = [reason, stop.pendingReason].includes("unexpected_capture_stopped")
-    return yield* outcome !== "failed" || endedOnItsOwn ? tearDown : releaseSessionOnly
+    const reasons = stop.pendingReason === null ? [reason] : [reason, stop.pendingReason]
+    const endedOnItsOwn = reasons.includes("unexpected_capture_stopped")
+    return yield* outcome !== "failed" || endedOnItsOwn ? tearDown(reasons) : releaseSessionOnly
   })
 
   const stopRecording = (reason: StopReason, isAutomaticRetry = false): Effect.Effect<StopResult> =>
     Effect.suspend((): Effect.Effect<StopResult> => {
-      if (!state.recording) return Effect.succeed("skipped")
+      if (!state.recording) {
+        return state.interruption === null || INTERRUPTIONS.has(reason)
+          ? Effect.succeed("skipped")
+          : asStopInFlight(() => endInterruption)
+      }
       if (state.inFlightStop !== null) {
         if (reason !== "manual_stop") state.inFlightStop.pendingReason ??= reason
         return Effect.succeed("skipped")
@@ -138,6 +194,25 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
       )
     })
 
-  return { stopRecording, asStopInFlight, onSettled: settled.add }
+  /**
+   * Returns the interrupted recording that a new one continues. If it continues none, or the backend has ended the
+   * session meanwhile, the interrupted session ends first.
+   */
+  const takeInterruption = Effect.fnUntraced(function* (continues: boolean) {
+    const { interruption } = state
+    if (interruption === null) return null
+    const { isThreadShown, session, startedAt } = interruption
+    if (continues && session !== null) {
+      const { ended } = yield* deps.sessions
+        .resume(session.sessionId)
+        .pipe(Effect.timeoutOrElse({ duration: SESSION_CHECK_LIMIT, orElse: () => Effect.succeed({ ended: false }) }))
+      if (!ended) return { isThreadShown, session, startedAt }
+    }
+    state.interruption = continues ? { ...interruption, session: null } : null
+    yield* backendSession.releaseBackendSession
+    return null
+  })
+
+  return { stopRecording, endInterruption, takeInterruption, asStopInFlight, onSettled: settled.add }
 }
 export type RecordingStop = ReturnType<typeof makeRecordingStop>

@@ -44,6 +44,8 @@ export interface StartInput {
   readonly sessionCreateRetries: number
   readonly consentSource: ConsentSource
   readonly assist: Assist | null
+  /** Whether this records the rest of a call whose recording was interrupted. */
+  readonly continues: boolean
 }
 
 type SessionFailureCause = "not_owned" | "backend_error"
@@ -73,19 +75,21 @@ const detectPlatform = (call: DetectedMeeting | null): Effect.Effect<DetectedPla
  * Starts every recording except the practice call: capture, consent, backend session, thread, notice, in that order.
  * Never interrupt it: only a start that runs to its end cleans up what a stop in between has orphaned.
  */
-export const makeStartCore = (context: OrchestratorContext, { stopRecording }: RecordingStop) => {
-  const { audit, backendSession, deps, feeds, native, slot, state, tray } = context
+export const makeStartCore = (context: OrchestratorContext, { stopRecording, takeInterruption }: RecordingStop) => {
+  const { audit, backendSession, deps, feeds, knownCalls, native, slot, state, tray } = context
   const postRecordingNotice = makeRecordingNotice(state, slot, audit, deps)
 
   const adoptCapture = (input: StartInput, capture: CaptureSession): void => {
     state.activeCaptureId = capture.id
-    state.activeCaptureStartedAt = new Date(deps.now())
+    state.activeCaptureStartedAt = input.continues ? capture.startedAt : new Date(deps.now())
     state.activeCaptureCallEndedAtMs = null
     state.activeCaptureMode = input.mode
     state.activeCapture =
       input.call === null
         ? { kind: "context_free" }
         : { kind: "detected_call", ...linksOf(input), calendarEventId: input.calendarEventId }
+    const known = input.call && knownCalls.current()
+    if (known !== null) knownCalls.noteStarted(known, input, state.activeCaptureUserId)
     tray.settleTrayRecordingState("active")
     deps.consent.fireCallStartConsent({ mode: input.mode })
     audit.fireConsentAudit("granted", input.consentSource)
@@ -175,10 +179,13 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
   const openCallThread = Effect.fnUntraced(function* (
     input: StartInput,
     { sessionId, threadId }: DesktopSessionResponse,
+    isThreadShown: boolean,
   ) {
-    yield* deps.sessions
-      .startWhisper({ botSessionId: sessionId, meetingLink: identityLink(linksOf(input)) ?? "", threadId })
-      .pipe(orWarn("whisper session start failed", undefined))
+    if (!isThreadShown) {
+      yield* deps.sessions
+        .startWhisper({ botSessionId: sessionId, meetingLink: identityLink(linksOf(input)) ?? "", threadId })
+        .pipe(orWarn("whisper session start failed", undefined))
+    }
     if (state.activeSessionId !== sessionId || !slot.isLive(input.generation)) return
     if (threadId === null) {
       return yield* logWarning("desktop session has no thread; skipping panel deep-link", { sessionId })
@@ -186,7 +193,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     state.lastCallPanel = { threadId, sessionId }
     if (slot.isOwnerAway()) return
     yield* Effect.sync(() => {
-      deps.navigate(callTargetPath({ threadId, sessionId }))
+      if (!isThreadShown) deps.navigate(callTargetPath({ threadId, sessionId }))
       deps.onActiveCallTargetReady()
     }).pipe(orLogCrash("opening the call's thread failed"))
   })
@@ -195,6 +202,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     input: StartInput,
     session: DesktopSessionResponse | null,
     platform: DetectedPlatform,
+    isThreadShown: boolean,
   ) {
     const { generation, mode } = input
     const userId = state.activeCaptureUserId
@@ -205,10 +213,11 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     if (assist !== null) startSurvivalTimer(generation, assist)
     if (session !== null) {
       deps.sessions.markActive(session.sessionId, userId)
+      state.activeThreadId = session.threadId
       backendSession.bind(session.sessionId, generation)
       // The recording was paused before its session existed, so the backend doesn't know about the pause.
       if (state.paused && !state.captureTransitionInFlight) yield* deps.sessions.pause(session.sessionId)
-      yield* openCallThread(input, session)
+      yield* openCallThread(input, session, isThreadShown)
     }
     if (!slot.isLive(generation)) return
     const sessionId = session?.sessionId ?? null
@@ -221,8 +230,14 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
   ): Effect.fn.Return<StartResult> {
     const { call, generation } = input
     const platform = yield* detectPlatform(call)
+    const interrupted = yield* takeInterruption(input.continues)
     const started = yield* Effect.result(
-      native.start(call && meetingContextFrom(call, linksOf(input).zoomLink), generation, () => feeds.hold(generation)),
+      native.start(
+        call && meetingContextFrom(call, linksOf(input).zoomLink),
+        generation,
+        () => feeds.hold(generation),
+        interrupted && { startedAt: interrupted.startedAt, backendSessionId: interrupted.session.sessionId },
+      ),
     )
     if (Result.isFailure(started)) {
       yield* logError("audio capture failed", { error: started.failure.message })
@@ -237,12 +252,17 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     }
 
     adoptCapture(input, capture)
-    const params = yield* sessionParams(input, capture, platform)
-    const created = yield* Effect.result(createSession(params, input.sessionCreateRetries))
+    const created = yield* Effect.result(
+      interrupted === null
+        ? Effect.flatMap(sessionParams(input, capture, platform), (params) =>
+            createSession(params, input.sessionCreateRetries),
+          )
+        : Effect.succeed(interrupted.session),
+    )
     const session = Result.getOrNull(created)
     // A stop that couldn't end the capture keeps the generation but releases the feeds, so both are checked.
     if (!slot.isCurrent(generation) || !feeds.isHeldFor(generation)) {
-      if (session !== null) deps.sessions.end(session.sessionId, userId)
+      if (session !== null && interrupted === null) deps.sessions.end(session.sessionId, userId)
       feeds.release(generation)
       if (slot.holdsCaptureOf(generation)) yield* stopRecording("manual_stop")
       return { kind: "superseded" }
@@ -252,7 +272,8 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
       yield* rollBack(input)
       return { kind: "session_failed", cause: created.failure }
     }
-    yield* continueWith(input, session, platform)
+    state.interruption = null
+    yield* continueWith(input, session, platform, interrupted?.isThreadShown ?? false)
     return { kind: "started", session: capture }
   })
 

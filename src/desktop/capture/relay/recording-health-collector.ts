@@ -96,6 +96,11 @@ export const makeRecordingHealthCollector = () => {
   return {
     observeCaptureState: ({ activeBackendSessionId, id, state }: CaptureSession): void => {
       isCapturing = state === "capturing"
+      // The rest of an interrupted call belongs to the same session.
+      if (isCapturing && open === null && activeBackendSessionId) {
+        open = closed.get(activeBackendSessionId) ?? null
+        closed.delete(activeBackendSessionId)
+      }
       if (isCapturing) (open ??= newTally()).recordingIds.add(id)
       // In any state, because the session may be created when the capture is already paused.
       if (open !== null && activeBackendSessionId !== undefined) open.backendSessionId = activeBackendSessionId
