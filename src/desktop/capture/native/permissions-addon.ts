@@ -57,7 +57,11 @@ export const loadNativePermissionsAddon = (
       getNotificationStatus: decodedOperation(getNotification, NotificationAuthorizationStatus),
       requestNotificationAuth: decodedOperation(requestNotification, NotificationAuthorizationStatus, PROMPT_LIMIT),
       getScreenRecordingStatus: decodedOperation(getScreenRecording, ScreenRecordingAuthorizationStatus),
-      requestScreenRecordingAccess: decodedOperation(requestScreenRecording, ScreenRecordingAuthorizationStatus, PROMPT_LIMIT),
+      requestScreenRecordingAccess: decodedOperation(
+        requestScreenRecording,
+        ScreenRecordingAuthorizationStatus,
+        PROMPT_LIMIT,
+      ),
     },
     isNative: true,
   }

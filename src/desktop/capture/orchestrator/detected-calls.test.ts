@@ -65,15 +65,20 @@ test("a lookup that takes too long is reported, with the Zoom title read that th
 })
 
 test("the app stays idle while recording is switched off remotely, or the user talks to the assistant", async () => {
-  const switchedOff = await makePipelineRig({ isRecordingEnabled: () => false })
-  await switchedOff.join(call("a", LINK_A))
+  let isRecordingEnabled = false
+  const switchedOff = await makePipelineRig({ isRecordingEnabled: () => isRecordingEnabled })
+  await switchedOff.join(call("a", LINK_A), 60_000)
   expect(switchedOff.traces()).toEqual(AT_REST)
+  isRecordingEnabled = true
+  await switchedOff.advance(15_000)
+  expect(switchedOff.traces()).toEqual(recordingOf("a", "session-1"))
 
   const talking = await makePipelineRig()
   await talking.invoke(IpcChannel.VoiceModeStateChanged, { payload: { active: true } })
-  await talking.join(call("a", LINK_A))
-  await talking.invoke(IpcChannel.VoiceModeStateChanged, { payload: { active: false } })
+  await talking.join(call("a", LINK_A), 60_000)
   expect(talking.traces()).toEqual(AT_REST)
+  await talking.invoke(IpcChannel.VoiceModeStateChanged, { payload: { active: false } })
+  expect(talking.traces()).toEqual(recordingOf("a", "session-1"))
 })
 
 test.each([

@@ -81,18 +81,17 @@ export const makeRecordingStarts = (context: OrchestratorContext, stops: Recordi
 
     /** The caller must have claimed the recording slot, and must release it. */
     runAuthorizedCapture: (capture: AuthorizedCapture): Effect.Effect<AuthorizedCaptureResult> =>
-      Effect.suspend(
-        (): Effect.Effect<AuthorizedCaptureResult> =>
-          slot.isCurrent(capture.generation)
-            ? runStartCore({
-                ...capture,
-                mode: "notetaker",
-                sessionRequired: true,
-                consentSource: "manual_start",
-                assist: null,
-                continues: false,
-              })
-            : Effect.succeed({ kind: "claim_released" }),
+      Effect.suspend((): Effect.Effect<AuthorizedCaptureResult> =>
+        slot.isCurrent(capture.generation)
+          ? runStartCore({
+              ...capture,
+              mode: "notetaker",
+              sessionRequired: true,
+              consentSource: "manual_start",
+              assist: null,
+              continues: false,
+            })
+          : Effect.succeed({ kind: "claim_released" }),
       ),
   }
 }

@@ -97,7 +97,10 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
   /** Returns null if the recording isn't to go on: its call has ended, or the user stopped it or is no longer here. */
   const interruptionBy = (reasons: ReadonlyArray<StopReason>): Interruption | null => {
     const { activeCaptureStartedAt: startedAt, activeCaptureUserId: userId, activeSessionId: sessionId } = state
-    const isBegun = knownCalls.current()?.start?.generation === state.slotClaimGeneration
+    const call = knownCalls.current()
+    // Only the user ends a pause.
+    if (call !== null && state.paused) knownCalls.refuse(call)
+    const isBegun = call?.start?.generation === state.slotClaimGeneration
     const isOwnerReplaced = deps.currentUserId() !== null && slot.isOwnerAway()
     if (!isBegun || isOwnerReplaced || startedAt === null || !reasons.every((reason) => INTERRUPTIONS.has(reason))) {
       return null

@@ -7,7 +7,11 @@ import type { PermissionService } from "../permissions/permission-service.ts"
 import type { CaptureSdkBindings } from "../sdk/capture-sdk-bindings.ts"
 import type { MeetingDetector } from "../sdk/recall-meeting-detector.ts"
 import type { RecallSdk } from "../sdk/recall-sdk.ts"
-import { DEFAULT_APP_RECOVERY_LIMIT, makeRuntimeExitRecovery, type RuntimeExitRecovery } from "./runtime-exit-recovery.ts"
+import {
+  DEFAULT_APP_RECOVERY_LIMIT,
+  makeRuntimeExitRecovery,
+  type RuntimeExitRecovery,
+} from "./runtime-exit-recovery.ts"
 import { makeSdkInitialization, type SdkInitializationDeps } from "./sdk-initialization.ts"
 
 const FIRST_START_RETRY_MS = 15_000
@@ -82,7 +86,13 @@ export const makeRecordingRuntime = (deps: RecordingRuntimeDeps): RecordingRunti
   const startRetry = makeTaskGroup(runFork)
   const retryStartIn = (delay: Duration.Input): void => {
     startRetry.interrupt()
-    if (!shuttingDown) startRetry.start(Effect.delay(Effect.sync(() => startRuntimeWork(restore)), delay))
+    if (!shuttingDown)
+      startRetry.start(
+        Effect.delay(
+          Effect.sync(() => startRuntimeWork(restore)),
+          delay,
+        ),
+      )
   }
 
   const ensureRecordingRuntime: Effect.Effect<void> = Effect.gen(function* () {

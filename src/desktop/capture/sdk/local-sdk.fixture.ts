@@ -52,7 +52,12 @@ export const makeLocalBindings = async () => {
     backend.refusal === null
       ? Effect.succeed({ uploadToken: "token", recordingId: `rec-${++backend.minted}` })
       : Effect.fail({ message: backend.refusal })
-  const bindings = makeCaptureSdkBindings({ ...local, apiClient: { mintSdkUploadToken }, activeWindow })
+  const bindings = makeCaptureSdkBindings({
+    ...local,
+    monotonicNowMs: local.now,
+    apiClient: { mintSdkUploadToken },
+    activeWindow,
+  })
   const realtime = (event: string, data: unknown) => local.control.emit("realtime-event", { event, data: { data } })
   return { ...local, activeWindow, backend, bindings, realtime }
 }

@@ -121,11 +121,7 @@ export const makeRecallSdk = (
     })
     // After a failed start-up there may be no sidecar to shut down, so errors are ignored here. The caller gets the
     // start-up's own error.
-    return shutDownModule.pipe(
-      Effect.ignore,
-      Effect.andThen(awaitExit),
-      Effect.ensuring(Effect.sync(unsubscribe)),
-    )
+    return shutDownModule.pipe(Effect.ignore, Effect.andThen(awaitExit), Effect.ensuring(Effect.sync(unsubscribe)))
   })
 
   const init = Effect.fnUntraced(function* (options: RecallInitOptions) {
@@ -167,8 +163,10 @@ export const makeRecallSdk = (
     removeEventListener: (type, listener) => module.removeEventListener(type, listener),
     prepareDesktopAudioRecording: () =>
       call("prepareDesktopAudioRecording", requestTimeout, () => module.prepareDesktopAudioRecording()),
-    startRecording: (request) => Effect.asVoid(call("startRecording", requestTimeout, () => module.startRecording(request))),
-    stopRecording: (request) => Effect.asVoid(call("stopRecording", requestTimeout, () => module.stopRecording(request))),
+    startRecording: (request) =>
+      Effect.asVoid(call("startRecording", requestTimeout, () => module.startRecording(request))),
+    stopRecording: (request) =>
+      Effect.asVoid(call("stopRecording", requestTimeout, () => module.stopRecording(request))),
     shutdown,
     onUnexpectedExit: exits.add,
     isRunning,
