@@ -80,16 +80,19 @@ const makeComputer = async () => {
   const logs: Array<LoggedLine> = []
 
   const launch = async (after?: PipelineRig): Promise<PipelineRig> => {
-    /** Captures are identified by their start time, which a resume keeps. */
-    let latest: { readonly startedAt: Date; readonly capture: HeardCapture } | undefined
+    /** Captures are identified by their start time, which a resume and the rest of an interrupted call keep. */
+    let latest: { id: string; readonly startedAt: Date; readonly capture: HeardCapture } | undefined
     const rig = await makePipelineRig({
       ...(after && { after }),
       captureStateSignal: {
-        publish: ({ activeBackendSessionId, startedAt }) => {
+        publish: ({ activeBackendSessionId, id, startedAt }) => {
           if (latest?.startedAt !== startedAt) {
-            latest = { startedAt, capture: { lines: [], isOver: false } }
+            latest = { id, startedAt, capture: { lines: [], isOver: false } }
             heard.push(latest.capture)
           }
+          // The rest of an interrupted call belongs to the same capture.
+          if (latest.id !== id) latest.capture.isOver = false
+          latest.id = id
           if (activeBackendSessionId) latest.capture.sessionId = activeBackendSessionId
         },
       },

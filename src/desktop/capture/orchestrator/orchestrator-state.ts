@@ -34,6 +34,8 @@ interface CaptureFacts {
   /** Stays null for the practice capture. */
   activeCapture: CapturedCall | { readonly kind: "context_free" } | null
   activeCaptureStartedAt: Date | null
+  /** The beginning of the transcript's time axis. The rest of an interrupted call keeps it. */
+  transcriptBeganAt: Date | null
   /** When the detector reported the recorded call as ended. */
   activeCaptureCallEndedAtMs: number | null
   /**
@@ -52,6 +54,7 @@ export const NO_CAPTURE: Readonly<CaptureFacts> = {
   activeCaptureId: null,
   activeCapture: null,
   activeCaptureStartedAt: null,
+  transcriptBeganAt: null,
   activeCaptureCallEndedAtMs: null,
   activeCaptureMode: null,
   activeCaptureUserId: null,

@@ -96,7 +96,7 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
 
   /** Returns null if the recording isn't to go on: its call has ended, or the user stopped it or is no longer here. */
   const interruptionBy = (reasons: ReadonlyArray<StopReason>): Interruption | null => {
-    const { activeCaptureStartedAt: startedAt, activeCaptureUserId: userId, activeSessionId: sessionId } = state
+    const { activeCaptureUserId: userId, activeSessionId: sessionId, transcriptBeganAt: startedAt } = state
     const call = knownCalls.current()
     // Only the user ends a pause.
     if (call !== null && state.paused) knownCalls.refuse(call)

@@ -81,7 +81,8 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording, tak
 
   const adoptCapture = (input: StartInput, capture: CaptureSession): void => {
     state.activeCaptureId = capture.id
-    state.activeCaptureStartedAt = input.continues ? capture.startedAt : new Date(deps.now())
+    state.activeCaptureStartedAt = new Date(deps.now())
+    state.transcriptBeganAt = capture.startedAt
     state.activeCaptureCallEndedAtMs = null
     state.activeCaptureMode = input.mode
     state.activeCapture =
