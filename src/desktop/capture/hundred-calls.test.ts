@@ -1,5 +1,6 @@
 import { expect, onTestFailed, test } from "vitest"
 import type { LoggedLine } from "../common/test-runtime.fixture.ts"
+import { healMachine, MACHINE_FAULTS } from "./machine-faults.fixture.ts"
 import { type FakeBackend, type FakeSession, refused } from "./pipeline/backend.fixture.ts"
 import { AT_REST, call, makePipelineRig, type PipelineRig } from "./pipeline/pipeline.fixture.ts"
 
@@ -22,6 +23,7 @@ const signOut = async ({ orchestrator, signIn }: PipelineRig) => {
 type Fault = (rig: PipelineRig, windowId: string) => unknown
 
 const FAULTS: Readonly<Record<string, Fault>> = {
+  ...MACHINE_FAULTS,
   "the backend is down": ({ backend }) => {
     for (const name of ["postTranscript", "endDesktopSession", "logConsentEvent"] as const)
       backend.fail(name, refused(503))
@@ -169,6 +171,26 @@ const expectConsentAudited = ({ consentAudit }: FakeBackend, user: string, sessi
   )
 }
 
+/** After these, it depends on their timing whether the rest of the call is recorded. */
+const UNDECIDED = /pauses|resumes|by hand|quits/
+
+/** The troubles of a call are over, but the call goes on: its recording does, too, unless somebody refused it. */
+const expectRecordingToGoOn = async (
+  { rig }: Computer,
+  story: ReadonlyArray<string>,
+  owner: string | null,
+  hasRefused: boolean,
+) => {
+  // A sign-out neither ends a recording nor allows a new one.
+  if (rig.backend.world.userId === null) await rig.signIn(owner ?? "mara")
+  await rig.advance(60_000)
+  const { capture, isRecording, openRecordings, trayShowsRecording } = rig.traces()
+  const isOpen = openRecordings.length > 0
+  if (isOpen) expect([capture, isRecording, trayShowsRecording]).toEqual(["capturing", true, true])
+  if (owner === null || story.some((line) => UNDECIDED.test(line))) return
+  expect(isOpen).toBe(!hasRefused && rig.backend.world.userId === owner)
+}
+
 test(`a hundred calls in a row lose nothing silently, mix up no users and leave nothing open (seed ${seed})`, async () => {
   const roll = makeDice(seed)
   const computer = await makeComputer()
@@ -183,8 +205,12 @@ test(`a hundred calls in a row lose nothing silently, mix up no users and leave 
     const windowId = `call-${number}`
     const script = call(windowId, `https://zoom.us/j/9551234${1000 + number}`, 6)
     story = [`seed ${seed}, ${windowId}`]
+    let hasRefused = false
     const strike = async (name = faults[roll(faults.length)]!) => {
       story.push(`${name} at ${computer.rig.now() % 100_000}`)
+      // While nothing is recorded, there is nothing to press.
+      if (name === "the user stops" && !computer.rig.orchestrator.isRecording()) return
+      hasRefused ||= name === "the user stops"
       if (name !== QUIT) return void (await FAULTS[name]!(computer.rig, windowId))
       const isInCall = computer.rig.sdk.callsUnderWay().length > 0
       await computer.quitAndLaunch()
@@ -193,6 +219,7 @@ test(`a hundred calls in a row lose nothing silently, mix up no users and leave 
 
     // Some faults are fixed, so that every run loses transcript and covers every way to leave a call.
     await strike(number % 10 === 0 ? "the backend is down" : undefined)
+    const owner = backend.world.userId
     await computer.rig.join(script, 0)
     for (let count = roll(4); count > 0; count--) await computer.rig.advance(roll(2500)).then(() => strike())
     if (number % 5 === 0) {
@@ -201,13 +228,17 @@ test(`a hundred calls in a row lose nothing silently, mix up no users and leave 
     }
     const { advance, rearmRecordingRuntime, sdk, traces } = computer.rig
     await advance(1000 + roll(2000))
+    if (number % 3 === 0) {
+      healMachine(computer.rig)
+      backend.heal()
+      await expectRecordingToGoOn(computer, story, owner, hasRefused)
+    }
+    sdk.endCall(`${windowId} again`)
     sdk.endCall(windowId, { keepRecording: roll(4) > 0 })
     await advance(roll(14_000))
 
     backend.heal()
-    sdk.setFault("stopRecording", null)
-    sdk.confirmStartsBy("at-once")
-    sdk.confirmStopsBy("at-once")
+    healMachine(computer.rig)
     await advance(90_000)
     rearmRecordingRuntime()
     await advance(10_000)

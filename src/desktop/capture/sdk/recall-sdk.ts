@@ -74,7 +74,7 @@ export const makeRecallSdk = (
     shutdownTimeout = "10 seconds",
     exitGrace = "3 seconds",
     probeTimeout = "5 seconds",
-    initTimeout = "1 minute",
+    initTimeout = "30 seconds",
     // Longer than the wait for a recording's own events, whose error says more.
     requestTimeout = "20 seconds",
     monotonicNowMs = () => performance.now(),
