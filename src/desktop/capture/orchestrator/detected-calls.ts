@@ -120,8 +120,10 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
     const assist = yield* adHoc.ask(identified)
     // The end of the session closes the prompt, too, and is no answer.
     if (deps.currentUserId() !== userId) return
-    if (assist === null) return knownCalls.refuse(known)
-    if (!slot.isTaken()) starts.startRecording(identified.call, detectionOf(identified), assist, "consent_toast")
+    // Nor is closing a prompt that has stayed open after the user started the recording elsewhere.
+    if (slot.isTaken()) return
+    if (assist === null) knownCalls.refuse(known)
+    else starts.startRecording(identified.call, detectionOf(identified), assist, "consent_toast")
   })
 
   const detectionOf = ({ discovery, resolution: { calendarEventId } }: IdentifiedCall) => ({
@@ -212,6 +214,7 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
     },
 
     handleDetected: (detected: DetectedMeeting): void => {
+      lastReason = null
       knownCalls.noteDetected(detected)
       if (isBeingRecorded(detected)) state.activeCaptureCallEndedAtMs = null
       decideAgain()
@@ -229,6 +232,13 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
       if (isBeingRecorded(ended)) state.activeCaptureCallEndedAtMs ??= deps.now()
       knownCalls.noteEnded(ended)
       stopRequests.stopInBackground("meeting_ended", "handleEnded")
+    },
+
+    /** The new settings decide also about the rest of a call whose recording they had started. */
+    handleSettingsChanged: (): void => {
+      const known = knownCalls.current()
+      if (known?.start?.consentSource === "auto" && state.activeCaptureId === null) known.start = null
+      decideAgain()
     },
 
     handleStopped: (): void => {

@@ -27,7 +27,7 @@ export interface KnownCall {
   /** The user who was signed in when the call began, or the first to sign in during it. Null until then. */
   ownerId: string | null
   refusal: Refusal | null
-  /** How the call's recording was started. The rest is recorded in the same way, without asking again. */
+  /** How the call's recording was started. It goes on in the same way after an interruption, without asking again. */
   start: StartInput | null
   startedAtMs: number
   /** Attempts to record the call that failed or broke off one after the other. */
@@ -145,6 +145,10 @@ export const makeKnownCalls = (deps: Deps) => {
           windowId: windowId ?? NONE,
         }),
       )
+    },
+
+    noteAccepted: (start: StartInput): void => {
+      if (tracked !== null) tracked.start = start
     },
 
     /** Makes the call that of the user who is recording it, even if they had refused that before. */

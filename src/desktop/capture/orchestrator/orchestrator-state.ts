@@ -25,6 +25,7 @@ export interface Interruption {
   readonly startedAt: Date
   readonly userId: string | null
   readonly isThreadShown: boolean
+  readonly hadSession: boolean
 }
 
 /** The facts about the native capture. They are reset together. */

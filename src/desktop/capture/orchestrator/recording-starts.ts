@@ -20,7 +20,7 @@ export type AuthorizedCaptureResult = StartResult | { readonly kind: "claim_rele
 
 /** The ways to start a recording: automatically after a detection, and on the user's request. */
 export const makeRecordingStarts = (context: OrchestratorContext, stops: RecordingStop) => {
-  const { deps, slot } = context
+  const { deps, knownCalls, slot } = context
   const runStartCore = makeStartCore(context, stops)
   const failed = makeListenerRegistry()
 
@@ -36,6 +36,8 @@ export const makeRecordingStarts = (context: OrchestratorContext, stops: Recordi
     onResult: (result: StartResult) => void = () => {},
   ): void => {
     const generation = slot.claim()
+    // If the start fails, it is repeated without asking again.
+    if (input.consentSource === "consent_toast") knownCalls.noteAccepted({ ...input, generation })
     deps.runFork(
       runStartCore({ ...input, generation }).pipe(
         Effect.map((result) => {

@@ -111,6 +111,7 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
       startedAt,
       userId,
       isThreadShown: state.lastCallPanel !== null,
+      hadSession: state.activeCaptureHadSession,
     }
   }
 
@@ -129,10 +130,11 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
   })
 
   const endInterruption = Effect.suspend(() => {
+    const { interruption } = state
     state.interruptionLimit.interrupt()
     state.interruption = null
     return Effect.map(backendSession.releaseBackendSession, () => {
-      tellCallEnded(true)
+      if (interruption?.userId === deps.currentUserId()) tellCallEnded(interruption.hadSession)
       return "torn_down" as const
     })
   })
@@ -141,7 +143,7 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
     const call = capturedCall(state)
     const { activeCaptureHadSession: hadSession, activeCaptureId, activeCaptureMode: mode } = state
     const interruption = interruptionBy(reasons)
-    const wasInterrupted = state.interruption !== null
+    const earlier = state.interruption
     state.interruptionLimit.interrupt()
     state.interruption = interruption
     slot.tearDown()
@@ -153,7 +155,7 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
     deps.consent.fireCallEndedConsent(mode)
     // A start that was stopped before its capture began never told the user about a call, so there is no end to report.
     if (interruption !== null) state.interruptionLimit.start(limitInterruption)
-    else if (activeCaptureId !== null || wasInterrupted) tellCallEnded(hadSession || wasInterrupted)
+    else if (activeCaptureId !== null || earlier !== null) tellCallEnded(hadSession || earlier?.hadSession === true)
     // Last, because this stop may be running inside that loop's own task.
     state.stopRetryLoop.interrupt()
     return "torn_down" as const
@@ -173,8 +175,9 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
     }
     yield* announceEnd(stop.pendingReason ?? reason, sessionAtStop)
     const reasons = stop.pendingReason === null ? [reason] : [reason, stop.pendingReason]
-    const endedOnItsOwn = reasons.includes("unexpected_capture_stopped")
-    return yield* outcome !== "failed" || endedOnItsOwn ? tearDown(reasons) : releaseSessionOnly
+    if (outcome === "failed" && !reasons.includes("unexpected_capture_stopped")) return yield* releaseSessionOnly
+    // A retry is named "manual_stop", whoever wanted the stop.
+    return yield* tearDown(isAutomaticRetry ? reasons.slice(1) : reasons)
   })
 
   const stopRecording = (reason: StopReason, isAutomaticRetry = false): Effect.Effect<StopResult> =>

@@ -47,7 +47,8 @@ export const makeStopRequests = (
 
     stopActiveRecording: Effect.gen(function* () {
       const call = capturedCall(state)
-      const isStopped = state.recording || state.interruption !== null
+      // The backend's kill switch stops recordings, too, but isn't an answer of the user.
+      const isStopped = (state.recording || state.interruption !== null) && deps.isRecordingEnabled()
       const known = (call && knownCalls.find(sdkIdentityOf(call))) ?? knownCalls.current()
       if (isStopped && known) knownCalls.refuse(known)
       if (call !== null) yield* dropStartIntentsOf(call)
