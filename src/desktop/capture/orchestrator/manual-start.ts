@@ -144,8 +144,12 @@ export const makeManualStart = (
     generation: number,
   ): Effect.fn.Return<StartAttempt, ManualStartError> {
     const claimEpoch = state.detectionEpoch
+    const userId = deps.currentUserId()
     const authorizedBy = preauthorized ?? (yield* guards.authorizeManualStart(start))
     yield* guards.checkLiveStartGuards
+    if (deps.currentUserId() !== userId) {
+      return yield* refusal("not_authenticated", "Cannot start transcribing: signed out while it was being checked")
+    }
     const bound = yield* readCallForManualStart(deps.meetingDetector.currentMeeting())
     if (!(yield* isChosenMeeting(start, bound, authorizedBy))) return { kind: "not_active", authorizedBy }
 

@@ -170,15 +170,19 @@ export const makeRecallMeetingDetector = ({
     const windowId = readEvent(payload)?.window.id
     runFork(logInfo("Recall SDK meeting-closed event received", { windowId: windowId ?? "<unknown>" }))
     if (windowId === undefined) return
+    const closed = openWindows.get(windowId)
     openWindows.delete(windowId)
-    if (!active) return
     const meeting = active
+    if (!meeting) return
+    if (meeting.recallWindowId !== windowId) {
+      if (closed && isSameMeeting(closed, meeting)) moved.emit(windowId)
+      return
+    }
     const elsewhere = [...openWindows.values()].findLast((other) => isSameMeeting(other, meeting))
     if (elsewhere) {
-      if (meeting.recallWindowId === windowId) track(elsewhere)
+      track(elsewhere)
       return moved.emit(windowId)
     }
-    if (meeting.recallWindowId !== windowId) return
     cancelCloseGrace()
     closeGrace = scheduleTimeout(endActiveMeeting, closeGraceMs)
   }

@@ -249,6 +249,8 @@ describe("the session", () => {
     expect(rig.stores.sessionEndStore.value).toMatchObject([{ sessionId: "session-1", userId: "mara" }])
     expect(rig.logged("desktop.transcript.buffer.exhausted")).toMatchObject([{ annotations: { finalDropped: 3 } }])
 
+    rig.sdk.endCall("w")
+    await rig.advance(MINUTE)
     rig.server.requests.length = 0
     await rig.signIn("mara")
     expect(aboutTheSession("mara").toSorted((one, other) => one.path.localeCompare(other.path))).toMatchObject([
