@@ -167,15 +167,16 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
     if (!isAutomaticRetry && !state.stopRetryLoop.isRunning()) audit.fireConsentAudit("revoked", reason, sessionAtStop)
     state.survivalTimer.interrupt()
 
-    const outcome = yield* native.stop("desktop stopCapture failed")
-    if (outcome === "failed" && reason === "manual_stop" && stop.pendingReason === null) {
+    // A start that was under way may have failed meanwhile. Then there is no capture left to stop.
+    const isStillOpen = (yield* native.stop("desktop stopCapture failed")) === "failed" && state.recording
+    if (isStillOpen && reason === "manual_stop" && stop.pendingReason === null) {
       tray.settleTrayRecordingState("active")
       yield* ensureStopRetryLoop
       return "aborted" as const
     }
     yield* announceEnd(stop.pendingReason ?? reason, sessionAtStop)
     const reasons = stop.pendingReason === null ? [reason] : [reason, stop.pendingReason]
-    if (outcome === "failed" && !reasons.includes("unexpected_capture_stopped")) return yield* releaseSessionOnly
+    if (isStillOpen && !reasons.includes("unexpected_capture_stopped")) return yield* releaseSessionOnly
     // A retry is named "manual_stop", whoever wanted the stop.
     return yield* tearDown(isAutomaticRetry ? reasons.slice(1) : reasons)
   })
