@@ -36,6 +36,8 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
   let isDetecting = false
   let isAskedAgain = false
   let lastReason: string | null = null
+  /** The call whose refused start the user has been told about. */
+  let toldAbout: KnownCall | null = null
 
   const settings: SettingsReads = {
     globalMode: deps.consent.getRecordingMode.pipe(
@@ -151,7 +153,8 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
 
     const [then, reason] = judge(known, identified.resolution)
     yield* logDecision(reason, detected)
-    if (then === "leave" && undecided.refusalNotice !== null) {
+    if (then === "leave" && undecided.refusalNotice !== null && toldAbout !== known) {
+      toldAbout = known
       deps.notifications.notify("manual_start_blocked", undecided.refusalNotice)
     }
     if (then === "retry") knownCalls.noteFailure(known)
@@ -234,7 +237,7 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
       stopRequests.stopInBackground("meeting_ended", "handleEnded")
     },
 
-    /** The new settings decide also about the rest of a call whose recording they had started. */
+    /** What the old settings had started, the new ones may not want to go on. */
     handleSettingsChanged: (): void => {
       const known = knownCalls.current()
       if (known?.start?.consentSource === "auto" && state.activeCaptureId === null) known.start = null

@@ -27,7 +27,7 @@ export interface KnownCall {
   /** The user who was signed in when the call began, or the first to sign in during it. Null until then. */
   ownerId: string | null
   refusal: Refusal | null
-  /** How the call's recording was started. It goes on in the same way after an interruption, without asking again. */
+  /** Set once it is decided that the call is recorded. After a failure or an interruption, it is started so again. */
   start: StartInput | null
   startedAtMs: number
   /** Attempts to record the call that failed or broke off one after the other. */
@@ -147,7 +147,8 @@ export const makeKnownCalls = (deps: Deps) => {
       )
     },
 
-    noteAccepted: (start: StartInput): void => {
+    /** If the start fails, it is repeated without deciding or asking again. */
+    noteStart: (start: StartInput): void => {
       if (tracked !== null) tracked.start = start
     },
 

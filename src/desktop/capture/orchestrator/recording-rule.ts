@@ -20,7 +20,7 @@ export interface CallFacts {
   readonly isRefused: boolean
   /** The user has requested the recording of some call since they refused this one. It may be this one. */
   readonly isStartRequestedSince: boolean
-  /** A recording of this call has begun before, and was interrupted. */
+  /** A recording of this call has been started before, and has failed or broken off. */
   readonly isBegun: boolean
   readonly isVoiceModeActive: boolean
   readonly isRecordingEnabled: boolean

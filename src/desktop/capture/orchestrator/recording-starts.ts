@@ -36,8 +36,7 @@ export const makeRecordingStarts = (context: OrchestratorContext, stops: Recordi
     onResult: (result: StartResult) => void = () => {},
   ): void => {
     const generation = slot.claim()
-    // If the start fails, it is repeated without asking again.
-    if (input.consentSource === "consent_toast") knownCalls.noteAccepted({ ...input, generation })
+    knownCalls.noteStart({ ...input, generation })
     deps.runFork(
       runStartCore({ ...input, generation }).pipe(
         Effect.map((result) => {
