@@ -11,6 +11,8 @@ const QUARANTINE_MS = 30_000
 /** Longer than the detector takes to notice that the call has ended, which is why most recordings break off. */
 const FIRST_RETRY_MS = 3000
 const MAX_RETRY_MS = 30_000
+/** A recording that lasted this long before it broke off doesn't count as a failed attempt. */
+const STABLE_MS = 10_000
 /** For a call whose window the SDK never reports as closed. Its link may be that of tomorrow's call. */
 const MAX_ON_HOLD_MS = 12 * 3_600_000
 
@@ -29,7 +31,8 @@ export interface KnownCall {
   refusal: Refusal | null
   /** Set once it is decided that the call is recorded. After a failure or an interruption, it is started so again. */
   start: StartInput | null
-  startedAtMs: number
+  /** When its running recording began. */
+  startedAtMs: number | null
   /** Attempts to record the call that failed or broke off one after the other. */
   failures: number
   nextAttemptAtMs: number
@@ -100,7 +103,7 @@ export const makeKnownCalls = (deps: Deps) => {
           ownerId: null,
           refusal: null,
           start: null,
-          startedAtMs: 0,
+          startedAtMs: null,
           failures: 0,
           nextAttemptAtMs: -Infinity,
           endedAtMs: null,
@@ -162,9 +165,9 @@ export const makeKnownCalls = (deps: Deps) => {
 
     /** Returns how long to wait before the next attempt to record the call. */
     noteFailure: (call: KnownCall): number => {
-      if (call.start !== null && now() - call.startedAtMs > MAX_RETRY_MS * 2) call.failures = 0
+      if (call.startedAtMs !== null && now() - call.startedAtMs > STABLE_MS) call.failures = 0
       const delayMs = Math.min(FIRST_RETRY_MS * 2 ** call.failures++, MAX_RETRY_MS)
-      call.startedAtMs = now()
+      call.startedAtMs = null
       call.nextAttemptAtMs = now() + delayMs
       return delayMs
     },
