@@ -219,7 +219,8 @@ test(`a hundred calls in a row lose nothing silently, mix up no users and leave 
 
     // Some faults are fixed, so that every run loses transcript and covers every way to leave a call.
     await strike(number % 10 === 0 ? "the backend is down" : undefined)
-    const owner = backend.world.userId
+    // A call that the app can't see yet belongs to whoever is signed in when it can.
+    const owner = computer.rig.sdk.isDetecting() ? backend.world.userId : null
     await computer.rig.join(script, 0)
     for (let count = roll(4); count > 0; count--) await computer.rig.advance(roll(2500)).then(() => strike())
     if (number % 5 === 0) {
