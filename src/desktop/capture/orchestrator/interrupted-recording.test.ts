@@ -135,6 +135,15 @@ test("a recording that was paused when it broke off isn't continued", async () =
   expect(rig.traces()).toEqual(AT_REST)
 })
 
+test("a paused recording is resumed in the window that replaced the meeting's", async () => {
+  const rig = await recording()
+  await rig.invoke(IpcChannel.RecordingPause)
+  await reopen(rig)
+  await rig.advance(10_000)
+  expect(await rig.invoke(IpcChannel.RecordingResume)).toEqual({ ok: true })
+  expect(rig.traces()).toEqual(recordingOf("b", "session-1"))
+})
+
 test("a second window of the meeting doesn't cut the recording, which outlives it", async () => {
   const rig = await recording()
   await rig.join(call("second", LINK_A, 600), 10_000)

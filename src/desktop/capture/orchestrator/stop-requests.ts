@@ -82,7 +82,8 @@ export const makeStopRequests = (
 
     /** Not every SDK ends the recording of a window that has closed. The rest is recorded in the meeting's new one. */
     handleMeetingMoved: (closedWindowId: string): void => {
-      if (capturedCall(state)?.recallWindowId === closedWindowId) {
+      // During a pause nothing is recorded, and the resume begins in the new window.
+      if (!state.paused && capturedCall(state)?.recallWindowId === closedWindowId) {
         stopInBackground("unexpected_capture_stopped", "handleMeetingMoved")
       }
     },
