@@ -139,6 +139,7 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
     // Must not wait for the SDK or the backend: the main window opens only after this.
     initialize: Effect.gen(function* () {
       yield* registerChannels
+      yield* orchestrator.restoreRefusals
       runtime.start()
       yield* outboxes.load
       yield* endStaleSession

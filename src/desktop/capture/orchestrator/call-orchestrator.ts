@@ -27,6 +27,7 @@ const defaultCollaborators = (): OptionalCollaborators => ({
   isVoiceModeActive: () => false,
   isMainWindowShown: () => true,
   onActiveCallTargetReady: () => {},
+  refusedCallsStore: undefined,
   isSdkReady: () => true,
   checkSdk: () => {},
   now: Date.now,
@@ -40,7 +41,7 @@ const defaultCollaborators = (): OptionalCollaborators => ({
 export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Partial<OptionalCollaborators>) => {
   const deps: OrchestratorDeps = { ...defaultCollaborators(), ...collaborators }
   const context = makeOrchestratorContext(deps)
-  const { feeds, slot, state } = context
+  const { feeds, knownCalls, slot, state } = context
   const stops = makeRecordingStop(context)
   const stopRequests = makeStopRequests(context, stops)
   const { pauseActiveRecording, resumeActiveRecording } = makePauseAndResume(context, stops)
@@ -85,6 +86,8 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
   const activeCallTarget = (): CallTarget | null => (slot.isOwnerAway() ? null : state.lastCallPanel)
 
   return {
+    /** To be run before detection starts. */
+    restoreRefusals: knownCalls.restore,
     start: (): void => {
       detections.start()
       subscriptions.push(

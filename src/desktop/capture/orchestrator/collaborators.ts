@@ -22,6 +22,7 @@ import type {
 import type { AssistRegistry } from "../../shell/backend/assist-registry.ts"
 import type { AssistReporter } from "../../shell/backend/assist-reporter.ts"
 import type { DeliveryBuffer } from "../../shell/backend/delivery-buffer.ts"
+import type { DesktopStores } from "../../shell/storage/desktop-stores.ts"
 import type { ConsentManager } from "../consent/consent-manager.ts"
 import type { PermissionService } from "../permissions/permission-service.ts"
 import type { CallPreferenceReader } from "../preferences/call-preference-reader.ts"
@@ -90,6 +91,8 @@ export interface CaptureStartFailureReport extends CaptureStartFailure {
 
 /** The collaborators that have a default. */
 export interface OptionalCollaborators {
+  /** Keeps the user's answers when the app itself is restarted during a call. */
+  readonly refusedCallsStore: Pick<DesktopStores["refusedCallsStore"], "read" | "write"> | undefined
   readonly identityResolver: MeetingIdentityResolver
   readonly isRecordingEnabled: () => boolean
   readonly isCaptureStartRecoveryEnabled: () => boolean

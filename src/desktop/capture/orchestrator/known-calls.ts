@@ -1,6 +1,8 @@
+import { Effect, Option } from "effect"
 import type { DetectedMeeting } from "#contract/meetings/detected-meeting.ts"
 import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
-import { logInfo, NONE } from "../../common/log-lines.ts"
+import { sanitizeMeetingLinkForStorage } from "#contract/meeting-link/stored-link.ts"
+import { logInfo, NONE, orWarn } from "../../common/log-lines.ts"
 import { logSafeLink } from "../../common/log-safe-url.ts"
 import type { CallIdentity } from "./call-identity.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
@@ -18,6 +20,7 @@ const MAX_ON_HOLD_MS = 12 * 3_600_000
 
 /** The user doesn't want this call to be recorded. */
 export interface Refusal {
+  readonly at: number
   /** The number of the latest start intent at that time. A newer one allows recording the call after all. */
   readonly intentSeq: number
 }
@@ -42,11 +45,27 @@ export interface KnownCall {
   isEndConfirmed: boolean
 }
 
-type Deps = Pick<OrchestratorDeps, "callIntents" | "currentUserId" | "meetingDetector" | "monotonicNowMs" | "runFork">
+const newCall = (): KnownCall => ({
+  links: new Set(),
+  windowIds: new Set(),
+  ownerId: null,
+  refusal: null,
+  start: null,
+  startedAtMs: null,
+  failures: 0,
+  nextAttemptAtMs: -Infinity,
+  endedAtMs: null,
+  isEndConfirmed: false,
+})
+
+type Deps = Pick<
+  OrchestratorDeps,
+  "callIntents" | "currentUserId" | "meetingDetector" | "monotonicNowMs" | "now" | "refusedCallsStore" | "runFork"
+>
 
 /** Remembers each open call with its owner and with what the user decided about it. */
 export const makeKnownCalls = (deps: Deps) => {
-  const { callIntents, currentUserId, meetingDetector, monotonicNowMs: now, runFork } = deps
+  const { callIntents, currentUserId, meetingDetector, monotonicNowMs: now, refusedCallsStore, runFork } = deps
   let calls: ReadonlyArray<KnownCall> = []
   let tracked: KnownCall | null = null
 
@@ -91,24 +110,50 @@ export const makeKnownCalls = (deps: Deps) => {
     for (const call of calls) if (call !== open) call.endedAtMs ??= now()
   }
 
+  /** An update or a crash may restart the app during the call. */
+  const storeRefusals = () => {
+    const entries = calls.flatMap(({ isEndConfirmed, links, ownerId, refusal, windowIds }) =>
+      refusal === null || isEndConfirmed
+        ? []
+        : {
+            userId: ownerId,
+            links: [...links].flatMap((link) => sanitizeMeetingLinkForStorage(link) ?? []),
+            windowIds: [...windowIds],
+            refusedAt: refusal.at,
+          },
+    )
+    if (refusedCallsStore) {
+      runFork(refusedCallsStore.write(entries).pipe(orWarn("refused calls: persist failed", undefined)))
+    }
+  }
+
   return {
     current,
+
+    restore: Effect.suspend(() =>
+      refusedCallsStore === undefined
+        ? Effect.void
+        : refusedCallsStore.read.pipe(
+            Effect.map(Option.getOrElse(() => [])),
+            orWarn("refused calls: read failed", []),
+            Effect.map((stored) => {
+              calls = stored
+                .filter(({ refusedAt }) => deps.now() - refusedAt < MAX_ON_HOLD_MS)
+                .map(({ links, refusedAt, userId, windowIds }) => ({
+                  ...newCall(),
+                  links: new Set(links),
+                  windowIds: new Set(windowIds),
+                  ownerId: userId,
+                  refusal: { at: refusedAt, intentSeq: callIntents.lastArmedSeq() },
+                }))
+            }),
+          ),
+    ),
 
     noteDetected: (meeting: DetectedMeeting): void => {
       let call = find(meeting)
       if (call === undefined) {
-        call = {
-          links: new Set(),
-          windowIds: new Set(),
-          ownerId: null,
-          refusal: null,
-          start: null,
-          startedAtMs: null,
-          failures: 0,
-          nextAttemptAtMs: -Infinity,
-          endedAtMs: null,
-          isEndConfirmed: false,
-        }
+        call = newCall()
         calls = [...calls, call]
       }
       call.endedAtMs = null
@@ -127,7 +172,8 @@ export const makeKnownCalls = (deps: Deps) => {
       // The next call on this link is another one, unless the user refused this one and its window opens again.
       ended.start = null
       ended.isEndConfirmed = true
-      if (ended.refusal === null && !isOnHold(ended)) calls = calls.filter((call) => call !== ended)
+      if (ended.refusal !== null) storeRefusals()
+      else if (!isOnHold(ended)) calls = calls.filter((call) => call !== ended)
     },
 
     /** The SDK has been restarted, and reports the open calls again. Those that it doesn't report have ended. */
@@ -138,8 +184,9 @@ export const makeKnownCalls = (deps: Deps) => {
 
     /** Keeps the call from being recorded automatically until it ends. */
     refuse: (call: KnownCall): void => {
-      call.refusal = { intentSeq: callIntents.lastArmedSeq() }
+      call.refusal = { at: deps.now(), intentSeq: callIntents.lastArmedSeq() }
       call.start = null
+      storeRefusals()
       const [link] = call.links
       const [windowId] = call.windowIds
       runFork(
@@ -158,7 +205,10 @@ export const makeKnownCalls = (deps: Deps) => {
     /** Makes the call that of the user who is recording it, even if they had refused that before. */
     noteStarted: (call: KnownCall, start: StartInput, userId: string | null): void => {
       call.ownerId = userId
-      call.refusal = null
+      if (call.refusal !== null) {
+        call.refusal = null
+        storeRefusals()
+      }
       call.start = start
       call.startedAtMs = now()
     },

@@ -109,6 +109,20 @@ test.each([
   expect(rig.sdk.openRecordings()).toEqual(["next"])
 })
 
+test("a refused call stays refused when the app is restarted during it, and its link is free again after it", async () => {
+  const rig = await makePipelineRig()
+  await rig.join(call("a", LINK_A, 60), 5000)
+  await rig.invoke(IpcChannel.RecordingStop)
+  const relaunched = await makePipelineRig({ after: rig })
+  await relaunched.join(call("a", LINK_A, 600), 60_000)
+  expect(relaunched.sdk.openRecordings()).toEqual([])
+  await relaunched.hangUp("a")
+  expect(relaunched.stores.refusedCallsStore.value).toEqual([])
+  const next = await makePipelineRig({ after: relaunched })
+  await next.join(call("b", LINK_A, 600), 5000)
+  expect(next.sdk.openRecordings()).toEqual(["b"])
+})
+
 test("a call isn't recorded for another user who signs in during it, but again for its own", async () => {
   const rig = await makePipelineRig()
   await rig.join(call("a", LINK_A, 600), 5000)
