@@ -59,6 +59,9 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
 
   const orchestrator = makeCallOrchestrator({
     ...deps,
+    monotonicNowMs,
+    isSdkReady: () => runtime.isReady(),
+    checkSdk: () => runtime.checkSdk(),
     meetingDetector: detector,
     audio,
     consent,
@@ -103,7 +106,10 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
         currentCaptureSession,
         monotonicNowMs,
         ensureSdkInitialized: runtime.ensureSdkInitialized,
-        setVoiceModeActive: (active) => void (voiceModeActive = active),
+        setVoiceModeActive: (active) => {
+          voiceModeActive = active
+          orchestrator.decideAgain()
+        },
       }),
     catch: (error) => new BootstrapError({ message: `Failed to register call-pipeline handlers: ${String(error)}` }),
   })
@@ -123,7 +129,7 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
   )
 
   const followToken = (): void => {
-    runFork(orchestrator.endRecordingOfPreviousUser)
+    runFork(Effect.andThen(orchestrator.endRecordingOfPreviousUser, Effect.sync(orchestrator.decideAgain)))
     callRecords.wake()
     outboxes.wake()
   }
@@ -133,6 +139,7 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
     // Must not wait for the SDK or the backend: the main window opens only after this.
     initialize: Effect.gen(function* () {
       yield* registerChannels
+      yield* orchestrator.restoreRefusals
       runtime.start()
       yield* outboxes.load
       yield* endStaleSession

@@ -2,6 +2,7 @@ import { Effect } from "effect"
 import { expect, onTestFailed, test } from "vitest"
 import { NONE } from "../common/log-lines.ts"
 import type { LoggedLine } from "../common/test-runtime.fixture.ts"
+import { healMachine, MACHINE_FAULTS } from "./machine-faults.fixture.ts"
 import { type FakeBackend, type FakeSession, refused } from "./pipeline/backend.fixture.ts"
 import { AT_REST, call, makePipelineRig, type PipelineRig } from "./pipeline/pipeline.fixture.ts"
 
@@ -24,6 +25,7 @@ const signOut = async ({ orchestrator, signIn }: PipelineRig) => {
 type Fault = (rig: PipelineRig, windowId: string) => unknown
 
 const FAULTS: Readonly<Record<string, Fault>> = {
+  ...MACHINE_FAULTS,
   "the backend is down": ({ backend }) => {
     for (const name of ["createDesktopSession", "postTranscript", "endDesktopSession", "logConsentEvent"] as const)
       backend.fail(name, refused(503))
@@ -98,15 +100,19 @@ const makeComputer = async () => {
   const logs: Array<LoggedLine> = []
 
   const launch = async (after?: PipelineRig): Promise<PipelineRig> => {
-    /** Captures are identified by their start time, which a resume keeps. */
-    let latest: { readonly startedAt: Date; readonly capture: HeardCapture } | undefined
+    /** Captures are identified by their start time, which a resume and the rest of an interrupted call keep. */
+    let latest: { id: string; readonly startedAt: Date; readonly capture: HeardCapture } | undefined
     const rig = await makePipelineRig({
       ...(after && { after }),
       captureStateSignal: {
         publish: ({ id, startedAt }) => {
-          if (latest?.startedAt === startedAt) return
-          latest = { startedAt, capture: { id, lines: [], isOver: false } }
-          heard.push(latest.capture)
+          if (latest?.startedAt !== startedAt) {
+            latest = { id, startedAt, capture: { id, lines: [], isOver: false } }
+            heard.push(latest.capture)
+          }
+          // The rest of an interrupted call belongs to the same capture.
+          if (latest.id !== id) latest.capture.isOver = false
+          latest.id = id
         },
       },
       reportRecordingStopped: () => {
@@ -193,6 +199,29 @@ const expectConsentAudited = ({ consentAudit }: FakeBackend, user: string, sessi
   )
 }
 
+/**
+ * After these, it depends on their timing whether the rest of the call is recorded. Two calls in a row are among them,
+ * since the user may have stopped the first.
+ */
+const UNDECIDED = /pauses|resumes|by hand|quits|refused for good|call-[^]*call-/
+
+/** The troubles of a call are over, but the call goes on: its recording does, too, unless somebody refused it. */
+const expectRecordingToGoOn = async (
+  { rig }: Computer,
+  story: ReadonlyArray<string>,
+  owner: string | null,
+  hasRefused: boolean,
+) => {
+  // A sign-out neither ends a recording nor allows a new one.
+  if (rig.backend.world.userId === null) await rig.signIn(owner ?? "mara")
+  await rig.advance(60_000)
+  const { capture, isRecording, openRecordings, trayShowsRecording } = rig.traces()
+  const isOpen = openRecordings.length > 0
+  if (isOpen) expect([capture, isRecording, trayShowsRecording]).toEqual(["capturing", true, true])
+  if (owner === null || UNDECIDED.test(story.join())) return
+  expect(isOpen).toBe(!hasRefused && rig.backend.world.userId === owner)
+}
+
 test(`a hundred calls in a row lose nothing silently, mix up no users and leave nothing open (seed ${seed})`, async () => {
   const roll = makeDice(seed)
   const computer = await makeComputer()
@@ -207,8 +236,12 @@ test(`a hundred calls in a row lose nothing silently, mix up no users and leave 
     const windowId = `call-${number}`
     const script = call(windowId, `https://zoom.us/j/9551234${1000 + number}`, 6)
     story.push(`seed ${seed}, ${windowId}`)
+    let hasRefused = false
     const strike = async (name = faults[roll(faults.length)]!) => {
       story.push(`${name} at ${computer.rig.now() % 100_000}`)
+      // While nothing is recorded, there is nothing to press.
+      if (name === "the user stops" && !computer.rig.orchestrator.isRecording()) return
+      hasRefused ||= name === "the user stops"
       if (name !== QUIT) return void (await FAULTS[name]!(computer.rig, windowId))
       const isInCall = computer.rig.sdk.callsUnderWay().length > 0
       await computer.quitAndLaunch()
@@ -218,6 +251,8 @@ test(`a hundred calls in a row lose nothing silently, mix up no users and leave 
     // Some faults are fixed, so that every run loses transcript and covers every way to leave a call.
     const endsInLoss = number % 15 === 0
     if (!endsInLoss) await strike(number % 10 === 0 ? "the backend is down" : undefined)
+    // A call that the app can't see yet belongs to whoever is signed in when it can.
+    const owner = computer.rig.sdk.isDetecting() ? backend.world.userId : null
     await computer.rig.join(script, 0)
     if (endsInLoss) await computer.rig.advance(1500).then(() => strike("the backend is down"))
     else for (let count = roll(4); count > 0; count--) await computer.rig.advance(roll(2500)).then(() => strike())
@@ -227,15 +262,19 @@ test(`a hundred calls in a row lose nothing silently, mix up no users and leave 
     }
     const { advance, rearmRecordingRuntime, sdk, traces } = computer.rig
     await advance(1000 + roll(2000))
+    if (number % 3 === 0) {
+      healMachine(computer.rig)
+      backend.heal()
+      await expectRecordingToGoOn(computer, story, owner, hasRefused)
+    }
+    sdk.endCall(`${windowId} again`)
     sdk.endCall(windowId, { keepRecording: roll(4) > 0 })
     await advance(roll(14_000))
     // The next call then begins while what went wrong in this one lasts.
     if (number % 5 !== 0 && number % 15 !== 14 && roll(2) === 0) continue
 
     backend.heal()
-    sdk.setFault("stopRecording", null)
-    sdk.confirmStartsBy("at-once")
-    sdk.confirmStopsBy("at-once")
+    healMachine(computer.rig)
     await advance(180_000)
     rearmRecordingRuntime()
     await advance(10_000)

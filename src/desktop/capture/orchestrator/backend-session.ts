@@ -76,7 +76,8 @@ export const makeBackendSession = (
     /** Starts the delivery of the record. Returns false if the call is over: the session then ends after the delivery. */
     bind: (record: CallRecord, session: DesktopSessionResponse): boolean => {
       const { sessionId } = session
-      record.deliverTo(session)
+      // The rest of an interrupted recording finds the delivery running.
+      if (record.session() === null) record.deliverTo(session)
       if (record.isOver()) {
         sessions.end(sessionId, record.owner)
         return false

@@ -7,14 +7,18 @@ import { callTargetPath } from "./orchestrator-state.ts"
 
 /** Starts the live suggestions of a call that has got its session, and opens its thread. */
 export const makeCallThread = ({ deps, slot, state }: Pick<OrchestratorContext, "deps" | "slot" | "state">) =>
+  /** `isThreadShown`: the window already shows the thread, and the user may have left it on purpose. */
   Effect.fnUntraced(function* (
     record: CallRecord,
     { sessionId, threadId }: DesktopSessionResponse,
     meetingLink: string | null,
+    isThreadShown: boolean,
   ) {
-    yield* deps.sessions
-      .startWhisper({ botSessionId: sessionId, meetingLink: meetingLink ?? "", threadId })
-      .pipe(orWarn("whisper session start failed", undefined))
+    if (!isThreadShown) {
+      yield* deps.sessions
+        .startWhisper({ botSessionId: sessionId, meetingLink: meetingLink ?? "", threadId })
+        .pipe(orWarn("whisper session start failed", undefined))
+    }
     if (state.activeCaptureRecord !== record || record.isOver()) return
     if (threadId === null) {
       return yield* logWarning("desktop session has no thread; skipping panel deep-link", { sessionId })
@@ -22,7 +26,7 @@ export const makeCallThread = ({ deps, slot, state }: Pick<OrchestratorContext, 
     state.lastCallPanel = { threadId, sessionId }
     if (slot.isOwnerAway()) return
     yield* Effect.sync(() => {
-      deps.navigate(callTargetPath({ threadId, sessionId }))
+      if (!isThreadShown) deps.navigate(callTargetPath({ threadId, sessionId }))
       deps.onActiveCallTargetReady()
     }).pipe(orLogCrash("opening the call's thread failed"))
   })

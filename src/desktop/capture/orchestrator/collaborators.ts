@@ -22,6 +22,7 @@ import type {
 import type { AssistRegistry } from "../../shell/backend/assist-registry.ts"
 import type { AssistReporter } from "../../shell/backend/assist-reporter.ts"
 import type { DeliveryBuffer } from "../../shell/backend/delivery-buffer.ts"
+import type { DesktopStores } from "../../shell/storage/desktop-stores.ts"
 import type { ConsentManager } from "../consent/consent-manager.ts"
 import type { PermissionService } from "../permissions/permission-service.ts"
 import type { CallPreferenceReader } from "../preferences/call-preference-reader.ts"
@@ -90,19 +91,29 @@ export interface CaptureStartFailureReport extends CaptureStartFailure {
 
 /** The collaborators that have a default. */
 export interface OptionalCollaborators {
+  /** Keeps the user's answers when the app itself is restarted during a call. */
+  readonly refusedCallsStore: Pick<DesktopStores["refusedCallsStore"], "read" | "write"> | undefined
   readonly identityResolver: MeetingIdentityResolver
   readonly isRecordingEnabled: () => boolean
   readonly isCaptureStartRecoveryEnabled: () => boolean
   readonly isVoiceModeActive: () => boolean
   readonly isMainWindowShown: () => boolean
   readonly onActiveCallTargetReady: () => void
+  /** False while the recording SDK restarts. */
+  readonly isSdkReady: () => boolean
+  /** Called when a recording couldn't be started, in case the SDK has hung. */
+  readonly checkSdk: () => void
   readonly now: () => number
+  readonly monotonicNowMs: () => number
 }
 
 export interface RequiredCollaborators {
-  readonly meetingDetector: Pick<MeetingDetector, "currentMeeting" | "onMeetingDetected" | "onMeetingEnded">
+  readonly meetingDetector: Pick<
+    MeetingDetector,
+    "currentMeeting" | "isWindowOpen" | "onMeetingDetected" | "onMeetingEnded" | "onMeetingMoved"
+  >
   readonly audio: AudioCaptureManager
-  readonly permissions: Pick<PermissionService, "captureBlockedLive" | "trayState">
+  readonly permissions: Pick<PermissionService, "captureBlocked" | "captureBlockedLive" | "trayState">
 
   readonly sessions: BackendSessions
   readonly meetingContext: MeetingContextResolver

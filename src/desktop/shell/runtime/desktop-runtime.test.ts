@@ -248,6 +248,8 @@ describe("the session", () => {
     expect([rig.tracked("desktop.recording.stopped"), rig.mainWindow.pushed(IpcChannel.CallEnded)]).toEqual([[], []])
     expect(rig.stores.sessionEndStore.value).toMatchObject([{ sessionId: "session-1", userId: "mara" }])
 
+    rig.sdk.endCall("w")
+    await rig.advance(MINUTE)
     rig.server.requests.length = 0
     await rig.signIn("mara")
     expect(aboutTheSession("mara").toSorted((one, other) => one.path.localeCompare(other.path))).toMatchObject([
