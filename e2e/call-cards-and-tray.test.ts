@@ -40,7 +40,7 @@ const listenIn = async <Payload>(page: Page, channel: IpcChannel) => {
 test("a card appears before a meeting, and a click on it joins the meeting and records the call", async ({ orvo }) => {
   const { world } = orvo.backend
   const meetingLink = "https://zoom.us/j/95533344455"
-  // Reminders are checked every 15 s from the app's start, for meetings 45 to 75 s away: the first check finds this.
+  // Reminders are checked every 15 s from the app's start, for meetings up to 75 s away: the first check finds this.
   const meeting = world.calendar.addMeeting(MARA, { title: "Corvane: pricing", startsInMinutes: 88 / 60, meetingLink })
   const desktop = await orvo.startSignedIn()
   const overlays = overlaysOf(desktop)

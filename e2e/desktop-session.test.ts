@@ -147,7 +147,8 @@ test(
 
     await signOut()
     await overlays.see(button("Stop transcribing"), 5000)
-    expect(await trayOf(desktop).labels()).toContain("Stop · Vessim Freight: pilot review")
+    const ofTheCall = (await trayOf(desktop).labels()).filter((label) => label.includes("Vessim Freight: pilot review"))
+    expect(ofTheCall).toEqual([expect.stringMatching(/^⏹ .* — Recording/)])
     expect(await openRecordings()).toHaveLength(1)
 
     await signInAs(IDRIS, desktop)
@@ -180,6 +181,7 @@ test("quitting during a call first ends the recording and its session, however o
   await expect.poll(() => world.calls.recordings.length, SOON).toBe(1)
   expect(world.calls.recordings[0]?.request).toMatchObject({
     detectedCalendarEventId: "event-vessim-freight-pilot-review",
+    osVersion: "15.5", // Not the kernel's.
   })
 
   // Quits in the middle of the first sentence.

@@ -26,6 +26,9 @@ const readIconSet = (prefix: string): IconSet => {
   return iconSets.get(prefix)!
 }
 
+/** The icon sets from which this process has bundled icons. */
+export const bundledIconSets = (): ReadonlyArray<string> => [...iconSets.keys()]
+
 const installedIcon = (fullName: string): IconRecord | undefined => {
   const [prefix = "", name = ""] = fullName.split(":")
   if (!INSTALLED_SETS.includes(prefix)) return undefined

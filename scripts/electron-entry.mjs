@@ -10,6 +10,9 @@ mkdirSync(userData, { recursive: true })
 app.setPath("userData", userData)
 app.setAppLogsPath(join(home, "logs"))
 
+// No signal makes an app quit cleanly on Windows, so the launcher closes the channel between them.
+process.once("disconnect", () => app.quit())
+
 // Electron's own relaunch starts a detached process. The launcher would take that for a quit and stop the backend.
 app.relaunch = () => writeFileSync(join(home, "relaunch"), "")
 

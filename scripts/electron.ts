@@ -29,9 +29,8 @@ await runOrExplain(async () => {
     The web app, browser:   ${backend.origin}/
   Ctrl+C ends both.
 `)
-  // Ctrl+C reaches the app too. The backend must run until the app has quit.
-  process.on("SIGINT", () => {})
-  process.on("SIGTERM", () => electron.process.kill("SIGTERM"))
+  // The backend must run until the app has quit. On Windows, Ctrl+C doesn't reach the app itself.
+  process.on("SIGINT", electron.quit).on("SIGTERM", electron.quit)
   await untilQuit(electron).finally(backend.stop)
   console.log("\nOrvo has quit.")
 })

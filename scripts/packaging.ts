@@ -1,18 +1,25 @@
 import type { Configuration } from "electron-builder"
+import { MAC_LICENSES, WINDOWS_LICENSES } from "./licenses.ts"
 
 /** Replaces electron-builder's default file, so it contains that file's three entitlements and the microphone's. */
 const MAC_ENTITLEMENTS = "scripts/entitlements.mac.plist"
 
+/** An installer made on Apple silicon must also exist for Intel, and the other way round. */
+const MAC_PROCESSORS: ["arm64", "x64"] = ["arm64", "x64"]
+
 /**
- * The contents of an installer, and how its Electron is hardened. The app's code is bundled, so no library is copied.
+ * The contents of an installer, and how its Electron is hardened. `node scripts/draw-app-icon.ts` draws the icons.
  */
 export const packaging = {
   appId: "app.orvo.desktop",
   productName: "Orvo",
   directories: { output: "build/installers" },
-  files: ["package.json", "build/main/**", "build/dist/**", "build/overlay/**", "!node_modules"],
+  files: ["package.json", "build/main/**", "build/dist/**", "build/overlay/**"],
+  // The app's code is bundled, so no library is rebuilt or copied.
+  beforeBuild: async () => false,
   extraResources: [
     { from: "build/assets", to: "assets" },
+    { from: "build/native", to: "native" },
     { from: "build/recording-sdk", to: "recording-sdk" },
   ],
   asar: true,
@@ -27,10 +34,17 @@ export const packaging = {
     onlyLoadAppFromAsar: true,
     loadBrowserProcessSpecificV8Snapshot: false,
     grantFileProtocolExtraPrivileges: false,
+    // Changing the fuses breaks the signature that Electron comes with, and Apple silicon runs no program without one.
+    resetAdHocDarwinSignature: true,
   },
   mac: {
     category: "public.app-category.business",
-    target: ["dmg", "zip"],
+    icon: "scripts/app-icon.icns",
+    target: [
+      { target: "dmg", arch: MAC_PROCESSORS },
+      { target: "zip", arch: MAC_PROCESSORS },
+    ],
+    extraResources: [{ from: `build/licenses/${MAC_LICENSES}`, to: MAC_LICENSES }],
     hardenedRuntime: true,
     entitlements: MAC_ENTITLEMENTS,
     // Needed because Electron's helpers and the recording SDK's sidecar open the microphone, not the main process.
@@ -40,7 +54,11 @@ export const packaging = {
       NSAudioCaptureUsageDescription: "Orvo listens to the other side of your calls when you record them.",
     },
   },
-  win: { target: ["nsis"] },
+  win: {
+    icon: "scripts/app-icon.ico",
+    target: ["nsis"],
+    extraFiles: [{ from: `build/licenses/${WINDOWS_LICENSES}`, to: WINDOWS_LICENSES }],
+  },
   // Nothing is uploaded. This generates the files of the update feed, and the settings file that the updater requires.
   // The app replaces the URL when it starts.
   publish: { provider: "generic", url: "https://updates.orvo.test/orvo/${os}/${arch}" },

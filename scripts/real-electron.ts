@@ -35,7 +35,7 @@ export const launchElectron = (
   program: string,
   backend: LocalBackend,
   env: Readonly<Record<string, string>>,
-): RunningApp => {
+): RunningApp & { readonly quit: () => void } => {
   writeAppFolder()
   const args = [
     HOME,
@@ -45,7 +45,7 @@ export const launchElectron = (
   const start = () => {
     rmSync(RELAUNCH_REQUEST, { force: true })
     return spawn(program, args, {
-      stdio: "inherit",
+      stdio: ["inherit", "inherit", "inherit", "ipc"],
       env: { ...process.env, ...env, ORVO_DEV_CERTIFICATE: backend.fingerprint },
     })
   }
@@ -62,5 +62,6 @@ export const launchElectron = (
     get process() {
       return child
     },
+    quit: () => void (child.connected && child.disconnect()),
   }
 }

@@ -23,7 +23,7 @@ it("makes only the backend calls and redraws that a day needs", { timeout: 30_00
     sessionEpoch: () => 0,
     onMeetings: tray.setCalendarMeetings,
   })
-  await time.run(tray.refreshFromSettings)
+  await time.run(tray.settings.refresh)
   await time.run(poll.hook.initialize)
   const atStart = { built: menusBuilt, replaced: tray.drawn.menus.length }
 

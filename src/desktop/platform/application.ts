@@ -19,6 +19,8 @@ export const application: ApplicationContract = {
 export const isPackaged = (): boolean => app.isPackaged
 export const appName = (): string => app.getName()
 export const appVersion = (): string => app.getVersion()
+/** On macOS, Node would only know the kernel's version. */
+export const systemVersion = (): string => process.getSystemVersion()
 
 /**
  * On Windows, shortcuts that the installer creates carry the id of the build. Without the same id, an app that was

@@ -1,4 +1,5 @@
 import { EventEmitter } from "node:events"
+import { release } from "node:os"
 import type Electron from "electron"
 import { appPackage } from "./app-package.ts"
 import { devTools, ready, stopBrowser } from "./browser.ts"
@@ -203,4 +204,9 @@ class LocalApp extends EventEmitter implements Offered {
 
 export const app = new LocalApp()
 
-Object.assign(process, { resourcesPath: setting.folders.resources })
+const SYSTEM_VERSIONS = { darwin: "15.5", win32: "10.0.26100", linux: release() }
+
+Object.assign(process, {
+  resourcesPath: setting.folders.resources,
+  getSystemVersion: () => SYSTEM_VERSIONS[setting.platform],
+})

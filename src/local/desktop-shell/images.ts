@@ -70,8 +70,9 @@ export class LocalImage {
   }
 }
 
-/** As in Electron, a file that can't be read results in an empty image. */
+/** As in Electron, a file that can't be read results in an empty image, and only Windows reads an `.ico`. */
 const readImage = (path: string): Buffer => {
+  if (path.endsWith(".ico") && process.platform !== "win32") return Buffer.alloc(0)
   try {
     return readFileSync(path)
   } catch {

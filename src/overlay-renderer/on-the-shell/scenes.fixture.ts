@@ -19,6 +19,7 @@ export const TOAST_SCENES: Readonly<Record<string, OverlayShowPayload>> = {
     subtitle: "Vessim Freight: pilot review",
     actions: ["start_transcribing"],
   }),
+  "call that can't be recorded": aCallCard({ actions: ["join_call"] }),
   "long titles": aCallCard({
     title: "Quarterly business review with the Pellowby logistics group",
     subtitle: "Started 12 minutes ago, with 14 people",

@@ -1,6 +1,6 @@
 import type { CalendarMeeting } from "../../shell/backend/api-answers.ts"
 import { computeBackoffDelay } from "../../shell/backend/backoff-delay.ts"
-import { FIRING_WINDOW_MAX_MS, isInFiringWindow, startMs } from "./meeting-times.ts"
+import { FIRING_WINDOW_MS, isInFiringWindow, startMs } from "./meeting-times.ts"
 
 const CALENDAR_REFRESH_INTERVAL_MS = 5 * 60_000
 const CALENDAR_RETRY_BASE_MS = 30_000
@@ -16,11 +16,13 @@ export const makeCalendarReadPlan = () => {
   const retryIsPending = (now: number): boolean => retryAt > now && retryAt - now <= CALENDAR_REFRESH_INTERVAL_MS
 
   return {
+    /** What the last successful read has returned. */
+    knownMeetings: (): ReadonlyArray<CalendarMeeting> => lastRead?.meetings ?? [],
     isDue: (now: number, hasFired: (meeting: CalendarMeeting) => boolean): boolean => {
       if (lastRead === null) return !retryIsPending(now)
       const { at, meetings } = lastRead
       const awaitsFreshRead = (meeting: CalendarMeeting) =>
-        !hasFired(meeting) && isInFiringWindow(startMs(meeting) - now) && at < startMs(meeting) - FIRING_WINDOW_MAX_MS
+        !hasFired(meeting) && isInFiringWindow(startMs(meeting) - now) && at < startMs(meeting) - FIRING_WINDOW_MS
       if (meetings.some(awaitsFreshRead)) return true
       return !retryIsPending(now) && (now - at >= CALENDAR_REFRESH_INTERVAL_MS || at > now)
     },

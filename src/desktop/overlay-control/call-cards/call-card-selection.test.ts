@@ -22,6 +22,7 @@ const select = (input: Partial<CallCardInput>, meeting: Partial<CallCardInput["m
   })
 
 const TRANSCRIBE = ["join_and_transcribe", "join_call"]
+const AGENT_ACTIONS = ["join_and_add_orvo", "join_call"]
 const AGENT = record("call_participant")
 const BLANK_LINK = { meetingLink: "  " }
 
@@ -30,8 +31,10 @@ it.each([
   ["a running capture", { alreadyRecording: true }, {}, "already_recording"],
   ["notetaker over an older record", { preference: record("notetaker"), lastKnown: AGENT }, {}, TRANSCRIBE],
   ["notetaker without a link", { preference: record("notetaker") }, BLANK_LINK, ["start_transcribing"]],
+  ["a Webex call", {}, { meetingLink: "https://acme.webex.com/meet/ada" }, ["join_call"]],
+  ["a GoTo call with the agent", { preference: AGENT }, { meetingLink: "https://meet.goto.com/1" }, AGENT_ACTIONS],
   ["a record without mode", { preference: record(null), lastKnown: record("do_not_record") }, {}, "do_not_record"],
-  ["the agent", { preference: AGENT }, {}, ["join_and_add_orvo", "join_call"]],
+  ["the agent", { preference: AGENT }, {}, AGENT_ACTIONS],
   ["the agent joining by itself", { preference: { ...AGENT, botAutoJoins: true } }, {}, ["join_call"]],
   ["the agent unavailable", { preference: { ...AGENT, botAutoJoins: true, botAvailable: false } }, {}, TRANSCRIBE],
   ["the agent without a link", { preference: AGENT }, BLANK_LINK, "no_link_for_agent"],

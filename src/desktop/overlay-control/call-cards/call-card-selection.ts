@@ -5,7 +5,9 @@ import {
   CallCardStartMeetingLink,
   CallCardStartSeriesId,
 } from "#contract/overlay/call-card.ts"
+import { detectMeetingPlatform } from "#contract/meeting-link/platforms.ts"
 import type { MeetingCallPreference } from "#contract/meetings/call-preference.ts"
+import type { MeetingPlatform } from "#contract/meetings/meeting-platform.ts"
 
 export interface CallCardInput {
   readonly meeting: {
@@ -36,8 +38,15 @@ const minutesSubtitle = (minutes: number): string => `Starts in ${minutes} ${min
 
 const joinLinkOf = (link: string | null): string | null => (link?.trim() ? link : null)
 
-const notetakerActions = (joinLink: string | null): Actions =>
-  joinLink === null ? ["start_transcribing"] : ["join_and_transcribe", "join_call"]
+/** The recording SDK detects no calls on these. An unknown link may still lead to one that it does. */
+const UNRECORDABLE_PLATFORMS: ReadonlySet<MeetingPlatform> = new Set(["webex", "goto_meeting"])
+
+const notetakerActions = (joinLink: string | null): Actions => {
+  if (joinLink === null) return ["start_transcribing"]
+  return UNRECORDABLE_PLATFORMS.has(detectMeetingPlatform(joinLink))
+    ? ["join_call"]
+    : ["join_and_transcribe", "join_call"]
+}
 
 /** Returns the field that a start command couldn't hold, if any: the meeting must not get a card then. */
 const exceededStartBound = (eventId: string, seriesId: string | null, joinLink: string | null): StartBound | null => {

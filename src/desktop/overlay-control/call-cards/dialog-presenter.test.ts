@@ -1,6 +1,6 @@
 import { Effect } from "effect"
 import { expect, it } from "vitest"
-import { MINUTE } from "../meetings.fixture.ts"
+import { MINUTE, SECOND } from "../meetings.fixture.ts"
 import { makeTestOverlay } from "../windows/overlay.fixture.ts"
 import { toastPayload } from "../windows/toast-payload.ts"
 import { makeDialogPresenter } from "./dialog-presenter.ts"
@@ -27,7 +27,6 @@ it.each<[string, (test: Test, waiting: ReturnType<Test["ask"]>) => unknown, Arra
   ["declined", ({ overlay }) => overlay.currentCallCardOwner()?.close(), [false], null],
   ["declined", ({ settleActiveAdHoc }) => settleActiveAdHoc(false), [false], null],
   ["timed_out", ({ advance }) => advance(5 * MINUTE), [false], null],
-  ["lost", showNotice, [false], "stop_failed"],
   ["interrupted", (_test, waiting) => waiting.interruptUnsafe(), [], null],
 ])("settles as %s, once", async (outcome, act, answers, variantLeft) => {
   const test = setUp()
@@ -50,6 +49,21 @@ it("replaces the prompt by a second one, which has five minutes of its own", asy
   ask("Second")
   await advance(4 * MINUTE)
   expect([answers, outcomes(), overlay.currentCallCard()?.title]).toEqual([[false], ["superseded"], "Second"])
+})
+
+it("waits behind another toast for its answer, but not longer than its five minutes", async () => {
+  const test = setUp()
+  const { advance, answers, ask, outcomes, overlay } = test
+  ask("Call")
+  await advance(4 * MINUTE)
+  await showNotice(test)
+  overlay.dismiss()
+  await advance(250)
+  expect([answers, overlay.currentCallCard()?.title]).toEqual([[], "Call"])
+  await advance(MINUTE - 3 * SECOND)
+  await showNotice(test)
+  await advance(3 * SECOND)
+  expect([answers, outcomes(), overlay.currentToastVariant()]).toEqual([[false], ["timed_out"], "stop_failed"])
 })
 
 it("is lost when its window fails, and never appears when it settled while that loaded", async () => {

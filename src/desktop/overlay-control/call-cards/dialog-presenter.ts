@@ -2,7 +2,7 @@ import { Effect, Option } from "effect"
 import type { RunFork } from "../../common/run-fork.ts"
 import { makeStaleGuard } from "../../common/stale-guard.ts"
 import { toastPayload } from "../windows/toast-payload.ts"
-import type { ToastWindow } from "../windows/toast-window.ts"
+import type { CallCardOwner, ToastWindow } from "../windows/toast-window.ts"
 import { unscheduledCallCard } from "./call-card-selection.ts"
 
 const DEFAULT_DIALOG_TIMEOUT_MS = 5 * 60_000
@@ -18,11 +18,12 @@ export interface DialogPresenter {
   readonly showAdHocPrompt: (meetingTitle: string | null) => Effect.Effect<AdHocAnswer>
 }
 
-export type AdHocPromptOverlay = Pick<ToastWindow, "dismiss" | "show">
+export type AdHocPromptOverlay = Pick<ToastWindow, "dismissForOwner" | "show">
 
 interface Prompt {
   readonly answer: (answer: AdHocAnswer) => void
   readonly cancelTimer: () => void
+  readonly owner: CallCardOwner
 }
 
 export const makeDialogPresenter = ({
@@ -34,7 +35,7 @@ export const makeDialogPresenter = ({
   readonly runFork: RunFork
   readonly dialogTimeoutMs?: number
 }): { readonly presenter: DialogPresenter; readonly settleActiveAdHoc: (accepted: boolean) => void } => {
-  // Holds the prompt on screen until it is settled.
+  // Holds the prompt until it is settled. Meanwhile another toast may cover its card for a while.
   const active = makeStaleGuard<Prompt>()
 
   /** Returns false if the prompt had already been settled. */
@@ -42,8 +43,7 @@ export const makeDialogPresenter = ({
     if (!active.isCurrent(prompt)) return false
     active.clear()
     runFork(Effect.logInfo("Ad-hoc prompt settled").pipe(Effect.annotateLogs({ outcome })))
-    // A lost prompt has no card any more, so the window may show another caller's.
-    if (outcome !== "lost") overlay.dismiss()
+    overlay.dismissForOwner(prompt.owner)
     if (outcome !== "timed_out") prompt.cancelTimer()
     if (outcome !== "interrupted") prompt.answer({ accepted: outcome === "accepted" })
     return true
@@ -64,9 +64,8 @@ export const makeDialogPresenter = ({
     })
     return overlay
       .show(payload, undefined, {
-        onEvicted: () => void settle(prompt, "lost"),
         stillWanted: () => active.isCurrent(prompt),
-        callCardOwner: { accept: () => settle(prompt, "accepted"), close: () => void settle(prompt, "declined") },
+        callCardOwner: prompt.owner,
       })
       .pipe(
         Effect.catch((error) =>
@@ -90,6 +89,7 @@ export const makeDialogPresenter = ({
       const prompt: Prompt = active.issue({
         answer: (answer) => resume(Effect.succeed(answer)),
         cancelTimer: () => timer.interruptUnsafe(),
+        owner: { accept: () => settle(prompt, "accepted"), close: () => void settle(prompt, "declined") },
       })
       runFork(Effect.andThen(Effect.logInfo("Ad-hoc prompt shown"), showCard(prompt, meetingTitle)))
       return Effect.sync(() => void settle(prompt, "interrupted"))

@@ -1,12 +1,12 @@
 import type { ThreadId } from "#contract/common/identifiers.ts"
 import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
-import { FIRING_WINDOW_MAX_MS, LIVE_END_GRACE_MS } from "./meeting-times.ts"
+import { FIRING_WINDOW_MS, LIVE_END_GRACE_MS } from "./meeting-times.ts"
 
 const HOUR_MS = 3_600_000
 const MAX_INTENT_LIFETIME_MS = 24 * HOUR_MS
 export const UNREADABLE_END_LIFETIME_MS = HOUR_MS + LIVE_END_GRACE_MS
 /** How long before its meeting a start counts as due: from the earliest call card on, plus a minute. */
-const SHARED_ROOM_DUE_LEAD_MS = FIRING_WINDOW_MAX_MS + 60_000
+const SHARED_ROOM_DUE_LEAD_MS = FIRING_WINDOW_MS + 60_000
 
 export interface MeetingCallIntentKey {
   readonly calendarEventId: string

@@ -26,8 +26,8 @@ it("shows the card after a read in its time window, reports the offer, and dismi
 })
 
 it.each([
-  [44, 0],
-  [45, 1],
+  [0, 0],
+  [1, 1],
 ])("for a meeting that is first read %d seconds ahead, shows %d cards", async (lead, cards) => {
   const { advance, preferences, windows } = startTestReminders([meetingAt("a", FIRST_TICK + lead * SECOND)])
   await advance(HOUR)
@@ -134,6 +134,33 @@ it("uses the last record while preferences are too slow, and logs that once", as
   preferences.delayMs = 0
   await advance(10 * MINUTE)
   expect(logged("call preference read recovered")).toHaveLength(1)
+})
+
+it.each([
+  { trouble: "fails", failing: true, delayMs: 0, shownAt: 165 },
+  { trouble: "hangs", failing: false, delayMs: HOUR, shownAt: 175 },
+])("takes the last known calendar when its read $trouble as the card is due", async (test) => {
+  const { advance, calendar, overlay } = startTestReminders([meetingAt("a", 4 * MINUTE)])
+  await advance(FIRST_TICK)
+  Object.assign(calendar, test)
+  await advance(test.shownAt * SECOND - FIRST_TICK - 1)
+  expect(overlay.currentCallCard()).toBeNull()
+  await advance(1)
+  expect(overlay.currentCallCard()?.calendarEventId).toBe("a")
+})
+
+it("shows a card at once when the computer wakes up before a meeting, and none that has begun", async () => {
+  const meetings = [meetingAt("a", MINUTE), meetingAt("b", 8 * HOUR)]
+  const { advance, calendar, overlay, reminders, user } = startTestReminders(meetings)
+  await advance(FIRST_TICK)
+  expect(overlay.currentCallCard()?.calendarEventId).toBe("a")
+  user.clockOffset = 8 * HOUR - FIRST_TICK - 10 * SECOND
+  calendar.failing = true
+  reminders.pollNow()
+  await advance(SECOND)
+  expect(overlay.currentCallCard()).toMatchObject({ calendarEventId: "b", subtitle: "Starts in 1 minute" })
+  await advance(9 * SECOND)
+  expect(overlay.currentCallCard()).toBeNull()
 })
 
 it("backs off from a failing calendar", async () => {

@@ -15,11 +15,14 @@ import type { NotificationManager } from "../windows/notification-manager.ts"
 import type { ToastWindow } from "../windows/toast-window.ts"
 import { makeCalendarReadPlan } from "./calendar-read-plan.ts"
 import { selectCallCard } from "./call-card-selection.ts"
-import { FIRING_WINDOW_MIN_MS, isInFiringWindow, startMs } from "./meeting-times.ts"
+import { isInFiringWindow, startMs } from "./meeting-times.ts"
 
-/** Half the firing window, so that a tick always falls into it. */
 const DEFAULT_POLL_INTERVAL_MS = 15_000
 const DEFAULT_LOOKAHEAD_MS = 10 * 60_000
+/** The calendar is read this far ahead, so that it is known when the computer wakes up without a network. */
+const KNOWN_CALENDAR_MS = 24 * 3_600_000
+/** How long a card that is due waits for the current calendar before it uses the last one read. */
+const READ_TIMEOUT_WITH_DUE_CARD_MS = 10_000
 const FIRED_RETENTION_MS = 30 * 60_000
 
 export interface MeetingReminderSchedulerDeps extends SessionPollDeps {
@@ -42,6 +45,8 @@ export interface MeetingReminderScheduler {
   readonly hook: Required<LifecycleHook>
   /** A meeting may have been added or moved to a time before the next regular read. */
   readonly notifyCalendarChanged: () => void
+  /** For when the computer has woken up, maybe seconds before a meeting. */
+  readonly pollNow: () => void
   /** The meeting for which a card was shown. */
   readonly meetingFor: (calendarEventId: string) => CalendarMeeting | null
 }
@@ -119,7 +124,7 @@ export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps)
     deps.notifications.notify(
       "call_card",
       { title, body, calendarEventId: meeting.id, meetingLink, callCard },
-      { stillWanted: () => sessionEpoch() === epoch },
+      { stillWanted: () => sessionEpoch() === epoch && now() < startMs(meeting) },
     )
   }
 
@@ -131,7 +136,7 @@ export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps)
   ) => {
     const selection = selectCallCard({
       meeting: { ...meeting, seriesId: meeting.seriesId ?? null },
-      minutesUntilStart: Math.round(msUntilStart / 60_000),
+      minutesUntilStart: Math.max(1, Math.round(msUntilStart / 60_000)),
       preference,
       lastKnown: callPreferenceCache.lastKnown(meeting.id),
       alreadyRecording,
@@ -155,30 +160,58 @@ export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps)
     }
   }
 
+  const dismissCardsIf = (isOutdated: (shown: CalendarMeeting) => boolean): void => {
+    for (const { shown } of memory.fired.values()) {
+      if (shown && isOutdated(shown)) deps.overlay.dismissForCalendarEvent(shown.id)
+    }
+  }
+
   /** Takes down a card whose meeting was cancelled or moved, or got another link: it would lead to the wrong call. */
-  const withdrawOutdatedCard = (meetings: ReadonlyArray<CalendarMeeting>): void => {
-    const shown = memory.lastShown
-    if (shown === null) return
-    const isUnchanged = (meeting: CalendarMeeting) =>
-      meeting.id === shown.id && meeting.meetingLink === shown.meetingLink && startMs(meeting) === startMs(shown)
-    if (!meetings.some(isUnchanged)) deps.overlay.dismissForCalendarEvent(shown.id)
+  const withdrawOutdatedCards = (meetings: ReadonlyArray<CalendarMeeting>): void =>
+    dismissCardsIf(
+      (shown) =>
+        !meetings.some(
+          (meeting) =>
+            meeting.id === shown.id && meeting.meetingLink === shown.meetingLink && startMs(meeting) === startMs(shown),
+        ),
+    )
+
+  /** Returns null when the read fails. */
+  const readCalendar = (readAt: number, fence: SessionFence) => {
+    const range = { start: new Date(readAt), end: new Date(readAt + KNOWN_CALENDAR_MS) }
+    const cardIsDue = memory.reads
+      .knownMeetings()
+      .some((meeting) => !hasFired(meeting) && isInFiringWindow(startMs(meeting) - readAt))
+    const read = deps.apiClient.getCalendarMeetings(range)
+    return (cardIsDue ? Effect.timeout(read, READ_TIMEOUT_WITH_DUE_CARD_MS) : read).pipe(
+      // A holiday begins at midnight, when nobody joins it.
+      Effect.map(({ meetings }) => meetings.filter(({ isAllDay }) => !isAllDay)),
+      Effect.catch((error) => {
+        if (fence.isCurrent()) memory.reads.recordFailure(readAt)
+        const warning = Effect.logWarning("MeetingReminderScheduler: calendar read failed, will retry")
+        return Effect.as(Effect.annotateLogs(warning, { error }), null)
+      }),
+    )
   }
 
   const readAndRemind = Effect.fnUntraced(function* (fence: SessionFence, readAt: number) {
-    const range = { start: new Date(readAt), end: new Date(readAt + lookaheadMs) }
-    const calendar = yield* deps.apiClient.getCalendarMeetings(range)
-    // A holiday begins at midnight, when nobody joins it.
-    const meetings = calendar.meetings.filter(({ isAllDay }) => !isAllDay)
-    const cardIsAhead = meetings.some(
-      (meeting) => !hasFired(meeting) && startMs(meeting) - readAt >= FIRING_WINDOW_MIN_MS,
-    )
-    const preferences = cardIsAhead ? yield* readPreferences(range) : null
+    const current = yield* readCalendar(readAt, fence)
+    if (!fence.isCurrent()) return
+    const meetings = current ?? memory.reads.knownMeetings()
+    const preferenceRange = { start: new Date(readAt), end: new Date(readAt + lookaheadMs) }
+    const cardIsAhead = meetings.some((meeting) => {
+      const msUntilStart = startMs(meeting) - readAt
+      return !hasFired(meeting) && msUntilStart > 0 && msUntilStart < lookaheadMs
+    })
+    const preferences = cardIsAhead ? yield* readPreferences(preferenceRange) : null
     if (!fence.isCurrent()) return
 
-    memory.reads.recordRead(meetings, readAt)
     if (preferences) callPreferenceCache.remember(preferences)
     const fresh = new Map(preferences?.map((preference) => [preference.calendarEventId, preference]))
-    withdrawOutdatedCard(meetings)
+    if (current) {
+      memory.reads.recordRead(current, readAt)
+      withdrawOutdatedCards(current)
+    }
     const firingTime = now()
     for (const meeting of meetings) {
       const msUntilStart = startMs(meeting) - firingTime
@@ -191,17 +224,13 @@ export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps)
   const cycle = (fence: SessionFence): Effect.Effect<void> => {
     dropEndedSession()
     const time = now()
+    // The timers for this have stood still if the computer was asleep.
+    dismissCardsIf((shown) => startMs(shown) <= time)
     forgetOldMeetings(time)
-    if (!memory.reads.isDue(time, hasFired)) return Effect.void
-    return Effect.catch(readAndRemind(fence, time), (error) => {
-      if (fence.isCurrent()) memory.reads.recordFailure(time)
-      return Effect.logWarning("MeetingReminderScheduler: calendar read failed, will retry").pipe(
-        Effect.annotateLogs({ error }),
-      )
-    })
+    return memory.reads.isDue(time, hasFired) ? readAndRemind(fence, time) : Effect.void
   }
 
-  const { hook } = makeSessionFencedPoll({
+  const { hook, pollNow } = makeSessionFencedPoll({
     ...deps,
     intervalMs: deps.pollIntervalMs ?? DEFAULT_POLL_INTERVAL_MS,
     poll: cycle,
@@ -214,6 +243,7 @@ export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps)
 
   return {
     hook: { initialize: hook.initialize, shutdown: Effect.andThen(hook.shutdown, cancelDismissals) },
+    pollNow,
     notifyCalendarChanged: () => memory.reads.invalidate(now()),
     meetingFor: (calendarEventId) => {
       dropEndedSession()

@@ -3,12 +3,10 @@ import { DESKTOP_CALENDAR_MATCH_GRACE_MS } from "#contract/meetings/detected-mee
 /** Meetings may run over, so they count as in progress for this long after their scheduled end. */
 export const LIVE_END_GRACE_MS = DESKTOP_CALENDAR_MATCH_GRACE_MS
 
-/** A reminder fires no later than this before its meeting's start, and no earlier than `FIRING_WINDOW_MAX_MS`. */
-export const FIRING_WINDOW_MIN_MS = 45_000
-export const FIRING_WINDOW_MAX_MS = 75_000
+/** A reminder fires this long before its meeting's start, or later if the computer was asleep or offline then. */
+export const FIRING_WINDOW_MS = 75_000
 
-export const isInFiringWindow = (msUntilStart: number): boolean =>
-  msUntilStart >= FIRING_WINDOW_MIN_MS && msUntilStart <= FIRING_WINDOW_MAX_MS
+export const isInFiringWindow = (msUntilStart: number): boolean => msUntilStart > 0 && msUntilStart <= FIRING_WINDOW_MS
 
 /** NaN for an invalid start time, so that every comparison with it is false. */
 export const startMs = (meeting: { readonly startTime: string }): number => Date.parse(meeting.startTime)

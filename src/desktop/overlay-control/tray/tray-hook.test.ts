@@ -85,6 +85,17 @@ describe("as time passes", () => {
     expect(rows()).toEqual([])
   })
 
+  it("notices when a meeting begins after the computer has slept for an hour", async () => {
+    const time = makeTestRuntime(NOON)
+    let slept = 0
+    const { advance, redraw, rows, setCalendarMeetings } = startTestTray({ now: () => time.now() + slept }, time)
+    setCalendarMeetings([meetingAt("a", NOON + 100 * MINUTE)])
+    slept = HOUR
+    redraw()
+    await advance(40 * MINUTE)
+    expect(rows()).toEqual(["live:a"])
+  })
+
   it("makes tomorrow's meetings today's at midnight, five to a section", async () => {
     const { advance, rows, setCalendarMeetings } = start()
     setCalendarMeetings([..."abcdef"].map((id) => meetingAt(id, NOON + 21 * HOUR)))
@@ -226,9 +237,9 @@ describe("starting", () => {
     ["no_call_detected", ["Join your call first, then start transcribing."], "desktop.manual.start.blocked"],
     ["already_recording", [], "desktop.manual.start.blocked"],
   ] as const)("transcribes, refused with %s", async (reason, expected, name) => {
-    const { done, events, item, refreshFromSettings, run, world } = start()
+    const { done, events, item, run, settings, world } = start()
     world.refusal = reason && new ManualStartError({ reason, permission: null, message: "no" })
-    await run(refreshFromSettings)
+    await run(settings.refresh)
     item("start-transcribing")!.click!()
     expect(done).toEqual(expected)
     expect(events).toMatchObject([{ name, properties: { surface: "tray" } }])
@@ -242,19 +253,20 @@ describe("settings", () => {
   ] as const
 
   it.each(TOGGLES)("in %s mode flips %s at once and saves it", async (mode, id, save, value) => {
-    const { advance, backend, item, pushed, refreshFromSettings, run } = start()
+    const { advance, backend, item, pushed, run, settings } = start()
     backend.recordingMode = mode
-    await run(refreshFromSettings)
+    await run(settings.refresh)
     item(id)!.click!()
     expect([item(id)?.checked, pushed("settings:invalidated")]).toEqual([true, []])
     await advance(100)
-    expect([backend.calls.at(-1), pushed("settings:invalidated")]).toEqual([[save, value], [{}]])
+    expect([item(id)?.checked, pushed("settings:invalidated")]).toEqual([true, [{}]])
+    expect(backend.calls).toContainEqual([save, value])
   })
 
   it.each(TOGGLES)("in %s mode puts %s back when neither saving nor reading works", async (mode, id, save) => {
-    const { advance, backend, item, pushed, refreshFromSettings, run } = start()
+    const { advance, backend, item, pushed, run, settings } = start()
     backend.recordingMode = mode
-    await run(refreshFromSettings)
+    await run(settings.refresh)
     backend.failing = [save, "getDesktopSettings"]
     item(id)!.click!()
     await advance(100)
@@ -262,9 +274,9 @@ describe("settings", () => {
   })
 
   it("shows what the backend holds after a failed save, and auto-join as off when that can't be read", async () => {
-    const { advance, backend, item, refreshFromSettings, run } = start()
+    const { advance, backend, item, run, settings } = start()
     Object.assign(backend, { recordingMode: "call_participant", hasAutoJoin: true, failing: ["getMigrationStatus"] })
-    await run(refreshFromSettings)
+    await run(settings.refresh)
     expect(item("toggle-auto-join")?.checked).toBe(false)
     backend.failing = ["setAutoJoinPreference"]
     item("toggle-auto-join")!.click!()

@@ -6,6 +6,7 @@ import type { Schedule } from "../../common/timers.ts"
 import type { TrayFactory } from "../../platform/tray.ts"
 import type { CalendarMeeting } from "../../shell/backend/api-answers.ts"
 import { BootstrapError, type LifecycleHook } from "../../shell/lifecycle-hook.ts"
+import type { SettingMirror } from "../setting-mirror.ts"
 import { bucketScheduledMeetings } from "./scheduled-meetings.ts"
 import { deriveTrayActivity } from "./tray-activity.ts"
 import { makeTrayCommands, type TrayCommandDeps } from "./tray-commands.ts"
@@ -39,7 +40,7 @@ export interface TrayHook {
   readonly hook: Required<LifecycleHook>
   /** Used by the services that report state. `updateContext` fills in the current meetings and recordings. */
   readonly tray: Tray
-  readonly refreshFromSettings: Effect.Effect<void>
+  readonly settings: Pick<SettingMirror<unknown>, "refresh" | "reset">
   readonly applyInProgressSnapshot: (entries: ReadonlyArray<TrayInProgressFeedEntry>) => void
   readonly handleRendererGone: () => void
   /** For what the tray shows but isn't told of: who is signed in, and time that has passed while the computer slept. */
@@ -75,7 +76,7 @@ export const makeTrayHook = (deps: TrayHookDeps): TrayHook => {
   const state = makeTrayRecordingState({ onChange: redraw, scheduleTimeout: deps.scheduleTimeout })
   const timers = makeTrayRedrawTimers({ ...deps, redraw })
   const activityAt = (nowMs: number) => deriveTrayActivity(state, deps.getActiveCaptureSession?.() ?? null, nowMs)
-  const { refreshFromSettings, ...toggles } = makeTraySettings(deps, patchContext)
+  const { settings, toggles } = makeTraySettings(deps, patchContext)
   const manager = makeTrayManager({
     ...deps,
     now,
@@ -141,7 +142,7 @@ export const makeTrayHook = (deps: TrayHookDeps): TrayHook => {
       shutdown: Effect.sync(tray.shutdown),
     },
     tray,
-    refreshFromSettings,
+    settings,
     applyInProgressSnapshot: state.applySnapshot,
     handleRendererGone: state.markRendererGone,
     redraw,

@@ -7,12 +7,12 @@ import { makeTrayIconResolver } from "./tray-icon-resolver.ts"
 const assetsDir = join(import.meta.dirname, "../../assets")
 
 it.each([
-  ["darwin", true, ["idle-Template", "idle-Template", "no-audio-dark", "error-dark"]],
-  ["linux", false, ["idle-Template", "idle-Template", "no-audio-light", "error-light"]],
-  ["win32", true, ["win-idle", "win-idle", "win-no-audio", "win-error"]],
-])("on %s, dark %s, has a file in both sizes for every state", (platform, dark, names) => {
+  ["darwin", true, ["idle-Template.png", "idle-Template.png", "no-audio-dark.png", "error-dark.png"]],
+  ["linux", false, ["idle-Template.png", "idle-Template.png", "no-audio-light.png", "error-light.png"]],
+  ["win32", true, ["win-idle.ico", "win-idle.ico", "win-no-audio.ico", "win-error.ico"]],
+])("on %s, dark %s, has a file in every size for every state", (platform, dark, names) => {
   const paths = TrayState.literals.map(makeTrayIconResolver({ assetsDir, platform, isDark: () => dark }).resolve)
-  expect(paths).toEqual(names.map((name) => join(assetsDir, `tray-${name}.png`)))
+  expect(paths).toEqual(names.map((name) => join(assetsDir, `tray-${name}`)))
   expect(paths.flatMap((path) => [path, path.replace(".png", "@2x.png")]).filter((path) => !existsSync(path))).toEqual(
     [],
   )

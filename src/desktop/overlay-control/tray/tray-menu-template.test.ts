@@ -56,6 +56,11 @@ it.each<[string, Partial<TrayContext>, Array<string>]>([
     ],
   ],
   [
+    "a recording whose user has signed out",
+    { entries: [captureEntry("A")], isOwnerAway: true, onCallActionsEnabled: true },
+    ["(In progress)", "⏹ A — Recording · 7m", "---"],
+  ],
+  [
     "live meetings",
     { liveRows: [live("A"), live("B")], pendingStartKeys: new Set(["B"]) },
     ["(In progress)", "▶ A — 0:00 – 0:30", "(▶ B — Starting…)", "---"],

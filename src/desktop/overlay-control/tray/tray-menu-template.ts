@@ -62,9 +62,9 @@ const entryItems = (entry: TrayInProgressFeedEntry, { callbacks, context, locale
   const label = composeInProgressLabel({ displayTitle, meta, stopping, paused })
   const row = { id: `in-progress:${key}`, label, image: "live-dot" } as const
   const stops = clickableUnless(stopping, () => callbacks.onStopEntry(entry))
-  // A sign-out turns the flag off, but a capture that goes on must keep its stop row.
-  const hasStopRow = context.onCallActionsEnabled || (isLocal && context.isOwnerAway)
-  if (!hasStopRow) return [{ ...row, ...stops }]
+  // Another user can stop the capture on their computer, but not open its call.
+  const opensCall = context.onCallActionsEnabled && !(isLocal && context.isOwnerAway)
+  if (!opensCall) return [{ ...row, ...stops }]
   return [
     { ...row, ...clickableUnless(stopping, () => callbacks.onOpenEntry(entry)) },
     { id: `stop:${key}`, label: composeStopEntryLabel(displayTitle), ...stops },

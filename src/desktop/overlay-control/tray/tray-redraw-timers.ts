@@ -29,7 +29,7 @@ export const makeTrayRedrawTimers = (deps: {
   readonly scheduleInterval: Schedule
 }) => {
   let closed = false
-  let wake: { readonly at: number; readonly cancel: Cancel } | null = null
+  let cancelWake = (): void => {}
 
   const switchedInterval = (ms: number) => {
     let cancel: Cancel | null = null
@@ -43,21 +43,6 @@ export const makeTrayRedrawTimers = (deps: {
   const runMinutesLeft = switchedInterval(MINUTES_LEFT_REDRAW_INTERVAL_MS)
   const runRebucket = switchedInterval(LIVE_REBUCKET_INTERVAL_MS)
 
-  const cancelWake = (): void => {
-    wake?.cancel()
-    wake = null
-  }
-
-  const armWake = (at: number, nowMs: number): void => {
-    if (wake?.at === at) return
-    cancelWake()
-    const fire = () => {
-      wake = null
-      deps.redraw()
-    }
-    wake = { at, cancel: deps.scheduleTimeout(fire, at - nowMs) }
-  }
-
   return {
     reconcile: (context: TrayContext, meetings: ReadonlyArray<CalendarMeeting>, nowMs: number): void => {
       if (closed) return
@@ -66,8 +51,9 @@ export const makeTrayRedrawTimers = (deps: {
       const boundary = nearestBoundary(meetings, nowMs)
       const isNear = boundary !== null && boundary - nowMs <= TRAY_CALENDAR_POLL_INTERVAL_MS
       runRebucket(isNear)
-      if (boundary === null || isNear) cancelWake()
-      else armWake(boundary, nowMs)
+      // Armed anew at each redraw: after a sleep, during which timers stand still, the old one would fire too late.
+      cancelWake()
+      if (boundary !== null && !isNear) cancelWake = deps.scheduleTimeout(deps.redraw, boundary - nowMs)
     },
     close: (): void => {
       closed = true

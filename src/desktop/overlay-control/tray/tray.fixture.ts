@@ -2,7 +2,7 @@ import { Effect } from "effect"
 import type { CaptureSession } from "#contract/capture/capture-session.ts"
 import type { TrackDesktopEventPayload } from "#contract/shell/desktop-event.ts"
 import type { IpcChannel } from "#contract/bridge/ipc-channel.ts"
-import type { RecordingMode } from "#contract/capture/recording-mode.ts"
+import type { AdHocBehavior, RecordingMode } from "#contract/capture/recording-mode.ts"
 import type { ManualStartError } from "#contract/capture/start-refusal.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import type { TrayHandle, TrayMenuItem } from "../../platform/tray.ts"
@@ -17,6 +17,7 @@ const makeSettingsBackend = () => {
   const backend = {
     recordingMode: "notetaker" as RecordingMode | null,
     hasAutoJoin: false,
+    adHocBehavior: "ask_every_time" as AdHocBehavior,
     failing: [] as ReadonlyArray<Operation>,
     calls: [] as Array<ReadonlyArray<unknown>>,
   }
@@ -28,7 +29,7 @@ const makeSettingsBackend = () => {
     })
   const settings = (): DesktopSettingsResponse => ({
     recordingMode: backend.recordingMode,
-    adHocBehavior: "ask_every_time",
+    adHocBehavior: backend.adHocBehavior,
     chatInjectionEnabled: false,
     launchAtLogin: false,
     onboardingAckAt: null,
@@ -38,8 +39,14 @@ const makeSettingsBackend = () => {
   const apiClient: TrayHookDeps["apiClient"] = {
     getDesktopSettings: () => answer("getDesktopSettings", settings()),
     getMigrationStatus: () => answer("getMigrationStatus", { hasAutoJoin: backend.hasAutoJoin, autoJoinPolicy: "off" }),
-    setAutoJoinPreference: (mode) => Effect.delay(answer("setAutoJoinPreference", { enabled: true, mode }, mode), 100),
-    updateDesktopSettings: (update) => Effect.delay(answer("updateDesktopSettings", settings(), update), 100),
+    setAutoJoinPreference: (mode) =>
+      Effect.delay(answer("setAutoJoinPreference", { enabled: true, mode }, mode), 100).pipe(
+        Effect.tap(() => Effect.sync(() => void (backend.hasAutoJoin = mode === "all_meetings"))),
+      ),
+    updateDesktopSettings: (update) =>
+      Effect.delay(answer("updateDesktopSettings", settings(), update), 100).pipe(
+        Effect.tap(() => Effect.sync(() => Object.assign(backend, update))),
+      ),
   }
   return { backend, apiClient }
 }

@@ -10,6 +10,7 @@ it.each([
   ["from their start", [meetingAt("now", 0), meetingAt("soon", 1)], [], ["now"]],
   ["until 15 minutes after their end", [meetingAt("a", -44 * MINUTE), meetingAt("b", -45 * MINUTE)], [], ["a"]],
   ["only with a link", [meetingAt("a", 0, { meetingLink: null })], [], []],
+  ["unless they take all day", [meetingAt("a", 0, { isAllDay: true })], [], []],
   ["only with a readable end", [meetingAt("a", 0, { endTime: "x" })], [], []],
   [
     "unless their room is recorded for one of them",

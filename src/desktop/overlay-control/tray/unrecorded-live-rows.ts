@@ -32,7 +32,10 @@ const claimedIds = (live: ReadonlyArray<LiveMeeting>, { entries, entryLinks }: R
   return claimed
 }
 
-/** The meetings in progress that aren't being recorded: the first few as rows, and the ids of all. */
+/**
+ * The meetings in progress that aren't being recorded: the first few as rows, and the ids of all. Nobody is in the call
+ * of an all-day event for the whole day, so it is never offered, though a recording may belong to it.
+ */
 export const deriveUnrecordedLiveRows = (
   input: Recordings & { readonly meetings: ReadonlyArray<CalendarMeeting>; readonly nowMs: number },
 ): { readonly rows: ReadonlyArray<TrayLiveRow>; readonly unclaimedIds: ReadonlySet<string> } => {
@@ -40,7 +43,8 @@ export const deriveUnrecordedLiveRows = (
   const claimed = claimedIds(live, input)
   const recordedRooms = live.filter(({ id }) => claimed.has(id)).map(({ meetingLink }) => meetingLink)
   const unclaimed = live
-    .filter(({ id, meetingLink }) => !claimed.has(id) && !recordedRooms.some((room) => linksMatch(room, meetingLink)))
+    .filter(({ id, isAllDay }) => !isAllDay && !claimed.has(id))
+    .filter(({ meetingLink }) => !recordedRooms.some((room) => linksMatch(room, meetingLink)))
     .toSorted((one, other) => startMs(one) - startMs(other) || Order.String(one.id, other.id))
   return {
     rows: unclaimed.slice(0, UNRECORDED_LIVE_ROW_CAP).map((meeting) => ({

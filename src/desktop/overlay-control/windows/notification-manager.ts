@@ -3,9 +3,7 @@ import type { CallCardModel } from "#contract/overlay/call-card.ts"
 import type { NotificationOverlayVariant } from "#contract/overlay/overlay.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import { toastPayload } from "./toast-payload.ts"
-import type { ToastOptions, ToastWindow } from "./toast-window.ts"
-
-const INFO_TOAST_DISMISS_MS = 6000
+import { NOTICE_DISMISS_MS, type ToastOptions, type ToastWindow } from "./toast-window.ts"
 
 const notificationKindToVariant = {
   recording_stopped: "info_only",
@@ -48,7 +46,7 @@ export const makeNotificationManager = ({
   notify: (kind, content, options) => {
     const variant = notificationKindToVariant[kind]
     // Only toasts without a button are dismissed automatically.
-    const autoDismissMs = variant === "info_only" ? INFO_TOAST_DISMISS_MS : undefined
+    const autoDismissMs = variant === "info_only" ? NOTICE_DISMISS_MS : undefined
     runFork(
       Effect.catch(overlay.show(toastPayload(variant, content), autoDismissMs, options), (error) =>
         Effect.logError("Overlay notification show failed").pipe(

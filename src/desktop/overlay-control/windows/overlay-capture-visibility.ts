@@ -1,7 +1,7 @@
 import type { Effect } from "effect"
 import { makeSettingMirror, type SettingMirror } from "../setting-mirror.ts"
 
-export interface OverlayCaptureVisibility extends Omit<SettingMirror, "isOn"> {
+export interface OverlayCaptureVisibility extends Pick<SettingMirror<boolean>, "refresh" | "reset"> {
   readonly isVisible: () => boolean
 }
 
@@ -10,9 +10,10 @@ export const makeOverlayCaptureVisibility = (options: {
   readonly readSetting: Effect.Effect<boolean, unknown>
   readonly onChange?: () => void
 }): OverlayCaptureVisibility => {
-  const { isOn, ...mirror } = makeSettingMirror({
+  const { current, ...mirror } = makeSettingMirror({
     ...options,
+    initial: false,
     failureText: "Failed to refresh overlay capture visibility",
   })
-  return { isVisible: isOn, ...mirror }
+  return { isVisible: current, ...mirror }
 }

@@ -116,6 +116,14 @@ describe("changing the layout", () => {
     expect(store.value).toEqual(STORED)
   })
 
+  it("stays on screen when the row at its bottom becomes the taller pill", async () => {
+    const { newest, overlay, run, store } = makeTestOverlay()
+    store.value = { ...STORED, y: 1031 }
+    await run(overlay.showPill(ROW))
+    await run(overlay.showPill(LEGACY))
+    expect(newest().bounds).toEqual(area(1602, 895, 170, 180))
+  })
+
   it.each([
     ["win32", 272],
     ["darwin", 44],

@@ -101,6 +101,8 @@ export const makePillWindow = (deps: PillWindowDeps) => {
 
   const panel = makeCallPanel(deps, { slot, liveWindow, placement, applyCollapsedFocusability })
 
+  const onScreen = (bounds: Area): Area => clampBoundsToWorkArea(bounds, placement.displayOf(bounds).workArea)
+
   const moveTo = (window: OverlayWindowHandle, bounds: Area): void => {
     window.setBounds(bounds)
     placement.adoptPlacement(bounds)
@@ -121,14 +123,15 @@ export const makePillWindow = (deps: PillWindowDeps) => {
     const width = widthForLayout(layout, shape.chosenWidth)
     if (layout === "legacy") shape.committedWidth = width
     const x = placement.anchoredX(before, width)
-    moveTo(window, { x, y: before.y, width, height: LAYOUT_SIZE_RULE[layout].heightFor(width) })
+    // At the bottom of the screen there may be no room for the taller layout.
+    moveTo(window, onScreen({ x, y: before.y, width, height: LAYOUT_SIZE_RULE[layout].heightFor(width) }))
     if (x !== before.x) placement.persistPanelState()
   }
 
   const bringOnScreen = (window: OverlayWindowHandle): void => {
     const bounds = window.getBounds()
-    const onScreen = clampBoundsToWorkArea(bounds, placement.displayOf(bounds).workArea)
-    if (!sameBounds(bounds, onScreen)) moveTo(window, onScreen)
+    const visible = onScreen(bounds)
+    if (!sameBounds(bounds, visible)) moveTo(window, visible)
   }
 
   const revealIfHiddenByPillHide = (window: OverlayWindowHandle): void => {

@@ -22,6 +22,8 @@ import { makeOverlaySlot } from "./overlay-slot.ts"
 import { buildOverlayWindowOptions } from "./overlay-window-options.ts"
 import { makeVerifiedSenderDecode, type SenderId } from "./verified-sender-decode.ts"
 
+export const NOTICE_DISMISS_MS = 6000
+
 /** The caller that waits for the user's answer to a call card. */
 export interface CallCardOwner {
   /** Returns false if there was nothing left to accept. */
@@ -30,8 +32,7 @@ export interface CallCardOwner {
 }
 
 export interface ToastOptions {
-  /** Called when another toast replaces this one. */
-  readonly onEvicted?: () => void
+  /** Asked whenever the toast is about to appear: at first, and each time it comes back. */
   readonly stillWanted?: () => boolean
   readonly callCardOwner?: CallCardOwner
   /** The whole answer to a prompt, of which the payload holds only what the toast has room for. */
@@ -39,7 +40,10 @@ export interface ToastOptions {
 }
 
 export interface ToastWindow {
-  /** Every toast gets a window of its own, which replaces the one on screen once its page has loaded. */
+  /**
+   * Every toast gets a window of its own, which replaces the one on screen once its page has loaded. A call card that is
+   * replaced still waits for the user's answer, so it comes back when nothing else is shown any more.
+   */
   readonly show: (
     payload: NotificationOverlayPayload,
     autoDismissMs?: number,
@@ -48,7 +52,10 @@ export interface ToastWindow {
   /** Applies to later toasts, not to the one on screen. */
   readonly setTheme: (theme: Theme) => void
   readonly dismiss: () => void
+  /** These three dismiss cards whether they are on screen or wait to come back, and leave every other toast alone. */
   readonly dismissForCalendarEvent: (calendarEventId: string) => void
+  readonly dismissForOwner: (owner: CallCardOwner) => void
+  readonly dismissCallCards: () => void
   readonly currentCallCard: () => CallCardModel | null
   readonly currentCallCardOwner: () => CallCardOwner | null
   readonly currentToastVariant: () => NotificationOverlayVariant | null
@@ -66,11 +73,9 @@ export interface ToastWindowDeps extends OverlayPageSource {
   readonly runFork: RunFork
 }
 
-interface Occupancy {
-  readonly variant: NotificationOverlayVariant
-  readonly promptResponse: PromptResponsePayload | null
-  readonly callCard: CallCardModel | null
-  readonly owner: CallCardOwner | null
+interface Toast {
+  readonly payload: NotificationOverlayPayload
+  readonly options: ToastOptions
 }
 
 /** During a recording, an informational toast must not replace an answer that the user may be reading. */
@@ -81,13 +86,14 @@ const admitsToast = (
 ): "admit" | "drop" =>
   recordingActive && displayed === "prompt_response" && incoming === "info_only" ? "drop" : "admit"
 
-const occupancyOf = (payload: NotificationOverlayPayload, options: ToastOptions): Occupancy => ({
-  variant: payload.variant,
-  promptResponse: options.promptResponse ?? payload.promptResponse,
-  ...(payload.variant === "call_card"
-    ? { callCard: payload.callCard, owner: options.callCardOwner ?? null }
-    : { callCard: null, owner: null }),
-})
+const cardOf = (toast: Toast | null): CallCardModel | null =>
+  toast?.payload.variant === "call_card" ? toast.payload.callCard : null
+
+const isMeetingCard = (toast: Toast | null): boolean => cardOf(toast)?.situation === "scheduled"
+
+/** A meeting has one card, and so has each other situation. A newer one takes the place of the one before. */
+const isSameCard = (one: CallCardModel | null, other: CallCardModel | null): boolean =>
+  one?.situation === other?.situation && one?.calendarEventId === other?.calendarEventId
 
 const encodeShow = (payload: NotificationOverlayPayload, theme: Theme) =>
   Schema.encodeEffect(OverlayShowPayload)(overlayShowPayloadFor(payload, theme)).pipe(
@@ -104,12 +110,17 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
   let theme: Theme = "dark"
   let disposed = false
   /** The toast on screen. Cleared when its exit starts, so that it no longer takes clicks or blocks toasts. */
-  let occupancy: Occupancy | null = null
+  let shown: Toast | null = null
+  /** The cards that still wait for the user's answer behind another toast, the last one on top. */
+  let covered: ReadonlyArray<Toast> = []
 
   const slot = makeOverlaySlot({
     scheduleTimeout: deps.scheduleTimeout,
     exitDurationMs: TOAST_EXIT_DURATION_MS,
-    onDismissStarting: () => (occupancy = null),
+    onDismissStarting: () => (shown = null),
+    onWindowDestroyed: (reason) => {
+      if (reason === "owner_dismiss") uncover()
+    },
   })
 
   const windowOptions = () => {
@@ -123,36 +134,77 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
     })
   }
 
-  const show: ToastWindow["show"] = Effect.fnUntraced(function* (payload, autoDismissMs, options = {}) {
-    if (disposed) return
-    const logDropped = (text: string) => Effect.logInfo(text).pipe(Effect.annotateLogs({ variant: payload.variant }))
-    if (admitsToast(payload.variant, occupancy?.variant ?? null, deps.isRecordingActive()) === "drop") {
-      return yield* logDropped("Dropped an informational toast behind a displayed response")
-    }
+  /** Returns whether the toast was still wanted once its page had loaded. */
+  const present = Effect.fnUntraced(function* (toast: Toast, stillWanted: () => boolean, autoDismissMs?: number) {
     const window = yield* createAndShow(deps, {
       slot,
-      payload: yield* encodeShow(payload, theme),
+      payload: yield* encodeShow(toast.payload, theme),
       options: windowOptions(),
       channel: IpcChannel.OverlayShow,
-      stillWanted: () => !disposed && (options.stillWanted?.() ?? true),
-      onEvicted: options.onEvicted,
+      stillWanted: () => !disposed && stillWanted() && (toast.options.stillWanted?.() ?? true),
+      onEvicted: () => {
+        if (cardOf(toast)) covered = [...covered, toast]
+      },
     })
-    if (window === null) return yield* logDropped("Dropped a toast no longer wanted once its window loaded")
-    occupancy = occupancyOf(payload, options)
-    if (autoDismissMs !== undefined) slot.scheduleAutoDismiss(window, autoDismissMs)
+    if (window === null) return false
+    shown = toast
+    covered = covered.filter((card) => card !== toast && !isSameCard(cardOf(card), cardOf(toast)))
+    // A notice that otherwise stays until the user closes it mustn't hide a card for good.
+    const hidesCard = covered.length > 0 && ["still_recording", "stop_failed"].includes(toast.payload.variant)
+    const dismissMs = autoDismissMs ?? (hidesCard ? NOTICE_DISMISS_MS : undefined)
+    if (dismissMs !== undefined) slot.scheduleAutoDismiss(window, dismissMs)
+    return true
   })
 
+  /** A meeting's card has only a minute, until the meeting begins. Other cards can wait for that long. */
+  const waitsForMeetingCard = (toast: Toast): boolean =>
+    cardOf(toast) !== null && !isMeetingCard(toast) && [shown, ...covered].some(isMeetingCard)
+
+  /** Brings back the next covered card that is still wanted, unless another toast appears before it has loaded. */
+  const uncover = (): void => {
+    const card = covered.findLast(isMeetingCard) ?? covered.at(-1)
+    if (card === undefined) return
+    const isFree = () => slot.current() === null
+    const comeBack = Effect.gen(function* () {
+      if ((yield* present(card, () => isFree() && covered.includes(card))) || !isFree()) return
+      covered = covered.filter((other) => other !== card)
+      uncover()
+    })
+    deps.runFork(
+      Effect.catch(comeBack, (error) =>
+        Effect.logError("A call card couldn't be shown again").pipe(Effect.annotateLogs({ error })),
+      ),
+    )
+  }
+
+  const dismissCards = (matches: (card: Toast) => boolean): void => {
+    covered = covered.filter((card) => !matches(card))
+    if (shown && cardOf(shown) && matches(shown)) slot.dismiss()
+    else if (slot.current() === null) uncover()
+  }
+
   const operations: ToastWindow = {
-    show,
+    show: Effect.fnUntraced(function* (payload, autoDismissMs, options = {}) {
+      if (disposed) return
+      const logDropped = (text: string) => Effect.logInfo(text).pipe(Effect.annotateLogs({ variant: payload.variant }))
+      if (admitsToast(payload.variant, shown?.payload.variant ?? null, deps.isRecordingActive()) === "drop") {
+        return yield* logDropped("Dropped an informational toast behind a displayed response")
+      }
+      const toast = { payload, options }
+      if (yield* present(toast, () => !waitsForMeetingCard(toast), autoDismissMs)) return
+      if (waitsForMeetingCard(toast)) covered = [...covered, toast]
+      else yield* logDropped("Dropped a toast no longer wanted once its window loaded")
+    }),
     setTheme: (next) => void (theme = next),
     dismiss: slot.dismiss,
-    dismissForCalendarEvent: (calendarEventId) => {
-      if (occupancy?.callCard?.calendarEventId === calendarEventId) slot.dismiss()
-    },
-    currentCallCard: () => occupancy?.callCard ?? null,
-    currentCallCardOwner: () => occupancy?.owner ?? null,
-    currentToastVariant: () => occupancy?.variant ?? null,
-    currentPromptResponse: () => occupancy?.promptResponse ?? null,
+    dismissForCalendarEvent: (calendarEventId) =>
+      dismissCards((card) => cardOf(card)?.calendarEventId === calendarEventId),
+    dismissForOwner: (owner) => dismissCards(({ options }) => options.callCardOwner === owner),
+    dismissCallCards: () => dismissCards(() => true),
+    currentCallCard: () => cardOf(shown),
+    currentCallCardOwner: () => (cardOf(shown) && shown?.options.callCardOwner) ?? null,
+    currentToastVariant: () => shown?.payload.variant ?? null,
+    currentPromptResponse: () => shown?.options.promptResponse ?? shown?.payload.promptResponse ?? null,
     setToastInputTransparency: (payload, senderId) => {
       const request = verify(
         payload,
@@ -172,7 +224,8 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
     currentWindow: slot.current,
     dispose: (): void => {
       disposed = true
-      occupancy = null
+      shown = null
+      covered = []
       slot.tearDown()
     },
   }

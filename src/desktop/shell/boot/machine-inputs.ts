@@ -1,4 +1,3 @@
-import { release } from "node:os"
 import { Effect } from "effect"
 import type { RunFork } from "../../common/run-fork.ts"
 import { scheduleInterval, scheduleTimeout } from "../../common/timers.ts"
@@ -10,6 +9,7 @@ import {
   relaunchApp,
   subscribeAppBecameActive,
   subscribeWindowFocus,
+  systemVersion,
 } from "../../platform/application.ts"
 import { systemClipboard } from "../../platform/clipboard.ts"
 import { cursorPoint, displayProvider, subscribeDisplayChange } from "../../platform/displays.ts"
@@ -37,7 +37,7 @@ export const resolveMachineInputs = Effect.fnUntraced(function* ({ assetsDir, ru
     appVersion: appVersion(),
     platform: yield* resolvePlatform(process.platform),
     recordingHost: {
-      osVersion: release(),
+      osVersion: systemVersion(),
       cpuArch: process.arch,
       recordingSdkVersion: desktopConfig.recordingSdkVersion,
     },

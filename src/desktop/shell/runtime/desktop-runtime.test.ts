@@ -216,19 +216,19 @@ describe("the session", () => {
 
   test("a recording that outlives it stays on the pill and in the tray until its user is back", async () => {
     const rig = await makeReadyRig()
-    const shown = () => ({ pill: rig.overlays.pill() !== undefined, stopRow: /^Stop · /m.test(rig.trayIcon.labels()) })
+    const shown = () => ({ pill: rig.overlays.pill() !== undefined, rows: rig.trayIcon.labels().match(/^⏹/gm)?.length })
     rig.mainWindow.shown.emit(true)
     await rig.joinCall()
-    expect(shown()).toEqual({ pill: false, stopRow: false })
+    expect(shown()).toEqual({ pill: false, rows: 1 })
 
     await rig.signOut()
-    expect(shown()).toEqual({ pill: true, stopRow: true })
+    expect(shown()).toEqual({ pill: true, rows: 1 })
     await rig.clickPill("expand")
     expect(rig.mainWindow.reveals, "the next user must not be led to this thread").toEqual(["/threads"])
 
     await rig.signIn()
     await rig.advance(300)
-    expect([shown(), rig.orchestrator.isRecording()]).toEqual([{ pill: false, stopRow: false }, true])
+    expect([shown(), rig.orchestrator.isRecording()]).toEqual([{ pill: false, rows: 1 }, true])
   })
 
   test("another user's sign-in ends the recording, and nothing of it is sent as that user", async () => {
@@ -281,7 +281,7 @@ describe("the session", () => {
     }
     expect(JSON.stringify(shown)).not.toMatch(/Call w|session-1|Ada/)
     const isOpen = rig.sdk.openRecordings().length > 0
-    expect([isOpen, rig.overlays.pill() !== undefined, /^Stop · /m.test(shown.tray)]).toEqual(Array(3).fill(!!fault))
+    expect([isOpen, rig.overlays.pill() !== undefined, /^⏹/m.test(shown.tray)]).toEqual(Array(3).fill(!!fault))
   })
 
   test("ends when a second login brings another user without a sign-out, but not when it brings the same", async () => {

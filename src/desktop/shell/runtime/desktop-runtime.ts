@@ -163,8 +163,8 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     revealMainWindow: windowManager.reveal,
     runFork,
   })
-  const promptHotkeys = makePromptHotkeys(promptHotkeyRoutes(surfaces))
   const prompts = makePromptDispatch(promptDispatchRoutes(surfaces))
+  const promptHotkeys = makePromptHotkeys(promptHotkeyRoutes(surfaces, prompts))
   const flags = makeRelayedFlags({ ...surfaces, promptHotkeys, rawMediaSetup })
   const theme = makeRelayedTheme(surfaces)
 
@@ -228,7 +228,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
       ...surfaces,
       readiness,
       trayCalendarPoll,
-      settingMirrors: [captureVisibility, pillAlwaysVisible],
+      settingMirrors: [trayHook.settings, captureVisibility, pillAlwaysVisible],
       flags,
       callCardListener,
       callIntents,
@@ -246,6 +246,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
       refreshTray: () => {
         trayHook.redraw()
         trayCalendarPoll.pollNow()
+        reminders.pollNow()
       },
       endActiveRecordingForSuspend: calls.endActiveRecordingForSuspend,
     })

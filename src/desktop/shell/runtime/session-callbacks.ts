@@ -1,6 +1,5 @@
 import { makeLogger } from "../../common/logger.ts"
 import type { RunFork } from "../../common/run-fork.ts"
-import { makeDismissCallCard } from "../../overlay-control/actions/call-card-closing.ts"
 import type { MeetingCallIntentRegistry } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
 import type { PillLifecycleController } from "../../overlay-control/pill/pill-lifecycle-controller.ts"
 import type { SessionFencedPoll } from "../../overlay-control/session-fenced-poll.ts"
@@ -14,15 +13,12 @@ import type { SessionReadiness } from "./session-readiness.ts"
 
 export interface SessionCallbackDeps {
   readonly readiness: SessionReadiness
-  readonly trayHook: Pick<TrayHook, "clearCalendarData" | "handleRendererGone" | "redraw" | "refreshFromSettings">
+  readonly trayHook: Pick<TrayHook, "clearCalendarData" | "handleRendererGone" | "redraw">
   readonly pill: Pick<PillLifecycleController, "notifyUserChanged">
   readonly trayCalendarPoll: Pick<SessionFencedPoll, "pollNow">
-  readonly settingMirrors: ReadonlyArray<Pick<SettingMirror, "refresh" | "reset">>
+  readonly settingMirrors: ReadonlyArray<Pick<SettingMirror<unknown>, "refresh" | "reset">>
   readonly flags: Pick<RelayedFlags, "reset">
-  readonly overlayManager: Pick<
-    ToastWindow,
-    "currentCallCard" | "currentCallCardOwner" | "currentPromptResponse" | "dismiss"
-  >
+  readonly overlayManager: Pick<ToastWindow, "currentPromptResponse" | "dismiss" | "dismissCallCards">
   readonly callCardListener: Pick<CallCardListener, "setMounted">
   readonly callIntents: Pick<MeetingCallIntentRegistry, "clearAll">
   readonly calls: Pick<PipelineReference, "current" | "decideAgain" | "ensureRecordingRuntime">
@@ -33,12 +29,10 @@ export interface SessionCallbackDeps {
 export const makeSessionCallbacks = (deps: SessionCallbackDeps) => {
   const { calls, overlayManager, readiness, runFork, settingMirrors, trayCalendarPoll, trayHook } = deps
   const logger = makeLogger(runFork)
-  const dismissCallCard = makeDismissCallCard(overlayManager)
 
   const beginMeetingDetection = () => runFork(calls.ensureRecordingRuntime())
 
   const refreshFromSettings = (): void => {
-    runFork(trayHook.refreshFromSettings)
     for (const mirror of settingMirrors) runFork(mirror.refresh)
   }
 
@@ -52,7 +46,7 @@ export const makeSessionCallbacks = (deps: SessionCallbackDeps) => {
     if (!pipeline) {
       return logger.warn("A session ended before the call pipeline existed; no call card or ad-hoc prompt was closed")
     }
-    if (overlayManager.currentCallCard() !== null) dismissCallCard()
+    overlayManager.dismissCallCards()
     pipeline.settleActiveAdHoc(false)
   }
 

@@ -14,6 +14,7 @@ import type { ConnectionCallbacks } from "../streams/follow-stream.ts"
 import type { AfterRefresh, Page } from "./later-pages.ts"
 import { optimisticChange, optimisticValue } from "./optimistic.ts"
 import { type Query, reloadQuery } from "./read.ts"
+import { reconnectsAtom } from "./reconnects.ts"
 import { listenTo, sharedStream, useStream } from "./shared-stream.ts"
 import { useCursorPages } from "./use-cursor-pages.ts"
 import { usePagedSearch } from "./use-paged-search.ts"
@@ -114,6 +115,18 @@ describe("useQuery", () => {
     act(result.current.refresh)
     await advance(60_000)
     expect(result.current).toMatchObject({ data: "two", error: { message: "refused" } })
+  })
+
+  test.each([
+    ["an outage has failed", new RequestError({ reason: "Transport", message: "" }), 2],
+    ["the backend has refused", new OperationNotAllowed({ message: "" }), 1],
+  ])("a first read that %s, after the outage", async (_, error, reads) => {
+    let count = 0
+    const query = cachedAtom(Effect.suspend(() => (count++ === 0 ? Effect.fail(error) : Effect.succeed("data"))))
+    const { registry, result } = await renderAppHook(() => useQuery(query))
+    await until(() => result.current.error)
+    await act(async () => registry.set(reconnectsAtom, 1))
+    expect(count).toBe(reads)
   })
 
   test("keepPrevious bridges a change of the query, but not a change to null", async () => {

@@ -1,7 +1,7 @@
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 
-const TRY_AGAIN = "Please try again."
+export const TRY_AGAIN = "Please try again."
 
 export const useContextFailureToast = (refetch: () => void) => {
   const { showToast } = useGlobalToast()

@@ -1,0 +1,30 @@
+import { ExplainedFailure } from "./explained-failure.ts"
+
+const LOCAL_BACKEND = "--local-backend"
+
+/** The settings without which an installed app can't start, sign in or reach its backend. */
+const REQUIRED = [
+  "ORVO_API_BASE_URL",
+  "ORVO_PRODUCT_DOMAIN",
+  "ORVO_AUTH0_DOMAIN",
+  "ORVO_AUTH0_CLIENT_ID",
+  "ORVO_AUTH0_AUDIENCE",
+  "ORVO_RECORDING_SDK_FOLDER",
+]
+
+/** Without a backend's URL the build falls back to the local backend, which no customer's computer can reach. */
+export const requireDeployment = (
+  args: ReadonlyArray<string>,
+  environment: Readonly<Record<string, string | undefined>>,
+): void => {
+  const isForLocalBackend = args.includes(LOCAL_BACKEND)
+  if (isForLocalBackend && environment["ORVO_API_BASE_URL"]) {
+    throw new ExplainedFailure(`ORVO_API_BASE_URL names a backend, so leave out ${LOCAL_BACKEND}.`)
+  }
+  const missing = REQUIRED.filter((name) => !environment[name])
+  if (isForLocalBackend || missing.length === 0) return
+  throw new ExplainedFailure(
+    `An installer needs these settings in the environment: ${missing.join(", ")}.
+The README explains them. "npm run package -- ${LOCAL_BACKEND}" makes one for the local backend, for a trial.`,
+  )
+}
