@@ -45,7 +45,7 @@ export interface KnownCall {
   isEndConfirmed: boolean
 }
 
-const newCall = (): KnownCall => ({
+const newCall = (known: Partial<KnownCall> = {}): KnownCall => ({
   links: new Set(),
   windowIds: new Set(),
   ownerId: null,
@@ -56,6 +56,7 @@ const newCall = (): KnownCall => ({
   nextAttemptAtMs: -Infinity,
   endedAtMs: null,
   isEndConfirmed: false,
+  ...known,
 })
 
 type Deps = Pick<
@@ -139,13 +140,14 @@ export const makeKnownCalls = (deps: Deps) => {
             Effect.map((stored) => {
               calls = stored
                 .filter(({ refusedAt }) => deps.now() - refusedAt < MAX_ON_HOLD_MS)
-                .map(({ links, refusedAt, userId, windowIds }) => ({
-                  ...newCall(),
-                  links: new Set(links),
-                  windowIds: new Set(windowIds),
-                  ownerId: userId,
-                  refusal: { at: refusedAt, intentSeq: callIntents.lastArmedSeq() },
-                }))
+                .map(({ links, refusedAt, userId, windowIds }) =>
+                  newCall({
+                    links: new Set(links),
+                    windowIds: new Set(windowIds),
+                    ownerId: userId,
+                    refusal: { at: refusedAt, intentSeq: callIntents.lastArmedSeq() },
+                  }),
+                )
             }),
           ),
     ),
