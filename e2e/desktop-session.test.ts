@@ -155,18 +155,14 @@ test(
     await until(
       async () => (await openRecordings()).length === 0 && !(await overlays.shows(button("Stop transcribing"))),
     )
-    await until(() => orvo.log().includes("desktop.transcript.buffer.exhausted"))
     expect(recording.endedAt).toBeNull()
 
     await signOut()
     await signInAs(MARA, desktop)
     await until(() => recording.endedAt && recording.healthReports.length > 0 && world.reports.consentAudit.length > 1)
     const { finalsDelivered, finalsLost, transcriptFinals } = recording.healthReports[0]!
-    expect(finalsLost).toBeGreaterThan(0)
-    expect([finalsDelivered, finalsDelivered + finalsLost]).toEqual([
-      finishedLinesOf(recording).length,
-      transcriptFinals,
-    ])
+    expect(finalsLost, "her lines waited for her").toBe(0)
+    expect([finalsDelivered, finalsDelivered]).toEqual([finishedLinesOf(recording).length, transcriptFinals])
     expect(world.reports.consentAudit).toMatchObject([{ userId: MARA.id }, { userId: MARA.id, action: "revoked" }])
     const senders = controls
       .requestsTo(/^\/api\//)

@@ -83,7 +83,7 @@ test("a skill is created, edited, renamed, shared, tried and deleted on the page
   await eventually(() => pathOf(page)).toBe("/customize")
 })
 
-test("a conflicting save keeps the draft, and leaving the page asks for confirmation", async ({ orvo }) => {
+test("a conflicting save keeps the draft, also when the user leaves the page and returns", async ({ orvo }) => {
   const page = await signedInPage(orvo, "/customize")
   await row(page, "Discovery call prep").click()
   const editor = await startEditing(page)
@@ -97,16 +97,12 @@ test("a conflicting save keeps the draft, and leaving the page asks for confirma
   await shown(page, "This skill changed since you opened it. Discard your draft to load the newer version.")
   expect(await seriousFaults(page)).toEqual([])
 
-  for (const leave of [() => button(page, "Your skills").click(), () => page.evaluate(() => history.back())]) {
-    await leave()
-    await button(page, "Keep editing").click()
-    await page.getByRole("dialog").waitFor({ state: "detached" })
-    await eventually(() => pathOf(page)).toBe(`/customize/skills/${skill.id}`)
-    expect(await editor.inputValue()).toContain("Mine!")
-  }
+  await button(page, "Your skills").click()
+  await eventually(() => pathOf(page)).toBe("/customize")
+  await row(page, "Discovery call prep").click()
+  await eventually(() => editor.inputValue()).toContain("Mine!")
 
   await button(page, "Cancel").click()
-  await button(page, "Discard").click()
   await shown(page, "Idris was here.")
   await eventually(() => hasFocus(button(page, "Edit"))).toBe(true)
 })

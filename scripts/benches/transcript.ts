@@ -43,9 +43,10 @@ const relayAll = (chunks: ReadonlyArray<TranscriptChunk>, post: Effect.Effect<ob
     runFork,
     log: () => {},
   })
-  relay.setActiveSession("session")
+  relay.deliverTo("session")
   for (const chunk of chunks) relay.send(chunk)
-  const { finalsDelivered, finalsLost } = relay.takeDeliveryStats("session")
+  relay.close()
+  const { finalsDelivered, finalsLost } = relay.stats()
   // Else some of the work would have been left for after the measurement.
   const accountedFor = post === Effect.never ? finalsLost : finalsDelivered
   if (accountedFor !== UTTERANCES)

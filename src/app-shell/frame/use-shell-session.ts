@@ -1,6 +1,8 @@
+import { useAtomSet } from "@effect/atom-react"
 import { useEffect } from "react"
 import type { SignedInUser } from "#web/api/account/signed-in-user.ts"
 import { invalidateKeys } from "#web/api/client/reactivity.ts"
+import { reconnectsAtom } from "#web/api/hooks/reconnects.ts"
 import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { clientAppVersion, clientPlatform, desktopShellVersion } from "#web/base/client-identity.ts"
@@ -12,6 +14,7 @@ const rereadWorkspaces = (): void => invalidateKeys(WORKSPACES_REACTIVITY_KEYS)
 
 export const useLiveThreadEvents = (): void => {
   const append = useAppendThreadEvent()
+  const setReconnects = useAtomSet(reconnectsAtom)
   // After a gap, the stream doesn't say whether a workspace has changed meanwhile.
   useRereadOnFocus(rereadWorkspaces)
   useUserEventsStream(({ workspaceListChanged, created, isFirstOpen }) => {
@@ -22,6 +25,8 @@ export const useLiveThreadEvents = (): void => {
       ...(isFirstOpen && { isFirstOpen }),
     })
     if (workspaceListChanged) rereadWorkspaces()
+    // The stream reports its reopening as a change, too.
+    if (!isFirstOpen) setReconnects((count) => count + 1)
   }, append)
 }
 

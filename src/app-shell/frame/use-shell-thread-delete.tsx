@@ -17,7 +17,7 @@ export const useShellThreadDelete = () => {
         onFailed: () => showToast({ variant: "error", title: "Delete failed" }),
       })
       const action = <UndoAction altText="Undo deleting the thread" durationMs={THREAD_DELETE_UNDO_MS} onUndo={undo} />
-      showToast({ title: "Thread deleted", duration: THREAD_DELETE_UNDO_MS, action })
+      showToast({ title: "Thread deleted", duration: THREAD_DELETE_UNDO_MS, action, isKept: true })
       if (router.state.location.pathname.endsWith(`/threads/${threadId}`))
         logRejection(router.navigate({ to: "/home" }))
     },

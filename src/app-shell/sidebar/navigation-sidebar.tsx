@@ -54,29 +54,34 @@ const SidebarBody = memo(function SidebarBody(props: BodyProps) {
   return (
     <>
       <SidebarHeader collapsed={collapsed} onToggle={onToggle} />
-      <div
-        className={cn(
-          "relative min-h-0 flex-1 overflow-x-hidden overflow-y-auto overscroll-contain pb-2",
-          collapsed ? "[scrollbar-width:none]" : "[scrollbar-width:thin]",
-        )}
-      >
-        <PrimaryRows
-          actions={actions}
-          activeListPage={activeListPage}
-          collapsed={collapsed}
-          beforeLeaving={closeDrawer}
-        />
-        {collapsed ? (
-          <CollapsedThreadRail
-            pinned={lists.pinned}
-            recents={sectionsExpanded.recents ? lists.recents : []}
-            onOpen={openThread}
+      {/* Only the lists scroll, unless the window is too low for them. */}
+      <div className="flex min-h-0 flex-1 flex-col overflow-x-hidden overflow-y-auto overscroll-contain [scrollbar-width:none]">
+        <div className={cn("shrink-0", !collapsed && "border-b border-border-subtle pb-2")}>
+          <PrimaryRows
+            actions={actions}
+            activeListPage={activeListPage}
+            collapsed={collapsed}
+            beforeLeaving={closeDrawer}
           />
-        ) : isLoading ? (
-          <SidebarListSkeleton />
-        ) : (
-          <ThreadLists {...lists} actions={actions} onOpen={openThread} />
-        )}
+        </div>
+        <div
+          className={cn(
+            "relative min-h-40 flex-1 overflow-x-hidden overflow-y-auto overscroll-contain pb-2",
+            collapsed ? "[scrollbar-width:none]" : "[scrollbar-width:thin]",
+          )}
+        >
+          {collapsed ? (
+            <CollapsedThreadRail
+              pinned={lists.pinned}
+              recents={sectionsExpanded.recents ? lists.recents : []}
+              onOpen={openThread}
+            />
+          ) : isLoading ? (
+            <SidebarListSkeleton />
+          ) : (
+            <ThreadLists {...lists} actions={actions} onOpen={openThread} />
+          )}
+        </div>
       </div>
       <div className="flex shrink-0 px-3 py-2">
         <AccountMenu

@@ -60,7 +60,7 @@ test.each(["backend", "identity service"])("a user gets in once the %s can be re
   const { address } = await open("?returnTo=%2Fthreads%2F1")
   const pass = (seconds: number) => act(() => vi.advanceTimersByTimeAsync(seconds * 1000))
   for (let second = 0; second < 8; second++) await pass(1)
-  expect(screen.getByRole("button", { name: "Sign in with Google" })).toBeDefined()
+  expect(screen.getByRole("heading").textContent).toBe("Orvo can't be reached")
   for (let second = 0; second < 40 && address() !== "/threads/1"; second++) await pass(1)
   expect(address()).toBe("/threads/1")
 })

@@ -1,7 +1,7 @@
 import { useAtomSet, useAtomValue } from "@effect/atom-react"
 import { useEffect } from "react"
 import { logoutAtom } from "#web/account/auth-actions.ts"
-import { currentUserAtom, isAccessEndedRefusal, userOf } from "#web/account/current-user.ts"
+import { currentUserAtom, isAccessEndedRefusal, isOutOfReach, userOf } from "#web/account/current-user.ts"
 import { readPendingInviteToken } from "#web/account/pending-invite-token.ts"
 import type { AuthMode } from "#web/base/auth/auth-adapter.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
@@ -10,9 +10,9 @@ import { acceptedReturnPath } from "#web/base/same-origin-path.ts"
 import { useQuery } from "../root/query.ts"
 import { AccessEndedScreen } from "./access-ended-screen.tsx"
 import { LoginPage } from "./login/login-page.tsx"
+import { OutOfReachScreen } from "./out-of-reach-screen.tsx"
 import { AuthenticatingScreen } from "./require-auth.tsx"
 import { useEnterApp } from "./use-enter-app.ts"
-import { useLaterUserReads } from "./use-later-user-reads.ts"
 import { useUserLoadGrace } from "./use-user-load-grace.ts"
 
 interface Props {
@@ -38,7 +38,6 @@ export const LoginRouter = ({ mode }: Props) => {
   const isWaiting = useUserLoadGrace(result)
   const logout = useAtomSet(logoutAtom)
   const { returnTo } = useQuery()
-  useLaterUserReads()
 
   if (userOf(result)) return <Redirect to={acceptedReturnPath(returnTo) ?? "/home"} />
   if (isAccessEndedRefusal(result)) {
@@ -46,5 +45,6 @@ export const LoginRouter = ({ mode }: Props) => {
     const isInvited = !isDesktopApp() && returnTo === "/invite" && readPendingInviteToken() !== null
     return isInvited ? <Redirect to="/invite" /> : <AccessEndedScreen onSignOut={() => logout()} />
   }
+  if (isOutOfReach(result)) return <OutOfReachScreen />
   return isWaiting ? <AuthenticatingScreen /> : <SignInPage mode={mode} />
 }

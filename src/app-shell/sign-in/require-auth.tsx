@@ -2,11 +2,12 @@ import { useAtomValue } from "@effect/atom-react"
 import { useLocation, useRouter } from "@tanstack/react-router"
 import { type ReactNode, useEffect, useRef } from "react"
 import { isSigningOutAtom } from "#web/account/auth-actions.ts"
-import { currentUserAtom, userOf } from "#web/account/current-user.ts"
+import { currentUserAtom, isOutOfReach, userOf } from "#web/account/current-user.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { acceptedReturnPath } from "#web/base/same-origin-path.ts"
 import { holdCallback } from "../root/held-callback.ts"
 import { WaitingScreen } from "../root/waiting-screen.tsx"
+import { OutOfReachScreen } from "./out-of-reach-screen.tsx"
 import { markSignedInBefore } from "./sign-in-memory.ts"
 
 export const AuthenticatingScreen = () => <WaitingScreen label="Authenticating" />
@@ -19,6 +20,7 @@ export const useLoginGate = () => {
   const result = useAtomValue(currentUserAtom)
   const user = userOf(result)
   const isLoading = result.waiting
+  const isCutOff = isOutOfReach(result)
   const isSigningOut = useAtomValue(isSigningOutAtom)
   const path = useLocation({ select: ({ pathname }) => pathname })
   const router = useRouter()
@@ -28,15 +30,15 @@ export const useLoginGate = () => {
     if (user) {
       hasRedirected.current = false
       markSignedInBefore()
-    } else if (!isLoading && path !== "/login" && !hasRedirected.current) {
+    } else if (!isLoading && !isCutOff && path !== "/login" && !hasRedirected.current) {
       hasRedirected.current = true
       const returnTo = path === "/" || isSigningOut ? undefined : acceptedReturnPath(path)
       if (returnTo) holdCallback(router.latestLocation)
       logRejection(router.navigate({ to: "/login", search: { returnTo }, replace: true }))
     }
-  }, [user, isLoading, isSigningOut, path, router])
+  }, [user, isLoading, isCutOff, isSigningOut, path, router])
 
-  return { user, isLoading }
+  return { user, isCutOff }
 }
 
 interface Props {
@@ -49,6 +51,8 @@ interface Props {
  * typed text.
  */
 export const RequireAuth = ({ children, fallbackWrapper }: Props) => {
-  if (useLoginGate().user) return children
-  return fallbackWrapper ? fallbackWrapper(<AuthenticatingScreen />) : <AuthenticatingScreen />
+  const { isCutOff, user } = useLoginGate()
+  if (user) return children
+  const screen = isCutOff ? <OutOfReachScreen /> : <AuthenticatingScreen />
+  return fallbackWrapper ? fallbackWrapper(screen) : screen
 }

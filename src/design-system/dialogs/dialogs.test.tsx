@@ -51,13 +51,14 @@ test("an empty name shows the message until something is typed", () => {
   expect(screen.queryByText("Enter a name")).toBeNull()
 })
 
-test("the field is reset when the name changes or the dialog opens again; Cancel confirms nothing", () => {
+test("the field follows a changed name only until something is typed, or the dialog opens again", () => {
   const { calls, change } = renderRename()
-  type("Draft")
   change({ currentName: "Renewal" })
   expect(field().value).toBe("Renewal")
 
   type("Draft")
+  change({ currentName: "Made up" })
+  expect(field().value).toBe("Draft")
   fireEvent.click(screen.getByRole("button", { name: "Cancel" }))
   expect(calls).toEqual(["close"])
   change({ open: false })

@@ -30,22 +30,23 @@ interface RenameFormProps {
   readonly requiredMessage?: string | undefined
 }
 
-/** The typed name. It is reset whenever the dialog opens, or when the current name changes while it is open. */
+/** The typed name. It starts anew whenever the dialog opens, and follows the current name until the user types. */
 const useDraft = (open: boolean, currentName: string) => {
   const inputRef = useRef<HTMLInputElement>(null)
   const [draft, setDraft] = useState({ text: currentName, isRefused: false })
   const startsFrom = open ? currentName : null
   const [startedFrom, setStartedFrom] = useState(startsFrom)
-  if (startsFrom !== startedFrom) {
+  const isTyped = startsFrom !== null && startedFrom !== null && draft.text !== startedFrom
+  if (startsFrom !== startedFrom && !isTyped) {
     setStartedFrom(startsFrom)
     if (startsFrom !== null) setDraft({ text: startsFrom, isRefused: false })
   }
 
   useEffect(() => {
-    if (startsFrom === null) return
+    if (startedFrom === null) return
     const frame = requestAnimationFrame(() => inputRef.current?.select())
     return () => cancelAnimationFrame(frame)
-  }, [startsFrom])
+  }, [startedFrom])
 
   return { inputRef, draft, setDraft }
 }

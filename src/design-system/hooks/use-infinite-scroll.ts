@@ -2,6 +2,17 @@ import { useEffect, useEffectEvent, useState } from "react"
 
 const MARGIN = "200px"
 
+/** What scrolls sideways only, such as a table's frame, has the same style. */
+const scrollsDown = (element: Element): boolean =>
+  element.scrollHeight > element.clientHeight && /auto|scroll/.test(getComputedStyle(element).overflowY)
+
+/** The observer applies its margin only to its root. */
+const scrollerOf = (element: Element): Element | null => {
+  let scroller = element.parentElement
+  while (scroller && !scrollsDown(scroller)) scroller = scroller.parentElement
+  return scroller
+}
+
 /**
  * Calls `loadMore` when the sentinel comes near the visible part of the scroll container, or of the window without one.
  */
@@ -13,7 +24,7 @@ export const useInfiniteScroll = (loadMore: () => void, enabled: boolean) => {
     if (!enabled || !sentinel) return
     const observer = new IntersectionObserver(
       (entries) => void (entries.some(({ isIntersecting }) => isIntersecting) && load()),
-      { root, rootMargin: MARGIN },
+      { root: root ?? scrollerOf(sentinel), rootMargin: MARGIN },
     )
     observer.observe(sentinel)
     return () => observer.disconnect()

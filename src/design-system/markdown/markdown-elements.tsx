@@ -13,14 +13,44 @@ const InsideLinkContext = createContext(false)
 
 export const isEmbeddedImage = (url: string): boolean => /^data:image\/(?:png|jpeg|gif|webp)[;,]/i.test(url)
 
+/** The name under which a table of contents links to a heading, without the number that tells it from earlier ones. */
+const anchorNameOf = ({ textContent }: HTMLElement): string =>
+  textContent
+    .trim()
+    .toLowerCase()
+    .replace(/[^\p{L}\p{M}\p{N}\s_-]/gu, "")
+    .replace(/\s/g, "-")
+
+const headingFor = (name: string, headings: ReadonlyArray<HTMLElement>): HTMLElement | undefined => {
+  const uses = new Map<string, number>()
+  return headings.find((heading) => {
+    const own = anchorNameOf(heading)
+    const earlier = uses.get(own) ?? 0
+    uses.set(own, earlier + 1)
+    return name === (earlier === 0 ? own : `${own}-${earlier}`)
+  })
+}
+
+const decoded = (text: string): string => {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text // Not a valid escape, so it stands for itself.
+  }
+}
+
 /**
  * Searches only the text that contains the link, because every message numbers its footnotes from 1. The URL doesn't
  * change.
  */
 const scrollToTarget = (event: MouseEvent<HTMLElement>, id: string) => {
   event.preventDefault()
-  const candidates = event.currentTarget.closest("[data-slot=markdown]")?.querySelectorAll<HTMLElement>("[id]") ?? []
-  const target = [...candidates].find((element) => element.id === id)
+  const elementsOf = (selector: string) => [
+    ...(event.currentTarget.closest("[data-slot=markdown]")?.querySelectorAll<HTMLElement>(selector) ?? []),
+  ]
+  const target =
+    elementsOf("[id]").find((element) => element.id === id) ??
+    headingFor(decoded(id.slice(ID_PREFIX.length)).toLowerCase(), elementsOf("h1, h2, h3, h4, h5, h6"))
   if (!target) return
   if (target.tabIndex < 0) target.tabIndex = -1
   target.focus({ preventScroll: true })

@@ -103,6 +103,16 @@ test("a footnote link goes to the note of its own text, without navigating", () 
   expect([navigates, document.activeElement?.textContent]).toEqual([false, expect.stringContaining("two")])
 })
 
+test.each([
+  ["#next-steps", "Next steps!"],
+  ["#next-steps-1", "Next steps"],
+  ["#pr%C3%BCfung", "Prüfung"],
+])("the link %s goes to the heading %j", (href, heading) => {
+  const text = `[x](${href})\n\n# Next steps!\n\n## Prüfung\n\n## Next steps`
+  fireEvent.click(draw(text).querySelector("a")!)
+  expect(document.activeElement?.textContent).toBe(heading)
+})
+
 test("only embedded images load; others become links, and without media none is left", () => {
   const text = `![chart](${PIXEL}) ![logo](https://example.com/l.png) [![badge](/b.png)](https://example.com/ci)`
   const urls = (container: Element) =>

@@ -1,6 +1,6 @@
 import { createContext, Fragment, use, useCallback } from "react"
 import { composeHandlers } from "../menus/floating-layer.ts"
-import { TOAST_VIEWPORT_CLASSES, type ToastPartProps, type ToastParts } from "./toast.tsx"
+import { type ToastPartProps, type ToastParts } from "./toast.tsx"
 
 const CloseContext = createContext(() => {})
 
@@ -10,7 +10,7 @@ const Root = ({ open, onOpenChange, duration: _duration, ...props }: ToastPartPr
   return (
     <CloseContext value={close}>
       <div role="alert">
-        <ol className={TOAST_VIEWPORT_CLASSES}>
+        <ol>
           <li {...props} />
         </ol>
       </div>

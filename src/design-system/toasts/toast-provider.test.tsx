@@ -29,6 +29,18 @@ test("a new toast replaces the old one and has its own full time", () => {
   expect(shown()).toEqual([])
 })
 
+test("a toast whose action is kept stays for its own time, below later ones", () => {
+  const { show } = renderToasts()
+  show({ title: "First deleted", duration: 1000, isKept: true })
+  pass(500)
+  show({ title: "Second deleted", duration: 1000, isKept: true })
+  show({ title: "Saved", duration: 1000 })
+  show({ title: "Renamed", duration: 1000 })
+  expect(shown()).toEqual(["First deleted", "Second deleted", "Renamed"])
+  pass(500)
+  expect(shown()).toEqual(["Second deleted", "Renamed"])
+})
+
 test("an endless toast stays until it is dismissed", () => {
   renderToasts().show({ title: "Allow the microphone", duration: Infinity })
   pass(3_600_000)

@@ -2,7 +2,15 @@ import { type FocusEvent, type ReactNode, useMemo, useRef, useState } from "reac
 import { hasDisplayContent } from "../content/has-display-content.ts"
 import { useFloatingPrimitives } from "../menus/use-floating-primitives.ts"
 import { FallbackToastParts } from "./fallback-toast-parts.tsx"
-import { Toast, ToastClose, ToastDescription, ToastPartsContext, ToastTitle, ToastViewport } from "./toast.tsx"
+import {
+  Toast,
+  TOAST_VIEWPORT_CLASSES,
+  ToastClose,
+  ToastDescription,
+  ToastPartsContext,
+  ToastTitle,
+  ToastViewport,
+} from "./toast.tsx"
 import { type GlobalToast, GlobalToastContext, type ToastRequest } from "./use-global-toast.ts"
 
 interface CurrentToast {
@@ -55,23 +63,33 @@ const RequestedToast = ({ toast, onClose }: { readonly toast: CurrentToast; read
   )
 }
 
-/** Shows one toast at a time, for everything below it. */
+/** Shows the latest toast to everything below it, above those that offer something for a limited time. */
 export const ToastProvider = ({ children }: { readonly children?: ReactNode }) => {
-  const [current, setCurrent] = useState<CurrentToast | null>(null)
+  const [toasts, setToasts] = useState<ReadonlyArray<CurrentToast>>([])
   const globalToast = useMemo<GlobalToast>(
     () => ({
-      showToast: (request) => setCurrent((last) => ({ request, number: (last?.number ?? 0) + 1, isOpen: true })),
+      showToast: (request) =>
+        setToasts((held) => [
+          ...held.filter((toast) => toast.isOpen && toast.request.isKept),
+          { request, number: (held.at(-1)?.number ?? 0) + 1, isOpen: true },
+        ]),
     }),
     [],
   )
-  // An action that shows the next toast closes its own one afterwards; that must not close the new one.
-  const close = (number: number) => setCurrent((last) => (last?.number === number ? { ...last, isOpen: false } : last))
+  const close = (closed: CurrentToast) =>
+    setToasts((held) => held.map((toast) => (toast === closed ? { ...toast, isOpen: false } : toast)))
 
   return (
     <GlobalToastContext value={globalToast}>
       {children}
-      {/* The key remounts it all: the primitive would carry over the pause of a toast dismissed under the pointer. */}
-      {current && <RequestedToast key={current.number} toast={current} onClose={() => close(current.number)} />}
+      {toasts.length > 0 && (
+        <div className={TOAST_VIEWPORT_CLASSES}>
+          {/* Each has its own primitive, which would carry over the pause of a toast dismissed under the pointer. */}
+          {toasts.map((toast) => (
+            <RequestedToast key={toast.number} toast={toast} onClose={() => close(toast)} />
+          ))}
+        </div>
+      )}
     </GlobalToastContext>
   )
 }

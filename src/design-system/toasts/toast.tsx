@@ -37,11 +37,11 @@ const useToastParts = () => useEnclosing(ToastPartsContext, "a toast")
 
 /** Clicks beside the toasts reach the page. */
 export const TOAST_VIEWPORT_CLASSES =
-  "pointer-events-none fixed top-0 right-0 z-toast flex w-full flex-col p-4 outline-hidden sm:top-auto sm:bottom-0 md:max-w-[420px]"
+  "pointer-events-none fixed top-0 right-0 z-toast flex w-full flex-col p-4 outline-hidden sm:top-auto sm:above-composer md:max-w-[420px]"
 
 export const ToastViewport = ({ className, ...props }: ToastPartProps<"Viewport">) => {
   const Parts = useToastParts()
-  return <Parts.Viewport className={cn(TOAST_VIEWPORT_CLASSES, className)} {...props} />
+  return <Parts.Viewport className={cn("outline-hidden", className)} {...props} />
 }
 ToastViewport.displayName = "ToastViewport"
 
@@ -58,7 +58,7 @@ export const Toast = ({ variant = "success", layout = "stacked", className, chil
       data-layout={layout}
       className={cn(
         // Important, because the primitive takes the pointer from a toast that was there before a dialog opened.
-        "group/toast pointer-events-auto! relative flex gap-3 shadow-menu focus-visible:outline-2",
+        "group/toast pointer-events-auto! relative mt-2 flex gap-3 shadow-menu focus-visible:outline-2",
         FLOATING_SURFACE,
         FADE_IN_OUT,
         FOLLOWS_SWIPE,

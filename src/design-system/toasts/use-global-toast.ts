@@ -9,6 +9,8 @@ export interface ToastRequest {
   readonly variant?: ToastVariant | undefined
   /** Milliseconds until it closes by itself; `Infinity` keeps it until it is dismissed. */
   readonly duration?: number | undefined
+  /** Later toasts don't replace it, because the action is the user's only way back. */
+  readonly isKept?: boolean | undefined
 }
 
 /** For a screen, dialog or menu whose code couldn't be fetched. */
@@ -19,7 +21,7 @@ export const CODE_NOT_LOADED: ToastRequest = {
 }
 
 export interface GlobalToast {
-  /** Replaces the toast that is showing. The function stays the same for the life of the provider. */
+  /** Replaces the toast that is showing, unless that is kept. The function stays the same for the life of the provider. */
   readonly showToast: (request: ToastRequest) => void
 }
 

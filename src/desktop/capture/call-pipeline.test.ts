@@ -96,6 +96,7 @@ test.each<[string, (rig: PipelineRig) => void]>([
   await rig.advance(60_000)
   expect(rig.sdk.openRecordings()).toEqual([])
   expect(rig.backend.requests.filter(({ userId }) => userId === "idris")).toEqual([])
+  await rig.hangUp("a")
   await rig.signIn("mara")
   expect(rig.traces()).toEqual(AT_REST)
 })
@@ -126,7 +127,7 @@ test("sleep ends the recording, and after the wake the next call is recorded alt
   const rig = await makePipelineRig()
   await rig.join(call("a", LINK_A))
   await rig.during(rig.orchestrator.endActiveRecordingForSuspend)
-  expect(rig.traces()).toEqual(AT_REST)
+  expect(rig.traces()).toEqual({ ...AT_REST, activeSessions: ["session-1"] })
   expect(rig.screen.callsEnded).toMatchObject([{ reason: "suspend" }])
 
   rig.sdk.endCall("a")

@@ -17,12 +17,14 @@ import type { CallPipelineDeps } from "./pipeline/pipeline-deps.ts"
 import { makeRecordingHealthSender } from "./pipeline/recording-health-sender.ts"
 import { makeSessionApi } from "./pipeline/session-api.ts"
 import { makeZoomServices } from "./pipeline/zoom-services.ts"
-import { makeBackendTranscriptRelay } from "./relay/backend-transcript-relay.ts"
-import { makeParticipantEventRelay } from "./relay/participant-event-relay.ts"
+import { makeCallRecords } from "./relay/call-records.ts"
 import { makeSessionReconciliation } from "./relay/session-reconciliation.ts"
 import { makeRecordingRuntime } from "./runtime/recording-runtime.ts"
 import { SHUTDOWN_DRAIN_TIMEOUT } from "./runtime/sdk-initialization.ts"
 import { makeRecordingNoticeGuard } from "./zoom/recording-notice-guard.ts"
+
+/** Shorter than the drain's time limit, so that a session that has arrived still gets its transcript. */
+const LATE_SESSION_WAIT = "2 seconds"
 
 const withinDrainBudget = (step: Effect.Effect<void>, timedOut: string) =>
   Effect.timeoutOrElse(step, { duration: SHUTDOWN_DRAIN_TIMEOUT, orElse: () => logWarning(timedOut) })
@@ -41,23 +43,25 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
   const diagnostics = makeCallDiagnostics(apiClient, runFork)
   const { chatInjector, identityResolver } = makeZoomServices(deps, diagnostics.reportUnread)
   const { presenter, settleActiveAdHoc } = makeDialogPresenter({ overlay: deps.overlay, runFork })
-  const sessionApi = makeSessionApi(apiClient)
-  const transcriptRelay = makeBackendTranscriptRelay({ apiClient: sessionApi, runFork, log, now, scheduleTimeout })
-  const participantEventRelay = makeParticipantEventRelay({ apiClient: sessionApi, runFork })
-  const healthSender = makeRecordingHealthSender({
-    ...deps,
-    sessionApi,
-    bindings,
-    health,
-    transcriptRelay,
-    participantEventRelay,
+  const callRecords = makeCallRecords({
+    apiClient,
+    currentUserId,
+    runFork,
+    log,
+    now,
+    monotonicNowMs,
+    scheduleTimeout,
   })
-  const outboxes = makeCallOutboxes({ ...deps, log, scheduleTimeout })
+  const healthSender = makeRecordingHealthSender({ apiClient, bindings, health, runFork })
+  const outboxes = makeCallOutboxes({ ...deps, callRecords, log, scheduleTimeout })
   const marker = makeSessionReconciliation({ store: deps.sessionMarkerStore, currentUserId, log, runFork })
   const recordingNoticeGuard = makeRecordingNoticeGuard({ store: deps.recordingNoticeGuardStore, now })
 
   const orchestrator = makeCallOrchestrator({
     ...deps,
+    monotonicNowMs,
+    isSdkReady: () => runtime.isReady(),
+    checkSdk: () => runtime.checkSdk(),
     meetingDetector: detector,
     audio,
     consent,
@@ -66,12 +70,11 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
     chatInjector,
     identityResolver,
     recordingNoticeGuard,
-    transcriptRelay,
-    participantEventRelay,
+    callRecords,
     consentAudit: outboxes.consentAudit,
     chatNoticeAudit: outboxes.chatNoticeAudit,
     sessions: makeBackendSessions({
-      apiClient: sessionApi,
+      apiClient: makeSessionApi(apiClient),
       sessionEnd: outboxes.sessionEnd,
       marker,
       stampBackendSessionId,
@@ -81,9 +84,9 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
       budget: deps.callResolveBudget,
       reportUnidentifiedCall: diagnostics.reportUnidentifiedCall,
     }),
-    reportRecordingHealth: healthSender.send,
+    reportRecordingHealth: healthSender.sendAfterDelivery,
     reportRecordingStopped: (stopped) => {
-      if (stopped.sessionId !== null) health.noteStop(stopped.sessionId, stopped)
+      health.noteStop(stopped)
       deps.reportRecordingStopped(stopped)
     },
     reportUnsentZoomTitleRead: diagnostics.reportUnsentZoomTitleRead,
@@ -103,7 +106,10 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
         currentCaptureSession,
         monotonicNowMs,
         ensureSdkInitialized: runtime.ensureSdkInitialized,
-        setVoiceModeActive: (active) => void (voiceModeActive = active),
+        setVoiceModeActive: (active) => {
+          voiceModeActive = active
+          orchestrator.decideAgain()
+        },
       }),
     catch: (error) => new BootstrapError({ message: `Failed to register call-pipeline handlers: ${String(error)}` }),
   })
@@ -113,7 +119,7 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
   )
 
   const reconcileLater = "read-time staleness guard will reconcile the projection"
-  // A stop that began just before the quit may still be sending the last of the transcript.
+  // A stop that began just before the quit may still be under way.
   const stopRecording = Effect.andThen(orchestrator.stopSettled, orchestrator.stopActiveRecording)
   const drainRecording = withinDrainBudget(
     Effect.catchDefect(stopRecording, (defect) =>
@@ -123,9 +129,9 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
   )
 
   const followToken = (): void => {
-    runFork(orchestrator.endRecordingOfPreviousUser)
+    runFork(Effect.andThen(orchestrator.endRecordingOfPreviousUser, Effect.sync(orchestrator.decideAgain)))
+    callRecords.wake()
     outboxes.wake()
-    healthSender.wake()
   }
 
   let stopFollowingToken = () => {}
@@ -133,6 +139,7 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
     // Must not wait for the SDK or the backend: the main window opens only after this.
     initialize: Effect.gen(function* () {
       yield* registerChannels
+      yield* orchestrator.restoreRefusals
       runtime.start()
       yield* outboxes.load
       yield* endStaleSession
@@ -148,13 +155,17 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
       bindings.dispose()
       yield* runtime.settleSdk
       orchestrator.stop()
-      // After a drain that timed out, the relay still holds transcript. It can't be delivered, so report it as lost.
-      transcriptRelay.setActiveSession(null)
       yield* withinDrainBudget(
-        Effect.asVoid(Effect.all([outboxes.flush, healthSender.settled], { concurrency: "unbounded" })),
+        Effect.gen(function* () {
+          const sessionsArrived = Effect.timeoutOption(callRecords.sessionsArrived, LATE_SESSION_WAIT)
+          yield* Effect.all([outboxes.flush, sessionsArrived], { concurrency: "unbounded" })
+          yield* outboxes.flush
+          yield* healthSender.settled
+        }),
         "shutdown: delivery-buffer flush timed out; remaining entries stay on disk for next launch",
       )
-      transcriptRelay.abandonPosts()
+      // Conversations are never written to disk, so what is left now is lost.
+      callRecords.closeAll()
       stopFollowingToken()
     }),
   } satisfies LifecycleHook

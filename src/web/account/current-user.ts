@@ -19,32 +19,36 @@ const orAgainAfter = (delay: Duration.Input) => Effect.catchIf(isConnectionTroub
 const firstRead = readUser.pipe(orAgainAfter("500 millis"), orAgainAfter("3 seconds"))
 const laterRead = firstRead.pipe(orAgainAfter("10 seconds"), orAgainAfter("30 seconds"))
 
-/**
- * The one read of who is signed in. Any failure, the network's too, means that nobody is, and takes the page away with
- * much that was typed into it. So passing trouble gets more tries, over a longer time while such a page is open.
- */
+/** The one read of who is signed in. Passing trouble gets more tries, over a longer time while a page is open. */
 export const currentUserAtom = cachedAtom((get) => (heldData(get) ? laterRead : firstRead))
-
-/** Stays true while a failed read is retried, where `useQuery` would say "loading". */
-export const hasNoUserAtom = Atom.map(currentUserAtom, AsyncResult.isFailure)
 
 export type UserResult = AsyncResult.AsyncResult<SignedInUser, unknown>
 
-/** The user is kept during a refresh, but not after a failed read, whose result still holds the previous value. */
-export const userOf = (result: UserResult): SignedInUser | null => (AsyncResult.isSuccess(result) ? result.value : null)
+/** Unlike the error of `toRead`, it stays while the read is repeated, and with it the screen that tells of it. */
+const failureOf = (result: UserResult): unknown => Option.getOrNull(AsyncResult.error(result))
+
+/** The last read has failed only because the backend was out of reach. The user may still have a session. */
+export const isOutOfReach = (result: UserResult): boolean => isConnectionTrouble(failureOf(result))
+
+/**
+ * The user is kept during a refresh and while the backend is out of reach, but not after a refused read, whose result
+ * still holds the previous value.
+ */
+export const userOf = (result: UserResult): SignedInUser | null =>
+  AsyncResult.isSuccess(result) || isOutOfReach(result) ? Option.getOrNull(AsyncResult.value(result)) : null
+
+/** Stays true while a failed read is retried, where `useQuery` would say "loading". */
+export const hasNoUserAtom = Atom.map(
+  currentUserAtom,
+  (result) => AsyncResult.isFailure(result) && userOf(result) === null,
+)
 
 export const useCurrentUser = (): SignedInUser | null => userOf(useAtomValue(currentUserAtom))
 
 export const useCurrentUserId = (): string | null => useCurrentUser()?.id ?? null
 
-/** Unlike the error of `toRead`, it stays while the read is repeated, and with it the screen that tells of it. */
-const failureOf = (result: UserResult): unknown => Option.getOrNull(AsyncResult.error(result))
-
 export const isAccessEndedRefusal = (result: UserResult): boolean =>
   errorTagOf(failureOf(result)) === "AccessEndedRefusal"
-
-/** Whether the last read has failed only because the backend was out of reach. The user may still have a session. */
-export const isOutOfReach = (result: UserResult): boolean => !result.waiting && isConnectionTrouble(failureOf(result))
 
 /** Reads the user again and resolves with the result, for flows that outlive their screen. */
 export const reloadCurrentUser = async (registry: AtomRegistry.AtomRegistry): Promise<UserResult> => {

@@ -20,7 +20,7 @@ const sendAcceptance = (signerName: string) =>
 const ACCEPT_ERROR = new Error("Failed to accept terms")
 
 export const useAcceptTerms = () => {
-  const { error, isPending, run } = useWrite(sendAcceptance, { onSuccess: useAtomRefresh(termsStatusAtom) })
+  const { error, isPending, run } = useWrite(sendAcceptance, { reread: useAtomRefresh(termsStatusAtom) })
   return {
     acceptTerms: async (signerName: string): Promise<boolean> => (await run(signerName)).ok,
     isSubmitting: isPending,

@@ -13,7 +13,7 @@ const SAVE_ERROR = new Error("Failed to update profile")
 
 export const useUserProfile = () => {
   const { data, error, isLoading, refresh } = useQuery(userProfileAtom)
-  const update = useWrite(sendChanges, { onSuccess: refresh })
+  const update = useWrite(sendChanges, { reread: refresh })
   return {
     profile: data ?? null,
     isLoading,

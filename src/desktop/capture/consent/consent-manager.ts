@@ -47,9 +47,11 @@ export const makeConsentManager = ({ banner, bindings, consentCard }: ConsentMan
       meeting: MeetingReference | null,
       options: { readonly substituteDoNotRecordWithDefault?: boolean } = {},
     ): Effect.fn.Return<PerMeetingMode | null, ConsentError> {
-      const globalMode = yield* getRecordingMode
-      if (meeting === null) return globalMode
-      const override = yield* Effect.result(bindings.readPerMeetingOverride(meeting))
+      if (meeting === null) return yield* getRecordingMode
+      const [globalMode, override] = yield* Effect.all(
+        [getRecordingMode, Effect.result(bindings.readPerMeetingOverride(meeting))],
+        { concurrency: "unbounded" },
+      )
       if (Result.isFailure(override)) {
         yield* logWarning("per-meeting override read failed; declining to record (fail closed)", {
           calendarEventId: meeting.id,

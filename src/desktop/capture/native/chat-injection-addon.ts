@@ -1,7 +1,14 @@
 import { Effect, Schema } from "effect"
 import { type NativeModuleLoader, nativeModuleLoader } from "../../platform/native-module-loader.ts"
 import { supportsChatInjection } from "../zoom/zoom-target.ts"
-import { callNative, decodedOperation, loadNativeModule, type NativeCallError, NO_MODULE } from "./native-addon.ts"
+import {
+  callNative,
+  decodedOperation,
+  loadNativeModule,
+  NATIVE_QUERY_LIMIT,
+  type NativeCallError,
+  NO_MODULE,
+} from "./native-addon.ts"
 
 export const ChatInjectionAddonResult = Schema.Literals([
   "ok",
@@ -15,6 +22,9 @@ export const ChatInjectionAddonResult = Schema.Literals([
   "accessibility-not-trusted",
 ])
 export type ChatInjectionAddonResult = typeof ChatInjectionAddonResult.Type
+
+/** It opens the chat and types, and has a time limit of its own. */
+const INJECTION_LIMIT = "1 minute"
 
 export interface ChatInjectionAddon {
   readonly injectChat: (target: string, message: string) => Effect.Effect<ChatInjectionAddonResult, NativeCallError>
@@ -52,9 +62,9 @@ export const loadNativeChatInjectionAddon = (
   const cancelInjection = operation("cancelInjection")
   return {
     addon: {
-      injectChat: decodedOperation(injectChat, ChatInjectionAddonResult),
+      injectChat: decodedOperation(injectChat, ChatInjectionAddonResult, INJECTION_LIMIT),
       lastDiagnostics: lastDiagnostics && decodedOperation(lastDiagnostics, Schema.String),
-      cancelInjection: cancelInjection && (() => callNative(cancelInjection)),
+      cancelInjection: cancelInjection && (() => callNative(cancelInjection, NATIVE_QUERY_LIMIT)),
     },
     isNative: true,
   }

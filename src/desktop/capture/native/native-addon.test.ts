@@ -4,6 +4,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, onTestFinished, test } from "vitest"
 import { nativeModuleLoader } from "../../platform/native-module-loader.ts"
+import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import { loadNativeChatInjectionAddon } from "./chat-injection-addon.ts"
 import { answering, loaderOf } from "./native-modules.fixture.ts"
 import { loadNativePermissionsAddon } from "./permissions-addon.ts"
@@ -13,6 +14,17 @@ const CHAT = "orvo_chat_injection.node"
 const IDENTITY = "orvo_zoom_meeting_identity.node"
 const PERMISSIONS = "orvo_permissions.node"
 const { flip, runPromise: run } = Effect
+
+test("a module that hangs fails the query instead of holding up what waits for it", async () => {
+  const { advance, run: runTimed } = makeTestRuntime()
+  const hanging = () => new Promise(() => {})
+  const names = ["getNotificationStatus", "requestNotificationAuth", "getScreenRecordingStatus"]
+  const module = Object.fromEntries([...names, "requestScreenRecordingAccess"].map((name) => [name, hanging]))
+  const { addon } = loadNativePermissionsAddon("darwin", loaderOf({ [PERMISSIONS]: module }))
+  const error = runTimed(flip(addon.getScreenRecordingStatus()))
+  await advance(5000)
+  expect(await error).toMatchObject({ message: "the native module did not answer in time" })
+})
 
 test("prefers the shipped module to the development build", async () => {
   const built = {

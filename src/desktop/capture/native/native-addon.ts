@@ -1,4 +1,4 @@
-import { Effect, Predicate, Schema } from "effect"
+import { type Duration, Effect, Predicate, Schema } from "effect"
 import { join } from "node:path"
 import { errorText } from "../../common/log-lines.ts"
 import type { NativeModuleLoader } from "../../platform/native-module-loader.ts"
@@ -20,6 +20,8 @@ export interface NativeModule {
 
 /** The path from the built main script, in `build/main`, to the folder in which the native modules are built. */
 const DEVELOPMENT_ROOT = ["..", "..", "src", "desktop", "capture", "native"]
+
+export const NATIVE_QUERY_LIMIT = "5 seconds"
 
 export const NO_MODULE: NativeModule = { operation: () => undefined, isLoaded: false }
 
@@ -48,19 +50,26 @@ export const loadNativeModule = (loader: NativeModuleLoader, folder: string, fil
   }
 }
 
+/** Fails if the operation takes longer than `limit`, because recordings wait for some of these results. */
 export const callNative = (
   operation: NativeOperation,
+  limit: Duration.Input,
   ...args: ReadonlyArray<unknown>
 ): Effect.Effect<unknown, NativeCallError> =>
   Effect.tryPromise({
     try: async () => operation(...args),
     catch: (error) => new NativeCallError({ message: errorText(error) }),
-  })
+  }).pipe(
+    Effect.timeoutOrElse({
+      duration: limit,
+      orElse: () => Effect.fail(new NativeCallError({ message: "the native module did not answer in time" })),
+    }),
+  )
 
 /** Wraps a native operation so that its result is decoded by the schema. */
 export const decodedOperation =
-  <A>(operation: NativeOperation, answer: Schema.Codec<A, unknown>) =>
+  <A>(operation: NativeOperation, answer: Schema.Codec<A, unknown>, limit: Duration.Input = NATIVE_QUERY_LIMIT) =>
   (...args: ReadonlyArray<unknown>): Effect.Effect<A, NativeCallError> =>
-    Effect.flatMap(callNative(operation, ...args), (value) =>
+    Effect.flatMap(callNative(operation, limit, ...args), (value) =>
       Effect.mapError(Schema.decodeUnknownEffect(answer)(value), ({ message }) => new NativeCallError({ message })),
     )

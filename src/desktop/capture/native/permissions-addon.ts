@@ -5,6 +5,9 @@ import { decodedOperation, loadNativeModule, type NativeCallError, NO_MODULE } f
 const NotificationAuthorizationStatus = Schema.Literals(["authorized", "denied", "not_determined", "provisional"])
 const ScreenRecordingAuthorizationStatus = Schema.Literals(["granted", "not_granted"])
 
+/** Prompts wait for the user. */
+const PROMPT_LIMIT = "10 minutes"
+
 type NotificationQuery = () => Effect.Effect<typeof NotificationAuthorizationStatus.Type, NativeCallError>
 type ScreenRecordingQuery = () => Effect.Effect<typeof ScreenRecordingAuthorizationStatus.Type, NativeCallError>
 
@@ -52,9 +55,13 @@ export const loadNativePermissionsAddon = (
   return {
     addon: {
       getNotificationStatus: decodedOperation(getNotification, NotificationAuthorizationStatus),
-      requestNotificationAuth: decodedOperation(requestNotification, NotificationAuthorizationStatus),
+      requestNotificationAuth: decodedOperation(requestNotification, NotificationAuthorizationStatus, PROMPT_LIMIT),
       getScreenRecordingStatus: decodedOperation(getScreenRecording, ScreenRecordingAuthorizationStatus),
-      requestScreenRecordingAccess: decodedOperation(requestScreenRecording, ScreenRecordingAuthorizationStatus),
+      requestScreenRecordingAccess: decodedOperation(
+        requestScreenRecording,
+        ScreenRecordingAuthorizationStatus,
+        PROMPT_LIMIT,
+      ),
     },
     isNative: true,
   }

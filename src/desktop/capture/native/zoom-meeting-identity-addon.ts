@@ -53,6 +53,9 @@ export interface ZoomMeetingIdentityAddonLoad {
   readonly loadError?: string | undefined
 }
 
+/** The module reports by itself that its deadline has passed. */
+const DEADLINE_SLACK_MS = 1000
+
 const makeInertZoomMeetingIdentityAddon = (): ZoomMeetingIdentityAddon => ({
   copyInviteLink: () => Effect.succeed({ result: "zoom-not-running", url: null, clipboardHoldMs: 0 }),
   readMeetingTopic: () => Effect.succeed({ result: "zoom-not-running", topic: null }),
@@ -75,7 +78,9 @@ export const loadNativeZoomMeetingIdentityAddon = (
     const native = operation(name)
     const malformed = () => new MalformedAddonOutcome({ message: `${name} returned an outcome its schema rejects` })
     const decode = (answer: unknown) => Effect.mapError(Schema.decodeUnknownEffect(outcome)(answer), malformed)
-    return native && ((target, deadlineMs) => Effect.flatMap(callNative(native, target, deadlineMs), decode))
+    const read: ZoomRead<A> = (target, deadlineMs) =>
+      Effect.flatMap(callNative(native!, deadlineMs + DEADLINE_SLACK_MS, target, deadlineMs), decode)
+    return native && read
   }
 
   const inert = makeInertZoomMeetingIdentityAddon()

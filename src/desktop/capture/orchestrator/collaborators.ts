@@ -22,11 +22,12 @@ import type {
 import type { AssistRegistry } from "../../shell/backend/assist-registry.ts"
 import type { AssistReporter } from "../../shell/backend/assist-reporter.ts"
 import type { DeliveryBuffer } from "../../shell/backend/delivery-buffer.ts"
+import type { DesktopStores } from "../../shell/storage/desktop-stores.ts"
 import type { ConsentManager } from "../consent/consent-manager.ts"
 import type { PermissionService } from "../permissions/permission-service.ts"
 import type { CallPreferenceReader } from "../preferences/call-preference-reader.ts"
-import type { TranscriptRelay } from "../relay/backend-transcript-relay.ts"
-import type { ParticipantEventRelay } from "../relay/participant-event-relay.ts"
+import type { CallRecord } from "../relay/call-record.ts"
+import type { CallRecords } from "../relay/call-records.ts"
 import type { AudioCaptureManager } from "../sdk/audio-capture-manager.ts"
 import type { MeetingDetector } from "../sdk/recall-meeting-detector.ts"
 import type { ChatInjector } from "../zoom/chat-injector.ts"
@@ -90,24 +91,33 @@ export interface CaptureStartFailureReport extends CaptureStartFailure {
 
 /** The collaborators that have a default. */
 export interface OptionalCollaborators {
+  /** Keeps the user's answers when the app itself is restarted during a call. */
+  readonly refusedCallsStore: Pick<DesktopStores["refusedCallsStore"], "read" | "write"> | undefined
   readonly identityResolver: MeetingIdentityResolver
   readonly isRecordingEnabled: () => boolean
   readonly isCaptureStartRecoveryEnabled: () => boolean
   readonly isVoiceModeActive: () => boolean
   readonly isMainWindowShown: () => boolean
   readonly onActiveCallTargetReady: () => void
+  /** False while the recording SDK restarts. */
+  readonly isSdkReady: () => boolean
+  /** Called when a recording couldn't be started, in case the SDK has hung. */
+  readonly checkSdk: () => void
   readonly now: () => number
+  readonly monotonicNowMs: () => number
 }
 
 export interface RequiredCollaborators {
-  readonly meetingDetector: Pick<MeetingDetector, "currentMeeting" | "onMeetingDetected" | "onMeetingEnded">
+  readonly meetingDetector: Pick<
+    MeetingDetector,
+    "currentMeeting" | "isWindowOpen" | "onMeetingDetected" | "onMeetingEnded" | "onMeetingMoved"
+  >
   readonly audio: AudioCaptureManager
-  readonly permissions: Pick<PermissionService, "captureBlockedLive" | "trayState">
+  readonly permissions: Pick<PermissionService, "captureBlocked" | "captureBlockedLive" | "trayState">
 
   readonly sessions: BackendSessions
   readonly meetingContext: MeetingContextResolver
-  readonly transcriptRelay: Omit<TranscriptRelay, "abandonPosts" | "takeDeliveryStats">
-  readonly participantEventRelay: Pick<ParticipantEventRelay, "send">
+  readonly callRecords: Pick<CallRecords, "hasUnsent" | "onSessionNotActive" | "open">
   readonly callPreferences: Pick<CallPreferenceReader, "isBotUnavailableFor">
   readonly callIntents: MeetingCallIntentRegistry
   readonly adHoc: Pick<AdHocBehaviorManager<unknown>, "getAdHocBehavior">
@@ -128,7 +138,8 @@ export interface RequiredCollaborators {
   readonly assist: AssistReporter
   readonly assistRegistry: Pick<AssistRegistry, "takeForSession">
   readonly reportRecordingStopped: (stopped: RecordingStopped) => void
-  readonly reportRecordingHealth: (sessionId: string) => void
+  /** Called when a call is over. The report is sent when its record is closed. */
+  readonly reportRecordingHealth: (record: CallRecord) => void
   readonly reportUnsentZoomTitleRead: (outcome: ZoomTitleReadOutcome) => void
   readonly reportCaptureStartFailure: (report: CaptureStartFailureReport) => void
 

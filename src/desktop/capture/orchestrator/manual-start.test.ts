@@ -109,11 +109,12 @@ test("a start right after a stop waits until the earlier call's transcript has b
   ])
 })
 
-test("a start whose call ends while the earlier transcript is sent does not record the desktop instead", async () => {
+test("a start whose call ends while it waits for an earlier stop does not record the desktop instead", async () => {
   const rig = await makePipelineRig()
-  rig.backend.slow("postTranscript", 3000)
-  await rig.join(call("a", LINK_A, 2), 2100)
-  await rig.during(rig.orchestrator.stopActiveRecording)
+  await rig.invoke(IpcChannel.PracticeCaptureStart)
+  await joinUnrecorded(rig, LINK_A)
+  rig.sdk.confirmStopsBy({ afterMs: 5000 })
+  await rig.during(rig.orchestrator.stopManualCapture)
   rig.sdk.endCall("a")
   expect(await rig.start(HOME, 10_000)).toMatchObject({ reason: "meeting_not_active" })
   expect(rig.traces()).toEqual(AT_REST)

@@ -9,7 +9,7 @@ import { logInfo, logWarning, NONE } from "../../common/log-lines.ts"
 import { logSafeLink } from "../../common/log-safe-url.ts"
 import { sendingAs } from "../../shell/backend/record-owner.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
-import type { CallResolver } from "./call-resolution.ts"
+import { type CallResolver, NO_SETTINGS } from "./call-resolution.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
 import type { AuthorizedCaptureResult, RecordingStarts } from "./recording-starts.ts"
 import { manualStartMeeting, refusal, type StartAuthority, type StartGuards } from "./start-guards.ts"
@@ -79,7 +79,7 @@ export const makeManualStart = (
     authorizedBy: StartAuthority,
   ) {
     const topic = yield* resolver.topicForClassification(call, discovery)
-    const identified = yield* resolver.resolveDetectedMeetingMode(call, null, discovery, topic, "manual_start")
+    const identified = yield* resolver.resolveDetectedMeetingMode(call, NO_SETTINGS, discovery, topic, "manual_start")
     if (identified.calendarEventId === calendarEventId) return
     yield* logInfo("Meeting start refused — the detected call can't be confirmed as this meeting", {
       calendarEventId,
@@ -144,8 +144,12 @@ export const makeManualStart = (
     generation: number,
   ): Effect.fn.Return<StartAttempt, ManualStartError> {
     const claimEpoch = state.detectionEpoch
+    const userId = deps.currentUserId()
     const authorizedBy = preauthorized ?? (yield* guards.authorizeManualStart(start))
     yield* guards.checkLiveStartGuards
+    if (deps.currentUserId() !== userId) {
+      return yield* refusal("not_authenticated", "Cannot start transcribing: signed out while it was being checked")
+    }
     const bound = yield* readCallForManualStart(deps.meetingDetector.currentMeeting())
     if (!(yield* isChosenMeeting(start, bound, authorizedBy))) return { kind: "not_active", authorizedBy }
 

@@ -7,6 +7,7 @@ import {
 import type { CaptureSession, MeetingContext } from "#contract/capture/capture-session.ts"
 import { logError, logWarning } from "../../common/log-lines.ts"
 import { STOP_RETRY_INTERVAL } from "../sdk/recording-lifecycle.ts"
+import type { ContinuedCapture } from "../sdk/audio-capture-manager.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
 import type { OrchestratorState } from "./orchestrator-state.ts"
 import type { RecordingSlot } from "./recording-slot.ts"
@@ -23,6 +24,7 @@ export const makeNativeCapture = (state: OrchestratorState, slot: RecordingSlot,
 
   const noteCaptureStartFailure = (error: StartError): void => {
     if (error._tag !== "CaptureError" || error.startFailure === null) return
+    if (error.startFailure.reason !== "upload_token_failed") state.isSdkSuspect = true
     const attempt = ++consecutiveCaptureStartFailures
     if (deps.isCaptureStartRecoveryEnabled()) deps.reportCaptureStartFailure({ ...error.startFailure, attempt })
   }
@@ -86,11 +88,16 @@ export const makeNativeCapture = (state: OrchestratorState, slot: RecordingSlot,
    * after the last event of an earlier capture and before the first of this one.
    */
   const start = Effect.fnUntraced(
-    function* (meetingContext: MeetingContext | null, generation: number, listen: () => void) {
+    function* (
+      meetingContext: MeetingContext | null,
+      generation: number,
+      listen: () => void,
+      continued: ContinuedCapture | null = null,
+    ) {
       if (slot.isCurrent(generation)) yield* stopStrayOrFail
       if (!slot.isCurrent(generation)) return null
       listen()
-      const capture = yield* counted(audio.startCapture(meetingContext))
+      const capture = yield* counted(audio.startCapture(meetingContext, continued))
       if (slot.mayKeepNewCapture(generation)) return capture
       yield* logWarning("A stop came while the capture was starting — stopping it", { captureId: capture.id })
       yield* stopStray("late capture: stopCapture failed")

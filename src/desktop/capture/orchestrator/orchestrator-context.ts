@@ -2,7 +2,8 @@ import { makeAuditTrail } from "./audit-trail.ts"
 import { makeBackendSession } from "./backend-session.ts"
 import { makeCaptureFeeds } from "./capture-feeds.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
-import { makeLeftMeetings } from "./left-meetings.ts"
+import { makeEndNotice } from "./end-notice.ts"
+import { makeKnownCalls } from "./known-calls.ts"
 import { makeNativeCapture } from "./native-capture.ts"
 import { makeOrchestratorState } from "./orchestrator-state.ts"
 import { makeRecordingSlot } from "./recording-slot.ts"
@@ -19,8 +20,9 @@ export const makeOrchestratorContext = (deps: OrchestratorDeps) => {
     slot,
     feeds,
     native: makeNativeCapture(state, slot, deps),
+    endNotice: makeEndNotice(deps),
     backendSession: makeBackendSession(state, feeds, deps),
-    leftMeetings: makeLeftMeetings(deps),
+    knownCalls: makeKnownCalls(deps),
     audit: makeAuditTrail(state, deps),
     tray: makeTrayStatus(deps),
   }

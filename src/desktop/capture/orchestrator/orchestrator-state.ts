@@ -3,6 +3,7 @@ import type { StopReason } from "#contract/capture/capture-session.ts"
 import type { RecordingMode } from "#contract/capture/recording-mode.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import { makeTaskGroup, type TaskGroup } from "../../common/task-group.ts"
+import type { CallRecord } from "../relay/call-record.ts"
 import type { CapturedCall } from "./call-identity.ts"
 
 export interface StopInFlight {
@@ -17,6 +18,14 @@ export interface CallTarget {
   readonly sessionId: string
 }
 
+/** A recording that broke off while its call goes on. The rest of the call is recorded as its continuation. */
+export interface Interruption {
+  /** Stays open for the rest of the call, unless its session has ended. */
+  readonly record: CallRecord
+  readonly startedAt: Date
+  readonly isThreadShown: boolean
+}
+
 /** The facts about the native capture. They are reset together. */
 interface CaptureFacts {
   /** The SDK's recording id, which changes at every resume. */
@@ -24,6 +33,8 @@ interface CaptureFacts {
   /** Stays null for the practice capture. */
   activeCapture: CapturedCall | { readonly kind: "context_free" } | null
   activeCaptureStartedAt: Date | null
+  /** The beginning of the transcript's time axis. The rest of an interrupted call keeps it. */
+  transcriptBeganAt: Date | null
   /** When the detector reported the recorded call as ended. */
   activeCaptureCallEndedAtMs: number | null
   /**
@@ -33,18 +44,18 @@ interface CaptureFacts {
   activeCaptureMode: RecordingMode | null
   /** The user who started the recording. Its requests and audit events are sent as them, whoever is signed in. */
   activeCaptureUserId: string | null
-  /** False if there was never a backend session: nothing was transcribed then, and there will be no summary. */
-  activeCaptureHadSession: boolean
+  activeCaptureRecord: CallRecord | null
 }
 
 export const NO_CAPTURE: Readonly<CaptureFacts> = {
   activeCaptureId: null,
   activeCapture: null,
   activeCaptureStartedAt: null,
+  transcriptBeganAt: null,
   activeCaptureCallEndedAtMs: null,
   activeCaptureMode: null,
   activeCaptureUserId: null,
-  activeCaptureHadSession: false,
+  activeCaptureRecord: null,
 }
 
 /**
@@ -58,9 +69,12 @@ export interface OrchestratorState extends CaptureFacts {
   captureTransitionInFlight: boolean
   inFlightStop: StopInFlight | null
   activeSessionId: string | null
-  /** The user who created the backend session. Only they can end it. */
-  activeSessionUserId: string | null
   lastCallPanel: CallTarget | null
+  interruption: Interruption | null
+  /** Until the wake-up is reported, and at most until this monotonic time, nothing is recorded. */
+  asleepUntilMs: number
+  /** The SDK failed to start a recording, so it may have hung. */
+  isSdkSuspect: boolean
 
   /** Incremented by every claim, by every tear-down and by `stop`. */
   captureGeneration: number
@@ -70,14 +84,13 @@ export interface OrchestratorState extends CaptureFacts {
   startHoldGeneration: number | null
   /** Incremented by every meeting end, by `stop` and at sign-out. */
   detectionEpoch: number
-  /** The epoch of a detection that found the slot temporarily taken, and is decided again when it is free. */
-  heldOffEpoch: number | null
 
   /** Notices that are being typed into Zoom's chat. The end of the meeting interrupts them. */
   readonly chatNotices: TaskGroup
   readonly survivalTimer: TaskGroup
   readonly noticeKeepalive: TaskGroup
   readonly stopRetryLoop: TaskGroup
+  readonly interruptionLimit: TaskGroup
   /**
    * Held during a start, pause or resume. The capture layer can only stop the current recording, not a given one. So an
    * operation that a stop has overtaken must undo its work before the next one begins, or it would stop the new
@@ -93,17 +106,19 @@ export const makeOrchestratorState = (runFork: RunFork): OrchestratorState => ({
   captureTransitionInFlight: false,
   inFlightStop: null,
   activeSessionId: null,
-  activeSessionUserId: null,
   lastCallPanel: null,
+  interruption: null,
+  asleepUntilMs: -Infinity,
+  isSdkSuspect: false,
   captureGeneration: 0,
   slotClaimGeneration: 0,
   startHoldGeneration: null,
   detectionEpoch: 0,
-  heldOffEpoch: null,
   chatNotices: makeTaskGroup(runFork),
   survivalTimer: makeTaskGroup(runFork),
   noticeKeepalive: makeTaskGroup(runFork),
   stopRetryLoop: makeTaskGroup(runFork),
+  interruptionLimit: makeTaskGroup(runFork),
   nativeCaptureLock: Semaphore.makeUnsafe(1),
 })
 

@@ -93,7 +93,10 @@ export const makePauseAndResume = (
 
   const resume = Effect.fnUntraced(function* (generation: number) {
     if (state.activeSessionId !== null && (yield* deps.sessions.resume(state.activeSessionId)).ended) {
-      if (slot.isCurrent(generation)) yield* stopRecording("session_not_active")
+      if (!slot.isCurrent(generation)) return
+      // The user wants the recording to go on, so the rest of the call gets another session.
+      state.paused = false
+      yield* stopRecording("session_not_active")
       return
     }
     const capture = yield* state.nativeCaptureLock
@@ -103,7 +106,6 @@ export const makePauseAndResume = (
     state.activeCaptureId = capture.id
     state.paused = false
     tray.showPaused(false)
-    if (state.activeSessionId !== null) deps.transcriptRelay.setActiveSession(state.activeSessionId)
   })
 
   return {

@@ -9,7 +9,7 @@ import type { RecordingStop } from "./recording-stop.ts"
 /** The practice call of the onboarding. Nobody else is on it, so it has no consent, audit, notice or tray state. */
 export const makePracticeCapture = (
   { backendSession, deps, feeds, native, slot, state, tray }: OrchestratorContext,
-  { asStopInFlight }: RecordingStop,
+  { asStopInFlight, takeInterruption }: RecordingStop,
 ) => {
   let practiceClaim: number | null = null
 
@@ -31,42 +31,50 @@ export const makePracticeCapture = (
       )
 
   const startUnderClaim = Effect.fnUntraced(function* (meetingContext: MeetingContext | null, generation: number) {
-    const userId = state.activeCaptureUserId
+    const record = deps.callRecords.open(state.activeCaptureUserId)
     const listen = () =>
-      feeds.holdTranscriptOnly(generation, ({ isFinal, text }) => {
+      feeds.wireTranscriptOnly(record, ({ isFinal, text }) => {
         deps.runFork(logDebug("manual_capture_transcript_chunk", { chars: text.length, final: isFinal }))
       })
+    yield* takeInterruption(false)
     const capture = yield* native
       .start(meetingContext, generation, listen)
       .pipe(Effect.catch(({ message }) => Effect.as(logError("manual capture failed", { error: message }), null)))
-    if (capture === null) return null
+    if (capture === null) {
+      feeds.release(record)
+      record.close()
+      return null
+    }
     state.activeCaptureId = capture.id
+    state.activeCaptureRecord = record
     yield* logInfo("manual_capture_started", { recallSdkUploadId: capture.id })
 
     const session = yield* createSession(capture, meetingContext)
-    if (session === null || !slot.isCurrent(generation) || !feeds.isHeldFor(generation)) {
-      if (session !== null) deps.sessions.end(session.sessionId, userId)
+    if (session === null || !slot.isCurrent(generation) || record.isOver()) {
+      yield* backendSession.release(record)
+      if (session === null) record.close()
+      else backendSession.bind(record, session)
       if (!slot.holdsCaptureOf(generation)) return null
       yield* native.stopStray("orphaned practice-capture rollback: stopCapture failed")
       if (slot.holdsCaptureOf(generation)) slot.tearDown()
       return null
     }
     const { sessionId, threadId } = session
-    backendSession.bind(sessionId, generation)
+    backendSession.bind(record, session)
     yield* logInfo("manual_capture_session_ready", { sessionId, threadId: threadId ?? "null" })
     return { sessionId, threadId }
   })
 
   const tearDown = Effect.gen(function* () {
-    const hasCapture = state.activeCaptureId !== null
+    const { activeCaptureId, activeCaptureRecord } = state
     slot.tearDown()
     // An earlier stop through the ordinary procedure failed and has shown this recording on the tray.
     if (state.stopRetryLoop.isRunning()) tray.settleTrayRecordingState("idle")
     state.stopRetryLoop.interrupt()
     // Without a capture, the native start is still in progress and will itself stop what it starts.
-    if (hasCapture) yield* native.stopStray("manual stopCapture failed; continuing teardown")
+    if (activeCaptureId !== null) yield* native.stopStray("manual stopCapture failed; continuing teardown")
     feeds.unwire()
-    yield* backendSession.releaseBackendSession
+    yield* backendSession.release(activeCaptureRecord)
   })
 
   return {
@@ -77,11 +85,9 @@ export const makePracticeCapture = (
       // The page keeps running after the user has closed the window, and nobody would see that the microphone is on.
       if (state.recording || !deps.isMainWindowShown()) return null
       const generation = (practiceClaim = slot.claim())
-      const session = yield* sendingAs(state.activeCaptureUserId, startUnderClaim(meetingContext, generation)).pipe(
+      return yield* sendingAs(state.activeCaptureUserId, startUnderClaim(meetingContext, generation)).pipe(
         Effect.ensuring(Effect.sync(() => slot.giveBackIfUnused(generation))),
       )
-      if (session === null) feeds.release(generation)
-      return session
     }),
 
     /** Does nothing to any other recording: that would end without its audit event, and its banner would stay. */

@@ -1,29 +1,27 @@
 import { Deferred, Effect } from "effect"
-import type { DetectedMeeting } from "#contract/meetings/detected-meeting.ts"
-import { logInfo } from "../../common/log-lines.ts"
+import { makeListenerRegistry } from "../../common/listener-registry.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
 import { NO_CAPTURE, type OrchestratorState } from "./orchestrator-state.ts"
 
 /** The recording slot: at most one start or capture holds it at a time. */
 export const makeRecordingSlot = (
   state: OrchestratorState,
-  { currentUserId, runFork }: Pick<OrchestratorDeps, "currentUserId" | "runFork">,
+  { currentUserId }: Pick<OrchestratorDeps, "currentUserId">,
 ) => {
+  const givenBack = makeListenerRegistry()
   const isCurrent = (generation: number): boolean => state.captureGeneration === generation
 
-  /** Why the slot is taken only temporarily, or null if it isn't. */
-  const temporaryHolder = (): string | null => {
-    if (state.inFlightStop !== null || state.stopRetryLoop.isRunning())
-      return "the previous recording is still stopping"
-    const isStartUnderCheck = state.recording && state.startHoldGeneration === state.captureGeneration
-    return isStartUnderCheck ? "a start holds the recording slot" : null
-  }
+  /** Whether the previous recording is still stopping, or a user's start is still being checked. */
+  const isTemporarilyHeld = (): boolean =>
+    state.inFlightStop !== null ||
+    state.stopRetryLoop.isRunning() ||
+    (state.recording && state.startHoldGeneration === state.captureGeneration)
 
   const stopSettled = Effect.suspend(() =>
     state.inFlightStop === null ? Effect.void : Deferred.await(state.inFlightStop.settled),
   )
 
-  /** Waits for a stop that still sends the rest of a transcript, because a new recording would cut that off. */
+  /** Waits for a stop that has given the slot back but hasn't finished. */
   const previousStopSettled: Effect.Effect<void> = Effect.suspend(() =>
     state.inFlightStop === null || state.recording ? Effect.void : Effect.andThen(stopSettled, previousStopSettled),
   )
@@ -36,7 +34,8 @@ export const makeRecordingSlot = (
     /** Whether the capture in the slot belongs to this claim. The recording id can't show that: a resume changes it. */
     holdsCaptureOf: (generation: number): boolean =>
       state.slotClaimGeneration === generation && state.activeCaptureId !== null,
-    isTemporarilyHeld: (): boolean => temporaryHolder() !== null,
+    isTemporarilyHeld,
+    isTaken: (): boolean => state.recording || isTemporarilyHeld(),
     /** The user whose recording holds the slot has signed out, or another has signed in. */
     isOwnerAway: (): boolean => state.recording && state.activeCaptureUserId !== currentUserId(),
     stopSettled,
@@ -51,8 +50,11 @@ export const makeRecordingSlot = (
 
     /** Releases the slot after a start, unless a capture is running: then only a stop may release it. */
     giveBackIfUnused: (generation: number): void => {
-      if (state.slotClaimGeneration === generation && state.activeCaptureId === null) state.recording = false
+      if (state.slotClaimGeneration !== generation || state.activeCaptureId !== null || !state.recording) return
+      state.recording = false
+      givenBack.emit()
     },
+    onGivenBack: givenBack.add,
 
     tearDown: (): void => {
       Object.assign(state, NO_CAPTURE)
@@ -60,15 +62,6 @@ export const makeRecordingSlot = (
       state.paused = false
       state.lastCallPanel = null
       state.captureGeneration++
-    },
-
-    /** Whether the slot is taken. If it is so only temporarily, the detection is decided again when it is free. */
-    slotTaken: ({ source }: DetectedMeeting): boolean => {
-      const holder = temporaryHolder()
-      if (holder === null) return state.recording
-      state.heldOffEpoch = state.detectionEpoch
-      runFork(logInfo(`Detection held off — ${holder}`, { source }))
-      return true
     },
   }
 }

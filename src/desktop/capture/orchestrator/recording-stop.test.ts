@@ -8,7 +8,7 @@ const CALL_ENDED = "Call ended: Summary generating."
 
 const recording = async () => {
   const rig = await makePipelineRig()
-  await rig.join(call("a", LINK_A, 60))
+  await rig.join(call("a", LINK_A, 60), 1000)
   return rig
 }
 const endReasons = ({ screen }: PipelineRig) => screen.callsEnded.map(({ reason }) => reason)
@@ -17,10 +17,8 @@ const endSessionAtBackend = ({ backend }: PipelineRig) => void (backend.sessions
 test.each<[string, string, (rig: PipelineRig) => unknown]>([
   ["the user stops", "manual_stop", (rig) => rig.invoke(IpcChannel.RecordingStop)],
   ["a page stops the capture", "manual_stop", (rig) => rig.invoke(IpcChannel.CaptureStop)],
-  ["the recording breaks off", "unexpected_capture_stopped", ({ sdk }) => sdk.endRecordingUnasked("a")],
-  ["the sidecar crashes", "unexpected_capture_stopped", ({ sdk }) => sdk.exit(1, "SIGSEGV")],
-  ["the backend has ended the session", "session_not_active", endSessionAtBackend],
-  ["the microphone is taken away", "permission_revoked", ({ denied }) => denied.add("microphone")],
+  ["the meeting ends", "meeting_ended", (rig) => rig.hangUp("a")],
+  ["the SDK ends the recording with the call", "unexpected_capture_stopped", ({ sdk }) => sdk.endCall("a")],
 ])("when %s, the call ends once as %s", async (_name, reason, cause) => {
   const rig = await recording()
   await cause(rig)

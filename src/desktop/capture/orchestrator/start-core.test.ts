@@ -93,19 +93,6 @@ test.each([
   expect(rig.backend.sent("pauseDesktopSession")).toHaveLength(pausesSent)
 })
 
-test("a detected call that gets no session is still shown as recorded, and ends without promising a summary", async () => {
-  const rig = await makePipelineRig()
-  rig.backend.fail("createDesktopSession", refused(503))
-  await rig.join(call("a", LINK_A, 2), 3000)
-  expect(rig.traces()).toEqual(recordingOf("a"))
-  expect(rig.created()).toHaveLength(1)
-  expect(rig.backend.sent("postTranscript")).toEqual([])
-
-  await rig.hangUp("a")
-  expect(rig.screen.callsEnded).toHaveLength(1)
-  expect(rig.screen.toasts).toEqual(["Call ended: No transcript was saved."])
-})
-
 test("a rollback whose capture refuses to stop keeps the banner up until a retry has stopped it", async () => {
   const rig = await makePipelineRig()
   rig.backend.fail("createDesktopSession", refused(500))

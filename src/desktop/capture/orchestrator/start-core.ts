@@ -1,15 +1,16 @@
 import { Effect, Result } from "effect"
 import type { ConsentSource } from "#contract/capture/audit-events.ts"
-import { RECORDING_SESSION_NOT_FOUND_TAG } from "#contract/backend/backend-errors.ts"
 import type { CaptureSession } from "#contract/capture/capture-session.ts"
 import type { DetectedMeeting } from "#contract/meetings/detected-meeting.ts"
 import type { RecordingMode } from "#contract/capture/recording-mode.ts"
-import { logError, logInfo, logWarning, NONE, orLogCrash, orWarn } from "../../common/log-lines.ts"
+import { logError, logInfo, logWarning, NONE } from "../../common/log-lines.ts"
 import type { DesktopSessionResponse } from "../../shell/backend/api-answers.ts"
 import type { DesktopSessionInput } from "../../shell/backend/api-bodies.ts"
 import type { Assist } from "../../shell/backend/assist-registry.ts"
 import { sendingAs } from "../../shell/backend/record-owner.ts"
+import type { CallRecord } from "../relay/call-record.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
+import type { SessionFailureCause } from "./backend-session.ts"
 import {
   CALL_PLATFORMS,
   type DetectedPlatform,
@@ -19,12 +20,11 @@ import {
   platformFor,
 } from "./call-identity.ts"
 import { zoomIdentityOf } from "./call-resolution.ts"
+import { makeCallThread } from "./call-thread.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
-import { callTargetPath } from "./orchestrator-state.ts"
 import { makeRecordingNotice, noticeIdentityOf } from "./recording-notice.ts"
 import type { RecordingStop } from "./recording-stop.ts"
 
-const SESSION_CREATE_RETRY_DELAY = "1 second"
 const ASSIST_SURVIVAL_THRESHOLD = "5 minutes"
 
 export interface StartInput {
@@ -44,9 +44,9 @@ export interface StartInput {
   readonly sessionCreateRetries: number
   readonly consentSource: ConsentSource
   readonly assist: Assist | null
+  /** Whether this records the rest of a call whose recording was interrupted. */
+  readonly continues: boolean
 }
-
-type SessionFailureCause = "not_owned" | "backend_error"
 
 export type StartResult =
   | { readonly kind: "started"; readonly session: CaptureSession }
@@ -73,19 +73,24 @@ const detectPlatform = (call: DetectedMeeting | null): Effect.Effect<DetectedPla
  * Starts every recording except the practice call: capture, consent, backend session, thread, notice, in that order.
  * Never interrupt it: only a start that runs to its end cleans up what a stop in between has orphaned.
  */
-export const makeStartCore = (context: OrchestratorContext, { stopRecording }: RecordingStop) => {
-  const { audit, backendSession, deps, feeds, native, slot, state, tray } = context
+export const makeStartCore = (context: OrchestratorContext, { stopRecording, takeInterruption }: RecordingStop) => {
+  const { audit, backendSession, deps, endNotice, feeds, knownCalls, native, slot, state, tray } = context
+  const openCallThread = makeCallThread(context)
   const postRecordingNotice = makeRecordingNotice(state, slot, audit, deps)
 
-  const adoptCapture = (input: StartInput, capture: CaptureSession): void => {
+  const adoptCapture = (input: StartInput, capture: CaptureSession, record: CallRecord): void => {
     state.activeCaptureId = capture.id
+    state.activeCaptureRecord = record
     state.activeCaptureStartedAt = new Date(deps.now())
+    state.transcriptBeganAt = capture.startedAt
     state.activeCaptureCallEndedAtMs = null
     state.activeCaptureMode = input.mode
     state.activeCapture =
       input.call === null
         ? { kind: "context_free" }
         : { kind: "detected_call", ...linksOf(input), calendarEventId: input.calendarEventId }
+    const known = input.call && knownCalls.current()
+    if (known !== null) knownCalls.noteStarted(known, input, state.activeCaptureUserId)
     tray.settleTrayRecordingState("active")
     deps.consent.fireCallStartConsent({ mode: input.mode })
     audit.fireConsentAudit("granted", input.consentSource)
@@ -118,40 +123,13 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     }
   })
 
-  const createSession = (
-    params: DesktopSessionInput,
-    retries: number,
-  ): Effect.Effect<DesktopSessionResponse, SessionFailureCause> =>
-    Effect.catch(deps.sessions.create(params), ({ errorTag, message, status }) => {
-      const about = {
-        calendarEventId: params.calendarEventId ?? NONE,
-        threadId: params.threadId ?? NONE,
-        error: message,
-      }
-      if (status === 503 && retries > 0) {
-        return logWarning("desktop session create refused as unavailable — retrying", about).pipe(
-          Effect.andThen(Effect.sleep(SESSION_CREATE_RETRY_DELAY)),
-          Effect.andThen(() => createSession(params, retries - 1)),
-        )
-      }
-      return logError("desktop session create failed", {
-        ...about,
-        status: status ?? NONE,
-        errorTag: errorTag ?? NONE,
-      }).pipe(
-        Effect.andThen(
-          Effect.fail<SessionFailureCause>(
-            errorTag === RECORDING_SESSION_NOT_FOUND_TAG ? "not_owned" : "backend_error",
-          ),
-        ),
-      )
-    })
-
   /** Undoes a start without a session. The consent banner and card stay for as long as the microphone may be on. */
-  const rollBack = Effect.fnUntraced(function* ({ generation, mode }: StartInput) {
+  const rollBack = Effect.fnUntraced(function* ({ generation, mode }: StartInput, record: CallRecord) {
     audit.fireConsentAudit("revoked", "session_create_failed")
     const retract = Effect.sync(() => deps.consent.fireCallStartFailedConsent(mode))
     const isStopped = yield* native.stopStray("orphaned-capture rollback: stopCapture failed", retract)
+    feeds.release(record)
+    record.close()
     // Otherwise a stop has torn the recording down meanwhile, and the state may belong to another start.
     if (slot.holdsCaptureOf(generation)) {
       slot.tearDown()
@@ -172,47 +150,80 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
       }),
     )
 
-  const openCallThread = Effect.fnUntraced(function* (
+  const joinSession = Effect.fnUntraced(function* (
     input: StartInput,
-    { sessionId, threadId }: DesktopSessionResponse,
+    record: CallRecord,
+    session: DesktopSessionResponse,
+    isThreadShown = false,
   ) {
-    yield* deps.sessions
-      .startWhisper({ botSessionId: sessionId, meetingLink: identityLink(linksOf(input)) ?? "", threadId })
-      .pipe(orWarn("whisper session start failed", undefined))
-    if (state.activeSessionId !== sessionId || !slot.isLive(input.generation)) return
-    if (threadId === null) {
-      return yield* logWarning("desktop session has no thread; skipping panel deep-link", { sessionId })
-    }
-    state.lastCallPanel = { threadId, sessionId }
-    if (slot.isOwnerAway()) return
-    yield* Effect.sync(() => {
-      deps.navigate(callTargetPath({ threadId, sessionId }))
-      deps.onActiveCallTargetReady()
-    }).pipe(orLogCrash("opening the call's thread failed"))
+    if (!backendSession.bind(record, session)) return
+    deps.sessions.markActive(session.sessionId, record.owner)
+    // The recording was paused before its session existed, so the backend doesn't know about the pause.
+    if (state.paused && !state.captureTransitionInFlight) yield* deps.sessions.pause(session.sessionId)
+    yield* openCallThread(record, session, identityLink(linksOf(input)), isThreadShown)
+  })
+
+  /** Ends a recording that the backend will never save, and keeps it from being started again by itself. */
+  const stopUnsaved = Effect.fnUntraced(function* (input: StartInput, record: CallRecord) {
+    yield* slot.stopSettled
+    if (record.isOver()) return record.close()
+    const known = input.call && knownCalls.current()
+    if (known !== null) knownCalls.refuse(known)
+    // Otherwise the recording is interrupted.
+    if (state.activeCaptureRecord === record)
+      yield* rollBack({ ...input, generation: state.slotClaimGeneration }, record)
+    else record.close()
+    endNotice.tellRefused(record)
+  })
+
+  /** For a call whose session couldn't be created at its start. What it has said waits in its record. */
+  const joinLateSession = Effect.fnUntraced(function* (
+    input: StartInput,
+    record: CallRecord,
+    params: DesktopSessionInput,
+  ) {
+    const created = yield* backendSession.keepRequesting(record, params)
+    if (created === null) record.close()
+    else if (Result.isSuccess(created)) yield* joinSession(input, record, created.success)
+    else yield* stopUnsaved(input, record)
+  })
+
+  /** Succeeds with null if the session comes later. */
+  const requestSession = Effect.fnUntraced(function* (
+    input: StartInput,
+    capture: CaptureSession,
+    record: CallRecord,
+    platform: DetectedPlatform,
+  ): Effect.fn.Return<DesktopSessionResponse | null, SessionFailureCause> {
+    const params = yield* sessionParams(input, capture, platform)
+    return yield* Effect.catchIf(
+      backendSession.request(params, input.sessionCreateRetries),
+      (cause) => cause === "backend_error" && (!input.sessionRequired || record.isOver()),
+      () => {
+        deps.runFork(sendingAs(record.owner, joinLateSession(input, record, params)))
+        return Effect.succeed(null)
+      },
+    )
   })
 
   const continueWith = Effect.fnUntraced(function* (
     input: StartInput,
+    record: CallRecord,
     session: DesktopSessionResponse | null,
     platform: DetectedPlatform,
+    isThreadShown: boolean,
   ) {
     const { generation, mode } = input
-    const userId = state.activeCaptureUserId
     const links = linksOf(input)
     // Removed from the registry even if another assist takes precedence, so that no later call is credited with it.
     const reminderAssist = deps.assistRegistry.takeForSession(identityLink(links))
     const assist = input.assist ?? reminderAssist
     if (assist !== null) startSurvivalTimer(generation, assist)
-    if (session !== null) {
-      deps.sessions.markActive(session.sessionId, userId)
-      backendSession.bind(session.sessionId, generation)
-      // The recording was paused before its session existed, so the backend doesn't know about the pause.
-      if (state.paused && !state.captureTransitionInFlight) yield* deps.sessions.pause(session.sessionId)
-      yield* openCallThread(input, session)
-    }
+    if (session !== null) yield* joinSession(input, record, session, isThreadShown)
     if (!slot.isLive(generation)) return
     const sessionId = session?.sessionId ?? null
-    yield* postRecordingNotice({ identity: noticeIdentityOf(links), platform, mode, sessionId, userId, generation })
+    const notice = { identity: noticeIdentityOf(links), platform, mode, sessionId, userId: record.owner, generation }
+    yield* postRecordingNotice(notice)
   })
 
   const runStartCore = Effect.fnUntraced(function* (
@@ -221,38 +232,45 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
   ): Effect.fn.Return<StartResult> {
     const { call, generation } = input
     const platform = yield* detectPlatform(call)
+    const interrupted = yield* takeInterruption(input.continues)
+    const record = interrupted?.record ?? deps.callRecords.open(userId)
     const started = yield* Effect.result(
-      native.start(call && meetingContextFrom(call, linksOf(input).zoomLink), generation, () => feeds.hold(generation)),
+      native.start(
+        call && meetingContextFrom(call, linksOf(input).zoomLink),
+        generation,
+        () => feeds.wire(record),
+        interrupted && { startedAt: interrupted.startedAt, backendSessionId: record.session()?.sessionId ?? null },
+      ),
     )
-    if (Result.isFailure(started)) {
+    const capture = Result.getOrNull(started)
+    if (capture === null) {
+      feeds.release(record)
+      if (interrupted === null) record.close()
+      if (Result.isSuccess(started)) return { kind: "superseded" }
       yield* logError("audio capture failed", { error: started.failure.message })
       if (slot.isCurrent(generation)) tray.settleTrayRecordingState("error")
-      feeds.release(generation)
       return { kind: "capture_failed" }
     }
-    const capture = started.success
-    if (capture === null) {
-      feeds.release(generation)
-      return { kind: "superseded" }
-    }
 
-    adoptCapture(input, capture)
-    const params = yield* sessionParams(input, capture, platform)
-    const created = yield* Effect.result(createSession(params, input.sessionCreateRetries))
-    const session = Result.getOrNull(created)
-    // A stop that couldn't end the capture keeps the generation but releases the feeds, so both are checked.
-    if (!slot.isCurrent(generation) || !feeds.isHeldFor(generation)) {
-      if (session !== null) deps.sessions.end(session.sessionId, userId)
-      feeds.release(generation)
+    adoptCapture(input, capture, record)
+    const created = yield* Effect.result(
+      interrupted === null ? requestSession(input, capture, record, platform) : Effect.sync(record.session),
+    )
+    // A stop that couldn't end the capture keeps the generation but ends the record, so both are checked.
+    if (!slot.isCurrent(generation) || record.isOver()) {
+      // The record of an interrupted recording stays open for the rest of the call.
+      if (state.interruption?.record !== record) yield* backendSession.release(record)
+      if (Result.isFailure(created)) record.close()
+      else if (created.success !== null && interrupted === null) yield* joinSession(input, record, created.success)
       if (slot.holdsCaptureOf(generation)) yield* stopRecording("manual_stop")
       return { kind: "superseded" }
     }
-    if (session === null) feeds.release(generation)
-    if (Result.isFailure(created) && input.sessionRequired) {
-      yield* rollBack(input)
+    if (Result.isFailure(created)) {
+      yield* input.sessionRequired ? rollBack(input, record) : stopUnsaved(input, record)
       return { kind: "session_failed", cause: created.failure }
     }
-    yield* continueWith(input, session, platform)
+    state.interruption = null
+    yield* continueWith(input, record, created.success, platform, interrupted?.isThreadShown ?? false)
     return { kind: "started", session: capture }
   })
 

@@ -11,7 +11,7 @@ import {
 } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
 import type { CallResolution } from "./call-resolution.ts"
-import type { LeftMeeting } from "./left-meetings.ts"
+import type { Refusal } from "./known-calls.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
 import type { AuthorizedCaptureResult, RecordingStarts } from "./recording-starts.ts"
 import {
@@ -28,8 +28,8 @@ export interface IdentifiedCall {
   readonly discovery: Discovery | null
   readonly detectedLink: string | null
   readonly resolution: CallResolution
-  /** Set if the user left this call earlier and has requested another start since. */
-  readonly left: LeftMeeting | null
+  /** Set if the user refused to have this call recorded, and has requested another start since. */
+  readonly refusal: Refusal | null
 }
 
 /** What the normal rules need to know when no intent has decided about the call. */
@@ -62,7 +62,7 @@ const modeFits = ({ intent }: StartIntentEntry, mode: PerMeetingMode | null): bo
 
 /** Applies the decisions that the user made before the call was detected. */
 export const makeStartIntents = (
-  { deps, slot }: OrchestratorContext,
+  { deps, knownCalls, slot }: OrchestratorContext,
   { guards, starts }: { readonly guards: StartGuards; readonly starts: RecordingStarts },
 ) => {
   const { callIntents } = deps
@@ -83,8 +83,8 @@ export const makeStartIntents = (
       ? deps.callPreferences.isBotUnavailableFor(entry.key.calendarEventId)
       : Effect.succeed(modeFits(entry, mode))
 
-  const intentFireSlotTaken = (call: DetectedMeeting, { key: { calendarEventId } }: StartIntentEntry): boolean => {
-    if (!slot.slotTaken(call)) return false
+  const intentFireSlotTaken = ({ key: { calendarEventId } }: StartIntentEntry): boolean => {
+    if (!slot.isTaken()) return false
     if (!slot.isTemporarilyHeld()) {
       deps.runFork(logInfo("Start intent left armed — a capture holds the recording slot", { calendarEventId }))
     }
@@ -120,7 +120,7 @@ export const makeStartIntents = (
 
   /** Runs in its own task, which the end of the meeting doesn't interrupt. */
   const fireStartIntent = (identified: IdentifiedCall, entry: StartIntentEntry, logFirst = Effect.void): void => {
-    if (intentFireSlotTaken(identified.call, entry)) return
+    if (intentFireSlotTaken(entry)) return
     const generation = slot.claim()
     callIntents.clear(entry.key)
     deps.runFork(
@@ -135,7 +135,7 @@ export const makeStartIntents = (
   /** Returns whether the intent has decided about the call. */
   const decideByIntent = Effect.fnUntraced(function* (identified: IdentifiedCall, entry: StartIntentEntry) {
     const matchedByLink = identified.resolution.calendarEventId === null
-    const mode = matchedByLink ? yield* readMode(entry, "link-matched") : identified.resolution.effectiveMode
+    const mode = matchedByLink ? yield* readMode(entry, "link-matched") : identified.resolution.mode
     if (!isStillArmed(entry)) return true
     const authorized = yield* isAuthorized(entry, mode)
     if (!isStillArmed(entry)) return true
@@ -148,8 +148,10 @@ export const makeStartIntents = (
         mode: mode ?? "<unknown>",
       })
       return false
-    } else if (!intentFireSlotTaken(identified.call, entry)) {
+    } else if (!intentFireSlotTaken(entry)) {
       callIntents.clear(entry.key)
+      const known = knownCalls.current()
+      if (known !== null) knownCalls.refuse(known)
       yield* logConsumed(
         entry,
         isFallbackStart
@@ -172,23 +174,23 @@ export const makeStartIntents = (
     return isStillArmed(entry) ? precheck : { kind: "refused", guard: "candidate_changed" }
   })
 
-  /** The start intent on the link that was armed after the user left the call, if there is exactly one. */
-  const startArmedSinceLeave = (link: string | null, left: LeftMeeting): StartIntentEntry | null => {
+  /** The start intent on the link that was armed after the user refused the call, if there is exactly one. */
+  const startArmedSince = (link: string | null, refusal: Refusal): StartIntentEntry | null => {
     if (link === null) return null
-    const armedSince = callIntents.dueStartsOnLink(link).filter(({ armedSeq }) => armedSeq > left.intentSeqAtLeave)
+    const armedSince = callIntents.dueStartsOnLink(link).filter(({ armedSeq }) => armedSeq > refusal.intentSeq)
     return armedSince.length === 1 ? armedSince[0]! : null
   }
 
   /** Returns null if an intent has decided about the call. */
   const applyIntents = Effect.fnUntraced(function* (identified: IdentifiedCall): Effect.fn.Return<Undecided | null> {
-    const { detectedLink: meetingLink, left } = identified
+    const { detectedLink: meetingLink, refusal } = identified
     const resolvedEventId = identified.resolution.calendarEventId
     const matched = callIntents.match({ calendarEventId: resolvedEventId, meetingLink })
     const candidates =
       resolvedEventId === null || meetingLink === null
         ? []
         : callIntents.skipStartsOnLink({ calendarEventId: resolvedEventId, meetingLink })
-    const leaveLift = left && startArmedSinceLeave(meetingLink, left)
+    const leaveLift = refusal && startArmedSince(meetingLink, refusal)
     const logSkipped = (fallbackRefused: SharedRoomGuard) =>
       candidates.length === 0
         ? Effect.void
@@ -199,8 +201,12 @@ export const makeStartIntents = (
           })
 
     if (isStart(matched)) {
-      const counts = left === null || leaveLift?.key.calendarEventId === matched.key.calendarEventId
-      if (!counts) yield* logIntentDidNotFire(resolvedEventId)
+      const counts = refusal === null || leaveLift?.key.calendarEventId === matched.key.calendarEventId
+      if (!counts) {
+        yield* logInfo("Auto-detect suppressed — the start intent did not fire", {
+          calendarEventId: resolvedEventId ?? NONE,
+        })
+      }
       yield* logSkipped("resolved_event_has_intent")
       return !counts || (yield* decideByIntent(identified, matched))
         ? null
@@ -227,9 +233,6 @@ export const makeStartIntents = (
     return null
   })
 
-  return { applyIntents, startArmedSinceLeave }
+  return { applyIntents, startArmedSince }
 }
 export type StartIntents = ReturnType<typeof makeStartIntents>
-
-export const logIntentDidNotFire = (calendarEventId: string | null): Effect.Effect<void> =>
-  logInfo("Auto-detect suppressed — the start intent did not fire", { calendarEventId: calendarEventId ?? NONE })

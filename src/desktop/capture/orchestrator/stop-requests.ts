@@ -4,14 +4,17 @@ import { DESKTOP_CALENDAR_MATCH_GRACE_MS } from "#contract/meetings/detected-mee
 import type { PermissionKind } from "#contract/capture/permissions.ts"
 import { logInfo, logWarning, orLogCrash } from "../../common/log-lines.ts"
 import type { MeetingCallIntentEntry } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
-import { type CapturedCall, identityLink } from "./call-identity.ts"
+import { type CapturedCall, identityLink, sdkIdentityOf } from "./call-identity.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
 import { capturedCall } from "./orchestrator-state.ts"
 import type { RecordingStop } from "./recording-stop.ts"
 
+/** For a sleep that was announced and didn't come. The monotonic clock stands still during a sleep. */
+const MAX_UNREPORTED_SLEEP_MS = 60_000
+
 /** The requests that stop a recording, each with the steps that belong to it. */
 export const makeStopRequests = (
-  { deps, leftMeetings, slot, state }: OrchestratorContext,
+  { deps, knownCalls, slot, state }: OrchestratorContext,
   { stopRecording }: RecordingStop,
 ) => {
   const logRemoved = (message: string, entries: ReadonlyArray<Pick<MeetingCallIntentEntry, "key">>) =>
@@ -44,10 +47,12 @@ export const makeStopRequests = (
 
     stopActiveRecording: Effect.gen(function* () {
       const call = capturedCall(state)
-      const left = call && leftMeetings.armLeftMeeting(call, state.activeCaptureCallEndedAtMs)
+      // The backend's kill switch stops recordings, too, but isn't an answer of the user.
+      const isStopped = (state.recording || state.interruption !== null) && deps.isRecordingEnabled()
+      const known = (call && knownCalls.find(sdkIdentityOf(call))) ?? knownCalls.current()
+      if (isStopped && known) knownCalls.refuse(known)
       if (call !== null) yield* dropStartIntentsOf(call)
-      const result = yield* stopRecording("manual_stop")
-      if (result === "aborted" && left !== null) leftMeetings.clearLeftMeeting(left)
+      yield* stopRecording("manual_stop")
     }),
 
     stopForRevokedPermission: Effect.fnUntraced(function* (permission: PermissionKind) {
@@ -56,7 +61,10 @@ export const makeStopRequests = (
       yield* stopRecording("permission_revoked")
     }),
 
-    endActiveRecordingForSuspend: Effect.asVoid(stopRecording("suspend")),
+    endActiveRecordingForSuspend: Effect.suspend(() => {
+      state.asleepUntilMs = deps.monotonicNowMs() + MAX_UNREPORTED_SLEEP_MS
+      return Effect.asVoid(stopRecording("suspend"))
+    }),
 
     /** Repeats the stop, because one in flight may have given up on the capture before the exit was reported. */
     endActiveRecordingForRuntimeExit: Effect.gen(function* () {
@@ -70,6 +78,14 @@ export const makeStopRequests = (
 
     handleUnexpectedStop: (recordingId: string): void => {
       if (recordingId === state.activeCaptureId) stopInBackground("unexpected_capture_stopped", "handleUnexpectedStop")
+    },
+
+    /** Not every SDK ends the recording of a window that has closed. The rest is recorded in the meeting's new one. */
+    handleMeetingMoved: (closedWindowId: string): void => {
+      // During a pause nothing is recorded, and the resume begins in the new window.
+      if (!state.paused && capturedCall(state)?.recallWindowId === closedWindowId) {
+        stopInBackground("unexpected_capture_stopped", "handleMeetingMoved")
+      }
     },
 
     handleSessionNotActive: (sessionId: string): void => {

@@ -1,6 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
+import { Effect } from "effect"
 import { expect, onTestFinished, test } from "vitest"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import { makeRealFileSystem } from "../../platform/file-system.ts"
@@ -34,6 +35,7 @@ const launch = async (folder = makeFolder()) => {
     ...runtime,
     ...makeDesktopStores(makeRealFileSystem(), folder),
     apiClient: backend.api,
+    callRecords: { sendRest: () => Effect.void, close: () => {} },
     currentUserId: () => backend.world.userId,
     log: () => {},
   })
@@ -70,6 +72,20 @@ test("after a permanent rejection, an audit is parked and a session end dropped"
   expect([file("chat-notice-audit-pending.json"), file("session-end-pending.json")]).toEqual([[], []])
   expect(logged("desktop.session_end.dropped")).toMatchObject([{ annotations: { sessionId: "one", status: 404 } }])
 })
+
+test.each([403, 409, 413, 426])(
+  "a session's end refused with %i is tried again, and holds up no other",
+  async (status) => {
+    const { advance, backend, sessionEnd } = await launch()
+    for (const id of ["one", "two"]) backend.sessions.set(id, { userId: "mara", status: "active", transcript: [] })
+    const statuses = () => [...backend.sessions.values()].map((session) => session.status)
+    backend.fail("endDesktopSession", refused(status), 1)
+    for (const id of ["one", "two"]) sessionEnd.enqueue(id)
+    expect(statuses()).toEqual(["active", "ended"])
+    await advance(1000)
+    expect(statuses()).toEqual(["ended", "ended"])
+  },
+)
 
 // Each audit rewrites the whole queue, which takes seconds on a busy machine.
 test("the 501st audit replaces the oldest, which is logged", { timeout: 60_000 }, async () => {

@@ -6,6 +6,7 @@ import type { ChatNoticeEventPost, ConsentEventPost } from "../../shell/backend/
 import type { ApiClientError } from "../../shell/backend/api-client-error.ts"
 import type { ApiClient } from "../../shell/backend/api-client.ts"
 import type { DesktopStores } from "../../shell/storage/desktop-stores.ts"
+import type { CallRecords } from "../relay/call-records.ts"
 import { makeChatNoticeAuditBuffer, makeConsentAuditBuffer } from "./audit-buffers.ts"
 import { makeSessionEndBuffer } from "./session-end-buffer.ts"
 
@@ -24,6 +25,8 @@ interface CallOutboxesDeps extends OutboxStores {
   readonly runFork: RunFork
   readonly scheduleTimeout: Schedule
   readonly log: WarningLogger
+  /** Holds the transcripts that must be sent before their session is ended. */
+  readonly callRecords: Pick<CallRecords, "close" | "sendRest">
 }
 
 type Describe<Event> = (event: Event) => Record<string, unknown>
@@ -33,7 +36,7 @@ type Describe<Event> = (event: Event) => Record<string, unknown>
  * audits and the ends of sessions.
  */
 export const makeCallOutboxes = (deps: CallOutboxesDeps) => {
-  const { apiClient, currentUserId, log, runFork, scheduleTimeout } = deps
+  const { apiClient, callRecords, currentUserId, log, runFork, scheduleTimeout } = deps
   const common = { apiClient, currentUserId, log, runFork, scheduleTimeout }
 
   const loggedAs = <Event>(name: string, identify: Describe<Event>, describe: Describe<Event> = () => ({})) => {
@@ -69,12 +72,20 @@ export const makeCallOutboxes = (deps: CallOutboxesDeps) => {
       ({ outcome, platform }) => ({ outcome, platform }),
     ),
   })
+  const sessionEndLog = loggedAs<string>("desktop.session_end", (sessionId) => ({ sessionId }))
   const sessionEnd = makeSessionEndBuffer({
     ...common,
     store: deps.sessionEndStore,
-    ...loggedAs<string>("desktop.session_end", (sessionId) => ({ sessionId })),
-    onTerminalReject: (sessionId, { message, status }) =>
-      void runFork(logWarning("desktop.session_end.dropped", { sessionId, status, error: message })),
+    sendRest: callRecords.sendRest,
+    ...sessionEndLog,
+    onDelivered: (sessionId) => {
+      sessionEndLog.onDelivered(sessionId)
+      callRecords.close(sessionId)
+    },
+    onTerminalReject: (sessionId, { message, status }) => {
+      runFork(logWarning("desktop.session_end.dropped", { sessionId, status, error: message }))
+      callRecords.close(sessionId)
+    },
   })
 
   const outboxes = Object.entries({

@@ -53,6 +53,13 @@ test("the meeting simulation reads everything as granted", () => {
 })
 
 describe("on macOS", () => {
+  test("a status query that hangs delays a recording by five seconds, and the last known status counts", async () => {
+    const { machine, resultOf, service } = await launch("darwin", makeMachine(true))
+    machine.screenRecording = new Promise(() => {}) as never
+    expect(await resultOf(service.captureBlockedLive, 4999)).toBe("pending")
+    expect(await resultOf(service.captureBlockedLive, 5000)).toBeNull()
+  })
+
   test("screen recording that was refused at its prompt stays denied across restarts until it is granted", async () => {
     const { machine, request, statuses } = await launch("darwin")
     await request("screen_recording")

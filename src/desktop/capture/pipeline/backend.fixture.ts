@@ -6,9 +6,10 @@ import type {
   PerMeetingOverrideResponse,
   ResolvedDesktopCallResponse,
 } from "../../shell/backend/api-answers.ts"
-import type { ConsentEventPost, TranscriptPost } from "../../shell/backend/api-bodies.ts"
+import type { ConsentEventPost, PracticeSessionInput, TranscriptPost } from "../../shell/backend/api-bodies.ts"
 import { ApiClientError } from "../../shell/backend/api-client-error.ts"
 import type { ApiClient } from "../../shell/backend/api-client.ts"
+import { DEFAULT_REQUEST_TIMEOUT_MS } from "../../shell/backend/api-transport.ts"
 import { RecordOwner } from "../../shell/backend/record-owner.ts"
 
 export const refused = (status: number | null, errorTag: string | null = null): ApiClientError =>
@@ -25,6 +26,8 @@ type Answers = {
 
 export interface FakeSession {
   readonly userId: string
+  /** The recording for which it was created. */
+  readonly captureId?: string | null | undefined
   status: "active" | "ended"
   readonly transcript: Array<TranscriptPost>
 }
@@ -59,12 +62,13 @@ export const makeFakeBackend = () => {
   const faults = new Map<string, { readonly error: ApiClientError; times: number }>()
   const delays = new Map<string, number>()
   let recordings = 0
+  let launch = 0
   /** The user whose request is being answered. */
   let sender = ""
 
-  const createSession = ({ threadId }: { readonly threadId?: string | null | undefined }) => {
+  const createSession = ({ recallSdkUploadId, threadId }: PracticeSessionInput) => {
     const sessionId = `session-${sessions.size + 1}`
-    sessions.set(sessionId, { userId: sender, status: "active", transcript: [] })
+    sessions.set(sessionId, { userId: sender, captureId: recallSdkUploadId, status: "active", transcript: [] })
     return { sessionId, threadId: threadId ?? `thread-${sessions.size}` }
   }
   const whileActive = (id: string, change: (session: FakeSession) => unknown = () => {}) => {
@@ -99,8 +103,11 @@ export const makeFakeBackend = () => {
         const { userId } = world
         if (userId === null || userId !== ((yield* RecordOwner) ?? userId)) return yield* refused(null)
         requests.push({ name, input, userId })
-        const delay = delays.get(name)
-        if (delay) yield* Effect.sleep(delay)
+        const sentIn = launch
+        const delay = delays.get(name) ?? 0
+        if (delay > 0) yield* Effect.sleep(Math.min(delay, DEFAULT_REQUEST_TIMEOUT_MS))
+        if (sentIn !== launch) return yield* Effect.never
+        if (delay > DEFAULT_REQUEST_TIMEOUT_MS) return yield* refused(null)
         const fault = faults.get(name)
         if (fault && fault.times-- > 0) return yield* fault.error
         sender = userId
@@ -120,6 +127,9 @@ export const makeFakeBackend = () => {
     sent: <Name extends Operation>(name: Name) =>
       requests.filter((request) => request.name === name).map(({ input }) => input as Parameters<ApiClient[Name]>),
     fail: (name: Operation, error: ApiClientError, times = Infinity): void => void faults.set(name, { error, times }),
+    /** The app's process has ended. The requests that it was sending never arrive. */
+    noteExit: (): void => void launch++,
+    /** Beyond the API client's time limit, the request fails without a response. */
     slow: (name: Operation, ms: number): void => void delays.set(name, ms),
     heal: (): void => {
       faults.clear()

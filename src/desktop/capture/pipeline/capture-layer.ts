@@ -9,8 +9,8 @@ import type { CallPipelineDeps } from "./pipeline-deps.ts"
 
 /** Builds what uses the recording SDK directly: the meeting detector, and the capture with its state and health. */
 export const makeCaptureLayer = (deps: CallPipelineDeps) => {
-  const { activeWindow = makeActiveWindowRef(), apiClient, now, permissions, recallSdk, runFork } = deps
-  const bindings = makeCaptureSdkBindings({ recallSdk, apiClient, activeWindow, runFork, now })
+  const { activeWindow = makeActiveWindowRef(), apiClient, monotonicNowMs, now, permissions, recallSdk, runFork } = deps
+  const bindings = makeCaptureSdkBindings({ recallSdk, apiClient, activeWindow, runFork, now, monotonicNowMs })
   const manager = makeAudioCaptureManager({ bindings, permissions, now })
 
   const health = makeRecordingHealthCollector()

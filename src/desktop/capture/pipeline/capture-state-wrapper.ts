@@ -33,8 +33,8 @@ export const makeCaptureStateWrapper = (manager: AudioCaptureManager, publish: (
 
   const audio: AudioCaptureManager = {
     ...manager,
-    startCapture: (meetingContext) =>
-      Effect.flatMap(manager.startCapture(meetingContext), (session) =>
+    startCapture: (meetingContext, continued) =>
+      Effect.flatMap(manager.startCapture(meetingContext, continued), (session) =>
         RecordOwner.useSync((userId) => {
           owner = userId
           firstRecordingId = session.id

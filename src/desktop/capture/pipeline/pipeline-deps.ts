@@ -39,6 +39,7 @@ export interface CallPipelineDeps
     ZoomServicesDeps,
     OutboxStores,
     Pick<DesktopStores, "recordingNoticeGuardStore" | "sessionMarkerStore">,
+    Partial<Pick<DesktopStores, "refusedCallsStore">>,
     Pick<CaptureChannelsDeps, "channels" | "runPromise"> {
   readonly recallSdk: RecallSdk
   readonly recallApiUrl: string

@@ -54,6 +54,7 @@ const makeStores = () => ({
   chatNoticeAuditStore: makeMemoryStore<StoredIn<"chatNoticeAuditStore">>(),
   chatNoticeAuditParkedStore: makeMemoryStore<StoredIn<"chatNoticeAuditParkedStore">>(),
   sessionEndStore: makeMemoryStore<StoredIn<"sessionEndStore">>(),
+  refusedCallsStore: makeMemoryStore<StoredIn<"refusedCallsStore">>(),
   sessionMarkerStore: makeMemoryStore<StoredIn<"sessionMarkerStore">>(),
   recordingNoticeGuardStore: makeMemoryStore<StoredIn<"recordingNoticeGuardStore">, never>(),
 })

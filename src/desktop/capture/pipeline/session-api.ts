@@ -27,25 +27,11 @@ export const makeSessionApi = (apiClient: ApiClient) => {
     (sessionId: string, ...rest: Rest) =>
       sendingAs(ownerOf(sessionId), operation(sessionId, ...rest))
 
-  const operations = {
+  return {
     createDesktopSession: (input) => rememberingOwner(apiClient.createDesktopSession(input)),
     createDesktopPracticeSession: (input) => rememberingOwner(apiClient.createDesktopPracticeSession(input)),
-    getDesktopSession: asOwner(apiClient.getDesktopSession),
     pauseDesktopSession: asOwner(apiClient.pauseDesktopSession),
     resumeDesktopSession: asOwner(apiClient.resumeDesktopSession),
-    postTranscript: asOwner(apiClient.postTranscript),
-    postParticipantEvent: asOwner(apiClient.postParticipantEvent),
-    reportRecordingHealth: asOwner(apiClient.reportRecordingHealth),
     startWhisperSession: (input) => sendingAs(ownerOf(input.botSessionId), apiClient.startWhisperSession(input)),
-    reportClientDiagnostic: (report) => {
-      const sessionId = report.context["sessionId"]
-      return sendingAs(
-        typeof sessionId === "string" ? ownerOf(sessionId) : null,
-        apiClient.reportClientDiagnostic(report),
-      )
-    },
   } satisfies Partial<ApiClient>
-
-  return { ...operations, ownerOf }
 }
-export type SessionApi = ReturnType<typeof makeSessionApi>

@@ -19,25 +19,24 @@ const interim = (text: string, utteranceId = text) => chunk(utteranceId, text, f
 const setUp = (settings: Partial<TranscriptRelayDeps> = {}) => {
   const runtime = makeTestRuntime()
   const backend = makeFakeBackend()
-  const warnings: Array<string> = []
   const notActive: Array<string> = []
-  for (const id of ["one", "two"]) backend.sessions.set(id, { userId: "mara", status: "active", transcript: [] })
+  backend.sessions.set("one", { userId: "mara", status: "active", transcript: [] })
   const relay = makeBackendTranscriptRelay({
     ...runtime,
+    monotonicNowMs: runtime.now,
     apiClient: backend.api,
-    log: (message) => void warnings.push(message),
+    log: () => {},
+    onSessionNotActive: (id) => void notActive.push(id),
     ...settings,
   })
-  relay.onSessionNotActive((id) => notActive.push(id))
-  relay.setActiveSession("one")
+  relay.deliverTo("one")
   return {
     ...runtime,
     backend,
     relay,
-    warnings,
     notActive,
     send: (...chunks: Array<TranscriptChunk>) => chunks.forEach(relay.send),
-    arrived: (id = "one") => backend.sessions.get(id)!.transcript.map(({ text }) => text),
+    arrived: () => backend.sessions.get("one")!.transcript.map(({ text }) => text),
     posts: () => backend.sent("postTranscript").length,
     diagnostics: () =>
       backend.sent("reportClientDiagnostic").map(([{ code, context }]) => Object.assign({ code }, context)),
@@ -46,7 +45,7 @@ const setUp = (settings: Partial<TranscriptRelayDeps> = {}) => {
   }
 }
 
-test("the request body omits unknown fields, and includes the delay of the text", () => {
+test("the request body omits unknown fields, includes the delay of the text, and keeps the backend's limits", () => {
   expect(toPostBody({ ...final("Hi"), speaker: null }, 5)).toStrictEqual({
     text: "Hi",
     participantName: null,
@@ -66,6 +65,14 @@ test("the request body omits unknown fields, and includes the delay of the text"
     transcriptionLagBasis: "relative",
     sourceParticipantId: "2",
   })
+  const endless = "x".repeat(20_000)
+  const { participantId, participantName, sourceParticipantId, text, utteranceId } = toPostBody(
+    { ...final(endless), speaker: endless, sourceParticipantId: endless },
+    5,
+  )
+  expect([text, participantName, participantId, sourceParticipantId, utteranceId].map((sent) => sent?.length)).toEqual([
+    16_384, 256, 256, 256, 256,
+  ])
 })
 
 test("retries with doubling delays during an outage, then sends only the newest text of each utterance, in order", async () => {
@@ -81,7 +88,7 @@ test("retries with doubling delays during an outage, then sends only the newest 
   backend.heal()
   await advance(30_000)
   expect([arrived(), losses()]).toEqual([["B1", "A3", "A4"], []])
-  expect(relay.takeDeliveryStats("one")).toEqual({
+  expect(relay.stats()).toEqual({
     finalsDelivered: 1,
     partialsDelivered: 2,
     postFailures: 9,
@@ -96,7 +103,7 @@ test("a full queue drops interim texts before finals, and reports both once it h
   send(final("1"), interim("2"), final("3"), final("4"))
   await advance(500)
   expect(arrived()).toEqual(["3", "4"])
-  expect(losses()).toMatchObject([{ level: "Error", finalOverflowDropped: 1, interimOverflowDropped: 1 }])
+  expect(losses()).toMatchObject([{ level: "Error", finalOverflowDropped: 1, interimDropped: 1 }])
   expect(diagnostics()).toEqual([
     {
       code: "transcript_finals_lost",
@@ -104,62 +111,48 @@ test("a full queue drops interim texts before finals, and reports both once it h
       interimDropped: 1,
       finalDropped: 1,
       finalOverflowDropped: 1,
-      finalAgedDropped: 0,
       finalSessionEndDropped: 0,
     },
   ])
 })
 
-test("what has waited for 25 minutes is dropped; lost interim texts are logged but not reported", async () => {
-  const { advance, arrived, backend, diagnostics, losses, send } = setUp()
+test("an outage of hours makes no line too old to be sent", async () => {
+  const { advance, arrived, backend, send } = setUp()
   backend.fail("postTranscript", refused(503))
-  send(interim("old"))
-  await advance(10 * 60_000)
-  send(final("young"))
-  await advance(20 * 60_000)
+  send(final("old"))
+  await advance(3 * 3_600_000)
   backend.heal()
   await advance(30_000)
-  expect([arrived(), diagnostics()]).toEqual([["young"], []])
-  expect(losses()).toMatchObject([{ level: "Warn", interimAgedDropped: 1, finalDropped: 0 }])
+  expect(arrived()).toEqual(["old"])
 })
 
-test.each([
-  { doesFail: false, lost: 1 },
-  { doesFail: true, lost: 2 },
-])("a post under way at a switch of sessions is lost only if it fails: $doesFail", async ({ doesFail, lost }) => {
-  const { advance, arrived, backend, losses, relay, send } = setUp()
-  backend.slow("postTranscript", 1000)
-  if (doesFail) backend.fail("postTranscript", refused(503), 1)
-  send(final("under way"), final("queued"))
-  relay.setActiveSession("two")
-  send(final("next call"))
-  expect(losses()).toEqual([])
-  await advance(1000)
-  expect(losses()).toMatchObject([{ sessionId: "one", finalSessionEndDropped: lost }])
-  expect(relay.takeDeliveryStats("one")).toMatchObject({ finalsDelivered: 2 - lost, finalsLost: lost })
-  expect(arrived("two")).toEqual(["next call"])
-})
-
-test("without a session a chunk is dropped with a warning", () => {
-  const { posts, relay, send, warnings } = setUp()
-  relay.setActiveSession(null)
-  send(final("1"))
-  expect([posts(), warnings]).toEqual([0, ["transcript relay dropped a chunk with no active session"]])
-})
-
-test.each([
-  { failures: 4, arrives: ["1", "2"], gaveUp: [] },
-  { failures: 5, arrives: [], gaveUp: [{ annotations: { attempts: 5, chunksLeft: 2 } }] },
-])("a flush makes five passes within 7.5 s, against $failures failures", async ({ arrives, failures, gaveUp }) => {
-  const { advance, arrived, backend, logged, relay, runFork, send } = setUp()
-  backend.fail("postTranscript", refused(503), 1 + failures)
+test.each([400, 413, 422])("a line refused with %i is counted as lost and doesn't hold up the next", async (status) => {
+  const { arrived, backend, losses, relay, send } = setUp()
+  backend.fail("postTranscript", refused(status), 1)
   send(final("1"), final("2"))
-  const flushing = runFork(relay.flush)
-  await advance(7500)
-  expect(flushing.pollUnsafe()).toBeDefined()
-  expect(arrived()).toEqual(arrives)
-  expect(logged("flush_gave_up")).toMatchObject(gaveUp)
-  expect(relay.takeDeliveryStats("one").finalsLost).toBe(2 - arrives.length)
+  expect([arrived(), losses()]).toMatchObject([["2"], [{ finalRefusedDropped: 1 }]])
+  expect(relay.stats()).toMatchObject({ finalsDelivered: 1, finalsLost: 1 })
+})
+
+test("lines wait while their user is away", async () => {
+  let isOwnerHere = false
+  const { advance, arrived, posts, relay, send } = setUp({ isOwnerHere: () => isOwnerHere })
+  send(final("1"), final("2"))
+  await advance(3_600_000)
+  expect(posts()).toBe(0)
+  isOwnerHere = true
+  relay.wake()
+  expect(arrived()).toEqual(["1", "2"])
+})
+
+test("the end of the delivery counts what is unsent as lost, also a line whose post is unanswered", async () => {
+  const { backend, losses, relay, send } = setUp()
+  send(final("sent"))
+  backend.slow("postTranscript", 3_600_000)
+  send(final("under way"), final("queued"), interim("interim"))
+  relay.close()
+  expect(losses()).toMatchObject([{ finalSessionEndDropped: 2, interimDropped: 1 }])
+  expect(relay.stats()).toMatchObject({ finalsDelivered: 1, finalsLost: 2, partialsLost: 1 })
 })
 
 describe("a 404", () => {
@@ -171,13 +164,13 @@ describe("a 404", () => {
   }
 
   test("with the backend's tag ends the session at once, and its losses are reported together", async () => {
-    const { advance, backend, diagnostics, losses, notActive, relay, send } = setUp()
+    const { advance, backend, diagnostics, losses, notActive, posts, relay, send } = setUp()
     backend.fail("postTranscript", SESSION_NOT_FOUND)
     send(final("1"), final("2"))
     await advance(60_000)
-    expect([notActive, losses()]).toEqual([["one"], []])
+    expect([notActive, losses(), posts()]).toEqual([["one"], [], 1])
     expect(diagnostics()).toEqual([{ code: "session_liveness_end_receipt", sessionId: "one", attemptCount: 0 }])
-    relay.setActiveSession(null)
+    relay.close()
     expect(losses()).toMatchObject([{ finalSessionEndDropped: 2 }])
   })
 
@@ -222,13 +215,13 @@ describe("a 404", () => {
     expect(diagnostics()).toMatchObject([{ code: "session_liveness_end_verified", elapsedMs: 45_000 }])
   })
 
-  test("of an earlier session, whose status read is late, doesn't affect the next", async () => {
+  test("whose status read is late doesn't matter any more after the delivery has ended", async () => {
     const { advance, backend, diagnostics, notActive, relay, send } = setUp()
     backend.sessions.get("one")!.status = "ended"
     backend.fail("postTranscript", refused(404), 1)
     backend.slow("getDesktopSession", 100)
     send(interim("1"))
-    relay.setActiveSession("two")
+    relay.close()
     await advance(60_000)
     expect([notActive, diagnostics()]).toEqual([[], []])
   })

@@ -1,7 +1,6 @@
 import { Effect, Exit } from "effect"
 import type { TranscriptChunk } from "#contract/capture/transcript.ts"
-import { makeListenerRegistry, type Unsubscribe } from "../../common/listener-registry.ts"
-import { logError, logInfo, logWarning, type WarningLogger } from "../../common/log-lines.ts"
+import { logError, logInfo, logWarning, NONE, type WarningLogger } from "../../common/log-lines.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import { type Schedule, scheduleTimeout } from "../../common/timers.ts"
 import type { ApiClientError } from "../../shell/backend/api-client-error.ts"
@@ -9,56 +8,58 @@ import type { ApiClient } from "../../shell/backend/api-client.ts"
 import { computeBackoffDelay } from "../../shell/backend/backoff-delay.ts"
 import { type FailureDisposition, makeDeliveryPump } from "../../shell/backend/delivery-pump.ts"
 import { makeSessionLivenessGate, type SessionEndReport } from "./session-liveness-gate.ts"
-import {
-  type DeliveryStats,
-  type LossCause,
-  type LossSummary,
-  makeTranscriptLedger,
-  type QueuedChunk,
-} from "./transcript-ledger.ts"
+import { type DeliveryStats, type LossSummary, makeTranscriptLedger } from "./transcript-ledger.ts"
 import { toPostBody } from "./transcript-post-body.ts"
 
-const DEFAULT_MAX_BUFFER_MS = 25 * 60_000
-
-type BufferExhausted = LossSummary & { readonly maxBufferSize: number; readonly maxBufferMs: number }
+/** The backend would refuse the same line again. */
+const LINE_REFUSED: ReadonlySet<number | null> = new Set([400, 413, 422])
 
 export interface TranscriptRelayDeps {
   readonly apiClient: Pick<ApiClient, "getDesktopSession" | "postTranscript" | "reportClientDiagnostic">
+  /** Must send the backend's requests as the call's owner. */
   readonly runFork: RunFork
   readonly log: WarningLogger
+  /** While false, the lines wait. */
+  readonly isOwnerHere?: () => boolean
+  readonly onSessionNotActive?: (sessionId: string) => void
   readonly now?: () => number
+  readonly monotonicNowMs?: () => number
   readonly scheduleTimeout?: Schedule
-  readonly maxBufferMs?: number
   readonly maxBufferSize?: number
   readonly baseRetryMs?: number
   readonly maxRetryMs?: number
-  readonly teardownRetryBudgetMs?: number
-  readonly onBufferExhausted?: (summary: BufferExhausted) => void
 }
 
 export interface TranscriptRelay {
   readonly send: (chunk: TranscriptChunk) => void
-  /** Discards what is still queued for another session, and reports it as lost. */
-  readonly setActiveSession: (sessionId: string | null) => void
-  /** Delivers what is queued before the session is ended, and gives up when the backend keeps failing. */
+  /** Starts the delivery. Until then, the lines wait. */
+  readonly deliverTo: (sessionId: string) => void
+  /** Must be called when the owner may have signed in again. */
+  readonly wake: () => void
+  /** Sends the waiting lines until one fails. */
   readonly flush: Effect.Effect<void>
-  readonly onSessionNotActive: (listener: (sessionId: string) => void) => Unsubscribe
-  /** Called at the very end of a quit. Reports a post that is still unanswered as lost. */
-  readonly abandonPosts: () => void
-  readonly takeDeliveryStats: (sessionId: string) => DeliveryStats
+  readonly waiting: () => number
+  /** Whether the last attempt to send a line failed. */
+  readonly isFailing: () => boolean
+  readonly stats: () => DeliveryStats
+  /** Gives up the lines that still wait, also one whose post is still unanswered. They count as lost. */
+  readonly close: () => void
 }
 
-const logBufferExhausted = (summary: BufferExhausted) =>
-  (summary.finalDropped > 0 ? logError : logWarning)("desktop.transcript.buffer.exhausted", { ...summary })
-
-const reportFinalsLost = (apiClient: TranscriptRelayDeps["apiClient"], summary: LossSummary) => {
-  const {
-    interimAgedDropped: _aged,
-    interimOverflowDropped: _over,
-    interimSessionEndDropped: _end,
-    ...context
-  } = summary
-  return Effect.catch(
+const reportLosses = Effect.fnUntraced(function* (
+  apiClient: TranscriptRelayDeps["apiClient"],
+  sessionId: string | null,
+  losses: LossSummary,
+) {
+  const isFinalLost = losses.finalDropped > 0
+  yield* (isFinalLost ? logError : logWarning)("desktop.transcript.buffer.exhausted", {
+    sessionId: sessionId ?? NONE,
+    ...losses,
+  })
+  if (!isFinalLost || sessionId === null) return
+  const { finalRefusedDropped: _refused, ...counts } = losses
+  const context = { sessionId, ...counts }
+  yield* Effect.catch(
     apiClient.reportClientDiagnostic({
       source: "transcript_relay",
       level: "warn",
@@ -67,7 +68,7 @@ const reportFinalsLost = (apiClient: TranscriptRelayDeps["apiClient"], summary: 
     }),
     ({ message }) => logWarning("desktop.transcript.finals_lost.unsent", { error: message, ...context }),
   )
-}
+})
 
 const reportSessionEnd = (
   apiClient: TranscriptRelayDeps["apiClient"],
@@ -83,160 +84,114 @@ const reportSessionEnd = (
   )
 
 /**
- * Sends the transcript to the backend, one chunk at a time and in order. During an outage it keeps the chunks in a
- * bounded queue, and counts and reports those that the queue has to drop.
+ * Sends one call's transcript to the backend, one line at a time and in order. Lines wait in a bounded queue until there
+ * is a session, during an outage, and while the call's owner is signed out. Those that get lost are counted.
  */
 export const makeBackendTranscriptRelay = (deps: TranscriptRelayDeps): TranscriptRelay => {
-  const { apiClient, log, now = Date.now, runFork, scheduleTimeout: schedule = scheduleTimeout } = deps
-  const { baseRetryMs = 500, maxRetryMs = 30_000, teardownRetryBudgetMs = 15_000 } = deps
-  const { maxBufferMs = DEFAULT_MAX_BUFFER_MS, maxBufferSize = 1000 } = deps
-  const { onBufferExhausted = (summary) => void runFork(logBufferExhausted(summary)) } = deps
+  const { apiClient, isOwnerHere = () => true, now = Date.now, runFork } = deps
+  const { monotonicNowMs = () => performance.now(), scheduleTimeout: schedule = scheduleTimeout } = deps
+  const { baseRetryMs = 500, maxBufferSize = 1000, maxRetryMs = 30_000 } = deps
 
-  const queue: Array<QueuedChunk> = []
-  const sessionNotActive = makeListenerRegistry<string>()
-  let activeSessionId: string | null = null
+  const queue: Array<TranscriptChunk> = []
+  const ledger = makeTranscriptLedger()
+  let sessionId: string | null = null
+  let isSessionOver = false
   let consecutiveFailures = 0
-  let lastFlushFailure: ApiClientError | null = null
 
-  const ledger = makeTranscriptLedger((summary) => {
-    onBufferExhausted({ ...summary, maxBufferSize, maxBufferMs })
-    if (summary.finalDropped > 0) runFork(reportFinalsLost(apiClient, summary))
-  })
+  const reportLossesNow = (): void => {
+    const losses = ledger.takeLosses()
+    if (losses !== null) runFork(reportLosses(apiClient, sessionId, losses))
+  }
+
+  const noteSessionOver = (id: string): void => {
+    isSessionOver = true
+    deps.onSessionNotActive?.(id)
+  }
 
   const gate = makeSessionLivenessGate({
     apiClient,
     runFork,
-    now,
+    now: monotonicNowMs,
     scheduleTimeout: schedule,
     log: (message, context) => void runFork(logWarning(message, context)),
     reportEnd: (report) => void runFork(reportSessionEnd(apiClient, report)),
   })
-  gate.onVerifiedEnded((sessionId) => {
-    if (sessionId === activeSessionId) sessionNotActive.emit(sessionId)
-  })
+  gate.onVerifiedEnded(noteSessionOver)
 
-  const drop = (item: QueuedChunk, cause: LossCause): void => {
-    const index = queue.indexOf(item)
-    if (index < 0) return
-    queue.splice(index, 1)
-    if (pump.getInFlightItem() === item) ledger.suspectLoss(cause, item)
-    else ledger.recordLoss(cause, item)
-  }
-
-  const dropAged = (): void => {
-    while (queue[0] !== undefined && queue[0].enqueuedAt <= now() - maxBufferMs) {
-      drop(queue[0], "aged")
-      consecutiveFailures = 0
+  const onFailure = (id: string, chunk: TranscriptChunk, error: ApiClientError): FailureDisposition => {
+    if (LINE_REFUSED.has(error.status)) {
+      ledger.recordLoss(chunk, "refused")
+      return { disposition: "park" }
     }
-  }
-
-  const park = (item: QueuedChunk): void => {
-    drop(item, "sessionEnd")
-    if (item.sessionId === activeSessionId) ledger.deferReport(item.sessionId)
-    else ledger.reportEnded(item.sessionId)
-  }
-
-  const onFailure = (item: QueuedChunk, error: ApiClientError): FailureDisposition => {
-    const verdict = error.status === 404 ? gate.on404(item.sessionId, error) : "retry"
+    const verdict = error.status === 404 ? gate.on404(id, error) : "retry"
     if (verdict === "retry") {
       return { disposition: "retry", delayMs: computeBackoffDelay(consecutiveFailures++, baseRetryMs, maxRetryMs) }
     }
-    park(item)
-    if (verdict === "end") sessionNotActive.emit(item.sessionId)
+    ledger.recordLoss(chunk, "sessionEnd")
+    if (verdict === "end") noteSessionOver(id)
     return { disposition: "park" }
   }
 
-  const pump = makeDeliveryPump<QueuedChunk, ApiClientError>({
-    queue,
-    runFork,
-    scheduleTimeout: schedule,
-    gate: () => activeSessionId !== null,
-    beforeDrainStep: dropAged,
-    shouldSkip: ({ sessionId }) => (sessionId === activeSessionId ? null : "previous session"),
-    onSkip: (item) => ledger.recordLoss("sessionEnd", item),
-    // The outcome is recorded here, because the pump doesn't report a post that it has abandoned.
-    deliver: (item) =>
-      apiClient.postTranscript(item.sessionId, toPostBody(item.chunk, now())).pipe(
-        Effect.onExit((exit) => Effect.sync(() => ledger.recordPostEnded(item, Exit.isSuccess(exit), activeSessionId))),
-        Effect.result,
-      ),
-    onSuccess: ({ sessionId }) => {
-      consecutiveFailures = 0
-      gate.onDeliverySucceeded(sessionId)
-    },
-    onFailure,
-    onDrained: () => {
-      consecutiveFailures = 0
-      if (activeSessionId !== null) ledger.reportUnlessDeferred(activeSessionId)
-    },
-    onFlushFailure: (_item, error) => void (lastFlushFailure = error),
-    onDefect: (error) => log("transcript relay pump defect; resetting pump and retrying", error),
-    defectRetryMs: maxRetryMs,
-  })
+  const pumpFor = (id: string) =>
+    makeDeliveryPump<TranscriptChunk, ApiClientError>({
+      queue,
+      runFork,
+      scheduleTimeout: schedule,
+      shouldDefer: () => !isOwnerHere(),
+      shouldSkip: () => (isSessionOver ? "session over" : null),
+      onSkip: (chunk) => ledger.recordLoss(chunk, "sessionEnd"),
+      deliver: (chunk) =>
+        apiClient.postTranscript(id, toPostBody(chunk, now())).pipe(
+          Effect.onExit((exit) => Effect.sync(() => ledger.recordPost(chunk, Exit.isSuccess(exit)))),
+          Effect.result,
+        ),
+      onSuccess: () => {
+        consecutiveFailures = 0
+        gate.onDeliverySucceeded(id)
+      },
+      onFailure: (chunk, error) => onFailure(id, chunk, error),
+      // After the end of the session, more may be lost until the recording stops. One report includes it all.
+      onDrained: () => isSessionOver || reportLossesNow(),
+      onFlushFailure: () => {},
+      onDefect: (error) => deps.log("transcript relay pump defect; resetting pump and retrying", error),
+      defectRetryMs: maxRetryMs,
+    })
+  let pump: ReturnType<typeof pumpFor> | null = null
 
-  const send = (chunk: TranscriptChunk): void => {
-    if (activeSessionId === null) return log("transcript relay dropped a chunk with no active session")
-    // The queue holds at most one interim text for an utterance, and a newer text replaces it.
-    const superseded = queue.findLastIndex(
-      (item) => !item.chunk.isFinal && item.chunk.utteranceId === chunk.utteranceId,
-    )
-    if (superseded >= 0) queue.splice(superseded, 1)
-    queue.push({ chunk, enqueuedAt: now(), sessionId: activeSessionId })
-    while (queue.length > maxBufferSize) drop(queue.find((item) => !item.chunk.isFinal) ?? queue[0]!, "overflow")
-    pump.runPump()
+  const makeRoom = (): void => {
+    const inFlight = pump?.getInFlightItem()
+    const dropped =
+      queue.find((chunk) => !chunk.isFinal && chunk !== inFlight) ?? queue.find((chunk) => chunk !== inFlight)!
+    queue.splice(queue.indexOf(dropped), 1)
+    ledger.recordLoss(dropped, "overflow")
   }
-
-  const switchSession = (sessionId: string | null): void => {
-    if (activeSessionId !== null) runFork(logInfo("desktop.transcript.relay.ended", { sessionId: activeSessionId }))
-    for (const item of queue.filter((queued) => queued.sessionId !== sessionId)) drop(item, "sessionEnd")
-    ledger.reportAllBut(sessionId)
-    pump.invalidate()
-    gate.reset()
-    consecutiveFailures = 0
-    activeSessionId = sessionId
-    if (sessionId !== null) runFork(logInfo("desktop.transcript.relay.started", { sessionId }))
-  }
-
-  const flushPass = Effect.suspend(() => {
-    lastFlushFailure = null
-    return Effect.map(pump.flush, (): ApiClientError | null => lastFlushFailure)
-  })
-
-  const flush = Effect.gen(function* () {
-    const sessionId = activeSessionId
-    const isStillActive = () => sessionId !== null && sessionId === activeSessionId
-    let deadline: number | undefined
-    for (let attempts = 1; isStillActive(); attempts++) {
-      const failure = yield* flushPass
-      if (failure === null || !isStillActive()) return
-      deadline ??= now() + teardownRetryBudgetMs
-      const delayMs = computeBackoffDelay(attempts - 1, baseRetryMs, maxRetryMs)
-      if (now() + delayMs > deadline) {
-        const gaveUp = { error: failure.message, sessionId, attempts, chunksLeft: queue.length }
-        return yield* logWarning("desktop.transcript.relay.flush_gave_up", gaveUp)
-      }
-      yield* Effect.sleep(delayMs)
-    }
-  })
 
   return {
-    send,
-    flush,
-    setActiveSession: (sessionId) => {
-      if (sessionId !== activeSessionId) switchSession(sessionId)
+    send: (chunk) => {
+      // The queue holds at most one interim text for an utterance, and a newer text replaces it.
+      const superseded = queue.findLastIndex((item) => !item.isFinal && item.utteranceId === chunk.utteranceId)
+      if (superseded >= 0) queue.splice(superseded, 1)
+      queue.push(chunk)
+      if (queue.length > maxBufferSize) makeRoom()
+      pump?.runPump()
+    },
+    deliverTo: (id) => {
+      sessionId = id
+      pump = pumpFor(id)
+      runFork(logInfo("desktop.transcript.relay.started", { sessionId }))
       pump.runPump()
     },
-    onSessionNotActive: sessionNotActive.add,
-    abandonPosts: ledger.reportPendingAsLost,
-    takeDeliveryStats: (sessionId) => {
-      const stats = ledger.takeStats(sessionId)
-      const queued = queue.filter((item) => item.sessionId === sessionId)
-      const finals = queued.filter(({ chunk }) => chunk.isFinal).length
-      return {
-        ...stats,
-        finalsLost: stats.finalsLost + finals,
-        partialsLost: stats.partialsLost + queued.length - finals,
-      }
+    wake: () => pump?.runPump(),
+    flush: Effect.suspend(() => pump?.flush ?? Effect.void),
+    waiting: () => queue.length,
+    isFailing: () => consecutiveFailures > 0,
+    stats: ledger.stats,
+    close: () => {
+      pump?.invalidate()
+      gate.reset()
+      for (const chunk of queue.splice(0)) ledger.recordLoss(chunk, "sessionEnd")
+      reportLossesNow()
+      if (sessionId !== null) runFork(logInfo("desktop.transcript.relay.ended", { sessionId }))
     },
   }
 }

@@ -8,10 +8,3 @@ export const putBounded = <K, V>(map: Map<K, V>, key: K, value: V, limit: number
   }
   return value
 }
-
-/** Deletes an entry and returns its value. */
-export const takeEntry = <K, V>(map: Map<K, V>, key: K): V | undefined => {
-  const value = map.get(key)
-  map.delete(key)
-  return value
-}

@@ -1,6 +1,5 @@
 import { expect, test } from "vitest"
 import type { CaptureSessionState } from "#contract/capture/capture-session.ts"
-import { BotSessionId } from "#contract/common/identifiers.ts"
 import { makeTranscriptProgressionCounters } from "../sdk/utterances/transcript-progression-counters.ts"
 import { makeRecordingHealthCollector } from "./recording-health-collector.ts"
 
@@ -8,14 +7,8 @@ const AUDIO_STOPPED = { media: "audio", source: "stream", state: "stopped", wind
 
 const setUp = () => {
   const health = makeRecordingHealthCollector()
-  const observe = (id: string, state: CaptureSessionState, sessionId = "one") =>
-    health.observeCaptureState({
-      id,
-      state,
-      startedAt: new Date(0),
-      meetingContext: null,
-      activeBackendSessionId: BotSessionId.make(sessionId),
-    })
+  const observe = (id: string, state: CaptureSessionState, startedAt = 0) =>
+    health.observeCaptureState({ id, state, startedAt: new Date(startedAt), meetingContext: null })
   return { health, observe }
 }
 
@@ -42,12 +35,11 @@ test("adds up the segments of a call, and counts only the sidecar's exit while i
   observe("second", "capturing")
   trouble()
   observe("second", "stopped")
-  observe("next call", "capturing", "two")
   trouble()
   health.recordTranscriptProgression("first", progression(3))
   health.recordTranscriptProgression("second", progression(4))
 
-  expect(health.take("one")).toMatchObject({
+  expect(health.take()).toMatchObject({
     captureSegments: 2,
     audioLevelSamples: 2,
     sdkFaults: 2,
@@ -56,7 +48,7 @@ test("adds up the segments of a call, and counts only the sidecar's exit while i
     transcriptEvents: 7,
     peakEventsPerSecond: 4,
   })
-  expect(health.take("one")).toBeNull()
+  expect(health.take()).toBeNull()
 })
 
 test.each([
@@ -66,15 +58,14 @@ test.each([
 ])("reports a duration of %i s as %s", (durationSeconds, reported) => {
   const { health, observe } = setUp()
   observe("first", "capturing")
-  health.noteStop("one", { reason: "suspend", durationSeconds })
-  expect(health.take("one")).toMatchObject({ stopReason: "suspend", lastSegmentDurationSeconds: reported })
+  health.noteStop({ reason: "suspend", durationSeconds })
+  expect(health.take()).toMatchObject({ stopReason: "suspend", lastSegmentDurationSeconds: reported })
 })
 
-test("keeps twenty calls that wait for their report", () => {
+test("a recording whose figures were never taken doesn't add to the next", () => {
   const { health, observe } = setUp()
-  for (let call = 0; call <= 20; call++) {
-    observe("recording", "capturing", String(call))
-    observe("recording", "stopped", String(call))
-  }
-  expect([health.take("0"), health.take("1")?.captureSegments]).toEqual([null, 1])
+  observe("first", "capturing")
+  observe("first", "stopped")
+  observe("second", "capturing", 5000)
+  expect(health.take()).toMatchObject({ captureSegments: 1 })
 })

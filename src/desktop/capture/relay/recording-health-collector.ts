@@ -1,12 +1,9 @@
 import type { CaptureSession, StopReason } from "#contract/capture/capture-session.ts"
 import { MAX_SEGMENT_DURATION_SECONDS, type RecordingHealthReport } from "#contract/capture/recording-health.ts"
 import type { TranscriptProgressionSnapshot } from "../sdk/utterances/transcript-progression-counters.ts"
-import { putBounded } from "./bounded-map.ts"
 import { type CaptureHealthSignal, streamKeyOf } from "./capture-health-tracker.ts"
 import type { ParticipantStats } from "./participant-event-relay.ts"
 import type { DeliveryStats } from "./transcript-ledger.ts"
-
-const MAX_CLOSED_TALLIES = 20
 
 export interface ReportedStop {
   readonly reason: StopReason
@@ -14,7 +11,8 @@ export interface ReportedStop {
 }
 
 interface Tally {
-  backendSessionId: string | null
+  /** The same for all parts of a recording. */
+  readonly startedAt: Date
   /** One id for the first start and one for every resume. */
   readonly recordingIds: Set<string>
   audioLevelSamples: number
@@ -25,8 +23,8 @@ interface Tally {
   stop: ReportedStop | null
 }
 
-const newTally = (): Tally => ({
-  backendSessionId: null,
+const newTally = (startedAt: Date): Tally => ({
+  startedAt,
   recordingIds: new Set(),
   audioLevelSamples: 0,
   stoppedStreams: new Set(),
@@ -69,7 +67,7 @@ const totalsOf = (tally: Tally) => {
 }
 type CaptureTotals = Readonly<ReturnType<typeof totalsOf>>
 
-const NOTHING_COUNTED: CaptureTotals = totalsOf(newTally())
+const NOTHING_COUNTED: CaptureTotals = totalsOf(newTally(new Date(0)))
 
 export const toRecordingHealthReport = (
   totals: CaptureTotals | null,
@@ -82,26 +80,20 @@ export const toRecordingHealthReport = (
   participantEventsFailed: participants.failed,
 })
 
-/** Collects the health figures of each recording, across its pauses, until they are reported. */
+/** Collects the health figures of one recording at a time, across its pauses, until they are taken for its report. */
 export const makeRecordingHealthCollector = () => {
-  const closed = new Map<string, Tally>()
-  let open: Tally | null = null
-  let isCapturing = false
+  let latest: Tally | null = null
+  let state: CaptureSession["state"] = "stopped"
 
-  const whileCapturing = (count: (tally: Tally) => unknown): void => void (open !== null && isCapturing && count(open))
-
-  const tallyOf = (backendSessionId: string): Tally | undefined =>
-    open?.backendSessionId === backendSessionId ? open : closed.get(backendSessionId)
+  const whileCapturing = (count: (tally: Tally) => unknown): void =>
+    void (latest !== null && state === "capturing" && count(latest))
 
   return {
-    observeCaptureState: ({ activeBackendSessionId, id, state }: CaptureSession): void => {
-      isCapturing = state === "capturing"
-      if (isCapturing) (open ??= newTally()).recordingIds.add(id)
-      // In any state, because the session may be created when the capture is already paused.
-      if (open !== null && activeBackendSessionId !== undefined) open.backendSessionId = activeBackendSessionId
-      if (state !== "stopped") return
-      if (open?.backendSessionId) putBounded(closed, open.backendSessionId, open, MAX_CLOSED_TALLIES)
-      open = null
+    observeCaptureState: (session: CaptureSession): void => {
+      state = session.state
+      if (state !== "capturing") return
+      if (latest?.startedAt.getTime() !== session.startedAt.getTime()) latest = newTally(session.startedAt)
+      latest.recordingIds.add(session.id)
     },
 
     noteAudioLevelSample: (): void => whileCapturing((tally) => tally.audioLevelSamples++),
@@ -110,25 +102,22 @@ export const makeRecordingHealthCollector = () => {
       if (signal.state === "stopped") whileCapturing((tally) => tally.stoppedStreams.add(streamKeyOf(signal)))
     },
     noteRuntimeExit: (): void => {
-      if (open !== null) open.runtimeExits++
+      if (latest !== null && state !== "stopped") latest.runtimeExits++
     },
 
     recordTranscriptProgression: (recordingId: string, snapshot: TranscriptProgressionSnapshot): void => {
-      const tally = [open, ...closed.values()].find((candidate) => candidate?.recordingIds.has(recordingId))
-      tally?.progression.set(recordingId, snapshot)
+      if (latest?.recordingIds.has(recordingId)) latest.progression.set(recordingId, snapshot)
     },
 
-    noteStop: (backendSessionId: string, stop: ReportedStop): void => {
-      const tally = tallyOf(backendSessionId)
-      if (tally !== undefined) tally.stop = stop
+    noteStop: (stop: ReportedStop): void => {
+      if (latest !== null) latest.stop = stop
     },
 
-    take: (backendSessionId: string): CaptureTotals | null => {
-      const tally = tallyOf(backendSessionId)
-      if (tally === undefined) return null
-      if (tally === open) open = null
-      else closed.delete(backendSessionId)
-      return totalsOf(tally)
+    /** Must be called when a call is over, before the next one is recorded. */
+    take: (): CaptureTotals | null => {
+      const totals = latest && totalsOf(latest)
+      latest = null
+      return totals
     },
   }
 }

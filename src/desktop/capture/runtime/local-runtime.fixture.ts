@@ -26,6 +26,8 @@ export const makeLocalRuntime = async (platform: Platform = "darwin", machine = 
       start: tell("listen"),
       stop: tell("stop listening"),
       isRecording: () => call.recording,
+      decideAgain: () => {},
+      noteAwake: () => {},
       stopForRevokedPermission: (permission) => Effect.sync(tell(`revoked ${permission}`)),
       endActiveRecordingForRuntimeExit: Effect.sync(tell("end recording")),
     },

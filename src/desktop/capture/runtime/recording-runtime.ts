@@ -1,4 +1,4 @@
-import { Effect, Semaphore } from "effect"
+import { Duration, Effect, Semaphore } from "effect"
 import { errorText, logError, logInfo, logWarning } from "../../common/log-lines.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import { makeTaskGroup } from "../../common/task-group.ts"
@@ -7,8 +7,15 @@ import type { PermissionService } from "../permissions/permission-service.ts"
 import type { CaptureSdkBindings } from "../sdk/capture-sdk-bindings.ts"
 import type { MeetingDetector } from "../sdk/recall-meeting-detector.ts"
 import type { RecallSdk } from "../sdk/recall-sdk.ts"
-import { makeRuntimeExitRecovery, type RuntimeExitRecovery } from "./runtime-exit-recovery.ts"
+import {
+  DEFAULT_APP_RECOVERY_LIMIT,
+  makeRuntimeExitRecovery,
+  type RuntimeExitRecovery,
+} from "./runtime-exit-recovery.ts"
 import { makeSdkInitialization, type SdkInitializationDeps } from "./sdk-initialization.ts"
+
+const FIRST_START_RETRY_MS = 15_000
+const MAX_START_RETRY_MS = 60_000
 
 export interface RecordingRuntime {
   /**
@@ -22,6 +29,10 @@ export interface RecordingRuntime {
   readonly ensureRecordingRuntime: Effect.Effect<void>
   /** Must be called when the computer wakes up, because the sidecar may not have survived the sleep. */
   readonly rearmRecordingRuntime: () => void
+  /** Restarts an SDK that has hung. To be called when it fails to start a recording. */
+  readonly checkSdk: () => void
+  /** False while the SDK restarts or may have to. */
+  readonly isReady: () => boolean
   readonly onRuntimeExitEpisode: RuntimeExitRecovery["onEpisodeSettled"]
   /** The first step of a quit: prevents new starts, and ends restarts and the recovery from sidecar exits. */
   readonly beginShutdown: Effect.Effect<void>
@@ -40,6 +51,8 @@ export interface RecordingRuntimeDeps extends SdkInitializationDeps {
     readonly start: () => void
     readonly stop: () => void
     readonly isRecording: () => boolean
+    readonly decideAgain: () => void
+    readonly noteAwake: () => void
     readonly stopForRevokedPermission: (permission: CapturePermission) => Effect.Effect<void>
     readonly endActiveRecordingForRuntimeExit: Effect.Effect<void>
   }
@@ -58,6 +71,8 @@ export const makeRecordingRuntime = (deps: RecordingRuntimeDeps): RecordingRunti
   let detectionStarted = false
   let listening = false
   let cycling = false
+  let checks = 0
+  let failedStarts = 0
 
   const sdk = makeSdkInitialization(deps, () => shuttingDown)
   /** Always acquired before the lock of the SDK's initialization, never while that is held. */
@@ -68,7 +83,19 @@ export const makeRecordingRuntime = (deps: RecordingRuntimeDeps): RecordingRunti
     if (!shuttingDown) runtimeWork.start(task)
   }
 
-  const ensureRecordingRuntime = Effect.gen(function* () {
+  const startRetry = makeTaskGroup(runFork)
+  const retryStartIn = (delay: Duration.Input): void => {
+    startRetry.interrupt()
+    if (!shuttingDown)
+      startRetry.start(
+        Effect.delay(
+          Effect.sync(() => startRuntimeWork(restore)),
+          delay,
+        ),
+      )
+  }
+
+  const ensureRecordingRuntime: Effect.Effect<void> = Effect.gen(function* () {
     detectionWanted = true
     if (detectionStarted || detectionStarting) return
     detectionStarting = true
@@ -78,10 +105,15 @@ export const makeRecordingRuntime = (deps: RecordingRuntimeDeps): RecordingRunti
     )
     if (shuttingDown) return
     if (!sdkIsUp) {
+      if (permissions.bootGateSatisfied()) {
+        retryStartIn(Math.min(FIRST_START_RETRY_MS * 2 ** failedStarts++, MAX_START_RETRY_MS))
+      }
       return yield* logError(
         "recording runtime boot failed: Recall SDK not initialized — auto meeting-detection is OFF (will retry on the next trigger)",
       )
     }
+    startRetry.interrupt()
+    failedStarts = 0
     detectionStarted = true
     listening = true
     yield* Effect.catchDefect(detector.start, (defect) =>
@@ -107,7 +139,7 @@ export const makeRecordingRuntime = (deps: RecordingRuntimeDeps): RecordingRunti
     detectionStarted = false
   })
 
-  const restore = Effect.suspend(() =>
+  const restore: Effect.Effect<void> = Effect.suspend(() =>
     detectionWanted ? ensureRecordingRuntime : Effect.asVoid(sdk.ensureInitialized),
   )
 
@@ -142,11 +174,24 @@ export const makeRecordingRuntime = (deps: RecordingRuntimeDeps): RecordingRunti
     yield* restore
   }).pipe(restartLock.withPermit)
 
+  /** No recording starts during the check, because that would keep a hanging SDK from being restarted. */
+  const checkSdk = Effect.acquireUseRelease(
+    Effect.sync(() => checks++),
+    () => wakeRearm,
+    () =>
+      Effect.sync(() => {
+        checks--
+        orchestrator.decideAgain()
+      }),
+  )
+
   const recovery = makeRuntimeExitRecovery({
     onUnexpectedExit: recallSdk.onUnexpectedExit,
     isSdkRunning: Effect.suspend(recallSdk.isRunning),
     reinitialize: restartLock.withPermit(restart(Effect.void)),
-    release: restartLock.withPermit(takeDown(Effect.void)),
+    release: Effect.map(restartLock.withPermit(takeDown(Effect.void)), () =>
+      retryStartIn(DEFAULT_APP_RECOVERY_LIMIT.windowMs),
+    ),
     endRecording: Effect.suspend(() => {
       deps.health.noteRuntimeExit()
       deps.bindings.endForRuntimeExit()
@@ -156,6 +201,8 @@ export const makeRecordingRuntime = (deps: RecordingRuntimeDeps): RecordingRunti
     runFork,
     monotonicNowMs: deps.monotonicNowMs,
   })
+
+  recovery.onEpisodeSettled(orchestrator.decideAgain)
 
   // Watches the boot gate as a whole, because the user may grant its permissions in any order.
   let bootGateWasOpen = permissions.bootGateSatisfied()
@@ -169,7 +216,9 @@ export const makeRecordingRuntime = (deps: RecordingRuntimeDeps): RecordingRunti
   permissions.subscribe(() => {
     const missing = permissions.captureBlocked()
     const revoked = captureWasClear ? missing : null
+    const isGrantedAgain = !captureWasClear && missing === null
     captureWasClear = missing === null
+    if (isGrantedAgain) orchestrator.decideAgain()
     if (revoked !== null) runFork(orchestrator.stopForRevokedPermission(revoked))
   })
 
@@ -181,11 +230,17 @@ export const makeRecordingRuntime = (deps: RecordingRuntimeDeps): RecordingRunti
     ensureSdkInitialized: sdk.ensureInitialized,
     ensureRecordingRuntime,
     rearmRecordingRuntime: () => {
-      if (permissions.bootGateSatisfied()) startRuntimeWork(wakeRearm)
+      orchestrator.noteAwake()
+      if (permissions.bootGateSatisfied()) startRuntimeWork(checkSdk)
     },
+    checkSdk: () => {
+      if (!recovery.isUnderWay()) startRuntimeWork(checkSdk)
+    },
+    isReady: () => detectionStarted && !cycling && checks === 0 && !recovery.isUnderWay(),
     onRuntimeExitEpisode: recovery.onEpisodeSettled,
     beginShutdown: Effect.suspend(() => {
       shuttingDown = true
+      startRetry.interrupt()
       runtimeWork.interrupt()
       return recovery.stop
     }),

@@ -81,17 +81,19 @@ test("the fourth recovery in ten minutes leaves detection off, until a trigger; 
   expect(detects()).toBe(true)
 })
 
-test("the SDK is not restarted during a recording, and a failed start-up is no recovery", async () => {
-  const { advance, call, control, episodes } = await makeDetectingRuntime()
+test("the SDK is restarted when a start that was under way has failed, and again after a failed start-up", async () => {
+  const { advance, call, control, detects, episodes } = await makeDetectingRuntime()
   call.recording = true
   control.exit(0)
-  await advance(0)
+  await advance(20_000)
   expect(control.asked()).toEqual(["init"])
   call.recording = false
   control.setFault("init", { refuse: "no sidecar" })
-  control.exit(0)
-  await advance(6000)
-  expect(episodes).toMatchObject([{ recoveredBy: "none" }, { recoveredBy: "none" }])
+  await advance(10_000)
+  expect([episodes.map(({ recoveredBy }) => recoveredBy), detects()]).toEqual([["none"], false])
+  control.setFault("init", null)
+  await advance(15_000)
+  expect(detects()).toBe(true)
 })
 
 test("the quit ends an open episode and ignores further exits", async () => {

@@ -7,6 +7,7 @@ import { makeTaskGroup } from "../../common/task-group.ts"
 import type { RecallSdk, SidecarExit } from "../sdk/recall-sdk.ts"
 
 export const DEFAULT_SDK_RESTART_GRACE = Duration.seconds(10)
+const RECORDING_POLL = Duration.seconds(1)
 export const MAX_SDK_RESTART_ROUNDS = 3
 export const DEFAULT_APP_RECOVERY_LIMIT = { recoveries: 3, windowMs: 600_000 }
 
@@ -19,6 +20,7 @@ export interface RuntimeExitEpisode extends SidecarExit {
 export interface RuntimeExitRecovery {
   readonly start: () => void
   readonly stop: Effect.Effect<void>
+  readonly isUnderWay: () => boolean
   readonly onEpisodeSettled: (listener: (episode: RuntimeExitEpisode) => void) => Unsubscribe
 }
 
@@ -75,7 +77,10 @@ export const makeRuntimeExitRecovery = ({
   const recoverByApp = Effect.gen(function* (): Effect.fn.Return<RuntimeRecoveredBy> {
     if (deps.isRecording()) {
       yield* logWarning("Recall SDK sidecar exit: not re-initializing while a recording is active")
-      return "none"
+      // A start that was under way when the sidecar exited. It fails soon, or proves that the sidecar is back.
+      do yield* Effect.sleep(RECORDING_POLL)
+      while (deps.isRecording())
+      if (yield* deps.isSdkRunning) return "sdk"
     }
     const { recoveries: limit, windowMs } = appRecoveryLimit
     const now = monotonicNowMs()
@@ -136,6 +141,7 @@ export const makeRuntimeExitRecovery = ({
       followUp = null
       work.interrupt()
     }),
+    isUnderWay: () => current !== null,
     onEpisodeSettled: settled.add,
   }
 }

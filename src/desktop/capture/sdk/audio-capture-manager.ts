@@ -1,15 +1,23 @@
 import { Effect } from "effect"
 import { CaptureError, CapturePermissionError, isBenignStopOfNothing } from "#contract/capture/capture-errors.ts"
 import type { CaptureResult, CaptureSession, MeetingContext } from "#contract/capture/capture-session.ts"
+import { BotSessionId } from "#contract/common/identifiers.ts"
 import { makeListenerRegistry, type Unsubscribe } from "../../common/listener-registry.ts"
 import type { PermissionService } from "../permissions/permission-service.ts"
 import type { CaptureSdkBindings } from "./capture-sdk-bindings.ts"
 
 type Feeds = Pick<CaptureSdkBindings, "onAudioLevel" | "onParticipantEvent" | "onTranscript" | "onUnexpectedStop">
 
+/** An earlier capture of the same call, of which the new one is the rest. */
+export interface ContinuedCapture {
+  readonly startedAt: Date
+  readonly backendSessionId: string | null
+}
+
 export interface AudioCaptureManager extends Feeds {
   readonly startCapture: (
     meetingContext: MeetingContext | null,
+    continued?: ContinuedCapture | null,
   ) => Effect.Effect<CaptureSession, CaptureError | CapturePermissionError>
   readonly stopCapture: Effect.Effect<CaptureResult, CaptureError>
   readonly pauseCapture: Effect.Effect<CaptureSession, CaptureError>
@@ -77,6 +85,9 @@ export const makeAudioCaptureManager = ({
     return paused
   })
 
+  /** How far into the whole capture a recording that begins now is, in seconds. */
+  const offsetFrom = (startedAt: Date): number => Math.max(0, (now() - startedAt.getTime()) / 1000)
+
   const resumeCapture = Effect.gen(function* () {
     const paused = session
     if (paused?.state !== "paused") {
@@ -84,13 +95,24 @@ export const makeAudioCaptureManager = ({
     }
     yield* requirePermissions("Cannot resume capture")
     const { activeBackendSessionId, meetingContext, startedAt } = paused
-    const segment = yield* bindings.start(meetingContext, Math.max(0, (now() - startedAt.getTime()) / 1000))
+    const segment = yield* bindings.start(meetingContext, offsetFrom(startedAt))
     return keep({ ...segment, startedAt, ...(activeBackendSessionId !== undefined && { activeBackendSessionId }) })
   })
 
+  const startCapture = Effect.fnUntraced(function* (
+    meetingContext: MeetingContext | null,
+    continued: ContinuedCapture | null = null,
+  ) {
+    yield* requirePermissions("Cannot start capture")
+    if (continued === null) return keep(yield* bindings.start(meetingContext))
+    const { backendSessionId, startedAt } = continued
+    const segment = yield* bindings.start(meetingContext, offsetFrom(startedAt))
+    const activeBackendSessionId = backendSessionId && BotSessionId.make(backendSessionId)
+    return keep({ ...segment, startedAt, ...(activeBackendSessionId && { activeBackendSessionId }) })
+  })
+
   return {
-    startCapture: (meetingContext) =>
-      requirePermissions("Cannot start capture").pipe(Effect.andThen(bindings.start(meetingContext)), Effect.map(keep)),
+    startCapture,
     stopCapture: bindings.stop.pipe(
       Effect.tap(clearSession),
       Effect.tapError((error) => (isBenignStopOfNothing(error) ? clearSession : Effect.void)),

@@ -65,6 +65,7 @@ export interface CaptureSdkBindings {
 export interface CaptureSdkBindingsDeps extends Pick<RecordingLifecycleDeps, "activeWindow" | "recallSdk" | "runFork"> {
   readonly apiClient: Pick<RecordingLifecycleDeps, "mintSdkUploadToken">
   readonly now?: (() => number) | undefined
+  readonly monotonicNowMs?: (() => number) | undefined
   readonly lifecycleTimeoutMs?: number
 }
 
@@ -89,6 +90,7 @@ export const makeCaptureSdkBindings = ({
   activeWindow,
   apiClient,
   lifecycleTimeoutMs = DEFAULT_LIFECYCLE_TIMEOUT_MS,
+  monotonicNowMs = () => performance.now(),
   now = Date.now,
   recallSdk,
   runFork,
@@ -117,6 +119,7 @@ export const makeCaptureSdkBindings = ({
     activeWindow,
     runFork,
     now,
+    monotonicNowMs,
     timeoutMs: lifecycleTimeoutMs,
     onConfirmed: (recordingId) => {
       progressionRecordingId = recordingId

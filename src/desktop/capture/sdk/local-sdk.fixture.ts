@@ -48,13 +48,21 @@ export const makeLocalBindings = async () => {
   const activeWindow = makeActiveWindowRef()
   activeWindow.set("w1")
   const backend = { minted: 0, refusal: null as string | null }
+  /** How far the user has set the system clock forward. */
+  const clock = { offsetMs: 0 }
   const mintSdkUploadToken = () =>
     backend.refusal === null
       ? Effect.succeed({ uploadToken: "token", recordingId: `rec-${++backend.minted}` })
       : Effect.fail({ message: backend.refusal })
-  const bindings = makeCaptureSdkBindings({ ...local, apiClient: { mintSdkUploadToken }, activeWindow })
+  const bindings = makeCaptureSdkBindings({
+    ...local,
+    now: () => local.now() + clock.offsetMs,
+    monotonicNowMs: local.now,
+    apiClient: { mintSdkUploadToken },
+    activeWindow,
+  })
   const realtime = (event: string, data: unknown) => local.control.emit("realtime-event", { event, data: { data } })
-  return { ...local, activeWindow, backend, bindings, realtime }
+  return { ...local, activeWindow, backend, bindings, clock, realtime }
 }
 
 /** Collects everything that a subscription delivers from now on. */

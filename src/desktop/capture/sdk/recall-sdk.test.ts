@@ -1,3 +1,4 @@
+import type { Effect } from "effect"
 import { describe, expect, test } from "vitest"
 import { collect, makeLocalSdk } from "./local-sdk.fixture.ts"
 import { isCleanExit, makeRecallSdk } from "./recall-sdk.ts"
@@ -37,6 +38,22 @@ describe("start-up", () => {
     expect(logged("Recall SDK sidecar did not report exit before re-init")).toHaveLength(2)
     expect(control.listenerCount("shutdown")).toBe(1)
   })
+})
+
+test.each([
+  ["init", 66_000],
+  ["prepareDesktopAudioRecording", 20_000],
+  ["startRecording", 20_000],
+  ["stopRecording", 20_000],
+] as const)("gives up on a hanging %s after %i ms", async (name, limitMs) => {
+  const { advance, begin, control, recallSdk } = makeLocalSdk()
+  control.setFault(name, "hang")
+  const request: Effect.Effect<unknown, unknown> = recallSdk[name]({ ...OPTIONS, windowId: "w", uploadToken: "token" })
+  const running = begin(request)
+  await advance(limitMs - 1)
+  expect(running.result).toBe("pending")
+  await advance(1)
+  expect(running.result).toMatchObject({ message: `Recall SDK ${name} timed out` })
 })
 
 test("reports every exit with the time since the last, but none after a shutdown", async () => {

@@ -27,6 +27,8 @@ export interface RecallSdkTuning {
   readonly shutdownTimeout: Duration.Input
   readonly exitGrace: Duration.Input
   readonly probeTimeout: Duration.Input
+  readonly initTimeout: Duration.Input
+  readonly requestTimeout: Duration.Input
   readonly monotonicNowMs: () => number
 }
 
@@ -50,19 +52,31 @@ export interface RecallSdk extends RecallEventSource {
 export const isCleanExit = ({ code, signal }: Pick<SidecarExit, "code" | "signal">): boolean =>
   signal === "" ? code === 0 : signal === "SIGINT" || signal === "SIGTERM"
 
-const call = <A>(operation: string, run: () => Promise<A>): Effect.Effect<A, RecallSdkError> =>
+/** Every request to the module passes here, so that none can wait forever for a sidecar that has hung. */
+const call = <A>(operation: string, limit: Duration.Input, run: () => Promise<A>): Effect.Effect<A, RecallSdkError> =>
   Effect.tryPromise({
     try: run,
     catch: (cause) => new RecallSdkError({ message: `Recall SDK ${operation} failed: ${String(cause)}` }),
-  })
+  }).pipe(
+    Effect.timeoutOrElse({
+      duration: limit,
+      orElse: () => Effect.fail(new RecallSdkError({ message: `Recall SDK ${operation} timed out` })),
+    }),
+  )
 
-/** The only adapter to the vendor's module. Adds typed errors, a retry at start-up and a shutdown time limit. */
+/** Setting up a meeting app's raw media asks the user. */
+const PERMISSION_PROMPT_LIMIT = "10 minutes"
+
+/** The only adapter to the vendor's module. Adds typed errors, time limits and a retry at start-up. */
 export const makeRecallSdk = (
   module: RecallSdkModule,
   {
     shutdownTimeout = "10 seconds",
     exitGrace = "3 seconds",
     probeTimeout = "5 seconds",
+    initTimeout = "30 seconds",
+    // Longer than the wait for a recording's own events, whose error says more.
+    requestTimeout = "20 seconds",
     monotonicNowMs = () => performance.now(),
   }: Partial<RecallSdkTuning> = {},
 ): RecallSdk => {
@@ -81,7 +95,7 @@ export const makeRecallSdk = (
 
   /** `startUpInFlight` ends with the module's call, which goes on even if this task is interrupted. */
   const startUp = ({ acquirePermissionsOnStartup = [], apiUrl }: RecallInitOptions) =>
-    call("init", () => {
+    call("init", initTimeout, () => {
       const pending = module.init({
         apiUrl,
         api_url: apiUrl,
@@ -95,7 +109,7 @@ export const makeRecallSdk = (
       return pending
     })
 
-  const shutDownModule = call("shutdown", () => module.shutdown())
+  const shutDownModule = call("shutdown", shutdownTimeout, () => module.shutdown())
 
   const tearDownSidecar = Effect.suspend(() => {
     const exited = Deferred.makeUnsafe<void>()
@@ -107,12 +121,7 @@ export const makeRecallSdk = (
     })
     // After a failed start-up there may be no sidecar to shut down, so errors are ignored here. The caller gets the
     // start-up's own error.
-    return shutDownModule.pipe(
-      Effect.timeout(shutdownTimeout),
-      Effect.ignore,
-      Effect.andThen(awaitExit),
-      Effect.ensuring(Effect.sync(unsubscribe)),
-    )
+    return shutDownModule.pipe(Effect.ignore, Effect.andThen(awaitExit), Effect.ensuring(Effect.sync(unsubscribe)))
   })
 
   const init = Effect.fnUntraced(function* (options: RecallInitOptions) {
@@ -140,7 +149,7 @@ export const makeRecallSdk = (
   })
 
   const isRunning = () =>
-    call("listDevices", () => module.listDevices()).pipe(
+    call("listDevices", requestTimeout, () => module.listDevices()).pipe(
       // Any other rejection still comes from a running sidecar.
       Effect.match({ onSuccess: () => true, onFailure: ({ message }) => !message.includes(SDK_NOT_RUNNING_REJECTION) }),
       Effect.timeoutOrElse({ duration: probeTimeout, orElse: () => Effect.succeed(false) }),
@@ -148,13 +157,16 @@ export const makeRecallSdk = (
 
   return {
     init,
-    requestPermission: (name) => Effect.asVoid(call("requestPermission", () => module.requestPermission(name))),
+    requestPermission: (name) =>
+      Effect.asVoid(call("requestPermission", PERMISSION_PROMPT_LIMIT, () => module.requestPermission(name))),
     addEventListener: (type, listener) => module.addEventListener(type, listener),
     removeEventListener: (type, listener) => module.removeEventListener(type, listener),
     prepareDesktopAudioRecording: () =>
-      call("prepareDesktopAudioRecording", () => module.prepareDesktopAudioRecording()),
-    startRecording: (request) => Effect.asVoid(call("startRecording", () => module.startRecording(request))),
-    stopRecording: (request) => Effect.asVoid(call("stopRecording", () => module.stopRecording(request))),
+      call("prepareDesktopAudioRecording", requestTimeout, () => module.prepareDesktopAudioRecording()),
+    startRecording: (request) =>
+      Effect.asVoid(call("startRecording", requestTimeout, () => module.startRecording(request))),
+    stopRecording: (request) =>
+      Effect.asVoid(call("stopRecording", requestTimeout, () => module.stopRecording(request))),
     shutdown,
     onUnexpectedExit: exits.add,
     isRunning,

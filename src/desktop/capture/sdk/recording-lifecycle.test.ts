@@ -165,6 +165,17 @@ describe("stop", () => {
     expect(await start()).toMatchObject({ startFailure: { msSincePreviousRecordingEnded: 2500 } })
   })
 
+  test("doesn't wait for an hour when the system clock is set back by one during it", async () => {
+    const { begin, bindings, clock, control, start, stop } = await setUp()
+    await start(1000)
+    control.confirmStopsBy("never")
+    const first = begin(bindings.stop)
+    await stop(1000)
+    clock.offsetMs = -3_600_000
+    expect(await stop(15_000)).toMatchObject({ reason: "already_ended" })
+    expect(first.result).toMatchObject({ message: "Timed out waiting for recording-ended event" })
+  })
+
   test.each([
     ["Could NOT find meeting w1", "already_ended"],
     ["encoder busy", null],

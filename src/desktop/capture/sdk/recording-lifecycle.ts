@@ -27,6 +27,8 @@ export interface RecordingLifecycleDeps {
   readonly activeWindow: ActiveWindowRef
   readonly runFork: RunFork
   readonly now: () => number
+  /** For waits, because the user may set the clock meanwhile. */
+  readonly monotonicNowMs: () => number
   readonly timeoutMs: number
   /** Called synchronously from the SDK's event, so before the recording's first transcript event. */
   readonly onConfirmed: (recordingId: string) => void
@@ -74,7 +76,7 @@ const captureModeOf = (rawMedia: boolean | "unreported"): DesktopCaptureMode =>
  * happened is reported by events, which may come late, never, or for another window.
  */
 export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
-  const { activeWindow, now, recallSdk, runFork } = deps
+  const { activeWindow, monotonicNowMs, now, recallSdk, runFork } = deps
   const pendingStarts = new Set<PendingStart>()
   const pendingStops = new Set<PendingStop>()
   const solicitedStops = new Map<string, SolicitedStop>()
@@ -158,7 +160,7 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
 
   const endActive = (recording: Recording, awaited: boolean) => {
     active = null
-    lastRecordingEndedAtMs = now()
+    lastRecordingEndedAtMs = monotonicNowMs()
     deps.onEnded(recording.recordingId, awaited)
   }
 
@@ -190,7 +192,7 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
     meetingContext: MeetingContext | null,
   ): Effect.fn.Return<CaptureSession, CaptureError> {
     const msSincePreviousRecordingEnded =
-      lastRecordingEndedAtMs === null ? null : Math.max(0, Math.floor(now() - lastRecordingEndedAtMs))
+      lastRecordingEndedAtMs === null ? null : Math.max(0, Math.floor(monotonicNowMs() - lastRecordingEndedAtMs))
     const failure = (
       message: string,
       reason: CaptureStartFailureReason,
@@ -236,8 +238,8 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
    * Waits for the confirmation of an earlier stop, such as a pause's. The SDK refuses the second one with "already
    * ended" although it has yet to send the last sentence.
    */
-  const waitOutAcceptedStop = ({ confirmationDueAtMs = 0 }: Recording): Effect.Effect<void> =>
-    confirmationDueAtMs > now() ? Effect.sleep(confirmationDueAtMs - now()) : Effect.void
+  const waitOutAcceptedStop = ({ confirmationDueAtMs = -Infinity }: Recording): Effect.Effect<void> =>
+    confirmationDueAtMs > monotonicNowMs() ? Effect.sleep(confirmationDueAtMs - monotonicNowMs()) : Effect.void
 
   const stop: Effect.Effect<CaptureResult, CaptureError> = Effect.gen(function* () {
     const recording = active
@@ -246,7 +248,7 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
     }
     const pending: PendingStop = { recording, confirmed: Deferred.makeUnsafe() }
     pendingStops.add(pending)
-    const dueAtMs = now() + deps.timeoutMs
+    const dueAtMs = monotonicNowMs() + deps.timeoutMs
     const request = solicitStop(recording.windowId, recording).pipe(
       Effect.map(() => void (recording.confirmationDueAtMs = dueAtMs)),
       Effect.tapError(({ message }) => (saysAlreadyEnded(message) ? waitOutAcceptedStop(recording) : Effect.void)),

@@ -8,7 +8,11 @@ const WHAT_TO_SAY = "CommandOrControl+Shift+S"
 const setUp = (takenByAnotherProgram?: string) => {
   const time = makeTestRuntime()
   const keys = new Map<string, () => void>()
-  const world = { target: { threadId: "t" } as { threadId: string } | null, panelIsShown: false }
+  const world = {
+    target: { threadId: "t" } as { threadId: string } | null,
+    panelIsShown: false,
+    mainWindowIsShown: true,
+  }
   const told: Array<unknown> = []
   const hotkeys = makePromptHotkeys({
     ...time,
@@ -19,7 +23,9 @@ const setUp = (takenByAnotherProgram?: string) => {
     resolveActiveTarget: () => world.target,
     panelIsShown: () => world.panelIsShown,
     sendToPanel: (payload) => told.push({ to: "panel", ...payload }),
+    mainWindowIsShown: () => world.mainWindowIsShown,
     sendToMainWindow: (payload) => told.push({ to: "main", ...payload }),
+    answerInToast: () => told.push("answered in a toast"),
     onRegisteredChanged: (registered) => told.push(registered),
   })
   hotkeys.notifyFlagChanged(true)
@@ -38,17 +44,20 @@ it("registers the keys only while the flag is on and a capture runs, and release
   expect([keys.size, told]).toEqual([0, [true, false, true]])
 })
 
-it("delivers a press to the view that shows the call", () => {
+it("delivers a press to the view that shows the call, or has it answered in a toast", () => {
   const { hotkeys, keys, told, world } = setUp()
   hotkeys.notifyCaptureActiveChanged(true)
   keys.get(WHAT_NEXT)!()
   world.panelIsShown = true
   keys.get(WHAT_TO_SAY)!()
+  Object.assign(world, { panelIsShown: false, mainWindowIsShown: false })
+  keys.get(WHAT_NEXT)!()
   world.target = null
   keys.get(WHAT_NEXT)!()
   expect(told.slice(1)).toEqual([
     { to: "main", promptKey: "what-next", threadId: "t" },
     { to: "panel", promptKey: "tell-me-what-to-say", threadId: "t" },
+    "answered in a toast",
   ])
 })
 

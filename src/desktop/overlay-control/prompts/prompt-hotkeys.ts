@@ -22,7 +22,10 @@ export interface PromptHotkeysDeps {
   readonly resolveActiveTarget: () => { readonly threadId: string } | null
   readonly panelIsShown: () => boolean
   readonly sendToPanel: (payload: PromptHotkeyPayload) => void
+  readonly mainWindowIsShown: () => boolean
   readonly sendToMainWindow: (payload: PromptHotkeyPayload) => void
+  /** Has the prompt answered in a toast, like one from the pill. */
+  readonly answerInToast: () => void
   readonly onRegisteredChanged?: (registered: boolean) => void
   readonly runFork: RunFork
 }
@@ -39,8 +42,11 @@ export const makePromptHotkeys = (deps: PromptHotkeysDeps): PromptHotkeys => {
   const deliver = (promptKey: PromptHotkeyKey): void => {
     const target = deps.resolveActiveTarget()
     if (target === null) return
-    const send = deps.panelIsShown() ? deps.sendToPanel : deps.sendToMainWindow
-    send({ promptKey, threadId: target.threadId })
+    const press = { promptKey, threadId: target.threadId }
+    if (deps.panelIsShown()) deps.sendToPanel(press)
+    else if (deps.mainWindowIsShown()) deps.sendToMainWindow(press)
+    // Both shortcuts ask what to say next, for which the pill has one prompt.
+    else deps.answerInToast()
   }
 
   const register = (): void => {

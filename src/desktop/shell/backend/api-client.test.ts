@@ -140,6 +140,25 @@ describe("tokens", () => {
       replies.map(() => `Bearer ${accessTokenOf("mara")}`),
     )
   })
+
+  test("a request from before the stored session was restored is sent when it is repeated", async () => {
+    const session: { user: string | null } = { user: null }
+    const { api, run, sent } = setUp([json({ ok: true })], {
+      currentUserId: () => session.user,
+      getToken: () => session.user && accessTokenOf(session.user),
+      refreshToken: none,
+    })
+    const report = api.reportClientDiagnostic({
+      source: "auto_updater",
+      level: "warn",
+      code: "update_writability_probe_failed",
+      context: {},
+    })
+    await run(Effect.ignore(report))
+    session.user = "mara"
+    await run(Effect.ignore(report))
+    expect(sent.map(({ headers }) => headers["authorization"])).toEqual([`Bearer ${accessTokenOf("mara")}`])
+  })
 })
 
 describe("failures", () => {

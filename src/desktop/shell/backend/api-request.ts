@@ -59,7 +59,8 @@ export const makeApiRequest = (deps: ApiRequestDeps) => {
   const { sendTracked } = makeWedgeTracker(deps, transport.inFlight)
 
   const sendAuthorized = Effect.fnUntraced(function* (request: ApiRequest, creator: string | null) {
-    const owner = (yield* RecordOwner) ?? creator
+    // What the app reports before it has restored the session belongs to whoever is signed in when it is sent.
+    const owner = (yield* RecordOwner) ?? creator ?? deps.currentUserId()
     const usable = (token: string | null): token is string => token !== null && tokenSubject(token) === owner
     const sendWith = (token: string) => {
       const sending = sendTracked(request, transport.send(request, token))

@@ -28,6 +28,10 @@ export interface DeliveryBufferConfig<Event, Persisted> {
   readonly logLabel: string
   readonly eventLabel: (event: Event) => string
   readonly dedupeKey?: (event: Event) => string
+  /** Whether the backend would reject the same record again. Defaults to `isTerminalRejection`. */
+  readonly isTerminal?: (error: ApiClientError) => boolean
+  /** If false, an entry that fails doesn't hold up those behind it. */
+  readonly isOrdered?: boolean
   readonly maxBufferSize?: number
   readonly runFork: RunFork
   readonly scheduleTimeout?: Schedule
@@ -74,8 +78,12 @@ export const makeDeliveryBuffer = <Event, Persisted>(
   config: DeliveryBufferConfig<Event, Persisted>,
 ): DeliveryBuffer<Event> => {
   const { currentUserId, dedupeKey, eventLabel, log, logLabel, maxBufferSize, parkedStore, runFork, store } = config
-  const { baseRetryMs = BASE_RETRY_MS, maxRetryMs = MAX_RETRY_MS } = config
+  const { baseRetryMs = BASE_RETRY_MS, isOrdered = true, maxRetryMs = MAX_RETRY_MS } = config
+  const { isTerminal = isTerminalRejection } = config
+  const { scheduleTimeout: schedule = scheduleTimeout } = config
   const queue: Array<QueueEntry<Event>> = []
+  /** The entries of an unordered queue that failed and wait for their next attempt. */
+  const retryingLater = new Set<QueueEntry<Event>>()
   let parked: ReadonlyArray<Persisted> = []
 
   const toPersisted = ({ event, retries, userId }: QueueEntry<Event>) => config.toPersisted(event, userId, retries)
@@ -114,23 +122,26 @@ export const makeDeliveryBuffer = <Event, Persisted>(
 
   const onFailure = (entry: QueueEntry<Event>, error: ApiClientError): FailureDisposition => {
     if (entry.retries === 0) config.onLocalFallback?.(entry.event, error)
-    if (isTerminalRejection(error)) {
+    if (isTerminal(error)) {
       reject(entry, error)
       return { disposition: "park" }
     }
     const delayMs = computeBackoffDelay(entry.retries, baseRetryMs, maxRetryMs)
     if (delayMs < maxRetryMs) entry.retries++
-    return { disposition: "retry", delayMs }
+    if (isOrdered) return { disposition: "retry", delayMs }
+    retryingLater.add(entry)
+    schedule(() => retryingLater.delete(entry) && pump.runPump(), delayMs)
+    return { disposition: "defer" }
   }
 
   const pump = makeDeliveryPump({
     queue,
     runFork,
-    scheduleTimeout: config.scheduleTimeout ?? scheduleTimeout,
+    scheduleTimeout: schedule,
     deliver: ({ event, userId }) => Effect.result(sendingAs(userId ?? null, config.send(event))),
     persist,
     // An entry without a user is never sent, because it could be attributed to the wrong user.
-    shouldDefer: ({ userId }) => userId === undefined || userId !== currentUserId(),
+    shouldDefer: (entry) => entry.userId === undefined || entry.userId !== currentUserId() || retryingLater.has(entry),
     onSuccess: ({ event }) => config.onDelivered?.(event),
     onFailure,
     onDefect: (error) => log(`${logLabel} pump defect; resetting pump and retrying`, error),
@@ -176,7 +187,13 @@ export const makeDeliveryBuffer = <Event, Persisted>(
       yield* persist
       pump.runPump()
     }),
-    flush: pump.flush,
-    runPump: pump.runPump,
+    flush: Effect.suspend(() => {
+      retryingLater.clear()
+      return pump.flush
+    }),
+    runPump: () => {
+      retryingLater.clear()
+      pump.runPump()
+    },
   }
 }

@@ -4,6 +4,8 @@ import type { Schedule } from "../../common/timers.ts"
 
 export type FailureDisposition =
   | { readonly disposition: "park" }
+  /** The item stays in the queue, and those behind it are delivered. From now on, `shouldDefer` must hold for it. */
+  | { readonly disposition: "defer" }
   | { readonly disposition: "retry"; readonly delayMs: number }
 
 export interface DeliveryPumpConfig<Item, E> {
@@ -103,7 +105,7 @@ export const makeDeliveryPump = <Item, E>(config: DeliveryPumpConfig<Item, E>): 
     }
     const verdict = config.onFailure(item, outcome.failure)
     if (verdict.disposition === "park") remove(item)
-    else onRetry?.(item, outcome.failure)
+    else if (verdict.disposition === "retry") onRetry?.(item, outcome.failure)
     yield* persist
     return verdict.disposition === "retry" ? verdict.delayMs : undefined
   })

@@ -247,14 +247,16 @@ describe("the session", () => {
     expect(aboutTheSession("idris")).toEqual([])
     expect([rig.tracked("desktop.recording.stopped"), rig.mainWindow.pushed(IpcChannel.CallEnded)]).toEqual([[], []])
     expect(rig.stores.sessionEndStore.value).toMatchObject([{ sessionId: "session-1", userId: "mara" }])
-    expect(rig.logged("desktop.transcript.buffer.exhausted")).toMatchObject([{ annotations: { finalDropped: 3 } }])
 
+    rig.sdk.endCall("w")
+    await rig.advance(MINUTE)
     rig.server.requests.length = 0
     await rig.signIn("mara")
     expect(aboutTheSession("mara").toSorted((one, other) => one.path.localeCompare(other.path))).toMatchObject([
       { path: "/desktop/consent-audit", body: { action: "revoked", source: "session_not_active" } },
       { path: "/desktop/sessions/session-1/end" },
-      { path: "/desktop/sessions/session-1/health", body: { finalsDelivered: 1, finalsLost: 3 } },
+      { path: "/desktop/sessions/session-1/health", body: { finalsDelivered: 4, finalsLost: 0 } },
+      ...Array.from({ length: 3 }, () => ({ path: "/desktop/sessions/session-1/transcript", body: { isFinal: true } })),
     ])
   })
 

@@ -163,8 +163,8 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     revealMainWindow: windowManager.reveal,
     runFork,
   })
-  const promptHotkeys = makePromptHotkeys(promptHotkeyRoutes(surfaces))
   const prompts = makePromptDispatch(promptDispatchRoutes(surfaces))
+  const promptHotkeys = makePromptHotkeys(promptHotkeyRoutes(surfaces, prompts))
   const flags = makeRelayedFlags({ ...surfaces, promptHotkeys, rawMediaSetup })
   const theme = makeRelayedTheme(surfaces)
 

@@ -104,10 +104,18 @@ describe("a quick prompt", () => {
     ]
     press()
     expect(heard()).toEqual([1, 0])
-    rig.mainWindow.isFocused = true
+    Object.assign(rig.mainWindow, { isFocused: true, isShown: true })
     press()
     expect(heard()).toEqual([1, 1])
     expect(rig.mainWindow.pushed(IpcChannel.PromptHotkeysStateChanged)).toEqual([{ registered: true }])
+  })
+
+  test("by shortcut is answered in a toast while neither the panel nor the main window is shown", async () => {
+    const rig = await inCall()
+    await rig.clickPill("toggle_panel")
+    rig.machine.shortcuts.get("CommandOrControl+Shift+R")!()
+    expect(rig.mainWindow.pushed(IpcChannel.PromptHotkey)).toEqual([])
+    expect(rig.mainWindow.pushed(IpcChannel.PromptDispatch)).toMatchObject([{ prompt: "coaching" }])
   })
 })
 

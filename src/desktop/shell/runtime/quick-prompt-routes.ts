@@ -1,7 +1,7 @@
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { presentationForWidth } from "#contract/overlay/overlay-measures.ts"
 import type { PillLifecycleController } from "../../overlay-control/pill/pill-lifecycle-controller.ts"
-import type { PromptDispatchDeps } from "../../overlay-control/prompts/prompt-dispatch.ts"
+import type { PromptDispatch, PromptDispatchDeps } from "../../overlay-control/prompts/prompt-dispatch.ts"
 import type { PromptHotkeysDeps } from "../../overlay-control/prompts/prompt-hotkeys.ts"
 import { makePromptSender } from "../../overlay-control/prompts/prompt-ipc.ts"
 import { showPromptResponse } from "../../overlay-control/prompts/prompt-response.ts"
@@ -18,15 +18,20 @@ interface QuickPromptRouteDeps extends Pick<
   readonly calls: Pick<PipelineReference, "activeCallTarget">
 }
 
-/** A shortcut is sent to the page that the user is looking at. */
-export const promptHotkeyRoutes = (deps: QuickPromptRouteDeps): PromptHotkeysDeps => {
+/** A shortcut is sent to the page that the user is looking at. Where there is none, a toast shows the answer. */
+export const promptHotkeyRoutes = (
+  deps: QuickPromptRouteDeps,
+  prompts: Pick<PromptDispatch, "dispatchActive">,
+): PromptHotkeysDeps => {
   const { overlayManager, windowManager } = deps
   return {
     globalShortcuts: deps.globalShortcut,
     resolveActiveTarget: deps.calls.activeCallTarget,
     panelIsShown: () => overlayManager.panelIsShown() && !windowManager.isMainWindowFocused(),
     sendToPanel: (press) => overlayManager.sendToPanel(IpcChannel.PromptHotkey, press),
+    mainWindowIsShown: windowManager.isMainWindowShown,
     sendToMainWindow: (press) => windowManager.send(IpcChannel.PromptHotkey, press),
+    answerInToast: () => void prompts.dispatchActive("coaching"),
     onRegisteredChanged: (registered) => {
       windowManager.send(IpcChannel.PromptHotkeysStateChanged, { registered })
       overlayManager.sendToPanel(IpcChannel.PromptHotkeysStateChanged, { registered })

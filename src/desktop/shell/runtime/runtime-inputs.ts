@@ -101,6 +101,23 @@ export type RuntimeInputs = GivenInputs & DefaultedInputs
 const neverFires: Subscribe = () => () => {}
 const continueAtOnce: ResetNetwork = (onReset) => onReset()
 
+/** Requests, and after a sleep the recording of calls, wait for a reset. One that hangs must not hold them up. */
+const RESET_LIMIT_MS = 10_000
+
+const withinLimit =
+  (reset: ResetNetwork, schedule: Schedule): ResetNetwork =>
+  (onReset) => {
+    let isOver = false
+    const goOn = (): void => {
+      if (isOver) return
+      isOver = true
+      cancel()
+      onReset()
+    }
+    const cancel = schedule(goOn, RESET_LIMIT_MS)
+    reset(goOn)
+  }
+
 export const withDefaults = (inputs: DesktopRuntimeInputs): RuntimeInputs => ({
   extraHooks: [],
   appVersion: "0.0.0",
@@ -111,8 +128,6 @@ export const withDefaults = (inputs: DesktopRuntimeInputs): RuntimeInputs => ({
   subscribeAppBecameActive: neverFires,
   subscribeDisplayChange: neverFires,
   subscribePowerSuspend: neverFires,
-  resetNetwork: continueAtOnce,
-  resetClientNetwork: continueAtOnce,
   requestUpdateCheck: () => {},
   installAndRestart: () =>
     void inputs.runFork(
@@ -121,4 +136,6 @@ export const withDefaults = (inputs: DesktopRuntimeInputs): RuntimeInputs => ({
   scheduleInterval,
   now: Date.now,
   ...inputs,
+  resetNetwork: withinLimit(inputs.resetNetwork ?? continueAtOnce, inputs.scheduleTimeout),
+  resetClientNetwork: withinLimit(inputs.resetClientNetwork ?? continueAtOnce, inputs.scheduleTimeout),
 })

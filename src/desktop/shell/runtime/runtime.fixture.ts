@@ -34,6 +34,7 @@ const makeStores = () => ({
   chatNoticeAuditStore: storeFor("chatNoticeAuditStore"),
   chatNoticeAuditParkedStore: storeFor("chatNoticeAuditParkedStore"),
   sessionEndStore: storeFor("sessionEndStore"),
+  refusedCallsStore: storeFor("refusedCallsStore"),
   sessionMarkerStore: storeFor("sessionMarkerStore"),
 })
 

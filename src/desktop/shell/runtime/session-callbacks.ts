@@ -21,7 +21,7 @@ export interface SessionCallbackDeps {
   readonly overlayManager: Pick<ToastWindow, "currentPromptResponse" | "dismiss" | "dismissCallCards">
   readonly callCardListener: Pick<CallCardListener, "setMounted">
   readonly callIntents: Pick<MeetingCallIntentRegistry, "clearAll">
-  readonly calls: Pick<PipelineReference, "current" | "ensureRecordingRuntime">
+  readonly calls: Pick<PipelineReference, "current" | "decideAgain" | "ensureRecordingRuntime">
   readonly runFork: RunFork
 }
 
@@ -68,7 +68,10 @@ export const makeSessionCallbacks = (deps: SessionCallbackDeps) => {
       refreshFromSettings()
       trayCalendarPoll.pollNow()
     },
-    onSettingsChanged: refreshFromSettings,
+    onSettingsChanged: (): void => {
+      refreshFromSettings()
+      calls.decideAgain()
+    },
     /** One user's choices must not affect the next user. A recording in progress goes on, and stays visible. */
     onSessionEnded: (): void => {
       readiness.endSession()

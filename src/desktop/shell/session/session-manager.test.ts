@@ -175,6 +175,27 @@ describe("an expired token", () => {
   })
 })
 
+test("a new token that is refused is replaced after a minute, the next after two, but that of another user after one", async () => {
+  const { advance, identity, run, session, signIn } = makeTestSession()
+  /** The backend refuses the token at these times after its arrival. Returns whether that replaced it. */
+  const refuseAt = async (...times: ReadonlyArray<number>) => {
+    const refused = session.getToken()!
+    identity.reply(granted(session.heldUserId()!, identity.sent.length))
+    const replaced: Array<boolean> = []
+    for (const [index, time] of times.entries()) {
+      await advance(time - (times[index - 1] ?? 0))
+      replaced.push((await run(session.requestToken({ refused }))).token !== refused)
+    }
+    return replaced
+  }
+  await signIn()
+  expect(await refuseAt(59_999, 60_000)).toEqual([false, true])
+  expect(await refuseAt(119_999, 120_000)).toEqual([false, true])
+  await run(session.requestToken({ refused: session.getToken()! }))
+  await signIn({}, granted("idris"))
+  expect(await refuseAt(59_999, 60_000)).toEqual([false, true])
+})
+
 test("a sign-out waits for an exchange, and a page that asked meanwhile gets no token", async () => {
   const { advance, begin, identity, pushes, runFork, session, signIn } = makeTestSession()
   await signIn()

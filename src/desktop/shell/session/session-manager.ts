@@ -120,7 +120,7 @@ export const makeSessionManager = (deps: SessionManagerDeps): SessionManager => 
   let current: PersistedToken | undefined
   let keptForSnapshot: Omit<SessionStatusPush, "status"> = {}
   const refreshTask = makeTaskSlot<TokenResult>(runFork)
-  const refusals = makeRefusalPause(now)
+  let refusals = makeRefusalPause(now)
   let isStopped = false
 
   const getSessionStatus = (): SessionStatus => (current ? "authenticated" : "unauthenticated")
@@ -131,6 +131,7 @@ export const makeSessionManager = (deps: SessionManagerDeps): SessionManager => 
     const isSameUser = tokenSubject(current?.token) === tokenSubject(access)
     const refreshToken = refresh ?? (isSameUser ? current?.refreshToken : undefined)
     current = { token: access, expiresAt, ...(refreshToken !== undefined && { refreshToken }) }
+    if (!isSameUser) refusals = makeRefusalPause(now)
     refusals.onNewToken()
     const outcome = store?.persist(current)
     if (outcome?.kind === "failed") {

@@ -15,6 +15,7 @@ import {
   PersistedChatNoticeAuditEntry,
   PersistedConsentAuditEntry,
   PersistedSessionEndEntry,
+  RefusedCall,
 } from "./persisted-entries.ts"
 
 /**
@@ -65,6 +66,7 @@ export const makeDesktopStores = (fs: FileSystem, userDataFolder: string) => {
       name: "session end store",
       owner: "session end buffer",
     }),
+    refusedCallsStore: entryStore(RefusedCall, { file: "refused-calls.json", name: "refused calls store" }),
     sessionMarkerStore: entryStore(ActiveSessionMarker, {
       file: "active-session-marker.json",
       name: "session marker store",

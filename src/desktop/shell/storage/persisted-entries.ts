@@ -45,6 +45,15 @@ export type PersistedChatNoticeAuditEntry = typeof PersistedChatNoticeAuditEntry
 export const PersistedSessionEndEntry = Schema.Struct({ sessionId: Schema.String, userId, retries })
 export type PersistedSessionEndEntry = typeof PersistedSessionEndEntry.Type
 
+/** An open call that the user doesn't want to be recorded. Its links have no passcodes. */
+export const RefusedCall = Schema.Struct({
+  userId: Schema.NullOr(Schema.String),
+  links: Schema.Array(Schema.String),
+  windowIds: Schema.Array(Schema.String),
+  refusedAt: Schema.Finite,
+})
+export type RefusedCall = typeof RefusedCall.Type
+
 /** The backend session that is being recorded. Found at the next start, it means that the session was never ended. */
 export const ActiveSessionMarker = Schema.Struct({ sessionId: Schema.String, userId })
 export type ActiveSessionMarker = typeof ActiveSessionMarker.Type

@@ -128,6 +128,7 @@ test.each(["mainWindow", "panel", "overlay"] as const)(
 
 test.each([
   ["mainWindow", 2, ["orvo://desktop/home"]],
+  ["panel", 2, []],
   ["overlay", 3, []],
 ] as const)("after its third failure in ten minutes, the %s is reloaded %i times in all", (kind, expected, opened) => {
   const { clock, end, loaded, reloads } = setUp(kind)

@@ -110,7 +110,8 @@ export const makePageSetups = (deps: PageSetupDependencies) => {
   const panel = setup("main-bridge.cjs", (page) => {
     keepInsideApp(page)
     logErrors(page, { enabled: isPackaged || env["ORVO_PANEL_CONSOLE_LOG"] === "1", label: "panel" })
-    recover(page)
+    // The panel shows the same threads as the main window. It gets a new page when the user closes and opens it again.
+    recover(page, () => {})
   })
 
   const overlay = setup("overlay-bridge.cjs", (page) => {

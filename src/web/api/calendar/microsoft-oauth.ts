@@ -75,10 +75,12 @@ export type MicrosoftOAuthCompleteInput = typeof MicrosoftOAuthCompleteInput.Typ
 export const MicrosoftAttemptRef = Schema.Struct({ state: OAuthStateText })
 export type MicrosoftAttemptRef = typeof MicrosoftAttemptRef.Type
 
+export const MAX_DENIAL_DESCRIPTION_LENGTH = 1024
+
 export const MicrosoftOAuthDenialInput = Schema.Struct({
   state: OAuthStateText,
   error: nonEmptyTextUpTo(128),
-  errorDescription: Schema.optionalKey(Schema.NullOr(textUpTo(1024))),
+  errorDescription: Schema.optionalKey(Schema.NullOr(textUpTo(MAX_DENIAL_DESCRIPTION_LENGTH))),
 })
 export type MicrosoftOAuthDenialInput = typeof MicrosoftOAuthDenialInput.Type
 

@@ -35,7 +35,7 @@ export const subscribeTranscriptStream = (
     onEvent: decoding(TranscriptStreamEntry, onEntry),
   })
 
-interface ParticipantsCallbacks extends Pick<SseCallbacks, "onDone" | "onError"> {
+interface ParticipantsCallbacks extends Pick<SseCallbacks, "onDone" | "onError" | "onOpen"> {
   readonly onEvent: (event: ParticipantStreamEvent) => void
 }
 

@@ -39,6 +39,10 @@ export const isConnectionTrouble = (error: unknown): boolean =>
     (error instanceof Auth0SdkError && error.refreshFailureCode) || (errorTagOf(error) ?? ""),
   )
 
+/** The backend hasn't said whether it has done what it was asked for, so it may have. */
+export const isOutcomeUnknown = (error: unknown): boolean =>
+  isConnectionTrouble(error) || ["ParseError", "TimeoutException"].includes(errorTagOf(error) ?? "")
+
 /** Aborts a call after this time. */
 export const timeLimit =
   (duration: Duration.Input) =>

@@ -1,13 +1,14 @@
 // @vitest-environment happy-dom
 import { RegistryProvider, useAtomValue } from "@effect/atom-react"
 import { render, screen } from "@testing-library/react"
-import { Option } from "effect"
+import { Effect, Option } from "effect"
 import { AsyncResult, AtomRegistry } from "effect/reactivity"
 import { expect, onTestFinished, test, vi } from "vitest"
+import { stopClock } from "#testing/time.ts"
 import { ThreadNavGroup } from "../threads/thread-nav-group.ts"
 import { ApiClient } from "./api-client.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
-import { type CacheOptions, invalidateKeys } from "./reactivity.ts"
+import { cachedAtom, type CacheOptions, FOCUS_REREAD_DELAY_MS, invalidateKeys } from "./reactivity.ts"
 
 const NAV = "/api/v1/threads/nav"
 const nav = (options?: CacheOptions) => ApiClient.query(ThreadNavGroup, "getThreadNav", options)
@@ -113,4 +114,35 @@ test("a second write doesn't abort the first, and each gets its own result", asy
     { reason: { _tag: "ThreadNotFound" } },
   ])
   expect(thread.pinnedAt).not.toBeNull()
+})
+
+test("a write whose answer was lost invalidates its keys, as it may have been made", async () => {
+  const { controls, world } = await connectToLocalBackend()
+  const registry = makeRegistry()
+  const atom = nav({ reactivityKeys: ["threads"] })
+  registry.mount(atom)
+  await vi.waitFor(() => expect(registry.get(atom)).toMatchObject({ _tag: "Success", waiting: false }))
+  controls.addFault({ path: /pin$/, drop: true })
+  const write = pinThread({ path: { id: world.threads.all[2]!.id }, reactivityKeys: ["threads"] })
+  await expect(write).rejects.toMatchObject({ _tag: "RequestError" })
+  expect(registry.get(atom).waiting).toBe(true)
+})
+
+test("what no event announces is read again a moment after the user returns to the window", async () => {
+  const advance = stopClock()
+  const registry = makeRegistry()
+  let reads = 0
+  const read = Effect.sync(() => ++reads)
+  const leave = registry.mount(cachedAtom(read, { rereadOnFocus: true }))
+  registry.mount(cachedAtom(read))
+  expect(reads).toBe(2)
+  const focusFor = async (ms: number) => {
+    window.dispatchEvent(new Event("focus"))
+    await advance(ms)
+    return reads
+  }
+  expect([await focusFor(FOCUS_REREAD_DELAY_MS - 1), await focusFor(FOCUS_REREAD_DELAY_MS)]).toEqual([2, 3])
+  leave()
+  await advance(0)
+  expect(await focusFor(FOCUS_REREAD_DELAY_MS)).toBe(3)
 })

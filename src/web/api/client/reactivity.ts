@@ -25,8 +25,26 @@ const invalidations = makeListenerSet<ReadonlyArray<ReactivityKey>>()
 /** Reloads every query under one of these keys. One that no view shows is reloaded for its next reader. */
 export const invalidateKeys = (keys: ReactivityKeys): void => invalidations.emit(listKeys(keys))
 
+/** After the click that brings the window forward, which a control would miss that is disabled during a read. */
+export const FOCUS_REREAD_DELAY_MS = 300
+
+const onReturnToWindow = (work: () => void): (() => void) => {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const listener = () => {
+    clearTimeout(timer)
+    timer = setTimeout(work, FOCUS_REREAD_DELAY_MS)
+  }
+  window.addEventListener("focus", listener)
+  return () => {
+    clearTimeout(timer)
+    window.removeEventListener("focus", listener)
+  }
+}
+
 export interface CacheOptions {
   readonly reactivityKeys?: ReactivityKeys | undefined
+  /** No event announces what changes elsewhere, so it is read again whenever the user returns to the window. */
+  readonly rereadOnFocus?: boolean | undefined
   /** How long the result is cached after its last reader has gone; "Infinity" caches it until the page closes. */
   readonly timeToLive?: Duration.Input | undefined
 }
@@ -40,7 +58,7 @@ type Work<A, E> = Effect.Effect<A, E, AtomRegistry.AtomRegistry>
  */
 export const cachedAtom = <A, E>(
   work: Work<A, E> | ((get: Atom.AtomContext) => Work<A, E>),
-  { reactivityKeys, timeToLive }: CacheOptions = {},
+  { reactivityKeys, rereadOnFocus = false, timeToLive }: CacheOptions = {},
 ): Atom.Atom<AsyncResult.AsyncResult<A, E>> => {
   const ownKeys = listKeys(reactivityKeys)
   const atom = Atom.make((get) => {
@@ -49,6 +67,7 @@ export const cachedAtom = <A, E>(
         if (keys.some((key) => ownKeys.includes(key))) get.refreshSelf()
       }),
     )
+    if (rereadOnFocus) get.addFinalizer(onReturnToWindow(() => get.refreshSelf()))
     return typeof work === "function" ? work(get) : work
   })
   return timeToLive === undefined ? atom : Atom.setIdleTTL(atom, timeToLive)

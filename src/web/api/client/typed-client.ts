@@ -1,9 +1,10 @@
-import { Duration, Effect, Predicate, Record } from "effect"
+import { Cause, Duration, Effect, Exit, Predicate, Record } from "effect"
 import type { HttpClient } from "effect/http"
 import { type AsyncResult, Atom } from "effect/reactivity"
 import { runInSession } from "#web/base/auth/user-session.ts"
 import { endpointOf, makeEndpointSender, type RequestInput } from "./endpoint-sender.ts"
 import type { ApiGroup, CallName, FailureOf, InputOf, LastArgument, SuccessOf } from "./endpoint-types.ts"
+import { isOutcomeUnknown } from "./failures.ts"
 import { type CacheOptions, cachedAtom, invalidateKeys, listKeys, type ReactivityKeys } from "./reactivity.ts"
 
 export interface ResponseOption<WithResponse extends boolean> {
@@ -12,7 +13,7 @@ export interface ResponseOption<WithResponse extends boolean> {
 }
 
 export interface WriteOptions {
-  /** The queries under these keys are reloaded when the call has succeeded. */
+  /** The queries under these keys are reloaded when the call has succeeded, or may have: its answer was lost. */
   readonly reactivityKeys?: ReactivityKeys | undefined
 }
 
@@ -59,8 +60,13 @@ const toQueryKey = (group: ApiGroup, name: string, options: Options) => ({
     withResponse: options.withResponse ?? false,
   },
   reactivityKeys: listKeys(options.reactivityKeys),
+  rereadOnFocus: options.rereadOnFocus ?? false,
   timeToLive: options.timeToLive === undefined ? undefined : Duration.fromInputUnsafe(options.timeToLive),
 })
+
+/** Also after an interruption, such as by a time limit: the request may have arrived. */
+const mayHaveSucceeded = (exit: Exit.Exit<unknown, unknown>): boolean =>
+  Exit.isSuccess(exit) || Cause.hasInterrupts(exit.cause) || isOutcomeUnknown(Cause.squash(exit.cause))
 
 export const makeTypedClient = <Served extends ApiGroup = ApiGroup>(
   httpClient: HttpClient.HttpClient,
@@ -69,7 +75,11 @@ export const makeTypedClient = <Served extends ApiGroup = ApiGroup>(
 
   const call = (group: ApiGroup, name: string, options: Options = {}) =>
     send(endpointOf(group, name)!, options, options.withResponse ? "decoded-and-response" : "decoded-only").pipe(
-      Effect.tap(() => Effect.sync(() => options.reactivityKeys && invalidateKeys(options.reactivityKeys))),
+      Effect.onExit((exit) =>
+        Effect.sync(() => {
+          if (options.reactivityKeys && mayHaveSucceeded(exit)) invalidateKeys(options.reactivityKeys)
+        }),
+      ),
     )
 
   const queries = Atom.family(({ group, name, request, ...cache }: ReturnType<typeof toQueryKey>) =>

@@ -9,12 +9,14 @@ export type OrgApprovalState = typeof OrgApprovalState.Type
 export const ApprovalLink = Schema.Struct({ approvalLink: Schema.String })
 export type ApprovalLink = typeof ApprovalLink.Type
 
+export const MAX_OUTCOME_DESCRIPTION_LENGTH = 2048
+
 /** The query parameters that the identity platform added to the redirect after the approval. */
 export const OrgApprovalOutcomeInput = Schema.Struct({
   state: nonEmptyTextUpTo(1024),
   adminConsent: Schema.optionalKey(textUpTo(64)),
   tenant: Schema.optionalKey(textUpTo(256)),
   error: Schema.optionalKey(textUpTo(512)),
-  errorDescription: Schema.optionalKey(textUpTo(2048)),
+  errorDescription: Schema.optionalKey(textUpTo(MAX_OUTCOME_DESCRIPTION_LENGTH)),
 })
 export type OrgApprovalOutcomeInput = typeof OrgApprovalOutcomeInput.Type

@@ -1,5 +1,6 @@
 import { Schema } from "effect"
 import { HttpApiEndpoint, HttpApiGroup } from "effect/http-api"
+import { readableItems } from "#contract/common/readable-items.ts"
 import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
 import { UuidText } from "#contract/common/field-kinds.ts"
 import { Authorization } from "../common/authorization.ts"
@@ -34,12 +35,12 @@ export class ContextGroup extends HttpApiGroup.make("context")
   .add(
     HttpApiEndpoint.get("listThreadContext", "/context/thread/:threadId", {
       params: thread,
-      success: Schema.Array(ContextItem),
+      success: readableItems(ContextItem),
       error: ThreadNotFound,
     }),
     HttpApiEndpoint.get("listWorkspaceContext", "/context/workspace/:workspaceId", {
       params: workspace,
-      success: Schema.Array(ContextItem),
+      success: readableItems(ContextItem),
       error: WorkspaceNotFound,
     }),
     HttpApiEndpoint.post("addThreadContext", "/context/thread/:threadId", {
@@ -79,7 +80,7 @@ export class ContextGroup extends HttpApiGroup.make("context")
     HttpApiEndpoint.get("listDocumentTypeConnectors", "/context/connectors", { success: Schema.Array(ConnectorRef) }),
     HttpApiEndpoint.get("listConnectorDocuments", "/context/connector-documents", {
       query: ConnectorDocumentQuery,
-      success: Schema.Array(ConnectorDocument),
+      success: readableItems(ConnectorDocument),
       error: [ConnectorReauthRequired, ConnectorListingUnavailable],
     }),
     HttpApiEndpoint.post("addThreadConnectorContext", "/context/thread/:threadId/connector", {

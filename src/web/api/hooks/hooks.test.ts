@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from "@testing-library/react"
 import { Effect } from "effect"
-import { describe, expect, test } from "vitest"
+import { describe, expect, test, vi } from "vitest"
 import { testRegistry } from "#testing/atoms.tsx"
 import { renderAppHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
@@ -14,6 +14,7 @@ import type { ConnectionCallbacks } from "../streams/follow-stream.ts"
 import type { AfterRefresh, Page } from "./later-pages.ts"
 import { optimisticChange, optimisticValue } from "./optimistic.ts"
 import { type Query, reloadQuery } from "./read.ts"
+import { reconnectsAtom } from "./reconnects.ts"
 import { listenTo, sharedStream, useStream } from "./shared-stream.ts"
 import { useCursorPages } from "./use-cursor-pages.ts"
 import { usePagedSearch } from "./use-paged-search.ts"
@@ -116,6 +117,18 @@ describe("useQuery", () => {
     expect(result.current).toMatchObject({ data: "two", error: { message: "refused" } })
   })
 
+  test.each([
+    ["an outage has failed", new RequestError({ reason: "Transport", message: "" }), 2],
+    ["the backend has refused", new OperationNotAllowed({ message: "" }), 1],
+  ])("a first read that %s, after the outage", async (_, error, reads) => {
+    let count = 0
+    const query = cachedAtom(Effect.suspend(() => (count++ === 0 ? Effect.fail(error) : Effect.succeed("data"))))
+    const { registry, result } = await renderAppHook(() => useQuery(query))
+    await until(() => result.current.error)
+    await act(async () => registry.set(reconnectsAtom, 1))
+    expect(count).toBe(reads)
+  })
+
   test("keepPrevious bridges a change of the query, but not a change to null", async () => {
     const [first, second] = [manualRequests<string>(), manualRequests<string>()]
     const { rerender, result } = await renderAppHook(
@@ -163,6 +176,28 @@ describe("useWrite", () => {
     await writes.answer()
     await reads.fail()
     expect(result.current).toMatchObject({ shown: "b", error: null })
+  })
+
+  test("after a write whose answer was lost, the value is read again", async () => {
+    const reads = manualRequests<string>()
+    const reread = vi.fn<() => void>()
+    const errors = [
+      new RequestError({ reason: "Transport", message: "offline" }),
+      new OperationNotAllowed({ message: "" }),
+    ]
+    const { result } = await renderAppHook(() => ({
+      shown: useQuery(reads.query).data,
+      ...useWrite((_name: string) => Promise.reject(errors.shift()!), {
+        optimistic: (name) => optimisticValue(reads.query, name),
+        reread,
+      }),
+    }))
+    await reads.answer("old")
+    await act(() => result.current.run("new"))
+    await reads.answer("new")
+    expect([result.current.shown, reread.mock.calls.length]).toEqual(["new", 1])
+    await act(() => result.current.run("refused"))
+    expect([result.current.shown, reread.mock.calls.length, reads.inputs.length]).toEqual(["new", 1, 2])
   })
 
   test("a queued write is not sent once the user's session has ended", async () => {

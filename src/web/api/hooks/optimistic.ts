@@ -2,8 +2,11 @@ import { AsyncResult, Atom, type AtomRegistry } from "effect/reactivity"
 import { perQuery } from "./per-query.ts"
 import { type Query, type Read, toRead } from "./read.ts"
 
-/** Shows the effect of a write before the backend has responded. Returns the function to call with the outcome. */
-export type Optimistic = (registry: AtomRegistry.AtomRegistry) => (isSaved: boolean) => void
+/**
+ * Shows the effect of a write before the backend has responded. Returns the function to call with the outcome. A write
+ * whose answer was lost isn't known to be saved, but may be.
+ */
+export type Optimistic = (registry: AtomRegistry.AtomRegistry) => (isSaved: boolean, mayBeSaved?: boolean) => void
 
 interface Patch {
   readonly apply: (data: unknown) => unknown
@@ -43,10 +46,10 @@ const patching =
     const patch: Patch = { apply, isSaved: false }
     const unmount = registry.mount(patches)
     registry.update(patches, (held) => [...held, patch])
-    return (isSaved) => {
+    return (isSaved, mayBeSaved = isSaved) => {
       patch.isSaved = isSaved
-      if (isSaved) registry.refresh(query)
-      else registry.update(patches, (held) => held.filter((other) => other !== patch))
+      if (!isSaved) registry.update(patches, (held) => held.filter((other) => other !== patch))
+      if (mayBeSaved) registry.refresh(query)
       unmount()
     }
   }

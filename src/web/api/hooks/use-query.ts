@@ -8,6 +8,7 @@ import type { Backoff } from "../streams/retry-policy.ts"
 import { shownRead } from "./optimistic.ts"
 import { pollOf, retryOf } from "./polling.ts"
 import { NOT_READ, type Query, type Read } from "./read.ts"
+import { rereadAfterOutage } from "./reconnects.ts"
 
 export interface QueryOptions<A, E> {
   /** Reloads at this interval. Views that poll one query at the same interval share the timer. */
@@ -57,6 +58,9 @@ export const useQuery = <A, E>(query: Query<A, E> | null, options: QueryOptions<
   useAtomMount<unknown>(query && intervalMs ? pollOf(query)(intervalMs) : notReadAtom)
   const backoff = typeof retry === "function" ? retry(read) : retry
   useAtomMount<unknown>(query && backoff ? retryOf(query)(backoff) : notReadAtom)
+
+  const isCutOff = query !== null && read.data === undefined && isConnectionTrouble(read.error)
+  useAtomMount<unknown>(isCutOff ? rereadAfterOutage(query) : notReadAtom)
 
   const [remembered, remember] = useState<{ readonly data: A | undefined }>({ data: undefined })
   const isPrevious = keepPrevious && query !== null && read.data === undefined && remembered.data !== undefined

@@ -11,6 +11,8 @@ export interface WriteOptions<Input, A> {
   readonly key?: string | ((input: Input) => string)
   /** Shown at once and rolled back on failure: `optimisticValue` or `optimisticChange`. */
   readonly optimistic?: (input: Input) => Optimistic
+  /** Reads again what the write changes, if `optimistic` doesn't. Also called when its answer was lost. */
+  readonly reread?: () => void
   /** Also called when the view has been unmounted meanwhile. */
   readonly onSuccess?: (value: A, input: Input) => void
 }
@@ -44,13 +46,13 @@ export const useWrite = <Input = void, A = unknown>(
   const run = useCallback(
     async (input: Input): Promise<WriteResult<A>> => {
       const { send, options } = current.current
-      const { failureToast, key, onSuccess, optimistic } = options
+      const { failureToast, key, onSuccess, optimistic, reread } = options
       const call = { input }
       latestCall.current = call
       setCalls((held) => [...held, call])
       setError(null)
 
-      const plan = { key: typeof key === "function" ? key(input) : key, optimistic: optimistic?.(input) }
+      const plan = { key: typeof key === "function" ? key(input) : key, optimistic: optimistic?.(input), reread }
       const result = await runWrite(registry, () => send(input), plan)
       setCalls((held) => held.filter((other) => other !== call))
       if (result.ok) {

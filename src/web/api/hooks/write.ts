@@ -1,5 +1,6 @@
 import { Option } from "effect"
 import { Atom, type AtomRegistry } from "effect/reactivity"
+import { isOutcomeUnknown } from "../client/failures.ts"
 import type { Optimistic } from "./optimistic.ts"
 
 export type WriteResult<A> =
@@ -11,6 +12,8 @@ export interface WritePlan {
   /** Writes with the same key are sent one after another, in the order of the calls, from all views. */
   readonly key?: string | undefined
   readonly optimistic?: Optimistic | undefined
+  /** Reads again what the write changes. Also called when its answer was lost, because it may be saved all the same. */
+  readonly reread?: (() => void) | undefined
 }
 
 /** The registry is disposed with its user's session, and the queued writes with it. */
@@ -31,7 +34,7 @@ const ABANDONED = { ok: false, error: new Error("The session has ended"), isAban
 export const runWrite = <A>(
   registry: AtomRegistry.AtomRegistry,
   send: () => Promise<A>,
-  { key, optimistic }: WritePlan = {},
+  { key, optimistic, reread }: WritePlan = {},
 ): Promise<WriteResult<A>> => {
   const writes = Option.getOrNull(writesOf(registry))
   if (!writes) return Promise.resolve(ABANDONED)
@@ -46,7 +49,9 @@ export const runWrite = <A>(
       result = { ok: false, error, isAbandoned: false }
     }
     if (writes.hasEnded) return ABANDONED
-    settle?.(result.ok)
+    const mayBeSaved = result.ok || isOutcomeUnknown(result.error)
+    settle?.(result.ok, mayBeSaved)
+    if (mayBeSaved) reread?.()
     return result
   }
 

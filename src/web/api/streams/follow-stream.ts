@@ -1,6 +1,7 @@
 import { Cause, Effect, Exit, Stream } from "effect"
 import { SSEStreamError } from "#contract/backend/sse-stream-error.ts"
 import { failureText } from "../client/failures.ts"
+import { withSilenceLimit } from "./sse-body.ts"
 import { type RetryPolicy, retryDelayMs, type StreamFailure } from "./retry-policy.ts"
 
 export interface ConnectionCallbacks<Event> {
@@ -20,7 +21,7 @@ export const connectionOf =
     const controller = new AbortController()
     const { signal } = controller
     const read = Stream.runForEach(open(onOpen), (event) => Effect.sync(() => void (signal.aborted || onEvent(event))))
-    Effect.runFork(read, { signal }).addObserver((exit) => {
+    Effect.runFork(withSilenceLimit(read), { signal }).addObserver((exit) => {
       if (signal.aborted) return
       if (Exit.isSuccess(exit)) return onDone()
       const failure = Cause.squash(exit.cause)

@@ -4,7 +4,7 @@ import { endpointOf, makeEndpointSender, type RequestInput } from "../client/end
 import type { ApiGroup, EventOf, InputOf, LastArgument, StreamName } from "../client/endpoint-types.ts"
 import { isAccepted, ParseError } from "../client/failures.ts"
 import { SseEventsTag } from "./event-stream.ts"
-import { bodyText, brokenStream, keepDecodable } from "./sse-body.ts"
+import { beginInTime, bodyText, brokenStream, keepDecodable } from "./sse-body.ts"
 import { SSEStreamError } from "#contract/backend/sse-stream-error.ts"
 import { sseHttpError } from "./sse-error.ts"
 import { parseSseTypedBlocks } from "#contract/backend/sse-blocks.ts"
@@ -41,6 +41,7 @@ export const makeSseStreamer = (httpClient: HttpClient.HttpClient): SseStreamer 
       Effect.map((response) => response as HttpClientResponse.HttpClientResponse),
       Effect.catchDefect(Effect.fail),
       Effect.mapError(notSent),
+      beginInTime,
       Effect.tap((response) =>
         isAccepted(response) ? Effect.sync(() => onOpen?.()) : Effect.flip(sseHttpError(response)),
       ),

@@ -2,7 +2,7 @@ import { Effect, type Schema, Stream } from "effect"
 import { HttpClient, HttpClientRequest } from "effect/http"
 import { isAccepted } from "../client/failures.ts"
 import { authenticatedHttpClient } from "../client/http-clients.ts"
-import { bodyText, brokenStream, keepDecodable } from "./sse-body.ts"
+import { beginInTime, bodyText, brokenStream, keepDecodable } from "./sse-body.ts"
 import { SSEStreamError } from "#contract/backend/sse-stream-error.ts"
 import { parseSseEnvelopeBlocks } from "./sse-framing.ts"
 
@@ -33,7 +33,7 @@ export const streamSseEvents = <A>(options: SseEventsOptions<A>): Stream.Stream<
   const open = Effect.gen(function* () {
     const response = yield* HttpClient.withScope(authenticatedHttpClient)
       .execute(toRequest(options))
-      .pipe(Effect.catchDefect(Effect.fail), Effect.mapError(brokenStream))
+      .pipe(Effect.catchDefect(Effect.fail), Effect.mapError(brokenStream), beginInTime)
     const { status } = response
     if (!isAccepted(response)) return yield* new SSEStreamError({ message: `HTTP ${status}`, status })
     onOpen?.()

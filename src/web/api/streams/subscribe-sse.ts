@@ -3,7 +3,7 @@ import { HttpClient } from "effect/http"
 import { failureText, isAccepted } from "../client/failures.ts"
 import { authenticatedHttpClient } from "../client/http-clients.ts"
 import { reportUnexpectedApiFailure } from "../client/unexpected-failure.ts"
-import { bodyText, brokenStream } from "./sse-body.ts"
+import { beginInTime, bodyText, brokenStream, withSilenceLimit } from "./sse-body.ts"
 import { SSEStreamError } from "#contract/backend/sse-stream-error.ts"
 import { parseSseBlocksOfEitherFraming, parseSseEnvelopeBlocks, type SseEvent } from "./sse-framing.ts"
 
@@ -27,6 +27,7 @@ const open = (url: string) =>
     .get(url)
     .pipe(
       Effect.mapError(brokenStream),
+      beginInTime,
       Effect.filterOrFail(
         isAccepted,
         ({ status }) => new SSEStreamError({ message: `SSE subscription failed: ${status}`, status }),
@@ -52,7 +53,7 @@ const subscribeWith =
       )
     })
 
-    Effect.runFork(Effect.scoped(read), { signal }).addObserver((exit) => {
+    Effect.runFork(withSilenceLimit(Effect.scoped(read)), { signal }).addObserver((exit) => {
       if (signal.aborted) return
       if (Exit.isSuccess(exit)) return onDone?.()
       const failure = Cause.squash(exit.cause)

@@ -1,5 +1,6 @@
 import { Schema } from "effect"
 import { HttpApiEndpoint, HttpApiGroup } from "effect/http-api"
+import { readableItems } from "#contract/common/readable-items.ts"
 import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
 import { UuidText } from "#contract/common/field-kinds.ts"
 import { created } from "../common/answers.ts"
@@ -38,7 +39,7 @@ export class InvitationsGroup extends HttpApiGroup.make("invitations")
       ],
     }),
     HttpApiEndpoint.get("listInvitations", "/invitations", {
-      success: Schema.Array(Invitation),
+      success: readableItems(Invitation),
       error: [...adminErrors, InvitationListFailed],
     }),
     HttpApiEndpoint.post("resendInvitation", "/invitations/:invitationId/resend", {

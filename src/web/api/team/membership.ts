@@ -1,4 +1,5 @@
 import { Schema } from "effect"
+import { readableItems } from "#contract/common/readable-items.ts"
 import { NullableText } from "#contract/common/field-kinds.ts"
 
 export const MemberRole = Schema.Literals(["admin", "member"])
@@ -22,7 +23,7 @@ export const MemberRow = Schema.Struct({
 })
 export type MemberRow = typeof MemberRow.Type
 
-export const MemberList = Schema.Struct({ members: Schema.Array(MemberRow) })
+export const MemberList = Schema.Struct({ members: readableItems(MemberRow) })
 export type MemberList = typeof MemberList.Type
 
 export const RoleChangeResult = Schema.Struct({ userId: Schema.String, role: MemberRole })

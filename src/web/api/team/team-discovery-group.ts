@@ -1,5 +1,6 @@
 import { Schema } from "effect"
 import { HttpApiEndpoint, HttpApiGroup } from "effect/http-api"
+import { readableItems } from "#contract/common/readable-items.ts"
 import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
 import { created } from "../common/answers.ts"
 import { Authorization } from "../common/authorization.ts"
@@ -31,7 +32,7 @@ export class TeamDiscoveryGroup extends HttpApiGroup.make("teamDiscovery")
       error: [OrganizationNotDiscoverable, JoinRequestRateLimited, JoinRequestDeclinedRecently, RepositoryError],
     }),
     HttpApiEndpoint.get("listRequests", "/organization/join-requests", {
-      success: Schema.Array(JoinRequestRow),
+      success: readableItems(JoinRequestRow),
       error: [JoinRequestNotFound, RepositoryError],
     }),
     HttpApiEndpoint.post("approveRequest", "/organization/join-requests/:requestId/approve", {

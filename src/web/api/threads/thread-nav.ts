@@ -1,4 +1,5 @@
 import { Schema } from "effect"
+import { readableItems } from "#contract/common/readable-items.ts"
 import { isoDateTime, NullableText, nullWhenAbsent, UuidText } from "#contract/common/field-kinds.ts"
 import { wholeNumberBetween } from "../common/fields.ts"
 import { asCursorText } from "../common/pages.ts"
@@ -19,8 +20,8 @@ export const NavRecentThread = Schema.Struct({ ...row, lastMessageAt: Schema.Str
 export type NavRecentThread = typeof NavRecentThread.Type
 
 export const ThreadNav = Schema.Struct({
-  pinned: Schema.Array(NavPinnedThread),
-  recents: Schema.Array(NavRecentThread),
+  pinned: readableItems(NavPinnedThread),
+  recents: readableItems(NavRecentThread),
   nextCursor: NullableText,
 })
 export type ThreadNav = typeof ThreadNav.Type

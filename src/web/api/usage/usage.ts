@@ -52,8 +52,8 @@ export const UsageStatsView = Schema.Struct({
   totalCost: Schema.Finite,
   totalRequests: Schema.Finite,
   byModel: Schema.Record(Schema.String, UsageTotals),
-  /** Contains only the operations that were used. */
-  byOperation: Schema.Record(UsageOperation, Schema.optionalKey(UsageTotals)),
+  /** In the backend's order, which may also know newer operations than `UsageOperation`. */
+  byOperation: Schema.Record(Schema.String, UsageTotals),
   byDate: Schema.Record(Schema.String, DailyUsageView),
 })
 export type UsageStatsView = typeof UsageStatsView.Type

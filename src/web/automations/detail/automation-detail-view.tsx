@@ -4,6 +4,7 @@ import type { AutomationSummary } from "#web/api/automations/automation.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { useMarkAutomationOpened } from "../client/use-mark-automation-opened.ts"
 import { AutomationModal } from "../editor/automation-modal-on-demand.ts"
+import { formLeftOpen } from "../editor/kept-form.ts"
 import { useAutomationLiveSync } from "../live/use-automation-live-sync.ts"
 import { RefreshFailedNotice } from "../load-states.tsx"
 import { AutomationRunsList } from "../runs/automation-runs-list.tsx"
@@ -34,7 +35,10 @@ export const AutomationDetailView = ({ summary, isRefreshing, failed, retry, onD
   const navigate = useNavigate()
   const runsHeadingId = useId()
   const [runStart, setRunStart] = useState<RunStart | null>(null)
-  const [openDialog, setOpenDialog] = useState<DialogName | null>(null)
+  const [openDialog, setOpenDialog] = useState((): DialogName | null => {
+    const left = formLeftOpen()
+    return left?.kind === "edit" && left.automation.id === automationId ? "edit" : null
+  })
   const dialog = (which: DialogName) => ({
     open: openDialog === which,
     onOpenChange: (open: boolean) => setOpenDialog(open ? which : null),

@@ -37,14 +37,12 @@ const FormSection = ({ title, children }: { readonly title: string; readonly chi
 
 interface Props extends AutomationFormOptions {
   readonly nameRef: Ref<HTMLInputElement>
-  readonly onDraftChange: (isDraft: boolean) => void
 }
 
-export const AutomationForm = ({ nameRef, onDraftChange, ...options }: Props) => {
+export const AutomationForm = ({ nameRef, ...options }: Props) => {
   const editor = useAutomationForm(options)
-  const { change, events, form, isDraft, isLocked, reason, save } = editor
-  useEffect(() => onDraftChange(isDraft), [isDraft, onDraftChange])
-  const { mode, onClose, submit } = options
+  const { change, events, form, isLocked, reason, save } = editor
+  const { mode } = options
   const offersOrigin = mode.kind === "edit" && mode.automation.postTarget === "origin"
 
   // Save stays in view while the fields scroll, so the refused field may not be.
@@ -130,7 +128,7 @@ export const AutomationForm = ({ nameRef, onDraftChange, ...options }: Props) =>
         </FormSection>
       </div>
       <DialogFooter className="flex-row justify-end border-t border-border-subtle px-6 py-4">
-        <Button type="button" variant="ghost" disabled={submit.pending} onClick={() => onClose()}>
+        <Button type="button" variant="ghost" onClick={editor.cancel}>
           Cancel
         </Button>
         <Button type="submit" disabled={!save}>

@@ -11,12 +11,18 @@ import { SETTINGS_MODAL_CLOSED, settingsModalAtom } from "#web/settings/settings
 import { AUTOMATIONS_ON, backendWithAutomation, chooseFromMenu } from "../automations.fixture.ts"
 import { AutomationModal } from "./automation-modal.tsx"
 import type { AutomationFormMode } from "./form-state.ts"
+import { formLeftOpen } from "./kept-form.ts"
 
 type Setting = Awaited<ReturnType<typeof backendWithAutomation>>
 
 const Host = ({ mode }: { readonly mode: AutomationFormMode }) => {
   const [open, setOpen] = useState(true)
-  return <AutomationModal open={open} onOpenChange={setOpen} mode={mode} />
+  return (
+    <>
+      <button onClick={() => setOpen(true)}>Open</button>
+      <AutomationModal open={open} onOpenChange={setOpen} mode={mode} />
+    </>
+  )
 }
 
 const fromTemplate = (): AutomationFormMode => ({ kind: "template", template: CRM_NOTE })
@@ -93,26 +99,53 @@ test.each([
   expect(screen.queryByText(text)).toBeNull()
 })
 
-test("the dialog can't be closed while it saves, and stays open after a failure", async () => {
+test("a failed save leaves the dialog open, and is sent once", async () => {
   const { controls, sent } = await openEditor(fromTemplate)
   controls.addFault({ method: "POST", path: "/api/v1/automations", drop: true })
   save()
-  fireEvent.keyDown(screen.getByRole("dialog"), { key: "Escape" })
   fireEvent.submit(screen.getByText("Save"))
   await screen.findByText("Couldn't save the automation")
   expect([screen.getByText<HTMLButtonElement>("Save").disabled, sent().length]).toEqual([false, 1])
 })
 
-test("Escape asks before it drops what was written", async () => {
-  await openEditor(fromTemplate)
-  const escape = () => fireEvent.keyDown(document.activeElement!, { key: "Escape" })
-  type("Name", "Written")
-  escape()
-  fireEvent.click(screen.getByText("Keep editing"))
-  expect(screen.getByLabelText<HTMLInputElement>("Name").value).toBe("Written")
-  escape()
-  fireEvent.click(screen.getByText("Discard"))
+const nameField = () => screen.getByLabelText<HTMLInputElement>("Name")
+const reopen = async () => {
   await closed()
+  fireEvent.click(screen.getByText("Open"))
+  await screen.findByText("Save")
+}
+
+test.each([
+  ["fails", { refuse: { status: 503 } }, "Couldn't save the automation", "Written"],
+  ["succeeds", {}, "Saved Written", CRM_NOTE.name],
+])("the dialog can be closed while it saves, and holds its draft again if that %s", async (_, fault, toast, name) => {
+  const { controls } = await openEditor(fromTemplate)
+  type("Name", "Written")
+  controls.addFault({ method: "POST", path: "/api/v1/automations", ...fault })
+  const answer = controls.hold({ method: "POST", path: "/api/v1/automations" })
+  save()
+  fireEvent.click(screen.getByText("Cancel"))
+  await closed()
+  answer()
+  await screen.findByText(toast)
+  await reopen()
+  expect(nameField().value).toBe(name)
+})
+
+test("Escape keeps what was written, and Cancel discards it until that is undone", async () => {
+  await openEditor(fromTemplate)
+  type("Name", "Written")
+  fireEvent.keyDown(document.activeElement!, { key: "Escape" })
+  expect(formLeftOpen()).toBeNull()
+  await reopen()
+  expect(nameField().value).toBe("Written")
+  expect(formLeftOpen()).toEqual(fromTemplate())
+
+  fireEvent.click(screen.getByText("Cancel"))
+  await reopen()
+  expect(nameField().value).toBe(CRM_NOTE.name)
+  fireEvent.click(screen.getByText("Undo"))
+  expect(nameField().value).toBe("Written")
 })
 
 test("saving without a change closes the dialog and sends nothing", async () => {

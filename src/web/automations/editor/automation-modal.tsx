@@ -1,11 +1,11 @@
-import { useRef, useState } from "react"
+import { useEffect, useEffectEvent, useRef, useState } from "react"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from "#design-system/dialogs/dialog.tsx"
 import { focusPage } from "#design-system/dialogs/focus-page.ts"
-import { useDialogDraft } from "#web/skills/dialogs/use-dialog-draft.tsx"
 import { usePendingDialog } from "#web/skills/dialogs/use-pending-dialog.ts"
 import { AutomationForm } from "./automation-form.tsx"
 import type { AutomationFormMode } from "./form-state.ts"
+import { rememberOpenForm } from "./kept-form.ts"
 
 export interface AutomationModalProps {
   readonly open: boolean
@@ -14,18 +14,19 @@ export interface AutomationModalProps {
 }
 
 export const AutomationModal = ({ open, onOpenChange, mode }: AutomationModalProps) => {
-  const submit = usePendingDialog(open, onOpenChange)
-  const draft = useDialogDraft({ open, onOpenChange }, submit.pending)
+  const submit = usePendingDialog(open, onOpenChange, { isClosable: true })
   const nameRef = useRef<HTMLInputElement>(null)
   // The content stays mounted while it fades, and an opening in that time must still get a fresh form.
   const [opening, setOpening] = useState({ open, count: 0 })
   if (opening.open !== open) setOpening({ open, count: opening.count + Number(open) })
 
+  const remember = useEffectEvent((isOpen: boolean) => rememberOpenForm(isOpen ? mode : null))
+  useEffect(() => remember(open), [open])
+
   return (
     <Dialog open={open} onOpenChange={submit.onOpenChange}>
       <DialogContent
         key={opening.count}
-        {...draft.contentProps}
         showCloseButton={false}
         className="flex max-h-[90dvh] flex-col gap-0 overflow-hidden p-0 sm:max-w-150"
         onOpenAutoFocus={(event) => {
@@ -44,11 +45,10 @@ export const AutomationModal = ({ open, onOpenChange, mode }: AutomationModalPro
           mode={mode}
           submit={submit}
           nameRef={nameRef}
-          onDraftChange={draft.onDraftChange}
           onClose={() => onOpenChange(false)}
+          onReopen={() => onOpenChange(true)}
         />
       </DialogContent>
-      {draft.question}
     </Dialog>
   )
 }

@@ -1,13 +1,16 @@
+import { RegistryContext, useAtomValue } from "@effect/atom-react"
 import { useNavigate } from "@tanstack/react-router"
 import { Equal } from "effect"
-import { useState } from "react"
+import { use, useState } from "react"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import type { AutomationValidationReason } from "#web/api/automations/automation-errors.ts"
 import type { AutomationId } from "#web/api/automations/automation-ids.ts"
 import type { AutomationChange, AutomationCreate } from "#web/api/automations/automation-requests.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
+import { useDiscardedDraft } from "#web/base/storage/use-discarded-draft.tsx"
 import { useDataSourceConnections } from "#web/connectors/data-sources/use-data-source-connections.ts"
+import { useOnceGone } from "#web/skills/dialogs/use-once-gone.ts"
 import type { PendingDialog } from "#web/skills/dialogs/use-pending-dialog.ts"
 import { type Saved, useAutomationMutations } from "../client/automation-mutations.ts"
 import type { AutomationWriteError } from "../client/automation-write-error.ts"
@@ -30,24 +33,29 @@ import {
   withConnector,
   withRequired,
 } from "./form-state.ts"
+import { keptFormAtom } from "./kept-form.ts"
 import { isTimingInBounds } from "./trigger-timing.ts"
 
 const SAVE_FAILED = { variant: "error", title: "Couldn't save the automation" } as const
+
+const DRAFT_KEPT = "What you wrote is still in the editor."
 
 export interface AutomationFormOptions {
   readonly mode: AutomationFormMode
   readonly submit: Pick<PendingDialog, "pending" | "start">
   readonly onClose: () => void
+  readonly onReopen: () => void
 }
 
-/** Sends the form, and keeps what the backend refused. */
-const useSaving = ({ onClose, submit }: AutomationFormOptions) => {
+/** Sends the form, and keeps what the backend refused. `forgetDraft` is called once it is saved. */
+const useSaving = ({ onClose, submit }: AutomationFormOptions, forgetDraft: () => void) => {
   const mutations = useAutomationMutations()
   const navigate = useNavigate()
   const { showToast } = useGlobalToast()
   const [reason, setReason] = useState<AutomationValidationReason | null>(null)
   const [refusedConnectors, setRefusedConnectors] = useState<ReadonlyArray<string>>([])
   const [isSaved, setSaved] = useState(false)
+  const onceGone = useOnceGone()
 
   const refuse = ({ reason, refused }: AutomationWriteError, sent: ReadonlyArray<string> = []) => {
     if (!INLINE_AUTOMATION_REASONS.has(reason)) return showToast(SAVE_FAILED)
@@ -58,10 +66,19 @@ const useSaving = ({ onClose, submit }: AutomationFormOptions) => {
   const send = (request: Promise<Saved>, onAnswer: (result: Saved) => void) => {
     setReason(null)
     void request.then(
-      submit.start((result: Saved) => {
-        setSaved(result.ok)
-        onAnswer(result)
-      }),
+      submit.start(
+        (result: Saved) => {
+          setSaved(result.ok)
+          if (result.ok) onceGone(forgetDraft)
+          onAnswer(result)
+        },
+        (result) => {
+          if (result.ok) forgetDraft()
+          showToast(
+            result.ok ? { title: `Saved ${result.automation.name}` } : { ...SAVE_FAILED, description: DRAFT_KEPT },
+          )
+        },
+      ),
     )
   }
 
@@ -87,7 +104,10 @@ const useSaving = ({ onClose, submit }: AutomationFormOptions) => {
       }),
 
     change: (id: AutomationId, patch: AutomationChange) => {
-      if (Object.keys(patch).length === 0) return onClose()
+      if (Object.keys(patch).length === 0) {
+        onceGone(forgetDraft)
+        return onClose()
+      }
       send(mutations.change(id, patch), (result) => {
         if (!result.ok && result.error !== "AutomationsNotFound") return refuse(result, patch.connectors)
         onClose()
@@ -103,31 +123,40 @@ export const useAutomationForm = (options: AutomationFormOptions) => {
   const { existing } = useAutomationSummaries()
   const events = useEventTypes()
   const { statusByProvider, statusUnconfirmed } = useDataSourceConnections()
-  const saving = useSaving(options)
+  const registry = use(RegistryContext)
+  const keptAtom = keptFormAtom(mode)
+  const kept = useAtomValue(keptAtom)
+  const forgetDraft = () => registry.set(keptAtom, null)
+  const saving = useSaving(options, forgetDraft)
+  const onceGone = useOnceGone()
+  const tellDiscarded = useDiscardedDraft()
   const isConnected = (id: string) => statusByProvider(id).connected
-
-  const [initial] = useState(() => initialForm(mode, existing))
-  const [draft, setDraft] = useState(initial)
-  // A template's connectors follow the connection statuses until the user makes a choice among them.
-  const [hasChosen, setChosen] = useState(false)
-  const isSuggesting = mode.kind === "template" && !hasChosen
-  const form = isSuggesting ? { ...draft, ...templateConnectors(mode.template, isConnected) } : draft
 
   // Compared with the automation as it was opened, so that an untouched field doesn't undo a change made elsewhere.
   // The two connector lists must fit each other, so a choice among them is compared with the current ones.
-  const [opened] = useState(current)
+  const [opened] = useState(kept?.opened ?? current)
+  const [initial] = useState(() => initialForm(opened ? { kind: "edit", automation: opened } : mode, existing))
+  const { form: draft, hasChosen } = kept ?? { form: initial, hasChosen: false }
+  // A template's connectors follow the connection statuses until the user makes a choice among them.
+  const isSuggesting = mode.kind === "template" && !hasChosen
+  const form = isSuggesting ? { ...draft, ...templateConnectors(mode.template, isConnected) } : draft
   const edited =
     opened && current && hasChosen
       ? { ...opened, connectors: current.connectors, requiredConnectors: current.requiredConnectors ?? [] }
       : opened
 
-  const change = (fields: Partial<AutomationFormState>) => {
-    setDraft((held) => ({ ...held, ...fields }))
+  const change = (fields: Partial<AutomationFormState>, isChoice = false) => {
+    registry.update(keptAtom, (held) => {
+      const changed = { ...(held?.form ?? initial), ...fields }
+      const hasMadeChoice = isChoice || (held?.hasChosen ?? false)
+      return Equal.equals(changed, initial) && !hasMadeChoice
+        ? null
+        : { form: changed, hasChosen: hasMadeChoice, opened }
+    })
     saving.clearReason()
   }
   const chooseConnectors = (choice: ConnectorChoice) => {
-    setChosen(true)
-    change(choice)
+    change(choice, true)
   }
 
   const saveAction = (): (() => void) | null => {
@@ -148,7 +177,6 @@ export const useAutomationForm = (options: AutomationFormOptions) => {
   return {
     form,
     events,
-    isDraft: !Equal.equals(draft, initial),
     isLocked,
     reason,
     refusedConnectors: saving.refusedConnectors,
@@ -158,7 +186,17 @@ export const useAutomationForm = (options: AutomationFormOptions) => {
       reason === "trigger_bounds" || (!isTimingInBounds(form.timing) && (!edited || hasTriggerChanged(form, edited))),
     /** Null while the form can't be saved. */
     save: isLocked ? null : saveAction(),
-    change,
+    /** Closes the form without its draft, which stays while that is being saved. */
+    cancel: (): void => {
+      options.onClose()
+      if (submit.pending || !kept) return
+      onceGone(forgetDraft)
+      tellDiscarded(() => {
+        registry.set(keptAtom, kept)
+        options.onReopen()
+      })
+    },
+    change: (fields: Partial<AutomationFormState>): void => change(fields),
     chooseEventType: (eventType: string) =>
       change({ eventType, filter: eventType === initial.eventType ? initial.filter : {} }),
     switchConnector: (id: string, isOn: boolean) => {

@@ -5,6 +5,7 @@ import type { readStatus } from "../client/automation-queries.ts"
 import { useAutomationTemplates } from "../client/use-automation-templates.ts"
 import { AutomationModal } from "../editor/automation-modal-on-demand.ts"
 import type { AutomationFormMode } from "../editor/form-state.ts"
+import { formLeftOpen } from "../editor/kept-form.ts"
 import { useAutomationLiveSync } from "../live/use-automation-live-sync.ts"
 import { LoadErrorState, LoadingBlock, RefreshFailedNotice } from "../load-states.tsx"
 import { useAutomationSummaries } from "../summaries/use-automation-summaries.ts"
@@ -29,9 +30,9 @@ export const AutomationsPage = () => {
   const builtIn = useAutomationTemplates()
   const connections = useDataSourceConnections()
   const [sort, setSort] = useState<AutomationSort>("next_run")
-  const [editor, setEditor] = useState<{ readonly open: boolean; readonly mode: AutomationFormMode }>({
-    open: false,
-    mode: BLANK,
+  const [editor, setEditor] = useState((): { readonly open: boolean; readonly mode: AutomationFormMode } => {
+    const left = formLeftOpen()
+    return left && left.kind !== "edit" ? { open: true, mode: left } : { open: false, mode: BLANK }
   })
   const openBlank = () => setEditor({ open: true, mode: BLANK })
 

@@ -56,6 +56,7 @@ const watchRemovals = (registry: Registry, showToast: GlobalToast["showToast"]) 
     showToast({
       title: `Deleted ${removal.name}`,
       duration: AUTOMATION_UNDO_MS,
+      isKept: true,
       action: <UndoAction altText={altText} durationMs={AUTOMATION_UNDO_MS} onUndo={() => void undo(removal)} />,
     })
   }

@@ -75,7 +75,7 @@ const showRail = ({ stored = "", windowWidth = 1000, detail = "", sidebar = 250 
   localStorage.setItem(RAIL_WIDTH_STORAGE_KEY, stored)
   render(
     <SidebarWidthContext value={sidebar}>
-      <RightRail scope="thread" visible sectionContent={{}} detail={detail} />
+      <RightRail scope="thread" visible sectionContent={{}} detail={detail} onClose={() => {}} />
     </SidebarWidthContext>,
     { wrapper: freshAtoms() },
   )

@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, use, useRef, useSyncExternalStore } from "react"
+import { Button } from "#design-system/controls/button.tsx"
 import { useFocusRecovery } from "#design-system/hooks/use-focus-recovery.ts"
 import { AccordionContent, AccordionItem, AccordionTrigger } from "#design-system/layout/accordion.tsx"
 import { cn } from "#design-system/styles/cn.ts"
@@ -59,13 +60,14 @@ interface RightRailProps {
   readonly sectionContent: Partial<Record<RailSectionId, RailSectionContent>>
   /** Shown in place of the sections, in a wider rail. */
   readonly detail?: ReactNode
+  readonly onClose: () => void
 }
 
 /**
  * Must be the last child of a positioned row. While it slides out it overlays the right end of that row; on a phone,
  * the whole row.
  */
-export const RightRail = ({ scope, visible, ...content }: RightRailProps) => {
+export const RightRail = ({ scope, visible, onClose, ...content }: RightRailProps) => {
   const containerRef = useRef<HTMLElement>(null)
   const sections = useRailSections(scope)
   const shown = useExitContent(visible, content, EXIT_MS)
@@ -104,16 +106,24 @@ export const RightRail = ({ scope, visible, ...content }: RightRailProps) => {
           {...useFocusRecovery()}
         >
           {shown &&
-            (shown.detail ||
-              RAIL_SECTIONS[scope].map((section) => (
-                <RailSection
-                  key={section}
-                  label={SECTION_LABELS[section]}
-                  open={sections.isOpen(section)}
-                  onToggle={() => sections.toggle(section)}
-                  {...shown.sectionContent[section]}
-                />
-              )))}
+            (shown.detail || (
+              <>
+                <div className="flex justify-end border-b border-border-subtle p-2 md:hidden">
+                  <Button variant="ghost" size="sm" onClick={onClose}>
+                    Close
+                  </Button>
+                </div>
+                {RAIL_SECTIONS[scope].map((section) => (
+                  <RailSection
+                    key={section}
+                    label={SECTION_LABELS[section]}
+                    open={sections.isOpen(section)}
+                    onToggle={() => sections.toggle(section)}
+                    {...shown.sectionContent[section]}
+                  />
+                ))}
+              </>
+            ))}
         </div>
       </div>
       <ResizeHandle

@@ -55,8 +55,10 @@ export const storedValue = <A>(options: StoredOptions<A>): StoredValue<A> => {
         return false
       }
       if (perUser) {
-        const others = (userKeysIn(area).read() ?? []).filter((other) => other !== key)
-        const keys = value === null ? others : [...others, key]
+        const listed = userKeysIn(area).read() ?? []
+        // A draft is written with each key, and is nearly always listed already.
+        if (listed.includes(key) === (value !== null)) return true
+        const keys = value === null ? listed.filter((other) => other !== key) : [...listed, key]
         userKeysIn(area).write(keys.length > 0 ? keys : null)
       }
       return true

@@ -32,6 +32,7 @@ export interface CaptureIndicatorModel {
   readonly serverUnreachable: boolean
   /** The waiting bot was added by hand, not by auto-join. */
   readonly waitingRoomRemovable: boolean
+  /** Nothing takes notes of the thread's call: not yet, or no longer. */
   readonly notetakerNeverCaptured: boolean
   /** This thread's capture is paused, whether or not its session is known yet. */
   readonly bridgeCapturePaused: boolean
@@ -91,7 +92,7 @@ export const useCaptureIndicator = (threadId: string, modeOverride?: PerMeetingM
     settled: !call.isLoading,
     serverUnreachable: useServerUnreachable(),
     waitingRoomRemovable: state === "waitingRoom" && session?.autoJoined === false,
-    notetakerNeverCaptured: state === "neverStarted" && session === null && captureStateKnown && !captureActiveHere,
+    notetakerNeverCaptured: state === "neverStarted" && !isLive && captureStateKnown && !captureActiveHere,
     bridgeCapturePaused: capturePaused && belongsHere,
     captureStarting: state === "neverStarted" && captureActive && belongsHere,
     captureStopping: state === "transcribing" && captureStopping,

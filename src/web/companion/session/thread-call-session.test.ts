@@ -19,8 +19,17 @@ test.each([
   expect(resolveThreadCallSession(sessions, "t", activeMeeting, panelSessionId)).toBe(expected)
 })
 
-test('a recording that is over reads as "ended", a bot as "removed"; an unreadable start and an empty link read as null', () => {
+test.each([
+  ["desktop", null, "ended"],
+  ["desktop", "removed", "removed"],
+  ["zoom", null, "removed"],
+  ["zoom", "removed", "removed"],
+  ["zoom", "call_over", "ended"],
+] as const)("a %s session that ended for the reason %s reads as %s", (meetingPlatform, endReason, state) => {
+  expect(callStateOf(botSession("s", { meetingPlatform, endReason }), true)).toBe(state)
+})
+
+test("an unreadable start and an empty link read as null", () => {
   const recording = botSession("r", { meetingPlatform: "desktop", meetingLink: "", startedAt: " " })
-  expect([callStateOf(recording, true), callStateOf(botSession("b"), true)]).toEqual(["ended", "removed"])
   expect(toCompanionView(recording)).toMatchObject({ startedAt: null, meetingLink: null, meetingSource: "desktop" })
 })

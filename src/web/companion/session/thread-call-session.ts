@@ -2,6 +2,7 @@ import type { CompanionCallStatus } from "#web/api/assistance/companion.ts"
 import type { CallBotSession } from "#web/api/calls/call-bot-session.ts"
 import type { MeetingSessionResponse } from "#web/api/calls/meeting-session.ts"
 import { liveSessionOfThread, type Sessions } from "#web/meetings/bots/call-bot-sessions.ts"
+import { callStateAfter } from "#web/meetings/live/meeting-state.ts"
 
 export type ActiveMeetingRef = Pick<MeetingSessionResponse, "sourceSessionId" | "threadId">
 
@@ -53,9 +54,9 @@ export const toCompanionView = (session: CallBotSession | null) => ({
   meetingSource: session && (isDesktopSession(session) ? ("desktop" as const) : ("bot" as const)),
 })
 
-/** The meeting may go on without a bot that has left, hence "removed". */
+/** Where it isn't known why a session ended, the meeting may go on without its bot, but not without its user. */
 export const callStateOf = (session: CallBotSession | null, isEnded: boolean): CompanionCallStatus | null => {
   if (!session) return null
   if (!isEnded) return "live"
-  return isDesktopSession(session) ? "ended" : "removed"
+  return callStateAfter(session.endReason ?? (isDesktopSession(session) ? "call_over" : "removed"))
 }

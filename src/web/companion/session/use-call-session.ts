@@ -9,6 +9,7 @@ import { cachedAtom } from "#web/api/client/reactivity.ts"
 import { heldData } from "#web/api/hooks/read.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import type { Backoff } from "#web/api/streams/retry-policy.ts"
+import { endedDesktopCallsAtom } from "#web/desktop/relays/call-ended-relay.ts"
 import { callBotSessionsAtom, LIVE_SESSION_STATUSES, upsertRead } from "#web/meetings/bots/call-bot-sessions.ts"
 import { hasSessionEnded, isDesktopSession } from "./thread-call-session.ts"
 
@@ -53,7 +54,15 @@ export const useCallSession = (sessionId: string | null) => {
     retry: (read) => (listed || read.data !== undefined ? null : FIRST_READ_RETRY),
   })
   const known = listed ?? data
-  const session = useMemo(() => (known ? { ...known, meetingLink: known.meetingLink.trim() } : null), [known])
+  // The backend doesn't know why a desktop app has ended its recording, but the app that did can tell.
+  const ownEndReason = useAtomValue(endedDesktopCallsAtom).find((call) => call.sessionId === sessionId)?.reason
+  const session = useMemo(
+    () =>
+      known
+        ? { ...known, meetingLink: known.meetingLink.trim(), endReason: known.endReason ?? ownEndReason ?? null }
+        : null,
+    [known, ownEndReason],
+  )
   return {
     session,
     isLoading: sessionId !== null && session === null,

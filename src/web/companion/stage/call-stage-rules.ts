@@ -1,38 +1,8 @@
 import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
-import type { CompanionCallStatus } from "#web/api/assistance/companion.ts"
 import type { CalendarMeeting, CalendarParticipant } from "#web/api/calendar/calendar-meeting.ts"
-import { localDayKey } from "#web/meetings/calendar/meeting-times.ts"
-import { parseTimestampMs } from "../session/thread-call-session.ts"
+import type { Stage } from "#web/meetings/live/meeting-state.ts"
 
-export type Stage = "upcoming" | "live" | "ended"
-
-const DEFAULT_MEETING_MS = 3_600_000
 const NO_ATTENDEES: ReadonlyArray<CalendarParticipant> = []
-
-/** A recording decides by itself. A bot that was removed doesn't end a meeting that the calendar still has running. */
-export const stageFromSchedule = (
-  callState: CompanionCallStatus | null,
-  scheduledStart: string | null,
-  scheduledEnd: string | null,
-  now: number,
-): Stage | null => {
-  if (callState === "live") return "live"
-  if (callState === "ended" || (callState === "removed" && scheduledStart === null)) return "ended"
-  const start = parseTimestampMs(scheduledStart)
-  if (start === null) return null
-  if (now < start) return "upcoming"
-  const end = scheduledEnd === null ? start + DEFAULT_MEETING_MS : (parseTimestampMs(scheduledEnd) ?? Infinity)
-  return now > end ? "ended" : "live"
-}
-
-/**
- * After a first call, such as one to which the customer didn't come, a meeting may be moved to a later day. One that is
- * still scheduled for the day of its call was probably held early.
- */
-export const wasPostponedAfterCall = (callEndedAt: string | null, scheduledStart: string | null): boolean => {
-  const [end, start] = [parseTimestampMs(callEndedAt), parseTimestampMs(scheduledStart)]
-  return end !== null && start !== null && localDayKey(new Date(start)) > localDayKey(new Date(end))
-}
 
 export const stageStartOf = (
   stage: Stage | null,

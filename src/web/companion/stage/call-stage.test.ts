@@ -6,25 +6,8 @@ import { renderAppHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { CLOCK_TICK_MS } from "#web/api/hooks/use-clock.ts"
 import { useUpcomingMeetings } from "#web/meetings/calendar/use-upcoming-meetings.ts"
-import { at } from "#web/meetings/meetings.fixture.ts"
-import { stageFromSchedule, wasPostponedAfterCall } from "./call-stage-rules.ts"
 import { promptSurface } from "./prompt-surface.ts"
 import { useCallStage } from "./use-call-stage.ts"
-
-test.each([
-  ["live", at(100), at(200), 0, "live"],
-  ["ended", at(100), at(200), 150, "ended"],
-  ["removed", at(100), at(200), 150, "live"],
-  ["removed", null, null, 150, "ended"],
-  [null, "soon", null, 150, null],
-  [null, at(100), at(200), 99, "upcoming"],
-  [null, at(100), at(200), 201, "ended"],
-  [null, at(0), null, 3600, "live"],
-  [null, at(0), null, 3601, "ended"],
-  [null, at(0), "late", 9999, "live"],
-] as const)("a %s call from %s to %s is at second %i %s", (callState, start, end, second, stage) => {
-  expect(stageFromSchedule(callState, start, end, second * 1000)).toBe(stage)
-})
 
 test.each([
   ["live", { isDontRecord: true }, "composer"],
@@ -81,14 +64,6 @@ test("an open thread follows its meeting when that is moved, then cancelled", as
   expect(result.current).toMatchObject({ settled: true, scheduledStart: null, scheduledEnd: null })
 })
 
-test.each([
-  ["2026-03-10T15:00", false],
-  ["2026-03-11T09:00", true],
-  [null, false],
-])("after a call that ended on 10 March at 10:30, a meeting at %s counts as postponed: %s", (start, isPostponed) => {
-  expect(wasPostponedAfterCall("2026-03-10T10:30", start)).toBe(isPostponed)
-})
-
 test("a meeting that is postponed after its call is still to come, on the new link", async () => {
   const backend = await connectToLocalBackend()
   const { calendar, calls, threads } = backend.world
@@ -122,11 +97,12 @@ test("a call on the link of a later meeting takes nothing from that", async () =
   expect(result.current).toMatchObject({ title: "Call", attendeeCount: 0, scheduledStart: null })
 })
 
-test("an all-day event has a stage, but no times", async () => {
+test("an all-day event with a call has a stage, but no times", async () => {
   const backend = await connectToLocalBackend()
   const { calendar, threads } = backend.world
   const meeting = calendar.addMeeting(MARA, {
     title: "Customer day",
+    meetingLink: "https://zoom.us/j/81234567890",
     startsInMinutes: -60,
     lastsMinutes: 1440,
     isAllDay: true,

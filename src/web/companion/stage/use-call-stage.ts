@@ -1,18 +1,12 @@
 import { useState } from "react"
 import { useClock } from "#web/api/hooks/use-clock.ts"
 import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
+import { meetingStateOf, type Stage } from "#web/meetings/live/meeting-state.ts"
 import { usePerMeetingOverrides } from "#web/meetings/preferences/use-per-meeting-overrides.ts"
 import { usePracticeCall } from "#web/threads/practice/use-practice-call.ts"
 import { useCallCompanion } from "../session/use-call-companion.ts"
-import {
-  effectiveRecordingMode,
-  meetingFacts,
-  shownTimes,
-  type Stage,
-  stageFromSchedule,
-  stageStartOf,
-  wasPostponedAfterCall,
-} from "./call-stage-rules.ts"
+import { parseTimestampMs } from "../session/thread-call-session.ts"
+import { effectiveRecordingMode, meetingFacts, shownTimes, stageStartOf } from "./call-stage-rules.ts"
 import { useCallMeeting } from "./use-call-meeting.ts"
 
 /** Keeps the thread's last settled stage while an input loads again, so that its screen doesn't flicker. */
@@ -37,23 +31,31 @@ export const useCallStage = (threadId: string | null) => {
   const hasEvidence = meeting !== null || (!call.isLoading && (call.callState !== "removed" || !isMeetingLoading))
   const settled = isModeKnown && isPracticeSettled && (practice || hasEvidence)
 
-  const [scheduledStart, scheduledEnd] = [meeting?.startTime ?? null, meeting?.endTime ?? null]
-  const isPostponed = wasPostponedAfterCall(call.endedAt, scheduledStart)
-  const callState = isPostponed ? null : call.callState
+  const mode = effectiveRecordingMode(meeting, overrides.getMeetingOverride, desktop.settings?.recordingMode ?? null)
+  const { callState } = call
+  const state = meetingStateOf({
+    meeting,
+    mode,
+    call: callState && {
+      state: callState,
+      startedAt: parseTimestampMs(call.startedAt),
+      endedAt: parseTimestampMs(call.endedAt),
+    },
+    now: now.getTime(),
+  })
   const practiceStage = hasPracticeEnded ? "ended" : "live"
-  const stage = useLastSettledStage(
-    threadId,
-    settled,
-    practice ? practiceStage : stageFromSchedule(callState, scheduledStart, scheduledEnd, now.getTime()),
-  )
+  const stage = useLastSettledStage(threadId, settled, practice ? practiceStage : state.stage)
+  // The link of an earlier call may no longer be that of its meeting.
+  const shownCall = state.stage === "upcoming" ? { ...call, meetingLink: null } : call
 
   return {
-    ...meetingFacts(isPostponed ? { ...call, meetingLink: null } : call, meeting, thread?.title ?? null),
+    ...meetingFacts(shownCall, meeting, thread?.title ?? null),
     stage,
     settled,
     ...shownTimes(meeting),
-    stageBeganAt: stageStartOf(stage, thread?.createdAt ?? null, call.endedAt, scheduledEnd),
-    mode: effectiveRecordingMode(meeting, overrides.getMeetingOverride, desktop.settings?.recordingMode ?? null),
+    stageBeganAt: stageStartOf(stage, thread?.createdAt ?? null, call.endedAt, meeting?.endTime ?? null),
+    mode,
+    isNotRecorded: !practice && state.isNotRecorded,
     practice,
   }
 }

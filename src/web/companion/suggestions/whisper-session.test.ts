@@ -3,6 +3,7 @@ import { expect, test, vi } from "vitest"
 import { renderPageHook } from "#testing/render-app.tsx"
 import { answer, connectToScript, frames, type Script } from "#testing/scripted-server.ts"
 import { stopClock, until } from "#testing/time.ts"
+import { rememberFeedbackScore } from "./feedback-score-cache.ts"
 import { useLiveCallSuggestionThreadSync } from "./use-live-call-suggestion-thread-sync.ts"
 import { useWhisperFeedback } from "./use-whisper-feedback.ts"
 import { useWhisperSession } from "./whisper-session.ts"
@@ -115,7 +116,7 @@ test.each([
   await until(() => !result.current.isLoading && result.current.error === error)
   await pass(2000)
   await until(() => requests.length === connections)
-  expect(vi.getTimerCount()).toBe(0)
+  expect(vi.getTimerCount()).toBe(connections - 1) // An open connection has its silence limit.
 })
 
 test("a stream that ends while the call isn't live stays closed until it is, and keeps its list", async () => {
@@ -146,4 +147,13 @@ test("feedback stays through a replay, except what that clears, until the connec
   expect(result.current.rated).toEqual(["kept", "lost", "new", "other"].map((id) => `suggestion:${id}`))
   await pass(1)
   expect(result.current.rated).toEqual(["suggestion:kept", "suggestion:new"])
+})
+
+test("a thumb that was taken back while no view followed the session is gone", async () => {
+  const key = "suggestion:a"
+  const { pass, registry, result } = await follow(true, staying(suggestion("a")))
+  rememberFeedbackScore(registry, key, "thumbs_up")
+  await until(() => result.current.rated.length === 1 && result.current.suggestions.length === 1)
+  await pass(2000)
+  expect(result.current.rated).toEqual([])
 })

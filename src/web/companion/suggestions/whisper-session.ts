@@ -5,6 +5,7 @@ import type { DetectionEvent, SuggestionEvent } from "#web/api/assistance/whispe
 import { followStream } from "#web/api/streams/follow-stream.ts"
 import {
   beginReplay,
+  feedbackEntityKey,
   type FeedbackMap,
   type FeedbackReplay,
   NO_FEEDBACK,
@@ -12,7 +13,7 @@ import {
   scoresOf,
   settleReplay,
 } from "./feedback-rows.ts"
-import { rememberFeedbackScore } from "./feedback-score-cache.ts"
+import { feedbackScoreCacheAtom, rememberFeedbackScore } from "./feedback-score-cache.ts"
 import { isTerminalStreamError, logWhisperFailure, whisperSource } from "./whisper-stream.ts"
 
 /** A connection that has sent no feedback for this long has finished its replay. */
@@ -57,10 +58,22 @@ const whisperSessionAtom = Atom.family((botSessionId: string) =>
       }
       change({ scores })
     }
+    /** The replay is complete: feedback that isn't in it was cleared while no view followed the session. */
+    const settle = () => {
+      showFeedback(settleReplay(replay))
+      const remembered = get.registry.get(feedbackScoreCacheAtom)
+      const entities = [
+        ...session.suggestions.map(({ id }) => feedbackEntityKey("suggestion", id)),
+        ...session.detections.map(({ id }) => feedbackEntityKey("detection", id)),
+      ]
+      for (const key of entities) {
+        if (remembered.get(key) && !session.scores?.has(key)) rememberFeedbackScore(get.registry, key, null)
+      }
+    }
     let settleTimer: ReturnType<typeof setTimeout> | undefined
     const settleWhenQuiet = () => {
       clearTimeout(settleTimer)
-      settleTimer = setTimeout(() => showFeedback(settleReplay(replay)), FEEDBACK_SETTLE_MS)
+      settleTimer = setTimeout(settle, FEEDBACK_SETTLE_MS)
     }
 
     let views = get.once(viewsAtom(botSessionId))

@@ -1,8 +1,9 @@
 import { useEffect } from "react"
+import { clipped } from "#contract/common/text.ts"
 import { withBaseUrl } from "#web/api/client/base-url.ts"
 import { reportUnexpectedApiFailure } from "#web/api/client/unexpected-failure.ts"
 import { DataSourcesPublicGroup } from "#web/api/connectors/data-sources-public-group.ts"
-import type { OrgApprovalOutcomeInput } from "#web/api/connectors/org-approval.ts"
+import { MAX_OUTCOME_DESCRIPTION_LENGTH, type OrgApprovalOutcomeInput } from "#web/api/connectors/org-approval.ts"
 import { ORG_APPROVAL_STATE_PREFIX } from "#web/base/oauth-callback.ts"
 
 export const ORG_APPROVAL_OUTCOME_PATH = DataSourcesPublicGroup.endpoints.recordOrgApprovalOutcome.path
@@ -31,7 +32,9 @@ const postOutcome = async (body: string, signal: AbortSignal): Promise<void> => 
 export const useRecordOrgApprovalOutcome = (outcome: {
   readonly [Field in keyof OrgApprovalOutcomeInput]?: string | undefined
 }): void => {
-  const body = outcome.state?.startsWith(ORG_APPROVAL_STATE_PREFIX) ? JSON.stringify(outcome) : null
+  const { errorDescription = "" } = outcome
+  const sent = { ...outcome, errorDescription: clipped(errorDescription, MAX_OUTCOME_DESCRIPTION_LENGTH) || undefined }
+  const body = outcome.state?.startsWith(ORG_APPROVAL_STATE_PREFIX) ? JSON.stringify(sent) : null
   useEffect(() => {
     if (body === null) return
     const request = new AbortController()

@@ -164,6 +164,18 @@ describe("Outlook", () => {
     expect(address()).toBe(target)
   })
 
+  test("a refusal with a long description is recorded, with its beginning", async () => {
+    const denied = attempt({ phase: "denied", denial: { kind: "admin_required", approvalRequested: false } })
+    const query = new URLSearchParams({ state: "s", error: "access_denied", error_description: "x".repeat(1100) })
+    const { posts } = await open(`${OUTLOOK}?${query}`, {
+      method: "POST",
+      path: /denial/,
+      refuse: { status: 200, body: denied },
+    })
+    await untilShown("Continue")
+    expect(posts(/denial/).map(({ body }) => JSON.parse(body).errorDescription.length)).toEqual([1024])
+  })
+
   test("an unreachable backend is asked again on Retry", async () => {
     const down = { method: "POST", path: /observe/, times: 5, refuse: { status: 503 } }
     const { address } = await open(`${OUTLOOK}?state=s`, down, CONNECTED)

@@ -23,10 +23,11 @@ import {
 
 export const MICROSOFT_CONNECTION_KEYS = ["microsoft-calendar-connection"] as const
 
-export const googleOAuthStatusQuery = ApiClient.query(GoogleOAuthGroup, "getGoogleOAuthStatus", {})
+export const googleOAuthStatusQuery = ApiClient.query(GoogleOAuthGroup, "getGoogleOAuthStatus", { rereadOnFocus: true })
 
 export const microsoftOAuthStatusQuery = ApiClient.query(MicrosoftOAuthGroup, "getMicrosoftOAuthStatus", {
   reactivityKeys: MICROSOFT_CONNECTION_KEYS,
+  rereadOnFocus: true,
 })
 
 export const MICROSOFT_STATUS_DEFAULT: MicrosoftOAuthStatus = {

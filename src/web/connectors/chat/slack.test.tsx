@@ -125,12 +125,11 @@ describe("the workspace card", () => {
     await press("Delivery configuration")
     await screen.findByRole("switch", { name: "Prep delivery", checked: true })
     world.chat.saveSettings(MARA.id, { ...world.chat.settingsOf(MARA.id), prepEnabled: false })
-    fireEvent.focus(window)
-    await screen.findByRole("switch", { name: "Prep delivery", checked: false })
-    await toggle("Call summaries")
+    await toggle("Call summaries") // The click that brings this tab forward.
     await expect
       .poll(() => world.chat.settingsOf(MARA.id))
       .toMatchObject({ callSummariesEnabled: false, prepEnabled: false })
+    await screen.findByRole("switch", { name: "Prep delivery", checked: false })
   })
 })
 

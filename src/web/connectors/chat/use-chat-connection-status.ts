@@ -7,7 +7,11 @@ import { useQuery } from "#web/api/hooks/use-query.ts"
 const CHAT_READ_KEYS = ["data-source-connections", "chat-connection-status"] as const
 
 export const chatConnectionStatusQuery = (provider: ChatProvider) =>
-  ApiClient.query(ChatGroup, "getChatConnectionStatus", { path: { provider }, reactivityKeys: CHAT_READ_KEYS })
+  ApiClient.query(ChatGroup, "getChatConnectionStatus", {
+    path: { provider },
+    reactivityKeys: CHAT_READ_KEYS,
+    rereadOnFocus: true,
+  })
 
 export const useChatConnectionStatus = (provider: ChatProvider | null) => {
   const { data, error, isLoading, isRefreshing, refresh } = useQuery(provider && chatConnectionStatusQuery(provider))

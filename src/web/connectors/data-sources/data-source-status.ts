@@ -13,6 +13,7 @@ export const DATA_SOURCE_CONNECTIONS_KEYS = ["data-source-connections"] as const
 
 export const dataSourceStatusAtom = ApiClient.query(DataSourcesGroup, "getDataSourceStatus", {
   reactivityKeys: DATA_SOURCE_CONNECTIONS_KEYS,
+  rereadOnFocus: true, // An admin may also have approved a connector meanwhile.
   timeToLive: "1 minute",
 })
 

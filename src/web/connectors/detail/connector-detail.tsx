@@ -4,7 +4,6 @@ import { FieldNote } from "#design-system/fields/field-note.tsx"
 import { Badge } from "#design-system/status/badge.tsx"
 import { FailureNotice } from "#design-system/status/failure-notice.tsx"
 import { Skeleton } from "#design-system/status/skeleton.tsx"
-import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import { ApprovalBadge, ApprovalNote } from "../approval/approval-badge.tsx"
 import { OrgApprovalCard } from "../approval/org-approval-card.tsx"
 import { type DataSourceStatus, DISCONNECTED_DATA_SOURCE_STATUS } from "../data-sources/data-source-status.ts"
@@ -166,7 +165,6 @@ const KnownConnector = (
 export const ConnectorDetail = (props: ConnectorDetailProps) => {
   const { provider } = props
   const { isInitialLoading, refresh, statusByProvider, statusUnconfirmed } = useDataSourceConnections()
-  useRereadOnFocus(refresh) // An admin may have approved the connector meanwhile.
   const label = useConnectorDisplayName(provider)
   const status = statusByProvider(provider)
   const notice = statusUnconfirmed && !isInitialLoading && (

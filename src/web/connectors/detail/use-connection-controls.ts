@@ -20,6 +20,8 @@ export const useConnectionControls = (provider: string, label: string, status: D
     if (connected && !(seen.connected && lacksEditing)) {
       setConnecting(false)
       setLiveMessage(seen.connected ? `Editing enabled for ${label}.` : `Connected to ${label}.`)
+    } else if (!connected && !status.needsReauth) {
+      setLiveMessage(`Disconnected from ${label}.`) // Perhaps in another window.
     }
   }
 

@@ -3,6 +3,7 @@ import { fireEvent, screen, within } from "@testing-library/react"
 import { expect, test } from "vitest"
 import type { Fault } from "#local/backend/controls.ts"
 import { MARA, SUNNIVA } from "#local/backend/world.ts"
+import { FOCUS_REREAD_DELAY_MS } from "#web/api/client/reactivity.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp, renderPage } from "#testing/render-app.tsx"
@@ -65,12 +66,13 @@ test.each([
 })
 
 test("an approval is seen on the return to the window, and its card keeps the focus", async () => {
-  const { world } = await open()
+  const { advance, world } = await open()
   await untilShown(/^Access requested/)
   const teams = card("Microsoft Teams")
   within(teams).getByText("I'm not an admin").focus()
   world.connectors.recordApproval(MARA.organizationId, "teams", "reported")
   fireEvent.focus(window)
+  await advance(FOCUS_REREAD_DELAY_MS)
   await untilShown("Approved by an admin")
   expect(document.activeElement).toBe(teams)
 })

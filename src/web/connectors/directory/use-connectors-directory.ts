@@ -1,6 +1,5 @@
 import { useEffect, useEffectEvent } from "react"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
-import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import { GOOGLE_CALENDAR_DISPLAY, OUTLOOK_CALENDAR_DISPLAY } from "../calendar/calendar-display.ts"
 import type { OpenDetail } from "../cards/connector-card-model.ts"
 import { useConnectorCards } from "../cards/use-connector-cards.ts"
@@ -30,7 +29,6 @@ export const useConnectorsDirectory = ({ onOpenDetail }: { readonly onOpenDetail
   useOnError(actionErrors.outlook, (error) => onConnectFailure(OUTLOOK_CALENDAR_DISPLAY.name, error))
   useConnectorStatusRefresh("reads", reads, "always")
   useConnectorStatusRefresh("outlook", outlook, "always")
-  useRereadOnFocus(dataSources.refresh) // An admin may have approved a connector meanwhile.
 
   return {
     cards,

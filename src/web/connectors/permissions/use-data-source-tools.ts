@@ -35,9 +35,12 @@ export const useDataSourceTools = (provider: string, enabled = true) => {
   const { pending, run } = useWrite(
     async ({ policy, ...target }: PolicyChange) => {
       const payload = { policy }
-      if ("section" in target) await putSectionPolicy({ path: { provider, ...target }, payload })
-      else await putToolPolicy({ path: { provider, ...target }, payload })
-      await reloadQuery(registry, dataSourceToolsQuery(provider))
+      try {
+        if ("section" in target) await putSectionPolicy({ path: { provider, ...target }, payload })
+        else await putToolPolicy({ path: { provider, ...target }, payload })
+      } finally {
+        await reloadQuery(registry, dataSourceToolsQuery(provider)) // Also when only the answer was lost.
+      }
     },
     { key: `tool-policy:${provider}` },
   )

@@ -5,8 +5,8 @@ import type { ComposerPrompt, ComposerStage } from "./prompts/composer-prompt.ts
 
 export interface MessageComposerProps {
   /**
-   * The composer empties itself at once. Answer false, now or later, when the message wasn't sent: the text and the
-   * skill come back. The attachments are the caller's to clear.
+   * The composer keeps the text and the skill until the answer, unless that is false: then the message wasn't sent. The
+   * attachments are the caller's to clear.
    */
   readonly onSend: (
     content: string,
@@ -14,11 +14,11 @@ export interface MessageComposerProps {
   ) => boolean | void | Promise<boolean | void>
   /** The text of a message that couldn't be sent and is only shown. It is kept with the draft when the user leaves. */
   readonly unsentText?: string | undefined
-  /** The text of a message that wasn't sent after all is back in the composer. */
-  readonly onTextReturned?: ((text: string) => void) | undefined
   /** Stops the reply that is being generated. */
   readonly onCancel: () => void
   readonly isGenerating: boolean
+  /** A message is on its way. Its text stays in the composer, which the caller disables. */
+  readonly isSending?: boolean | undefined
   readonly disabled?: boolean | undefined
   readonly className?: string | undefined
   readonly placeholder?: string | undefined

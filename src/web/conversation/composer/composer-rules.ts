@@ -12,7 +12,7 @@ export const COMPOSER_PLACEHOLDERS: Readonly<Record<ComposerStage, string>> = {
 }
 
 export const placeholderFor = (stage: ComposerStage | undefined): string =>
-  stage ? COMPOSER_PLACEHOLDERS[stage] : `Message ${PRODUCT_NAME}, your AI tavrel`
+  stage ? COMPOSER_PLACEHOLDERS[stage] : `Message ${PRODUCT_NAME}, your AI assistant`
 
 /** Empty when there is nothing to send. */
 export const messageContent = (text: string, skill: InvocableSkill | null): string =>

@@ -2,11 +2,11 @@
 import { expect, test } from "vitest"
 import { renderApp } from "#testing/render-app.tsx"
 import { DraftRescue } from "./draft-rescue.tsx"
-import { keepDraft, readKeptDraft } from "./kept-draft.ts"
+import { keepUnsent, readKeptDraft } from "./kept-draft.ts"
 
 test("only the deleted thread's draft moves to a new thread, not that of the thread which the user opens next", async () => {
-  keepDraft("/threads/deleted", { text: "Who signs?", skill: null })
-  keepDraft("/threads/next", { text: "By when?", skill: null })
+  keepUnsent("/threads/deleted", { text: "Who signs?", skill: null })
+  keepUnsent("/threads/next", { text: "By when?", skill: null })
   const { goTo } = await renderApp(null, {
     at: "/threads/deleted",
     routes: { "/threads/deleted": <DraftRescue />, "/threads/next": null },

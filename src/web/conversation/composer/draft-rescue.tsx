@@ -29,7 +29,7 @@ export const DraftRescue = () => {
   useEffect(() => {
     const kept = readKeptDraft(path)
     forgetKeptDraft(path)
-    if (kept.text !== "" || kept.skill) rescue(kept)
+    if (kept.text !== "" || kept.skill || kept.files.length > 0) rescue(kept)
     // A message that was on its way comes back later.
     return registerOpenComposer(path, (draft) => rescue(draft))
   }, [path])

@@ -5,19 +5,18 @@ import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { installDesktop } from "#testing/page.ts"
 import { renderPageHook } from "#testing/render-app.tsx"
-import { isSigningOutAtom } from "#web/account/auth-actions.ts"
-import { makeUserSession, setCurrentUserSession } from "#web/base/auth/user-session.ts"
+import { forgetUserStorage } from "#web/base/storage/persisted-atom.ts"
 import type { ComposerAttachment } from "./attachments/composer-attachment.ts"
 import { focusActiveComposer } from "./composer-focus.ts"
 import { button, click, findAll, input, press, renderComposer, write } from "./composer.fixture.tsx"
 import "./controls/plus-menu-content.tsx"
+import { readKeptDraft, rememberSentFiles, returnToComposer } from "./kept-draft.ts"
 import { MessageComposer } from "./message-composer.tsx"
 import "./skills/composer-skills.tsx"
 import { useVoiceModality } from "./use-voice-modality.ts"
 
 const attachment = (status: ComposerAttachment["status"]): ComposerAttachment => ({
   id: status,
-  file: new File([], "a.txt"),
   filename: "a.txt",
   status,
   error: null,
@@ -85,30 +84,27 @@ test("when the reply ends, the focus goes from the button that stops it to the t
   expect(document.activeElement).toBe(saving)
 })
 
-test("a message that wasn't sent comes back before what was typed since", async () => {
-  const outcome = Promise.withResolvers<boolean>()
-  await renderComposer({ onSend: () => outcome.promise })
-  write("First")
-  press("Enter")
-  write("Second")
-  await act(async () => outcome.resolve(false))
-  expect(input().value).toBe("First\nSecond")
-})
-
-test("a message whose send fails after the user has left is there on their return, before what was typed since", async () => {
+test.each([false, true])("a message stays in the composer until it is sent (%s)", async (wasSent) => {
   const outcome = Promise.withResolvers<boolean>()
   const { change, rerender } = await renderComposer({ onSend: () => outcome.promise })
   write("First")
   press("Enter")
+  expect(input().value).toBe("First")
+  rerender(null)
+  change({})
+  expect(input().value).toBe("First")
+  await act(async () => outcome.resolve(wasSent))
+  expect(input().value).toBe(wasSent ? "" : "First")
+})
+
+test("a message that wasn't sent after all comes back before what was typed since, with its file", async () => {
+  await renderComposer({}, { at: "/threads/a" })
   write("Second")
-  rerender(null)
-  await act(async () => outcome.resolve(false))
-  change({})
+  const file = attachment("ready")
+  rememberSentFiles("/threads/a", "First", [file])
+  act(() => void returnToComposer("/threads/a", { text: "First", skill: null }))
   expect(input().value).toBe("First\nSecond")
-  write("")
-  rerender(null)
-  change({})
-  expect(input().value).toBe("")
+  expect(readKeptDraft("/workspaces/b/threads/a").files).toEqual([file])
 })
 
 test("a message that is only shown as failed is there on the user's return, before what was typed since", async () => {
@@ -122,19 +118,15 @@ test("a message that is only shown as failed is there on the user's return, befo
 })
 
 test.each([
-  ["is there when the user returns to its page", false, false, "Draft"],
-  ["is there when the user signs in again after the session has expired", true, false, "Draft"],
-  ["isn't kept over a sign-out", true, true, ""],
-])("the draft %s", async (_, hasEnded, isSigningOut, text) => {
-  const session = makeUserSession(() => {})
-  setCurrentUserSession(session)
-  onTestFinished(() => setCurrentUserSession(undefined))
-  const { change, registry, rerender } = await renderComposer()
+  ["is there when the user returns to its page", () => {}, "Draft"],
+  ["isn't kept over a sign-out", forgetUserStorage, ""],
+])("the draft %s", async (_, leave, text) => {
+  const { change, rerender } = await renderComposer()
   write("Draft")
-  act(() => registry.set(isSigningOutAtom, isSigningOut))
-  if (hasEnded) session.end()
-  else fireEvent(window, new Event("pagehide"))
+  leave()
+  fireEvent(window, new Event("pagehide"))
   rerender(null)
+  await act(async () => {})
   change({})
   expect(input().value).toBe(text)
 })
@@ -148,13 +140,19 @@ test.each([false, true])("the draft follows its thread to a workspace (loading i
   expect(input().value).toBe("Draft")
 })
 
-test("the draft in the call panel outlives its tab, which closes with it", async () => {
-  const { change, rerender } = await renderComposer({}, { at: "/panel/thread" })
+test("what is typed in the desktop app's call panel is in its thread when the panel's tab is gone, or open there", async () => {
+  installDesktop()
+  const panel = await renderComposer({}, { at: "/panel/called" })
   write("Draft")
-  rerender(null)
+  panel.unmount()
   sessionStorage.clear()
-  change({})
+  await renderComposer({}, { at: "/threads/called" })
   expect(input().value).toBe("Draft")
+
+  const key = Object.keys(localStorage).find((name) => name.includes("called"))!
+  localStorage.setItem(key, localStorage.getItem(key)!.replace("Draft", "Changed in the panel"))
+  act(() => void window.dispatchEvent(new StorageEvent("storage", { key })))
+  expect(input().value).toBe("Changed in the panel")
 })
 
 test("a press stops the reply, and its release doesn't send the draft; the keyboard stops it too", async () => {

@@ -151,7 +151,13 @@ export const MessageComposer = (props: MessageComposerProps) => {
           {dictation.buttonProps && <DictateButton {...dictation.buttonProps} />}
           <TrailingButton {...composer.trailing} />
         </div>
-        <LiveAnnouncer text={composerStatusText(picker.isOpen ? picker.matches.length : null, completion)} />
+        <LiveAnnouncer
+          text={
+            props.isSending
+              ? "Sending your message."
+              : composerStatusText(picker.isOpen ? picker.matches.length : null, completion)
+          }
+        />
         <LiveAnnouncer text={dictation.announcement} />
       </div>
 

@@ -50,9 +50,10 @@ const useComposerFocus = (textareaRef: RefObject<HTMLTextAreaElement | null>, di
 
 /** The draft of a composer and all that changes it. It lives here, so that a key renders nothing but the composer. */
 export const useComposer = (textareaRef: RefObject<HTMLTextAreaElement | null>, props: MessageComposerProps) => {
-  const { attachments = [], disabled = false, isGenerating, offersDictation = true, onCancel, onSend } = props
+  const { attachments = [], disabled = false, isGenerating, isSending = false, offersDictation = true } = props
+  const { onCancel, onSend } = props
   const { prompts = [], stackedLayout = false, stage } = props
-  const { restoreUnsent, setSkill, setText, skill, takeBack, text } = useDraft(props)
+  const { clearSent, restoreUnsent, setSkill, setText, skill, text } = useDraft(props.unsentText)
   const [skills, setSkills] = useState<ReadonlyArray<InvocableSkill>>([])
   const [filledKey, setFilledKey] = useState<string | null>(null)
   const focus = useComposerFocus(textareaRef, disabled)
@@ -70,7 +71,9 @@ export const useComposer = (textareaRef: RefObject<HTMLTextAreaElement | null>, 
     onDraftRestored: latch.restore,
   })
   const { isDictating, setDraft } = dictation
-  if (!isDictating) restoreUnsent()
+  useLayoutEffect(() => {
+    if (!isDictating) restoreUnsent()
+  })
   useLiveCallHotkeys({ isLive: stage === "live", prompts, isDictating, textareaRef })
 
   const chooseSkill = (chosen: InvocableSkill | null) => {
@@ -99,15 +102,17 @@ export const useComposer = (textareaRef: RefObject<HTMLTextAreaElement | null>, 
     !disabled &&
     !isDictating &&
     !isGenerating &&
+    !isSending &&
     attachments.every(({ status }) => status === "ready")
 
   const send = async () => {
     if (!canSend) return
     const files = readyAttachments(attachments)
     const outcome = files.length > 0 ? onSend(content, files) : onSend(content)
-    clear()
+    // Awaiting another answer would leave the text in place for a moment.
+    if ((outcome instanceof Promise ? await outcome : outcome) === false) return
+    clearSent({ text, skill })
     focus()
-    if ((await outcome) === false) takeBack({ text, skill })
   }
 
   const completion = findPromptCompletion({ stage, isTwoRow, prompts, text, filledKey })
@@ -143,7 +148,7 @@ export const useComposer = (textareaRef: RefObject<HTMLTextAreaElement | null>, 
     ? { kind: "stop", isEnabled: true, run: stop }
     : isDictating
       ? { kind: "finish", isEnabled: dictation.canFinish, run: dictation.finish }
-      : { kind: "send", isEnabled: canSend, run: () => void send() }
+      : { kind: isSending ? "sending" : "send", isEnabled: canSend, run: () => void send() }
 
   return {
     text,

@@ -34,10 +34,11 @@ export const pendingReplyOf = (
   messages: ReadonlyArray<DisplayMessage>,
   now: number,
 ): DisplayMessage | null => {
-  const newest = newestReplyOf(messages)
-  // While a lost stream is being recovered, a reload may bring the user's own reply first.
-  const mayBeStored = owner === "attach" || newest?.id !== replyIdAtSend
-  if (mayBeStored && newest?.content && content.endsWith(newest.content)) return null
+  // While a lost stream is being recovered, a reload may bring the reply first, and what was posted after it.
+  const before = ({ id, role }: DisplayMessage) => (owner === "attach" ? role === "user" : id === replyIdAtSend)
+  const since = messages.slice(messages.findLastIndex(before) + 1)
+  if (since.some((stored) => stored.role === "assistant" && stored.content && content.endsWith(stored.content)))
+    return null
 
   const actions = (["suggestion_chips", "question_sequence"] as const).flatMap(
     (wanted) => metadata?.actions?.findLast(({ type }) => type === wanted) ?? [],

@@ -33,14 +33,17 @@ export const hasArrived = (messages: StoredMessages, sent: SentMessage): boolean
 export const isLastQuestion = (messages: StoredMessages, sent: SentMessage): boolean =>
   questionsSince(messages, sent).at(-1)?.content === sent.content
 
-/** The text of the assistant's answer to the last question, if it is newer than `knownId` and answers the given message. */
-export const newReplyIn = (
+/**
+ * What the assistant has said since the last question, newer than `knownId`, if that is the given message. Beside the
+ * answer it may have posted something by itself, such as a suggestion during a call.
+ */
+export const newRepliesIn = (
   messages: StoredMessages,
   knownId: string | undefined,
   sent: SentMessage | null,
-): string | null => {
-  const answers = messages.slice(messages.findLastIndex(({ role }) => role === "user") + 1)
-  const reply = answers.findLast(({ postedBy, role }) => role === "assistant" && !postedBy)
-  if (!reply || reply.id === knownId || (sent && !isLastQuestion(messages, sent))) return null
-  return reply.content
+): ReadonlyArray<string> => {
+  if (sent && !isLastQuestion(messages, sent)) return []
+  const from = messages.findLastIndex(({ id, role }) => role === "user" || id === knownId) + 1
+  const replies = messages.slice(from).filter(({ postedBy, role }) => role === "assistant" && !postedBy)
+  return replies.map(({ content }) => content)
 }

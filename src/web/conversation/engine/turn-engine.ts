@@ -27,7 +27,7 @@ import {
   type UserTurn,
 } from "./agent-requests.ts"
 import { newestReplyOf } from "./pending-messages.ts"
-import { hasArrived, interruptedMessage, newReplyIn, type SentMessage } from "./stored-turn.ts"
+import { hasArrived, interruptedMessage, newRepliesIn, type SentMessage } from "./stored-turn.ts"
 import { startStreamRun, type StreamRun } from "./stream-run.ts"
 import {
   CUT_OFF,
@@ -60,6 +60,8 @@ export interface TurnOwnerOptions {
   ) => void
   readonly onMessageError?: (message: string, options: { readonly retryable: boolean }) => void
   readonly onCancel?: () => void
+  /** The stored messages may have changed, though no turn has ended here. */
+  readonly onMessagesStale?: () => void
   /** A message that never arrived, though the user has stopped waiting for its reply or has left the thread. */
   readonly onMessageUnsent?: (content: string) => void
   /** Then nothing of the user's may be stored any more. */
@@ -123,6 +125,8 @@ export const makeTurnEngine = (threadId: string) => {
   let latestRun: StreamRun | undefined
   /** Set while the error of a lost turn is shown, whose reply may be stored all the same. */
   let missing: Pick<RecoveryRecord, "sent"> | null = null
+  /** Of the user's failed turn, whose message may be shown without being stored. */
+  let failed: SentMessage | null = null
   let recheckTimer: ReturnType<typeof setTimeout> | undefined
   /** Settles when every cancel request so far has been answered, or has taken too long. */
   let cancelsAnswered: Promise<unknown> = Promise.resolve()
@@ -182,6 +186,7 @@ export const makeTurnEngine = (threadId: string) => {
 
   const fail = ({ message, retryable }: TurnFailure) => {
     endWith({ error: message, retryable })
+    failed = recovery.sent
     recovery = freshRecord()
     options.onMessageError?.(message, { retryable })
   }
@@ -207,12 +212,13 @@ export const makeTurnEngine = (threadId: string) => {
 
   /** A reload may bring the reply before its stream has ended, or after the stream was lost. */
   const takeStoredReply = (knownId: string | undefined) => {
-    const reply = newReplyIn(options.messages ?? [], knownId, (missing ?? recovery).sent)
+    const replies = newRepliesIn(options.messages ?? [], knownId, (missing ?? recovery).sent)
     // The stopped reply, which that notice announced.
-    if (reply !== null) show({ cancelUnconfirmed: false })
+    if (replies.length > 0) show({ cancelUnconfirmed: false })
     const text = streamedContent.get().trim()
     const isAwaited = missing !== null || recovery.handback !== null || (!isIdle() && text !== "")
-    if (reply === null || !isAwaited || !reply.trim().startsWith(text)) return
+    const reply = replies.find((content) => content.trim().startsWith(text))
+    if (reply === undefined || !isAwaited) return
     supersede()
     completeWith(reply)
   }
@@ -220,13 +226,14 @@ export const makeTurnEngine = (threadId: string) => {
   /** When nothing is left to replay, as after a computer's sleep, the reply may still be stored. */
   const unlessStored = async (onMissing: () => void) => {
     const isCurrent = watchCounter()
-    const [knownId, { sent }] = [newestReplyId(), recovery]
-    const reply = await readStoredMessages(threadId, LIVENESS_TIMEOUT_MS).then(
-      (messages) => newReplyIn(messages, knownId, sent),
-      () => null, // The turn's own error says that the backend can't be reached.
+    const [knownId, { sent }, text] = [newestReplyId(), recovery, streamedContent.get().trim()]
+    const replies = await readStoredMessages(threadId, LIVENESS_TIMEOUT_MS).then(
+      (messages) => newRepliesIn(messages, knownId, sent),
+      () => [], // The turn's own error says that the backend can't be reached.
     )
     if (!isCurrent()) return
-    if (reply === null) onMissing()
+    const reply = replies.find((content) => content.trim().startsWith(text)) ?? replies.at(-1)
+    if (reply === undefined) onMissing()
     else completeWith(reply)
   }
 
@@ -241,7 +248,16 @@ export const makeTurnEngine = (threadId: string) => {
 
   // Following a stream
 
+  /** Another turn takes the place of the failed one, whose message would look sent. */
+  const giveWay = () => {
+    show({ ...INITIAL_DISPLAY_STATE, ...EMPTY_LISTS })
+    const sent = failed
+    failed = null
+    void returnUnlessStored(sent)
+  }
+
   const applyEvent = (run: StreamRun, event: AgentStreamEvent) => {
+    if (ownership.status === "attaching" && !recovery.handback) giveWay()
     recovery.handback = null
     recovery.isUnconfirmed = false
     isCancelLost = false // A repeated cancel would stop this turn.
@@ -260,8 +276,8 @@ export const makeTurnEngine = (threadId: string) => {
       ...(event._tag === "token" && { isStreaming: true, streamedContent: run.text() }),
     })
     // A page that opens between a reply's storage and the end of its stream has the reply already.
-    const stored = event._tag === "metadata" && newReplyIn(options.messages ?? [], undefined, recovery.sent)
-    if (stored === run.text()) complete(run)
+    const isStored = () => newRepliesIn(options.messages ?? [], undefined, recovery.sent).includes(run.text())
+    if (event._tag === "metadata" && isStored()) complete(run)
   }
 
   const runAgentStream = (stream: GenerationStream, plan: RunPlan) => {
@@ -273,7 +289,8 @@ export const makeTurnEngine = (threadId: string) => {
         ? waiting
         : { ...INITIAL_DISPLAY_STATE, streamedContent: plan.carriedText, isStreaming: plan.carriedText !== "" }
     dispatch(kind === "attach" ? "ATTACH_FOUND" : "GENERATING")
-    show({ ...EMPTY_LISTS, ...display, ...(kind !== "attach" && { isGenerating: true }) })
+    // What is shown stays until the other turn turns out to exist: it may be an error.
+    if (kind !== "attach") show({ ...EMPTY_LISTS, ...display, isGenerating: true })
 
     const run = startStreamRun(stream, {
       carriedText: display.streamedContent,
@@ -283,9 +300,9 @@ export const makeTurnEngine = (threadId: string) => {
       onOver: (how) => {
         const isGenerating = ownership.status === "generating"
         const wasEmpty = run.eventCount() === 0
-        if (how === "ended" ? wasEmpty && onNothing : !isGenerating) {
-          endWith()
-          return onNothing?.()
+        if (how === "ended" ? wasEmpty && (onNothing || !isGenerating) : !isGenerating) {
+          dispatch("RESET")
+          return onNothing ? onNothing() : options.onMessagesStale?.()
         }
         if (how === "ended") return isGenerating ? recover(run, plan, CUT_OFF) : complete(run)
         if (how === "stalled") return recover(run, plan, STALLED)
@@ -379,7 +396,7 @@ export const makeTurnEngine = (threadId: string) => {
     if (!isIdle()) return
     const isCurrent = watchCounter()
     try {
-      if (isCancelLost && (await requestCancel("user")) && isCurrent()) options.onCancel?.()
+      if (isCancelLost && (await requestCancel("user")) && isCurrent()) options.onMessagesStale?.()
       const isActive = await isGenerationActive(threadId, LIVENESS_TIMEOUT_MS)
       if (!isCurrent() || !isIdle()) return
       const { handback } = recovery
@@ -416,6 +433,10 @@ export const makeTurnEngine = (threadId: string) => {
   const startTurn = (turn: UserTurn, kind: "send" | "retry"): boolean => {
     if (ownership.status === "generating" && ownership.owner === "user") return false
     clearTimeout(recheckTimer)
+    failed = null
+    // A turn that is waited for may be replaced, and its message may never have arrived.
+    const replaced = unconfirmedMessage()
+    if (replaced?.content !== turn.content) void returnUnlessStored(replaced)
     recovery = freshRecord(true)
     dispatch("USER_SEND")
     if (turn.content.length > MAX_MESSAGE_LENGTH) {
@@ -451,7 +472,8 @@ export const makeTurnEngine = (threadId: string) => {
   }
 
   const cancel = (): void => {
-    const unconfirmed = unconfirmedMessage()
+    const unconfirmed = unconfirmedMessage() ?? failed
+    failed = null
     abandon()
     const isCurrent = watchCounter()
     options.onCancel?.()

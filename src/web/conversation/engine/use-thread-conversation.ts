@@ -82,8 +82,13 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
       clearPending()
       onRefreshMessages()
     },
+    onMessagesStale: onRefreshMessages,
     isSigningOut: useAtomValue(isSigningOutAtom),
     onMessageUnsent: (text) => {
+      if (latest.current.threadId === threadId) {
+        if (pendingUser?.content === text) setPendingUser(null)
+        if (lastSent.current?.turn.content === text) lastSent.current = null
+      }
       if (returnText(text)) return
       const description = "It's waiting in its thread, where you can send it again."
       showToast({ variant: "error", title: "Your message wasn't sent", description })

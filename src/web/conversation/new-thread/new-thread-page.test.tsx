@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { useSearch } from "@tanstack/react-router"
-import { act } from "@testing-library/react"
+import { act, waitFor } from "@testing-library/react"
 import { expect, test } from "vitest"
 import { MARA, SUNNIVA } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
@@ -63,6 +63,39 @@ test("a linked or tried skill becomes the chip and leaves the location; one that
   press("Enter")
   await until(() => address().startsWith("/threads/"))
   expect(world.threads.all.find(({ id }) => address().endsWith(id))?.messages[0]?.content).toBe("Prospect research")
+})
+
+const loseAnswerTo = async (content: string) => {
+  const app = await renderNewThread()
+  const posts = () => app.controls.requestsTo("/api/v1/threads").filter(({ method }) => method === "POST")
+  await findAll("textbox")
+  write(content)
+  const loseAnswer = app.controls.hold({ method: "POST", path: "/api/v1/threads", drop: true })
+  press("Enter")
+  await until(() => posts().length === 1)
+  const thread = app.world.threads.add({ ownerId: MARA.id, title: "Made up" })
+  app.world.threads.addMessage(thread, { role: "user", content })
+  await act(async () => loseAnswer())
+  await until(() => toastText())
+  expect(input().value).toBe(content)
+  return { ...app, posts, thread }
+}
+
+test("a thread whose creation got no answer is opened, and not created again, when its message is sent again", async () => {
+  recordConsole("error")
+  const { address, posts, thread } = await loseAnswerTo("Who signs?")
+  press("Enter")
+  await until(() => address() === `/threads/${thread.id}`)
+  expect(posts()).toHaveLength(1)
+})
+
+test("a message that has arrived without an answer leaves the composer when its page opens again", async () => {
+  recordConsole("error")
+  const { goTo } = await loseAnswerTo("Who signs?")
+  await goTo("/elsewhere")
+  await goTo("/newthread")
+  await findAll("textbox")
+  await waitFor(() => expect(input().value).toBe(""))
 })
 
 test("a message that is too long comes back, and the toast says why", async () => {

@@ -1,5 +1,7 @@
+import { RegistryContext, useAtomValue } from "@effect/atom-react"
 import { useNavigate } from "@tanstack/react-router"
-import { useRef, useState } from "react"
+import { Atom } from "effect/reactivity"
+import { use } from "react"
 import { profileNameAtom } from "#web/account/auth-actions.ts"
 import { useCurrentUser } from "#web/account/current-user.ts"
 import { useOnboardingStatus } from "#web/account/use-onboarding-status.ts"
@@ -11,11 +13,13 @@ import { useWrite } from "#web/api/hooks/use-write.ts"
 import type { MessageAttachmentInput } from "#web/api/threads/message-input.ts"
 import { MAX_MESSAGE_LENGTH } from "#web/api/threads/message-length.ts"
 import { useIsMounted } from "#web/base/use-is-mounted.ts"
-import { useThreadActions } from "#web/threads/actions/use-thread-actions.ts"
+import { type CreateThreadOptions, useThreadActions } from "#web/threads/actions/use-thread-actions.ts"
 import { threadLocation } from "#web/threads/thread-location.ts"
 import { useDocumentAttachments } from "../composer/attachments/use-document-attachments.ts"
 import { useWindowFileDrop } from "../composer/attachments/use-window-file-drop.ts"
+import { useDraftPlace } from "../composer/kept-draft.ts"
 import { tooLong } from "../engine/turn-failures.ts"
+import { startThreadOnce, useArrivedStarts } from "./unanswered-starts.ts"
 
 export interface StartOptions {
   readonly title?: string
@@ -29,18 +33,28 @@ const startFailure = (_: unknown, { content = "" }: { readonly content?: string 
     content.length > MAX_MESSAGE_LENGTH ? tooLong(content.length).message : "Something went wrong. Please try again.",
 })
 
+/** Whether the composer at this place is starting a thread. The user may have left it and returned meanwhile. */
+const isStartingAtom = Atom.family((_place: string) => Atom.keepAlive(Atom.make(false)))
+
 /** A thread is created only with its first message. The backend starts the reply, and the thread's page attaches to it. */
 export const useStartThread = (workspaceId: string | null = null) => {
+  const registry = use(RegistryContext)
   const navigate = useNavigate()
   const isMounted = useIsMounted()
   const user = useCurrentUser()
   const signInName = useQuery(profileNameAtom).data
   const { isLoading: isProfileLoading, profile, updateProfile } = useUserProfile()
-  const { attachments, clearAll, removeFile, selectFile } = useDocumentAttachments(workspaceId)
+  const place = useDraftPlace()
+  useArrivedStarts(place)
+  const { attachments, removeFile, selectFile } = useDocumentAttachments(workspaceId)
   const { isDragging } = useWindowFileDrop((files) => files.forEach((file) => selectFile(file)))
-  const create = useWrite(useThreadActions().create, { failureToast: startFailure })
-  const [isCreating, setCreating] = useState(false)
-  const isStarting = useRef(false)
+  const { create: createThread } = useThreadActions()
+  const create = useWrite(
+    (request: CreateThreadOptions) =>
+      startThreadOnce({ place, content: request.content ?? "", workspaceId }, () => createThread(request)),
+    { failureToast: startFailure },
+  )
+  const isCreating = useAtomValue(isStartingAtom(place))
 
   const openThread = (threadId: string) =>
     navigate({ ...threadLocation(threadId, workspaceId || null), replace: true }).catch((error: unknown) =>
@@ -49,9 +63,8 @@ export const useStartThread = (workspaceId: string | null = null) => {
 
   /** Answers whether the thread was created. */
   const startThread = async ({ attachmentsData, initialMessage, title }: StartOptions = {}): Promise<boolean> => {
-    if (isStarting.current) return false
-    isStarting.current = true
-    setCreating(true)
+    if (registry.get(isStartingAtom(place))) return false
+    registry.set(isStartingAtom(place), true)
     void updateProfile({ defaultModality: "text" })
     const result = await create.run({
       workspaceId,
@@ -60,13 +73,12 @@ export const useStartThread = (workspaceId: string | null = null) => {
       ...(attachmentsData?.length ? { attachments: attachmentsData } : {}),
     })
     if (result.ok) {
-      clearAll()
+      if (attachmentsData?.length) for (const { id } of attachments) removeFile(id)
       if (isMounted()) await openThread(result.value.id)
     } else {
       console.error("useStartThread: create failed", { error: failureText(result.error) })
     }
-    isStarting.current = false
-    setCreating(false)
+    registry.set(isStartingAtom(place), false)
     return result.ok
   }
 
@@ -96,6 +108,7 @@ export const startComposerProps = (start: ThreadStart) => ({
   onSend: start.handleSend,
   onCancel: () => {},
   isGenerating: false,
+  isSending: start.isCreating,
   disabled: start.isCreating,
   connectOffers: { threadId: null },
   attachments: start.attachments,

@@ -9,7 +9,7 @@ import { MESSAGE_END_DELAY_MS, useThreadEvents } from "./use-thread-events.ts"
 /** A thread whose stream is open, with the first chunk of a message heard. */
 const midMessage = async () => {
   const { requests } = await connectToScript(({ response }) =>
-    response.writeHead(200, { "content-type": "text/event-stream" }),
+    response.writeHead(200, { "content-type": "text/event-stream" }).flushHeaders(),
   )
   const advance = stopClock()
   const onMessageEnd = vi.fn<() => void>()
@@ -29,7 +29,7 @@ const midMessage = async () => {
   send({ type: "message_start", messageId: "a" })
   send({ type: "message_chunk", content: "Hel" })
   await until(() => page.result.current.streamingMessage?.content === "Hel")
-  return { ...page, advance, onMessageEnd, response, send }
+  return { ...page, advance, onMessageEnd, requests, response, send }
 }
 
 test("a message is gathered from its chunks, and reported shortly after its end", async () => {
@@ -52,10 +52,27 @@ test("the end of one message doesn't clear the next", async () => {
   expect([result.current.streamingMessage?.id, onMessageEnd.mock.calls]).toEqual(["b", [[]]])
 })
 
-test("a closed stream ends the streaming, and leaving the thread forgets the message", async () => {
-  const { rerender, response, result } = await midMessage()
+test("each message is reported after its own end, also if two end close together", async () => {
+  const { advance, onMessageEnd, result, send } = await midMessage()
+  send({ type: "message_end" })
+  await until(() => !result.current.isStreaming)
+  await advance(MESSAGE_END_DELAY_MS - 50)
+  send({ type: "message_start", messageId: "b" })
+  await until(() => result.current.isStreaming)
+  send({ type: "message_end" })
+  await until(() => !result.current.isStreaming)
+  await advance(50)
+  expect([result.current.streamingMessage?.id, onMessageEnd.mock.calls.length]).toEqual(["b", 1])
+  await advance(MESSAGE_END_DELAY_MS)
+  expect([result.current.streamingMessage, onMessageEnd.mock.calls.length]).toEqual([null, 2])
+})
+
+test("a closed stream ends the streaming and is opened again, and leaving the thread forgets the message", async () => {
+  const { advance, onMessageEnd, rerender, requests, response, result } = await midMessage()
   response.end()
   await until(() => !result.current.isStreaming)
+  await advance(1000)
+  await until(() => requests.length === 2 && onMessageEnd.mock.calls.length === 1)
   rerender(null)
   expect(result.current.streamingMessage).toBeNull()
 })

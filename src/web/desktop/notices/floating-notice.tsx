@@ -7,13 +7,15 @@ export interface FloatingNoticeProps extends Omit<IconBadgeProps, "large"> {
   readonly ariaLabel: string
   readonly heading: string
   readonly description: string
-  /** Asks for a decision, and takes the focus. */
+  /** Asks for a decision, and takes the focus from anything but a text field. */
   readonly actionable?: boolean | undefined
   /** For a condition that lasts. Shown at the top of the window. */
   readonly persistent?: boolean | undefined
   /** Its buttons. */
   readonly children?: ReactNode
 }
+
+const isTyping = (): boolean => document.activeElement?.matches("input, textarea, [contenteditable]") ?? false
 
 export const FloatingNotice = ({
   ariaLabel,
@@ -27,7 +29,7 @@ export const FloatingNotice = ({
   const card = useRef<HTMLDivElement>(null)
   const descriptionId = useId()
   useEffect(() => {
-    if (actionable) card.current?.focus()
+    if (actionable && !isTyping()) card.current?.focus()
   }, [actionable])
 
   const role = persistent ? "alert" : actionable ? "alertdialog" : "status"
@@ -44,7 +46,7 @@ export const FloatingNotice = ({
         // What stays must cover as little of the screen as it can, and let clicks through to the controls beneath.
         persistent
           ? "pointer-events-none inset-x-0 top-1.5 mx-auto w-fit items-center py-1.5 pr-4 pl-2.5"
-          : "right-4 bottom-4 w-96 p-4",
+          : "above-composer right-4 mb-4 w-96 p-4",
       )}
     >
       <IconBadge {...badge} />

@@ -1,13 +1,16 @@
 import { useAtomSet } from "@effect/atom-react"
 import { Atom } from "effect/reactivity"
-import { useEffect } from "react"
+import { useEffect, useRef } from "react"
 import { CallEndedPayload, type StopReason } from "#contract/capture/capture-session.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { SessionEndReason } from "#web/api/calls/bot-session.ts"
 import { useBridgePush, useDesktopBridge } from "../bridge/bridge-hooks.ts"
+import { useCaptureState } from "../recording/use-capture-state.ts"
 
 export interface EndedDesktopCall {
-  readonly meetingLink: string
+  readonly meetingLink: string | null
+  /** The backend's session of the recording; null when there was none. */
+  readonly sessionId: string | null
   readonly reason: SessionEndReason
   readonly endedAt: Date
   readonly startedAt: Date | null
@@ -30,10 +33,17 @@ export const CALL_END_REASON_VIEW: Readonly<Record<StopReason, SessionEndReason>
 
 export const CallEndedRelay = () => {
   const setEndedCalls = useAtomSet(endedDesktopCallsAtom)
-  useBridgePush(useDesktopBridge(), IpcChannel.CallEnded, CallEndedPayload, ({ meetingLink, reason, ...times }) => {
-    // Only the link ties a call to a meeting.
-    if (meetingLink === null) return
-    const call = { meetingLink, reason: CALL_END_REASON_VIEW[reason], ...times }
+  const { recording } = useCaptureState()
+  // The capture state forgets its session before the end of the call is announced.
+  const lastSession = useRef<string | null>(null)
+  useEffect(() => {
+    if (recording.active) lastSession.current = recording.backendSessionId
+  }, [recording])
+  useBridgePush(useDesktopBridge(), IpcChannel.CallEnded, CallEndedPayload, ({ reason, ...ended }) => {
+    const sessionId = lastSession.current
+    // Only these two tie a call to a meeting.
+    if (ended.meetingLink === null && sessionId === null) return
+    const call = { ...ended, reason: CALL_END_REASON_VIEW[reason], sessionId }
     setEndedCalls((calls) => [...calls, call].slice(-REMEMBERED_CALLS))
   })
   useEffect(() => () => setEndedCalls([]), [setEndedCalls])

@@ -82,7 +82,7 @@ test("the resolved theme is sent together with the user's choice", async () => {
   ])
 })
 
-test("the last 50 ended calls with a meeting link are kept until sign-out", async () => {
+test("the last 50 ended calls are kept until sign-out", async () => {
   const main = installMainProcess()
   const { registry, unmount } = await renderPage(<CallEndedRelay />)
   const times = { startedAt: null, endedAt: new Date(0) }
@@ -90,9 +90,22 @@ test("the last 50 ended calls with a meeting link are kept until sign-out", asyn
     await main.push("call:ended", { meetingLink, reason: "manual_stop", ...times })
   }
   const calls = registry.get(endedDesktopCallsAtom)
-  expect([calls.length, calls[0]]).toEqual([50, { meetingLink: "link 1", reason: "removed", ...times }])
+  expect([calls.length, calls[0]]).toEqual([
+    50,
+    { meetingLink: "link 1", sessionId: null, reason: "removed", ...times },
+  ])
   unmount()
   expect(registry.get(endedDesktopCallsAtom)).toEqual([])
+})
+
+test("an ended call without a link is known by its recording session", async () => {
+  const main = installMainProcess()
+  const { registry } = await renderPage(<CallEndedRelay />)
+  const capture = { id: "c", startedAt: new Date(0), meetingContext: null, serverUnreachable: false }
+  await main.push("capture:state-changed", { ...capture, state: "capturing", activeBackendSessionId: "s" })
+  await main.push("capture:state-changed", { ...capture, state: "stopped", activeBackendSessionId: null })
+  await main.push("call:ended", { meetingLink: null, reason: "manual_stop", startedAt: null, endedAt: new Date(0) })
+  expect(registry.get(endedDesktopCallsAtom)).toMatchObject([{ sessionId: "s", reason: "removed" }])
 })
 
 test("events from the main process and permission changes are tracked", async () => {

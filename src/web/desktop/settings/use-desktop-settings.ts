@@ -21,7 +21,7 @@ export const RECORDING_READ_RETRY: Backoff = { firstMs: 1000, maxMs: 60_000 }
 const SAVE_ERROR = new Error("Failed to update desktop settings")
 
 const reactivityKeys = MEETING_CALL_PREFERENCES_KEYS
-const desktopSettingsQuery = ApiClient.query(DesktopSettingsGroup, "getDesktopSettings", {})
+const desktopSettingsQuery = ApiClient.query(DesktopSettingsGroup, "getDesktopSettings", { rereadOnFocus: true })
 
 const sendUpdates = (payload: DesktopSettingsUpdates) =>
   ApiClient.mutation(DesktopSettingsGroup, "updateDesktopSettings")({ payload, reactivityKeys })
@@ -31,8 +31,8 @@ const sendMigration = () => ApiClient.mutation(DesktopSettingsGroup, "applyMigra
 export const useDesktopSettings = (enabled = true) => {
   const query = enabled ? desktopSettingsQuery : null
   const { data, error, isLoading, isRefreshing, refresh } = useQuery(query, { retry: RECORDING_READ_RETRY })
-  const update = useWrite(sendUpdates, { onSuccess: refresh })
-  const migration = useWrite(sendMigration, { onSuccess: refresh })
+  const update = useWrite(sendUpdates, { reread: refresh })
+  const migration = useWrite(sendMigration, { reread: refresh })
   return {
     // Whether a call is recorded is never decided from settings that may be out of date.
     settings: error === null ? (data ?? null) : null,

@@ -45,6 +45,15 @@ describe("the update notices", () => {
     expect(shownText()).toContain("installs on next restart")
   })
 
+  test("leave the focus in a text field", async () => {
+    const main = await start({ ...AUTO, stagedVersion: null })
+    const field = document.body.appendChild(document.createElement("textarea"))
+    field.focus()
+    await main.push("update:ready", INFO)
+    expect([shownText()?.includes("Update ready"), document.activeElement]).toEqual([true, field])
+    field.remove()
+  })
+
   test("follow a managed install through its download to a failure and its retry", async () => {
     const events = recordAnalytics()
     const main = await start(MANAGED, {

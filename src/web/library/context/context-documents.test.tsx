@@ -5,6 +5,7 @@ import { ContentRecordId } from "#contract/common/identifiers.ts"
 import { type Holder, threadHolder, workspaceHolder } from "#local/backend/context/item-store.ts"
 import { MARA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { toastText } from "#testing/toasts.ts"
 import { renderApp } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { chooseFromMenu, openMenu, press } from "../menus.fixture.ts"
@@ -65,6 +66,14 @@ test("of three files the second fails; the others are added under clean names, a
   // Without a workspace there is nowhere to move it to.
   screen.getByRole("button", { name: "Remove one.txt" })
   expect(screen.queryByRole("button", { name: "Context item actions" })).toBeNull()
+})
+
+test("of several refused files each is named with its reason", async () => {
+  const { showWorkspace } = await setUp()
+  await showWorkspace()
+  chooseFiles(textFile("a.txt", ""), textFile("b.png", "x", "image/png"))
+  await screen.findByText("Couldn't add 2 files")
+  expect(toastText()).toMatch(/"a.txt": File is empty.*"b.png": Only /)
 })
 
 test.for([

@@ -1,12 +1,12 @@
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 
-const TRY_AGAIN = "Please try again."
+export const TRY_AGAIN = "Please try again."
 
 export const useContextFailureToast = (refetch: () => void) => {
   const { showToast } = useGlobalToast()
   const { run } = useWrite(({ write }: { readonly write: Promise<unknown>; readonly title: string }) => write, {
-    onSuccess: refetch,
+    reread: refetch,
     failureToast: (error, { title }) => {
       console.error(title, error)
       return { title, description: TRY_AGAIN }

@@ -26,7 +26,7 @@ const useContextItems = (query: Query<ReadonlyArray<ContextItem>> | null, worksp
 /** Also keyed by the workspace, because moving a thread changes the items it inherits. */
 const threadContextQuery = Atom.family(
   ({ threadId }: { readonly threadId: string; readonly workspaceId: string | null }) =>
-    cachedAtom(ApiClient.call(ContextGroup, "listThreadContext", { path: { threadId } })),
+    cachedAtom(ApiClient.call(ContextGroup, "listThreadContext", { path: { threadId } }), { rereadOnFocus: true }),
 )
 
 export const useThreadContextItems = (threadId: string | null, workspaceId: string | null): ContextItems =>
@@ -34,6 +34,8 @@ export const useThreadContextItems = (threadId: string | null, workspaceId: stri
 
 export const useWorkspaceContextItems = (workspaceId: string | null): ContextItems =>
   useContextItems(
-    workspaceId === null ? null : ApiClient.query(ContextGroup, "listWorkspaceContext", { path: { workspaceId } }),
+    workspaceId === null
+      ? null
+      : ApiClient.query(ContextGroup, "listWorkspaceContext", { path: { workspaceId }, rereadOnFocus: true }),
     workspaceId,
   )

@@ -1,7 +1,9 @@
 import { ContentRecordId } from "#contract/common/identifiers.ts"
+import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import type { ContextItemInput } from "#web/api/context/context-item.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
-import { useContextFailureToast } from "./use-context-failure-toast.ts"
+import { TRY_AGAIN } from "./use-context-failure-toast.ts"
+import { type UploadFailure, uploadFailureToast } from "./upload-failure-toast.tsx"
 import { useDocumentUpload } from "./use-document-upload.ts"
 
 export type AddContext = (scopeId: string, item: ContextItemInput) => Promise<unknown>
@@ -9,11 +11,11 @@ export type AddContext = (scopeId: string, item: ContextItemInput) => Promise<un
 /** Uploads and adds the chosen files one after another. A file that fails is reported, and doesn't stop the others. */
 export const useUploadToContext = (scopeId: string | null, addContext: AddContext, refetch: () => void) => {
   const { upload } = useDocumentUpload()
-  const { report } = useContextFailureToast(refetch)
+  const { showToast } = useGlobalToast()
 
-  const addFile = async (id: string, file: File): Promise<void> => {
+  const addFile = async (id: string, file: File): Promise<UploadFailure | null> => {
     const outcome = await upload(file)
-    if (!outcome.ok) return report(`Couldn't add "${file.name}"`, outcome.error)
+    if (!outcome.ok) return { title: `Couldn't add "${file.name}"`, filename: file.name, reason: outcome.error }
     const { contentRecordId, originalFilename: filename } = outcome.record
     try {
       await addContext(id, {
@@ -21,18 +23,25 @@ export const useUploadToContext = (scopeId: string | null, addContext: AddContex
         origin: { kind: "uploaded" },
         filename,
       })
+      return null
     } catch (error) {
       console.error(`Failed to add "${file.name}" to context`, error)
-      report(`Couldn't add "${file.name}" to context`)
+      return { title: `Couldn't add "${file.name}" to context`, filename: file.name, reason: TRY_AGAIN }
     }
   }
 
   const { isPending, run } = useWrite(
     async (files: ReadonlyArray<File>) => {
       if (scopeId === null) return
-      for (const file of files) await addFile(scopeId, file)
+      const failures: Array<UploadFailure> = []
+      for (const file of files) {
+        const failure = await addFile(scopeId, file)
+        if (!failure) continue
+        failures.push(failure)
+        showToast(uploadFailureToast(failures))
+      }
     },
-    { onSuccess: refetch },
+    { reread: refetch },
   )
   return { uploadFiles: (files: ReadonlyArray<File>): void => void run(files), isUploading: isPending }
 }

@@ -4,7 +4,7 @@ import type { MeetingInfo } from "./meeting-info.ts"
 
 export const NOTETAKER_TOOLTIP = "Orvo takes notes silently — no bot joins the call."
 
-/** What decides how a meeting is recorded on the desktop. */
+/** What decides how a meeting is recorded. A browser has no settings of a desktop. */
 export interface RecordingChoices {
   readonly desktopSettings: { readonly recordingMode: RecordingMode | null } | null
   readonly getMeetingOverride: (meeting: Pick<MeetingInfo, "id" | "seriesId">) => PerMeetingMode | null
@@ -13,6 +13,8 @@ export interface RecordingChoices {
 
 export interface ImminentFacts extends RecordingChoices {
   readonly onDesktop: boolean
+  /** Its call has ended, although the calendar may still have it running. */
+  readonly isCallOver: (meeting: MeetingInfo) => boolean
   /** Null while it isn't known. */
   readonly autoJoinMode: AutoJoinMode | null
 }
@@ -22,11 +24,12 @@ export type ImminentAction = "join" | "notetaker" | "open"
 /** What the main button of a meeting that is about to begin does. It records nothing while the settings are unknown. */
 export const imminentActionOf = (meeting: MeetingInfo, facts: ImminentFacts): ImminentAction => {
   // An event without a call, such as lunch.
-  if (!meeting.meetingLink) return "open"
-  // With auto-join on, the bot joins without a click.
-  if (!facts.onDesktop) return facts.autoJoinMode === "off" ? "join" : "open"
-  if (facts.desktopSettings === null || !facts.overridesReady) return "open"
-  const mode = resolveEffectiveMode(facts.desktopSettings.recordingMode, facts.getMeetingOverride(meeting))
+  if (!meeting.meetingLink || !facts.overridesReady || facts.isCallOver(meeting)) return "open"
+  const override = facts.getMeetingOverride(meeting)
+  // The bot joins without a click where auto-join or the meeting's own setting wants it.
+  if (!facts.onDesktop) return facts.autoJoinMode === "off" && override === null ? "join" : "open"
+  if (facts.desktopSettings === null) return "open"
+  const mode = resolveEffectiveMode(facts.desktopSettings.recordingMode, override)
   if (mode === "call_participant") return "join"
   return mode === "notetaker" ? "notetaker" : "open"
 }

@@ -15,6 +15,7 @@ const stepsOf = async (given: Given, action: (controller: Controller) => unknown
   const steps: Array<string> = []
   const input: MeetingActionsInput = {
     onDesktop: true,
+    isCallOver: () => false,
     autoJoinMode: "off",
     desktopSettings: { recordingMode: "notetaker" },
     overridesReady: true,
@@ -43,6 +44,10 @@ test.each<[string, Given, string, Array<string>, (string | null)?]>([
   ["a browser without auto-join", { onDesktop: false }, "Join", ["join"]],
   ["a browser, without a link that could be joined", { onDesktop: false }, "Open", ["go own"], null],
   ["a browser with auto-join", { onDesktop: false, autoJoinMode: "all_meetings" }, "Open", ["go own"]],
+  ["a browser, set to the notetaker", { onDesktop: false, ...overridden("notetaker") }, "Open", ["go own"]],
+  ["a browser, not to be recorded", { onDesktop: false, ...overridden("do_not_record") }, "Open", ["go own"]],
+  ["a browser, with settings still unread", { onDesktop: false, overridesReady: false }, "Open", ["go own"]],
+  ["a browser, after its call", { onDesktop: false, isCallOver: () => true }, "Open", ["go own"]],
   ["a notetaker", {}, "Open", ["go own", "start thread"]],
   ["a notetaker on a platform that isn't captured", {}, "Open", ["go own"], WEBEX],
   ["overrides still unread", { overridesReady: false }, "Open", ["go own"]],

@@ -14,11 +14,19 @@ export const localDayKey = (date: Date): string =>
 export const isSameLocalDay = (one: Date, other: Date): boolean => localDayKey(one) === localDayKey(other)
 
 /** An all-day event's date arrives as midnight UTC, which west of Greenwich is still the day before. */
-const localStart = ({ isAllDay = false, startTime }: Start): Date => {
-  const start = new Date(startTime)
-  const isDate = isAllDay && start.getTime() % DAY_MS === 0
-  return isDate ? new Date(start.getUTCFullYear(), start.getUTCMonth(), start.getUTCDate()) : start
+const localTime = (isoTime: string, isAllDay: boolean): Date => {
+  const time = new Date(isoTime)
+  const isDate = isAllDay && time.getTime() % DAY_MS === 0
+  return isDate ? new Date(time.getUTCFullYear(), time.getUTCMonth(), time.getUTCDate()) : time
 }
+
+const localStart = ({ isAllDay = false, startTime }: Start): Date => localTime(startTime, isAllDay)
+
+/** In epoch milliseconds; NaN for a time that is no date. */
+export const meetingSpan = ({ endTime, isAllDay, startTime }: Times & Pick<CalendarMeeting, "isAllDay">) => ({
+  start: localTime(startTime, isAllDay).getTime(),
+  end: localTime(endTime, isAllDay).getTime(),
+})
 
 export const meetingDayKey = (meeting: Start): string => localDayKey(localStart(meeting))
 

@@ -35,7 +35,7 @@ interface RowBodyProps {
   readonly children: ReactNode
 }
 
-/** Its button covers the whole row. The controls lie above that, not in it, so their events never reach it. */
+/** Its button covers the whole row. The controls lie above that, not in it, so it gets none of their events. */
 export const RowBody = ({ title, onActivate, activateLabel, children }: RowBodyProps) => (
   <>
     <div className="flex min-w-0 grow basis-36 flex-col items-start gap-0.5">
@@ -54,7 +54,10 @@ export const RowBody = ({ title, onActivate, activateLabel, children }: RowBodyP
   </>
 )
 
-/** Keeps the focus while its control changes, as from the capture menu to "Removing…" to "Join". */
+/**
+ * Keeps the focus while its control changes, as from the capture menu to "Removing…" to "Join". A click on plain text
+ * goes to the row.
+ */
 export const ControlSlot = ({
   revealOnHover,
   children,
@@ -63,7 +66,10 @@ export const ControlSlot = ({
   readonly children: ReactNode
 }) => (
   <div
-    className={cn("relative flex shrink-0 items-center outline-hidden", revealOnHover && HOVER_REVEAL_CLASSES)}
+    className={cn(
+      "pointer-events-none relative flex shrink-0 items-center outline-hidden has-[button]:pointer-events-auto",
+      revealOnHover && HOVER_REVEAL_CLASSES,
+    )}
     {...useFocusRecovery()}
   >
     {children}

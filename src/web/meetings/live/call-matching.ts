@@ -51,7 +51,14 @@ export const meetingForSession = <Meeting extends Occurrence>(
 interface Call {
   readonly meetingLink: Link
   readonly startedAt: string
+  readonly calendarEventId?: string | null
 }
+
+/** A recording that was started in a meeting's own thread may have no link. */
+export const meetingOfThread = <Meeting extends Pick<MeetingInfo, "id">>(
+  { calendarEventId = null }: Pick<Call, "calendarEventId">,
+  meetings: ReadonlyArray<Meeting>,
+): Meeting | null => meetings.find(({ id }) => id === calendarEventId) ?? null
 
 /** By meeting id. A meeting is paired with one call at most: the first in the given order. */
 export const callsByMeeting = <Found extends Call, Meeting extends Occurrence & Pick<MeetingInfo, "id">>(
@@ -61,7 +68,7 @@ export const callsByMeeting = <Found extends Call, Meeting extends Occurrence & 
   const matches = new Map<string, { readonly call: Found; readonly meeting: Meeting }>()
   for (const call of calls) {
     const free = meetings.filter(({ id }) => !matches.has(id))
-    const meeting = meetingForSession(call.meetingLink, call.startedAt, free)
+    const meeting = meetingOfThread(call, free) ?? meetingForSession(call.meetingLink, call.startedAt, free)
     if (meeting) matches.set(meeting.id, { call, meeting })
   }
   return matches

@@ -9,7 +9,7 @@ import {
   TERMINAL_SESSION_STATUSES,
 } from "../bots/call-bot-sessions.ts"
 import { EARLY_START_MS } from "../calendar/meeting-times.ts"
-import { meetingForSession } from "./call-matching.ts"
+import { meetingForSession, meetingOfThread } from "./call-matching.ts"
 
 /** What has to be stopped for Orvo to leave the call. `captureKey` is the key of its row. */
 export type LeaveTarget =
@@ -23,6 +23,8 @@ export interface InProgressMeetingRow {
   readonly meetingLink: string | null
   readonly startedAt: string
   readonly threadId: string | null
+  /** Of the meeting in whose thread it is recorded, if that is known. */
+  readonly calendarEventId: string | null
   readonly sourceSessionId: string
   readonly status: "active" | "recording"
   readonly leaveTarget: LeaveTarget
@@ -37,18 +39,20 @@ const rowOfSession = (session: CallBotSession): InProgressMeetingRow => ({
   meetingLink: session.meetingLink,
   startedAt: session.startedAt,
   threadId: session.threadId,
+  calendarEventId: null,
   sourceSessionId: session.id,
   status: session.status === "recording" ? "recording" : "active",
   leaveTarget: { kind: "bot", captureKey: session.id, sessionId: session.id },
 })
 
-const rowOfMeeting = (meeting: MeetingSessionResponse): InProgressMeetingRow => ({
+const rowOfMeeting = (meeting: MeetingSessionResponse, calendarEventId: string | null): InProgressMeetingRow => ({
   key: meeting.id,
   source: meeting.source,
   title: meeting.meetingTitle,
   meetingLink: meeting.meetingLink,
   startedAt: meeting.startedAt,
   threadId: meeting.threadId,
+  calendarEventId,
   sourceSessionId: meeting.sourceSessionId,
   status: "active",
   leaveTarget:
@@ -58,7 +62,11 @@ const rowOfMeeting = (meeting: MeetingSessionResponse): InProgressMeetingRow => 
 })
 
 /** A row for each bot in a call, and one for the active meeting unless a bot's row already represents it. */
-export const inProgressRows = (sessions: Sessions, active: MeetingSessionResponse | null): InProgressRows => {
+export const inProgressRows = (
+  sessions: Sessions,
+  active: MeetingSessionResponse | null,
+  activeEventId: string | null = null,
+): InProgressRows => {
   const rows = sessions.filter(({ status }) => IN_CALL_STATUSES.has(status)).map(rowOfSession)
   // The active meeting has a poll of its own, which may still report a bot that has left.
   const hasLeft = sessions.some(
@@ -68,7 +76,7 @@ export const inProgressRows = (sessions: Sessions, active: MeetingSessionRespons
     active?.status === "active" &&
     !hasLeft &&
     !rows.some(({ key, meetingLink }) => key === active.sourceSessionId || linksMatch(meetingLink, active.meetingLink))
-  return (isUnlisted ? [...rows, rowOfMeeting(active)] : rows).toSorted(byLivePriority)
+  return (isUnlisted ? [...rows, rowOfMeeting(active, activeEventId)] : rows).toSorted(byLivePriority)
 }
 
 /** The occurrences of a series share one link, so a running call doesn't belong to a later occurrence. */
@@ -79,15 +87,17 @@ export const isCallOf = (link: string | null, meeting: Pick<MeetingInfo, "meetin
  * By row key. A meeting is paired with one row at most. Back-to-back meetings may share a link, so a call belongs to the
  * one in which it began, and only without such a meeting to the first on its link.
  */
-export const matchRowsToMeetings = <Meeting extends Pick<MeetingInfo, "endTime" | "meetingLink" | "startTime">>(
+export const matchRowsToMeetings = <Meeting extends Pick<MeetingInfo, "endTime" | "id" | "meetingLink" | "startTime">>(
   rows: InProgressRows,
   meetings: ReadonlyArray<Meeting>,
 ): { readonly matches: ReadonlyMap<string, Meeting> } => {
   const matches = new Map<string, Meeting>()
   const taken = new Set<Meeting>()
-  for (const { key, meetingLink, startedAt } of rows) {
-    const free = meetings.filter((meeting) => !taken.has(meeting) && isCallOf(meetingLink, meeting))
-    const match = meetingForSession(meetingLink, startedAt, free) ?? free[0]
+  for (const row of rows) {
+    const { key, meetingLink } = row
+    const free = meetings.filter((meeting) => !taken.has(meeting))
+    const onLink = free.filter((meeting) => isCallOf(meetingLink, meeting))
+    const match = meetingOfThread(row, free) ?? meetingForSession(meetingLink, row.startedAt, onLink) ?? onLink[0]
     if (!match) continue
     matches.set(key, match)
     taken.add(match)

@@ -36,8 +36,10 @@ export const makeInProgressSync = (registry: AtomRegistry.AtomRegistry, client: 
 
   const readEndReason = async (sessionId: string, earlierReads: number): Promise<void> => {
     try {
-      const { meetingLink, endReason: reason, endedAt, startedAt } = await client.getSession(sessionId)
+      const session = await client.getSession(sessionId)
       if (isStopped) return
+      const { endReason: reason, endedAt, meetingLink, startedAt } = session
+      registry.update(callBotSessionsAtom, (sessions) => upsertRead(sessions, session))
       if (reason && endedAt) {
         const end = { sessionId, meetingLink, reason, endedAt, startedAt }
         registry.update(recentEndReasonsAtom, (ends) => appendEndReason(ends, end))

@@ -3,6 +3,9 @@ import { Atom } from "effect/reactivity"
 import { useMemo } from "react"
 import { legacyCallBotsClient } from "#web/api/calls/legacy-call-bots-client.ts"
 import { repeatEvery } from "#web/api/hooks/polling.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
+import { calendarEventIdFromThreadKey } from "#web/api/threads/thread-key.ts"
+import { threadQuery } from "#web/threads/thread-queries.ts"
 import type { MeetingInfo } from "../actions/meeting-info.ts"
 import { callBotSessionsAtom } from "../bots/call-bot-sessions.ts"
 import { inProgressRows, type InProgressRows, matchRowsToMeetings, toInProgressRowView } from "./in-progress-rows.ts"
@@ -23,7 +26,9 @@ export const useInProgressMeetings = (): InProgressRows => {
   useAtomMount(inProgressPollAtom)
   const sessions = useAtomValue(callBotSessionsAtom)
   const { activeMeeting } = useActiveMeeting()
-  return useMemo(() => inProgressRows(sessions, activeMeeting), [sessions, activeMeeting])
+  const thread = useQuery(activeMeeting?.source === "desktop" ? threadQuery(activeMeeting.threadId) : null).data
+  const eventId = calendarEventIdFromThreadKey(thread?.externalKey ?? null)
+  return useMemo(() => inProgressRows(sessions, activeMeeting, eventId), [sessions, activeMeeting, eventId])
 }
 
 /** The calls in progress that belong to one of these meetings. */

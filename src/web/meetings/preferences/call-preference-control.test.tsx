@@ -68,6 +68,16 @@ test("a choice shows in the button, and the default takes it away again", async 
   expect(overrides()).toEqual([])
 })
 
+test("of the choices made while one is being saved, the last one counts", async () => {
+  const { controls, overrides } = await render()
+  const answer = controls.hold({ method: "PUT", path: /overrides/ })
+  for (const name of ["Call participant", "Don't record", "Notetaker"]) await choose(name)
+  answer()
+  await until(() => controls.requestsTo(/overrides/).some(({ method }) => method === "DELETE"))
+  await until(() => trigger().textContent === "Notetaker")
+  expect(overrides()).toEqual([])
+})
+
 test("a choice for the series asks before it replaces those of other occurrences", async () => {
   const { overrides } = await render({ meeting: REVIEW }, [
     { scope: "occurrence", calendarEventId: `${REVIEW.id}-1`, seriesId: REVIEW.seriesId, mode: "call_participant" },

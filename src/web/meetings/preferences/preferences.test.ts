@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
 import { act } from "@testing-library/react"
 import { expect, test, vi } from "vitest"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { MARA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { installDesktop } from "#testing/page.ts"
 import { renderPageHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { makeOverrideLookups } from "./override-lookups.ts"
@@ -39,8 +41,9 @@ test("an override is written and cleared, and the meeting's preference follows i
   ])
 })
 
-test("a choice made in another window shows when the user returns to this one", async () => {
+test("a choice made in another window shows when the user returns to this one, also in the tray", async () => {
   const { world } = await connectToLocalBackend()
+  const { sent } = installDesktop()
   const { result } = await renderPageHook(() => {
     usePreferencesReread()
     return usePerMeetingOverrides()
@@ -51,6 +54,7 @@ test("a choice made in another window shows when the user returns to this one", 
   act(() => void window.dispatchEvent(new Event("focus")))
   await until(() => result.current.getMeetingOverride(REVIEW))
   expect(result.current.getMeetingOverride(REVIEW)).toBe("do_not_record")
+  expect(sent.map(([channel]) => channel)).toContain(IpcChannel.SettingsChanged)
 })
 
 test("preferences are read once an hour, and the last answer stands in for every view while the next fails", async () => {

@@ -19,15 +19,16 @@ import { threadExists } from "../bots/thread-existence.ts"
 import { useCallBotActions } from "../bots/use-call-bot-actions.ts"
 import { useJoinMeeting } from "../bots/use-join-meeting.ts"
 import { useActiveMeeting } from "../live/use-active-meeting.ts"
+import { useIsCallOver } from "../live/use-is-call-over.ts"
 import { useRowLeave } from "../live/use-row-leave.ts"
 import { useAutoJoinPreference } from "../preferences/use-auto-join-preference.ts"
 import { useMeetingCallPreferences } from "../preferences/use-meeting-call-preferences.ts"
 import { usePerMeetingOverrides } from "../preferences/use-per-meeting-overrides.ts"
 
-/** How the desktop app records each meeting. A browser reads none of it: it goes by auto-join alone. */
+/** How each meeting is recorded. In a browser, auto-join decides where the meeting has no setting of its own. */
 const useRecordingChoices = (onDesktop: boolean) => {
   const { settings } = useDesktopSettings(onDesktop)
-  const { getMeetingOverride, overridesReady } = usePerMeetingOverrides(onDesktop)
+  const { getMeetingOverride, overridesReady } = usePerMeetingOverrides()
   const { isConnected } = useCalendarConnectionStatus()
   const userId = useCurrentUser()?.id ?? null
   const choices: RecordingChoices = { desktopSettings: settings, getMeetingOverride, overridesReady }
@@ -62,6 +63,7 @@ export const useShellMeetings = () => {
     ...shell,
     ...choices,
     onDesktop,
+    isCallOver: useIsCallOver(),
     autoJoinMode: useAutoJoinPreference().mode,
     activeMeeting,
     refetchActiveMeeting: refetch,

@@ -14,8 +14,8 @@ const sendCompletion = () => ApiClient.mutation(OnboardingGroup, "completeOnboar
 /** The desktop settings that onboarding writes, and the two requests that record its completion. */
 export const useOnboardingSettings = () => {
   const { isLoading, refresh, settings, updateSettings, ...saves } = useDesktopSettings()
-  const acknowledgement = useWrite(sendAck, { onSuccess: refresh })
-  const completion = useWrite(sendCompletion, { onSuccess: refresh })
+  const acknowledgement = useWrite(sendAck, { reread: refresh })
+  const completion = useWrite(sendCompletion, { reread: refresh })
 
   const ownError = (completion.error && COMPLETION_ERROR) ?? (acknowledgement.error && ACK_ERROR)
   return {

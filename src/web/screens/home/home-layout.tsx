@@ -22,7 +22,7 @@ export const HomeLayout = ({ start, hasComposer, children }: Props) => (
     <DropOverlay isDragging={start.isDragging && hasComposer} />
     <HomeColumn>{children}</HomeColumn>
     {hasComposer && (
-      <div className="shrink-0 px-5 pb-4 md:px-10 md:pb-6">
+      <div data-composer-foot className="shrink-0 px-5 pb-4 md:px-10 md:pb-6">
         <div className="mx-auto max-w-document">
           <HomeComposer start={start} />
         </div>

@@ -85,6 +85,12 @@ test("a prompt that unlocks while the page is open can be chosen, and says so on
   ])
 })
 
+test("the row of a meeting that has begun shows that a click starts Orvo", async () => {
+  await renderApp(desktopHome, { backend: await withCalls(0) })
+  await until(() => screen.queryByRole("button", { name: /^Start Orvo and open call thread for/ }))
+  expect(screen.getAllByText("Start Orvo")).toHaveLength(1)
+})
+
 test("without the count nothing more is unlocked, and the page doesn't wait", async () => {
   const backend = await withCalls(3)
   backend.controls.addFault({ path: ACTIVATION, refuse: { status: 500 } })

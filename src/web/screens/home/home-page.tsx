@@ -5,7 +5,7 @@ import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag, useFlagsSettled } from "#web/base/flags/use-feature-flag.ts"
 import { useStartThread } from "#web/conversation/new-thread/use-start-thread.ts"
-import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
+import { useNotetakerAvailability } from "#web/desktop/recording/use-notetaker-availability.ts"
 import { activateMeeting, useMeetingActions } from "#web/meetings/actions/meeting-actions-context.tsx"
 import { isDayNote } from "#web/meetings/calendar/meeting-times.ts"
 import { OnYourCalendar } from "#web/meetings/list/on-your-calendar.tsx"
@@ -32,7 +32,7 @@ const DesktopCalendar = ({ isRefreshed }: { readonly isRefreshed: boolean }) => 
   const feed = useCalendarFeed()
   const rows = useCallRows(feed.meetings, useClock())
   const actions = useMeetingActions()
-  const recordingMode = useDesktopSettings().settings?.recordingMode ?? null
+  const { captureActive: isRecording, recordingMode } = useNotetakerAvailability()
   const upcomingOccurrenceEnds = useMemo(() => occurrenceEndsOf(feed.meetings), [feed.meetings])
 
   const visible = [...rows.values()].filter(({ state }) => state.kind !== "gone")
@@ -46,7 +46,7 @@ const DesktopCalendar = ({ isRefreshed }: { readonly isRefreshed: boolean }) => 
       renderRow={({ id }) => {
         const row = rows.get(id)
         const isFirstUpcoming = row === firstUpcoming
-        const ctx = { isFirstUpcoming, defaultMode: recordingMode, upcomingOccurrenceEnds, actions }
+        const ctx = { isFirstUpcoming, defaultMode: recordingMode, upcomingOccurrenceEnds, actions, isRecording }
         return row && <HomeCallRow row={row} ctx={ctx} />
       }}
       scrollToMeetingId={isRefreshed ? firstUpcoming?.meeting.id : null}

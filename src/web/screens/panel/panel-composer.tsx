@@ -15,7 +15,7 @@ interface Props extends ThreadSendingOptions, Pick<ModalityComposerProps, "promp
 
 export const PanelComposer = (props: Props) => {
   const { conversation, isBusy, prompts = [], sequence, stage, visiblePromptCount } = props
-  const { attachments, onTextReturned, removeFile, selectFile, send } = useThreadSending(props)
+  const { attachments, removeFile, selectFile, send } = useThreadSending(props)
   return (
     <>
       {sequence && (
@@ -31,7 +31,6 @@ export const PanelComposer = (props: Props) => {
       <ModalityComposer
         onSend={send}
         unsentText={conversation.unsentText}
-        onTextReturned={onTextReturned}
         onCancel={conversation.agent.cancel}
         isGenerating={conversation.agent.isGenerating}
         disabled={isBusy}

@@ -3,9 +3,11 @@ import { useUserEventsStream } from "#web/threads/events/user-events-stream.ts"
 import { useThreadReadMarking } from "#web/threads/nav/use-thread-read-marking.ts"
 import { PanelThreadView } from "./panel-thread-view.tsx"
 
-/** The page of the desktop app's call panel. Its window has no lists that a change could refresh. */
+/** The page of the desktop app's call panel. */
 export const PanelThreadPage = ({ threadId }: { readonly threadId: string }) => {
-  useUserEventsStream(() => {}, useAppendThreadEvent())
+  const append = useAppendThreadEvent()
+  // The window has no lists, but after a gap in the events its thread may hold a reply that isn't marked read.
+  useUserEventsStream((change) => append({ type: "thread_list_changed", ...change }), append)
   useThreadReadMarking(threadId)
   return <PanelThreadView key={threadId} threadId={threadId} />
 }

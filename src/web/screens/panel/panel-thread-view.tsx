@@ -95,7 +95,7 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
 
   const stagePrompts = useStagePrompts({
     stage: stage.settled ? stage.stage : null,
-    notRecorded: call.isNotRecorded,
+    notRecorded: stage.isNotRecorded,
     stageBeganAt: stage.stageBeganAt,
     messages: isMessagesLoading ? null : visibleMessages,
     work: preparedWorkKinds(agendaState),

@@ -79,7 +79,7 @@ export const ThreadView = (props: ThreadViewProps) => {
   const { stage } = call
   const stagePrompts = useStagePrompts({
     stage: stage.settled ? stage.stage : null,
-    notRecorded: call.isNotRecorded,
+    notRecorded: stage.isNotRecorded,
     stageBeganAt: stage.stageBeganAt,
     messages: messagesLoading ? null : visibleMessages,
     work: tools.preparedWork,

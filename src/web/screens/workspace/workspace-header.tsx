@@ -16,8 +16,10 @@ import { Tooltip, TooltipContent, TooltipTrigger } from "#design-system/menus/to
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import type { WorkspaceWire } from "#web/api/workspaces/workspace.ts"
+import { NEW_THREAD_PATH } from "#web/base/app-paths.ts"
 import { SourcesToggle } from "#web/base/layout/sources-toggle.tsx"
 import { logRejection } from "#web/base/log-rejection.ts"
+import { moveKeptDraft } from "#web/conversation/composer/kept-draft.ts"
 import { CallEntry } from "#web/meetings/capture/call-entry.tsx"
 import { DeleteWorkspaceDialog } from "#web/threads/workspaces/delete-workspace-dialog.tsx"
 import { useWorkspaceMutations } from "#web/threads/workspaces/use-workspace-mutations.ts"
@@ -26,7 +28,8 @@ const SOURCES_TOOLTIP_DELAY_MS = 300
 
 type Workspace = Pick<WorkspaceWire, "id" | "name">
 
-const WorkspaceActions = ({ workspace: { id, name } }: { readonly workspace: Workspace }) => {
+const WorkspaceActions = ({ workspace, onDeleting }: Pick<WorkspaceHeaderProps, "onDeleting" | "workspace">) => {
+  const { id, name } = workspace
   const navigate = useNavigate()
   const { showToast } = useGlobalToast()
   const { remove, update } = useWorkspaceMutations()
@@ -39,13 +42,18 @@ const WorkspaceActions = ({ workspace: { id, name } }: { readonly workspace: Wor
   const deletion = useWrite(() => remove(id), {
     failureToast: "Delete failed",
     onSuccess: () => {
-      showToast({ title: "Workspace deleted" })
+      const hasDraft = moveKeptDraft(`/workspaces/${id}`, NEW_THREAD_PATH)
+      showToast({
+        title: "Workspace deleted",
+        description: hasDraft && "What you wrote there is waiting in a new thread.",
+      })
       logRejection(navigate({ to: "/home", replace: true }))
     },
   })
-  const confirmDelete = () => {
+  const confirmDelete = async () => {
     setOpenDialog(null)
-    void deletion.run()
+    onDeleting(true)
+    if (!(await deletion.run()).ok) onDeleting(false)
   }
 
   return (
@@ -74,22 +82,24 @@ const WorkspaceActions = ({ workspace: { id, name } }: { readonly workspace: Wor
       <DeleteWorkspaceDialog
         open={openDialog === "delete"}
         onOpenChange={() => setOpenDialog(null)}
-        onConfirm={confirmDelete}
+        onConfirm={() => void confirmDelete()}
       />
     </>
   )
 }
 
-interface Props {
+export interface WorkspaceHeaderProps {
   readonly workspace: Workspace
+  /** Called with false when the deletion has failed. */
+  readonly onDeleting: (isDeleting: boolean) => void
   readonly isRailOpen: boolean
   readonly onToggleRail: () => void
 }
 
-export const WorkspaceHeader = ({ workspace, isRailOpen, onToggleRail }: Props) => (
+export const WorkspaceHeader = ({ workspace, onDeleting, isRailOpen, onToggleRail }: WorkspaceHeaderProps) => (
   <header className="flex h-14 shrink-0 items-center gap-1 border-b border-border-subtle px-5 md:px-6">
     <Breadcrumbs items={[{ label: workspace.name || "Workspace", active: true }]} />
-    <WorkspaceActions workspace={workspace} />
+    <WorkspaceActions workspace={workspace} onDeleting={onDeleting} />
     <div className="ml-auto flex items-center gap-2">
       <CallEntry context={{ kind: "workspace", workspaceId: workspace.id }} />
       <Tooltip delayDuration={SOURCES_TOOLTIP_DELAY_MS}>

@@ -33,6 +33,7 @@ export const WorkspaceHome = ({ workspaceId, workspaceName }: Props) => {
         onSend={handleSend}
         onCancel={() => {}}
         isGenerating={false}
+        isSending={isCreating}
         disabled={isCreating}
         connectOffers={{ threadId: null }}
         attachments={attachments}

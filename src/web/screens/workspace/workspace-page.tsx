@@ -8,7 +8,7 @@ import { trackPanelToggled } from "#web/base/layout/frame-state.ts"
 import { useIsMobileLayout } from "#web/base/layout/use-is-mobile-layout.ts"
 import { useArtifactPanel } from "#web/library/artifacts/use-artifact-panel.ts"
 import { useWorkspaceDetails } from "#web/threads/workspaces/workspace-details.ts"
-import { WorkspaceHeader } from "./workspace-header.tsx"
+import { WorkspaceHeader, type WorkspaceHeaderProps } from "./workspace-header.tsx"
 import { WorkspaceHome } from "./workspace-home.tsx"
 import { WorkspaceRail } from "./workspace-rail.tsx"
 
@@ -16,7 +16,11 @@ const DraftRescue = optionalOnDemand(
   async () => (await import("#web/conversation/composer/draft-rescue.tsx")).DraftRescue,
 )
 
-const OpenWorkspace = ({ workspace }: { readonly workspace: WorkspaceWire }) => {
+interface OpenWorkspaceProps extends Pick<WorkspaceHeaderProps, "onDeleting"> {
+  readonly workspace: WorkspaceWire
+}
+
+const OpenWorkspace = ({ workspace, onDeleting }: OpenWorkspaceProps) => {
   const { id: workspaceId, name } = workspace
   const [isRailOpen, setRailOpen] = useState(false)
   const panel = useArtifactPanel()
@@ -30,7 +34,12 @@ const OpenWorkspace = ({ workspace }: { readonly workspace: WorkspaceWire }) => 
   }
   return (
     <div className="flex min-h-0 flex-1 flex-col">
-      <WorkspaceHeader workspace={workspace} isRailOpen={isRailOpen} onToggleRail={toggleRail} />
+      <WorkspaceHeader
+        workspace={workspace}
+        onDeleting={onDeleting}
+        isRailOpen={isRailOpen}
+        onToggleRail={toggleRail}
+      />
       <div className="relative flex min-h-0 flex-1">
         {/* The rail lies over it on a phone. */}
         <div
@@ -40,7 +49,7 @@ const OpenWorkspace = ({ workspace }: { readonly workspace: WorkspaceWire }) => 
         >
           <WorkspaceHome workspaceId={workspaceId} workspaceName={name} />
         </div>
-        <WorkspaceRail workspaceId={workspaceId} isOpen={isRailOpen} panel={panel} />
+        <WorkspaceRail workspaceId={workspaceId} isOpen={isRailOpen} onClose={toggleRail} panel={panel} />
       </div>
     </div>
   )
@@ -49,7 +58,12 @@ const OpenWorkspace = ({ workspace }: { readonly workspace: WorkspaceWire }) => 
 /** Mount it anew for another workspace. */
 export const WorkspacePage = ({ workspaceId }: { readonly workspaceId: string }) => {
   const { error, isNotFound, sources, workspace } = useWorkspaceDetails(workspaceId)
-  if (workspace && sources) return <OpenWorkspace workspace={workspace} />
+  const [lastShown, setLastShown] = useState(workspace)
+  if (workspace && workspace !== lastShown) setLastShown(workspace)
+  // A workspace that the user deletes here is gone a moment before its page is left.
+  const [isDeleting, setDeleting] = useState(false)
+  const shown = sources && (workspace ?? (isDeleting ? lastShown : null))
+  if (shown) return <OpenWorkspace workspace={shown} onDeleting={setDeleting} />
   if (!error) return <Spinner label="Loading the workspace" className="m-auto" />
   return (
     <>

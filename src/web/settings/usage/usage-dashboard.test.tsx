@@ -36,6 +36,14 @@ test("a report without breakdowns shows its totals and its days in order, for th
   expect((Date.parse(period.get("end")!) - Date.parse(period.get("start")!)) / 86_400_000).toBeCloseTo(30, 0)
 })
 
+test("operations keep the report's order, also those that the app doesn't know", async () => {
+  const byOperation = { title_generation: totals, mind_reading: totals, chat: totals }
+  await showDashboard({ status: 200, body: { ...REPORT, byOperation } })
+  const table = within(await screen.findByRole("table", { name: "By Operation" }))
+  const names = table.getAllByRole("row").map((row) => row.firstElementChild?.textContent)
+  expect(names).toEqual(["Operation", "title_generation", "mind_reading", "chat"])
+})
+
 test("a failed export says so until the next one starts", async () => {
   const { controls } = await showDashboard({ status: 200, body: REPORT })
   controls.addFault({ path: "/api/v1/usage/export", drop: true, times: 2 })

@@ -1,4 +1,6 @@
-import { type ChangeEvent, type SyntheticEvent, useEffect, useId, useRef, useState } from "react"
+import { useAtom } from "@effect/atom-react"
+import { Schema } from "effect"
+import { type ChangeEvent, type SyntheticEvent, useId, useRef, useState } from "react"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { Button } from "#design-system/controls/button.tsx"
 import { DialogFooter } from "#design-system/dialogs/dialog.tsx"
@@ -6,10 +8,14 @@ import { focusPage } from "#design-system/dialogs/focus-page.ts"
 import { describedBy, FieldNote } from "#design-system/fields/field-note.tsx"
 import { TextField } from "#design-system/fields/text-field.tsx"
 import { Textarea } from "#design-system/fields/textarea.tsx"
+import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
+import { draftStorage } from "#web/base/storage/draft-storage.ts"
+import { persistedAtom } from "#web/base/storage/persisted-atom.ts"
+import { useDiscardedDraft } from "#web/base/storage/use-discarded-draft.tsx"
 import type { Completion } from "../data/skill-write-outcome.ts"
 import type { NewSkillInput } from "../data/skills-api.ts"
-import { CancelButton, type OpenState, SkillDialog } from "./skill-dialog.tsx"
-import { useDialogDraft } from "./use-dialog-draft.tsx"
+import { type OpenState, SkillDialog } from "./skill-dialog.tsx"
+import { useOnceGone } from "./use-once-gone.ts"
 import { type PendingDialog, usePendingDialog } from "./use-pending-dialog.ts"
 
 const CREATE_SKILL_PLACEHOLDER = `# Prep for a call
@@ -25,21 +31,28 @@ interface Props extends OpenState {
   readonly onCreate: (input: NewSkillInput, completion: Completion) => void
 }
 
-interface FormProps extends Props {
-  readonly dialog: PendingDialog
-  readonly onDraftChange: (isDraft: boolean) => void
-}
+const EMPTY: NewSkillInput = { name: "", description: "", body: "" }
 
-const CreateSkillForm = ({ open, onOpenChange, onCreate, onDraftChange, dialog }: FormProps) => {
+const newSkillAtom = persistedAtom({
+  ...draftStorage(),
+  key: "skill-new",
+  schema: Schema.fromJsonString(
+    Schema.Struct({ name: Schema.String, description: Schema.String, body: Schema.String }),
+  ),
+  defaultValue: EMPTY,
+})
+
+/** What is written here is kept until the skill is created or the user cancels. */
+const CreateSkillForm = ({ open, onOpenChange, onCreate, dialog }: Props & { readonly dialog: PendingDialog }) => {
   const id = useId()
   const nameRef = useRef<HTMLInputElement>(null)
   const bodyRef = useRef<HTMLTextAreaElement>(null)
-  const [values, setValues] = useState<NewSkillInput>({ name: "", description: "", body: "" })
+  const [values, setValues] = useAtom(newSkillAtom)
   const [missing, setMissing] = useState<ReadonlyArray<Field>>([])
   const [refusal, setRefusal] = useState<string | null>(null)
-
-  const isDraft = Object.values(values).some((value) => value.trim() !== "")
-  useEffect(() => onDraftChange(isDraft), [isDraft, onDraftChange])
+  const onceGone = useOnceGone()
+  const tellDiscarded = useDiscardedDraft()
+  const { showToast } = useGlobalToast()
 
   const bind = (field: Field) => ({
     value: values[field],
@@ -51,6 +64,19 @@ const CreateSkillForm = ({ open, onOpenChange, onCreate, onDraftChange, dialog }
     },
   })
 
+  const close = (forget: boolean) => {
+    if (forget) onceGone(() => setValues(null))
+    onOpenChange(false)
+  }
+  const cancel = () => {
+    close(!dialog.pending)
+    if (dialog.pending || Object.values(values).every((value) => value.trim() === "")) return
+    tellDiscarded(() => {
+      setValues(values)
+      onOpenChange(true)
+    })
+  }
+
   const submit = (event: SyntheticEvent) => {
     event.preventDefault()
     if (dialog.pending || !open) return // The form is still there while the dialog fades.
@@ -61,7 +87,13 @@ const CreateSkillForm = ({ open, onOpenChange, onCreate, onDraftChange, dialog }
     setRefusal(null)
     onCreate(
       input,
-      dialog.start((message) => (message === null ? onOpenChange(false) : setRefusal(message))),
+      dialog.start(
+        (message) => (message === null ? close(true) : setRefusal(message)),
+        (message) => {
+          if (message === null) setValues(null)
+          else showToast({ variant: "error", title: "Couldn't create the skill", description: message })
+        },
+      ),
     )
   }
 
@@ -112,7 +144,9 @@ const CreateSkillForm = ({ open, onOpenChange, onCreate, onDraftChange, dialog }
         </FieldNote>
       )}
       <DialogFooter className="mt-2">
-        <CancelButton disabled={dialog.pending} />
+        <Button type="button" variant="ghost" onClick={cancel}>
+          Cancel
+        </Button>
         <Button type="submit" disabled={dialog.pending}>
           Create
         </Button>
@@ -122,22 +156,17 @@ const CreateSkillForm = ({ open, onOpenChange, onCreate, onDraftChange, dialog }
 }
 
 export const CreateSkillDialog = (props: Props) => {
-  const dialog = usePendingDialog(props.open, props.onOpenChange)
-  const draft = useDialogDraft(props, dialog.pending)
+  const dialog = usePendingDialog(props.open, props.onOpenChange, { isClosable: true })
   return (
-    <>
-      <SkillDialog
-        open={props.open}
-        onOpenChange={dialog.onOpenChange}
-        title="Create a skill"
-        description={`Give ${PRODUCT_NAME} a named set of instructions it can follow on demand.`}
-        className="sm:max-w-140"
-        onCloseAutoFocus={focusPage}
-        {...draft.contentProps}
-      >
-        <CreateSkillForm {...props} dialog={dialog} onDraftChange={draft.onDraftChange} />
-      </SkillDialog>
-      {draft.question}
-    </>
+    <SkillDialog
+      open={props.open}
+      onOpenChange={dialog.onOpenChange}
+      title="Create a skill"
+      description={`Give ${PRODUCT_NAME} a named set of instructions it can follow on demand.`}
+      className="sm:max-w-140"
+      onCloseAutoFocus={focusPage}
+    >
+      <CreateSkillForm {...props} dialog={dialog} />
+    </SkillDialog>
   )
 }

@@ -1,7 +1,15 @@
 import { useEffect, useRef, useState } from "react"
 
-/** A dialog can't be closed while its action runs, and an answer that arrives after it has closed is ignored. */
-export const usePendingDialog = (open: boolean, setOpen: (open: boolean) => void, { inFlight = false } = {}) => {
+interface Options {
+  /** The action was begun elsewhere. */
+  readonly inFlight?: boolean
+  /** The dialog may be closed while its action runs, because what was typed is kept. */
+  readonly isClosable?: boolean
+}
+
+/** A dialog can't be closed while its action runs, unless it `isClosable`. */
+export const usePendingDialog = (open: boolean, setOpen: (open: boolean) => void, options: Options = {}) => {
+  const { inFlight = false, isClosable = false } = options
   const [isStarted, setStarted] = useState(false)
   if (isStarted && !open) setStarted(false)
 
@@ -15,14 +23,14 @@ export const usePendingDialog = (open: boolean, setOpen: (open: boolean) => void
   return {
     pending,
     onOpenChange: (next: boolean): void => {
-      if (next || !pending) setOpen(next)
+      if (next || !pending || isClosable) setOpen(next)
     },
-    /** Returns the callback that the action calls with its result. */
-    start: <Result>(callback: (result: Result) => void) => {
+    /** Returns the callback that the action calls with its result. `onLate` gets that of a dialog which has closed. */
+    start: <Result>(callback: (result: Result) => void, onLate?: (result: Result) => void) => {
       const closingsAtStart = closings.current.count
       setStarted(true)
       return (result: Result): void => {
-        if (closings.current.count !== closingsAtStart) return
+        if (closings.current.count !== closingsAtStart) return onLate?.(result)
         setStarted(false)
         callback(result)
       }

@@ -46,7 +46,7 @@ test("the Add menu is hidden until a failed read of the skills has been repeated
   await waitFor(() => expect(open).toHaveBeenCalledWith("create-skill"))
 })
 
-test("the create dialog asks for what is missing, can't be closed while pending, and keeps a refused form", async () => {
+test("the create dialog asks for what is missing, and keeps a refused form, also if it was closed meanwhile", async () => {
   const { controls } = await renderList()
   await openMenu("Add")
   await click("menuitem", "Create a skill")
@@ -59,8 +59,10 @@ test("the create dialog asks for what is missing, can't be closed while pending,
   await click("button", "Create")
   fireEvent.keyDown(screen.getByRole("dialog"), { key: "Escape" })
   release()
-  expect((await screen.findByRole("alert")).textContent).toBe("A skill by that name already exists.")
-  expect(screen.getByRole("textbox", { name: "Instructions" })).toHaveProperty("value", "Be brief.")
+  await screen.findByText("A skill by that name already exists.")
+  await openMenu("Add")
+  await click("menuitem", "Create a skill")
+  expect(await screen.findByRole("textbox", { name: "Instructions" })).toHaveProperty("value", "Be brief.")
 })
 
 test("an unsupported upload shows a toast, and a refused one can be tried again", async () => {

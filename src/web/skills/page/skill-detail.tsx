@@ -3,7 +3,6 @@ import { TabList, TabPanel } from "#design-system/layout/tabs.tsx"
 import type { ManagedSkill } from "#web/api/skills/skill.ts"
 import { useSkillAdding } from "../data/use-skill-adding.ts"
 import { DeleteSkillDialog } from "../dialogs/delete-skill-dialog.tsx"
-import { DiscardDraftDialog } from "../dialogs/discard-draft-dialog.tsx"
 import { MakePrivateDialog } from "../dialogs/make-private-dialog.tsx"
 import { RenameSkillDialog } from "../dialogs/rename-skill-dialog.tsx"
 import { canManageSkill, skillOnOff } from "../skill-permissions.ts"
@@ -36,7 +35,7 @@ export const SkillDetail = ({
   const editor = useSkillEditor(skill, onBack)
   const adding = useSkillAdding(onOpenSkill)
   const tabsId = useId()
-  const [tab, setTab] = useState<(typeof TABS)[number]["value"]>("overview")
+  const [tab, setTab] = useState<(typeof TABS)[number]["value"]>(editor.editing ? "contents" : "overview")
   const [viewMode, setViewMode] = useState<DocumentViewMode>("rendered")
   const [openDialog, setOpenDialog] = useState<DialogName | null>(null)
   const dialog = (name: DialogName) => ({
@@ -44,7 +43,7 @@ export const SkillDetail = ({
     onOpenChange: (open: boolean) => setOpenDialog(open ? name : null),
   })
   const onOff = skillOnOff(skill)
-  const { discardPrompt, skillDocument } = editor
+  const { skillDocument } = editor
 
   return (
     <>
@@ -76,12 +75,6 @@ export const SkillDetail = ({
       <RenameSkillDialog {...dialog("rename")} currentName={skill.name} onRename={editor.rename} />
       <MakePrivateDialog {...dialog("makePrivate")} skill={skill} onConfirm={() => editor.setShared(false)} />
       <DeleteSkillDialog {...dialog("delete")} skillName={skill.name} scope={skill.scope} onConfirm={editor.remove} />
-      <DiscardDraftDialog
-        open={discardPrompt.open}
-        saving={editor.saving}
-        onKeepEditing={discardPrompt.keepEditing}
-        onDiscard={discardPrompt.discard}
-      />
     </>
   )
 }

@@ -6,7 +6,6 @@ import { Textarea } from "#design-system/fields/textarea.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { Card } from "#design-system/layout/card.tsx"
 import { FailureNotice } from "#design-system/status/failure-notice.tsx"
-import { isInDiscardDialog } from "../dialogs/discard-draft-dialog.tsx"
 import { CentredSpinner } from "../load-states.tsx"
 import { SkillDocumentRendered, SkillDocumentSource } from "./skill-document-views.tsx"
 import type { SkillEditor } from "./use-skill-editor.ts"
@@ -28,7 +27,7 @@ const useEditingFocus = (editing: boolean, isEditBlocked: boolean) => {
     focusedFor.current = editing
     const focused = document.activeElement
     if (editing) textareaRef.current?.focus()
-    else if (!focused || focused === document.body || isInDiscardDialog(focused)) editButtonRef.current?.focus()
+    else if (!focused || focused === document.body) editButtonRef.current?.focus()
   }, [editing, isEditBlocked])
   return { textareaRef, editButtonRef }
 }

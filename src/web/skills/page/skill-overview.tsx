@@ -1,4 +1,4 @@
-import type { ReactNode } from "react"
+import { type ReactNode, useId } from "react"
 import { Switch } from "#design-system/controls/switch.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { Card } from "#design-system/layout/card.tsx"
@@ -33,20 +33,29 @@ interface Props {
   readonly onMakePrivate: () => void
 }
 
-const SkillAppliesTo = ({ skill, editor, onMakePrivate }: Props) => (
-  <SkillDetailRow term="Applies to">
-    {skill.scope === "organization" ? "Whole team" : "Only you"}
-    {canChangeSkillScope(skill) && (
-      <Switch
-        aria-label="Shared with the whole team"
-        className="ml-auto"
-        checked={skill.scope === "organization"}
-        disabled={editor.toggling || editor.editing}
-        onCheckedChange={(shared) => (shared ? editor.setShared(true) : onMakePrivate())}
-      />
-    )}
-  </SkillDetailRow>
-)
+const SkillAppliesTo = ({ skill, editor, onMakePrivate }: Props) => {
+  const id = useId()
+  return (
+    <SkillDetailRow term="Applies to">
+      <div className="flex grow flex-col gap-2">
+        {skill.scope === "organization" ? "Whole team" : "Only you"}
+        {canChangeSkillScope(skill) && (
+          <div className="flex items-center gap-2">
+            <label htmlFor={id} className="mr-auto text-balance text-muted-foreground">
+              Shared with the whole team
+            </label>
+            <Switch
+              id={id}
+              checked={skill.scope === "organization"}
+              disabled={editor.toggling || editor.editing}
+              onCheckedChange={(shared) => (shared ? editor.setShared(true) : onMakePrivate())}
+            />
+          </div>
+        )}
+      </div>
+    </SkillDetailRow>
+  )
+}
 
 export const SkillOverview = (props: Props) => {
   const { skill } = props

@@ -85,36 +85,35 @@ test("a teammate's save is noticed on the return to the window, and leaves the d
   expect(editor().value).toMatch(/Mine$/)
 })
 
-test("a navigation held during a save proceeds when it succeeds, and stays held when it is refused", async () => {
-  const { address, controls, documentPath, goTo } = await renderSkill("Follow-up email")
+test("a draft is there again on the return to its page, until a save has succeeded, also after the page was left", async () => {
+  const { controls, documentPath, goTo } = await renderSkill("Follow-up email")
   await startDraft()
-  const saveAndLeave = async () => {
+  const saveAndLeave = async (fault: object, toast: string) => {
+    controls.addFault({ method: "PUT", path: documentPath, ...fault })
+    const answer = controls.hold({ method: "PUT", path: documentPath })
     await click("button", "Save")
     await goTo("/home")
-    await screen.findByText("Saving your changes…")
-    expect(screen.getByRole("button", { name: "Discard" })).toHaveProperty("disabled", true)
+    answer()
+    await screen.findByText(toast)
+    await goTo("/skill")
   }
+  await saveAndLeave({ refuse: { status: 503 } }, "Couldn't save Follow-up email")
+  await screen.findByRole("textbox")
+  expect(editor().value).toMatch(/Mine$/)
 
-  controls.addFault({ method: "PUT", path: documentPath, delayMs: 300, refuse: { status: 503 } })
-  await saveAndLeave()
-  await screen.findByText("Your changes haven't been saved and will be lost.")
-  await click("button", "Keep editing")
-  expect(address()).toBe("/skill")
-
-  controls.addFault({ method: "PUT", path: documentPath, delayMs: 300 })
-  await saveAndLeave()
-  await waitFor(() => expect(address()).toBe("/home"))
+  await saveAndLeave({}, "Skill saved")
+  await click("tab", "Contents")
+  await screen.findByText(/Mine$/)
+  expect(screen.queryByRole("textbox")).toBeNull()
 })
 
-test.each([
-  ["", "/home"],
-  ["Mine", "/login"],
-  ["Mine", "/skill?x=1"],
-])("after typing %j the navigation to %s isn't blocked", async (text, href) => {
-  const { address, goTo } = await renderSkill("Follow-up email")
-  await startDraft(text)
-  await goTo(href)
-  await waitFor(() => expect(address()).toBe(href))
+test("a draft that was cancelled can be brought back", async () => {
+  await renderSkill("Follow-up email")
+  await startDraft()
+  await click("button", "Cancel")
+  expect(screen.queryByRole("textbox")).toBeNull()
+  await click("button", "Undo")
+  expect(editor().value).toMatch(/Mine$/)
 })
 
 test("the saved text stays when its refresh fails, and the next edit continues from it without a conflict", async () => {

@@ -1,26 +1,18 @@
-import { useEffect, useEffectEvent, useRef, useState } from "react"
+import { RegistryContext, useAtomValue } from "@effect/atom-react"
+import { use, useEffect, useEffectEvent, useRef, useState } from "react"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import type { ManagedSkill } from "#web/api/skills/skill.ts"
 import { logRejectionLabelled } from "#web/base/log-rejection.ts"
+import { useDiscardedDraft } from "#web/base/storage/use-discarded-draft.tsx"
 import { useIsMounted } from "#web/base/use-is-mounted.ts"
 import { useInvocableSkills } from "../data/skill-queries.ts"
 import type { Completion, SkillWriteOutcome } from "../data/skill-write-outcome.ts"
 import { useSkillNotices } from "../data/use-skill-notices.tsx"
 import { useSkillWrites } from "../data/use-skill-writes.ts"
 import { isGivenAway } from "../skill-permissions.ts"
+import { isDirty, type SkillEdit, skillEditAtom } from "./skill-edit.ts"
 import { skillTryState } from "./skill-try-state.ts"
-import { useDraftLeaveGuard } from "./use-draft-leave-guard.ts"
 import { useShownDocument } from "./use-shown-document.ts"
-
-interface Edit {
-  readonly draft: string
-  readonly startText: string
-  /** The text to compare with newer versions. Null while the saved overlay is shown, which the backend may reformat. */
-  readonly baseText: string | null
-  readonly expectedUpdatedAt: string | null
-  readonly refusal: string | null
-  readonly isDiscardAsked: boolean
-}
 
 /** The state and writes of a skill's page. `leave` is called at most once, when the caller loses access to the skill. */
 export const useSkillEditor = (skill: ManagedSkill, leave: () => void) => {
@@ -30,22 +22,32 @@ export const useSkillEditor = (skill: ManagedSkill, leave: () => void) => {
   const { isOverlaid, setSavedOverlay, skillDocument } = useShownDocument(skill)
   const { text } = skillDocument
 
-  const [edit, setEdit] = useState<Edit | null>(null)
+  const registry = use(RegistryContext)
+  const editAtom = skillEditAtom(skill.id)
+  const edit = useAtomValue(editAtom)
+  const setEdit = (next: SkillEdit | null) => registry.set(editAtom, next)
+  const [refusal, setRefusal] = useState<string | null>(null)
+  const tellDiscarded = useDiscardedDraft()
   const [saving, setSaving] = useState(false)
   const [toggling, setToggling] = useState(false)
   const [choosing, setChoosing] = useState(false)
-  const changeEdit = (change: Partial<Edit>) => setEdit((held) => held && { ...held, ...change })
-  if (edit?.baseText === null && !isOverlaid && text !== null) changeEdit({ baseText: text })
 
-  const dirty = edit !== null && edit.draft !== edit.startText
-  const guard = useDraftLeaveGuard(dirty)
+  const needsBase = edit?.baseText === null && !isOverlaid && text !== null
+  useEffect(() => {
+    if (needsBase) registry.update(editAtom, (held) => held && { ...held, baseText: text })
+  }, [registry, editAtom, needsBase, text])
+
+  const dirty = edit !== null && isDirty(edit)
+  const forgetUntouched = useEffectEvent(() => {
+    if (!dirty && edit) setEdit(null)
+  })
+  useEffect(() => () => forgetUntouched(), [])
 
   const isMounted = useIsMounted()
   const hasLeft = useRef(false)
   const leavePage = () => {
     if (hasLeft.current || !isMounted()) return
     hasLeft.current = true
-    guard.release()
     leave()
   }
 
@@ -57,12 +59,16 @@ export const useSkillEditor = (skill: ManagedSkill, leave: () => void) => {
     if (skillDocument.status === "missing") onMissing()
   }, [skillDocument.status])
 
-  const save = async ({ draft, expectedUpdatedAt }: Edit) => {
+  const save = async ({ draft, expectedUpdatedAt }: SkillEdit) => {
     setSaving(true)
     const outcome = await writes.saveDocument(skill.id, draft, expectedUpdatedAt)
     setSaving(false)
     if (outcome.kind === "gone") return leavePage()
-    if (outcome.kind === "refused") return changeEdit({ refusal: outcome.message })
+    if (outcome.kind === "refused") {
+      if (isMounted()) return setRefusal(outcome.message)
+      const description = `${outcome.message} Your changes are kept on its page.`
+      return showToast({ variant: "error", title: `Couldn't save ${skill.name}`, description })
+    }
     setSavedOverlay({ text: draft, updatedAt: outcome.value.updatedAt })
     setEdit(null)
     showToast({ title: "Skill saved" })
@@ -91,41 +97,36 @@ export const useSkillEditor = (skill: ManagedSkill, leave: () => void) => {
     saving,
     toggling,
     choosing,
-    refusal: edit?.refusal ?? null,
+    refusal: edit && refusal,
     changedElsewhere:
-      edit?.refusal === null &&
+      refusal === null &&
+      edit !== null &&
       edit.baseText !== null &&
       text !== null &&
       text !== edit.baseText &&
       text !== edit.draft,
     tryState: skillTryState(skill, useInvocableSkills()),
 
-    startEditing: (): void =>
+    startEditing: (): void => {
+      setRefusal(null)
       setEdit({
         draft: text ?? "",
         startText: text ?? "",
         baseText: isOverlaid ? null : text,
         expectedUpdatedAt: skillDocument.status === "ready" ? skillDocument.updatedAt : null,
-        refusal: null,
-        isDiscardAsked: false,
-      }),
-    setDraft: (draft: string): void => {
-      if (!saving) changeEdit({ draft, refusal: null })
+      })
     },
-    cancelEditing: (): void => (dirty ? changeEdit({ isDiscardAsked: true }) : setEdit(null)),
+    setDraft: (draft: string): void => {
+      if (saving) return
+      setRefusal(null)
+      registry.update(editAtom, (held) => held && { ...held, draft })
+    },
+    cancelEditing: (): void => {
+      setEdit(null)
+      if (dirty) tellDiscarded(() => setEdit(edit))
+    },
     save: (): void => {
       if (edit) logRejectionLabelled(save(edit), "Skill save")
-    },
-    discardPrompt: {
-      open: guard.blocked || edit?.isDiscardAsked === true,
-      keepEditing: (): void => {
-        guard.stay()
-        changeEdit({ isDiscardAsked: false })
-      },
-      discard: (): void => {
-        guard.leave()
-        setEdit(null)
-      },
     },
 
     setEnabled: (on: boolean): void => notices.toggled(writes.setEnabled(skill.id, on), flagUntilSettled(setToggling)),

@@ -16,19 +16,22 @@ import { sendInvitation, useInvitationWrite } from "./use-invitation-write.ts"
 
 export const InviteForm = ({ onSent }: { readonly onSent?: () => void }) => {
   const [email, setEmail] = useState("")
+  const [isMalformed, setMalformed] = useState(false)
   const { error, isPending, write } = useInvitationWrite()
   const canSend = !isPending && email.trim() !== ""
   useEffect(() => getAnalytics().trackEvent("invitation.compose_opened"), [])
 
-  const submit = async (event: SubmitEvent) => {
+  const submit = async (event: SubmitEvent<HTMLFormElement>) => {
     event.preventDefault()
-    if (!canSend || !(await write(sendInvitation(email.trim())))) return
+    if (!canSend) return
+    setMalformed(!event.currentTarget.checkValidity())
+    if (!event.currentTarget.checkValidity() || !(await write(sendInvitation(email.trim())))) return
     setEmail("")
     onSent?.()
   }
 
   return (
-    <form className="flex flex-col gap-4" onSubmit={submit}>
+    <form noValidate className="flex flex-col gap-4" onSubmit={submit}>
       <TextField
         type="email"
         label="Email address"
@@ -36,8 +39,11 @@ export const InviteForm = ({ onSent }: { readonly onSent?: () => void }) => {
         placeholder="name@company.example"
         autoComplete="off"
         value={email}
-        error={error}
-        onChange={({ target }) => setEmail(target.value)}
+        error={isMalformed ? "Enter a valid email address." : error}
+        onChange={({ target }) => {
+          setEmail(target.value)
+          setMalformed(false)
+        }}
       />
       <DialogFooter>
         <Button type="submit" disabled={!canSend}>

@@ -15,7 +15,7 @@ const updateThread = ApiClient.mutation(ThreadsGroup, "updateThread")
 const moveThread = ApiClient.mutation(ThreadsGroup, "moveThread")
 const deleteThread = ApiClient.mutation(ThreadsGroup, "deleteThread")
 
-type CreateThreadOptions = Omit<CreateThreadRequest, "userTimezone" | "userLocale">
+export type CreateThreadOptions = Omit<CreateThreadRequest, "userTimezone" | "userLocale">
 
 /** What belongs to a first message is sent only with one. */
 const creationBody = ({ title, workspaceId, content, ...turn }: CreateThreadOptions): CreateThreadRequest => {

@@ -50,6 +50,13 @@ test.each<[string, ReadonlyArray<ThreadLogEvent>, string, boolean]>([
   ["the user's own message only moves it", [activity("b", 50, false)], "pin old* b a", false],
   ["reading up to the reply clears it", [activity("b", 50), read("b", 50)], "pin old* b a", false],
   ["reading up to before the reply doesn't", [activity("b", 50), read("b", 49)], "pin b* old* a", false],
+  [
+    "an earlier read mark that comes late doesn't undo it",
+    [activity("b", 50), read("b", 60), read("b", 40)],
+    "pin old* b a",
+    false,
+  ],
+  ["activity that comes after its read mark is read", [read("b", 60), activity("b", 50)], "pin old* b a", false],
   ["a read thread may sink into the next page", [read("old", 99)], "pin a b", true],
   ["activity beyond the loaded pages is ignored", [activity("x", 5, false)], "pin old* a b", false],
   ["activity among them needs the backend", [activity("x", 5)], "pin old* a b", true],

@@ -25,6 +25,8 @@ export interface ThreadNavModel {
   /** The last entry as it was loaded, while more pages exist. What sorts after it belongs to one of those. */
   readonly pageEnd: RecentEntry | null
   readonly orvoActivityAt: ReadonlyMap<string, number>
+  /** Up to where each thread was read. Activity and read marks come by different ways, so either may be late. */
+  readonly readUpTo: ReadonlyMap<string, number>
   /** Titles that arrived before their thread did. */
   readonly systemTitles: ReadonlyMap<string, string>
 }
@@ -56,6 +58,7 @@ export const buildThreadNavModel = (base: ThreadNav, extraPages: ReadonlyArray<T
     nextCursor,
     pageEnd: nextCursor === null ? null : (recents.at(-1) ?? null),
     orvoActivityAt: new Map(),
+    readUpTo: new Map(),
     systemTitles: new Map(),
   }
 }
@@ -74,6 +77,13 @@ const recentOf = (model: ThreadNavModel, id: string) => model.recents.find((entr
 
 export const isListed = (model: ThreadNavModel, id: string): boolean =>
   model.pinned.some((entry) => entry.id === id) || recentOf(model, id) !== undefined
+
+const hasUnreadActivity = ({ orvoActivityAt, readUpTo }: ThreadNavModel, id: string): boolean =>
+  (orvoActivityAt.get(id) ?? -Infinity) > (readUpTo.get(id) ?? -Infinity)
+
+/** With the time of something that has happened in a thread, unless a later time is known. */
+const withTime = (times: ReadonlyMap<string, number>, id: string, at: number): ReadonlyMap<string, number> =>
+  new Map(times).set(id, Math.max(at, times.get(id) ?? at))
 
 const changeIn = <A extends Entry>(list: ReadonlyArray<A>, id: string, change: (entry: A) => A) => {
   const index = list.findIndex((entry) => entry.id === id)
@@ -104,7 +114,7 @@ const insert = (
     id,
     workspaceId,
     title: model.systemTitles.get(id) ?? title,
-    unread: model.orvoActivityAt.has(id),
+    unread: hasUnreadActivity(model, id),
     lastMessageAt: Math.max(Date.parse(startedAt), model.orvoActivityAt.get(id) ?? 0),
     hasCreationTitle: isCreationTitle && !model.systemTitles.has(id),
   }
@@ -114,21 +124,21 @@ const insert = (
 const afterActivity = (before: ThreadNavModel, event: EventOf<"thread_activity">): Reduction => {
   const { threadId: id, fromOrvo } = event
   const at = Date.parse(event.lastMessageAt)
-  const latest = Math.max(at, before.orvoActivityAt.get(id) ?? at)
-  const model = fromOrvo ? { ...before, orvoActivityAt: new Map(before.orvoActivityAt).set(id, latest) } : before
+  const model = fromOrvo ? { ...before, orvoActivityAt: withTime(before.orvoActivityAt, id, at) } : before
+  const isUnread = fromOrvo && hasUnreadActivity(model, id)
 
   if (isListed(model, id)) {
     const moveUp = ({ lastMessageAt }: RecentEntry) => ({ lastMessageAt: Math.max(lastMessageAt, at) })
-    return { model: changeThread(model, id, fromOrvo ? { unread: true } : {}, moveUp), refetch: false }
+    return { model: changeThread(model, id, isUnread ? { unread: true } : {}, moveUp), refetch: false }
   }
-  return isBeyondLoadedPages(model, { id, unread: fromOrvo, lastMessageAt: at })
+  return isBeyondLoadedPages(model, { id, unread: isUnread, lastMessageAt: at })
     ? { model, refetch: false }
     : { model, refetch: true, unlistedThreadId: id }
 }
 
 const afterRead = (before: ThreadNavModel, { threadId: id, lastReadAt }: EventOf<"thread_read">): Reduction => {
-  const unread = (before.orvoActivityAt.get(id) ?? -Infinity) > Date.parse(lastReadAt)
-  const model = changeThread(before, id, { unread })
+  const read = { ...before, readUpTo: withTime(before.readUpTo, id, Date.parse(lastReadAt)) }
+  const model = changeThread(read, id, { unread: hasUnreadActivity(read, id) })
   const row = recentOf(model, id)
   // Once read, an old thread sinks into a page that isn't loaded, and another has to move up in its place.
   return { model, refetch: row !== undefined && isBeyondLoadedPages(model, row) }

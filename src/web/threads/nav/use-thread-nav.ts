@@ -1,6 +1,7 @@
 import { RegistryContext, useAtomValue } from "@effect/atom-react"
 import { use, useLayoutEffect, useMemo, useState, useSyncExternalStore } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import { ThreadNavGroup } from "#web/api/threads/thread-nav-group.ts"
 import { pendingArchivesAtom } from "../actions/pending-archives.ts"
 import { LOAD_FAILED, threadNavQuery } from "../thread-queries.ts"
@@ -43,6 +44,8 @@ export const useThreadNav = () => {
   )
   useLayoutEffect(() => store.connect(), [store])
   const { model, hasFailed, loadMoreError } = useSyncExternalStore(store.subscribe, store.getState)
+  // Reads the lists again after an outage: without a first answer, the store has nothing to replay an event over.
+  useQuery(hasFailed && model === null ? threadNavQuery : null)
 
   return {
     ...useRows(model),

@@ -1,8 +1,9 @@
 import { RegistryContext } from "@effect/atom-react"
 import { Effect, Schedule } from "effect"
 import { use, useMemo, useState } from "react"
+import { clipped } from "#contract/common/text.ts"
 import { MicrosoftOAuthGroup } from "#web/api/calendar/microsoft-oauth-group.ts"
-import type { MicrosoftConnectAttempt } from "#web/api/calendar/microsoft-oauth.ts"
+import { MAX_DENIAL_DESCRIPTION_LENGTH, type MicrosoftConnectAttempt } from "#web/api/calendar/microsoft-oauth.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { timeLimit } from "#web/api/client/failures.ts"
 import { runInSession } from "#web/base/auth/user-session.ts"
@@ -51,7 +52,12 @@ const attemptOperations = {
   recordDenial: (state: string, error: string, errorDescription: string | null) =>
     withAttemptRetry(
       ApiClient.call(MicrosoftOAuthGroup, "recordMicrosoftOAuthDenial", {
-        payload: { state, error, errorDescription },
+        payload: {
+          state,
+          error,
+          // Its code comes first. The rest can be long, and would have the whole request refused.
+          errorDescription: errorDescription && clipped(errorDescription, MAX_DENIAL_DESCRIPTION_LENGTH),
+        },
         reactivityKeys,
       }),
     ),

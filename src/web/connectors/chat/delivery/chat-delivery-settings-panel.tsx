@@ -7,7 +7,6 @@ import { FailureNotice } from "#design-system/status/failure-notice.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { FOCUS_RING_INSET } from "#design-system/styles/shared-classes.ts"
 import type { ChatProvider } from "#web/api/chat/chat-connection.ts"
-import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import {
   applyDeliveryChange,
   DELIVERY_CATEGORIES,
@@ -27,8 +26,6 @@ interface Props {
 
 export const ChatDeliverySettingsPanel = ({ provider, botInstalled, onInviteToChannel }: Props) => {
   const { loading, refresh, settings } = useChatDeliverySettings(provider)
-  // Each save replaces all the settings, and would undo a change that was made in another tab.
-  useRereadOnFocus(refresh)
   const { channels } = useChatChannels(botInstalled ? provider : null)
   const save = useSaveChatDeliverySettings(provider)
   const id = useId()

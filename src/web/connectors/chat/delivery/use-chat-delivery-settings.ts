@@ -1,3 +1,7 @@
+import { RegistryContext } from "@effect/atom-react"
+import { Option } from "effect"
+import { AsyncResult } from "effect/reactivity"
+import { use } from "react"
 import type { ChatProvider } from "#web/api/chat/chat-connection.ts"
 import type { ChatDeliverySettings } from "#web/api/chat/chat-delivery.ts"
 import { ChatGroup } from "#web/api/chat/chat-group.ts"
@@ -7,8 +11,9 @@ import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 
 const settingsQuery = (provider: ChatProvider) =>
-  ApiClient.query(ChatGroup, "getChatDeliverySettings", { path: { provider } })
+  ApiClient.query(ChatGroup, "getChatDeliverySettings", { path: { provider }, rereadOnFocus: true })
 
+const readStored = ApiClient.mutation(ChatGroup, "getChatDeliverySettings")
 const save = ApiClient.mutation(ChatGroup, "updateChatDeliverySettings")
 
 /** Pass null while the user isn't connected: the read would be refused. */
@@ -17,9 +22,38 @@ export const useChatDeliverySettings = (provider: ChatProvider | null) => {
   return { settings: data ?? null, loading: isLoading, error, refresh }
 }
 
-/** Each save replaces all the settings, so saves leave in order: an older one must not land last. */
-export const useSaveChatDeliverySettings = (provider: ChatProvider) =>
-  useWrite((payload: ChatDeliverySettings) => save({ path: { provider }, payload }), {
-    key: `chat-delivery-settings:${provider}`,
-    optimistic: (settings) => optimisticValue(settingsQuery(provider), settings),
-  })
+interface DeliveryChange {
+  readonly wanted: ChatDeliverySettings
+  /** The stored settings that the change was made to, as far as this window knows them. */
+  readonly known: ChatDeliverySettings | undefined
+}
+
+/** What is stored now, with only the fields changed that the user has changed here. */
+const mergeInto = (stored: ChatDeliverySettings, { known, wanted }: DeliveryChange): ChatDeliverySettings => {
+  const isChanged = (field: string, value: unknown) =>
+    JSON.stringify(value) !== JSON.stringify(known?.[field as keyof ChatDeliverySettings])
+  const changes = Object.entries(wanted).filter(([field, value]) => isChanged(field, value))
+  return { ...stored, ...Object.fromEntries(changes) }
+}
+
+/**
+ * Each save replaces all the settings. So saves leave in order, lest an older one land last, and each starts from what is
+ * stored: another window may have changed it, and a click into this one comes before the reread.
+ */
+export const useSaveChatDeliverySettings = (provider: ChatProvider) => {
+  const registry = use(RegistryContext)
+  const query = settingsQuery(provider)
+  const { run, ...write } = useWrite(
+    async (change: DeliveryChange) =>
+      save({ path: { provider }, payload: mergeInto(await readStored({ path: { provider } }), change) }),
+    {
+      key: `chat-delivery-settings:${provider}`,
+      optimistic: ({ wanted }) => optimisticValue(query, wanted),
+    },
+  )
+  return {
+    ...write,
+    run: (wanted: ChatDeliverySettings) =>
+      run({ wanted, known: Option.getOrUndefined(AsyncResult.value(registry.get(query))) }),
+  }
+}

@@ -6,7 +6,6 @@ import { FieldNote } from "#design-system/fields/field-note.tsx"
 import { FailureNotice } from "#design-system/status/failure-notice.tsx"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import type { ChatProvider } from "#web/api/chat/chat-connection.ts"
-import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import { copyToClipboard } from "#web/base/clipboard.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
@@ -45,7 +44,6 @@ const useWorkspaceInstall = (provider: ChatProvider) => {
 
   const state = chatCardState(status, pendingMark !== null, statusError !== null)
   if (isInstalling && state === "connected") setInstalling(false)
-  useRereadOnFocus(refresh, state === "pending")
 
   const attempt = async (fallback: string, send: () => Promise<void>): Promise<boolean> => {
     setError(null)

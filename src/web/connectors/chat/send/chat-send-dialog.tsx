@@ -10,7 +10,6 @@ import { FailureNotice } from "#design-system/status/failure-notice.tsx"
 import { Skeleton } from "#design-system/status/skeleton.tsx"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import type { ChatProvider } from "#web/api/chat/chat-connection.ts"
-import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { parseAppPath } from "#web/desktop/links/app-path.ts"
@@ -98,7 +97,6 @@ export const ChatSendDialog = ({ provider, message, open, onOpenChange }: Props)
   // An admin may have installed the bot since the status was read, which no event announces.
   const rereadWithoutBot = useEffectEvent(() => canPostInChannels || refresh())
   useEffect(() => void rereadWithoutBot(), [])
-  useRereadOnFocus(refresh, !canPostInChannels)
   const members = useChatChannels(canPostInChannels ? provider : null)
   const [choice, setChoice] = useState(DM_CHOICE)
   const [isInviting, setInviting] = useState(false)

@@ -1,15 +1,16 @@
+import { Schema } from "effect"
 import type { MessageAttachmentInput } from "#web/api/threads/message-input.ts"
 
-export interface ComposerAttachment {
-  readonly id: string
-  readonly file: File
-  readonly filename: string
-  readonly status: "uploading" | "ready" | "error"
-  readonly error: string | null
+export const ComposerAttachment = Schema.Struct({
+  id: Schema.String,
+  filename: Schema.String,
+  status: Schema.Literals(["uploading", "ready", "error"]),
+  error: Schema.NullOr(Schema.String),
   /** Null until ready, as is `extractedText`. */
-  readonly contentRecordId: string | null
-  readonly extractedText: string | null
-}
+  contentRecordId: Schema.NullOr(Schema.String),
+  extractedText: Schema.NullOr(Schema.String),
+})
+export type ComposerAttachment = typeof ComposerAttachment.Type
 
 let attachmentCount = 0
 

@@ -1,4 +1,6 @@
-import { useCallback, useLayoutEffect, useRef, useState } from "react"
+import { RegistryContext, useAtomValue } from "@effect/atom-react"
+import { Atom } from "effect/reactivity"
+import { use, useCallback, useLayoutEffect, useMemo, useRef } from "react"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import type { UploadMimeType } from "#web/api/uploads/document-upload.ts"
 import {
@@ -10,18 +12,44 @@ import {
 import { isImageMimeType, MAX_IMAGES_AT_ONCE } from "#web/api/uploads/file-types.ts"
 import { uploadFile } from "#web/api/uploads/upload-file.ts"
 import { taggedErrorMessage } from "#web/base/tagged-error-message.ts"
+import { draftFilesAtom, filesToStore, rememberSentFiles, useDraftPlace } from "../kept-draft.ts"
 import { type ComposerAttachment, nextAttachmentId } from "./composer-attachment.ts"
 
 export const IMAGE_BATCH_LIMIT_MESSAGE = `You can add up to ${MAX_IMAGES_AT_ONCE} images at a time.`
+
+export const UPLOAD_INTERRUPTED_MESSAGE = "The upload was interrupted. Please add the file again."
+
+/** The uploads of this page, which go on when their composer is gone. A reload ends them. */
+const runningUploadsAtom = Atom.keepAlive(Atom.make<ReadonlySet<string>>(new Set<string>()))
 
 export const validateAttachment = (file: File): string | null => validateUploadFile(file, true)
 
 const uploadErrorMessage = (error: unknown): string | null =>
   taggedErrorMessage(error, ["BadRequestError", "TooManyRequestsError"])
 
-/** The files of the next message. Each is uploaded as soon as it is added. The functions keep their identity. */
+/**
+ * The files of the next message, which are stored with its draft. Each is uploaded as soon as it is added. The functions
+ * keep their identity.
+ */
 export const useDocumentAttachments = (workspaceId: string | null = null, onUploadComplete?: () => void) => {
-  const [attachments, setAttachments] = useState<ReadonlyArray<ComposerAttachment>>([])
+  const registry = use(RegistryContext)
+  const place = useDraftPlace()
+  const stored = useAtomValue(draftFilesAtom(place))
+  const running = useAtomValue(runningUploadsAtom)
+  const attachments = useMemo(
+    () =>
+      stored.map((file) =>
+        file.status === "uploading" && !running.has(file.id)
+          ? { ...file, status: "error" as const, error: UPLOAD_INTERRUPTED_MESSAGE }
+          : file,
+      ),
+    [stored, running],
+  )
+  const change = useCallback(
+    (next: (held: ReadonlyArray<ComposerAttachment>) => ReadonlyArray<ComposerAttachment>) =>
+      registry.update(draftFilesAtom(place), (held) => filesToStore(next(held))),
+    [registry, place],
+  )
   const imagesInBatch = useRef(0)
   const latestOnComplete = useRef(onUploadComplete)
   useLayoutEffect(() => {
@@ -37,12 +65,12 @@ export const useDocumentAttachments = (workspaceId: string | null = null, onUplo
     (file: File): void => {
       const id = nextAttachmentId()
       const add = (status: "uploading" | "error", error: string | null) =>
-        setAttachments((all) => [
+        change((all) => [
           ...all,
-          { id, file, filename: file.name, status, error, contentRecordId: null, extractedText: null },
+          { id, filename: file.name, status, error, contentRecordId: null, extractedText: null },
         ])
       const settle = (outcome: Partial<ComposerAttachment>) =>
-        setAttachments((all) => all.map((other) => (other.id === id ? { ...other, ...outcome } : other)))
+        change((all) => all.map((other) => (other.id === id ? { ...other, ...outcome } : other)))
 
       const refusal = validateAttachment(file)
       const mimeType = uploadMimeTypeOf(file, true)
@@ -56,8 +84,10 @@ export const useDocumentAttachments = (workspaceId: string | null = null, onUplo
         if (place > MAX_IMAGES_AT_ONCE) return
       }
 
+      registry.update(runningUploadsAtom, (ids) => new Set(ids).add(id))
       add("uploading", null)
-      void upload({ file, mimeType }).then((result) =>
+      void upload({ file, mimeType }).then((result) => {
+        if (!result.ok && result.isAbandoned) return
         settle(
           result.ok
             ? {
@@ -66,22 +96,25 @@ export const useDocumentAttachments = (workspaceId: string | null = null, onUplo
                 extractedText: result.value.extractedText,
               }
             : { status: "error", error: uploadErrorMessage(result.error) ?? UPLOAD_FAILED_MESSAGE },
-        ),
-      )
+        )
+        registry.update(runningUploadsAtom, (ids) => new Set([...ids].filter((other) => other !== id)))
+      })
     },
-    [upload],
+    [registry, change, upload],
   )
 
-  const removeFile = useCallback((id: string) => setAttachments((all) => all.filter((other) => other.id !== id)), [])
-  const clearAll = useCallback(() => setAttachments([]), [])
-  const putBack = (files: ReadonlyArray<ComposerAttachment>) => setAttachments((all) => [...files, ...all])
+  const removeFile = useCallback((id: string) => change((all) => all.filter((other) => other.id !== id)), [change])
 
   return {
     attachments,
     selectFile,
     removeFile,
-    clearAll,
-    putBack,
+    /** The message with this text has left the composer with its files, which come back if it does. */
+    takeSent: (content: string, sent: ReadonlyArray<ComposerAttachment>): void => {
+      rememberSentFiles(place, content, sent)
+      // Not all: a failed message, whose place this one takes, has just brought its own files back.
+      change((all) => all.filter((file) => !sent.some(({ id }) => id === file.id)))
+    },
     isUploading: attachments.some(({ status }) => status === "uploading"),
     allReady: attachments.length > 0 && attachments.every(({ status }) => status === "ready"),
     hasError: attachments.some(({ status }) => status === "error"),

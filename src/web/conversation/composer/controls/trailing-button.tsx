@@ -4,6 +4,7 @@ import { Icon } from "#design-system/icons/icon.tsx"
 
 const FACES = {
   send: { label: "Send message", icon: "ph:arrow-up" },
+  sending: { label: "Sending…", icon: "ph:circle-notch" },
   stop: { label: "Stop generating", icon: "ph:stop-fill" },
   finish: { label: "Finish dictation", icon: "ph:check" },
 } as const
@@ -39,7 +40,11 @@ export const TrailingButton = ({ kind, isEnabled, run }: TrailingAction) => {
       onClick={onClick}
       className="rounded-full focus-visible:ring-offset-card"
     >
-      <Icon icon={FACES[kind].icon} width={kind === "stop" ? 14 : 16} />
+      <Icon
+        icon={FACES[kind].icon}
+        width={kind === "stop" ? 14 : 16}
+        className={kind === "sending" ? "animate-spin" : undefined}
+      />
     </Button>
   )
 }

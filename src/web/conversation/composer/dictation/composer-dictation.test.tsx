@@ -9,6 +9,7 @@ import { sessionsRestoredAtom } from "#web/meetings/bots/use-global-session-rest
 import { activeMeetingQuery } from "#web/meetings/live/use-active-meeting.ts"
 import { botSession } from "#web/meetings/meetings.fixture.ts"
 import { button, click, input, press, renderComposer, write } from "../composer.fixture.tsx"
+import { returnToComposer } from "../kept-draft.ts"
 import { installDictationDevices } from "./dictation.fixture.ts"
 import "./stream/dictation-client.ts"
 
@@ -64,14 +65,10 @@ test("a call that begins finishes the dictation, and takes its button away", asy
   expect([input().value, dictateButton()]).toEqual(["Note: call Ada", null])
 })
 
-test("a message whose send fails during a dictation comes back when that has ended", async () => {
-  const outcome = Promise.withResolvers<boolean>()
-  await renderDictating(({ onSend }) => {
-    onSend.mockReturnValue(outcome.promise)
-    write("First")
-    press("Enter")
-  })
-  await act(async () => outcome.resolve(false))
+test("a message that turns out unsent during a dictation comes back when that has ended", async () => {
+  await renderDictating()
+  act(() => void returnToComposer("/", { text: "First", skill: null }))
+  expect(input().value).toBe("Note:")
   press("Escape")
   expect(input().value).toBe("First\nNote:")
 })

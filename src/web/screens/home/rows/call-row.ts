@@ -2,9 +2,11 @@ import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
 import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
 import type { CallBotSession } from "#web/api/calls/call-bot-session.ts"
 import type { CaptureMode } from "#web/meetings/capture/capture-control-rules.ts"
+import { meetingSpan } from "#web/meetings/calendar/meeting-times.ts"
+import { attendedCallOf, type CallEndRecord, latestEndOf } from "#web/meetings/live/call-ends.ts"
 import { ROW_GONE_AFTER_END_MS } from "#web/meetings/live/call-matching.ts"
 import type { InProgressRowView } from "#web/meetings/live/in-progress-rows.ts"
-import { type CallEndRecord, latestEndOf } from "./call-ends.ts"
+import { hasCallEndedMeeting } from "#web/meetings/live/meeting-state.ts"
 
 export type CallRowState =
   | { readonly kind: "upcoming" | "paused" | "joining" | "gone" }
@@ -44,9 +46,10 @@ const callRowState = (facts: CallRowFacts, latestEnd: CallEndRecord | null): Cal
   const now = facts.now.getTime()
   if (captureRow) return stateOfCapture(captureRow, facts.capturePaused)
   if (facts.joiningSession) return { kind: "joining" }
-  if (latestEnd?.reason === "call_over") return { kind: "gone" }
-  if (now < Date.parse(meeting.startTime)) return { kind: "upcoming" }
-  if (now >= Date.parse(meeting.endTime) + ROW_GONE_AFTER_END_MS) return { kind: "gone" }
+  const { end, start } = meetingSpan(meeting)
+  if (latestEnd && hasCallEndedMeeting(attendedCallOf(latestEnd), start)) return { kind: "gone" }
+  if (now < start) return { kind: "upcoming" }
+  if (now >= end + ROW_GONE_AFTER_END_MS) return { kind: "gone" }
   if (effectiveMode === "do_not_record") return { kind: "off" }
   if (effectiveMode === null || meeting.meetingLink === null) return { kind: "unknown" }
   return { kind: "not_started", mode: effectiveMode === "notetaker" ? "notetaker" : "participant" }

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest"
 import type { MeetingCallPreference } from "#contract/meetings/call-preference.ts"
 import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
+import { collectEnds } from "#web/meetings/live/call-ends.ts"
 import { inProgressRows } from "#web/meetings/live/in-progress-rows.ts"
 import { activeMeeting, botSession, MEETING, ZOOM } from "#web/meetings/meetings.fixture.ts"
-import { collectEnds } from "./call-ends.ts"
 import { callRowsOf, type CallRowsInput } from "./call-rows.ts"
 
 const at = (time: string) => `2026-03-04T${time}:00.000Z`
@@ -103,6 +103,18 @@ const CASES: ReadonlyArray<[name: string, time: string, facts: Partial<CallRowsI
     { ends: endOf("10:01", "10:19", "removed") },
     ["first not_started notetaker", "second upcoming"],
   ],
+  [
+    "after the user joined early and left again",
+    "09:56",
+    { ends: endOf("09:50", "09:55", "call_over") },
+    ["first upcoming", "second upcoming"],
+  ],
+  [
+    "recorded in its own thread, without a link",
+    "10:10",
+    { callsInProgress: inProgressRows([], activeMeeting({ meetingLink: null }), "second") },
+    ["first not_started notetaker", "second recording notetaker"],
+  ],
   ["cancelled", "10:10", { meetings: [SECOND], kept: [FIRST, SECOND] }, ["second upcoming"]],
   [
     "cancelled during its call",
@@ -122,7 +134,7 @@ test.each(CASES)("the rows of two meetings on one link: %s", (_name, time, facts
   expect(rowsAt(time, facts)).toEqual(rows)
 })
 
-test("a call whose start isn't known ends the meeting that had begun, or one that was about to", () => {
+test("a call whose start isn't known ends the meeting that had begun, but not one that was about to", () => {
   const overAt = (time: string) => ({
     ends: [
       {
@@ -135,6 +147,5 @@ test("a call whose start isn't known ends the meeting that had begun, or one tha
     ],
   })
   expect(rowsAt("10:31", overAt("10:29"))).toEqual(["first gone", "second not_started notetaker"])
-  expect(rowsAt("09:55", overAt("09:50"))).toEqual(["first gone", "second upcoming"])
-  expect(rowsAt("09:55", overAt("09:40"))).toEqual(["first upcoming", "second upcoming"])
+  expect(rowsAt("09:55", overAt("09:50"))).toEqual(["first upcoming", "second upcoming"])
 })

@@ -2,9 +2,9 @@ import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
 import type { MeetingCallPreference } from "#contract/meetings/call-preference.ts"
 import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
 import type { CallBotSession } from "#web/api/calls/call-bot-session.ts"
+import type { CallEndRecord } from "#web/meetings/live/call-ends.ts"
 import { byStartTime, callsByMeeting } from "#web/meetings/live/call-matching.ts"
 import { type InProgressRows, toInProgressRowView } from "#web/meetings/live/in-progress-rows.ts"
-import type { CallEndRecord } from "./call-ends.ts"
 import { buildCallRow, type CallRow } from "./call-row.ts"
 
 type Meetings = ReadonlyArray<CalendarMeeting>

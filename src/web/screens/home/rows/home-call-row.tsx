@@ -1,10 +1,14 @@
 import type { ReactNode } from "react"
 import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
+import { PRODUCT_NAME } from "#contract/common/product-name.ts"
+import { Icon } from "#design-system/icons/icon.tsx"
+import { cn } from "#design-system/styles/cn.ts"
 import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
 import type { MeetingActions } from "#web/meetings/actions/meeting-actions-context.tsx"
 import { isDayNote, meetingTimeLabel } from "#web/meetings/calendar/meeting-times.ts"
 import { displayMeetingTitle } from "#web/meetings/calendar/meeting-title.ts"
-import { recordingModeLabel } from "#web/meetings/capture/capture-control-rules.ts"
+import { captureChipClasses } from "#web/meetings/capture/capture-chip.tsx"
+import { type CaptureMode, recordingModeLabel } from "#web/meetings/capture/capture-control-rules.ts"
 import { MeetingRow } from "#web/meetings/list/meeting-row.tsx"
 import { CallPreferenceOnDemand } from "#web/meetings/preferences/call-preference-on-demand.ts"
 import type { CallRow } from "./call-row.ts"
@@ -18,6 +22,8 @@ interface Context {
   readonly defaultMode: PerMeetingMode | null
   readonly upcomingOccurrenceEnds: ReadonlyMap<string, Date>
   readonly actions: MeetingActions
+  /** This computer records a call, so that it can't start another. */
+  readonly isRecording: boolean
 }
 
 interface Props {
@@ -26,6 +32,18 @@ interface Props {
 }
 
 const ignore = (): void => {}
+
+/** A click on the row brings Orvo into the call, which the row says before. */
+const startsOrvo = ({ state }: CallRow, { isRecording }: Context): boolean =>
+  state.kind === "not_started" && !(state.mode === "notetaker" && isRecording)
+
+/** The row's own button has this in its name. */
+const StartHint = ({ mode }: { readonly mode: CaptureMode }) => (
+  <span aria-hidden className={cn(captureChipClasses("calendarRow"), "gap-2 px-3")}>
+    <Icon icon={mode === "notetaker" ? "ph:waveform" : "ph:video-camera"} />
+    Start {PRODUCT_NAME}
+  </span>
+)
 
 const RowControl = ({ row, ctx }: Props): ReactNode => {
   const { captureRow, joiningSession, meeting, state } = row
@@ -59,7 +77,12 @@ const RowControl = ({ row, ctx }: Props): ReactNode => {
         )
       )
     case "not_started":
-      return <span className="type-helper text-muted-foreground">{recordingModeLabel(state.mode)}</span>
+      return (
+        <span className="flex items-center gap-3 type-helper text-muted-foreground">
+          <span>{recordingModeLabel(state.mode)}</span>
+          {startsOrvo(row, ctx) && <StartHint mode={state.mode} />}
+        </span>
+      )
     case "unknown":
     case "gone":
       return null
@@ -98,7 +121,7 @@ const callRowActivation = (row: CallRow, actions: MeetingActions): (() => void) 
 /** A meeting in the desktop app's list, with what is happening to it at its end. */
 export const HomeCallRow = ({ row, ctx }: Props) => {
   const { meeting, state } = row
-  const opens = state.kind === "not_started" ? "Start Orvo and open call thread for" : "Open call thread for"
+  const opens = startsOrvo(row, ctx) ? "Start Orvo and open call thread for" : "Open call thread for"
   return (
     <MeetingRow
       title={meeting.title}

@@ -3,12 +3,10 @@ import { useEffect, useMemo, useRef, useState } from "react"
 import { useCurrentUserId } from "#web/account/current-user.ts"
 import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
 import { useNotetakerAvailability } from "#web/desktop/recording/use-notetaker-availability.ts"
-import { endedDesktopCallsAtom } from "#web/desktop/relays/call-ended-relay.ts"
 import { callBotSessionsAtom } from "#web/meetings/bots/call-bot-sessions.ts"
-import { recentEndReasonsAtom } from "#web/meetings/live/in-progress-sync.ts"
+import { useCallEnds } from "#web/meetings/live/use-call-ends.ts"
 import { useInProgressMeetings } from "#web/meetings/live/use-in-progress-meetings.ts"
 import { useMeetingCallPreferences } from "#web/meetings/preferences/use-meeting-call-preferences.ts"
-import { collectEnds } from "./call-ends.ts"
 import type { CallRow } from "./call-row.ts"
 import { callRowsOf } from "./call-rows.ts"
 
@@ -41,17 +39,16 @@ export const useCallRows = (meetings: Meetings, now: Date): Rows => {
   const [kept, keep] = useState<Meetings>([])
   const callsInProgress = useInProgressMeetings()
   const sessions = useAtomValue(callBotSessionsAtom)
-  const recentEnds = useAtomValue(recentEndReasonsAtom)
-  const desktopEnds = useAtomValue(endedDesktopCallsAtom)
+  const ends = useCallEnds()
   const { capturePaused } = useNotetakerAvailability()
   const hasMeetings = meetings.length > 0 || kept.length > 0
   const preferences = useMeetingCallPreferences({ enabled: hasMeetings, userId: useCurrentUserId() })
   const { getPreference: preferenceOf } = preferences
 
-  const rows = useMemo(() => {
-    const ends = [...collectEnds(recentEnds, sessions), ...desktopEnds.map((end) => ({ ...end, sessionId: null }))]
-    return callRowsOf({ meetings, kept, now, callsInProgress, sessions, ends, capturePaused, preferenceOf })
-  }, [meetings, kept, now, callsInProgress, sessions, recentEnds, desktopEnds, capturePaused, preferenceOf])
+  const rows = useMemo(
+    () => callRowsOf({ meetings, kept, now, callsInProgress, sessions, ends, capturePaused, preferenceOf }),
+    [meetings, kept, now, callsInProgress, sessions, ends, capturePaused, preferenceOf],
+  )
   const present = [...rows.values()].filter(({ state }) => state.kind !== "gone").map(({ meeting }) => meeting)
   if (!isSameList(present, kept)) keep(present)
 

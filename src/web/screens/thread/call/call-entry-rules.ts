@@ -1,4 +1,4 @@
-import type { Stage } from "#web/companion/stage/call-stage-rules.ts"
+import type { Stage } from "#web/meetings/live/meeting-state.ts"
 import type { AgendaState } from "#web/library/agenda/use-meeting-agenda.ts"
 import type { CaptureControlState } from "#web/meetings/capture/capture-control-rules.ts"
 import type { AgendaCta } from "../header/meeting-bar-rules.ts"

@@ -1,5 +1,4 @@
 import type { ComponentProps, ReactNode } from "react"
-import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
 import type { CompanionCallStatus } from "#web/api/assistance/companion.ts"
 import type { CallBotSession } from "#web/api/calls/call-bot-session.ts"
 import type { MessageCardsProps } from "#web/conversation/cards/message-cards.tsx"
@@ -19,7 +18,6 @@ export interface ThreadCall extends SuggestionHandlers {
   readonly stage: CallStage
   /** Decides the composer's placeholder and prompts; null until the stage is known. */
   readonly composerStage: ComposerStage | null
-  readonly isNotRecorded: boolean
   readonly sessionId: string | null
   readonly session: CallBotSession | null
   readonly callState: CompanionCallStatus | null
@@ -52,6 +50,7 @@ const NO_STAGE: CallStage = {
   scheduledEnd: null,
   stageBeganAt: null,
   mode: null,
+  isNotRecorded: false,
   practice: false,
   meetingLink: null,
   title: null,
@@ -65,7 +64,6 @@ const doNothing = (): void => {}
 export const NO_CALL: ThreadCall = {
   stage: NO_STAGE,
   composerStage: null,
-  isNotRecorded: false,
   sessionId: null,
   session: null,
   callState: null,
@@ -83,11 +81,8 @@ export const NO_CALL: ThreadCall = {
   onLiveCallSuggestionTellMeMore: doNothing,
 }
 
-/** A meeting that the user has set to "Don't record" gets no help with its call. */
-export const isMeetingNotRecorded = (mode: PerMeetingMode | null, stage: CallStage["stage"]): boolean =>
-  mode === "do_not_record" && (stage === "upcoming" || stage === "live")
-
-export const composerStageOf = ({ mode, settled, stage }: Pick<CallStage, "mode" | "settled" | "stage">) => {
+/** A meeting that isn't recorded, as the user has set it, gets no help with its call. */
+export const composerStageOf = ({ isNotRecorded, settled, stage }: CallStage) => {
   if (!settled) return null
-  return isMeetingNotRecorded(mode, stage) ? "dont_record" : stage
+  return isNotRecorded ? "dont_record" : stage
 }

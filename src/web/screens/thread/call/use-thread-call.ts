@@ -15,7 +15,7 @@ import type { AgendaState } from "#web/library/agenda/use-meeting-agenda.ts"
 import { useActiveMeeting } from "#web/meetings/live/use-active-meeting.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import { pendingCardMessage } from "./card-message.ts"
-import { composerStageOf, isMeetingNotRecorded, type ThreadCall } from "./thread-call.ts"
+import { composerStageOf, type ThreadCall } from "./thread-call.ts"
 import { useAddToCall } from "./use-add-to-call.ts"
 import { useLivePromptChips } from "./use-live-prompt-chips.ts"
 import { usePracticeActions } from "./use-practice-actions.ts"
@@ -67,9 +67,11 @@ export const useThreadCall = (options: ThreadCallOptions): ThreadCall => {
     onRefreshMessages()
     agendaState?.refresh()
   })
+  // After its call, the user may mean another one, and must give its link.
+  const isCallOver = stage.stage === "ended" && session?.endReason === "call_over"
   const addToCall = useAddToCall(threadId, {
     practice,
-    meetingLink: pickRejoinMeetingLink(true, capture.rejoinMeetingLink, stage.meetingLink),
+    meetingLink: pickRejoinMeetingLink(!isCallOver, capture.rejoinMeetingLink, stage.meetingLink),
     onNoLink: options.onAddWithoutLink,
   })
 
@@ -136,7 +138,6 @@ export const useThreadCall = (options: ThreadCallOptions): ThreadCall => {
   return {
     stage,
     composerStage,
-    isNotRecorded: isMeetingNotRecorded(stage.mode, stage.stage),
     sessionId,
     session,
     callState,

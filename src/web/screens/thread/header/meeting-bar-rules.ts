@@ -1,7 +1,7 @@
 import { isMeetingPlatformLink } from "#contract/meeting-link/platforms.ts"
 import { agendaDateLabel } from "#web/companion/agenda/agenda-times.ts"
 import { formatMeetingClockTime } from "#web/companion/details/meeting-time-formats.ts"
-import type { Stage } from "#web/companion/stage/call-stage-rules.ts"
+import type { Stage } from "#web/meetings/live/meeting-state.ts"
 
 export const PRACTICE_CALL_LABEL = "Practice call"
 

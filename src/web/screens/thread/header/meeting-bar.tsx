@@ -4,7 +4,7 @@ import { Badge } from "#design-system/status/badge.tsx"
 import { LiveBadge } from "#design-system/status/live-badge.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { MeetingPlatformGlyph } from "#web/companion/details/meeting-platform-glyph.tsx"
-import type { Stage } from "#web/companion/stage/call-stage-rules.ts"
+import type { Stage } from "#web/meetings/live/meeting-state.ts"
 import {
   type AgendaCta,
   canJoinFromBar,

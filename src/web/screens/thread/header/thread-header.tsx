@@ -103,8 +103,12 @@ export interface ThreadHeaderProps extends HeaderActionsProps, ThreadActionsProp
 export const ThreadHeader = memo(function ThreadHeader(props: ThreadHeaderProps) {
   const { breadcrumb, meetingBar, showFeedback, threadTitle } = props
   const hasBreadcrumb = hasDisplayContent(breadcrumb)
+  const isCallEntryShown = showFeedback && props.callAction.kind !== "none"
+  // A pressed call button disappears. Its space stays until the pointer has left the header: otherwise the next button
+  // would slide under it, and take a second press.
+  const [isSpaceHeld, setSpaceHeld] = useState(false)
+  const hasCallEntry = isCallEntryShown || isSpaceHeld
   if (!hasBreadcrumb && !threadTitle && !meetingBar) return null
-  const hasCallEntry = showFeedback && props.callAction.kind !== "none"
   return (
     // The padding subtracts the call button's width from the container width that the meeting bar's layout depends on.
     <header
@@ -112,6 +116,7 @@ export const ThreadHeader = memo(function ThreadHeader(props: ThreadHeaderProps)
         "@container/header shrink-0 border-b border-border-subtle px-5 md:px-6",
         hasCallEntry && "md:pr-50",
       )}
+      onPointerLeave={() => setSpaceHeld(false)}
     >
       <div
         className={cn(
@@ -128,7 +133,11 @@ export const ThreadHeader = memo(function ThreadHeader(props: ThreadHeaderProps)
           {typeof threadTitle === "string" && <ThreadActions {...props} title={threadTitle} />}
         </div>
         <ThreadHeaderActions {...props} />
-        {hasCallEntry && <ThreadCallEntry {...props} />}
+        {hasCallEntry && (
+          <div className={cn(isSpaceHeld && "md:min-w-42.5")} onPointerDown={() => setSpaceHeld(true)}>
+            {isCallEntryShown && <ThreadCallEntry {...props} />}
+          </div>
+        )}
       </div>
     </header>
   )

@@ -95,6 +95,7 @@ export const ThreadRail = (props: ThreadRailProps) => {
     <RightRail
       scope="thread"
       visible={props.open}
+      onClose={() => props.onOpenChange(false)}
       sectionContent={{
         context: context.sectionContent,
         artifacts: {

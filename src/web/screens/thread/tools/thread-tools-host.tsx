@@ -86,8 +86,8 @@ export const ThreadToolsHost = (props: ThreadToolsHostProps) => {
     // oxlint-disable-next-line react/exhaustive-effect-dependencies -- each thread has an agenda of its own
   }, [threadId, isBusy])
 
-  // The call's session may change under an open transcript, which then belongs to another call.
-  const transcriptKey = `${threadId} ${call.sessionId}`
+  // An open transcript closes when its call ends, and when the thread gets another call.
+  const transcriptKey = `${threadId} ${call.sessionId} ${call.callState}`
   const [openTranscriptKey, setOpenTranscriptKey] = useState<string | null>(null)
   const { setTranscriptOpen } = useStableHandlers({
     setTranscriptOpen: (isOpen: boolean): void => setOpenTranscriptKey(isOpen ? transcriptKey : null),
@@ -124,9 +124,10 @@ export const ThreadToolsHost = (props: ThreadToolsHostProps) => {
     callState: call.callState,
     isUpcoming: stage.stage === "upcoming",
     isLiveMeeting: stage.stage === "live",
-    isDontRecord: call.isNotRecorded,
+    isDontRecord: stage.isNotRecorded,
   })
-  const liveCall = useThreadLiveCall(threadId)
+  const threadCall = useThreadLiveCall(threadId)
+  const liveCall = { ...threadCall, hasLiveCall: threadCall.hasLiveCall && stage.stage !== "ended" }
   const openThread = useOpenCallThread()
 
   useLayoutEffect(() =>

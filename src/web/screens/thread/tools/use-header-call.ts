@@ -54,23 +54,25 @@ export const useHeaderCall = (options: Options) => {
     [isCreationBlocked, label, pressAgendaButton],
   )
 
+  // Without on-call actions nothing here follows the call, so the bar couldn't tell that it is being recorded.
+  const hasBar = shownStage !== null && (onCallActionsEnabled || shownStage === "upcoming")
   const isDesktopCapturing =
     capture?.mode === "notetaker" && (capture.state === "transcribing" || capture.state === "paused")
   const meetingBar = useMemo(
     (): MeetingBarProps | undefined =>
-      shownStage === null
-        ? undefined
-        : {
+      hasBar
+        ? {
             stage: shownStage,
             scheduledStart: stage.scheduledStart,
             scheduledEnd: stage.scheduledEnd,
-            notRecording: stage.mode === "do_not_record",
+            notRecording: stage.isNotRecorded,
             meetingLink: stage.meetingLink,
             agendaCta,
             desktopCaptureActive: isDesktopCapturing,
             practice: stage.practice,
-          },
-    [agendaCta, isDesktopCapturing, shownStage, stage],
+          }
+        : undefined,
+    [agendaCta, hasBar, isDesktopCapturing, shownStage, stage],
   )
 
   const { recordPracticeAction } = call

@@ -29,7 +29,7 @@ interface Props extends ThreadSendingOptions {
 export const ThreadComposer = (props: Props) => {
   const { call, conversation, isBusy, prompts, sequence, threadId } = props
   const { agent, handleSequenceSubmit } = conversation
-  const { attachments, onTextReturned, removeFile, selectFile, send } = useThreadSending(props)
+  const { attachments, removeFile, selectFile, send } = useThreadSending(props)
   const { isDragging } = useWindowFileDrop((files) => files.forEach(selectFile))
 
   return (
@@ -48,7 +48,6 @@ export const ThreadComposer = (props: Props) => {
         <ModalityComposer
           onSend={send}
           unsentText={conversation.unsentText}
-          onTextReturned={onTextReturned}
           onCancel={agent.cancel}
           isGenerating={agent.isGenerating}
           disabled={isBusy}

@@ -1,10 +1,11 @@
 import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
 import type { SessionEndReason } from "#web/api/calls/bot-session.ts"
 import type { CallBotSession } from "#web/api/calls/call-bot-session.ts"
-import type { MeetingInfo } from "#web/meetings/actions/meeting-info.ts"
-import { EARLY_START_MS } from "#web/meetings/calendar/meeting-times.ts"
-import { meetingForCall } from "#web/meetings/live/call-matching.ts"
-import type { SessionEnd } from "#web/meetings/live/in-progress-sync.ts"
+import type { MeetingInfo } from "../actions/meeting-info.ts"
+import { EARLY_START_MS } from "../calendar/meeting-times.ts"
+import { meetingForCall } from "./call-matching.ts"
+import type { SessionEnd } from "./in-progress-sync.ts"
+import { type AttendedCall, callStateAfter } from "./meeting-state.ts"
 
 export interface CallEndRecord {
   readonly meetingLink: string
@@ -63,3 +64,14 @@ export const latestEndOf = (
   ends
     .filter((end) => endBelongsToMeeting(end, id, occurrences))
     .toSorted((one, other) => other.endedAt.getTime() - one.endedAt.getTime())[0] ?? null
+
+const timeOf = (date: Date | null): number | null => {
+  const time = date?.getTime() ?? Number.NaN
+  return Number.isNaN(time) ? null : time
+}
+
+export const attendedCallOf = ({ endedAt, reason, startedAt }: CallEndRecord): AttendedCall => ({
+  state: callStateAfter(reason),
+  startedAt: timeOf(startedAt),
+  endedAt: timeOf(endedAt),
+})

@@ -1,0 +1,230 @@
+import { Effect, Option } from "effect"
+import type { DetectedMeeting } from "#contract/meetings/detected-meeting.ts"
+import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
+import { sanitizeMeetingLinkForStorage } from "#contract/meeting-link/stored-link.ts"
+import { logInfo, NONE, orWarn } from "../../common/log-lines.ts"
+import { logSafeLink } from "../../common/log-safe-url.ts"
+import type { CallIdentity } from "./call-identity.ts"
+import type { OrchestratorDeps } from "./collaborators.ts"
+import type { StartInput } from "./start-core.ts"
+
+/** How long a call is remembered after its end. Meeting apps may close a call's window and open it again. */
+const QUARANTINE_MS = 30_000
+/** Longer than the detector takes to notice that the call has ended, which is why most recordings break off. */
+const FIRST_RETRY_MS = 3000
+const MAX_RETRY_MS = 30_000
+/** A recording that lasted this long before it broke off doesn't count as a failed attempt. */
+const STABLE_MS = 10_000
+/** For a call whose window the SDK never reports as closed. Its link may be that of tomorrow's call. */
+const MAX_ON_HOLD_MS = 12 * 3_600_000
+
+/** The user doesn't want this call to be recorded. */
+export interface Refusal {
+  readonly at: number
+  /** The number of the latest start intent at that time. A newer one allows recording the call after all. */
+  readonly intentSeq: number
+}
+
+/** What is remembered about a call for as long as it is open, whatever becomes of the SDK, its windows and its link. */
+export interface KnownCall {
+  readonly links: Set<string>
+  readonly windowIds: Set<string>
+  /** The user who was signed in when the call began, or the first to sign in during it. Null until then. */
+  ownerId: string | null
+  refusal: Refusal | null
+  /** Set once it is decided that the call is recorded. After a failure or an interruption, it is started so again. */
+  start: StartInput | null
+  /** When its running recording began. */
+  startedAtMs: number | null
+  /** Attempts to record the call that failed or broke off one after the other. */
+  failures: number
+  nextAttemptAtMs: number
+  /** Null while the call is open. */
+  endedAtMs: number | null
+  /** False if the SDK has only stopped reporting the call, because it was restarted or reports another one. */
+  isEndConfirmed: boolean
+}
+
+const newCall = (known: Partial<KnownCall> = {}): KnownCall => ({
+  links: new Set(),
+  windowIds: new Set(),
+  ownerId: null,
+  refusal: null,
+  start: null,
+  startedAtMs: null,
+  failures: 0,
+  nextAttemptAtMs: -Infinity,
+  endedAtMs: null,
+  isEndConfirmed: false,
+  ...known,
+})
+
+type Deps = Pick<
+  OrchestratorDeps,
+  "callIntents" | "currentUserId" | "meetingDetector" | "monotonicNowMs" | "now" | "refusedCallsStore" | "runFork"
+>
+
+/** Remembers each open call with its owner and with what the user decided about it. */
+export const makeKnownCalls = (deps: Deps) => {
+  const { callIntents, currentUserId, meetingDetector, monotonicNowMs: now, refusedCallsStore, runFork } = deps
+  let calls: ReadonlyArray<KnownCall> = []
+  let tracked: KnownCall | null = null
+
+  const isOnHold = ({ windowIds }: KnownCall) => [...windowIds].some((id) => meetingDetector.isWindowOpen(id))
+
+  const dropExpired = () => {
+    calls = calls.filter((call) => {
+      if (call.endedAtMs === null) return true
+      const age = now() - call.endedAtMs
+      return age <= QUARANTINE_MS || (age <= MAX_ON_HOLD_MS && isOnHold(call))
+    })
+  }
+
+  const learn = (call: KnownCall, { meetingLink, recallWindowId }: CallIdentity) => {
+    if (meetingLink !== null) call.links.add(meetingLink)
+    if (recallWindowId !== null) call.windowIds.add(recallWindowId)
+  }
+
+  const find = ({ meetingLink, recallWindowId }: CallIdentity): KnownCall | undefined => {
+    dropExpired()
+    const isSame = (call: KnownCall) =>
+      [...call.links].some((link) => linksMatch(link, meetingLink)) ||
+      // After the call's end, the same window may show another one.
+      (!call.isEndConfirmed && recallWindowId !== null && call.windowIds.has(recallWindowId))
+    const mayBeSame = ({ endedAtMs, isEndConfirmed, refusal }: KnownCall) =>
+      meetingLink === null &&
+      (refusal !== null || !isEndConfirmed) &&
+      (endedAtMs === null || now() - endedAtMs <= QUARANTINE_MS)
+    return calls.find(isSame) ?? calls.find(mayBeSame)
+  }
+
+  /** The call that the detector tracks. The SDK may have corrected its link since it was detected. */
+  const current = (): KnownCall | null => {
+    const meeting = meetingDetector.currentMeeting()
+    if (meeting === null || tracked === null) return null
+    learn(tracked, meeting)
+    tracked.ownerId ??= currentUserId()
+    return tracked
+  }
+
+  const endAllBut = (open: KnownCall | null) => {
+    for (const call of calls) if (call !== open) call.endedAtMs ??= now()
+  }
+
+  /** An update or a crash may restart the app during the call. */
+  const storeRefusals = () => {
+    const entries = calls.flatMap(({ isEndConfirmed, links, ownerId, refusal, windowIds }) =>
+      refusal === null || isEndConfirmed
+        ? []
+        : {
+            userId: ownerId,
+            links: [...links].flatMap((link) => sanitizeMeetingLinkForStorage(link) ?? []),
+            windowIds: [...windowIds],
+            refusedAt: refusal.at,
+          },
+    )
+    if (refusedCallsStore) {
+      runFork(refusedCallsStore.write(entries).pipe(orWarn("refused calls: persist failed", undefined)))
+    }
+  }
+
+  return {
+    current,
+
+    restore: Effect.suspend(() =>
+      refusedCallsStore === undefined
+        ? Effect.void
+        : refusedCallsStore.read.pipe(
+            Effect.map(Option.getOrElse(() => [])),
+            orWarn("refused calls: read failed", []),
+            Effect.map((stored) => {
+              calls = stored
+                .filter(({ refusedAt }) => deps.now() - refusedAt < MAX_ON_HOLD_MS)
+                .map(({ links, refusedAt, userId, windowIds }) =>
+                  newCall({
+                    links: new Set(links),
+                    windowIds: new Set(windowIds),
+                    ownerId: userId,
+                    refusal: { at: refusedAt, intentSeq: callIntents.lastArmedSeq() },
+                  }),
+                )
+            }),
+          ),
+    ),
+
+    noteDetected: (meeting: DetectedMeeting): void => {
+      let call = find(meeting)
+      if (call === undefined) {
+        call = newCall()
+        calls = [...calls, call]
+      }
+      call.endedAtMs = null
+      call.isEndConfirmed = false
+      learn(call, meeting)
+      tracked = call
+      endAllBut(call)
+    },
+
+    noteEnded: (meeting: DetectedMeeting): void => {
+      const ended = tracked
+      tracked = null
+      endAllBut(null)
+      if (ended === null) return
+      learn(ended, meeting)
+      // The next call on this link is another one, unless the user refused this one and its window opens again.
+      ended.start = null
+      ended.isEndConfirmed = true
+      if (ended.refusal !== null) storeRefusals()
+      else if (!isOnHold(ended)) calls = calls.filter((call) => call !== ended)
+    },
+
+    /** The SDK has been restarted, and reports the open calls again. Those that it doesn't report have ended. */
+    expectReports: (): void => {
+      tracked = null
+      endAllBut(null)
+    },
+
+    /** Keeps the call from being recorded automatically until it ends. */
+    refuse: (call: KnownCall): void => {
+      call.refusal = { at: deps.now(), intentSeq: callIntents.lastArmedSeq() }
+      call.start = null
+      storeRefusals()
+      const [link] = call.links
+      const [windowId] = call.windowIds
+      runFork(
+        logInfo("The user doesn't want this call to be recorded", {
+          meetingHost: logSafeLink(link ?? null),
+          windowId: windowId ?? NONE,
+        }),
+      )
+    },
+
+    /** If the start fails, it is repeated without deciding or asking again. */
+    noteStart: (start: StartInput): void => {
+      if (tracked !== null) tracked.start = start
+    },
+
+    /** Makes the call that of the user who is recording it, even if they had refused that before. */
+    noteStarted: (call: KnownCall, start: StartInput, userId: string | null): void => {
+      call.ownerId = userId
+      if (call.refusal !== null) {
+        call.refusal = null
+        storeRefusals()
+      }
+      call.start = start
+      call.startedAtMs = now()
+    },
+
+    /** Returns how long to wait before the next attempt to record the call. */
+    noteFailure: (call: KnownCall): number => {
+      if (call.startedAtMs !== null && now() - call.startedAtMs > STABLE_MS) call.failures = 0
+      const delayMs = Math.min(FIRST_RETRY_MS * 2 ** call.failures++, MAX_RETRY_MS)
+      call.startedAtMs = null
+      call.nextAttemptAtMs = now() + delayMs
+      return delayMs
+    },
+
+    find,
+  }
+}
+export type KnownCalls = ReturnType<typeof makeKnownCalls>

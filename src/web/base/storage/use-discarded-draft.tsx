@@ -1,0 +1,21 @@
+import { useCallback } from "react"
+import { UndoAction } from "#design-system/toasts/undo-action.tsx"
+import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
+
+const DRAFT_UNDO_MS = 8000
+
+/** Nothing asks before a draft is discarded. This tells the user, and offers to bring it back. */
+export const useDiscardedDraft = (): ((restore: () => void) => void) => {
+  const { showToast } = useGlobalToast()
+  return useCallback(
+    (restore) =>
+      showToast({
+        variant: "info",
+        title: "Draft discarded",
+        duration: DRAFT_UNDO_MS,
+        isKept: true,
+        action: <UndoAction altText="Undo discarding the draft" durationMs={DRAFT_UNDO_MS} onUndo={restore} />,
+      }),
+    [showToast],
+  )
+}
