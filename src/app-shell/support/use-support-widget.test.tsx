@@ -7,7 +7,7 @@ import { reloadCurrentUser } from "#web/account/current-user.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { setOnWindow } from "#testing/page.ts"
-import { useSupportWidget } from "./use-support-widget.ts"
+import { messengerSettingsAtom, useSupportWidget } from "./use-support-widget.ts"
 
 const Help = () => <button onClick={useSupportWidget().openWidget}>Help</button>
 
@@ -35,4 +35,17 @@ test("help opens once the messenger knows the user, stays open when the user is 
   }
   expect(commands).toEqual([["boot", expect.objectContaining(settings)], ["showSpace", "home"], ["shutdown"]])
   expect(events).toEqual([["customer_support.widget.opened"]])
+})
+
+test("on an OAuth callback's page the messenger waits for the next page, because it reports the URL", async () => {
+  const commands: Array<unknown> = []
+  setOnWindow("Intercom", (name: unknown) => commands.push(name))
+  const { controls } = await connectToLocalBackend()
+  const body = { appId: "workspace", identityHash: "hash" }
+  controls.addFault({ path: "/api/v1/customer-support/config", refuse: { status: 200, body } })
+  const { goTo, registry } = await renderPage(<Help />, { at: "/auth/google/callback?code=secret" })
+  await waitFor(() => expect(registry.get(messengerSettingsAtom)).not.toBeNull())
+  expect(commands).toEqual([])
+  await goTo("/home")
+  expect(commands).toEqual(["boot"])
 })
