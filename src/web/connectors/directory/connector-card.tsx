@@ -134,6 +134,8 @@ export const ConnectorCard = ({ card }: { readonly card: ConnectorCardModel }) =
       asChild
       className={cn(
         "relative flex flex-wrap content-start items-start gap-3 p-4 outline-hidden transition-colors",
+        // With kerning, the browser takes seconds to break a word of thousands of letters.
+        "[font-kerning:none]",
         gate && "col-span-full",
         isClickable && "cursor-pointer hover:border-border-strong",
       )}
