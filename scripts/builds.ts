@@ -11,6 +11,7 @@ import { CHUNK_GROUPS, chunkFileNames } from "./chunk-groups.ts"
 import { loadFirstScreenEarly } from "./first-screen-loading.ts"
 import { checkFirstScreenSizes } from "./first-screen-size.ts"
 import { noteBundledPackages } from "./licenses.ts"
+import { maskAddedElements } from "./masked-replay.ts"
 import { inlineStyleSheet, checkOverlaySize } from "./overlay-build.ts"
 import { dropUnusedClassGroups } from "./unused-class-groups.ts"
 import { dropUnusedMarkdownCode } from "./unused-markdown-code.ts"
@@ -65,6 +66,7 @@ export const webAppPlugins = () => [
   bundleIcons(),
   dropUnusedEffectAliases(),
   dropUnusedMarkdownCode(),
+  maskAddedElements(),
 ]
 
 const webApp = (mode: BuildMode): InlineConfig => {
