@@ -100,14 +100,6 @@ const sentWithFiles = () =>
     ),
   })
 
-/** Remembers the files of a message that has left the composer, in case it comes back. */
-export const rememberSentFiles = (place: string, content: string, files: Files): void => {
-  if (files.length === 0) return
-  let sent = [...(sentWithFiles().read() ?? []), { place, content, files }].slice(-SENT_MAX)
-  // The texts of many files are too much for the browser's storage.
-  while (sent.length > 0 && !sentWithFiles().write(sent)) sent = sent.slice(1)
-}
-
 const takeSentFiles = (place: string, content: string): Files => {
   const all = sentWithFiles().read() ?? []
   const sent = all.findLast((other) => other.place === place && other.content === content)
@@ -115,6 +107,15 @@ const takeSentFiles = (place: string, content: string): Files => {
   const others = all.filter((other) => other !== sent)
   sentWithFiles().write(others.length > 0 ? others : null)
   return sent.files
+}
+
+/** Remembers the files of a message that has left the composer, in case it comes back. */
+export const rememberSentFiles = (place: string, content: string, files: Files): void => {
+  takeSentFiles(place, content) // Those of an earlier message with the same text must not come back with this one.
+  if (files.length === 0) return
+  let sent = [...(sentWithFiles().read() ?? []), { place, content, files }].slice(-SENT_MAX)
+  // The texts of many files are too much for the browser's storage.
+  while (sent.length > 0 && !sentWithFiles().write(sent)) sent = sent.slice(1)
 }
 
 const withUnsent = (since: StoredDraft, { skill, text }: Draft) =>
