@@ -119,7 +119,7 @@ test("a thread that was started elsewhere a day later isn't taken for the lost o
   recordConsole("error")
   const { posts } = await loseAnswerTo("Who signs?", { createdAt: new Date(Date.now() + 86_400_000).toISOString() })
   press("Enter")
-  await until(() => posts().length === 2)
+  await waitFor(() => expect(posts()).toHaveLength(2))
 })
 
 test("a message that is sent again with another file isn't taken for the one without an answer", async () => {
