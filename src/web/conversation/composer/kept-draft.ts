@@ -77,6 +77,14 @@ export const forgetKeptDraft = (path: string): void => {
   writeStored(fileStorage(placeOf(path)), null)
 }
 
+/**
+ * For a failed message that is sent again where it is shown. In the desktop app the composer of another window may have
+ * taken it, and would offer it a second time.
+ */
+export const forgetResent = (path: string, content: string): void => {
+  if (content !== "" && readKeptDraft(path).text === content) forgetKeptDraft(path)
+}
+
 /** For a page that goes for good. Returns whether there was something to move. */
 export const moveKeptDraft = (from: string, to: string): boolean => {
   const kept = readKeptDraft(from)

@@ -10,7 +10,7 @@ import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import { usePendingTurns } from "#web/threads/messages/use-pending-turns.ts"
 import { focusActiveComposer } from "../composer/composer-focus.ts"
-import { returnToComposer } from "../composer/kept-draft.ts"
+import { forgetResent, returnToComposer } from "../composer/kept-draft.ts"
 import { preloadMessageCards } from "../messages/section-on-demand.tsx"
 import type { UserTurn } from "./agent-requests.ts"
 import { newestReplyOf, pendingReplyOf, pendingUserMessageOf, storedTurnOf } from "./pending-messages.ts"
@@ -96,7 +96,8 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
   })
   const { retry, send } = agent
   const unsentText = agent.error === null ? undefined : pendingUser?.content
-  const { returnFailedText } = useStableHandlers({
+  const { forgetDraftOf, returnFailedText } = useStableHandlers({
+    forgetDraftOf: ({ content }: UserTurn) => forgetResent(opened.path, content),
     /** For a message that takes the place of a failed one. */
     returnFailedText: (content: string) => {
       if (unsentText && unsentText !== content) returnText(unsentText)
@@ -146,10 +147,11 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
         getAnalytics().trackEvent("agent.retry")
         if (!retry(turn.content, turn.modality, turn.attachments)) return
         remember(turn)
+        forgetDraftOf(turn)
         focusActiveComposer() // The button that was pressed goes with the failure.
       },
     }
-  }, [handleSend, remember, retry])
+  }, [forgetDraftOf, handleSend, remember, retry])
 
   const displayMessages = useMemo(
     () => (pendingTurns.length > 0 ? [...messages, ...pendingTurns] : messages),
