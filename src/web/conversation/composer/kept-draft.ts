@@ -117,8 +117,9 @@ const takeSentFiles = (place: string, content: string): Files => {
   return sent.files
 }
 
-/** Remembers the files of a message that has left the composer, in case it comes back. */
-export const rememberSentFiles = (place: string, content: string, files: Files): void => {
+/** Remembers the files of a message that has left the composer, in case it comes back. Without files it forgets them. */
+export const rememberSentFiles = (path: string, content: string, files: Files): void => {
+  const place = placeOf(path)
   takeSentFiles(place, content) // Those of an earlier message with the same text must not come back with this one.
   if (files.length === 0) return
   let sent = [...(sentWithFiles().read() ?? []), { place, content, files }].slice(-SENT_MAX)

@@ -110,7 +110,7 @@ test("a message that wasn't sent after all comes back before what was typed sinc
 test("a message that wasn't sent comes back without the file of an earlier one with the same text", async () => {
   await renderComposer({}, { at: "/threads/same" })
   rememberSentFiles("/threads/same", "Summarize this", [attachment("ready")])
-  rememberSentFiles("/threads/same", "Summarize this", [])
+  rememberSentFiles("/workspaces/b/threads/same", "Summarize this", [])
   act(() => void returnToComposer("/threads/same", { text: "Summarize this", skill: null }))
   expect(readKeptDraft("/threads/same")).toMatchObject({ text: "Summarize this", files: [] })
 })

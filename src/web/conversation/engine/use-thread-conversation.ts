@@ -10,7 +10,7 @@ import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import { usePendingTurns } from "#web/threads/messages/use-pending-turns.ts"
 import { focusActiveComposer } from "../composer/composer-focus.ts"
-import { forgetResent, returnToComposer } from "../composer/kept-draft.ts"
+import { forgetResent, rememberSentFiles, returnToComposer } from "../composer/kept-draft.ts"
 import { preloadMessageCards } from "../messages/section-on-demand.tsx"
 import type { UserTurn } from "./agent-requests.ts"
 import { newestReplyOf, pendingReplyOf, pendingUserMessageOf, storedTurnOf } from "./pending-messages.ts"
@@ -68,6 +68,8 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
       // A backend may store an unanswered question only once, and then no second copy ever replaces the pending one.
       const lastAsked = messages.findLast(({ role }) => role === "user")
       if (lastAsked?.content === pendingUser?.content && (!reply || lastAsked === messages.at(-1))) setPendingUser(null)
+      // The texts of files take much of the browser's storage.
+      if (owner === "user" && lastSent.current) rememberSentFiles(opened.path, lastSent.current.turn.content, [])
       // The question is answered. A turn that fails later began elsewhere, and is retried from the stored messages.
       if (checkActiveGeneration) lastSent.current = null
       onRefreshMessages()
