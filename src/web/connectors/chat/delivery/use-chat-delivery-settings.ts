@@ -51,7 +51,6 @@ export const useSaveChatDeliverySettings = (provider: ChatProvider) => {
   )
   return {
     ...write,
-    run: (wanted: ChatDeliverySettings) =>
-      run({ wanted, known: registry.get(shownRead(query)).data }),
+    run: (wanted: ChatDeliverySettings) => run({ wanted, known: registry.get(shownRead(query)).data }),
   }
 }
