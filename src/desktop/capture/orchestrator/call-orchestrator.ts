@@ -118,6 +118,7 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
     pauseActiveRecording,
     resumeActiveRecording,
     stopForRevokedPermission: stopRequests.stopForRevokedPermission,
+    endActiveRecordingForQuit: stopRequests.endActiveRecordingForQuit,
     endActiveRecordingForSuspend: stopRequests.endActiveRecordingForSuspend,
     endActiveRecordingForRuntimeExit: stopRequests.endActiveRecordingForRuntimeExit,
     endRecordingOfPreviousUser,
