@@ -126,6 +126,14 @@ test.each<[string, (rig: PipelineRig) => Promise<unknown>]>([
   expect(rig.sdk.openRecordings()).toEqual([])
 })
 
+test("the rest of a call isn't recorded if the user has chosen Don't record during it", async () => {
+  const rig = await recording()
+  rig.backend.world.resolution = { _tag: "matched", calendarEventId: "event-a", perMeetingOverride: "do_not_record" }
+  rig.sdk.exit(1, "SIGSEGV")
+  await rig.advance(180_000)
+  expect(rig.traces()).toEqual(AT_REST)
+})
+
 test("a recording that was paused when it broke off isn't continued", async () => {
   const rig = await recording()
   await rig.invoke(IpcChannel.RecordingPause)
