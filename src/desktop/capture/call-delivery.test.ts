@@ -46,6 +46,20 @@ test.each([
   expect(rig.backend.sent("postParticipantEvent")).toHaveLength(1)
 })
 
+test.each([368, 494, 613])("an outage of %d seconds in which requests hang costs no line", async (seconds) => {
+  const rig = await makePipelineRig()
+  await rig.join(call("a", LINK_A, 5), 2500)
+  const names = ["postTranscript", "endDesktopSession", "getDesktopSession"] as const
+  for (const name of names) rig.backend.slow(name, 3_600_000)
+  await rig.advance(3000)
+  await rig.hangUp("a")
+  // While the last attempt still waits for the response to a line.
+  await rig.advance(seconds * 1000)
+  rig.backend.heal()
+  await rig.advance(120_000)
+  expect([finalsOf(rig, "session-1"), rig.traces()]).toEqual([linesOf("a", 5), AT_REST])
+})
+
 test("a session that is created late in a call opens its thread and gets what was said before", async () => {
   const rig = await makePipelineRig()
   rig.backend.fail("createDesktopSession", refused(503), 3)
