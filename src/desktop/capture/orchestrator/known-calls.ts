@@ -72,12 +72,17 @@ export const makeKnownCalls = (deps: Deps) => {
 
   const isOnHold = ({ windowIds }: KnownCall) => [...windowIds].some((id) => meetingDetector.isWindowOpen(id))
 
+  const isExpired = (call: KnownCall): boolean => {
+    if (call.endedAtMs === null) return false
+    const age = now() - call.endedAtMs
+    return age > QUARANTINE_MS && (age > MAX_ON_HOLD_MS || !isOnHold(call))
+  }
+
   const dropExpired = () => {
-    calls = calls.filter((call) => {
-      if (call.endedAtMs === null) return true
-      const age = now() - call.endedAtMs
-      return age <= QUARANTINE_MS || (age <= MAX_ON_HOLD_MS && isOnHold(call))
-    })
+    const expired = calls.filter(isExpired)
+    calls = calls.filter((call) => !expired.includes(call))
+    // Of a call that ended while the app was closed, nothing else removes the refusal.
+    if (expired.some(({ refusal }) => refusal !== null)) storeRefusals()
   }
 
   const learn = (call: KnownCall, { meetingLink, recallWindowId }: CallIdentity) => {

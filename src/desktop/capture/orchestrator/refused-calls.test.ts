@@ -123,6 +123,16 @@ test("a refused call stays refused when the app is restarted during it, and its 
   expect(next.sdk.openRecordings()).toEqual(["b"])
 })
 
+test("the refusal of a call that ended while the app was closed is forgotten at the next call", async () => {
+  const rig = await makePipelineRig()
+  await rig.join(call("a", LINK_A, 60), 5000)
+  await rig.invoke(IpcChannel.RecordingStop)
+  const relaunched = await makePipelineRig({ after: rig })
+  await relaunched.advance(60_000)
+  await relaunched.join(call("b", LINK_B, 60), 5000)
+  expect(relaunched.stores.refusedCallsStore.value).toEqual([])
+})
+
 test("a quit during a recording isn't the user's refusal: the relaunched app records the call again", async () => {
   const rig = await makePipelineRig()
   await rig.join(call("a", LINK_A, 60), 5000)
