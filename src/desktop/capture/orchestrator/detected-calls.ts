@@ -243,13 +243,6 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
       stopRequests.stopInBackground("meeting_ended", "handleEnded")
     },
 
-    /** What the old settings had started, the new ones may not want to go on. */
-    handleSettingsChanged: (): void => {
-      const known = knownCalls.current()
-      if (known?.start?.consentSource === "auto" && state.activeCaptureId === null) known.start = null
-      decideAgain()
-    },
-
     handleStopped: (): void => {
       if (state.interruption !== null && !state.recording) noteFailure()
       decideAgain()
