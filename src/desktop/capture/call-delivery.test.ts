@@ -81,6 +81,12 @@ test.each([refused(403), refused(404), SESSION_NOT_FOUND])(
     await rig.advance(60_000)
     expect([rig.traces(), rig.created().length]).toEqual([AT_REST, 1])
     expect(rig.screen.toasts).toEqual(["Can't record this call: No transcript will be saved."])
+
+    // The app may have been updated because of that.
+    rig.backend.heal()
+    const relaunched = await makePipelineRig({ after: rig })
+    await relaunched.join(call("a", LINK_A, 60), 1000)
+    expect(relaunched.traces()).toEqual(recordingOf("a", "session-1"))
   },
 )
 
