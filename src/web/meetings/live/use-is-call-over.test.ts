@@ -39,5 +39,6 @@ test("a call in progress is found while the list of ended calls is still on its 
   )
   onTestFinished(backend.controls.hold({ path: /sessions\/ended/ }))
   const { registry } = await renderAppHook(useGlobalSessionRestore, { backend })
-  await until(() => registry.get(callBotSessionsAtom).some(({ id }) => id === bot.id))
+  await until(() => registry.get(callBotSessionsAtom).length > 0)
+  expect(registry.get(callBotSessionsAtom)).toMatchObject([{ id: bot.id }])
 })
