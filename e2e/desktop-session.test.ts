@@ -158,6 +158,7 @@ test(
     expect(recording.endedAt).toBeNull()
 
     await signOut()
+    await desktop.perform({ do: "end-call" }) // Or it would be recorded again for her.
     await signInAs(MARA, desktop)
     await until(() => recording.endedAt && recording.healthReports.length > 0 && world.reports.consentAudit.length > 1)
     const { finalsDelivered, finalsLost, transcriptFinals } = recording.healthReports[0]!

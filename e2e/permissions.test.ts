@@ -74,6 +74,9 @@ test.for([
       { do: "close-window", window: settings.window },
     )
 
+    await until(async () => (await desktop.describe()).calls.openRecordings.length === 0)
+    // Until then the recording may go on in the same session.
+    await desktop.perform({ do: "end-call" })
     await until(() => recording.healthReports.length > 0)
     expect(recording.healthReports).toMatchObject([{ stopReason: "permission_revoked" }])
     expect(await snapshotOf(desktop.mainWindow)).toMatchObject({ [kind]: "denied" })

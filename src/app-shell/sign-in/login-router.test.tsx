@@ -11,6 +11,7 @@ import { signInWith } from "#testing/auth-adapter.ts"
 import { type AuthAdapter, PopupLoginFailed, TokenUnavailable } from "#web/base/auth/auth-adapter.ts"
 import { LAST_LOGIN_METHOD_COOKIE } from "#web/base/auth/login-method.ts"
 import { installDesktop, recordConsole } from "#testing/page.ts"
+import { stopClock } from "#testing/time.ts"
 import { LoginRouter } from "./login-router.tsx"
 
 const open = (query = "") =>
@@ -63,6 +64,18 @@ test.each(["backend", "identity service"])("a user gets in once the %s can be re
   expect(screen.getByRole("heading").textContent).toBe("Orvo can't be reached")
   for (let second = 0; second < 40 && address() !== "/threads/1"; second++) await pass(1)
   expect(address()).toBe("/threads/1")
+})
+
+test.each([
+  [403, "Hey, I'm Orvo"],
+  [429, "Orvo can't be reached"],
+])("after an answer with status %i the page says %s", async (status, heading) => {
+  const { controls } = await connectToLocalBackend()
+  controls.addFault({ path: "/api/v1/auth/me", refuse: { status }, times: 3 })
+  const pass = stopClock()
+  await open()
+  for (let second = 0; second < 6; second++) await pass(1000)
+  expect(screen.getByRole("heading").textContent).toBe(heading)
 })
 
 test("a user whose access has ended continues to a pending invitation", async () => {

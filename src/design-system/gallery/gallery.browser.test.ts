@@ -42,7 +42,13 @@ const eventually = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 1
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true })
 const focusOn = (target: Locator) => target.and(target.page().locator(":focus")).waitFor()
 const gone = (target: Locator) => target.waitFor({ state: "detached" })
-const layerOf = (target: Locator) => target.evaluate((element) => Number(getComputedStyle(element).zIndex))
+/** Its own, or that of the element which holds it. */
+const layerOf = (target: Locator) =>
+  target.evaluate((element) => {
+    const layers = []
+    for (let at: Element | null = element; at; at = at.parentElement) layers.push(getComputedStyle(at).zIndex)
+    return Number(layers.find((layer) => layer !== "auto"))
+  })
 
 test.each(["dark", "light"])("no serious accessibility fault in %s, on the page or in an overlay", async (theme) => {
   const page = await openGallery(theme)

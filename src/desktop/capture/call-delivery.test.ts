@@ -46,6 +46,20 @@ test.each([
   expect(rig.backend.sent("postParticipantEvent")).toHaveLength(1)
 })
 
+test.each([368, 494, 613])("an outage of %d seconds in which requests hang costs no line", async (seconds) => {
+  const rig = await makePipelineRig()
+  await rig.join(call("a", LINK_A, 5), 2500)
+  const names = ["postTranscript", "endDesktopSession", "getDesktopSession"] as const
+  for (const name of names) rig.backend.slow(name, 3_600_000)
+  await rig.advance(3000)
+  await rig.hangUp("a")
+  // While the last attempt still waits for the response to a line.
+  await rig.advance(seconds * 1000)
+  rig.backend.heal()
+  await rig.advance(120_000)
+  expect([finalsOf(rig, "session-1"), rig.traces()]).toEqual([linesOf("a", 5), AT_REST])
+})
+
 test("a session that is created late in a call opens its thread and gets what was said before", async () => {
   const rig = await makePipelineRig()
   rig.backend.fail("createDesktopSession", refused(503), 3)
@@ -67,6 +81,12 @@ test.each([refused(403), refused(404), SESSION_NOT_FOUND])(
     await rig.advance(60_000)
     expect([rig.traces(), rig.created().length]).toEqual([AT_REST, 1])
     expect(rig.screen.toasts).toEqual(["Can't record this call: No transcript will be saved."])
+
+    // The app may have been updated because of that.
+    rig.backend.heal()
+    const relaunched = await makePipelineRig({ after: rig })
+    await relaunched.join(call("a", LINK_A, 60), 1000)
+    expect(relaunched.traces()).toEqual(recordingOf("a", "session-1"))
   },
 )
 

@@ -120,7 +120,7 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
 
   const reconcileLater = "read-time staleness guard will reconcile the projection"
   // A stop that began just before the quit may still be under way.
-  const stopRecording = Effect.andThen(orchestrator.stopSettled, orchestrator.stopActiveRecording)
+  const stopRecording = Effect.andThen(orchestrator.stopSettled, orchestrator.endActiveRecordingForQuit)
   const drainRecording = withinDrainBudget(
     Effect.catchDefect(stopRecording, (defect) =>
       logWarning(`shutdown: active-recording drain failed; ${reconcileLater}`, { error: errorText(defect) }),

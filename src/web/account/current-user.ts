@@ -3,7 +3,7 @@ import { type Duration, Effect, Option } from "effect"
 import { AsyncResult, Atom, AtomRegistry } from "effect/reactivity"
 import type { SignedInUser } from "#web/api/account/signed-in-user.ts"
 import { UserAuthGroup } from "#web/api/account/user-auth-group.ts"
-import { isConnectionTrouble } from "#web/api/client/failures.ts"
+import { isConnectionTrouble, ResponseError } from "#web/api/client/failures.ts"
 import { cachedAtom } from "#web/api/client/reactivity.ts"
 import { RequestClient } from "#web/api/client/request-client.ts"
 import { heldData } from "#web/api/hooks/read.ts"
@@ -27,8 +27,14 @@ export type UserResult = AsyncResult.AsyncResult<SignedInUser, unknown>
 /** Unlike the error of `toRead`, it stays while the read is repeated, and with it the screen that tells of it. */
 const failureOf = (result: UserResult): unknown => Option.getOrNull(AsyncResult.error(result))
 
+/** An answer that no endpoint declares, such as that of a gateway which doesn't accept the user's token. */
+const isForbidden = (failure: unknown): boolean => failure instanceof ResponseError && failure.status === 403
+
 /** The last read has failed only because the backend was out of reach. The user may still have a session. */
-export const isOutOfReach = (result: UserResult): boolean => isConnectionTrouble(failureOf(result))
+export const isOutOfReach = (result: UserResult): boolean => {
+  const failure = failureOf(result)
+  return isConnectionTrouble(failure) && !isForbidden(failure)
+}
 
 /**
  * The user is kept during a refresh and while the backend is out of reach, but not after a refused read, whose result

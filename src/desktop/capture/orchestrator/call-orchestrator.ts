@@ -98,7 +98,6 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
     },
     /** To be called whenever something has changed that the decision about an open call depends on. */
     decideAgain: detections.decideAgain,
-    handleSettingsChanged: detections.handleSettingsChanged,
     noteAwake: (): void => void (state.asleepUntilMs = -Infinity),
 
     stopDetecting,
@@ -118,6 +117,7 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
     pauseActiveRecording,
     resumeActiveRecording,
     stopForRevokedPermission: stopRequests.stopForRevokedPermission,
+    endActiveRecordingForQuit: stopRequests.endActiveRecordingForQuit,
     endActiveRecordingForSuspend: stopRequests.endActiveRecordingForSuspend,
     endActiveRecordingForRuntimeExit: stopRequests.endActiveRecordingForRuntimeExit,
     endRecordingOfPreviousUser,

@@ -59,7 +59,7 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
       ownerId: call.ownerId,
       isRefused: call.refusal !== null,
       isStartRequestedSince: call.refusal !== null && deps.callIntents.lastArmedSeq() > call.refusal.intentSeq,
-      isBegun: call.start !== null,
+      begunBy: call.start && call.start.consentSource,
       isVoiceModeActive: deps.isVoiceModeActive(),
       isRecordingEnabled: deps.isRecordingEnabled(),
       isCapturePermitted: deps.permissions.captureBlocked() === null,
@@ -80,10 +80,14 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
   }
 
   /**
-   * Reads from the Zoom app which meeting this is, where that is possible. Returns null if the call has ended, or a
-   * recording or voice mode has started, during the read.
+   * Reads from the Zoom app which meeting this is, where that is possible and not known from an earlier recording.
+   * Returns null if the call has ended, or a recording or voice mode has started, during the read.
    */
-  const readCall = Effect.fnUntraced(function* (detected: DetectedMeeting) {
+  const readCall = Effect.fnUntraced(function* (detected: DetectedMeeting, { start }: KnownCall) {
+    if (start !== null) {
+      const topic = start.discovery && deps.identityResolver.settledTopic(start.discovery)
+      return { call: detected, discovery: start.discovery, topic }
+    }
     const epoch = state.detectionEpoch
     const discovery: Discovery | null = resolver.shouldDiscover(detected)
       ? yield* deps.identityResolver.discover(detected)
@@ -106,9 +110,10 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
   /** Null when there is nothing to decide. */
   const identify = Effect.fnUntraced(function* (
     detected: DetectedMeeting,
-    { refusal }: KnownCall,
+    known: KnownCall,
   ): Effect.fn.Return<IdentifiedCall | null> {
-    const read = yield* readCall(detected)
+    const { refusal } = known
+    const read = yield* readCall(detected, known)
     if (read === null) return null
     const { call, discovery, topic } = read
     const detectedLink = discovery?.zoomLink ?? call.meetingLink
@@ -161,6 +166,7 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
     if (then === "retry" || then === "wait") return wait(known)
     if (then === "ask") return yield* ask(known, identified)
     if (then !== "record") return
+    if (known.start !== null) return starts.continueRecording(identified.call, known.start)
     const assist = identified.resolution.isImpromptu ? yield* adHoc.attemptAssist() : null
     if (!slot.isTaken()) starts.startRecording(identified.call, detectionOf(identified), assist)
   })
@@ -235,13 +241,6 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
       if (isBeingRecorded(ended)) state.activeCaptureCallEndedAtMs ??= deps.now()
       knownCalls.noteEnded(ended)
       stopRequests.stopInBackground("meeting_ended", "handleEnded")
-    },
-
-    /** What the old settings had started, the new ones may not want to go on. */
-    handleSettingsChanged: (): void => {
-      const known = knownCalls.current()
-      if (known?.start?.consentSource === "auto" && state.activeCaptureId === null) known.start = null
-      decideAgain()
     },
 
     handleStopped: (): void => {

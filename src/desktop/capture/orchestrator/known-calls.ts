@@ -18,8 +18,10 @@ const STABLE_MS = 10_000
 /** For a call whose window the SDK never reports as closed. Its link may be that of tomorrow's call. */
 const MAX_ON_HOLD_MS = 12 * 3_600_000
 
-/** The user doesn't want this call to be recorded. */
+/** The call isn't to be recorded automatically, usually because the user doesn't want that. */
 export interface Refusal {
+  /** The backend refuses to save the call. It may accept it from a restarted app, which may have been updated. */
+  readonly isByBackend: boolean
   readonly at: number
   /** The number of the latest start intent at that time. A newer one allows recording the call after all. */
   readonly intentSeq: number
@@ -72,12 +74,17 @@ export const makeKnownCalls = (deps: Deps) => {
 
   const isOnHold = ({ windowIds }: KnownCall) => [...windowIds].some((id) => meetingDetector.isWindowOpen(id))
 
+  const isExpired = (call: KnownCall): boolean => {
+    if (call.endedAtMs === null) return false
+    const age = now() - call.endedAtMs
+    return age > QUARANTINE_MS && (age > MAX_ON_HOLD_MS || !isOnHold(call))
+  }
+
   const dropExpired = () => {
-    calls = calls.filter((call) => {
-      if (call.endedAtMs === null) return true
-      const age = now() - call.endedAtMs
-      return age <= QUARANTINE_MS || (age <= MAX_ON_HOLD_MS && isOnHold(call))
-    })
+    const expired = calls.filter(isExpired)
+    calls = calls.filter((call) => !expired.includes(call))
+    // Of a call that ended while the app was closed, nothing else removes the refusal.
+    if (expired.some(({ refusal }) => refusal !== null)) storeRefusals()
   }
 
   const learn = (call: KnownCall, { meetingLink, recallWindowId }: CallIdentity) => {
@@ -114,7 +121,7 @@ export const makeKnownCalls = (deps: Deps) => {
   /** An update or a crash may restart the app during the call. */
   const storeRefusals = () => {
     const entries = calls.flatMap(({ isEndConfirmed, links, ownerId, refusal, windowIds }) =>
-      refusal === null || isEndConfirmed
+      refusal === null || refusal.isByBackend || isEndConfirmed
         ? []
         : {
             userId: ownerId,
@@ -145,7 +152,7 @@ export const makeKnownCalls = (deps: Deps) => {
                     links: new Set(links),
                     windowIds: new Set(windowIds),
                     ownerId: userId,
-                    refusal: { at: refusedAt, intentSeq: callIntents.lastArmedSeq() },
+                    refusal: { isByBackend: false, at: refusedAt, intentSeq: callIntents.lastArmedSeq() },
                   }),
                 )
             }),
@@ -185,14 +192,14 @@ export const makeKnownCalls = (deps: Deps) => {
     },
 
     /** Keeps the call from being recorded automatically until it ends. */
-    refuse: (call: KnownCall): void => {
-      call.refusal = { at: deps.now(), intentSeq: callIntents.lastArmedSeq() }
+    refuse: (call: KnownCall, isByBackend = false): void => {
+      call.refusal = { isByBackend, at: deps.now(), intentSeq: callIntents.lastArmedSeq() }
       call.start = null
       storeRefusals()
       const [link] = call.links
       const [windowId] = call.windowIds
       runFork(
-        logInfo("The user doesn't want this call to be recorded", {
+        logInfo(`The ${isByBackend ? "backend refuses" : "user doesn't want"} this call to be recorded`, {
           meetingHost: logSafeLink(link ?? null),
           windowId: windowId ?? NONE,
         }),

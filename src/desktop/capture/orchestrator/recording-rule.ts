@@ -1,3 +1,4 @@
+import type { ConsentSource } from "#contract/capture/audit-events.ts"
 import type { AdHocBehavior, PerMeetingMode } from "#contract/capture/recording-mode.ts"
 
 /** What the backend says about the call and the user's settings. */
@@ -20,8 +21,8 @@ export interface CallFacts {
   readonly isRefused: boolean
   /** The user has requested the recording of some call since they refused this one. It may be this one. */
   readonly isStartRequestedSince: boolean
-  /** A recording of this call has been started before, and has failed or broken off. */
-  readonly isBegun: boolean
+  /** How a recording of this call was started that has failed or broken off. Null if there was none. */
+  readonly begunBy: ConsentSource | null
   readonly isVoiceModeActive: boolean
   readonly isRecordingEnabled: boolean
   readonly isCapturePermitted: boolean
@@ -43,7 +44,7 @@ export type Decision = "ask" | "leave" | "read" | "record" | "retry" | "wait"
 
 /** Decides whether an open call should be recorded now. Asked again whenever one of the facts may have changed. */
 export const decideRecording = (facts: CallFacts): readonly [decision: Decision, reason: string] => {
-  const { ownerId, reads, userId } = facts
+  const { begunBy, ownerId, reads, userId } = facts
   if (userId === null) return ["wait", "Auto-detect suppressed — nobody is signed in"]
   if (ownerId !== null && ownerId !== userId) return ["leave", "Auto-detect suppressed — it is another user's call"]
   if (facts.isRefused && (reads !== null || !facts.isStartRequestedSince)) {
@@ -55,7 +56,7 @@ export const decideRecording = (facts: CallFacts): readonly [decision: Decision,
   if (!facts.isSdkReady) return ["wait", "Detection held off — the recording SDK isn't ready"]
   if (!facts.isSlotFree) return ["wait", "Detection held off — the recording slot is taken"]
   if (!facts.isAttemptDue) return ["wait", "Detection held off — the last attempt has just failed"]
-  if (facts.isBegun) return ["record", "Recording the rest of an interrupted call"]
+  if (begunBy !== null && begunBy !== "auto") return ["record", "Recording the rest of a call that the user chose"]
 
   if (reads === null) return ["read", "Deciding about a detected call"]
   if (reads.mode === null) {
@@ -65,6 +66,8 @@ export const decideRecording = (facts: CallFacts): readonly [decision: Decision,
   }
   if (reads.mode === "do_not_record") return ["leave", "Recording skipped — per-meeting override is do_not_record"]
   if (reads.mode === "call_participant") return ["leave", "Recording skipped — the backend's bot records the call"]
+  // The user may have chosen "Don't record" since then, but needn't be asked again.
+  if (begunBy !== null) return ["record", "Recording the rest of an interrupted call"]
   if (!reads.isImpromptu) return ["record", "Recording a meeting of the calendar"]
   // An unidentified call may belong to a meeting that is set to "Don't record".
   return reads.isIdentified && reads.adHocBehavior === "always_on"

@@ -168,7 +168,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording, tak
     yield* slot.stopSettled
     if (record.isOver()) return record.close()
     const known = input.call && knownCalls.current()
-    if (known !== null) knownCalls.refuse(known)
+    if (known?.refusal === null) knownCalls.refuse(known, true)
     // Otherwise the recording is interrupted.
     if (state.activeCaptureRecord === record)
       yield* rollBack({ ...input, generation: state.slotClaimGeneration }, record)

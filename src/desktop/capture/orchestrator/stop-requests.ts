@@ -55,6 +55,9 @@ export const makeStopRequests = (
       yield* stopRecording("manual_stop")
     }),
 
+    /** A quit says nothing about the call: an update may restart the app during it. */
+    endActiveRecordingForQuit: Effect.suspend(() => Effect.asVoid(stopRecording("manual_stop"))),
+
     stopForRevokedPermission: Effect.fnUntraced(function* (permission: PermissionKind) {
       if (!state.recording) return
       yield* logWarning("Capture permission revoked mid-session — stopping capture", { permission })

@@ -89,6 +89,13 @@ export const makeCallRecord = (deps: CallRecordDeps, owner: string | null): Call
     return finalsDelivered + partialsDelivered > 0
   }
 
+  const sendWaiting = Effect.gen(function* () {
+    const waitingBefore = transcript.waiting()
+    yield* sendingAs(owner, transcript.flush)
+    const waiting = transcript.waiting()
+    fruitlessAttempts = waiting === 0 || waiting < waitingBefore ? 0 : fruitlessAttempts + 1
+  })
+
   const record: CallRecord = {
     owner,
     isOwnerHere,
@@ -117,11 +124,19 @@ export const makeCallRecord = (deps: CallRecordDeps, owner: string | null): Call
       return session === null || transcript.isFailing() || !isOwnerHere() ? "waiting" : "saved"
     },
     sendRest: Effect.gen(function* () {
-      const waitingBefore = transcript.waiting()
-      yield* sendingAs(owner, transcript.flush)
+      yield* sendWaiting
+      if (fruitlessAttempts >= MAX_FRUITLESS_ATTEMPTS && session !== null) {
+        // In an outage without responses, the backend may have come back during the attempt, and would accept the end.
+        yield* sendingAs(owner, apiClient.getDesktopSession(session.sessionId)).pipe(
+          Effect.catchIf(
+            ({ status }) => status !== null,
+            () => Effect.void,
+          ),
+        )
+        yield* sendWaiting
+      }
       const waiting = transcript.waiting()
       if (waiting === 0) return
-      fruitlessAttempts = waiting < waitingBefore ? 0 : fruitlessAttempts + 1
       if (fruitlessAttempts < MAX_FRUITLESS_ATTEMPTS) {
         return yield* new ApiClientError({ message: `${waiting} transcript lines are still unsent` })
       }

@@ -17,7 +17,7 @@ export const makePipelineReference = () => {
     currentCaptureSession: () => pipeline?.currentCaptureSession() ?? null,
     activeCallTarget: () => pipeline?.orchestrator.activeCallTarget() ?? null,
     rearmRecordingRuntime: (): void => pipeline?.rearmRecordingRuntime(),
-    decideAgain: (): void => pipeline?.orchestrator.handleSettingsChanged(),
+    decideAgain: (): void => pipeline?.orchestrator.decideAgain(),
     ensureRecordingRuntime: (): Effect.Effect<void> => pipeline?.ensureRecordingRuntime ?? Effect.void,
     stopActiveRecording: (): Effect.Effect<void> => pipeline?.orchestrator.stopActiveRecording ?? Effect.void,
     stopPracticeCall: (): Effect.Effect<void> => pipeline?.orchestrator.stopManualCapture ?? Effect.void,

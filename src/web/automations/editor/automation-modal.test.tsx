@@ -132,6 +132,19 @@ test.each([
   expect(nameField().value).toBe(name)
 })
 
+test("what is typed after the dialog was reopened during a save is kept when that succeeds", async () => {
+  const { controls } = await openEditor(editing)
+  type("Name", "Written")
+  const answer = controls.hold({ method: "PATCH", path: /automations/ })
+  save()
+  fireEvent.click(screen.getByText("Cancel"))
+  await reopen()
+  type("Name", "Written since")
+  answer()
+  await screen.findByText("Saved Written")
+  expect(nameField().value).toBe("Written since")
+})
+
 test("Escape keeps what was written, and Cancel discards it until that is undone", async () => {
   await openEditor(fromTemplate)
   type("Name", "Written")

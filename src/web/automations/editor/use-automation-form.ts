@@ -47,8 +47,9 @@ export interface AutomationFormOptions {
   readonly onReopen: () => void
 }
 
-/** Sends the form, and keeps what the backend refused. `forgetDraft` is called once it is saved. */
-const useSaving = ({ onClose, submit }: AutomationFormOptions, forgetDraft: () => void) => {
+/** Sends the form, and keeps what the backend refused. Forgets the draft once it is saved. */
+const useSaving = ({ mode, onClose, submit }: AutomationFormOptions, forgetDraft: () => void) => {
+  const registry = use(RegistryContext)
   const mutations = useAutomationMutations()
   const navigate = useNavigate()
   const { showToast } = useGlobalToast()
@@ -65,6 +66,7 @@ const useSaving = ({ onClose, submit }: AutomationFormOptions, forgetDraft: () =
 
   const send = (request: Promise<Saved>, onAnswer: (result: Saved) => void) => {
     setReason(null)
+    const sent = registry.get(keptFormAtom(mode))
     void request.then(
       submit.start(
         (result: Saved) => {
@@ -73,7 +75,8 @@ const useSaving = ({ onClose, submit }: AutomationFormOptions, forgetDraft: () =
           onAnswer(result)
         },
         (result) => {
-          if (result.ok) forgetDraft()
+          // The user may have opened the form again and typed on.
+          if (result.ok && Equal.equals(registry.get(keptFormAtom(mode)), sent)) forgetDraft()
           showToast(
             result.ok ? { title: `Saved ${result.automation.name}` } : { ...SAVE_FAILED, description: DRAFT_KEPT },
           )

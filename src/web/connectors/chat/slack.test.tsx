@@ -120,6 +120,20 @@ describe("the workspace card", () => {
     expect(world.chat.settingsOf(MARA.id)).toMatchObject({ callSummariesEnabled: false, prepEnabled: false })
   })
 
+  test("saves a delivery setting that is switched back while its first change is being saved", async () => {
+    const { controls, world } = await open(card)
+    await press("Delivery configuration")
+    await screen.findByRole("switch", { name: "Prep delivery", checked: true })
+    const answer = controls.hold({ method: "PUT", path: /delivery-settings/ })
+    await toggle("Prep")
+    await toggle("Prep")
+    answer()
+    const saves = () => controls.requestsTo(/delivery-settings/).filter(({ method }) => method === "PUT")
+    await expect.poll(() => saves().length).toBe(2)
+    await expect.poll(() => screen.queryByText("Saving…")).toBeNull()
+    expect(world.chat.settingsOf(MARA.id).prepEnabled).toBe(true)
+  })
+
   test("saves delivery settings over those that another tab has saved", async () => {
     const { world } = await open(card)
     await press("Delivery configuration")

@@ -77,6 +77,14 @@ export const forgetKeptDraft = (path: string): void => {
   writeStored(fileStorage(placeOf(path)), null)
 }
 
+/**
+ * For a failed message that is sent again where it is shown. In the desktop app the composer of another window may have
+ * taken it, and would offer it a second time.
+ */
+export const forgetResent = (path: string, content: string): void => {
+  if (content !== "" && readKeptDraft(path).text === content) forgetKeptDraft(path)
+}
+
 /** For a page that goes for good. Returns whether there was something to move. */
 export const moveKeptDraft = (from: string, to: string): boolean => {
   const kept = readKeptDraft(from)
@@ -100,14 +108,6 @@ const sentWithFiles = () =>
     ),
   })
 
-/** Remembers the files of a message that has left the composer, in case it comes back. */
-export const rememberSentFiles = (place: string, content: string, files: Files): void => {
-  if (files.length === 0) return
-  let sent = [...(sentWithFiles().read() ?? []), { place, content, files }].slice(-SENT_MAX)
-  // The texts of many files are too much for the browser's storage.
-  while (sent.length > 0 && !sentWithFiles().write(sent)) sent = sent.slice(1)
-}
-
 const takeSentFiles = (place: string, content: string): Files => {
   const all = sentWithFiles().read() ?? []
   const sent = all.findLast((other) => other.place === place && other.content === content)
@@ -115,6 +115,16 @@ const takeSentFiles = (place: string, content: string): Files => {
   const others = all.filter((other) => other !== sent)
   sentWithFiles().write(others.length > 0 ? others : null)
   return sent.files
+}
+
+/** Remembers the files of a message that has left the composer, in case it comes back. Without files it forgets them. */
+export const rememberSentFiles = (path: string, content: string, files: Files): void => {
+  const place = placeOf(path)
+  takeSentFiles(place, content) // Those of an earlier message with the same text must not come back with this one.
+  if (files.length === 0) return
+  let sent = [...(sentWithFiles().read() ?? []), { place, content, files }].slice(-SENT_MAX)
+  // The texts of many files are too much for the browser's storage.
+  while (sent.length > 0 && !sentWithFiles().write(sent)) sent = sent.slice(1)
 }
 
 const withUnsent = (since: StoredDraft, { skill, text }: Draft) =>

@@ -107,6 +107,14 @@ test("a message that wasn't sent after all comes back before what was typed sinc
   expect(readKeptDraft("/workspaces/b/threads/a").files).toEqual([file])
 })
 
+test("a message that wasn't sent comes back without the file of an earlier one with the same text", async () => {
+  await renderComposer({}, { at: "/threads/same" })
+  rememberSentFiles("/threads/same", "Summarize this", [attachment("ready")])
+  rememberSentFiles("/workspaces/b/threads/same", "Summarize this", [])
+  act(() => void returnToComposer("/threads/same", { text: "Summarize this", skill: null }))
+  expect(readKeptDraft("/threads/same")).toMatchObject({ text: "Summarize this", files: [] })
+})
+
 test("a message that is only shown as failed is there on the user's return, before what was typed since", async () => {
   const { change, rerender } = await renderComposer()
   write("Second")

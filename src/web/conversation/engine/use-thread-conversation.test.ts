@@ -7,7 +7,13 @@ import { toastText } from "#testing/toasts.ts"
 import type { MetadataEvent } from "#web/api/agent/agent-stream-event.ts"
 import { makeUserSession, setCurrentUserSession } from "#web/base/auth/user-session.ts"
 import { registerComposerFocus } from "../composer/composer-focus.ts"
-import { readKeptDraft, registerOpenComposer } from "../composer/kept-draft.ts"
+import {
+  keepUnsent,
+  readKeptDraft,
+  registerOpenComposer,
+  rememberSentFiles,
+  returnToComposer,
+} from "../composer/kept-draft.ts"
 import { attachmentTransfer } from "./attachment-transfer.ts"
 import { EMPTY_LISTS } from "./agent-display.ts"
 import { CANCEL, conversationWorld, eventually, FIRST_HALF, REPLY, SEND } from "./conversation.fixture.tsx"
@@ -102,6 +108,31 @@ test("a refused message keeps its error until another tab's turn takes its place
   switches.resume()
   await screen.settlesOn("Theirs", REPLY)
   expect([returned(), screen.agent.error]).toEqual([["Mine"], null])
+})
+
+test("'Try again' takes a failed message from the draft, where the composer of the call panel may have put it", async () => {
+  const { open, plan } = await conversationWorld()
+  const screen = await open()
+  plan({ refuse: "rate_limited" })
+  screen.say("Mine")
+  await screen.settlesOn("*Mine")
+  keepUnsent("/", { text: "Mine", skill: null, files: [] })
+  plan()
+  act(screen.handleRetry)
+  await screen.settlesOn("Mine", REPLY)
+  expect(readKeptDraft("/").text).toBe("")
+})
+
+test("the files of an answered message are forgotten, and don't come back with another of the same text", async () => {
+  const { open, plan } = await conversationWorld()
+  const screen = await open()
+  const file = { ...FILE, id: "file", status: "ready", error: null } as const
+  plan()
+  screen.say("Count")
+  rememberSentFiles("/", "Count", [file])
+  await screen.settlesOn("Count", REPLY)
+  returnToComposer("/", { text: "Count", skill: null })
+  expect(readKeptDraft("/")).toMatchObject({ text: "Count", files: [] })
 })
 
 test("a failed message stays when a stop of the turn before it gets through late", async () => {

@@ -10,7 +10,7 @@ import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import { usePendingTurns } from "#web/threads/messages/use-pending-turns.ts"
 import { focusActiveComposer } from "../composer/composer-focus.ts"
-import { returnToComposer } from "../composer/kept-draft.ts"
+import { forgetResent, rememberSentFiles, returnToComposer } from "../composer/kept-draft.ts"
 import { preloadMessageCards } from "../messages/section-on-demand.tsx"
 import type { UserTurn } from "./agent-requests.ts"
 import { newestReplyOf, pendingReplyOf, pendingUserMessageOf, storedTurnOf } from "./pending-messages.ts"
@@ -68,6 +68,8 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
       // A backend may store an unanswered question only once, and then no second copy ever replaces the pending one.
       const lastAsked = messages.findLast(({ role }) => role === "user")
       if (lastAsked?.content === pendingUser?.content && (!reply || lastAsked === messages.at(-1))) setPendingUser(null)
+      // The texts of files take much of the browser's storage.
+      if (owner === "user" && lastSent.current) rememberSentFiles(opened.path, lastSent.current.turn.content, [])
       // The question is answered. A turn that fails later began elsewhere, and is retried from the stored messages.
       if (checkActiveGeneration) lastSent.current = null
       onRefreshMessages()
@@ -96,7 +98,8 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
   })
   const { retry, send } = agent
   const unsentText = agent.error === null ? undefined : pendingUser?.content
-  const { returnFailedText } = useStableHandlers({
+  const { forgetDraftOf, returnFailedText } = useStableHandlers({
+    forgetDraftOf: ({ content }: UserTurn) => forgetResent(opened.path, content),
     /** For a message that takes the place of a failed one. */
     returnFailedText: (content: string) => {
       if (unsentText && unsentText !== content) returnText(unsentText)
@@ -146,10 +149,11 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
         getAnalytics().trackEvent("agent.retry")
         if (!retry(turn.content, turn.modality, turn.attachments)) return
         remember(turn)
+        forgetDraftOf(turn)
         focusActiveComposer() // The button that was pressed goes with the failure.
       },
     }
-  }, [handleSend, remember, retry])
+  }, [forgetDraftOf, handleSend, remember, retry])
 
   const displayMessages = useMemo(
     () => (pendingTurns.length > 0 ? [...messages, ...pendingTurns] : messages),

@@ -65,7 +65,33 @@ test("a linked or tried skill becomes the chip and leaves the location; one that
   expect(world.threads.all.find(({ id }) => address().endsWith(id))?.messages[0]?.content).toBe("Prospect research")
 })
 
-const loseAnswerTo = async (content: string) => {
+test("a start whose user has been signed out meanwhile ends quietly", async () => {
+  const { controls, registry, result, unmount } = await renderAppHook(() => useStartThread())
+  const answer = controls.hold({ method: "POST", path: "/api/v1/threads" })
+  const start = await act(async () => [result.current.handleSend("One")])
+  unmount()
+  registry.dispose()
+  answer()
+  expect(await start[0]).toBe(false)
+})
+
+test("a message is gone from the composer when the app was reloaded while it opened the new thread", async () => {
+  const backend = await connectToLocalBackend()
+  const { history, unmount, world } = await renderNewThread({ backend })
+  await findAll("textbox")
+  write("Who signs?")
+  const opening = Promise.withResolvers<boolean>()
+  history.block({ blockerFn: () => (opening.resolve(true), new Promise<boolean>(() => {})) })
+  press("Enter")
+  await act(() => opening.promise)
+  expect([world.threads.all.at(-1)?.messages[0]?.content, input().value]).toEqual(["Who signs?", "Who signs?"])
+  unmount()
+  await renderNewThread({ backend })
+  await findAll("textbox")
+  await waitFor(() => expect(input().value).toBe(""))
+})
+
+const loseAnswerTo = async (content: string, fields: { readonly createdAt?: string } = {}) => {
   const app = await renderNewThread()
   const posts = () => app.controls.requestsTo("/api/v1/threads").filter(({ method }) => method === "POST")
   await findAll("textbox")
@@ -73,7 +99,7 @@ const loseAnswerTo = async (content: string) => {
   const loseAnswer = app.controls.hold({ method: "POST", path: "/api/v1/threads", drop: true })
   press("Enter")
   await until(() => posts().length === 1)
-  const thread = app.world.threads.add({ ownerId: MARA.id, title: "Made up" })
+  const thread = app.world.threads.add({ ownerId: MARA.id, title: "Made up", ...fields })
   app.world.threads.addMessage(thread, { role: "user", content })
   await act(async () => loseAnswer())
   await until(() => toastText())
@@ -87,6 +113,26 @@ test("a thread whose creation got no answer is opened, and not created again, wh
   press("Enter")
   await until(() => address() === `/threads/${thread.id}`)
   expect(posts()).toHaveLength(1)
+})
+
+test("a thread that was started elsewhere a day later isn't taken for the lost one", async () => {
+  recordConsole("error")
+  const { posts } = await loseAnswerTo("Who signs?", { createdAt: new Date(Date.now() + 86_400_000).toISOString() })
+  press("Enter")
+  await waitFor(() => expect(posts()).toHaveLength(2))
+})
+
+test("a message that is sent again with another file isn't taken for the one without an answer", async () => {
+  recordConsole("error")
+  const { controls, result, world } = await renderAppHook(() => useStartThread())
+  const posts = () => controls.requestsTo("/api/v1/threads").filter(({ method }) => method === "POST")
+  const send = (...message: Parameters<typeof result.current.handleSend>) =>
+    act(() => result.current.handleSend(...message))
+  controls.addFault({ method: "POST", path: "/api/v1/threads", drop: true })
+  await send("Who signs?")
+  world.threads.addMessage(world.threads.add({ ownerId: MARA.id, title: "" }), { role: "user", content: "Who signs?" })
+  await send("Who signs?", [{ contentRecordId: "contract", filename: "contract.pdf", extractedText: "Signed" }])
+  expect(posts()).toHaveLength(2)
 })
 
 test("a message that has arrived without an answer leaves the composer when its page opens again", async () => {

@@ -19,7 +19,7 @@ import { useDocumentAttachments } from "../composer/attachments/use-document-att
 import { useWindowFileDrop } from "../composer/attachments/use-window-file-drop.ts"
 import { useDraftPlace } from "../composer/kept-draft.ts"
 import { tooLong } from "../engine/turn-failures.ts"
-import { startThreadOnce, useArrivedStarts } from "./unanswered-starts.ts"
+import { contentIdsOf, forgetStart, startThreadOnce, useArrivedStarts } from "./unanswered-starts.ts"
 
 export interface StartOptions {
   readonly title?: string
@@ -50,8 +50,10 @@ export const useStartThread = (workspaceId: string | null = null) => {
   const { isDragging } = useWindowFileDrop((files) => files.forEach((file) => selectFile(file)))
   const { create: createThread } = useThreadActions()
   const create = useWrite(
-    (request: CreateThreadOptions) =>
-      startThreadOnce({ place, content: request.content ?? "", workspaceId }, () => createThread(request)),
+    (request: CreateThreadOptions) => {
+      const start = { place, content: request.content ?? "", files: contentIdsOf(request.attachments), workspaceId }
+      return startThreadOnce(start, () => createThread(request))
+    },
     { failureToast: startFailure },
   )
   const isCreating = useAtomValue(isStartingAtom(place))
@@ -75,7 +77,10 @@ export const useStartThread = (workspaceId: string | null = null) => {
     if (result.ok) {
       if (attachmentsData?.length) for (const { id } of attachments) removeFile(id)
       if (isMounted()) await openThread(result.value.id)
+      // Only now, because opening the thread may reload the app, whose composer still holds the message.
+      forgetStart({ place, content: initialMessage ?? "", files: contentIdsOf(attachmentsData), workspaceId })
     } else {
+      if (result.isAbandoned) return false
       console.error("useStartThread: create failed", { error: failureText(result.error) })
     }
     registry.set(isStartingAtom(place), false)

@@ -7,7 +7,7 @@ import {
   liveSessionsByPriority,
   RECENT_END_WINDOW_MS,
   type Sessions,
-  upsertSessionInto,
+  upsertRead,
 } from "./call-bot-sessions.ts"
 
 export const RESTORE_WAIT_MS = 5000
@@ -35,12 +35,13 @@ export const useGlobalSessionRestore = (): void => {
 
     let isMounted = true
     const timer = setTimeout(markRestored, RESTORE_WAIT_MS)
-    void Promise.all([legacyCallBotsClient.listActiveSessions(), listRecentlyEnded()])
-      .then(([listed, ended]) => {
-        if (!isMounted) return
-        const found = [...liveSessionsByPriority(listed), ...ended]
-        registry.update(callBotSessionsAtom, (known) => found.reduce(upsertSessionInto, known))
-      })
+    const add = (found: Sessions): void => {
+      if (isMounted) registry.update(callBotSessionsAtom, (known) => found.reduce(upsertRead, known))
+    }
+    void Promise.all([
+      legacyCallBotsClient.listActiveSessions().then((listed) => add(liveSessionsByPriority(listed))),
+      listRecentlyEnded().then(add),
+    ])
       .catch((error: unknown) => console.warn("[useGlobalSessionRestore] failed to restore sessions", { error }))
       .finally(() => {
         clearTimeout(timer)

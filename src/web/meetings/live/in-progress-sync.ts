@@ -3,9 +3,12 @@ import type { SessionEndReason } from "#web/api/calls/bot-session.ts"
 import type { legacyCallBotsClient } from "#web/api/calls/legacy-call-bots-client.ts"
 import {
   callBotSessionsAtom,
+  ENDED_SESSION_STATUSES,
   justEndedSessionIds,
   liveSessionsByPriority,
   mergeServerSessions,
+  RECENT_END_WINDOW_MS,
+  type Sessions,
   upsertRead,
 } from "../bots/call-bot-sessions.ts"
 
@@ -32,9 +35,18 @@ type Client = Pick<typeof legacyCallBotsClient, "listActiveSessions" | "getSessi
 export const makeInProgressSync = (registry: AtomRegistry.AtomRegistry, client: Client) => {
   /** Ended sessions without an end reason yet, with the number of reads so far: the backend learns the reason later. */
   const unexplained = new Map<string, number>()
+  const asked = new Set<string>()
   let isStopped = false
 
+  /** Another read, such as that of an open thread, may find a session's end first, and before its reason is known. */
+  const unaskedEnds = (sessions: Sessions): ReadonlyArray<string> =>
+    sessions
+      .filter(({ endReason, id, status }) => ENDED_SESSION_STATUSES.has(status) && !endReason && !asked.has(id))
+      .filter(({ endedAt }) => Date.now() - Date.parse(endedAt ?? "") <= RECENT_END_WINDOW_MS)
+      .map(({ id }) => id)
+
   const readEndReason = async (sessionId: string, earlierReads: number): Promise<void> => {
+    asked.add(sessionId)
     try {
       const session = await client.getSession(sessionId)
       if (isStopped) return
@@ -71,7 +83,8 @@ export const makeInProgressSync = (registry: AtomRegistry.AtomRegistry, client: 
     const merged = mergeServerSessions(known, liveSessionsByPriority(listed), askedAt)
     registry.set(callBotSessionsAtom, merged)
 
-    const due = new Map([...justEndedSessionIds(known, merged).map((id) => [id, 0] as const), ...unexplained])
+    const ended = [...justEndedSessionIds(known, merged), ...unaskedEnds(merged)]
+    const due = new Map([...ended.map((id) => [id, 0] as const), ...unexplained])
     // Taken out while it is read, so that a sync that overlaps this one doesn't read it too.
     unexplained.clear()
     const unlisted = merged.filter(({ id, status }) => status === "joining" && !listed.some((one) => one.id === id))

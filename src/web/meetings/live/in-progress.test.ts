@@ -72,6 +72,20 @@ test("the reason of an end is asked for at four syncs at most", async () => {
   ])
 })
 
+test("the reason of an end that another read has found first is asked for too, unless that is long ago", async () => {
+  const registry = AtomRegistry.make()
+  registry.mount(recentEndReasonsAtom)
+  const ended = (id: string, minutesAgo: number) =>
+    botSession(id, { status: "ended", endedAt: new Date(Date.now() - minutesAgo * 60_000).toISOString() })
+  registry.set(callBotSessionsAtom, [ended("just now", 0), ended("long ago", 61)])
+  const { sync } = makeInProgressSync(registry, {
+    listActiveSessions: async () => [],
+    getSession: async (id) => ({ ...ended(id, 0), endReason: "call_over" }),
+  })
+  await sync()
+  expect(registry.get(recentEndReasonsAtom).map(({ sessionId }) => sessionId)).toEqual(["just now"])
+})
+
 test("a bot that was turned away no longer counts as joining", async () => {
   const registry = AtomRegistry.make()
   registry.set(

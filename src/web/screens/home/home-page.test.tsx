@@ -85,8 +85,12 @@ test("a prompt that unlocks while the page is open can be chosen, and says so on
   ])
 })
 
-test("the row of a meeting that has begun shows that a click starts Orvo", async () => {
-  await renderApp(desktopHome, { backend: await withCalls(0) })
+test("the row of a meeting that has begun shows that a click starts Orvo, if this computer can record it", async () => {
+  const backend = await withCalls(0)
+  const webex = { title: "Webinar", startsInMinutes: -5, meetingLink: "https://acme.webex.com/meet/mara" }
+  backend.world.calendar.addMeeting(MARA, webex)
+  await renderApp(desktopHome, { backend })
+  await until(() => screen.queryByRole("button", { name: "Open call thread for Webinar" }))
   await until(() => screen.queryByRole("button", { name: /^Start Orvo and open call thread for/ }))
   expect(screen.getAllByText("Start Orvo")).toHaveLength(1)
 })

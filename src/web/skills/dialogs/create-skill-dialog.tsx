@@ -1,5 +1,5 @@
 import { useAtom } from "@effect/atom-react"
-import { Schema } from "effect"
+import { Equal, Schema } from "effect"
 import { type ChangeEvent, type SyntheticEvent, useId, useRef, useState } from "react"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { Button } from "#design-system/controls/button.tsx"
@@ -90,7 +90,8 @@ const CreateSkillForm = ({ open, onOpenChange, onCreate, dialog }: Props & { rea
       dialog.start(
         (message) => (message === null ? close(true) : setRefusal(message)),
         (message) => {
-          if (message === null) setValues(null)
+          // The user may have opened the dialog again and typed on.
+          if (message === null) setValues((held) => (Equal.equals(held, values) ? null : held))
           else showToast({ variant: "error", title: "Couldn't create the skill", description: message })
         },
       ),

@@ -65,6 +65,27 @@ test("the create dialog asks for what is missing, and keeps a refused form, also
   expect(await screen.findByRole("textbox", { name: "Instructions" })).toHaveProperty("value", "Be brief.")
 })
 
+test("what is typed after the create dialog was reopened during a save is kept when that succeeds", async () => {
+  const { controls } = await renderList()
+  const open = async () => {
+    await openMenu("Add")
+    await click("menuitem", "Create a skill")
+    await screen.findByRole("textbox", { name: "Instructions" })
+  }
+  await open()
+  type("Name", "Brief recap")
+  type("Instructions", "Be brief.")
+  const release = controls.hold({ method: "POST", path: SKILLS })
+  await click("button", "Create")
+  fireEvent.keyDown(screen.getByRole("dialog"), { key: "Escape" })
+  await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull())
+  await open()
+  type("Instructions", "Be very brief.")
+  release()
+  await screen.findByText("Brief recap", { ignore: "input" })
+  expect(screen.getByRole("textbox", { name: "Instructions" })).toHaveProperty("value", "Be very brief.")
+})
+
 test("an unsupported upload shows a toast, and a refused one can be tried again", async () => {
   const { controls } = await renderList()
   await openMenu("Add")

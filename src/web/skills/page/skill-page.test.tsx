@@ -107,6 +107,23 @@ test("a draft is there again on the return to its page, until a save has succeed
   expect(screen.queryByRole("textbox")).toBeNull()
 })
 
+test("what is typed on the return to the page, while the save from before still runs, is kept and can be saved", async () => {
+  const { controls, documentPath, goTo, skill } = await renderSkill("Follow-up email")
+  await startDraft()
+  const answer = controls.hold({ method: "PUT", path: documentPath })
+  await click("button", "Save")
+  await goTo("/home")
+  await goTo("/skill")
+  await screen.findByRole("textbox")
+  append(" and more")
+  answer()
+  await screen.findByText("Skill saved")
+  expect(editor().value).toMatch(/Mine and more$/)
+  await click("button", "Save")
+  await waitFor(() => expect(screen.queryByRole("textbox")).toBeNull())
+  expect(skill.body).toMatch(/Mine and more$/)
+})
+
 test("a draft that was cancelled can be brought back", async () => {
   await renderSkill("Follow-up email")
   await startDraft()

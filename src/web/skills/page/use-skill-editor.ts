@@ -69,8 +69,14 @@ export const useSkillEditor = (skill: ManagedSkill, leave: () => void) => {
       const description = `${outcome.message} Your changes are kept on its page.`
       return showToast({ variant: "error", title: `Couldn't save ${skill.name}`, description })
     }
-    setSavedOverlay({ text: draft, updatedAt: outcome.value.updatedAt })
-    setEdit(null)
+    const { updatedAt } = outcome.value
+    setSavedOverlay({ text: draft, updatedAt })
+    // The user may have left the page during the save, returned and typed on. That continues from what is saved now.
+    registry.update(editAtom, (held) =>
+      held && held.draft !== draft
+        ? { ...held, startText: draft, baseText: draft, expectedUpdatedAt: updatedAt }
+        : null,
+    )
     showToast({ title: "Skill saved" })
   }
 

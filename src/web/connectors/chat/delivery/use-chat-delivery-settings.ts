@@ -1,12 +1,10 @@
 import { RegistryContext } from "@effect/atom-react"
-import { Option } from "effect"
-import { AsyncResult } from "effect/reactivity"
 import { use } from "react"
 import type { ChatProvider } from "#web/api/chat/chat-connection.ts"
 import type { ChatDeliverySettings } from "#web/api/chat/chat-delivery.ts"
 import { ChatGroup } from "#web/api/chat/chat-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { optimisticValue } from "#web/api/hooks/optimistic.ts"
+import { optimisticValue, shownRead } from "#web/api/hooks/optimistic.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 
@@ -24,7 +22,7 @@ export const useChatDeliverySettings = (provider: ChatProvider | null) => {
 
 interface DeliveryChange {
   readonly wanted: ChatDeliverySettings
-  /** The stored settings that the change was made to, as far as this window knows them. */
+  /** The settings that the user saw and changed, with the changes that are still being saved. */
   readonly known: ChatDeliverySettings | undefined
 }
 
@@ -53,7 +51,6 @@ export const useSaveChatDeliverySettings = (provider: ChatProvider) => {
   )
   return {
     ...write,
-    run: (wanted: ChatDeliverySettings) =>
-      run({ wanted, known: Option.getOrUndefined(AsyncResult.value(registry.get(query))) }),
+    run: (wanted: ChatDeliverySettings) => run({ wanted, known: registry.get(shownRead(query)).data }),
   }
 }

@@ -5,6 +5,7 @@ import { Icon } from "#design-system/icons/icon.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
 import type { MeetingActions } from "#web/meetings/actions/meeting-actions-context.tsx"
+import { isLocalCapturePlatform } from "#web/meetings/actions/start-modes.ts"
 import { isDayNote, meetingTimeLabel } from "#web/meetings/calendar/meeting-times.ts"
 import { displayMeetingTitle } from "#web/meetings/calendar/meeting-title.ts"
 import { captureChipClasses } from "#web/meetings/capture/capture-chip.tsx"
@@ -34,8 +35,10 @@ interface Props {
 const ignore = (): void => {}
 
 /** A click on the row brings Orvo into the call, which the row says before. */
-const startsOrvo = ({ state }: CallRow, { isRecording }: Context): boolean =>
-  state.kind === "not_started" && !(state.mode === "notetaker" && isRecording)
+const startsOrvo = ({ meeting, state }: CallRow, { isRecording }: Context): boolean => {
+  if (state.kind !== "not_started") return false
+  return state.mode === "participant" || (!isRecording && isLocalCapturePlatform(meeting.meetingLink))
+}
 
 /** The row's own button has this in its name. */
 const StartHint = ({ mode }: { readonly mode: CaptureMode }) => (

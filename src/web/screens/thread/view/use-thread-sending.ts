@@ -25,7 +25,7 @@ export const useThreadSending = (options: ThreadSendingOptions) => {
       if (!conversation.handleSend(content, "text", files)) return false
       if (sequence) trackQuestionSequenceAbandoned(sequence)
       call.recordPracticeAction("asked")
-      if (files.length > 0) takeSent(content, attachments)
+      takeSent(content, files.length > 0 ? attachments : [])
       return true
     },
   })
