@@ -72,7 +72,7 @@ const useThreadsOnPage = (page: number) => {
     if (pageToShowInstead !== null) replacePage(pageToShowInstead)
   }, [pageToShowInstead])
   useEffect(() => {
-    if (query !== "") getAnalytics().trackEvent("thread.list.searched", { query })
+    if (query !== "") getAnalytics().trackEvent("thread.list.searched")
   }, [query])
 
   return { ...paged, ...visible, hasSearch }
