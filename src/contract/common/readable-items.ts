@@ -6,12 +6,12 @@ import { Option, Schema, SchemaGetter } from "effect"
  */
 export const readableItems = <A, I>(item: Schema.Codec<A, I>) => {
   const codec = Schema.toCodecJson(item)
-  const encode = Schema.encodeSync(codec)
+  const [decode, encode] = [Schema.decodeUnknownOption(codec), Schema.encodeSync(codec)]
   return Schema.Array(Schema.Json).pipe(
     Schema.decodeTo(Schema.Array(Schema.toType(item)), {
       decode: SchemaGetter.transform((list: ReadonlyArray<Schema.Json>) =>
         list.flatMap((value) => {
-          const read = Schema.decodeUnknownOption(codec)(value)
+          const read = decode(value)
           if (Option.isNone(read)) console.warn("An item of the backend's list couldn't be read and is left out")
           return Option.toArray(read)
         }),

@@ -6,7 +6,7 @@ import { UserAuthGroup } from "#web/api/account/user-auth-group.ts"
 import { isConnectionTrouble, ResponseError } from "#web/api/client/failures.ts"
 import { cachedAtom } from "#web/api/client/reactivity.ts"
 import { RequestClient } from "#web/api/client/request-client.ts"
-import { heldData } from "#web/api/hooks/read.ts"
+import { heldData, toRead } from "#web/api/hooks/read.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 
 /** A missing token is a defect, but one that couldn't be renewed without a network is passing trouble like any other. */
@@ -40,10 +40,12 @@ export const isOutOfReach = (result: UserResult): boolean => {
  * The user is kept during a refresh and while the backend is out of reach, but not after a refused read, whose result
  * still holds the previous value.
  */
-export const userOf = (result: UserResult): SignedInUser | null =>
-  AsyncResult.isSuccess(result) || isOutOfReach(result) ? Option.getOrNull(AsyncResult.value(result)) : null
+export const userOf = (result: UserResult): SignedInUser | null => {
+  const isRefused = AsyncResult.isFailure(result) && !isOutOfReach(result)
+  return isRefused ? null : (toRead(result).data ?? null)
+}
 
-/** Stays true while a failed read is retried, where `useQuery` would say "loading". */
+/** Stays true while a failed read is retried, where the state of `toRead` would be "loading". */
 export const hasNoUserAtom = Atom.map(
   currentUserAtom,
   (result) => AsyncResult.isFailure(result) && userOf(result) === null,
