@@ -1,6 +1,6 @@
 import { writeFileSync } from "node:fs"
 import { join } from "node:path"
-import { box, disc, encodeIcns, encodeIco, type Layer, type Paint, rasterize, rgbaOf, stroke } from "./icon-drawing.ts"
+import { box, disc, encodeIcns, encodeIco, type Layer, type Paint, rasterize, rgbOf, stroke } from "./icon-drawing.ts"
 import { SMALL_SIZE, smallWindowsMark } from "./small-mark.ts"
 
 /** `node scripts/draw-app-icon.ts` regenerates the app's icon for macOS and Windows. */
@@ -8,11 +8,11 @@ const SIZE = 1024
 
 /** Darker towards the bottom. */
 const shade = (from: string, to: string, top: number, bottom: number): Paint => {
-  const [first, last] = [rgbaOf(from), rgbaOf(to)]
+  const [first, last] = [rgbOf(from), rgbOf(to)]
   const between = (channel: 0 | 1 | 2, part: number) => first[channel] + (last[channel] - first[channel]) * part
   return (_x, y) => {
     const part = Math.max(0, Math.min(1, (y - top) / (bottom - top)))
-    return [between(0, part), between(1, part), between(2, part), 1]
+    return [between(0, part), between(1, part), between(2, part)]
   }
 }
 

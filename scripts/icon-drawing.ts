@@ -2,10 +2,10 @@ import { nativeImage } from "../src/local/desktop-shell/images.ts"
 
 /** Whether a shape covers a point. */
 export type Shape = (x: number, y: number) => boolean
-/** Red, green, blue and opacity, each from 0 to 1. */
-type Rgba = readonly [red: number, green: number, blue: number, opacity: number]
+/** Each from 0 to 1. */
+type Rgb = readonly [red: number, green: number, blue: number]
 /** One colour such as "#161316", or a colour for each point. */
-export type Paint = string | ((x: number, y: number) => Rgba)
+export type Paint = string | ((x: number, y: number) => Rgb)
 export type Layer = readonly [shape: Shape, paint: Paint]
 
 /** A line with round caps. */
@@ -30,15 +30,15 @@ export const box =
     return beyondX ** roundness + beyondY ** roundness <= corner ** roundness
   }
 
-export const rgbaOf = (color: string): Rgba => {
+export const rgbOf = (color: string): Rgb => {
   const [red = 0, green = 0, blue = 0] = Buffer.from(color.slice(1), "hex")
-  return [red / 255, green / 255, blue / 255, 1]
+  return [red / 255, green / 255, blue / 255]
 }
 
 /** The pixels of a square picture as blue, green, red and opacity, the colours premultiplied by the opacity. */
 export const rasterize = (layers: ReadonlyArray<Layer>, size: number, side: number, samples: number): Buffer => {
   const paints = layers.map(([shape, paint]) => {
-    const flat = typeof paint === "string" ? rgbaOf(paint) : undefined
+    const flat = typeof paint === "string" ? rgbOf(paint) : undefined
     return { shape, colorAt: typeof paint === "string" ? () => flat! : paint }
   })
   const pixels = Buffer.alloc(side * side * 4)
@@ -50,10 +50,10 @@ export const rasterize = (layers: ReadonlyArray<Layer>, size: number, side: numb
       const y = ((Math.floor(at / side) + (Math.floor(sample / samples) + 0.5) / samples) * size) / side
       const color = paints.findLast(({ shape }) => shape(x, y))?.colorAt(x, y)
       if (!color) continue
-      red += color[0] * color[3]
-      green += color[1] * color[3]
-      blue += color[2] * color[3]
-      opacity += color[3]
+      red += color[0]
+      green += color[1]
+      blue += color[2]
+      opacity++
     }
     pixels.set(
       [blue, green, red, opacity].map((sum) => Math.round(sum * weight)),
