@@ -1,10 +1,13 @@
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
+import { currentUserAtom } from "#web/account/current-user.ts"
 import { StatusPage } from "#web/account/status-page.tsx"
-import { useLaterUserReads } from "./use-later-user-reads.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 
-/** For somebody who may well be signed in, which can't be told without a connection. */
+const NEXT_READ_MS = 10_000
+
+/** For somebody who may well be signed in, which can't be told without a connection. It gives way once there is one. */
 export const OutOfReachScreen = () => {
-  useLaterUserReads()
+  useQuery(currentUserAtom, { pollMs: NEXT_READ_MS })
   return (
     <main className="grid min-h-dvh place-items-center">
       <StatusPage

@@ -16,7 +16,7 @@ export const AuthenticatingScreen = () => <WaitingScreen label="Authenticating" 
  * Redirects a signed-out visitor to the login page, once. The current path is passed on for after the sign-in, except
  * after a deliberate sign-out.
  */
-export const useLoginGate = () => {
+const useLoginGate = () => {
   const result = useAtomValue(currentUserAtom)
   const user = userOf(result)
   const isLoading = result.waiting

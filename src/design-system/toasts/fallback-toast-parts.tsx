@@ -1,6 +1,6 @@
 import { createContext, Fragment, use, useCallback } from "react"
 import { composeHandlers } from "../menus/floating-layer.ts"
-import { type ToastPartProps, type ToastParts } from "./toast.tsx"
+import type { ToastPartProps, ToastParts } from "./toast.tsx"
 
 const CloseContext = createContext(() => {})
 

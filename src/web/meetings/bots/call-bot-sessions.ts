@@ -61,17 +61,21 @@ export const liveSessionOfThread = (sessions: Sessions, threadId: string): CallB
   sessions.find((session) => session.threadId === threadId && LIVE_SESSION_STATUSES.has(session.status)) ?? null
 
 /** An ended session still counts as its thread's current call for this long. */
-export const RECENT_END_WINDOW_MS = 3_600_000
+const RECENT_END_WINDOW_MS = 3_600_000
+
+const endOf = ({ endedAt }: CallBotSession): number => Date.parse(endedAt ?? "")
+
+export const hasEndedRecently = (session: CallBotSession, now: number): boolean =>
+  now - endOf(session) <= RECENT_END_WINDOW_MS
 
 export const findThreadCallSession = (
   sessions: Sessions,
   threadId: string,
   now = Date.now(),
 ): CallBotSession | null => {
-  const endOf = ({ endedAt }: CallBotSession) => Date.parse(endedAt ?? "")
   const recentlyEnded = sessions
     .filter((session) => session.threadId === threadId && ENDED_SESSION_STATUSES.has(session.status))
-    .filter((session) => now - endOf(session) <= RECENT_END_WINDOW_MS)
+    .filter((session) => hasEndedRecently(session, now))
     .toSorted((one, other) => endOf(other) - endOf(one))
   return liveSessionOfThread(sessions, threadId) ?? recentlyEnded[0] ?? null
 }

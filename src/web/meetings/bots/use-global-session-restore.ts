@@ -4,8 +4,8 @@ import { use, useEffect } from "react"
 import { legacyCallBotsClient } from "#web/api/calls/legacy-call-bots-client.ts"
 import {
   callBotSessionsAtom,
+  hasEndedRecently,
   liveSessionsByPriority,
-  RECENT_END_WINDOW_MS,
   type Sessions,
   upsertRead,
 } from "./call-bot-sessions.ts"
@@ -19,7 +19,7 @@ export const sessionsRestoredAtom = Atom.keepAlive(Atom.make(false))
 const listRecentlyEnded = async (): Promise<Sessions> => {
   try {
     const ended = await legacyCallBotsClient.listEndedSessions()
-    return ended.filter(({ endedAt }) => Date.now() - Date.parse(endedAt ?? "") <= RECENT_END_WINDOW_MS)
+    return ended.filter((session) => hasEndedRecently(session, Date.now()))
   } catch (error) {
     console.warn("[useGlobalSessionRestore] failed to list ended sessions", { error })
     return []

@@ -4,10 +4,10 @@ import type { legacyCallBotsClient } from "#web/api/calls/legacy-call-bots-clien
 import {
   callBotSessionsAtom,
   ENDED_SESSION_STATUSES,
+  hasEndedRecently,
   justEndedSessionIds,
   liveSessionsByPriority,
   mergeServerSessions,
-  RECENT_END_WINDOW_MS,
   type Sessions,
   upsertRead,
 } from "../bots/call-bot-sessions.ts"
@@ -42,7 +42,7 @@ export const makeInProgressSync = (registry: AtomRegistry.AtomRegistry, client: 
   const unaskedEnds = (sessions: Sessions): ReadonlyArray<string> =>
     sessions
       .filter(({ endReason, id, status }) => ENDED_SESSION_STATUSES.has(status) && !endReason && !asked.has(id))
-      .filter(({ endedAt }) => Date.now() - Date.parse(endedAt ?? "") <= RECENT_END_WINDOW_MS)
+      .filter((session) => hasEndedRecently(session, Date.now()))
       .map(({ id }) => id)
 
   const readEndReason = async (sessionId: string, earlierReads: number): Promise<void> => {

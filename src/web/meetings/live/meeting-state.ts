@@ -55,7 +55,10 @@ const scheduledStage = (meeting: Schedule | null, now: number): Stage | null => 
   return now > end ? "ended" : "live"
 }
 
-/** What every screen says of a meeting: rows, headers, badges and the assistant's prompts all go by this. */
+/**
+ * What a thread's header, badges and prompts say of its meeting. Lists of meetings share `hasCallEndedMeeting`, but go by
+ * the schedule in their own way: a row stays for a while after the meeting's end.
+ */
 export const meetingStateOf = ({ call, meeting, mode, now }: MeetingFacts): MeetingState => {
   if (call?.state === "live") return { stage: "live", isNotRecorded: false }
   const hasEnded = call !== null && hasCallEndedMeeting(call, meeting ? meetingSpan(meeting).start : Number.NaN)

@@ -58,12 +58,11 @@ const OpenWorkspace = ({ workspace, onDeleting }: OpenWorkspaceProps) => {
 /** Mount it anew for another workspace. */
 export const WorkspacePage = ({ workspaceId }: { readonly workspaceId: string }) => {
   const { error, isNotFound, sources, workspace } = useWorkspaceDetails(workspaceId)
-  const [lastShown, setLastShown] = useState(workspace)
-  if (workspace && workspace !== lastShown) setLastShown(workspace)
   // A workspace that the user deletes here is gone a moment before its page is left.
-  const [isDeleting, setDeleting] = useState(false)
-  const shown = sources && (workspace ?? (isDeleting ? lastShown : null))
-  if (shown) return <OpenWorkspace workspace={shown} onDeleting={setDeleting} />
+  const [deletedHere, setDeletedHere] = useState<WorkspaceWire | null>(null)
+  const shown = sources && (workspace ?? deletedHere)
+  if (shown)
+    return <OpenWorkspace workspace={shown} onDeleting={(isDeleting) => setDeletedHere(isDeleting ? shown : null)} />
   if (!error) return <Spinner label="Loading the workspace" className="m-auto" />
   return (
     <>

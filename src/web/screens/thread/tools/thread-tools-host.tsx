@@ -127,6 +127,7 @@ export const ThreadToolsHost = (props: ThreadToolsHostProps) => {
     isDontRecord: stage.isNotRecorded,
   })
   const threadCall = useThreadLiveCall(threadId)
+  // A bot's call still counts as the thread's own for an hour after its end, but nobody needs a greeting on it.
   const liveCall = { ...threadCall, hasLiveCall: threadCall.hasLiveCall && stage.stage !== "ended" }
   const openThread = useOpenCallThread()
 
