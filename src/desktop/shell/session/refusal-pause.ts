@@ -22,8 +22,9 @@ export const makeRefusalPause = (now: () => number) => {
     mayReplace: (): boolean => {
       const ageMs = now() - receivedAt
       const pauseMs = computeBackoffDelay(refusedInARow, FIRST_REFUSAL_PAUSE_MS, MAX_REFUSAL_PAUSE_MS)
-      isNewRefused ||= ageMs >= 0 && ageMs < pauseMs
-      return ageMs < 0 || ageMs >= pauseMs
+      const isNew = ageMs >= 0 && ageMs < pauseMs
+      isNewRefused ||= isNew
+      return !isNew
     },
   }
 }
