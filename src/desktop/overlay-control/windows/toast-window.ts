@@ -162,7 +162,7 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
     })
     if (window === null) return false
     shown = toast
-    covered = covered.filter((card) => card !== toast && !isSameCard(cardOf(card), cardOf(toast)))
+    covered = covered.filter((card) => !isSameCard(cardOf(card), cardOf(toast)))
     const dismissMs =
       autoDismissMs ?? (covered.some(mustBeAnsweredInTime) ? MAX_MS_OVER_CARD[toast.payload.variant] : undefined)
     if (dismissMs !== undefined) slot.scheduleAutoDismiss(window, dismissMs)
@@ -193,6 +193,7 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
   const dismissCards = (matches: (card: Toast) => boolean): void => {
     covered = covered.filter((card) => !matches(card))
     if (shown && cardOf(shown) && matches(shown)) slot.dismiss()
+    // A card whose window couldn't be loaded again may have kept others waiting.
     else if (slot.current() === null) uncover()
   }
 
