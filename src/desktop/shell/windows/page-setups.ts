@@ -74,7 +74,7 @@ export const makePageSetups = (deps: PageSetupDependencies) => {
   /**
    * Reloads a page whose process has ended, since it would stay blank: a window without content, or a recording without
    * its pill. A page that hangs can't be reloaded, so its process is ended first. If the page goes on failing,
-   * `onGivenUp` is called instead.
+   * `onGivenUp` is called instead. Without it, only a page that crashes again at once is left alone.
    */
   const recover = (page: WebPage, onGivenUp?: () => void) => {
     let failures: ReadonlyArray<number> = []
