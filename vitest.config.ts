@@ -30,7 +30,7 @@ export default defineConfig({
             "scripts/quiet-simulated-network.ts",
             "src/testing/preload-floating-primitives.ts",
             "src/testing/patient-queries.ts",
-            "src/testing/unmount-after-each.ts",
+            "src/testing/clean-page.ts",
           ],
           // Files share a process: a test leaves no global changed.
           isolate: false,

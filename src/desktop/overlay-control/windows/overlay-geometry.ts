@@ -1,5 +1,13 @@
-/** Screen coordinates may be fractional, and are negative left of or above the primary display. */
 import { TOAST_CARD_AREA } from "#contract/overlay/overlay-measures.ts"
+import {
+  bottomOf,
+  boundsContainPoint,
+  centerOf,
+  clamp,
+  clampBoundsToWorkArea,
+  intersectionArea,
+  rightOf,
+} from "../../common/areas.ts"
 import type { Area, Display, Point } from "../../platform/displays.ts"
 
 export interface Size {
@@ -17,23 +25,6 @@ interface Insets {
 export const OVERLAY_TOAST_SIZE: Size = TOAST_CARD_AREA
 /** The distance between overlay windows and the edge of the work area. */
 export const OVERLAY_MARGIN = 16
-
-export const rightOf = ({ width, x }: Area): number => x + width
-export const bottomOf = ({ height, y }: Area): number => y + height
-
-/** If `highest` is below `lowest`, the result is `lowest`. */
-export const clamp = (value: number, lowest: number, highest: number): number =>
-  Math.max(lowest, Math.min(value, highest))
-
-export const boundsContainPoint = (bounds: Area, { x, y }: Point): boolean =>
-  x >= bounds.x && x < rightOf(bounds) && y >= bounds.y && y < bottomOf(bounds)
-
-/** A rectangle larger than the work area starts at its top left and overhangs on the other side. */
-export const clampBoundsToWorkArea = (bounds: Area, workArea: Area): Area => ({
-  ...bounds,
-  x: clamp(bounds.x, workArea.x, rightOf(workArea) - bounds.width),
-  y: clamp(bounds.y, workArea.y, bottomOf(workArea) - bounds.height),
-})
 
 const againstRightEdge = (workArea: Area, { width }: Size, margin: number): number =>
   Math.max(workArea.x, rightOf(workArea) - width - margin)
@@ -64,12 +55,6 @@ export const computeRightCenterBounds = ({ workArea }: Display, size: Size, marg
   }
 }
 
-export const centerOf = ({ height, width, x, y }: Area): Point => ({ x: x + width / 2, y: y + height / 2 })
-
-const workAreaIntersectionArea = (bounds: Area, workArea: Area): number =>
-  Math.max(0, Math.min(rightOf(bounds), rightOf(workArea)) - Math.max(bounds.x, workArea.x)) *
-  Math.max(0, Math.min(bottomOf(bounds), bottomOf(workArea)) - Math.max(bounds.y, workArea.y))
-
 const workAreaCenterDistance = (bounds: Area, workArea: Area): number => {
   const from = centerOf(bounds)
   const to = centerOf(workArea)
@@ -81,7 +66,7 @@ export const displayForBounds = (displays: ReadonlyArray<Display>, bounds: Area)
   if (displays.length === 0) throw new Error("displayForBounds: no displays available")
   const candidates = displays.map((display) => ({
     display,
-    overlap: workAreaIntersectionArea(bounds, display.workArea),
+    overlap: intersectionArea(bounds, display.workArea),
     distance: workAreaCenterDistance(bounds, display.workArea),
   }))
   return candidates.reduce((best, next) =>
@@ -92,6 +77,3 @@ export const displayForBounds = (displays: ReadonlyArray<Display>, bounds: Area)
 /** Prefers the display under the cursor, because a window that is kept inside its display couldn't leave it. */
 export const displayForDrag = (displays: ReadonlyArray<Display>, bounds: Area, cursor: Point): Display =>
   displays.find((display) => boundsContainPoint(display.bounds, cursor)) ?? displayForBounds(displays, bounds)
-
-export const sameBounds = (one: Area, other: Area): boolean =>
-  one.x === other.x && one.y === other.y && one.width === other.width && one.height === other.height

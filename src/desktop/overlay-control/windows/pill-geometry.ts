@@ -8,14 +8,9 @@ import {
 } from "#contract/overlay/overlay-measures.ts"
 import type { FloatingCallPillPayload } from "#contract/overlay/overlay.ts"
 import type { PillPosition } from "#contract/shell/window-geometry.ts"
+import { centerOf, clamp, clampBoundsToWorkArea } from "../../common/areas.ts"
 import type { Area, Display } from "../../platform/displays.ts"
-import {
-  centerOf,
-  clamp,
-  clampBoundsToWorkArea,
-  computeRightCenterBounds,
-  displayForBounds,
-} from "./overlay-geometry.ts"
+import { computeRightCenterBounds, displayForBounds } from "./overlay-geometry.ts"
 
 /** "legacy" is vertical and can be widened; "row" has a fixed size and can hold the call panel. */
 export type PillLayout = "legacy" | "row"

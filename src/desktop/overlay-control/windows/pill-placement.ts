@@ -1,12 +1,13 @@
 import { Effect, Option } from "effect"
 import { PILL_MIN_WIDTH, presentationForWidth, REDESIGNED_PILL_ROW_HEIGHT } from "#contract/overlay/overlay-measures.ts"
 import type { PillPosition } from "#contract/shell/window-geometry.ts"
+import { rightOf } from "../../common/areas.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { Cancel, Schedule } from "../../common/timers.ts"
 import type { Area, Display, DisplayProvider } from "../../platform/displays.ts"
 import type { OverlayWindowHandle } from "../../platform/overlay-window.ts"
 import type { PillPositionStore } from "../../shell/storage/file-stores.ts"
-import { displayForBounds, rightOf } from "./overlay-geometry.ts"
+import { displayForBounds } from "./overlay-geometry.ts"
 import {
   legacyPersistedWidth,
   type PillLayout,

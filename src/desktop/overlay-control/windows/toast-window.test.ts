@@ -101,6 +101,20 @@ describe("a call card that another toast replaces", () => {
     expect(onScreen(test)).toBe("question")
   })
 
+  it("gives way to the next if it can't be loaded again by the time that its meeting begins", async () => {
+    const test = setUp()
+    const { advance, notify, overlay, run, world } = test
+    const { callCard } = card("a")
+    await run(overlay.show(toastPayload("call_card", { callCard: { ...callCard!, situation: "scheduled" } })))
+    await run(overlay.show(card("question")))
+    notify("recording_stopped", TEXTS)
+    world.failingLoads = 1
+    await advance(6250)
+    expect(onScreen(test)).toBeNull()
+    overlay.dismissForCalendarEvent("a")
+    expect(onScreen(test)).toBe("question")
+  })
+
   it.each([
     ["scheduled", "recording_still_active", 6],
     ["unscheduled", "recording_stop_failed", 6],

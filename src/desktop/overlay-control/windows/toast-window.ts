@@ -13,11 +13,12 @@ import {
 import { TOAST_EXIT_DURATION_MS, TOAST_SHADOW_ROOM } from "#contract/overlay/overlay-measures.ts"
 import { parseErrorShape } from "#contract/common/parse-error-shape.ts"
 import type { PromptResponsePayload } from "#contract/overlay/quick-prompt.ts"
+import { boundsContainPoint } from "../../common/areas.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { Schedule } from "../../common/timers.ts"
 import type { DisplayProvider, Point } from "../../platform/displays.ts"
 import { createAndShow, type OverlayPageSource } from "./create-and-show.ts"
-import { boundsContainPoint, computeToastWindowBounds, type Size } from "./overlay-geometry.ts"
+import { computeToastWindowBounds, type Size } from "./overlay-geometry.ts"
 import { makeOverlaySlot } from "./overlay-slot.ts"
 import { buildOverlayWindowOptions } from "./overlay-window-options.ts"
 import { makeVerifiedSenderDecode, type SenderId } from "./verified-sender-decode.ts"
@@ -161,7 +162,7 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
     })
     if (window === null) return false
     shown = toast
-    covered = covered.filter((card) => card !== toast && !isSameCard(cardOf(card), cardOf(toast)))
+    covered = covered.filter((card) => !isSameCard(cardOf(card), cardOf(toast)))
     const dismissMs =
       autoDismissMs ?? (covered.some(mustBeAnsweredInTime) ? MAX_MS_OVER_CARD[toast.payload.variant] : undefined)
     if (dismissMs !== undefined) slot.scheduleAutoDismiss(window, dismissMs)
@@ -192,6 +193,7 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
   const dismissCards = (matches: (card: Toast) => boolean): void => {
     covered = covered.filter((card) => !matches(card))
     if (shown && cardOf(shown) && matches(shown)) slot.dismiss()
+    // A card whose window couldn't be loaded again may have kept others waiting.
     else if (slot.current() === null) uncover()
   }
 

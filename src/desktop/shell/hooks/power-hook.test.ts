@@ -4,7 +4,7 @@ import { makeListenerRegistry } from "../../common/listener-registry.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import { makePowerHook } from "./power-hook.ts"
 
-test("sleep ends a recording; on waking, a running token refresh ends before the network is reset, and nothing waits for the next", async () => {
+test("sleep ends a recording; on waking, the network is reset first, and nothing waits for the token", async () => {
   const { advance, run, runFork, scheduleTimeout } = makeTestRuntime()
   const [resume, suspend] = [makeListenerRegistry(), makeListenerRegistry()]
   const steps: Array<string> = []
@@ -13,11 +13,10 @@ test("sleep ends a recording; on waking, a running token refresh ends before the
   const hook = makePowerHook({
     subscribeResume: resume.add,
     subscribeSuspend: suspend.add,
-    grantsSettled: Effect.sleep(5),
     resetNetwork: (onReset) => scheduleTimeout(onReset, 10),
     requestToken: () => Effect.andThen(note("token"), Effect.never),
     rearmRecordingRuntime: () => steps.push("rearm"),
-    refreshTray: () => steps.push("tray"),
+    catchUp: () => steps.push("catch up"),
     isRecordingActive: () => isRecording,
     endActiveRecordingForSuspend: () => note("end"),
     runFork,
@@ -31,6 +30,6 @@ test("sleep ends a recording; on waking, a running token refresh ends before the
   await run(hook.shutdown)
   suspend.emit()
   resume.emit()
-  await advance(15)
-  expect(steps).toEqual(["end", "token", "rearm", "tray"])
+  await advance(10)
+  expect(steps).toEqual(["end", "token", "rearm", "catch up"])
 })

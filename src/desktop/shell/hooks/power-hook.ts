@@ -6,13 +6,12 @@ import type { LifecycleHook } from "../lifecycle-hook.ts"
 export interface PowerDependencies {
   readonly subscribeResume: (listener: () => void) => Unsubscribe
   readonly subscribeSuspend: (listener: () => void) => Unsubscribe
-  readonly grantsSettled: Effect.Effect<void>
   readonly resetNetwork: (onReset: () => void) => void
   /** Returns the token, after refreshing it if it expired during the sleep. */
   readonly requestToken: () => Effect.Effect<unknown>
   readonly rearmRecordingRuntime: () => void
-  /** Its timers may have stood still during the sleep. */
-  readonly refreshTray: () => void
+  /** For what timers would have done, had they not stood still during the sleep. */
+  readonly catchUp: () => void
   readonly isRecordingActive: () => boolean
   readonly endActiveRecordingForSuspend: () => Effect.Effect<void>
   readonly runFork: RunFork
@@ -22,16 +21,13 @@ export interface PowerDependencies {
 export const makePowerHook = (deps: PowerDependencies): Required<LifecycleHook> => {
   let subscriptions: ReadonlyArray<Unsubscribe> = []
 
-  // Connections from before the sleep seem open but are dead, so the network is reset first. A timer may have started a
-  // token refresh before the OS reported the wake-up.
-  const resetNetwork = Effect.map(deps.grantsSettled, () =>
+  // Connections from before the sleep seem open but are dead, so the network is reset first.
+  const onResume = () =>
     deps.resetNetwork(() => {
       deps.runFork(deps.requestToken())
       deps.rearmRecordingRuntime()
-      deps.refreshTray()
-    }),
-  )
-  const onResume = () => void deps.runFork(resetNetwork)
+      deps.catchUp()
+    })
 
   const onSuspend = () => {
     if (deps.isRecordingActive()) deps.runFork(deps.endActiveRecordingForSuspend())

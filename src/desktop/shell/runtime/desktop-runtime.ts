@@ -241,9 +241,8 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
       subscribeResume: inputs.subscribePowerResume,
       subscribeSuspend: inputs.subscribePowerSuspend,
       requestToken: sessionManager.requestToken,
-      grantsSettled: sessionManager.grantsSettled,
       rearmRecordingRuntime: calls.rearmRecordingRuntime,
-      refreshTray: () => {
+      catchUp: () => {
         trayHook.redraw()
         trayCalendarPoll.pollNow()
         reminders.pollNow()

@@ -1,9 +1,9 @@
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import { clamp } from "../../common/areas.ts"
 import type { Schedule } from "../../common/timers.ts"
 import { makePillLevelPublisher } from "../../overlay-control/pill/pill-level-publisher.ts"
 import { makePillSpeakerPublisher } from "../../overlay-control/pill/pill-speaker-publisher.ts"
 import { makeSpeakerFloor, type SpeakerFloor } from "../../overlay-control/pill/speaker-floor.ts"
-import { clamp } from "../../overlay-control/windows/overlay-geometry.ts"
 import type { PillWindow } from "../../overlay-control/windows/pill-window.ts"
 import type { WindowManager } from "../windows/window-manager.ts"
 

@@ -105,17 +105,10 @@ const continueAtOnce: ResetNetwork = (onReset) => onReset()
 const RESET_LIMIT_MS = 10_000
 
 const withinLimit =
-  (reset: ResetNetwork, schedule: Schedule): ResetNetwork =>
+  (reset: ResetNetwork, runFork: RunFork): ResetNetwork =>
   (onReset) => {
-    let isOver = false
-    const goOn = (): void => {
-      if (isOver) return
-      isOver = true
-      cancel()
-      onReset()
-    }
-    const cancel = schedule(goOn, RESET_LIMIT_MS)
-    reset(goOn)
+    const resetting = Effect.callback<void>((resume) => reset(() => resume(Effect.void)))
+    runFork(Effect.map(Effect.timeoutOption(resetting, RESET_LIMIT_MS), () => onReset()))
   }
 
 export const withDefaults = (inputs: DesktopRuntimeInputs): RuntimeInputs => ({
@@ -136,6 +129,6 @@ export const withDefaults = (inputs: DesktopRuntimeInputs): RuntimeInputs => ({
   scheduleInterval,
   now: Date.now,
   ...inputs,
-  resetNetwork: withinLimit(inputs.resetNetwork ?? continueAtOnce, inputs.scheduleTimeout),
-  resetClientNetwork: withinLimit(inputs.resetClientNetwork ?? continueAtOnce, inputs.scheduleTimeout),
+  resetNetwork: withinLimit(inputs.resetNetwork ?? continueAtOnce, inputs.runFork),
+  resetClientNetwork: withinLimit(inputs.resetClientNetwork ?? continueAtOnce, inputs.runFork),
 })

@@ -1,6 +1,6 @@
 import { computeBackoffDelay } from "../backend/backoff-delay.ts"
 
-export const FIRST_REFUSAL_PAUSE_MS = 60_000
+const FIRST_REFUSAL_PAUSE_MS = 60_000
 const MAX_REFUSAL_PAUSE_MS = 60 * 60_000
 
 /**
@@ -18,12 +18,13 @@ export const makeRefusalPause = (now: () => number) => {
       isNewRefused = false
       receivedAt = now()
     },
-    /** Whether a refused token is worth a refresh. */
-    mayReplace: (): boolean => {
+    /** Returns whether the refused token is worth a refresh. */
+    noteRefusal: (): boolean => {
       const ageMs = now() - receivedAt
       const pauseMs = computeBackoffDelay(refusedInARow, FIRST_REFUSAL_PAUSE_MS, MAX_REFUSAL_PAUSE_MS)
-      isNewRefused ||= ageMs >= 0 && ageMs < pauseMs
-      return ageMs < 0 || ageMs >= pauseMs
+      const isNew = ageMs >= 0 && ageMs < pauseMs
+      isNewRefused ||= isNew
+      return !isNew
     },
   }
 }

@@ -29,7 +29,7 @@ import { noToken, type TokenResult, toTokenGetBody } from "./token-result.ts"
 import { tokenSubject } from "./token-subject.ts"
 
 const MAX_DIAGNOSTIC_ERROR_CODE_LENGTH = 128
-export const GRANT_SETTLE_LIMIT_MS = 3000
+const GRANT_SETTLE_LIMIT_MS = 3000
 
 export interface SessionManagerDeps {
   readonly provider: NativeAuthProvider
@@ -242,7 +242,7 @@ export const makeSessionManager = (deps: SessionManagerDeps): SessionManager => 
   const requestToken: SessionManager["requestToken"] = (options) =>
     Effect.suspend(() => {
       const token = options?.forceRefresh ? null : getToken()
-      const mustReplace = token === null || (token === options?.refused && refusals.mayReplace())
+      const mustReplace = token === null || (token === options?.refused && refusals.noteRefusal())
       return mustReplace ? runSerializedRefresh : Effect.succeed({ token })
     })
 

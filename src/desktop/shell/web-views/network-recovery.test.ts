@@ -61,7 +61,7 @@ test("a failed fetch keeps its error, and only exhaustion aborts pending request
 })
 
 test.each([
-  ["resetNetwork", ["clear api", "clear pages", "close api", "close pages"]],
+  ["resetNetwork", ["await tokens", "clear api", "clear pages", "close api", "close pages"]],
   ["resetClientNetwork", ["clear api", "close api"]],
 ] as const)("%s reports when all its steps are through, also one that failed", async (operation, expected) => {
   const recovery = setUp()

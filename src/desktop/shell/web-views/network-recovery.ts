@@ -22,7 +22,7 @@ export const resetSessionNetwork = (session: ResettableSession, label: string): 
 export interface NetworkRecovery {
   readonly tracker: UpstreamTracker
   readonly watchdog: ExhaustionWatchdog
-  /** After a sleep: resets the pages' network and the backend client's. The caller has waited for token requests. */
+  /** After a sleep: resets the pages' network and the backend client's. */
   readonly resetNetwork: (onReset: () => void) => void
   /** For a wedged backend client: resets its network and leaves the pages' streams alone. */
   readonly resetClientNetwork: (onReset: () => void) => void
@@ -31,19 +31,19 @@ export interface NetworkRecovery {
 /** Resets the app's network stacks after a sleep, for a wedged backend client, and when resources are exhausted. */
 export const makeNetworkRecovery = (deps: {
   readonly sessions: { readonly default: ResettableSession; readonly mainApi: ResettableSession }
-  /** The pages' network also carries the session's token requests. */
+  /** The pages' network also carries the session's token requests, whose answers must not be lost. */
   readonly grantsSettled: Effect.Effect<void>
   readonly monotonicNow: () => number
   readonly runFork: RunFork
 }): NetworkRecovery => {
   const { runFork, sessions } = deps
-  const resetPages = resetSessionNetwork(sessions.default, "default")
+  const resetPages = Effect.andThen(deps.grantsSettled, resetSessionNetwork(sessions.default, "default"))
   const resetClient = resetSessionNetwork(sessions.mainApi, "main-api-client")
   const tracker = createUpstreamTracker()
   const watchdog = makeExhaustionWatchdog({
     now: deps.monotonicNow,
     abortPendingUpstreams: tracker.abortAwaitingHeaders,
-    resetDefaultSession: Effect.andThen(deps.grantsSettled, resetPages),
+    resetDefaultSession: resetPages,
     runFork,
   })
 

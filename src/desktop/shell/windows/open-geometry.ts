@@ -1,4 +1,5 @@
 import type { WindowState } from "#contract/shell/window-geometry.ts"
+import { boundsContainPoint, clampBoundsToWorkArea, intersectionArea } from "../../common/areas.ts"
 import type { Area, DisplayProvider, Point } from "../../platform/displays.ts"
 import type { OpenGeometry } from "../../platform/main-window.ts"
 
@@ -9,9 +10,6 @@ export const MIN_HEIGHT = 600
 
 /** On Windows, a maximized or snapped window begins this far outside the work area, by its invisible border. */
 const MAX_BORDER = 8
-
-const contains = (area: Area, { x, y }: Point): boolean =>
-  x >= area.x && x < area.x + area.width && y >= area.y && y < area.y + area.height
 
 const centredOn = (area: Area): OpenGeometry => {
   const width = Math.min(DEFAULT_WIDTH, area.width)
@@ -27,26 +25,13 @@ const centredOn = (area: Area): OpenGeometry => {
 }
 
 const startsIn = (workArea: Area, { x, y }: Point): boolean =>
-  contains(workArea, { x, y }) || contains(workArea, { x: x + MAX_BORDER, y: y + MAX_BORDER })
-
-const overlap = (start: number, length: number, otherStart: number, otherLength: number): number =>
-  Math.max(0, Math.min(start + length, otherStart + otherLength) - Math.max(start, otherStart))
-
-const sharedArea = (one: Area, other: Area): number =>
-  overlap(one.x, one.width, other.x, other.width) * overlap(one.y, one.height, other.y, other.height)
+  boundsContainPoint(workArea, { x, y }) || boundsContainPoint(workArea, { x: x + MAX_BORDER, y: y + MAX_BORDER })
 
 /** If one of the two displays that a window lay across has gone, only a strip of the window may be left in view. */
 const isMostlyInView = (window: Area, displays: DisplayProvider): boolean => {
-  const visible = displays.getAllDisplays().reduce((sum, { workArea }) => sum + sharedArea(window, workArea), 0)
+  const visible = displays.getAllDisplays().reduce((sum, { workArea }) => sum + intersectionArea(window, workArea), 0)
   return visible >= (window.width * window.height) / 2
 }
-
-const movedInto = (area: Area, { height, width, x, y }: Area): Area => ({
-  x: Math.max(area.x, Math.min(x, area.x + area.width - width)),
-  y: Math.max(area.y, Math.min(y, area.y + area.height - height)),
-  width,
-  height,
-})
 
 /** Where the window was, unless its display has gone since: then in the middle of the primary one. */
 export const resolveOpenGeometry = (saved: WindowState | undefined, displays: DisplayProvider): OpenGeometry => {
@@ -55,7 +40,7 @@ export const resolveOpenGeometry = (saved: WindowState | undefined, displays: Di
   const { isFullScreen, isMaximized, x, y } = saved
   const bounds = { x, y, width: Math.max(saved.width, MIN_WIDTH), height: Math.max(saved.height, MIN_HEIGHT) }
   return {
-    ...(isMostlyInView(bounds, displays) ? bounds : movedInto(display.workArea, bounds)),
+    ...(isMostlyInView(bounds, displays) ? bounds : clampBoundsToWorkArea(bounds, display.workArea)),
     maximize: isMaximized,
     fullScreen: isFullScreen,
   }
@@ -64,7 +49,7 @@ export const resolveOpenGeometry = (saved: WindowState | undefined, displays: Di
 /** Where to move a window that touches no display, because its own was unplugged. Undefined if it is still on one. */
 export const resolveLostWindow = (window: Area, displays: DisplayProvider): Area | undefined => {
   const all = displays.getAllDisplays() // Empty for a moment while displays change.
-  if (all.length === 0 || all.some(({ workArea }) => sharedArea(window, workArea) > 0)) return undefined
+  if (all.length === 0 || all.some(({ workArea }) => intersectionArea(window, workArea) > 0)) return undefined
   const { height, width, x, y } = centredOn(displays.getPrimaryDisplay().workArea)
   return { x, y, width, height }
 }

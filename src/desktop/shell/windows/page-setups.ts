@@ -1,9 +1,9 @@
 import { join } from "node:path"
 import type { Schedule } from "../../common/timers.ts"
+import type { MessageBoxRequest } from "../../platform/dialogs.ts"
 import type { PageSetup, WebPage } from "../../platform/web-page.ts"
 import { type CrashGuardDependencies, handleChildProcessGone } from "../guards/crash-guards.ts"
 import { attachRendererConsoleForwarder, PACKAGED_MESSAGE_MAX_LENGTH } from "../logging/renderer-console-forwarder.ts"
-import type { MessageBoxRequest } from "../menu/download-logs-flow.ts"
 import { ORVO_PROTOCOL, RENDERER_URL } from "../renderer-frames.ts"
 
 /** A page that crashes twice within this time would go on crashing. */
@@ -74,7 +74,7 @@ export const makePageSetups = (deps: PageSetupDependencies) => {
   /**
    * Reloads a page whose process has ended, since it would stay blank: a window without content, or a recording without
    * its pill. A page that hangs can't be reloaded, so its process is ended first. If the page goes on failing,
-   * `onGivenUp` is called instead.
+   * `onGivenUp` is called instead. Without it, only a page that crashes again at once is left alone.
    */
   const recover = (page: WebPage, onGivenUp?: () => void) => {
     let failures: ReadonlyArray<number> = []
