@@ -1,5 +1,6 @@
+import { RegistryContext } from "@effect/atom-react"
 import { Effect, Equal, Schema } from "effect"
-import { useEffect } from "react"
+import { use, useEffect } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { isOutcomeUnknown, TimeoutException } from "#web/api/client/failures.ts"
 import type { MessageAttachmentInput } from "#web/api/threads/message-input.ts"
@@ -114,16 +115,18 @@ export const startThreadOnce = async (start: Start, create: () => Promise<Thread
 }
 
 /** A message that was on its way when the page was reloaded is still in the composer, and goes if it has arrived. */
-export const useArrivedStarts = (place: string): void =>
+export const useArrivedStarts = (place: string): void => {
+  const registry = use(RegistryContext)
   useEffect(() => {
     const check = async (start: UnansweredStart) => {
       const thread = await findThread(start)
       if (!thread && Date.now() < start.before) return
       forgetStart(start)
-      const { files, skill, text } = readKeptDraft(place)
+      const { files, skill, text } = readKeptDraft(registry, place)
       const draft = { ...start, content: messageContent(text, skill), files: contentIdsOf(readyAttachments(files)) }
-      if (thread && isSame(draft)(start)) forgetKeptDraft(place)
+      if (thread && isSame(draft)(start)) forgetKeptDraft(registry, place)
     }
     // What couldn't be found out is asked again when the page opens next, or the message is sent.
     for (const start of unansweredAt(place)) void check(start).catch(() => {})
-  }, [place])
+  }, [registry, place])
+}
