@@ -1,12 +1,11 @@
 import { useCurrentUser } from "#web/account/current-user.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
-import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import { MembershipGroup } from "#web/api/team/membership-group.ts"
 import type { MemberRow as Member } from "#web/api/team/membership.ts"
 
-export const membersQuery = ApiClient.query(MembershipGroup, "listMembers")
-export const organizationQuery = ApiClient.query(MembershipGroup, "getOrganization")
+export const membersQuery = ApiClient.query(MembershipGroup, "listMembers", { rereadOnFocus: true })
+export const organizationQuery = ApiClient.query(MembershipGroup, "getOrganization", { rereadOnFocus: true })
 export const memberMergeRunQuery = (userId: string) =>
   ApiClient.query(MembershipGroup, "memberMergeRun", { path: { userId } })
 
@@ -22,8 +21,7 @@ export const isActiveAdmin = ({ role, status }: Member): boolean => role === "ad
  */
 export const useTeamViewer = () => {
   const viewerId = useCurrentUser()?.id ?? null
-  const { data, refresh } = useQuery(membersQuery)
-  useRereadOnFocus(refresh)
+  const { data } = useQuery(membersQuery)
   const members = data?.members ?? []
   const viewerIsAdmin = viewerId !== null && members.some((each) => each.userId === viewerId && isActiveAdmin(each))
   return { viewerId, viewerIsAdmin }

@@ -1,6 +1,9 @@
 import { useEffect, useEffectEvent } from "react"
 
-/** For what no event announces: reads it again when the user returns to the window, perhaps from changing it elsewhere. */
+/**
+ * Reads again when the user returns to the window, perhaps from changing something elsewhere. For what isn't one query, or
+ * isn't always needed: a query has its own `rereadOnFocus`.
+ */
 export const useRereadOnFocus = (reread: () => void, enabled = true): void => {
   const onFocus = useEffectEvent(reread)
   useEffect(() => {

@@ -10,7 +10,7 @@ export const brokenStream = (failure: unknown): SSEStreamError => {
 }
 
 /** Three times the interval of the backend's keep-alives. */
-export const SILENCE_LIMIT_MS = 45_000
+const SILENCE_LIMIT_MS = 45_000
 
 const SilenceLimit = Context.Reference("orvo/SilenceLimit", { defaultValue: () => Infinity })
 

@@ -1,9 +1,11 @@
-import { Equal, Predicate, Record, String as Strings } from "effect"
+import { Equal, Predicate, Record, Schema, String as Strings } from "effect"
 import type { EventTypeAttribute } from "#web/api/automations/automation-event-type.ts"
 
-type Scalar = boolean | number | string
-export type FilterValue = Scalar | ReadonlyArray<Scalar>
-export type EventFilter = Readonly<Record<string, FilterValue>>
+const Scalar = Schema.Union([Schema.Boolean, Schema.Finite, Schema.String])
+type Scalar = typeof Scalar.Type
+export const EventFilter = Schema.Record(Schema.String, Schema.Union([Scalar, Schema.Array(Scalar)]))
+export type EventFilter = typeof EventFilter.Type
+export type FilterValue = EventFilter[string]
 
 const isScalar = (value: unknown): value is Scalar => ["boolean", "number", "string"].includes(typeof value)
 

@@ -1,33 +1,36 @@
-import type { ThreadId } from "#contract/common/identifiers.ts"
-import type { AutomationTemplate } from "#web/api/automations/automation-template.ts"
+import { Schema } from "effect"
+import { ThreadId } from "#contract/common/identifiers.ts"
+import { AutomationTemplate } from "#web/api/automations/automation-template.ts"
 import type { AutomationTrigger } from "#web/api/automations/automation-trigger.ts"
-import type { Automation, PostTarget } from "#web/api/automations/automation.ts"
+import { Automation, PostTarget } from "#web/api/automations/automation.ts"
 import { type NamedAutomations, uniqueAutomationName } from "./automation-names.ts"
-import { type EventFilter, sanitizeFilter } from "./event-filter.ts"
-import { offsetToTiming, type TriggerTiming } from "./trigger-timing.ts"
+import { EventFilter, sanitizeFilter } from "./event-filter.ts"
+import { offsetToTiming, TriggerTiming } from "./trigger-timing.ts"
 
-export type AutomationFormMode =
-  | { readonly kind: "blank" }
-  | { readonly kind: "template"; readonly template: AutomationTemplate }
-  | { readonly kind: "edit"; readonly automation: Automation }
+export const AutomationFormMode = Schema.Union([
+  Schema.Struct({ kind: Schema.Literal("blank") }),
+  Schema.Struct({ kind: Schema.Literal("template"), template: AutomationTemplate }),
+  Schema.Struct({ kind: Schema.Literal("edit"), automation: Automation }),
+])
+export type AutomationFormMode = typeof AutomationFormMode.Type
 
-export interface ConnectorChoice {
+export const AutomationFormState = Schema.Struct({
+  name: Schema.String,
+  instructions: Schema.String,
+  timing: TriggerTiming,
+  eventType: Schema.optional(Schema.String),
+  filter: EventFilter,
+  postTarget: PostTarget,
+  originThreadId: Schema.optional(ThreadId),
+  lateToleranceMinutes: Schema.optional(Schema.Finite),
+  templateId: Schema.optional(Schema.String),
   /** In the order in which they were switched on. */
-  readonly connectors: ReadonlyArray<string>
-  readonly requiredConnectors: ReadonlyArray<string>
-}
+  connectors: Schema.Array(Schema.String),
+  requiredConnectors: Schema.Array(Schema.String),
+})
+export type AutomationFormState = typeof AutomationFormState.Type
 
-export interface AutomationFormState extends ConnectorChoice {
-  readonly name: string
-  readonly instructions: string
-  readonly timing: TriggerTiming
-  readonly eventType?: string | undefined
-  readonly filter: EventFilter
-  readonly postTarget: PostTarget
-  readonly originThreadId?: ThreadId | undefined
-  readonly lateToleranceMinutes?: number | undefined
-  readonly templateId?: string | undefined
-}
+export type ConnectorChoice = Pick<AutomationFormState, "connectors" | "requiredConnectors">
 
 export const BLANK_FORM: AutomationFormState = {
   name: "",

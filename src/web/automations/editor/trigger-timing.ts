@@ -1,11 +1,13 @@
+import { Schema } from "effect"
 import { TRIGGER_BEFORE_MIN_MINUTES, TRIGGER_OFFSET_MAX_MINUTES } from "#web/api/automations/automation-trigger.ts"
 
-export interface TriggerTiming {
-  readonly direction: "at" | "before" | "after"
+export const TriggerTiming = Schema.Struct({
+  direction: Schema.Literals(["at", "before", "after"]),
   /** NaN while its input is empty. */
-  readonly amount: number
-  readonly unit: "minutes" | "hours"
-}
+  amount: Schema.Number,
+  unit: Schema.Literals(["minutes", "hours"]),
+})
+export type TriggerTiming = typeof TriggerTiming.Type
 
 // Rounded, because 4.1 * 60 is 245.99999999999997.
 const minutesOf = ({ amount, unit }: TriggerTiming): number =>

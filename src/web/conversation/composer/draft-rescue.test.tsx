@@ -5,13 +5,13 @@ import { DraftRescue } from "./draft-rescue.tsx"
 import { keepUnsent, readKeptDraft } from "./kept-draft.ts"
 
 test("only the deleted thread's draft moves to a new thread, not that of the thread which the user opens next", async () => {
-  keepUnsent("/threads/deleted", { text: "Who signs?", skill: null })
-  keepUnsent("/threads/next", { text: "By when?", skill: null })
-  const { goTo } = await renderApp(null, {
-    at: "/threads/deleted",
+  const { goTo, registry } = await renderApp(null, {
     routes: { "/threads/deleted": <DraftRescue />, "/threads/next": null },
   })
+  keepUnsent(registry, "/threads/deleted", { text: "Who signs?", skill: null })
+  keepUnsent(registry, "/threads/next", { text: "By when?", skill: null })
+  await goTo("/threads/deleted")
   await goTo("/threads/next")
-  const texts = ["/threads/deleted", "/threads/next", "/newthread"].map((path) => readKeptDraft(path).text)
+  const texts = ["/threads/deleted", "/threads/next", "/newthread"].map((path) => readKeptDraft(registry, path).text)
   expect(texts).toEqual(["", "By when?", "Who signs?"])
 })

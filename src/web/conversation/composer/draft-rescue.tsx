@@ -1,5 +1,6 @@
+import { RegistryContext } from "@effect/atom-react"
 import { useRouter } from "@tanstack/react-router"
-import { useEffect, useEffectEvent, useState } from "react"
+import { use, useEffect, useEffectEvent, useState } from "react"
 import { ToastAction } from "#design-system/toasts/toast.tsx"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { NEW_THREAD_PATH } from "#web/base/app-paths.ts"
@@ -8,13 +9,14 @@ import { type Draft, forgetKeptDraft, readKeptDraft, registerOpenComposer, retur
 
 /** For a page whose thread or workspace was deleted: moves what the user had written there to a new thread. */
 export const DraftRescue = () => {
+  const registry = use(RegistryContext)
   const router = useRouter()
   // The URL changes before this page is gone, and the next page's draft must stay there.
   const [path] = useState(router.state.location.pathname)
   const { showToast } = useGlobalToast()
 
   const rescue = useEffectEvent((draft: Draft) => {
-    returnToComposer(NEW_THREAD_PATH, draft)
+    returnToComposer(registry, NEW_THREAD_PATH, draft)
     const open = () => logRejection(router.navigate({ to: NEW_THREAD_PATH }))
     showToast({
       title: "What you wrote is kept",
@@ -27,11 +29,11 @@ export const DraftRescue = () => {
     })
   })
   useEffect(() => {
-    const kept = readKeptDraft(path)
-    forgetKeptDraft(path)
+    const kept = readKeptDraft(registry, path)
+    forgetKeptDraft(registry, path)
     if (kept.text !== "" || kept.skill || kept.files.length > 0) rescue(kept)
     // A message that was on its way comes back later.
     return registerOpenComposer(path, (draft) => rescue(draft))
-  }, [path])
+  }, [registry, path])
   return null
 }

@@ -16,6 +16,7 @@ const StoredDraft = Schema.Struct({
 type StoredDraft = typeof StoredDraft.Type
 
 type Files = ReadonlyArray<ComposerAttachment>
+type Registry = AtomRegistry.AtomRegistry
 
 export interface Draft extends Pick<StoredDraft, "skill" | "text"> {
   readonly files?: Files
@@ -34,21 +35,21 @@ export const useDraftPlace = (): string => {
   return place
 }
 
-const textStorage = (place: string) => ({
-  ...draftStorage(),
-  key: `composer:draft:${place}`,
-  schema: Schema.fromJsonString(StoredDraft),
-})
-
-const fileStorage = (place: string) => ({
-  ...draftStorage(),
-  key: `composer:files:${place}`,
-  schema: Schema.fromJsonString(Schema.Array(ComposerAttachment)),
-})
-
-export const draftAtom = Atom.family((place: string) => persistedAtom({ ...textStorage(place), defaultValue: EMPTY }))
+export const draftAtom = Atom.family((place: string) =>
+  persistedAtom({
+    ...draftStorage(),
+    key: `composer:draft:${place}`,
+    schema: Schema.fromJsonString(StoredDraft),
+    defaultValue: EMPTY,
+  }),
+)
 export const draftFilesAtom = Atom.family((place: string) =>
-  persistedAtom({ ...fileStorage(place), defaultValue: NO_FILES }),
+  persistedAtom({
+    ...draftStorage(),
+    key: `composer:files:${place}`,
+    schema: Schema.fromJsonString(Schema.Array(ComposerAttachment)),
+    defaultValue: NO_FILES,
+  }),
 )
 
 /** Null, which removes the stored value, for a draft without content. */
@@ -58,39 +59,30 @@ export const filesToStore = (files: Files): Files | null => (files.length > 0 ? 
 
 export const joinTexts = (...texts: ReadonlyArray<string | undefined>): string => texts.filter(Boolean).join("\n")
 
-/** For code outside views. The atoms take it up as they do another window's change. */
-const writeStored = <A>(options: Parameters<typeof storedValue<A>>[0], value: A | null): void => {
-  storedValue(options).write(value)
-  window.dispatchEvent(new StorageEvent("storage", { key: options.key }))
+export const readKeptDraft = (registry: Registry, path: string): Required<Draft> => {
+  const { skill, text, unsent } = registry.get(draftAtom(placeOf(path)))
+  return { text: joinTexts(unsent, text), skill, files: registry.get(draftFilesAtom(placeOf(path))) }
 }
 
-const readText = (place: string) => storedValue(textStorage(place)).read() ?? EMPTY
-const readFiles = (place: string) => storedValue(fileStorage(place)).read() ?? NO_FILES
-
-export const readKeptDraft = (path: string): Required<Draft> => {
-  const { skill, text, unsent } = readText(placeOf(path))
-  return { text: joinTexts(unsent, text), skill, files: readFiles(placeOf(path)) }
-}
-
-export const forgetKeptDraft = (path: string): void => {
-  writeStored(textStorage(placeOf(path)), null)
-  writeStored(fileStorage(placeOf(path)), null)
+export const forgetKeptDraft = (registry: Registry, path: string): void => {
+  registry.set(draftAtom(placeOf(path)), null)
+  registry.set(draftFilesAtom(placeOf(path)), null)
 }
 
 /**
  * For a failed message that is sent again where it is shown. In the desktop app the composer of another window may have
  * taken it, and would offer it a second time.
  */
-export const forgetResent = (path: string, content: string): void => {
-  if (content !== "" && readKeptDraft(path).text === content) forgetKeptDraft(path)
+export const forgetResent = (registry: Registry, path: string, content: string): void => {
+  if (content !== "" && readKeptDraft(registry, path).text === content) forgetKeptDraft(registry, path)
 }
 
 /** For a page that goes for good. Returns whether there was something to move. */
-export const moveKeptDraft = (from: string, to: string): boolean => {
-  const kept = readKeptDraft(from)
-  forgetKeptDraft(from)
+export const moveKeptDraft = (registry: Registry, from: string, to: string): boolean => {
+  const kept = readKeptDraft(registry, from)
+  forgetKeptDraft(registry, from)
   if (kept.text === "" && !kept.skill && kept.files.length === 0) return false
-  keepUnsent(placeOf(to), kept)
+  keepUnsent(registry, placeOf(to), kept)
   return true
 }
 
@@ -127,19 +119,12 @@ export const rememberSentFiles = (path: string, content: string, files: Files): 
   while (sent.length > 0 && !sentWithFiles().write(sent)) sent = sent.slice(1)
 }
 
-const withUnsent = (since: StoredDraft, { skill, text }: Draft) =>
-  draftToStore({ text: since.text, skill: since.skill ?? skill, unsent: joinTexts(since.unsent, text) })
-
-/** For the next composer at this place. */
-export const keepUnsent = (place: string, draft: Draft): void => {
-  writeStored(textStorage(place), withUnsent(readText(place), draft))
-  if (draft.files) writeStored(fileStorage(place), [...draft.files, ...readFiles(place)])
-}
-
-/** For the composer that is there, also if the browser refuses storage. */
-export const takeBackUnsent = (registry: AtomRegistry.AtomRegistry, place: string, draft: Draft): void => {
-  registry.update(draftAtom(place), (since) => withUnsent(since, draft))
-  registry.update(draftFilesAtom(place), (since) => filesToStore([...(draft.files ?? []), ...since]))
+/** For the composer at this place, or the next one there. */
+export const keepUnsent = (registry: Registry, place: string, { files = NO_FILES, skill, text }: Draft): void => {
+  registry.update(draftAtom(place), (since) =>
+    draftToStore({ text: since.text, skill: since.skill ?? skill, unsent: joinTexts(since.unsent, text) }),
+  )
+  registry.update(draftFilesAtom(place), (since) => filesToStore([...files, ...since]))
 }
 
 const openComposers = new Map<string, (draft: Draft) => void>()
@@ -157,12 +142,12 @@ export const registerOpenComposer = (path: string, takeBack: (draft: Draft) => v
  * Puts a message that wasn't sent into the composer at its path, or keeps it for the next one there. Its files come back
  * with it. Returns whether the user sees it now.
  */
-export const returnToComposer = (path: string, draft: Draft): boolean => {
+export const returnToComposer = (registry: Registry, path: string, draft: Draft): boolean => {
   const place = placeOf(path)
   const files = draft.files ?? takeSentFiles(place, draft.text)
   const returned = files.length > 0 ? { ...draft, files } : draft
   const takeBack = openComposers.get(place)
   if (takeBack) takeBack(returned)
-  else keepUnsent(place, returned)
+  else keepUnsent(registry, place, returned)
   return takeBack !== undefined
 }

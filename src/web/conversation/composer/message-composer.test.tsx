@@ -98,21 +98,21 @@ test.each([false, true])("a message stays in the composer until it is sent (%s)"
 })
 
 test("a message that wasn't sent after all comes back before what was typed since, with its file", async () => {
-  await renderComposer({}, { at: "/threads/a" })
+  const { registry } = await renderComposer({}, { at: "/threads/a" })
   write("Second")
   const file = attachment("ready")
   rememberSentFiles("/threads/a", "First", [file])
-  act(() => void returnToComposer("/threads/a", { text: "First", skill: null }))
+  act(() => void returnToComposer(registry, "/threads/a", { text: "First", skill: null }))
   expect(input().value).toBe("First\nSecond")
-  expect(readKeptDraft("/workspaces/b/threads/a").files).toEqual([file])
+  expect(readKeptDraft(registry, "/workspaces/b/threads/a").files).toEqual([file])
 })
 
 test("a message that wasn't sent comes back without the file of an earlier one with the same text", async () => {
-  await renderComposer({}, { at: "/threads/same" })
+  const { registry } = await renderComposer({}, { at: "/threads/same" })
   rememberSentFiles("/threads/same", "Summarize this", [attachment("ready")])
   rememberSentFiles("/workspaces/b/threads/same", "Summarize this", [])
-  act(() => void returnToComposer("/threads/same", { text: "Summarize this", skill: null }))
-  expect(readKeptDraft("/threads/same")).toMatchObject({ text: "Summarize this", files: [] })
+  act(() => void returnToComposer(registry, "/threads/same", { text: "Summarize this", skill: null }))
+  expect(readKeptDraft(registry, "/threads/same")).toMatchObject({ text: "Summarize this", files: [] })
 })
 
 test("a message that is only shown as failed is there on the user's return, before what was typed since", async () => {

@@ -9,9 +9,9 @@ import {
   draftAtom,
   draftToStore,
   joinTexts,
+  keepUnsent,
   registerOpenComposer,
   returnToComposer,
-  takeBackUnsent,
   useDraftPlace,
 } from "./kept-draft.ts"
 
@@ -28,9 +28,9 @@ export const useDraft = (unsentText = "") => {
   const { skill, text, unsent } = useAtomValue(draftAtom(place))
 
   useEffect(() => {
-    const unregister = registerOpenComposer(place, (draft) => takeBackUnsent(registry, place, draft))
+    const unregister = registerOpenComposer(place, (draft) => keepUnsent(registry, place, draft))
     const failed = failedText(place).read()
-    if (failed) returnToComposer(place, { text: failed, skill: null })
+    if (failed) returnToComposer(registry, place, { text: failed, skill: null })
     return unregister
   }, [registry, place])
   useEffect(() => void failedText(place).write(unsentText || null), [place, unsentText])

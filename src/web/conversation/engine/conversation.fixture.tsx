@@ -65,13 +65,14 @@ const openScreen = async (threadId: string, options: ScreenOptions, page: PageOp
       <Screen threadId={threadId} {...props} />
     </StrictMode>
   )
-  const { address, rerender, unmount } = await renderPage(view(options), page)
+  const { address, registry, rerender, unmount } = await renderPage(view(options), page)
   await eventually(() => !seen.isLoading)
 
   /** A pending message is marked with a star. */
   const shown = () => screen.displayMessages.map(({ content, id }) => (id.startsWith("pending-") ? "*" : "") + content)
   return Object.assign(screen, {
     address,
+    registry,
     unmount,
     shown,
     update: (props: ScreenOptions) => rerender(view(props)),

@@ -123,10 +123,10 @@ export const makeTurnEngine = (threadId: string) => {
   /** Moves whenever what was begun earlier stops counting. */
   let runCounter = 0
   let latestRun: StreamRun | undefined
-  /** Set while the error of a lost turn is shown, whose reply may be stored all the same. */
-  let missing: Pick<RecoveryRecord, "sent"> | null = null
   /** Of the user's failed turn, whose message may be shown without being stored. */
   let failed: SentMessage | null = null
+  /** That turn was lost, and its reply may be stored all the same. */
+  let isReplyMissing = false
   let recheckTimer: ReturnType<typeof setTimeout> | undefined
   /** Settles when every cancel request so far has been answered, or has taken too long. */
   let cancelsAnswered: Promise<unknown> = Promise.resolve()
@@ -141,7 +141,7 @@ export const makeTurnEngine = (threadId: string) => {
 
   const supersede = () => {
     runCounter++
-    missing = null
+    isReplyMissing = false
     latestRun?.stop()
   }
 
@@ -212,11 +212,11 @@ export const makeTurnEngine = (threadId: string) => {
 
   /** A reload may bring the reply before its stream has ended, or after the stream was lost. */
   const takeStoredReply = (knownId: string | undefined) => {
-    const replies = newRepliesIn(options.messages ?? [], knownId, (missing ?? recovery).sent)
+    const replies = newRepliesIn(options.messages ?? [], knownId, isReplyMissing ? failed : recovery.sent)
     // The stopped reply, which that notice announced.
     if (replies.length > 0) show({ cancelUnconfirmed: false })
     const text = streamedContent.get().trim()
-    const isAwaited = missing !== null || recovery.handback !== null || (!isIdle() && text !== "")
+    const isAwaited = isReplyMissing || recovery.handback !== null || (!isIdle() && text !== "")
     const reply = replies.find((content) => content.trim().startsWith(text))
     if (reply === undefined || !isAwaited) return
     supersede()
@@ -329,9 +329,9 @@ export const makeTurnEngine = (threadId: string) => {
     const isUsers = ownerOf(ownership) === "user" || recovery.userSend
     const showError = () => {
       if (loss === STALLED) reportUnexpectedApiFailure({ status: 0 }, { method: "POST", url: SEND_PATH })
-      const { sent, showRefusal } = recovery
+      const { showRefusal } = recovery
       fail(loss)
-      missing = showRefusal ? null : { sent }
+      isReplyMissing = showRefusal === null
     }
     const giveUp = () => {
       void requestCancel("give-up")

@@ -116,11 +116,11 @@ test("'Try again' takes a failed message from the draft, where the composer of t
   plan({ refuse: "rate_limited" })
   screen.say("Mine")
   await screen.settlesOn("*Mine")
-  keepUnsent("/", { text: "Mine", skill: null, files: [] })
+  keepUnsent(screen.registry, "/", { text: "Mine", skill: null, files: [] })
   plan()
   act(screen.handleRetry)
   await screen.settlesOn("Mine", REPLY)
-  expect(readKeptDraft("/").text).toBe("")
+  expect(readKeptDraft(screen.registry, "/").text).toBe("")
 })
 
 test("the files of an answered message are forgotten, and don't come back with another of the same text", async () => {
@@ -131,8 +131,8 @@ test("the files of an answered message are forgotten, and don't come back with a
   screen.say("Count")
   rememberSentFiles("/", "Count", [file])
   await screen.settlesOn("Count", REPLY)
-  returnToComposer("/", { text: "Count", skill: null })
-  expect(readKeptDraft("/")).toMatchObject({ text: "Count", files: [] })
+  returnToComposer(screen.registry, "/", { text: "Count", skill: null })
+  expect(readKeptDraft(screen.registry, "/")).toMatchObject({ text: "Count", files: [] })
 })
 
 test("a failed message stays when a stop of the turn before it gets through late", async () => {
@@ -161,7 +161,7 @@ test("a message that is refused after the user has left waits in its thread's co
   screen.update({ threadId: "00000000-0000-4000-8000-000000000000" })
   answer()
   await eventually(() => toastText())
-  expect([toastText(), readKeptDraft("/threads/a").text]).toEqual([
+  expect([toastText(), readKeptDraft(screen.registry, "/threads/a").text]).toEqual([
     "Your message wasn't sentIt's waiting in its thread, where you can send it again.",
     "Count",
   ])

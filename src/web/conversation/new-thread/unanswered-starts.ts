@@ -1,7 +1,8 @@
+import { RegistryContext } from "@effect/atom-react"
 import { Effect, Equal, Schema } from "effect"
-import { useEffect } from "react"
+import { use, useEffect } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { isOutcomeUnknown, TimeoutException } from "#web/api/client/failures.ts"
+import { isOutcomeUnknown, timeLimit } from "#web/api/client/failures.ts"
 import type { MessageAttachmentInput } from "#web/api/threads/message-input.ts"
 import type { ThreadWire } from "#web/api/threads/thread.ts"
 import { ThreadsGroup } from "#web/api/threads/threads-group.ts"
@@ -13,7 +14,7 @@ import { readyAttachments } from "../composer/attachments/composer-attachment.ts
 import { forgetKeptDraft, readKeptDraft } from "../composer/kept-draft.ts"
 
 /** After this time the message can be sent again. */
-export const START_LIMIT_MS = 60_000
+const START_LIMIT_MS = 60_000
 
 /** How far this computer's clock may be from the backend's. */
 const CLOCK_TOLERANCE_MS = 600_000
@@ -78,16 +79,6 @@ const findThread = ({ after, before, content, workspaceId }: UnansweredStart): P
     }),
   )
 
-const withinLimit = <A>(answer: Promise<A>): Promise<A> => {
-  const { promise, reject } = Promise.withResolvers<never>()
-  const timer = setTimeout(
-    reject,
-    START_LIMIT_MS,
-    new TimeoutException({ message: "Creating the thread took too long" }),
-  )
-  return Promise.race([answer, promise]).finally(() => clearTimeout(timer))
-}
-
 /**
  * Creates a thread, unless an earlier attempt with the same message has done so without an answer. The backend can't tell
  * a repeated start from a new one.
@@ -104,7 +95,7 @@ export const startThreadOnce = async (start: Start, create: () => Promise<Thread
     unanswered().write([...(unanswered().read() ?? []), { ...start, after, before }])
   }
   try {
-    const thread = started ?? (await withinLimit(create()))
+    const thread = started ?? (await Effect.runPromise(timeLimit(START_LIMIT_MS)(Effect.promise(create))))
     lastStartAt().write(Date.parse(thread.createdAt))
     return thread
   } catch (error) {
@@ -114,16 +105,18 @@ export const startThreadOnce = async (start: Start, create: () => Promise<Thread
 }
 
 /** A message that was on its way when the page was reloaded is still in the composer, and goes if it has arrived. */
-export const useArrivedStarts = (place: string): void =>
+export const useArrivedStarts = (place: string): void => {
+  const registry = use(RegistryContext)
   useEffect(() => {
     const check = async (start: UnansweredStart) => {
       const thread = await findThread(start)
       if (!thread && Date.now() < start.before) return
       forgetStart(start)
-      const { files, skill, text } = readKeptDraft(place)
+      const { files, skill, text } = readKeptDraft(registry, place)
       const draft = { ...start, content: messageContent(text, skill), files: contentIdsOf(readyAttachments(files)) }
-      if (thread && isSame(draft)(start)) forgetKeptDraft(place)
+      if (thread && isSame(draft)(start)) forgetKeptDraft(registry, place)
     }
     // What couldn't be found out is asked again when the page opens next, or the message is sent.
     for (const start of unansweredAt(place)) void check(start).catch(() => {})
-  }, [place])
+  }, [registry, place])
+}

@@ -49,11 +49,14 @@ export const useStartThread = (workspaceId: string | null = null) => {
   const { attachments, removeFile, selectFile } = useDocumentAttachments(workspaceId)
   const { isDragging } = useWindowFileDrop((files) => files.forEach((file) => selectFile(file)))
   const { create: createThread } = useThreadActions()
+  const startOf = ({ attachments, content = "" }: CreateThreadOptions) => ({
+    place,
+    content,
+    files: contentIdsOf(attachments),
+    workspaceId,
+  })
   const create = useWrite(
-    (request: CreateThreadOptions) => {
-      const start = { place, content: request.content ?? "", files: contentIdsOf(request.attachments), workspaceId }
-      return startThreadOnce(start, () => createThread(request))
-    },
+    (request: CreateThreadOptions) => startThreadOnce(startOf(request), () => createThread(request)),
     { failureToast: startFailure },
   )
   const isCreating = useAtomValue(isStartingAtom(place))
@@ -68,17 +71,18 @@ export const useStartThread = (workspaceId: string | null = null) => {
     if (registry.get(isStartingAtom(place))) return false
     registry.set(isStartingAtom(place), true)
     void updateProfile({ defaultModality: "text" })
-    const result = await create.run({
+    const request: CreateThreadOptions = {
       workspaceId,
       ...(title !== undefined && { title }),
       ...(initialMessage !== undefined && { content: initialMessage }),
       ...(attachmentsData?.length ? { attachments: attachmentsData } : {}),
-    })
+    }
+    const result = await create.run(request)
     if (result.ok) {
       if (attachmentsData?.length) for (const { id } of attachments) removeFile(id)
       if (isMounted()) await openThread(result.value.id)
       // Only now, because opening the thread may reload the app, whose composer still holds the message.
-      forgetStart({ place, content: initialMessage ?? "", files: contentIdsOf(attachmentsData), workspaceId })
+      forgetStart(startOf(request))
     } else {
       if (result.isAbandoned) return false
       console.error("useStartThread: create failed", { error: failureText(result.error) })

@@ -1,11 +1,12 @@
 import { Atom } from "effect/reactivity"
-import { useEffect, useLayoutEffect, useRef, useState } from "react"
+import { useEffect, useRef, useState } from "react"
 import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
 import { sharedStream, useStream } from "#web/api/hooks/shared-stream.ts"
 import { connectionOf } from "#web/api/streams/follow-stream.ts"
 import type { RetryPolicy } from "#web/api/streams/retry-policy.ts"
 import { streamSseEvents } from "#web/api/streams/stream-sse-events.ts"
 import { ThreadEventFrame } from "#web/api/threads/thread-events.ts"
+import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
 
 /** A finished message stays this long before the stored one is asked for. */
 export const MESSAGE_END_DELAY_MS = 300
@@ -45,10 +46,6 @@ export const useThreadEvents = (threadId: string | null, { onMessageEnd }: { rea
   if (heard.threadId !== threadId) setHeard(nothingHeard(threadId))
   const change = (changesOf: (held: Heard) => Partial<Heard>) => setHeard((held) => ({ ...held, ...changesOf(held) }))
 
-  const latestOnMessageEnd = useRef(onMessageEnd)
-  useLayoutEffect(() => {
-    latestOnMessageEnd.current = onMessageEnd
-  })
   const timers = useRef(new Set<ReturnType<typeof setTimeout>>())
   useEffect(() => {
     const running = timers.current
@@ -58,14 +55,16 @@ export const useThreadEvents = (threadId: string | null, { onMessageEnd }: { rea
     }
     // oxlint-disable-next-line react/exhaustive-effect-dependencies -- another thread's messages aren't read for this one
   }, [threadId])
-  const finishMessage = () => {
-    // The next message may have begun meanwhile.
-    change(({ endedCount, isStreaming, streamingMessage }) => ({
-      endedCount: endedCount - 1,
-      streamingMessage: isStreaming || endedCount > 1 ? streamingMessage : null,
-    }))
-    latestOnMessageEnd.current?.()
-  }
+  const { finishMessage } = useStableHandlers({
+    finishMessage: () => {
+      // The next message may have begun meanwhile.
+      change(({ endedCount, isStreaming, streamingMessage }) => ({
+        endedCount: endedCount - 1,
+        streamingMessage: isStreaming || endedCount > 1 ? streamingMessage : null,
+      }))
+      onMessageEnd?.()
+    },
+  })
 
   useStream(threadId ? threadEvents(threadId) : null, {
     onEvent: ({ content, messageId, type }) => {

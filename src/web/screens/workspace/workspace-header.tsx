@@ -1,5 +1,6 @@
+import { RegistryContext } from "@effect/atom-react"
 import { useNavigate } from "@tanstack/react-router"
-import { useState } from "react"
+import { use, useState } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { RenameDialog } from "#design-system/dialogs/rename-dialog.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
@@ -30,6 +31,7 @@ type Workspace = Pick<WorkspaceWire, "id" | "name">
 
 const WorkspaceActions = ({ workspace, onDeleting }: Pick<WorkspaceHeaderProps, "onDeleting" | "workspace">) => {
   const { id, name } = workspace
+  const registry = use(RegistryContext)
   const navigate = useNavigate()
   const { showToast } = useGlobalToast()
   const { remove, update } = useWorkspaceMutations()
@@ -42,7 +44,7 @@ const WorkspaceActions = ({ workspace, onDeleting }: Pick<WorkspaceHeaderProps, 
   const deletion = useWrite(() => remove(id), {
     failureToast: "Delete failed",
     onSuccess: () => {
-      const hasDraft = moveKeptDraft(`/workspaces/${id}`, NEW_THREAD_PATH)
+      const hasDraft = moveKeptDraft(registry, `/workspaces/${id}`, NEW_THREAD_PATH)
       showToast({
         title: "Workspace deleted",
         description: hasDraft && "What you wrote there is waiting in a new thread.",

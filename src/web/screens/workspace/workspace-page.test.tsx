@@ -61,7 +61,7 @@ test("what was written in a workspace that is deleted elsewhere waits in a new t
   act(() => registry.refresh(workspaceQuery(workspace.id)))
   fireEvent.click(await screen.findByRole("button", { name: "Open" }))
   await until(() => address() === "/newthread")
-  expect(readKeptDraft("/newthread").text).toBe("Who signs?")
+  expect(readKeptDraft(registry, "/newthread").text).toBe("Who signs?")
 })
 
 test("the sources button closes an artifact together with the rail that it stands in", async () => {

@@ -1,7 +1,6 @@
 import type { AtomRegistry } from "effect/reactivity"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
-import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import type { InvocableSkill, ManagedSkill, SkillDocument } from "#web/api/skills/skill.ts"
 import { SkillsGroup } from "#web/api/skills/skills-group.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
@@ -14,10 +13,14 @@ const NO_SKILLS = [] as const
 /** Cached just long enough to navigate between the library and a skill's page without a spinner. */
 export const managedSkillsQuery = ApiClient.query(SkillsGroup, "listManagedSkills", {
   reactivityKeys: SKILLS_KEYS,
+  rereadOnFocus: true,
   timeToLive: "5 seconds",
 })
 
-const invocableSkillsQuery = ApiClient.query(SkillsGroup, "listInvocableSkills", { reactivityKeys: SKILLS_KEYS })
+const invocableSkillsQuery = ApiClient.query(SkillsGroup, "listInvocableSkills", {
+  reactivityKeys: SKILLS_KEYS,
+  rereadOnFocus: true,
+})
 
 /** Not cached after its page has closed, because an edit based on an old copy would end in a conflict. */
 export const skillDocumentQuery = (id: string) =>
@@ -36,12 +39,8 @@ export const useManagedSkills = (pollMs: number | null = null): ManagedSkillsVie
   return { status, skills: data?.skills ?? NO_SKILLS, refreshing: isRefreshing, reload: refresh }
 }
 
-/** No event tells of a teammate's change, so the skills screens read again each minute and when the user returns. */
-export const useFreshManagedSkills = (): ManagedSkillsView => {
-  const list = useManagedSkills(LIST_POLL_MS)
-  useRereadOnFocus(list.reload)
-  return list
-}
+/** No event tells of a teammate's change, so the skills screens read again each minute. */
+export const useFreshManagedSkills = (): ManagedSkillsView => useManagedSkills(LIST_POLL_MS)
 
 export type SkillDocumentView = { readonly reload: () => void } & (
   | ({ readonly status: "ready"; readonly refreshing: boolean } & SkillDocument)

@@ -1,6 +1,5 @@
 import { TeamDiscoveryClient } from "#web/api/client/api-client.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
-import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import { TeamDiscoveryGroup } from "#web/api/team/team-discovery-group.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
@@ -13,7 +12,7 @@ export type AnswerJoinRequest = (
   report: (outcome: "answered" | "refused") => void,
 ) => Promise<void>
 
-const joinRequestsQuery = TeamDiscoveryClient.query(TeamDiscoveryGroup, "listRequests")
+const joinRequestsQuery = TeamDiscoveryClient.query(TeamDiscoveryGroup, "listRequests", { rereadOnFocus: true })
 
 const sendAnswer = ({ decision, requestId }: { readonly decision: Decision; readonly requestId: string }) =>
   TeamDiscoveryClient.mutation(TeamDiscoveryGroup, `${decision}Request`)({ path: { requestId } })
@@ -22,7 +21,6 @@ const sendAnswer = ({ decision, requestId }: { readonly decision: Decision; read
 export const useJoinRequestReview = (onApproved?: () => void) => {
   const { data, error, refresh } = useQuery(joinRequestsQuery)
   const requests = data && errorTagOf(error) !== "JoinRequestNotFound" ? data : []
-  useRereadOnFocus(refresh)
   const { run } = useWrite(sendAnswer)
 
   const answer: AnswerJoinRequest = async (requestId, decision, report) => {

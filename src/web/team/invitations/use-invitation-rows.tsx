@@ -1,5 +1,4 @@
 import { useQuery } from "#web/api/hooks/use-query.ts"
-import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import type { MemberList } from "#web/api/team/membership.ts"
 import type { ContributedRow, ContributedRows } from "../members/member-rows.ts"
 import { InvitationActions } from "./invitation-actions.tsx"
@@ -12,8 +11,7 @@ const withActions = (row: Omit<ContributedRow, "actions">): ContributedRow => ({
 })
 
 export const useInvitationRows = (members: MemberList | undefined): ContributedRows => {
-  const { data = [], error, refresh } = useQuery(invitationsQuery)
-  useRereadOnFocus(refresh)
+  const { data = [], error } = useQuery(invitationsQuery)
   if (error !== null) return { rows: [], failed: true }
   return { rows: invitationRows(data, members?.members ?? []).map(withActions), failed: false }
 }

@@ -1,13 +1,11 @@
 import { FailureNotice } from "#design-system/status/failure-notice.tsx"
 import { Skeleton } from "#design-system/status/skeleton.tsx"
 import { useQuery } from "#web/api/hooks/use-query.ts"
-import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import { organizationQuery, useTeamViewer } from "../membership.ts"
 import { OrganizationNameForm } from "./organization-name-form.tsx"
 
 export const OrganizationNameSection = () => {
   const { data, error, isLoading, refresh } = useQuery(organizationQuery)
-  useRereadOnFocus(refresh)
   const { viewerIsAdmin } = useTeamViewer()
   return (
     <div className="flex flex-col gap-6">

@@ -1,7 +1,7 @@
 import { setImmediate as settled } from "node:timers/promises"
 import { Effect } from "effect"
 import { Atom, AtomRegistry } from "effect/reactivity"
-import { expect, onTestFinished, test, vi } from "vitest"
+import { expect, onTestFinished, test } from "vitest"
 import type { ThreadNav } from "#web/api/threads/thread-nav.ts"
 import { threadEventLog, type ThreadLogEvent, withEvent } from "../events/thread-event-log.ts"
 import { makeThreadNavStore } from "./thread-nav-store.ts"
@@ -86,24 +86,6 @@ test("a missing thread is asked for once, and once more after a failure", async 
   store.refresh()
   await first.answer(navPage([recent("x", 53, true)]))
   expect([store.getState().hasFailed, titles()]).toEqual([false, ["x"]])
-})
-
-test("a list that couldn't be read again is read until that succeeds, at growing delays", async () => {
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] })
-  onTestFinished(() => void vi.useRealTimers())
-  const { append, first, store, titles } = await loadedStore()
-  append({ type: "pins_changed" })
-  for (const delay of [5000, 10_000]) {
-    await first.fail()
-    const count = first.count()
-    vi.advanceTimersByTime(delay - 1)
-    expect(first.count()).toBe(count)
-    vi.advanceTimersByTime(1)
-    expect(first.count()).toBe(count + 1)
-  }
-  await first.answer(navPage([recent("b", 30)]))
-  vi.advanceTimersByTime(60_000)
-  expect([titles(), store.getState().hasFailed, first.count()]).toEqual([["b"], false, 4])
 })
 
 test("a missing thread that a later event brings in isn't asked for with every replay", async () => {

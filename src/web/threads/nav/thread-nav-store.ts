@@ -1,8 +1,6 @@
 import { Option, Schema } from "effect"
 import { AsyncResult, type Atom, type AtomRegistry } from "effect/reactivity"
 import { type ThreadNav, ThreadReadStateJson } from "#web/api/threads/thread-nav.ts"
-import { READ_RETRY } from "#web/api/hooks/use-query.ts"
-import { backoffMs } from "#web/api/streams/retry-policy.ts"
 import { makeListenerSet } from "#web/base/listener-set.ts"
 import { threadEventLog } from "../events/thread-event-log.ts"
 import { LOAD_MORE_FAILED } from "../thread-queries.ts"
@@ -41,8 +39,6 @@ export const makeThreadNavStore = ({ registry, firstPage, fetchPage }: Deps) => 
   /** Counts the answers. Pages continue one answer's list and are worthless after the next. */
   let epoch = 0
   let loadingEpoch: number | null = null
-  let failures = 0
-  let retryTimer: ReturnType<typeof setTimeout> | undefined
 
   const lastSeq = () => registry.get(threadEventLog).lastSeq
 
@@ -101,16 +97,10 @@ export const makeThreadNavStore = ({ registry, firstPage, fetchPage }: Deps) => 
   }
 
   const onResult = (result: NavResult) => {
-    clearTimeout(retryTimer)
     if (result.waiting || AsyncResult.isInitial(result)) return
     policy.settle(AsyncResult.isSuccess(result) ? "settled" : "failed")
-    if (AsyncResult.isSuccess(result)) {
-      failures = 0
-      return takeAnswer(result.value)
-    }
-    // The event that asked for the read doesn't come again, so the list would stay out of date.
-    if (base) retryTimer = setTimeout(refresh, backoffMs(READ_RETRY, failures++))
-    publish({ hasFailed: true })
+    if (AsyncResult.isSuccess(result)) takeAnswer(result.value)
+    else publish({ hasFailed: true })
   }
 
   return {
@@ -133,7 +123,6 @@ export const makeThreadNavStore = ({ registry, firstPage, fetchPage }: Deps) => 
       rebuild()
       return () => {
         epoch++
-        clearTimeout(retryTimer)
         for (const stop of stops) stop()
       }
     },

@@ -44,8 +44,8 @@ export const useThreadNav = () => {
   )
   useLayoutEffect(() => store.connect(), [store])
   const { model, hasFailed, loadMoreError } = useSyncExternalStore(store.subscribe, store.getState)
-  // Reads the lists again after an outage: without a first answer, the store has nothing to replay an event over.
-  useQuery(hasFailed && model === null ? threadNavQuery : null)
+  // Reads the lists again: the event that asked for them doesn't come a second time.
+  useQuery(hasFailed ? threadNavQuery : null)
 
   return {
     ...useRows(model),

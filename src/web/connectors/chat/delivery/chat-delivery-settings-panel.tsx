@@ -60,7 +60,7 @@ export const ChatDeliverySettingsPanel = ({ provider, botInstalled, onInviteToCh
         {DELIVERY_CATEGORIES.map(({ category, label }) => {
           const { destination, enabled } = deliveryCategorySetting(settings, category)
           const change = (next: Partial<DeliverySetting>) =>
-            void save.run(applyDeliveryChange(settings, category, next))
+            void save.run((stored) => applyDeliveryChange(stored, category, next))
           return (
             <div
               key={category}

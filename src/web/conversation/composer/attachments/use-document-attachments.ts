@@ -17,7 +17,7 @@ import { type ComposerAttachment, nextAttachmentId } from "./composer-attachment
 
 export const IMAGE_BATCH_LIMIT_MESSAGE = `You can add up to ${MAX_IMAGES_AT_ONCE} images at a time.`
 
-export const UPLOAD_INTERRUPTED_MESSAGE = "The upload was interrupted. Please add the file again."
+const UPLOAD_INTERRUPTED_MESSAGE = "The upload was interrupted. Please add the file again."
 
 /** The uploads of this page, which go on when their composer is gone. A reload ends them. */
 const runningUploadsAtom = Atom.keepAlive(Atom.make<ReadonlySet<string>>(new Set<string>()))

@@ -66,8 +66,8 @@ test("a call that begins finishes the dictation, and takes its button away", asy
 })
 
 test("a message that turns out unsent during a dictation comes back when that has ended", async () => {
-  await renderDictating()
-  act(() => void returnToComposer("/", { text: "First", skill: null }))
+  const { registry } = await renderDictating()
+  act(() => void returnToComposer(registry, "/", { text: "First", skill: null }))
   expect(input().value).toBe("Note:")
   press("Escape")
   expect(input().value).toBe("First\nNote:")

@@ -1,14 +1,8 @@
 import { RegistryContext, useAtomValue } from "@effect/atom-react"
 import { use, useEffect, useEffectEvent } from "react"
-import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import type { InvocableSkill } from "#web/api/skills/skill.ts"
 import { carriedSkillAtom, takeCarriedSkill } from "#web/skills/carried-skill.ts"
-import {
-  invocableSkillsSettled,
-  type InvocableSkillsView,
-  refreshInvocableSkills,
-  useInvocableSkills,
-} from "#web/skills/data/skill-queries.ts"
+import { invocableSkillsSettled, type InvocableSkillsView, useInvocableSkills } from "#web/skills/data/skill-queries.ts"
 import { trackSkillChosen } from "./skill-choice.ts"
 import { SkillPickerList } from "./skill-picker-list.tsx"
 import type { SlashSkillPicker } from "./use-slash-skill-picker.ts"
@@ -42,9 +36,7 @@ interface Props {
 
 /** Reads the composer's skills and lists them. It is a component so that it can load after the composer has been drawn. */
 export const ComposerSkills = ({ onSkills, picker, takesCarriedSkill, onCarried }: Props) => {
-  const registry = use(RegistryContext)
   const list = useInvocableSkills()
-  useRereadOnFocus(() => refreshInvocableSkills(registry)) // One may have been deleted elsewhere.
   useEffect(() => onSkills(list.skills), [onSkills, list.skills])
   useCarriedSkillIntake(takesCarriedSkill, list, onCarried)
   if (!picker.isOpen) return null
