@@ -211,6 +211,11 @@ export const makeKnownCalls = (deps: Deps) => {
       if (tracked !== null) tracked.start = start
     },
 
+    /** The start can never succeed. The ordinary rules decide about the call again. */
+    forgetStart: ({ generation }: StartInput): void => {
+      if (tracked?.start?.generation === generation) tracked.start = null
+    },
+
     /** Makes the call that of the user who is recording it, even if they had refused that before. */
     noteStarted: (call: KnownCall, start: StartInput, userId: string | null): void => {
       call.ownerId = userId
@@ -234,4 +239,3 @@ export const makeKnownCalls = (deps: Deps) => {
     find,
   }
 }
-export type KnownCalls = ReturnType<typeof makeKnownCalls>

@@ -36,9 +36,9 @@ export interface CallFacts {
 }
 
 /**
- * - "wait": something prevents the recording for now
- * - "leave": the user or their settings don't want one
- * - "retry": the settings couldn't be read
+ * - "wait": not now. Decided again when the obstacle may be gone, and every few seconds while the call is open
+ * - "leave": not at all, unless the user changes their mind or their settings
+ * - "retry": unknown, because the settings couldn't be read. They are read again after a pause
  */
 export type Decision = "ask" | "leave" | "read" | "record" | "retry" | "wait"
 
