@@ -30,7 +30,7 @@ export interface TranscriptRelayDeps {
   readonly maxRetryMs?: number
 }
 
-export interface TranscriptRelay {
+interface TranscriptRelay {
   readonly send: (chunk: TranscriptChunk) => void
   /** Starts the delivery. Until then, the lines wait. */
   readonly deliverTo: (sessionId: string) => void

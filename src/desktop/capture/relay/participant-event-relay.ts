@@ -20,7 +20,7 @@ export interface ParticipantStats {
   readonly failed: number
 }
 
-export interface ParticipantEventRelay {
+interface ParticipantEventRelay {
   readonly send: (event: DesktopParticipantEvent) => void
   /** Starts the delivery. Until then, the events wait. */
   readonly deliverTo: (sessionId: string) => void
