@@ -14,7 +14,7 @@ import type { RecordingStarts } from "./recording-starts.ts"
 import type { IdentifiedCall, StartIntents } from "./start-intents.ts"
 import type { StopRequests } from "./stop-requests.ts"
 
-/** How soon to look again at what nothing announces, such as the end of voice mode. Costs no request. */
+/** How soon to look again at what nothing announces, such as the end of a remote switch-off. Costs no request. */
 const NEXT_LOOK = "15 seconds"
 
 interface Parts {

@@ -36,7 +36,7 @@ export interface CallFacts {
 }
 
 /**
- * - "wait": not now. Decided again when the obstacle may be gone, and every few seconds while the call is open
+ * - "wait": not now. Asked again until the obstacle is gone or the call ends
  * - "leave": not at all, unless the user changes their mind or their settings
  * - "retry": unknown, because the settings couldn't be read. They are read again after a pause
  */
