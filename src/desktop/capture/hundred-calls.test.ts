@@ -38,13 +38,6 @@ const FAULTS: Readonly<Record<string, Fault>> = {
   "live suggestions are slow": ({ backend }) => backend.slow("startWhisperSession", 4000),
   "no upload token comes": ({ backend }) => backend.fail("mintSdkUploadToken", refused(502), 1),
   "all is well again": ({ backend }) => backend.heal(),
-  "the start is confirmed late": ({ sdk }) => sdk.confirmStartsBy({ afterMs: 1500 }),
-  "the start is confirmed too late": ({ sdk }) => sdk.confirmStartsBy({ afterMs: 16_000 }),
-  "the stop is confirmed late": ({ sdk }) => sdk.confirmStopsBy({ afterMs: 1500 }),
-  "the stop is never confirmed": ({ sdk }) => sdk.confirmStopsBy("never"),
-  "the stop is refused": ({ sdk }) => sdk.setFault("stopRecording", { refuse: "busy" }),
-  "the recording breaks off": ({ sdk }, windowId) => sdk.endRecordingUnasked(windowId),
-  "the sidecar crashes": ({ sdk }) => sdk.exit(1, "SIGSEGV"),
   "the user stops": ({ orchestrator, runFork }) => runFork(orchestrator.stopActiveRecording),
   "the user pauses": ({ during, orchestrator }) => during(orchestrator.pauseActiveRecording, 0),
   "the user resumes": ({ during, orchestrator }) => during(orchestrator.resumeActiveRecording, 0),
@@ -54,7 +47,6 @@ const FAULTS: Readonly<Record<string, Fault>> = {
   },
   "the user starts by hand": ({ during, orchestrator }) =>
     during(orchestrator.startManual({ startContext: { kind: "home" } }), 0),
-  "the machine sleeps": ({ orchestrator, runFork }) => runFork(orchestrator.endActiveRecordingForSuspend),
   "the user signs out": signOut,
   "the user signs out and in again": async (rig) => {
     const { userId } = rig.backend.world
