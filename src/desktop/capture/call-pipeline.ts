@@ -15,7 +15,6 @@ import { makeConsentServices } from "./pipeline/consent-services.ts"
 import { makeMeetingContextResolver } from "./pipeline/meeting-context-resolver.ts"
 import type { CallPipelineDeps } from "./pipeline/pipeline-deps.ts"
 import { makeRecordingHealthSender } from "./pipeline/recording-health-sender.ts"
-import { makeSessionApi } from "./pipeline/session-api.ts"
 import { makeZoomServices } from "./pipeline/zoom-services.ts"
 import { makeCallRecords } from "./relay/call-records.ts"
 import { makeSessionReconciliation } from "./relay/session-reconciliation.ts"
@@ -74,7 +73,7 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
     consentAudit: outboxes.consentAudit,
     chatNoticeAudit: outboxes.chatNoticeAudit,
     sessions: makeBackendSessions({
-      apiClient: makeSessionApi(apiClient),
+      apiClient,
       sessionEnd: outboxes.sessionEnd,
       marker,
       stampBackendSessionId,

@@ -9,6 +9,7 @@ const HANGING = ["init", "listDevices", "prepareDesktopAudioRecording", "startRe
 /** Faults of the computer, the recording SDK and the meeting app. `healMachine` ends all that last. */
 export const MACHINE_FAULTS: Readonly<Record<string, (rig: PipelineRig, windowId: string) => unknown>> = {
   "the sidecar exits": ({ sdk }) => sdk.exit(0),
+  "the sidecar crashes": ({ sdk }) => sdk.exit(1, "SIGSEGV"),
   "the sidecar crashes and comes back": (rig) => {
     rig.sdk.exit(1, "SIGSEGV")
     rig.sdk.restartSidecar()
@@ -19,6 +20,13 @@ export const MACHINE_FAULTS: Readonly<Record<string, (rig: PipelineRig, windowId
   },
   "a start hangs": ({ sdk }) => sdk.setFault("startRecording", "hang"),
   "a start fails": ({ sdk }) => sdk.setFault("startRecording", { refuse: "busy", once: true }),
+  "the start is confirmed late": ({ sdk }) => sdk.confirmStartsBy({ afterMs: 1500 }),
+  "the start is confirmed too late": ({ sdk }) => sdk.confirmStartsBy({ afterMs: 16_000 }),
+  "the stop is confirmed late": ({ sdk }) => sdk.confirmStopsBy({ afterMs: 1500 }),
+  "the stop is never confirmed": ({ sdk }) => sdk.confirmStopsBy("never"),
+  "the stop is refused": ({ sdk }) => sdk.setFault("stopRecording", { refuse: "busy" }),
+  "the recording breaks off": ({ sdk }, windowId) => sdk.endRecordingUnasked(windowId),
+  "the machine sleeps": ({ orchestrator, runFork }) => runFork(orchestrator.endActiveRecordingForSuspend),
   "the machine sleeps and wakes up": async (rig) => {
     await rig.during(rig.orchestrator.endActiveRecordingForSuspend, 1500)
     rig.rearmRecordingRuntime()

@@ -3,6 +3,7 @@ import { expect, onTestFailed, test } from "vitest"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { OverlayShowPayload } from "#contract/overlay/overlay.ts"
 import { call } from "../capture/pipeline/pipeline.fixture.ts"
+import { makeDice, seed } from "../common/dice.fixture.ts"
 import type { CalendarMeeting, DesktopSettingsResponse } from "../shell/backend/api-answers.ts"
 import { makeRuntimeRig } from "../shell/runtime/runtime.fixture.ts"
 import { AuthRefreshFailure, type NativeAuthProvider } from "../shell/session/auth0-native-provider.ts"
@@ -11,14 +12,6 @@ import { accessTokenOf } from "../shell/session/tokens.fixture.ts"
 import { HOUR, iso, meetingAt, MINUTE, SECOND } from "./meetings.fixture.ts"
 import { showPromptResponse } from "./prompts/prompt-response.ts"
 import { toastPayload } from "./windows/toast-payload.ts"
-
-/** `ORVO_TEST_SEED=… npm test` repeats a failed run. */
-const seed = Number(process.env["ORVO_TEST_SEED"] ?? Math.floor(Math.random() * 2 ** 31))
-
-const makeDice = (state: number) => (sides: number) => {
-  state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0
-  return Math.floor((state / 2 ** 32) * sides)
-}
 
 const USERS = ["idris", "mara"] as const
 type User = (typeof USERS)[number]

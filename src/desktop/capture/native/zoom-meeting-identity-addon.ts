@@ -76,11 +76,11 @@ export const loadNativeZoomMeetingIdentityAddon = (
 
   const wrap = <A>(name: string, outcome: Schema.Codec<A, unknown>): ZoomRead<A> | undefined => {
     const native = operation(name)
+    if (!native) return undefined
     const malformed = () => new MalformedAddonOutcome({ message: `${name} returned an outcome its schema rejects` })
     const decode = (answer: unknown) => Effect.mapError(Schema.decodeUnknownEffect(outcome)(answer), malformed)
-    const read: ZoomRead<A> = (target, deadlineMs) =>
-      Effect.flatMap(callNative(native!, deadlineMs + DEADLINE_SLACK_MS, target, deadlineMs), decode)
-    return native && read
+    return (target, deadlineMs) =>
+      Effect.flatMap(callNative(native, deadlineMs + DEADLINE_SLACK_MS, target, deadlineMs), decode)
   }
 
   const inert = makeInertZoomMeetingIdentityAddon()

@@ -9,7 +9,6 @@ import { isTerminalRejection } from "../../shell/backend/delivery-buffer.ts"
 import type { CallRecord } from "../relay/call-record.ts"
 import type { CaptureFeeds } from "./capture-feeds.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
-import type { OrchestratorState } from "./orchestrator-state.ts"
 
 const RETRY_DELAY_MS = 1000
 const MAX_RETRY_DELAY_MS = 30_000
@@ -26,7 +25,6 @@ type Deps = Pick<OrchestratorDeps, "isRecordingEnabled" | "reportRecordingHealth
 
 /** Gets a backend session for the record of a call, and ends it when the call is over. */
 export const makeBackendSession = (
-  state: OrchestratorState,
   feeds: CaptureFeeds,
   { isRecordingEnabled, reportRecordingHealth, sessions }: Deps,
 ) => {
@@ -75,15 +73,10 @@ export const makeBackendSession = (
 
     /** Starts the delivery of the record. Returns false if the call is over: the session then ends after the delivery. */
     bind: (record: CallRecord, session: DesktopSessionResponse): boolean => {
-      const { sessionId } = session
       // The rest of an interrupted recording finds the delivery running.
       if (record.session() === null) record.deliverTo(session)
-      if (record.isOver()) {
-        sessions.end(sessionId, record.owner)
-        return false
-      }
-      state.activeSessionId = sessionId
-      return true
+      if (record.isOver()) sessions.end(session.sessionId, record.owner)
+      return !record.isOver()
     },
 
     /** Called when a call is over. Doesn't wait for the rest of its transcript, which is sent in the background. */
@@ -93,10 +86,7 @@ export const makeBackendSession = (
       record.finish()
       yield* Effect.sync(() => reportRecordingHealth(record)).pipe(orLogCrash("reportRecordingHealth failed"))
       const session = record.session()
-      if (session === null) return
-      const { sessionId } = session
-      sessions.end(sessionId, record.owner)
-      if (state.activeSessionId === sessionId) state.activeSessionId = null
+      if (session !== null) sessions.end(session.sessionId, record.owner)
     }),
   }
 }

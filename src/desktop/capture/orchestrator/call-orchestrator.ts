@@ -27,11 +27,7 @@ const defaultCollaborators = (): OptionalCollaborators => ({
   isVoiceModeActive: () => false,
   isMainWindowShown: () => true,
   onActiveCallTargetReady: () => {},
-  refusedCallsStore: undefined,
-  isSdkReady: () => true,
-  checkSdk: () => {},
   now: Date.now,
-  monotonicNowMs: () => performance.now(),
 })
 
 /**

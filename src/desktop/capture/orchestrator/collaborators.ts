@@ -91,20 +91,13 @@ export interface CaptureStartFailureReport extends CaptureStartFailure {
 
 /** The collaborators that have a default. */
 export interface OptionalCollaborators {
-  /** Keeps the user's answers when the app itself is restarted during a call. */
-  readonly refusedCallsStore: Pick<DesktopStores["refusedCallsStore"], "read" | "write"> | undefined
   readonly identityResolver: MeetingIdentityResolver
   readonly isRecordingEnabled: () => boolean
   readonly isCaptureStartRecoveryEnabled: () => boolean
   readonly isVoiceModeActive: () => boolean
   readonly isMainWindowShown: () => boolean
   readonly onActiveCallTargetReady: () => void
-  /** False while the recording SDK restarts. */
-  readonly isSdkReady: () => boolean
-  /** Called when a recording couldn't be started, in case the SDK has hung. */
-  readonly checkSdk: () => void
   readonly now: () => number
-  readonly monotonicNowMs: () => number
 }
 
 export interface RequiredCollaborators {
@@ -115,6 +108,13 @@ export interface RequiredCollaborators {
   readonly audio: AudioCaptureManager
   readonly permissions: Pick<PermissionService, "captureBlocked" | "captureBlockedLive" | "trayState">
 
+  /** False while the recording SDK restarts. */
+  readonly isSdkReady: () => boolean
+  /** Called when a recording couldn't be started, in case the SDK has hung. */
+  readonly checkSdk: () => void
+
+  /** Keeps the user's answers when the app itself is restarted during a call. */
+  readonly refusedCallsStore: Pick<DesktopStores["refusedCallsStore"], "read" | "write">
   readonly sessions: BackendSessions
   readonly meetingContext: MeetingContextResolver
   readonly callRecords: Pick<CallRecords, "hasUnsent" | "onSessionNotActive" | "open">
@@ -147,6 +147,7 @@ export interface RequiredCollaborators {
   readonly currentUserId: () => string | null
   readonly isTrayStartDispatchPending: (calendarEventId: string) => boolean
   readonly runFork: RunFork
+  readonly monotonicNowMs: () => number
 }
 
 export interface OrchestratorDeps extends RequiredCollaborators, OptionalCollaborators {}

@@ -14,7 +14,7 @@ import type { RecordingStarts } from "./recording-starts.ts"
 import type { IdentifiedCall, StartIntents } from "./start-intents.ts"
 import type { StopRequests } from "./stop-requests.ts"
 
-/** How soon to look again at what nothing announces, such as the end of voice mode. Costs no request. */
+/** How soon to look again at what nothing announces, such as the end of a remote switch-off. Costs no request. */
 const NEXT_LOOK = "15 seconds"
 
 interface Parts {
@@ -128,7 +128,7 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
     // The end of the session closes the prompt, too, and is no answer.
     if (deps.currentUserId() !== userId) return
     // Nor is closing a prompt that has stayed open after the user started the recording elsewhere.
-    if (slot.isTaken()) return
+    if (slot.isTaken()) return wait(known)
     if (assist === null) knownCalls.refuse(known)
     else starts.startRecording(identified.call, detectionOf(identified), assist, "consent_toast")
   })
@@ -168,7 +168,8 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
     if (then !== "record") return
     if (known.start !== null) return starts.continueRecording(identified.call, known.start)
     const assist = identified.resolution.isImpromptu ? yield* adHoc.attemptAssist() : null
-    if (!slot.isTaken()) starts.startRecording(identified.call, detectionOf(identified), assist)
+    if (slot.isTaken()) return wait(known)
+    starts.startRecording(identified.call, detectionOf(identified), assist)
   })
 
   /** Decides about the open call, unless that is under way. It is then decided once more afterwards. */
@@ -181,7 +182,10 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
           isAskedAgain = false
           const detected = deps.meetingDetector.currentMeeting()
           const known = knownCalls.current()
-          if (detected !== null && known !== null && state.activeCaptureId === null) yield* decide(detected, known)
+          if (detected === null || known === null) continue
+          // The capture may be that of a start which fails later.
+          if (state.activeCaptureId === null) yield* decide(detected, known)
+          else wait(known)
         }
       }),
     )

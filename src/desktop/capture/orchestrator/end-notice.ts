@@ -37,4 +37,3 @@ export const makeEndNotice = ({ notifications, runFork }: Pick<OrchestratorDeps,
     stop: waiting.interrupt,
   }
 }
-export type EndNotice = ReturnType<typeof makeEndNotice>

@@ -130,33 +130,27 @@ export const makeKnownCalls = (deps: Deps) => {
             refusedAt: refusal.at,
           },
     )
-    if (refusedCallsStore) {
-      runFork(refusedCallsStore.write(entries).pipe(orWarn("refused calls: persist failed", undefined)))
-    }
+    runFork(refusedCallsStore.write(entries).pipe(orWarn("refused calls: persist failed", undefined)))
   }
 
   return {
     current,
 
-    restore: Effect.suspend(() =>
-      refusedCallsStore === undefined
-        ? Effect.void
-        : refusedCallsStore.read.pipe(
-            Effect.map(Option.getOrElse(() => [])),
-            orWarn("refused calls: read failed", []),
-            Effect.map((stored) => {
-              calls = stored
-                .filter(({ refusedAt }) => deps.now() - refusedAt < MAX_ON_HOLD_MS)
-                .map(({ links, refusedAt, userId, windowIds }) =>
-                  newCall({
-                    links: new Set(links),
-                    windowIds: new Set(windowIds),
-                    ownerId: userId,
-                    refusal: { isByBackend: false, at: refusedAt, intentSeq: callIntents.lastArmedSeq() },
-                  }),
-                )
+    restore: refusedCallsStore.read.pipe(
+      Effect.map(Option.getOrElse(() => [])),
+      orWarn("refused calls: read failed", []),
+      Effect.map((stored) => {
+        calls = stored
+          .filter(({ refusedAt }) => deps.now() - refusedAt < MAX_ON_HOLD_MS)
+          .map(({ links, refusedAt, userId, windowIds }) =>
+            newCall({
+              links: new Set(links),
+              windowIds: new Set(windowIds),
+              ownerId: userId,
+              refusal: { isByBackend: false, at: refusedAt, intentSeq: callIntents.lastArmedSeq() },
             }),
-          ),
+          )
+      }),
     ),
 
     noteDetected: (meeting: DetectedMeeting): void => {
@@ -211,6 +205,11 @@ export const makeKnownCalls = (deps: Deps) => {
       if (tracked !== null) tracked.start = start
     },
 
+    /** The start can never succeed. The ordinary rules decide about the call again. */
+    forgetStart: ({ generation }: StartInput): void => {
+      if (tracked?.start?.generation === generation) tracked.start = null
+    },
+
     /** Makes the call that of the user who is recording it, even if they had refused that before. */
     noteStarted: (call: KnownCall, start: StartInput, userId: string | null): void => {
       call.ownerId = userId
@@ -234,4 +233,3 @@ export const makeKnownCalls = (deps: Deps) => {
     find,
   }
 }
-export type KnownCalls = ReturnType<typeof makeKnownCalls>

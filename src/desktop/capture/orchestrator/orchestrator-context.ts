@@ -21,7 +21,7 @@ export const makeOrchestratorContext = (deps: OrchestratorDeps) => {
     feeds,
     native: makeNativeCapture(state, slot, deps),
     endNotice: makeEndNotice(deps),
-    backendSession: makeBackendSession(state, feeds, deps),
+    backendSession: makeBackendSession(feeds, deps),
     knownCalls: makeKnownCalls(deps),
     audit: makeAuditTrail(state, deps),
     tray: makeTrayStatus(deps),

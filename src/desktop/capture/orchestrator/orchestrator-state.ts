@@ -68,7 +68,6 @@ export interface OrchestratorState extends CaptureFacts {
   paused: boolean
   captureTransitionInFlight: boolean
   inFlightStop: StopInFlight | null
-  activeSessionId: string | null
   lastCallPanel: CallTarget | null
   interruption: Interruption | null
   /** Until the wake-up is reported, and at most until this monotonic time, nothing is recorded. */
@@ -105,7 +104,6 @@ export const makeOrchestratorState = (runFork: RunFork): OrchestratorState => ({
   paused: false,
   captureTransitionInFlight: false,
   inFlightStop: null,
-  activeSessionId: null,
   lastCallPanel: null,
   interruption: null,
   asleepUntilMs: -Infinity,
@@ -125,6 +123,16 @@ export const makeOrchestratorState = (runFork: RunFork): OrchestratorState => ({
 /** The detected call that is being recorded, or null if the capture belongs to none. */
 export const capturedCall = ({ activeCapture }: OrchestratorState): CapturedCall | null =>
   activeCapture?.kind === "detected_call" ? activeCapture : null
+
+/** The running or interrupted recording's record. */
+export const activeRecord = ({ activeCaptureRecord, interruption }: OrchestratorState): CallRecord | null =>
+  activeCaptureRecord ?? interruption?.record ?? null
+
+/** Null before the backend has created the session, and once it is to end. */
+export const activeSessionId = (state: OrchestratorState): string | null => {
+  const record = activeRecord(state)
+  return record === null || record.isOver() ? null : (record.session()?.sessionId ?? null)
+}
 
 export const callTargetPath = ({ sessionId, threadId }: CallTarget): string =>
   `/threads/${encodeURIComponent(threadId)}?sessionId=${encodeURIComponent(sessionId)}&tab=whisper`

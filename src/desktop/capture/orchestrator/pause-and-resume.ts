@@ -3,6 +3,7 @@ import { CaptureError } from "#contract/capture/capture-errors.ts"
 import { logWarning, orLogCrash } from "../../common/log-lines.ts"
 import { sendingAs } from "../../shell/backend/record-owner.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
+import { activeSessionId } from "./orchestrator-state.ts"
 import type { RecordingStop } from "./recording-stop.ts"
 
 const TRANSITION_WAIT_POLL_INTERVAL = 50
@@ -47,13 +48,16 @@ export const makePauseAndResume = (
       return yield* new CaptureError({ reason: refusal[0], message: refusal[1] })
     }
     state.captureTransitionInFlight = true
-    yield* run(state.captureGeneration).pipe(
+    yield* sendingAs(state.activeCaptureUserId, run(state.captureGeneration)).pipe(
       Effect.ensuring(Effect.sync(() => (state.captureTransitionInFlight = false))),
     )
   })
 
   const onSession = (request: (sessionId: string) => Effect.Effect<void>) =>
-    Effect.suspend(() => (state.activeSessionId === null ? Effect.void : request(state.activeSessionId)))
+    Effect.suspend(() => {
+      const sessionId = activeSessionId(state)
+      return sessionId === null ? Effect.void : request(sessionId)
+    })
 
   const pauseNative = Effect.fnUntraced(function* (generation: number) {
     if (!slot.isCurrent(generation)) return
@@ -78,7 +82,7 @@ export const makePauseAndResume = (
       )
       return null
     }
-    const capture = yield* sendingAs(state.activeCaptureUserId, native.restart)
+    const capture = yield* native.restart
     if (slot.mayKeepNewCapture(generation)) return capture
     yield* logWarning(
       "resumeActiveRecording: a Stop committed while the native restart was in flight — stopping the mic it just restarted",
@@ -92,7 +96,8 @@ export const makePauseAndResume = (
   )
 
   const resume = Effect.fnUntraced(function* (generation: number) {
-    if (state.activeSessionId !== null && (yield* deps.sessions.resume(state.activeSessionId)).ended) {
+    const sessionId = activeSessionId(state)
+    if (sessionId !== null && (yield* deps.sessions.resume(sessionId)).ended) {
       if (!slot.isCurrent(generation)) return
       // The user wants the recording to go on, so the rest of the call gets another session.
       state.paused = false

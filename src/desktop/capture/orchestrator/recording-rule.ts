@@ -36,9 +36,9 @@ export interface CallFacts {
 }
 
 /**
- * - "wait": something prevents the recording for now
- * - "leave": the user or their settings don't want one
- * - "retry": the settings couldn't be read
+ * - "wait": not now. Asked again until the obstacle is gone or the call ends
+ * - "leave": not at all, unless the user changes their mind or their settings
+ * - "retry": unknown, because the settings couldn't be read. They are read again after a pause
  */
 export type Decision = "ask" | "leave" | "read" | "record" | "retry" | "wait"
 

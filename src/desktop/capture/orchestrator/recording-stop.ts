@@ -5,7 +5,13 @@ import { orLogCrash } from "../../common/log-lines.ts"
 import { STOP_RETRY_INTERVAL } from "../sdk/recording-lifecycle.ts"
 import { identityLink } from "./call-identity.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
-import { capturedCall, type Interruption, type StopInFlight } from "./orchestrator-state.ts"
+import {
+  activeRecord,
+  activeSessionId,
+  capturedCall,
+  type Interruption,
+  type StopInFlight,
+} from "./orchestrator-state.ts"
 import { noticeIdentityOf } from "./recording-notice.ts"
 
 /**
@@ -60,7 +66,7 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
     yield* Effect.sync(() =>
       deps.reportRecordingStopped({
         reason,
-        sessionId: state.activeSessionId ?? sessionAtStop,
+        sessionId: activeSessionId(state) ?? sessionAtStop,
         durationSeconds: startedAt && Math.round((endedAt.getTime() - startedAt.getTime()) / 1000),
       }),
     ).pipe(orLogCrash("reportRecordingStopped failed"))
@@ -126,7 +132,7 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
   const tearDown = Effect.fnUntraced(function* (reasons: ReadonlyArray<StopReason>) {
     const call = capturedCall(state)
     const { activeCaptureMode: mode } = state
-    const record = state.activeCaptureRecord ?? state.interruption?.record ?? null
+    const record = activeRecord(state)
     const interruption = interruptionBy(reasons)
     state.interruptionLimit.interrupt()
     state.interruption = interruption
@@ -147,7 +153,7 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
 
   const runStop = Effect.fnUntraced(function* (stop: StopInFlight, reason: StopReason, isAutomaticRetry: boolean) {
     tray.showStopping()
-    const sessionAtStop = state.activeSessionId
+    const sessionAtStop = activeSessionId(state)
     if (!isAutomaticRetry && !state.stopRetryLoop.isRunning()) audit.fireConsentAudit("revoked", reason, sessionAtStop)
     state.survivalTimer.interrupt()
 

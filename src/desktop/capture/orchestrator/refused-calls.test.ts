@@ -4,15 +4,21 @@ import { AT_REST, call, LINK_A, LINK_B, makePipelineRig, type PipelineRig } from
 
 const OTHER_LINK = "https://zoom.us/j/95599998888"
 
+const joinAndStop = async (rig: PipelineRig) => {
+  await rig.join(call("a", LINK_A, 600), 5000)
+  await rig.invoke(IpcChannel.RecordingStop)
+}
+
+/** The app is restarted while the call that the user stopped recording is still open. */
+const relaunchDuringStoppedCall = async () => {
+  const rig = await makePipelineRig()
+  await joinAndStop(rig)
+  return makePipelineRig({ after: rig })
+}
+
 type Refusal = readonly [name: string, refuse: (rig: PipelineRig) => Promise<unknown>]
 const REFUSALS: ReadonlyArray<Refusal> = [
-  [
-    "pressed Stop",
-    async (rig) => {
-      await rig.join(call("a", LINK_A, 600), 5000)
-      await rig.invoke(IpcChannel.RecordingStop)
-    },
-  ],
+  ["pressed Stop", joinAndStop],
   [
     "dismissed the card",
     async (rig) => {
@@ -110,10 +116,7 @@ test.each([
 })
 
 test("a refused call stays refused when the app is restarted during it, and its link is free again after it", async () => {
-  const rig = await makePipelineRig()
-  await rig.join(call("a", LINK_A, 60), 5000)
-  await rig.invoke(IpcChannel.RecordingStop)
-  const relaunched = await makePipelineRig({ after: rig })
+  const relaunched = await relaunchDuringStoppedCall()
   await relaunched.join(call("a", LINK_A, 600), 60_000)
   expect(relaunched.sdk.openRecordings()).toEqual([])
   await relaunched.hangUp("a")
@@ -124,10 +127,7 @@ test("a refused call stays refused when the app is restarted during it, and its 
 })
 
 test("the refusal of a call that ended while the app was closed is forgotten at the next call", async () => {
-  const rig = await makePipelineRig()
-  await rig.join(call("a", LINK_A, 60), 5000)
-  await rig.invoke(IpcChannel.RecordingStop)
-  const relaunched = await makePipelineRig({ after: rig })
+  const relaunched = await relaunchDuringStoppedCall()
   await relaunched.advance(60_000)
   await relaunched.join(call("b", LINK_B, 60), 5000)
   expect(relaunched.stores.refusedCallsStore.value).toEqual([])

@@ -266,6 +266,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording, tak
       return { kind: "superseded" }
     }
     if (Result.isFailure(created)) {
+      if (created.failure !== "backend_error") knownCalls.forgetStart(input)
       yield* input.sessionRequired ? rollBack(input, record) : stopUnsaved(input, record)
       return { kind: "session_failed", cause: created.failure }
     }

@@ -33,7 +33,7 @@ export interface IdentifiedCall {
 }
 
 /** What the normal rules need to know when no intent has decided about the call. */
-export interface Undecided {
+interface Undecided {
   readonly userDeclined: boolean
   /** Shown only if the normal rules don't record the call either. */
   readonly refusalNotice: { readonly title: string; readonly body: string } | null

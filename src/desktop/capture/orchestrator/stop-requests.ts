@@ -6,7 +6,7 @@ import { logInfo, logWarning, orLogCrash } from "../../common/log-lines.ts"
 import type { MeetingCallIntentEntry } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
 import { type CapturedCall, identityLink, sdkIdentityOf } from "./call-identity.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
-import { capturedCall } from "./orchestrator-state.ts"
+import { activeSessionId, capturedCall } from "./orchestrator-state.ts"
 import type { RecordingStop } from "./recording-stop.ts"
 
 /** For a sleep that was announced and didn't come. The monotonic clock stands still during a sleep. */
@@ -92,7 +92,7 @@ export const makeStopRequests = (
     },
 
     handleSessionNotActive: (sessionId: string): void => {
-      if (sessionId === state.activeSessionId) stopInBackground("session_not_active", "handleSessionNotActive")
+      if (sessionId === activeSessionId(state)) stopInBackground("session_not_active", "handleSessionNotActive")
     },
   }
 }

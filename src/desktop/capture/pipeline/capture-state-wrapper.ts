@@ -38,7 +38,8 @@ export const makeCaptureStateWrapper = (manager: AudioCaptureManager, publish: (
         RecordOwner.useSync((userId) => {
           owner = userId
           firstRecordingId = session.id
-          return keep(session)
+          const sessionId = continued?.backendSessionId
+          return keep(sessionId ? { ...session, activeBackendSessionId: BotSessionId.make(sessionId) } : session)
         }),
       ),
     stopCapture: Effect.sync(() => publishAs("stopping")).pipe(

@@ -38,8 +38,7 @@ export interface CallPipelineDeps
     ConsentServicesDeps,
     ZoomServicesDeps,
     OutboxStores,
-    Pick<DesktopStores, "recordingNoticeGuardStore" | "sessionMarkerStore">,
-    Partial<Pick<DesktopStores, "refusedCallsStore">>,
+    Pick<DesktopStores, "recordingNoticeGuardStore" | "refusedCallsStore" | "sessionMarkerStore">,
     Pick<CaptureChannelsDeps, "channels" | "runPromise"> {
   readonly recallSdk: RecallSdk
   readonly recallApiUrl: string

@@ -11,6 +11,8 @@ import { makeSessionLivenessGate, type SessionEndReport } from "./session-livene
 import { type DeliveryStats, type LossSummary, makeTranscriptLedger } from "./transcript-ledger.ts"
 import { toPostBody } from "./transcript-post-body.ts"
 
+const BASE_RETRY_MS = 500
+const MAX_RETRY_MS = 30_000
 /** The backend would refuse the same line again. */
 const LINE_REFUSED: ReadonlySet<number | null> = new Set([400, 413, 422])
 
@@ -26,11 +28,9 @@ export interface TranscriptRelayDeps {
   readonly monotonicNowMs?: () => number
   readonly scheduleTimeout?: Schedule
   readonly maxBufferSize?: number
-  readonly baseRetryMs?: number
-  readonly maxRetryMs?: number
 }
 
-export interface TranscriptRelay {
+interface TranscriptRelay {
   readonly send: (chunk: TranscriptChunk) => void
   /** Starts the delivery. Until then, the lines wait. */
   readonly deliverTo: (sessionId: string) => void
@@ -88,9 +88,8 @@ const reportSessionEnd = (
  * is a session, during an outage, and while the call's owner is signed out. Those that get lost are counted.
  */
 export const makeBackendTranscriptRelay = (deps: TranscriptRelayDeps): TranscriptRelay => {
-  const { apiClient, isOwnerHere = () => true, now = Date.now, runFork } = deps
+  const { apiClient, isOwnerHere = () => true, maxBufferSize = 1000, now = Date.now, runFork } = deps
   const { monotonicNowMs = () => performance.now(), scheduleTimeout: schedule = scheduleTimeout } = deps
-  const { baseRetryMs = 500, maxBufferSize = 1000, maxRetryMs = 30_000 } = deps
 
   const queue: Array<TranscriptChunk> = []
   const ledger = makeTranscriptLedger()
@@ -125,7 +124,7 @@ export const makeBackendTranscriptRelay = (deps: TranscriptRelayDeps): Transcrip
     }
     const verdict = error.status === 404 ? gate.on404(id, error) : "retry"
     if (verdict === "retry") {
-      return { disposition: "retry", delayMs: computeBackoffDelay(consecutiveFailures++, baseRetryMs, maxRetryMs) }
+      return { disposition: "retry", delayMs: computeBackoffDelay(consecutiveFailures++, BASE_RETRY_MS, MAX_RETRY_MS) }
     }
     ledger.recordLoss(chunk, "sessionEnd")
     if (verdict === "end") noteSessionOver(id)
@@ -154,7 +153,7 @@ export const makeBackendTranscriptRelay = (deps: TranscriptRelayDeps): Transcrip
       onDrained: () => isSessionOver || reportLossesNow(),
       onFlushFailure: () => {},
       onDefect: (error) => deps.log("transcript relay pump defect; resetting pump and retrying", error),
-      defectRetryMs: maxRetryMs,
+      defectRetryMs: MAX_RETRY_MS,
     })
   let pump: ReturnType<typeof pumpFor> | null = null
 

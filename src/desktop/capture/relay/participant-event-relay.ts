@@ -20,7 +20,7 @@ export interface ParticipantStats {
   readonly failed: number
 }
 
-export interface ParticipantEventRelay {
+interface ParticipantEventRelay {
   readonly send: (event: DesktopParticipantEvent) => void
   /** Starts the delivery. Until then, the events wait. */
   readonly deliverTo: (sessionId: string) => void
@@ -53,13 +53,13 @@ const toParticipantPost = (event: DesktopParticipantEvent): ParticipantEventPost
  */
 export const makeParticipantEventRelay = ({
   apiClient,
-  isOwnerHere = () => true,
+  isOwnerHere,
   runFork,
 }: {
   readonly apiClient: Pick<ApiClient, "postParticipantEvent" | "reportClientDiagnostic">
   /** Must send the backend's requests as the call's owner. */
   readonly runFork: RunFork
-  readonly isOwnerHere?: () => boolean
+  readonly isOwnerHere: () => boolean
 }): ParticipantEventRelay => {
   const postSlots = Semaphore.makeUnsafe(MAX_CONCURRENT_POSTS)
   const posts = makeTaskGroup(runFork)

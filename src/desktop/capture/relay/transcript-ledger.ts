@@ -5,7 +5,7 @@ import type { TranscriptChunk } from "#contract/capture/transcript.ts"
  * - "refused": the backend will never accept this line
  * - "sessionEnd": the session ended, or was given up, before the line was sent
  */
-export type LossCause = "overflow" | "refused" | "sessionEnd"
+type LossCause = "overflow" | "refused" | "sessionEnd"
 
 const noDeliveries = () => ({
   finalsDelivered: 0,

@@ -1,4 +1,4 @@
-import { Duration, Effect, Semaphore } from "effect"
+import { type Duration, Effect, Semaphore } from "effect"
 import { errorText, logError, logInfo, logWarning } from "../../common/log-lines.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import { makeTaskGroup } from "../../common/task-group.ts"
@@ -86,13 +86,7 @@ export const makeRecordingRuntime = (deps: RecordingRuntimeDeps): RecordingRunti
   const startRetry = makeTaskGroup(runFork)
   const retryStartIn = (delay: Duration.Input): void => {
     startRetry.interrupt()
-    if (!shuttingDown)
-      startRetry.start(
-        Effect.delay(
-          Effect.sync(() => startRuntimeWork(restore)),
-          delay,
-        ),
-      )
+    startRetry.start(Effect.sync(() => startRuntimeWork(restore)).pipe(Effect.delay(delay)))
   }
 
   const ensureRecordingRuntime: Effect.Effect<void> = Effect.gen(function* () {

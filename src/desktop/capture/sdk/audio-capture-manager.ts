@@ -1,7 +1,6 @@
 import { Effect } from "effect"
 import { CaptureError, CapturePermissionError, isBenignStopOfNothing } from "#contract/capture/capture-errors.ts"
 import type { CaptureResult, CaptureSession, MeetingContext } from "#contract/capture/capture-session.ts"
-import { BotSessionId } from "#contract/common/identifiers.ts"
 import { makeListenerRegistry, type Unsubscribe } from "../../common/listener-registry.ts"
 import type { PermissionService } from "../permissions/permission-service.ts"
 import type { CaptureSdkBindings } from "./capture-sdk-bindings.ts"
@@ -85,8 +84,11 @@ export const makeAudioCaptureManager = ({
     return paused
   })
 
-  /** How far into the whole capture a recording that begins now is, in seconds. */
-  const offsetFrom = (startedAt: Date): number => Math.max(0, (now() - startedAt.getTime()) / 1000)
+  /** Starts a further recording of a capture that began at `startedAt`. */
+  const continueCapture = (meetingContext: MeetingContext | null, startedAt: Date) =>
+    Effect.map(bindings.start(meetingContext, Math.max(0, (now() - startedAt.getTime()) / 1000)), (segment) =>
+      keep({ ...segment, startedAt }),
+    )
 
   const resumeCapture = Effect.gen(function* () {
     const paused = session
@@ -94,9 +96,7 @@ export const makeAudioCaptureManager = ({
       return yield* new CaptureError({ message: "Cannot resume: no paused recording", reason: "no_active_recording" })
     }
     yield* requirePermissions("Cannot resume capture")
-    const { activeBackendSessionId, meetingContext, startedAt } = paused
-    const segment = yield* bindings.start(meetingContext, offsetFrom(startedAt))
-    return keep({ ...segment, startedAt, ...(activeBackendSessionId !== undefined && { activeBackendSessionId }) })
+    return yield* continueCapture(paused.meetingContext, paused.startedAt)
   })
 
   const startCapture = Effect.fnUntraced(function* (
@@ -104,11 +104,9 @@ export const makeAudioCaptureManager = ({
     continued: ContinuedCapture | null = null,
   ) {
     yield* requirePermissions("Cannot start capture")
-    if (continued === null) return keep(yield* bindings.start(meetingContext))
-    const { backendSessionId, startedAt } = continued
-    const segment = yield* bindings.start(meetingContext, offsetFrom(startedAt))
-    const activeBackendSessionId = backendSessionId && BotSessionId.make(backendSessionId)
-    return keep({ ...segment, startedAt, ...(activeBackendSessionId && { activeBackendSessionId }) })
+    return continued === null
+      ? keep(yield* bindings.start(meetingContext))
+      : yield* continueCapture(meetingContext, continued.startedAt)
   })
 
   return {

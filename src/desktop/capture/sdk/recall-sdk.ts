@@ -27,8 +27,6 @@ export interface RecallSdkTuning {
   readonly shutdownTimeout: Duration.Input
   readonly exitGrace: Duration.Input
   readonly probeTimeout: Duration.Input
-  readonly initTimeout: Duration.Input
-  readonly requestTimeout: Duration.Input
   readonly monotonicNowMs: () => number
 }
 
@@ -64,6 +62,9 @@ const call = <A>(operation: string, limit: Duration.Input, run: () => Promise<A>
     }),
   )
 
+const INIT_LIMIT = "30 seconds"
+/** Longer than the wait for a recording's own events, whose error says more. */
+const REQUEST_LIMIT = "20 seconds"
 /** Setting up a meeting app's raw media asks the user. */
 const PERMISSION_PROMPT_LIMIT = "10 minutes"
 
@@ -74,9 +75,6 @@ export const makeRecallSdk = (
     shutdownTimeout = "10 seconds",
     exitGrace = "3 seconds",
     probeTimeout = "5 seconds",
-    initTimeout = "30 seconds",
-    // Longer than the wait for a recording's own events, whose error says more.
-    requestTimeout = "20 seconds",
     monotonicNowMs = () => performance.now(),
   }: Partial<RecallSdkTuning> = {},
 ): RecallSdk => {
@@ -95,7 +93,7 @@ export const makeRecallSdk = (
 
   /** `startUpInFlight` ends with the module's call, which goes on even if this task is interrupted. */
   const startUp = ({ acquirePermissionsOnStartup = [], apiUrl }: RecallInitOptions) =>
-    call("init", initTimeout, () => {
+    call("init", INIT_LIMIT, () => {
       const pending = module.init({
         apiUrl,
         api_url: apiUrl,
@@ -109,7 +107,7 @@ export const makeRecallSdk = (
       return pending
     })
 
-  const shutDownModule = call("shutdown", shutdownTimeout, () => module.shutdown())
+  const shutDownWithin = (limit: Duration.Input) => call("shutdown", limit, () => module.shutdown())
 
   const tearDownSidecar = Effect.suspend(() => {
     const exited = Deferred.makeUnsafe<void>()
@@ -121,7 +119,11 @@ export const makeRecallSdk = (
     })
     // After a failed start-up there may be no sidecar to shut down, so errors are ignored here. The caller gets the
     // start-up's own error.
-    return shutDownModule.pipe(Effect.ignore, Effect.andThen(awaitExit), Effect.ensuring(Effect.sync(unsubscribe)))
+    return shutDownWithin(shutdownTimeout).pipe(
+      Effect.ignore,
+      Effect.andThen(awaitExit),
+      Effect.ensuring(Effect.sync(unsubscribe)),
+    )
   })
 
   const init = Effect.fnUntraced(function* (options: RecallInitOptions) {
@@ -142,14 +144,11 @@ export const makeRecallSdk = (
       yield* Effect.promise(() => inFlight).pipe(Effect.timeoutOption(budgetMs / 2))
     }
     watchingExits = false
-    yield* Effect.timeoutOrElse(shutDownModule, {
-      duration: Math.max(0, budgetMs - (monotonicNowMs() - begunAt)),
-      orElse: () => Effect.fail(new RecallSdkError({ message: "Recall SDK shutdown timed out" })),
-    })
+    yield* shutDownWithin(Math.max(0, budgetMs - (monotonicNowMs() - begunAt)))
   })
 
   const isRunning = () =>
-    call("listDevices", requestTimeout, () => module.listDevices()).pipe(
+    call("listDevices", REQUEST_LIMIT, () => module.listDevices()).pipe(
       // Any other rejection still comes from a running sidecar.
       Effect.match({ onSuccess: () => true, onFailure: ({ message }) => !message.includes(SDK_NOT_RUNNING_REJECTION) }),
       Effect.timeoutOrElse({ duration: probeTimeout, orElse: () => Effect.succeed(false) }),
@@ -162,11 +161,11 @@ export const makeRecallSdk = (
     addEventListener: (type, listener) => module.addEventListener(type, listener),
     removeEventListener: (type, listener) => module.removeEventListener(type, listener),
     prepareDesktopAudioRecording: () =>
-      call("prepareDesktopAudioRecording", requestTimeout, () => module.prepareDesktopAudioRecording()),
+      call("prepareDesktopAudioRecording", REQUEST_LIMIT, () => module.prepareDesktopAudioRecording()),
     startRecording: (request) =>
-      Effect.asVoid(call("startRecording", requestTimeout, () => module.startRecording(request))),
+      Effect.asVoid(call("startRecording", REQUEST_LIMIT, () => module.startRecording(request))),
     stopRecording: (request) =>
-      Effect.asVoid(call("stopRecording", requestTimeout, () => module.stopRecording(request))),
+      Effect.asVoid(call("stopRecording", REQUEST_LIMIT, () => module.stopRecording(request))),
     shutdown,
     onUnexpectedExit: exits.add,
     isRunning,
