@@ -13,7 +13,6 @@ import { checkFirstScreenSizes } from "./first-screen-size.ts"
 import { noteBundledPackages } from "./licenses.ts"
 import { maskAddedElements } from "./masked-replay.ts"
 import { inlineStyleSheet, checkOverlaySize } from "./overlay-build.ts"
-import { dropUnusedClassGroups } from "./unused-class-groups.ts"
 import { dropUnusedMarkdownCode } from "./unused-markdown-code.ts"
 import { recordingSdkManifest } from "./recording-sdk.ts"
 import { webConfigurationScript } from "./web-configuration.ts"
@@ -79,7 +78,7 @@ const webApp = (mode: BuildMode): InlineConfig => {
       loadFirstScreenEarly(join(webAppRoot, "boot.ts")),
       writeRuntimeConfiguration(outDir),
       noteBundledPackages(),
-      ...(mode === "once" ? [dropUnusedClassGroups(), checkFirstScreenSizes()] : []),
+      ...(mode === "once" ? [checkFirstScreenSizes()] : []),
     ],
     build: {
       outDir,
@@ -105,7 +104,7 @@ const overlayPage = (mode: BuildMode): InlineConfig => ({
     bundleIcons(),
     inlineStyleSheet(),
     noteBundledPackages(),
-    ...(mode === "once" ? [dropUnusedClassGroups(), checkOverlaySize()] : []),
+    ...(mode === "once" ? [checkOverlaySize()] : []),
   ],
   build: {
     outDir: join(ROOT, "build/overlay"),

@@ -1,5 +1,5 @@
 import { ipcMain } from "electron"
-import type { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import type { AnswerOf, InvokeChannel } from "#contract/bridge/channel-schemas.ts"
 import { logWarning } from "../common/log-lines.ts"
 import { logSafeUrl } from "../common/log-safe-url.ts"
 import type { RunFork } from "../common/run-fork.ts"
@@ -16,11 +16,12 @@ const isOwnTopFrame = (frame: SenderFrame | null): boolean =>
  * own pages reach it; a handler may restrict its senders further.
  */
 export interface ChannelRegistry {
-  readonly register: (
-    channel: IpcChannel,
-    handler: (event: InvokeEvent, payload: unknown) => unknown,
+  readonly register: <C extends InvokeChannel>(
+    channel: C,
+    /** Decodes the payload itself: a page may send anything. */
+    handler: (event: InvokeEvent, payload: unknown) => AnswerOf<C> | Promise<AnswerOf<C>>,
     /** The answer to every other sender, by default an empty object. */
-    options?: { readonly refusal: unknown },
+    options?: { readonly refusal: AnswerOf<C> | null },
   ) => void
 }
 

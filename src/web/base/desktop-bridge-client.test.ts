@@ -6,7 +6,7 @@ import { getDesktopBridge, openDesktopSettingsSection } from "./desktop-bridge-c
 import { installDesktop, recordConsole } from "#testing/page.ts"
 
 const Snapshot = Schema.Struct({ platform: Schema.String })
-const start = () => getDesktopBridge().invoke(IpcChannel.CaptureStart, {}, Snapshot)
+const start = () => getDesktopBridge().invoke(IpcChannel.CaptureStart, { startContext: { kind: "home" } }, Snapshot)
 const failureText = async () => (await Effect.runPromise(Effect.flip(start()))).message
 
 test("in a browser every request fails with the same message, and `runBridgeInvoke` only logs it", async () => {
@@ -39,11 +39,11 @@ test("a malformed push is dropped and the next one delivered", () => {
   const warnings = recordConsole("warn")
   const { push } = installDesktop()
   const heard: Array<unknown> = []
-  const unsubscribe = getDesktopBridge().on(IpcChannel.CaptureStart, Snapshot, (value) => heard.push(value))
-  push(IpcChannel.CaptureStart, { platform: 1 })
-  push(IpcChannel.CaptureStart, { platform: "win32" })
+  const unsubscribe = getDesktopBridge().on(IpcChannel.UpdateReady, Snapshot, (value) => heard.push(value))
+  push(IpcChannel.UpdateReady, { platform: 1 })
+  push(IpcChannel.UpdateReady, { platform: "win32" })
   unsubscribe()
-  push(IpcChannel.CaptureStart, { platform: "late" })
+  push(IpcChannel.UpdateReady, { platform: "late" })
   expect(heard).toEqual([{ platform: "win32" }])
-  expect(warnings).toEqual([['Dropped malformed "capture:start" push payload', { issues: "platform: Type" }]])
+  expect(warnings).toEqual([['Dropped malformed "update:ready" push payload', { issues: "platform: Type" }]])
 })

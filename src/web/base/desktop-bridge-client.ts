@@ -1,4 +1,5 @@
 import { Data, Effect, Result, type Schema } from "effect"
+import type { InvokeChannel, PayloadOf, PushChannel } from "#contract/bridge/channel-schemas.ts"
 import type { OrvoDesktop } from "#contract/bridge/desktop-bridge.ts"
 import { EmptyPayload } from "#contract/common/field-kinds.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
@@ -14,14 +15,14 @@ type Decoder = Schema.ConstraintDecoder<unknown>
 export interface DesktopBridgeClient {
   readonly isAvailable: boolean
   /** Sends nothing until the Effect is run, and has no timeout. */
-  readonly invoke: <S extends Decoder>(
-    channel: IpcChannel,
-    payload: unknown,
+  readonly invoke: <C extends InvokeChannel, S extends Decoder>(
+    channel: C,
+    payload: PayloadOf<C>,
     answer: S,
   ) => Effect.Effect<S["Type"], DesktopBridgeError>
   /** Returns the function that removes this listener. */
   readonly on: <S extends Decoder>(
-    channel: IpcChannel,
+    channel: PushChannel,
     payload: S,
     listener: (payload: S["Type"]) => void,
   ) => () => void

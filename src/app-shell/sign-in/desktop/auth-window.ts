@@ -1,8 +1,9 @@
+import type { InvokeChannel } from "#contract/bridge/channel-schemas.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { orvoDesktop } from "#web/base/desktop.ts"
 
 // A sign-in also works if the window keeps its size, so a failure is ignored.
-const askWindowTo = (channel: IpcChannel): void =>
+const askWindowTo = (channel: InvokeChannel): void =>
   void orvoDesktop()
     ?.invoke(channel, undefined)
     .catch(() => {})

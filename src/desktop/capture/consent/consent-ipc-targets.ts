@@ -1,3 +1,4 @@
+import type { SendToPage } from "#contract/bridge/channel-schemas.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { ConsentBannerSetPayload } from "#contract/capture/recording-control.ts"
 
@@ -7,7 +8,7 @@ export interface ConsentBanner {
 
 /** Sends a message to the page in the main window. Without a main window, the message is dropped. */
 export interface RendererPush {
-  readonly send: (channel: IpcChannel, payload: unknown) => void
+  readonly send: SendToPage
 }
 
 export const makeConsentIpcTargets = (rendererPush: RendererPush): { readonly banner: ConsentBanner } => ({

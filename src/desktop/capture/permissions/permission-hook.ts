@@ -1,4 +1,5 @@
 import { Effect, Result } from "effect"
+import type { AnswerOf, InvokeChannel, SendToPage } from "#contract/bridge/channel-schemas.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { decodePayload, parseErrorShape } from "#contract/common/parse-error-shape.ts"
 import {
@@ -17,7 +18,7 @@ import { makePermissionService, type PermissionService, type PermissionServiceDe
 export interface PermissionHookDeps extends PermissionServiceDeps {
   readonly channels: ChannelRegistry
   readonly tray: { readonly setState: (state: TrayState) => void }
-  readonly rendererPush: { readonly send: (channel: IpcChannel, payload: unknown) => void }
+  readonly rendererPush: { readonly send: SendToPage }
   readonly runPromise: <A>(task: Effect.Effect<A>) => Promise<A>
   readonly relaunchApp: () => void
   readonly isRecordingActive: () => boolean
@@ -30,14 +31,18 @@ export const makePermissionHook = (
   const service = makePermissionService(deps)
 
   /** Answers only the app's own pages: an embedded frame must not cause OS prompts or restart the app. */
-  const serve = (channel: IpcChannel, refusal: unknown, answer: (payload: unknown) => Effect.Effect<unknown>) =>
+  const serve = <C extends InvokeChannel>(
+    channel: C,
+    refusal: AnswerOf<C> | null,
+    answer: (payload: unknown) => Effect.Effect<AnswerOf<C>>,
+  ) =>
     deps.channels.register(
       channel,
       ({ senderFrame }, payload) =>
         deps.runPromise(
           isMainWindowFrame(senderFrame, RENDERER_URL)
             ? answer(payload)
-            : Effect.as(logWarning(`Dropped ${channel} from a foreign or disposed frame`), refusal),
+            : Effect.as(logWarning(`Dropped ${channel} from a foreign or disposed frame`), refusal as AnswerOf<C>),
         ),
       { refusal },
     )

@@ -1,6 +1,7 @@
 import { Cause, Effect, Result, Schema } from "effect"
 import type { CaptureError, CapturePermissionError } from "#contract/capture/capture-errors.ts"
 import { CaptureSession } from "#contract/capture/capture-session.ts"
+import type { AnswerOf, InvokeChannel } from "#contract/bridge/channel-schemas.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { decodePayload, parseErrorShape } from "#contract/common/parse-error-shape.ts"
 import { type RecordingTransitionResult, VoiceModeStateChangedPayload } from "#contract/capture/recording-control.ts"
@@ -59,19 +60,21 @@ const transitionResult = (
 export const registerCaptureChannels = (deps: CaptureChannelsDeps): void => {
   const { channels, orchestrator, runPromise } = deps
 
-  const serve = (
-    name: keyof typeof IpcChannel,
+  const serve = <C extends InvokeChannel>(
+    channel: C,
+    /** The channel's name in the log. */
+    name: string,
     isTrusted: (frame: SenderFrame | null, rendererUrl: string) => boolean,
-    refusal: unknown,
-    answer: (payload: unknown) => Effect.Effect<unknown>,
+    refusal: AnswerOf<C> | null,
+    answer: (payload: unknown) => Effect.Effect<AnswerOf<C>>,
   ) =>
     channels.register(
-      IpcChannel[name],
+      channel,
       ({ senderFrame }, payload) => {
         if (isTrusted(senderFrame, RENDERER_URL)) return runPromise(answer(payload))
         const senderUrl = senderFrame && logSafeUrl(senderFrame.url)
         return runPromise(
-          Effect.as(logWarning(`Rejected ${name} from a non-main-window frame`, { senderUrl }), refusal),
+          Effect.as(logWarning(`Rejected ${name} from a non-main-window frame`, { senderUrl }), refusal as AnswerOf<C>),
         )
       },
       { refusal },
@@ -88,25 +91,27 @@ export const registerCaptureChannels = (deps: CaptureChannelsDeps): void => {
       },
     })
 
-  serve("CaptureStart", isMainWindowFrame, START_FAILED, makeCaptureStartHandler(deps))
-  serve("CaptureStop", isMainWindowOnlyFrame, {}, () =>
+  serve(IpcChannel.CaptureStart, "CaptureStart", isMainWindowFrame, START_FAILED, makeCaptureStartHandler(deps))
+  serve(IpcChannel.CaptureStop, "CaptureStop", isMainWindowOnlyFrame, {}, () =>
     acknowledged(orchestrator.stopActiveRecording, "capture:stop failed"),
   )
-  serve("PracticeCaptureStart", isMainWindowFrame, null, () =>
+  serve(IpcChannel.PracticeCaptureStart, "PracticeCaptureStart", isMainWindowFrame, null, () =>
     orAnswer(startPractice, "practice-capture:start failed", null),
   )
-  serve("PracticeCaptureStop", isMainWindowFrame, {}, () =>
+  serve(IpcChannel.PracticeCaptureStop, "PracticeCaptureStop", isMainWindowFrame, {}, () =>
     acknowledged(orchestrator.stopManualCapture, "practice-capture:stop failed"),
   )
-  serve("VoiceModeStateChanged", isMainWindowFrame, {}, (payload) => Effect.as(setVoiceMode(payload), {}))
-  serve("RecordingStop", isMainWindowOnlyFrame, {}, () =>
+  serve(IpcChannel.VoiceModeStateChanged, "VoiceModeStateChanged", isMainWindowFrame, {}, (payload) =>
+    Effect.as(setVoiceMode(payload), {}),
+  )
+  serve(IpcChannel.RecordingStop, "RecordingStop", isMainWindowOnlyFrame, {}, () =>
     acknowledged(orchestrator.stopActiveRecording, "recording:stop failed"),
   )
-  serve("RecordingPause", isMainWindowOnlyFrame, UNTRUSTED_SENDER, () =>
+  serve(IpcChannel.RecordingPause, "RecordingPause", isMainWindowOnlyFrame, UNTRUSTED_SENDER, () =>
     transitionResult(orchestrator.pauseActiveRecording, "recording:pause failed"),
   )
   // Also open to the call panel, which can resume a paused recording but neither pause nor stop one.
-  serve("RecordingResume", isMainWindowFrame, UNTRUSTED_SENDER, () =>
+  serve(IpcChannel.RecordingResume, "RecordingResume", isMainWindowFrame, UNTRUSTED_SENDER, () =>
     transitionResult(orchestrator.resumeActiveRecording, "recording:resume failed"),
   )
   channels.register(

@@ -1,4 +1,5 @@
 import { Effect, Option, Result, Schema } from "effect"
+import type { SendToPage } from "#contract/bridge/channel-schemas.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { parseErrorShape } from "#contract/common/parse-error-shape.ts"
 import { PromptDispatchPayload, PromptResultPayload } from "#contract/overlay/quick-prompt.ts"
@@ -11,7 +12,7 @@ import { showPromptResponse } from "./prompt-response.ts"
 
 /** Makes the dispatcher's `send`. A prompt that can't be sent is reported to the user as failed after its timeout. */
 export const makePromptSender =
-  (sendToMainWindow: (channel: IpcChannel, payload: unknown) => void, runFork: RunFork) =>
+  (sendToMainWindow: SendToPage, runFork: RunFork) =>
   (payload: PromptDispatchPayload): void => {
     const encoded = Schema.encodeOption(PromptDispatchPayload)(payload)
     if (Option.isSome(encoded)) sendToMainWindow(IpcChannel.PromptDispatch, encoded.value)

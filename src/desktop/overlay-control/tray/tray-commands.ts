@@ -1,5 +1,6 @@
 import { Cause, Effect, Schema } from "effect"
 import type { TrackDesktopEventPayload } from "#contract/shell/desktop-event.ts"
+import type { PayloadOf, PushChannel, SendToPage } from "#contract/bridge/channel-schemas.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { ManualStartInput } from "#contract/capture/manual-start.ts"
 import { parseErrorShape } from "#contract/common/parse-error-shape.ts"
@@ -35,7 +36,7 @@ export interface TrayCommandDeps {
   /** Null while the app starts: the tray exists before the orchestrator. */
   readonly getCallOrchestrator?: () => TrayOrchestrator | null
   readonly tracker: { readonly track: (event: TrackDesktopEventPayload) => Effect.Effect<void, unknown> }
-  readonly sendToRenderer: (channel: IpcChannel, payload: unknown) => void
+  readonly sendToRenderer: SendToPage
   readonly notifyManualStartBlocked: (content: NoticeContent) => void
   readonly focusWindow: () => void
   readonly revealSettings?: () => void
@@ -68,7 +69,7 @@ export const makeTrayCommands = (
     )
 
   /** Marks the row only after the command has been sent, so that the row stays clickable if sending fails. */
-  const sendThenMark = (channel: IpcChannel, command: unknown, mark: () => void) =>
+  const sendThenMark = <C extends PushChannel>(channel: C, command: PayloadOf<C>, mark: () => void) =>
     Effect.sync(() => {
       deps.sendToRenderer(channel, command)
       mark()

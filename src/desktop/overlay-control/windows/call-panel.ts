@@ -1,5 +1,6 @@
 import { Effect, Result } from "effect"
 import type { OverlayError } from "#contract/shell/desktop-errors.ts"
+import type { SendToPage } from "#contract/bridge/channel-schemas.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { PanelCommandPayload } from "#contract/overlay/panel.ts"
 import { clampBoundsToWorkArea, sameBounds } from "../../common/areas.ts"
@@ -36,7 +37,7 @@ export interface CallPanel {
   readonly ownsPanelSender: (senderId: SenderId) => boolean
   readonly togglePanel: (threadId: string, panelUrl: PanelUrl) => Effect.Effect<void, OverlayError>
   readonly openPanelTranscript: (threadId: string, panelUrl: PanelUrl) => Effect.Effect<void, OverlayError>
-  readonly sendToPanel: (channel: IpcChannel, payload: unknown) => void
+  readonly sendToPanel: SendToPage
   readonly handlePanelReady: (senderId: SenderId) => void
   readonly onPanelReady: (listener: () => void) => Unsubscribe
   /** Opens the panel if the user had left it open, and otherwise once per run of the app, so that users discover it. */
@@ -193,7 +194,7 @@ export const makeCallPanel = (deps: CallPanelDeps, host: PillHost) => {
     sendToPanel: (channel, payload) => {
       const window = windowWithPanel()
       if (window === null) return
-      if (channel === IpcChannel.PanelCommand) commands.send(window, payload)
+      if (channel === IpcChannel.PanelCommand) commands.send(window, payload as PanelCommandPayload)
       else window.sendToPanelView(channel, payload)
     },
 

@@ -50,7 +50,7 @@ export interface PillWindowDeps extends OverlayPageSource, PillPlacementDeps, Ca
 
 interface Show {
   readonly layout: PillLayout
-  readonly encoded: unknown
+  readonly encoded: typeof OverlayPillShowPayload.Encoded
   readonly stillWanted: () => boolean
 }
 

@@ -1,4 +1,5 @@
 import { Schema } from "effect"
+import type { SendToPage } from "#contract/bridge/channel-schemas.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { UpdateTestEmitPayload } from "#contract/shell/update.ts"
 import type { RecallSdk } from "../../capture/sdk/recall-sdk.ts"
@@ -15,7 +16,7 @@ import { wrapRecallSdkForSimulation } from "../../capture/sdk/simulation/meeting
 import { decodeSimulatedWindow, DEFAULT_SIMULATED_WINDOW } from "../../capture/sdk/simulation/simulated-window.ts"
 import type { Schedule } from "../../common/timers.ts"
 import type { ChannelRegistry } from "../../platform/channel-registry.ts"
-import { makeUpdateToastNotifier, type SendToMainWindow } from "../update/update-toast-notifier.ts"
+import { makeUpdateToastNotifier } from "../update/update-toast-notifier.ts"
 import type { DeveloperTerminal } from "./developer-terminal.ts"
 
 const MEETING_SENTINEL = "/tmp/orvo-simulate-meeting.json"
@@ -81,7 +82,7 @@ export const applyRecallSdkSwitches = (
 }
 
 /** Lets developers see the web app's update notices in a build without an updater. */
-export const registerUpdateSimulation = (build: Build, channels: ChannelRegistry, send: SendToMainWindow): void => {
+export const registerUpdateSimulation = (build: Build, channels: ChannelRegistry, send: SendToPage): void => {
   if (!isSwitchedOn(build, "ORVO_DEV_SIMULATE_UPDATE")) return
   const { checking, downloading, ready, upToDate } = makeUpdateToastNotifier(send)
   const emit = { checking, downloading, "up-to-date": upToDate, ready: () => ready(SIMULATED_RELEASE) }

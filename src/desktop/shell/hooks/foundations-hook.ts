@@ -40,8 +40,11 @@ export const makeFoundationsHook = (deps: FoundationsDependencies): FoundationsH
 
   const answerEmpty = (task: Effect.Effect<unknown>): Promise<Empty> => deps.runPromise(Effect.as(task, {}))
 
-  const registerNotice = (channel: IpcChannel, logLine: string, callback: (() => void) | undefined) =>
-    channels.register(channel, () => answerEmpty(Effect.map(Effect.logInfo(logLine), () => callback?.())))
+  const registerNotice = (
+    channel: "onboarding:completed" | "settings:changed",
+    logLine: string,
+    callback: (() => void) | undefined,
+  ) => channels.register(channel, () => answerEmpty(Effect.map(Effect.logInfo(logLine), () => callback?.())))
 
   const registerNotices = Effect.try({
     try: () => {

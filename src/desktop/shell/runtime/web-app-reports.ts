@@ -32,7 +32,7 @@ export const receiveWebAppReports = (deps: WebAppReportDeps): ReadonlyArray<Unsu
 
   /** The call panel runs the same web app, but its reports are ignored. */
   const fromMainWindow = <A>(
-    name: keyof typeof IpcChannel,
+    name: "CallCardStartSubscriber" | "DesktopFlagsChanged" | "DesktopThemeChanged" | "TrayInProgressFeed",
     schema: Schema.Codec<A, unknown>,
     apply: (report: A) => void,
   ) =>

@@ -1,3 +1,4 @@
+import type { SendToPage } from "#contract/bridge/channel-schemas.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { AuthDiagnosticPayload } from "#contract/session/session-state.ts"
 import { makeLogger } from "../../common/logger.ts"
@@ -6,7 +7,7 @@ import type { RunFork } from "../../common/run-fork.ts"
 export const MAX_BUFFERED_AUTH_DIAGNOSTICS = 20
 
 export interface AuthDiagnosticsBufferDeps {
-  readonly sendToMainWindow: (channel: IpcChannel, payload: unknown) => void
+  readonly sendToMainWindow: SendToPage
   readonly runFork: RunFork
 }
 

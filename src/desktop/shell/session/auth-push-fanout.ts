@@ -1,3 +1,4 @@
+import type { SendToPage } from "#contract/bridge/channel-schemas.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import {
   type AuthTokenReadyPayload,
@@ -5,18 +6,16 @@ import {
   sessionStatePushPayload,
 } from "#contract/session/session-state.ts"
 
-type Send = (channel: IpcChannel, payload: unknown) => void
-
 export interface AuthPushFanoutDeps {
-  readonly sendToMainWindow: Send
-  readonly sendToPanel: Send
+  readonly sendToMainWindow: SendToPage
+  readonly sendToPanel: SendToPage
   readonly isMainWindowOpen: () => boolean
   readonly isPanelOpen: () => boolean
 }
 
 /** Every push goes to both pages; each picks its own tokens by the request id. */
 export const makeAuthPushFanout = (deps: AuthPushFanoutDeps) => {
-  const sendToBoth: Send = (channel, payload) => {
+  const sendToBoth: SendToPage = (channel, payload) => {
     deps.sendToMainWindow(channel, payload)
     deps.sendToPanel(channel, payload)
   }

@@ -1,4 +1,5 @@
 import { Effect, Fiber } from "effect"
+import type { SendToPage } from "#contract/bridge/channel-schemas.ts"
 import { UpdateError } from "#contract/shell/desktop-errors.ts"
 import type { UpdateManagedInstallResponse, UpdateMode } from "#contract/shell/update.ts"
 import type { RunFork } from "../../common/run-fork.ts"
@@ -11,7 +12,7 @@ import { installRetryBackoff, makeInstallLifecycle, makeInstallRetryPolicy } fro
 import { type InstallRecovery, makeInstallRecovery } from "./install-recovery.ts"
 import type { InstallerCachePermissionDenied, InstallRecoveryPorts } from "./installer-repairs.ts"
 import { DEFAULT_UPDATE_FEED, type UpdateFeedConfig } from "./update-feed.ts"
-import { makeUpdateToastNotifier, type NoticeTrigger, type SendToMainWindow } from "./update-toast-notifier.ts"
+import { makeUpdateToastNotifier, type NoticeTrigger } from "./update-toast-notifier.ts"
 import { makeUpdaterAdapter } from "./updater-adapter.ts"
 import { type UpdaterModeResolution, updaterModeOf } from "./updater-mode.ts"
 
@@ -19,7 +20,7 @@ export interface AutoUpdaterHookDependencies {
   readonly service: Omit<UpdateService, "quitAndInstall">
   readonly platform: string
   readonly arch: string
-  readonly send: SendToMainWindow
+  readonly send: SendToPage
   readonly api: Pick<ApiClient, "reportClientDiagnostic">
   readonly runningVersion: string
   readonly modeResolution: UpdaterModeResolution

@@ -1,7 +1,8 @@
 import { Effect, Fiber } from "effect"
+import type { SendToPage } from "#contract/bridge/channel-schemas.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { CheckOptions, UpdateCheck } from "./auto-updater.ts"
-import { makeUpdateToastNotifier, type SendToMainWindow } from "./update-toast-notifier.ts"
+import { makeUpdateToastNotifier } from "./update-toast-notifier.ts"
 
 export interface ManualCheckFlow {
   /** Does nothing while a check runs. */
@@ -11,7 +12,7 @@ export interface ManualCheckFlow {
 
 /** "Check for Updates…" in the menu, the tray or the web app. Unlike a background check, it always reports a result. */
 export const makeManualCheckFlow = (deps: {
-  readonly send: SendToMainWindow
+  readonly send: SendToPage
   readonly checkForUpdateNow: (options: CheckOptions) => UpdateCheck
   readonly onCheckingChanged: (isChecking: boolean) => void
   readonly runFork: RunFork

@@ -1,12 +1,12 @@
+import type { SendToPage } from "#contract/bridge/channel-schemas.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { UpdateInfo } from "#contract/shell/update.ts"
 
 export type NoticeTrigger = "background" | "manual"
-export type SendToMainWindow = (channel: IpcChannel, payload: unknown) => void
 
 /** Sends the updater's state to the web app, which shows the notices. */
 export const makeUpdateToastNotifier = (
-  send: SendToMainWindow,
+  send: SendToPage,
   { onNoticeShown }: { readonly onNoticeShown?: (offeredVersion: string, trigger: NoticeTrigger) => void } = {},
 ) => ({
   checking: (): void => send(IpcChannel.UpdateChecking, {}),

@@ -1,4 +1,5 @@
 import { Effect, Option, Result } from "effect"
+import type { SendToPage } from "#contract/bridge/channel-schemas.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { WindowState } from "#contract/shell/window-geometry.ts"
 import { makeListenerRegistry, type Unsubscribe } from "../../common/listener-registry.ts"
@@ -39,7 +40,7 @@ export interface WindowManager {
   readonly reveal: (path?: string) => void
   readonly focus: () => void
   readonly navigateTo: (path: string) => void
-  readonly send: (channel: IpcChannel, payload: unknown) => void
+  readonly send: SendToPage
   readonly setBackgroundColor: (color: string) => void
   readonly setCloseRecordingCheck: (check: CloseRecordingCheck) => void
   readonly currentState: () => WindowState | undefined

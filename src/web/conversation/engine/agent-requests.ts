@@ -18,6 +18,9 @@ import { isLastQuestion, type SentMessage } from "./stored-turn.ts"
 
 export const SEND_PATH = "/agent/messages"
 
+/** Limits the requests that tell what became of a turn. */
+export const LIVENESS_TIMEOUT_MS = 10_000
+
 export type GenerationStream = Stream.Stream<AgentStreamEvent, SSEStreamError>
 
 export interface UserTurn {

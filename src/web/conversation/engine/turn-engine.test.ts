@@ -6,6 +6,8 @@ import type { TurnPlan } from "#local/backend/assistant/turns/switches.ts"
 import { MARA } from "#local/backend/world.ts"
 import { recordConsole } from "#testing/page.ts"
 import { toastText } from "#testing/toasts.ts"
+import { LIVENESS_TIMEOUT_MS } from "./agent-requests.ts"
+import { CANCEL_WAIT_MS } from "./cancel-requests.ts"
 import {
   ACTIVE,
   CANCEL,
@@ -17,7 +19,7 @@ import {
   SEND,
 } from "./conversation.fixture.tsx"
 import { RECOVERY_WATCHDOG_MS, SLOW_NOTICE_MS, WATCHDOG_MS } from "./stream-run.ts"
-import { CANCEL_WAIT_MS, IDLE_POLL_MS, LIVENESS_TIMEOUT_MS } from "./turn-engine.ts"
+import { IDLE_POLL_MS } from "./turn-engine.ts"
 
 const LOST = "Orvo lost the connection before the response finished. Try again."
 const UNREACHABLE = "Orvo couldn't be reached. Check your connection and try again."
@@ -245,6 +247,24 @@ test("a reply that was lost in an outage shows the error once the backend has be
   await eventually(() => screen.agent.isSlow)
   await passTime(5000, () => screen.agent.error)
   expect([screen.agent.error, controls.requestsTo(ACTIVE).length]).toEqual([LOST, 2])
+})
+
+test("a lost turn that is checked again when the network comes back shows its error once", async () => {
+  const { advance, controls, open } = await conversationWorld()
+  const onRefreshMessages = vi.fn<() => void>()
+  const screen = await open({ onRefreshMessages })
+  controls.addFault({ path: SEND, refuse: { status: 504, body: { message: "Gateway timeout" } } })
+  const answer = controls.hold({ path: ACTIVE, times: 2 })
+  const checks = (count: number) => eventually(() => controls.requestsTo(ACTIVE).length === count)
+  screen.say("Count")
+  await checks(1)
+  act(() => void window.dispatchEvent(new Event("online")))
+  await checks(2)
+  answer()
+  await eventually(() => screen.agent.error)
+  await advance(IDLE_POLL_MS)
+  await checks(3)
+  expect([onRefreshMessages.mock.calls.length, controls.requestsTo(REPLAY).length]).toEqual([1, 1])
 })
 
 test("a message arrives though the user leaves the thread before the backend has answered", async () => {

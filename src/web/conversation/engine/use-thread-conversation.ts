@@ -32,7 +32,8 @@ export interface ThreadConversationOptions extends FirstTurnOptions {
 
 /**
  * One open thread's conversation: its stored messages with the turns that aren't stored yet, and the handlers of the
- * composer, chips and cards. The handlers keep their identity while the thread is the same.
+ * composer, chips and cards. The handlers keep their identity while the thread is the same, and the result while nothing
+ * in it changes.
  */
 export const useThreadConversation = (options: ThreadConversationOptions) => {
   const { checkActiveGeneration, messages, onRefreshMessages, threadId, workspaceId } = options
@@ -161,15 +162,18 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
     [messages, pendingTurns],
   )
 
-  return {
-    agent,
-    pendingUserMessage: pendingUser,
-    /** Of a failed message that isn't stored, and would be lost with this screen. */
-    unsentText,
-    displayMessages,
-    showToast,
-    ...handlers,
-  }
+  return useMemo(
+    () => ({
+      agent,
+      pendingUserMessage: pendingUser,
+      /** Of a failed message that isn't stored, and would be lost with this screen. */
+      unsentText,
+      displayMessages,
+      showToast,
+      ...handlers,
+    }),
+    [agent, displayMessages, handlers, pendingUser, showToast, unsentText],
+  )
 }
 
 export type ThreadConversation = ReturnType<typeof useThreadConversation>

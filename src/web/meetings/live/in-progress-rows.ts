@@ -2,14 +2,10 @@ import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
 import type { CallBotSession } from "#web/api/calls/call-bot-session.ts"
 import type { MeetingSessionResponse, MeetingSessionSource } from "#web/api/calls/meeting-session.ts"
 import type { MeetingInfo } from "../actions/meeting-info.ts"
-import {
-  byLivePriority,
-  IN_CALL_STATUSES,
-  type Sessions,
-  TERMINAL_SESSION_STATUSES,
-} from "../bots/call-bot-sessions.ts"
+import { byLivePriority, IN_CALL_STATUSES, type Sessions } from "../bots/call-bot-sessions.ts"
 import { EARLY_START_MS } from "../calendar/meeting-times.ts"
 import { meetingForSession, meetingOfThread } from "./call-matching.ts"
+import { isStillActive } from "./use-is-in-call.ts"
 
 /** What has to be stopped for Orvo to leave the call. `captureKey` is the key of its row. */
 export type LeaveTarget =
@@ -68,13 +64,9 @@ export const inProgressRows = (
   activeEventId: string | null = null,
 ): InProgressRows => {
   const rows = sessions.filter(({ status }) => IN_CALL_STATUSES.has(status)).map(rowOfSession)
-  // The active meeting has a poll of its own, which may still report a bot that has left.
-  const hasLeft = sessions.some(
-    ({ id, status }) => id === active?.sourceSessionId && TERMINAL_SESSION_STATUSES.has(status),
-  )
   const isUnlisted =
-    active?.status === "active" &&
-    !hasLeft &&
+    active !== null &&
+    isStillActive(sessions, active) &&
     !rows.some(({ key, meetingLink }) => key === active.sourceSessionId || linksMatch(meetingLink, active.meetingLink))
   return (isUnlisted ? [...rows, rowOfMeeting(active, activeEventId)] : rows).toSorted(byLivePriority)
 }

@@ -4,6 +4,7 @@ import { callBotSessionsAtom, mergeServerSessions } from "../bots/call-bot-sessi
 import { activeMeeting, at, botSession, MEET, MEETING, ZOOM } from "../meetings.fixture.ts"
 import { inProgressRows, matchRowsToMeetings } from "./in-progress-rows.ts"
 import { makeInProgressSync, recentEndReasonsAtom } from "./in-progress-sync.ts"
+import { isInCall } from "./use-is-in-call.ts"
 
 test("a listing replaces older rows, ends those long missing from it, and adds the new", () => {
   const known = [
@@ -36,6 +37,16 @@ test.each([
     botSession("rec"),
   ]
   expect(inProgressRows(sessions, active).map(({ key }) => key)).toEqual(keys)
+})
+
+test.each([
+  ["no call", [], null, false],
+  ["a bot on its way", [botSession("a", { status: "joining" })], null, false],
+  ["a bot in a call", [botSession("a")], null, true],
+  ["a desktop recording", [], activeMeeting({}), true],
+  ["a bot that has left", [botSession("a", { status: "ended" })], activeMeeting({ sourceSessionId: "a" }), false],
+])("the user is in a call if there is a row in progress: %s", (_, sessions, active, expected) => {
+  expect([isInCall(sessions, active), inProgressRows(sessions, active).length > 0]).toEqual([expected, expected])
 })
 
 test("a meeting is paired with one row at most, and a later one on the same link with none", () => {

@@ -161,7 +161,6 @@ export const ThreadView = (props: ThreadViewProps) => {
         workspaceId={workspaceId}
         conversation={conversation}
         messages={messages}
-        visibleMessages={visibleMessages}
         messagesLoading={messagesLoading}
         isQuestionOpen={sequence !== null}
         onRefreshMessages={onRefreshMessages}

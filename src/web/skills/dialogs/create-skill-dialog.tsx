@@ -9,14 +9,14 @@ import { describedBy, FieldNote } from "#design-system/fields/field-note.tsx"
 import { TextField } from "#design-system/fields/text-field.tsx"
 import { Textarea } from "#design-system/fields/textarea.tsx"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
+import { useOnceGone } from "#web/base/dialogs/use-once-gone.ts"
+import { type PendingDialog, usePendingDialog } from "#web/base/dialogs/use-pending-dialog.ts"
 import { draftStorage } from "#web/base/storage/draft-storage.ts"
 import { persistedAtom } from "#web/base/storage/persisted-atom.ts"
 import { useDiscardedDraft } from "#web/base/storage/use-discarded-draft.tsx"
 import type { Completion } from "../data/skill-write-outcome.ts"
 import type { NewSkillInput } from "../data/skills-api.ts"
 import { type OpenState, SkillDialog } from "./skill-dialog.tsx"
-import { useOnceGone } from "./use-once-gone.ts"
-import { type PendingDialog, usePendingDialog } from "./use-pending-dialog.ts"
 
 const CREATE_SKILL_PLACEHOLDER = `# Prep for a call
 

@@ -3,9 +3,9 @@ import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { Button } from "#design-system/controls/button.tsx"
 import { DialogFooter } from "#design-system/dialogs/dialog.tsx"
 import { TextField } from "#design-system/fields/text-field.tsx"
+import { type PendingDialog, usePendingDialog } from "#web/base/dialogs/use-pending-dialog.ts"
 import type { Completion } from "../data/skill-write-outcome.ts"
 import { CancelButton, type OpenState, SkillDialog } from "./skill-dialog.tsx"
-import { type PendingDialog, usePendingDialog } from "./use-pending-dialog.ts"
 
 interface Props extends OpenState {
   readonly currentName: string

@@ -1,4 +1,4 @@
-import { useLayoutEffect } from "react"
+import { memo, useLayoutEffect } from "react"
 import { TranscriptProbe } from "#web/companion/prompts/transcript-probe.ts"
 import type { ThreadCall } from "./thread-call.ts"
 import { type ThreadCallOptions, useThreadCall } from "./use-thread-call.ts"
@@ -7,9 +7,12 @@ export interface ThreadCallHostProps extends ThreadCallOptions {
   readonly onChange: (call: ThreadCall) => void
 }
 
-/** Follows the call and reports it by `onChange`, so that the screen needn't wait for this code. */
-export const ThreadCallHost = ({ onChange, ...options }: ThreadCallHostProps) => {
+/**
+ * Follows the call and reports it by `onChange`, so that the screen needn't wait for this code. Memoised like
+ * `ThreadToolsHost`, which renders again for each report.
+ */
+export const ThreadCallHost = memo(function ThreadCallHost({ onChange, ...options }: ThreadCallHostProps) {
   const call = useThreadCall(options)
   useLayoutEffect(() => onChange(call))
   return call.probe && <TranscriptProbe {...call.probe} />
-}
+})

@@ -1,4 +1,4 @@
-import { type ComponentProps, useCallback } from "react"
+import { type ComponentProps, useCallback, useMemo } from "react"
 import { useExportCapableConnectors } from "#web/connectors/export/export-targets.ts"
 import type { ThreadConversation } from "#web/conversation/engine/use-thread-conversation.ts"
 import type { MessageListProps } from "#web/conversation/messages/list/message-list.tsx"
@@ -37,8 +37,6 @@ interface Options {
   readonly isBusy: boolean
   /** The stored messages that are shown. */
   readonly messages: ReadonlyArray<DisplayMessage>
-  /** The result of `toVisibleMessages`. */
-  readonly visibleMessages: ReadonlyArray<DisplayMessage>
   readonly onRefreshMessages: () => void
 }
 
@@ -53,9 +51,14 @@ export const useMessageTools = (options: Options): MessageTools => {
     onCancelGeneration: agent.cancel,
   })
   const { withDismissals, ...dismissals } = useActionDismissals({ threadId, displayMessages })
+  const { toVisibleMessages: withCallMessages } = call
+  const toVisibleMessages = useCallback(
+    (shown: ReadonlyArray<DisplayMessage>) => withDismissals(withCallMessages(shown, drillDownMessage)),
+    [drillDownMessage, withCallMessages, withDismissals],
+  )
   const { isWaitingOnUser, ...approvals } = useApprovals({
     threadId,
-    messages: options.visibleMessages,
+    messages: useMemo(() => toVisibleMessages(displayMessages), [displayMessages, toVisibleMessages]),
     isBusy: options.isBusy,
     agent,
     pendingUserMessageId: conversation.pendingUserMessage?.id ?? null,
@@ -70,7 +73,6 @@ export const useMessageTools = (options: Options): MessageTools => {
     agendaState?.refresh()
   })
 
-  const { toVisibleMessages } = call
   const shared = {
     isDrillDownInProgress: drillDown.isDrillDownInProgress,
     promptCardsEnabled: onCallActionsEnabled,
@@ -82,10 +84,7 @@ export const useMessageTools = (options: Options): MessageTools => {
     renderArtifactActions: extras.renderArtifactActions,
   }
   return {
-    toVisibleMessages: useCallback(
-      (shown) => withDismissals(toVisibleMessages(shown, drillDownMessage)),
-      [drillDownMessage, toVisibleMessages, withDismissals],
-    ),
+    toVisibleMessages,
     list: {
       ...shared,
       ...approvals,

@@ -1,5 +1,5 @@
 import { useAtomSet } from "@effect/atom-react"
-import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useState } from "react"
+import { memo, useCallback, useEffect, useEffectEvent, useLayoutEffect, useState } from "react"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"
 import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
@@ -40,8 +40,6 @@ export interface ThreadToolsHostProps {
   readonly conversation: ThreadConversation
   /** The stored messages that are shown, oldest first. */
   readonly messages: ReadonlyArray<DisplayMessage>
-  /** The result of the tools' `toVisibleMessages`. */
-  readonly visibleMessages: ReadonlyArray<DisplayMessage>
   readonly messagesLoading: boolean
   readonly isQuestionOpen: boolean
   readonly onRefreshMessages: () => void
@@ -52,8 +50,11 @@ export interface ThreadToolsHostProps {
   readonly onChange: (tools: ThreadTools) => void
 }
 
-/** Renders the side panels and reports everything else by `onChange`. Must be the last child of a positioned row. */
-export const ThreadToolsHost = (props: ThreadToolsHostProps) => {
+/**
+ * Renders the side panels and reports everything else by `onChange`. Must be the last child of a positioned row.
+ * Memoised, because the screen renders again for each report with something new in it, such as an inline function.
+ */
+export const ThreadToolsHost = memo(function ThreadToolsHost(props: ThreadToolsHostProps) {
   const { conversation, messages, messagesLoading, onChange, onRefreshMessages, send, threadId, workspaceId } = props
   const { isGenerating } = conversation.agent
   useThreadRefresh({ threadId, isGenerating, onRefreshMessages })
@@ -187,4 +188,4 @@ export const ThreadToolsHost = (props: ThreadToolsHostProps) => {
         ))}
     </>
   )
-}
+})

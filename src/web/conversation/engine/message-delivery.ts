@@ -1,0 +1,82 @@
+import { LIVENESS_TIMEOUT_MS, readStoredMessages } from "./agent-requests.ts"
+import { hasArrived, interruptedMessage, type SentMessage } from "./stored-turn.ts"
+import type { StreamLoss } from "./turn-failures.ts"
+
+/**
+ * What became of the user's last message:
+ * - sending: nothing has been heard since, so it may never have arrived
+ * - arrived: its turn has begun
+ * - refused: the backend didn't take it, so whatever is replayed belongs to another turn
+ * - failed: its turn has ended with an error, and the message may be shown without being stored
+ * - lost: the same, but the reply may be stored after all
+ */
+export type Delivery =
+  | { readonly status: "none"; readonly sent: null }
+  | {
+      readonly status: "sending" | "arrived" | "failed" | "lost"
+      /** Null for a turn that has no text, or that began elsewhere. */
+      readonly sent: SentMessage | null
+    }
+  | { readonly status: "refused"; readonly sent: SentMessage | null; readonly refusal: StreamLoss }
+
+export type DeliveryEvent =
+  | { readonly type: "SENT"; readonly sent: SentMessage | null }
+  /** The first event of a stream, and every later one. */
+  | { readonly type: "ANSWERED" }
+  | { readonly type: "REFUSED"; readonly refusal: StreamLoss }
+  | { readonly type: "TURN_FAILED" }
+  | { readonly type: "TURN_LOST" }
+  /** Another stream is followed. */
+  | { readonly type: "NEXT_RUN" }
+  /** Nothing needs to be known of the message any more. */
+  | { readonly type: "SETTLED" }
+
+const NO_MESSAGE: Delivery = { status: "none", sent: null }
+
+const nextDelivery = (now: Delivery, event: DeliveryEvent): Delivery => {
+  const { sent } = now
+  switch (event.type) {
+    case "SENT":
+      return { status: "sending", sent: event.sent }
+    case "ANSWERED":
+      return now.status === "sending" ? { status: "arrived", sent } : now
+    case "REFUSED":
+      return { status: "refused", sent, refusal: event.refusal }
+    case "TURN_FAILED":
+      return { status: "failed", sent }
+    case "TURN_LOST":
+      return { status: now.status === "refused" ? "failed" : "lost", sent }
+    case "NEXT_RUN":
+      return now.status === "lost" ? { status: "failed", sent } : now
+    case "SETTLED":
+      return NO_MESSAGE
+  }
+}
+
+/** Follows the user's last message in a thread, and gives back one that never arrived. */
+export const makeMessageDelivery = (threadId: string, giveBack: (content: string) => void) => {
+  let delivery: Delivery = NO_MESSAGE
+  const interrupted = interruptedMessage(threadId)
+
+  /** The message that may never have arrived, though its turn hasn't failed. */
+  const unconfirmed = () => (delivery.status === "sending" || delivery.status === "refused" ? delivery.sent : null)
+
+  const returnUnlessStored = async (sent: SentMessage | null) => {
+    if (sent === null) return
+    const messages = await readStoredMessages(threadId, LIVENESS_TIMEOUT_MS).catch(() => []) // Better twice than never.
+    if (!hasArrived(messages, sent)) giveBack(sent.content)
+  }
+
+  return {
+    current: () => delivery,
+    dispatch: (event: DeliveryEvent): void => void (delivery = nextDelivery(delivery, event)),
+    unconfirmed,
+    returnUnlessStored,
+    /** A page that closes can't wait for an answer, so the next one asks for it. */
+    keepForNextPage: (): void => void interrupted.write(unconfirmed()),
+    returnKept: (): void => {
+      void returnUnlessStored(interrupted.read())
+      interrupted.write(null)
+    },
+  }
+}
