@@ -117,6 +117,7 @@ test.each([
   const { closeSettings, leaveAfter, openSettings } = result.current
   act(() => openSettings())
   const step = async () => {
+    await null
     if (isReopened) closeSettings()
     openSettings("skills")
   }
