@@ -21,6 +21,7 @@ const choose = async (page: Page, menu: string, entry: string) => {
 const createSkill = async (page: Page, name: string) => {
   await choose(page, "Add", "Create a skill")
   await page.getByRole("textbox", { name: "Name" }).fill(name)
+  await page.getByRole("textbox", { name: "Description" }).fill("Recaps a call")
   await page.getByRole("textbox", { name: "Instructions" }).fill("Be brief.")
   await button(page, "Create").click()
 }

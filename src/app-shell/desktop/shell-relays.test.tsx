@@ -76,9 +76,13 @@ test("a meeting in the tray starts at most once in 30 s, and not while the tray 
   await advance(5000)
   await until(() => trayRows()[0]?.matchedCalendarEventId)
   expect(trayRows()).toMatchObject([{ kind: "desktop_capture", displayTitle: TRAY_ROW.title }])
-  await main.push("tray:start-command", TRAY_ROW)
+  // The event may have got another link since, and another event may have this one.
+  for (const change of [{ meetingLink: "https://zoom.us/j/95500000009" }, { calendarEventId: "another" }]) {
+    await main.push("tray:start-command", { ...TRAY_ROW, ...change })
+  }
   expect(warnings.map(([text]) => text)).toEqual([
     "[TrayStartCommandRelay] start already in flight",
+    "[TrayStartCommandRelay] meeting already recording; ignoring start",
     "[TrayStartCommandRelay] meeting already recording; ignoring start",
   ])
   page.unmount()

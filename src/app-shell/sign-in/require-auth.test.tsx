@@ -9,7 +9,7 @@ import { RequireAuth } from "./require-auth.tsx"
 
 test("typed text survives a reload of the user and an outage, and a refused reload leads to the login page", async () => {
   const { controls } = await connectToLocalBackend()
-  const { address, registry } = await renderPage(null, {
+  const { address, history, registry } = await renderPage(null, {
     at: "/threads/1?tab=notes",
     routes: {
       "/threads/$id": (
@@ -37,6 +37,7 @@ test("typed text survives a reload of the user and an outage, and a refused relo
   controls.addFault({ path: "/api/v1/auth/me", refuse: { status: 401, body: { _tag: "Unauthorized", message: "" } } })
   await act(() => reloadCurrentUser(registry))
   await until(() => address() === "/login?returnTo=%2Fthreads%2F1")
+  expect(history.length).toBe(1)
 })
 
 test("a page that is opened during an outage says so, and goes on where it was opened", async () => {

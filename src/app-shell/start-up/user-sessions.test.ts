@@ -78,14 +78,18 @@ test("a refresh of the same user keeps the session, and a sign-out leaves only t
   expect(() => registries[0]!.get(noteAtom)).toThrow("disposed")
 })
 
-test("a failed sign-out doesn't leave the session marked as signing out", async () => {
+test("the user's storage is empty before the browser leaves, and a failed sign-out isn't marked as one", async () => {
   const { registry } = await start()
-  const logout = vi.spyOn(getAuthAdapter(), "logout").mockReturnValue(Effect.die("The main process is gone"))
+  const drafts: Array<unknown> = []
+  const logout = vi.spyOn(getAuthAdapter(), "logout").mockImplementation(() => {
+    drafts.push(storedDraft.read())
+    return Effect.die("The main process is gone")
+  })
   onTestFinished(() => logout.mockRestore())
   registry().mount(logoutAtom)
   registry().set(logoutAtom, undefined)
   await expect.poll(() => AsyncResult.isFailure(registry().get(logoutAtom))).toBe(true)
-  expect(registry().get(isSigningOutAtom)).toBe(false)
+  expect([drafts, registry().get(isSigningOutAtom)]).toEqual([[null], false])
 })
 
 test.each([

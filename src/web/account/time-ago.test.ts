@@ -8,6 +8,7 @@ test.each([
   [59, "just now"],
   [60, "1m ago"],
   [DAY - 1, "23h ago"],
+  [7 * DAY - 1, "6d ago"],
   [29 * DAY, "4w ago"],
   [30 * DAY, "1mo ago"],
   [364 * DAY, "12mo ago"],

@@ -117,6 +117,7 @@ test.each([
   const { closeSettings, leaveAfter, openSettings } = result.current
   act(() => openSettings())
   const step = async () => {
+    await Promise.resolve()
     if (isReopened) closeSettings()
     openSettings("skills")
   }

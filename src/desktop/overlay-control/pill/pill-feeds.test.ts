@@ -52,6 +52,7 @@ it.each([
 it.each([
   ["to who keeps speaking", "0:A 100:B 500:B", "0:A 700:B"],
   ["not for an interjection", "0:A 100:B 699:A", "0:A"],
+  ["not when an interjection ends", "0:A 100:B 200:B. 300:A", "0:A"],
   ["at once when the holder ends", "0:A 100:B 200:A.", "0:A 200:B"],
   ["never for final chunks alone", "0:B. 10:A 100:B. 200:A.", "10:A"],
   ["to the latest contender", "0:A 100:B 200:C", "0:A 800:C"],

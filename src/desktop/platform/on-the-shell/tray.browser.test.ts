@@ -1,6 +1,11 @@
 import { join } from "node:path"
 import { expect, onTestFinished, test } from "vitest"
+import { nativeImage } from "#local/desktop-shell/images.ts"
+import { drawLiveDot, LIVE_DOT_SIZE, type LiveDot } from "../live-dot-bitmap.ts"
 import { buildTestApp } from "./test-app.fixture.ts"
+
+const iconOf = (dot: LiveDot) =>
+  nativeImage.createFromBitmap(drawLiveDot(dot), { width: LIVE_DOT_SIZE, height: LIVE_DOT_SIZE }).toDataURL()
 
 test("the tray, a global shortcut and the appearance reach the app through their adapters", async () => {
   const app = await buildTestApp("tray-app.fixture", {})
@@ -11,14 +16,12 @@ test("the tray, a global shortcut and the appearance reach the app through their
   await expect.poll(tray).toMatchObject({
     isTemplate: true,
     items: [
-      { id: "recording", type: "normal", enabled: true },
-      { id: "live", label: "Q&A", enabled: false },
+      { id: "recording", type: "normal", enabled: true, icon: iconOf("live-dot") },
+      { id: "live", label: "Q&A", enabled: false, icon: iconOf("live-dot-hollow") },
       { id: "", type: "separator" },
       { id: "toggle", type: "checkbox", checked: true, icon: "" },
     ],
   })
-  const icons = (await tray())?.items.map(({ icon }) => icon)
-  expect(new Set(icons).size, "a disc, a ring and none").toBe(3)
 
   await desktop.perform({ do: "click-tray" })
   await desktop.perform({ do: "choose", menu: "tray", path: [0] })

@@ -9,7 +9,7 @@ import { toastText } from "#testing/toasts.ts"
 import { Auth0SdkError } from "#web/base/auth/auth-adapter.ts"
 import { RequestError } from "../client/failures.ts"
 import { cachedAtom } from "../client/reactivity.ts"
-import { LibraryUnavailable, OperationNotAllowed } from "../library/library-errors.ts"
+import { LibraryUnavailable, OperationNotAllowed, ThreadStartFailed } from "../library/library-errors.ts"
 import type { ConnectionCallbacks } from "../streams/follow-stream.ts"
 import type { AfterRefresh, Page } from "./later-pages.ts"
 import { optimisticChange, optimisticValue } from "./optimistic.ts"
@@ -99,6 +99,7 @@ describe("useQuery", () => {
       Effect.succeed("one"),
       Effect.fail(new RequestError({ reason: "Transport", message: "offline" })),
       Effect.fail(new LibraryUnavailable({})),
+      Effect.fail(new ThreadStartFailed({})),
       Effect.die(new Auth0SdkError({ reason: "No new token", refreshFailureCode: "network_error" })),
       Effect.succeed("two"),
       Effect.fail(new OperationNotAllowed({ message: "refused" })),
@@ -111,6 +112,7 @@ describe("useQuery", () => {
     await advance(5000)
     await advance(10_000)
     await advance(20_000)
+    await advance(40_000)
     expect(result.current).toMatchObject({ data: "two", error: null })
     act(result.current.refresh)
     await advance(60_000)

@@ -71,6 +71,16 @@ test("a grant made elsewhere is announced and its tools are read; the first read
   await expect.poll(() => [sent(/tools$/).length, sent(/effective$/).length]).toEqual([2, 2])
 })
 
+test("a disconnection that failed can be tried again", async () => {
+  const { controls, world } = await open("hubspot")
+  controls.addFault({ method: "DELETE", path: /data-sources\/hubspot$/, refuse: { status: 500 } })
+  await press("Disconnect")
+  await screen.findByText("Unable to disconnect. Please try again.")
+  await press("Disconnect")
+  await button("Connect")
+  expect(world.connectors.connectionOf(MARA, "hubspot")).toBeUndefined()
+})
+
 test("a policy is sent only when it changes or was narrowed, and a failure leaves the old one", async () => {
   const { controls, sent, world } = await open("hubspot")
   const effective = (name: string) => screen.queryByTestId(`ds-tool-effective-${name}`)?.textContent

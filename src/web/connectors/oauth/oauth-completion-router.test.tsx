@@ -6,6 +6,7 @@ import { renderAppHook } from "#testing/render-app.tsx"
 import { toastText } from "#testing/toasts.ts"
 import { useSettingsModal } from "#web/settings/settings-modal-state.ts"
 import { GOOGLE_CALENDAR_INTEGRATION } from "../calendar/calendar-integrations.ts"
+import { googleCompletionOutcomeAtom } from "../calendar/google/google-flow.ts"
 import { useGoogleCalendarConnection } from "../calendar/google/use-google-calendar-connection.ts"
 import { chatFlow } from "../chat/install/chat-flow.ts"
 import { hasDataSourceState, storeFlow } from "../data-sources/stored-flow.ts"
@@ -23,7 +24,11 @@ const setUp = async () => {
 }
 
 test("results of other tabs' flows and malformed ones are ignored; this tab's own failure is reported", async () => {
-  const { controls } = await setUp()
+  const { controls, registry } = await setUp()
+  // The callback page reports its own exchanges.
+  const failure = { kind: "failure", watchSetupFailed: false, message: "Refused", error: null } as const
+  act(() => registry.set(googleCompletionOutcomeAtom, failure))
+  expect(toastText()).toBeNull()
   relay({ feature: "data-source", provider: "linear", code: "c", state: "theirs", issuer: null })
   relay({ feature: "data-source", provider: "linear", error: "access_denied", state: "theirs" })
   relay({ feature: "data-source", provider: "clay", error: "access_denied" })

@@ -121,12 +121,14 @@ test("a body that failed to load can be tried again", async () => {
   expect((await screen.findByRole("table")).textContent).toContain("Late arrivals")
 })
 
-test("the owner marks an agenda on its page", async () => {
+test("the owner marks an agenda on its page, and a mark made elsewhere shows there", async () => {
   const { world } = await openPage(AGENDA)
   await press("Budget and timing, not covered")
-  await waitFor(() =>
-    expect(world.agendas.all.at(-1)!.topics.at(-1)).toMatchObject({ covered: true, coveredBy: "seller" }),
-  )
+  const agenda = world.agendas.all.at(-1)!
+  await waitFor(() => expect(agenda.topics.at(-1)).toMatchObject({ covered: true, coveredBy: "seller" }))
+  await screen.findByRole("button", { name: "Budget and timing, covered" })
+  world.agendas.markByHand(agenda, agenda.topics.at(-1)!.id, false)
+  await screen.findByRole("button", { name: "Budget and timing, not covered" })
 })
 
 test.for([

@@ -90,6 +90,8 @@ test("teammates are picked by keyboard, and stay picked when the invitation fail
   key("Enter")
   expect([options(), screen.queryByRole("list", { name: "People to invite" })]).toEqual([[], null])
   expect(onOpenChange).not.toHaveBeenCalled()
+  key("Escape")
+  expect(onOpenChange.mock.calls).toEqual([[false]])
 
   await type("w ")
   key("ArrowUp")

@@ -23,6 +23,7 @@ test.for([
   ["text after the closing fence", "---\na: b\n--- x\n"],
   ["an empty block", "---\n---\na: b\n---\n"],
   ["a number", "---\na: 1\n---\n"],
+  ["a number beside a text", "---\na: b\nc: 1\n---\n"],
   ["a list", "---\na: [b]\n---\n"],
   ["deeper nesting", "---\na: {b: {c: d}}\n---\n"],
   ["a repeated name", "---\na: b\na: c\n---\n"],

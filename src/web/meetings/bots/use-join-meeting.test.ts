@@ -19,9 +19,10 @@ import { useJoinMeeting } from "./use-join-meeting.ts"
 const SESSIONS = "/api/v1/call-bots/sessions"
 const DELETED_THREAD = "00000000-0000-4000-8000-000000000000"
 
-const start = async (shownThread?: "existing" | "deleted") => {
+const start = async (shownThread?: "existing" | "deleted", isInWorkspace = false) => {
   const { world, controls } = await connectToLocalBackend()
   const thread = world.threads.add({ ownerId: MARA.id, title: "Renewal" })
+  const workspaceId = isInWorkspace ? world.workspaces.add({ ownerId: MARA.id, name: "Deals" }).id : undefined
   const seen = { went: new Array<ThreadDestination>(), toasts: new Array<unknown>(), isDialogOpen: true }
   const { result } = await renderPageHook(function useJoin() {
     const callBotActions = useCallBotActions()
@@ -34,13 +35,13 @@ const start = async (shownThread?: "existing" | "deleted") => {
       setMobileDrawerOpen: () => {},
       setAddOrvoModalOpen: (isOpen) => void (seen.isDialogOpen = isOpen),
       threadId: shownThread && (shownThread === "existing" ? thread.id : DELETED_THREAD),
-      workspaceId: undefined,
+      workspaceId,
     })
     return { ...flow, ...useRowLeave(callBotActions, () => {}), sessions: useAtomValue(callBotSessionsAtom) }
   })
   const addBot = (threadId: string, title = "Renewal") =>
     world.calls.addBotSession({ ownerId: MARA.id, threadId, title, link: ZOOM, platform: "zoom" })
-  return { world, controls, thread, seen, result, addBot }
+  return { world, controls, thread, workspaceId, seen, result, addBot }
 }
 
 describe("joining a meeting", () => {
@@ -112,6 +113,15 @@ describe("adding the bot to a pasted link", () => {
     await until(() => result.current.sessions.length > 0 || seen.toasts.length > 0)
     expect(seen).toMatchObject(expected)
     expect(result.current.sessions[0]?.threadId === thread.id).toBe(shownThread === "existing")
+  })
+
+  test("from a workspace, the call's thread is made in it", async () => {
+    const { result, seen, workspaceId, world } = await start(undefined, true)
+    await act(() => result.current.handleAddOrvoConfirm(ZOOM, "transcribe", "Kickoff"))
+    await until(() => seen.went.length > 0)
+    const thread = world.threads.all.at(-1)!
+    expect(thread).toMatchObject({ title: "Kickoff", workspaceId })
+    expect(seen.went).toMatchObject([{ params: { workspaceId, threadId: thread.id } }])
   })
 
   test("a refusal that comes after the dialog has closed is shown", async () => {

@@ -4,7 +4,9 @@ import { MARA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderPageHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
+import { SERVER_LAG_GRACE_MS } from "../bots/call-bot-sessions.ts"
 import { UPCOMING_REFRESH_INTERVAL_MS } from "../calendar/use-upcoming-meetings.ts"
+import { IN_PROGRESS_POLL_MS } from "../live/use-in-progress-meetings.ts"
 import { useCallsInProgress } from "./use-calls-in-progress.ts"
 
 const SHARED_ROOM = "https://zoom.us/j/95500000001"
@@ -27,4 +29,19 @@ test("a call that runs over keeps its meeting, also when the next one has the sa
   await until(() => reads() > before)
   await advance(0)
   expect(title()).toBe("First")
+})
+
+test("a bot that was sent and removed in another window comes and goes", async () => {
+  const { world } = await connectToLocalBackend({ now: () => Date.now() })
+  const advance = stopClock()
+  const { result } = await renderPageHook(useCallsInProgress)
+  const about = { ownerId: MARA.id, threadId: null, title: null, link: SHARED_ROOM, platform: "zoom" } as const
+  const bot = world.calls.addBotSession(about)
+  const keys = () => result.current.map(({ row }) => row.key)
+  await advance(IN_PROGRESS_POLL_MS)
+  await until(() => keys().length > 0)
+  expect(keys()).toEqual([bot.id])
+  world.calls.end(bot)
+  await advance(SERVER_LAG_GRACE_MS + IN_PROGRESS_POLL_MS)
+  await until(() => keys().length === 0)
 })

@@ -118,7 +118,9 @@ test.each([
   const { stored } = await show(<DesktopMeetingsSection />, MARA, ({ world }) => {
     world.preferences.changeSettings(MARA.id, { adHocBehavior: "ask_every_time", chatInjectionEnabled: true })
   })
-  await press(role, name, toast)
+  await press(role, name)
+  expect(control(role, name)?.disabled).toBe(true)
+  await untilShown(toast)
   expect(stored.settings).toMatchObject(change)
   expect(main.sentOn(IpcChannel.SettingsChanged)).toHaveLength(notices)
   expect(events).toEqual(role === "switch" ? [["desktop.consent.chat.disabled"]] : [])

@@ -10,7 +10,7 @@ import { bookingEndsAt } from "#web/api/onboarding/booking-clock.ts"
 import type { OnboardingBookingWire } from "#web/api/onboarding/booking.ts"
 import { bookingQuery } from "../takeover/use-setup-path.ts"
 import { bookingDayLabel } from "./booking-times.ts"
-import { installerPlatform } from "./installer-platform.ts"
+import { installerDownloadUrl, installerPlatform } from "./installer-platform.ts"
 import { startError } from "./manual-time-form.tsx"
 import { useBookingPhase } from "./use-booking-phase.ts"
 import { useBookingSave } from "./use-booking-save.ts"
@@ -98,3 +98,8 @@ test.each([
     expect(installerPlatform({ userAgent, maxTouchPoints, architecture })).toBe(os)
   },
 )
+
+test("a Mac and a Windows computer are each offered their own installer", () => {
+  expect(installerDownloadUrl("mac")).toMatch(/\/mac$/)
+  expect(installerDownloadUrl("windows")).toMatch(/\/win$/)
+})

@@ -64,6 +64,16 @@ test("a failed run is retried once for two clicks, and a refused retry can be re
   expect(controls.requestsTo(path)).toHaveLength(2)
 })
 
+test("a run that couldn't be loaded can be tried again", async () => {
+  const { controls, open, run } = await showRun()
+  controls.addFault({ path: `/api/v1/automations/runs/${run.id}`, refuse: { status: 503 } })
+  await open()
+  await screen.findByText("Couldn't load this run")
+  fireEvent.click(screen.getByRole("button", { name: "Try again" }))
+  await screen.findByText(`Queued… ${LATER}`)
+  expect(screen.queryByText("Couldn't load this run")).toBeNull()
+})
+
 test.each([
   ["another automation's", "00000000-0000-4000-8000-000000000009"],
   ["no id at all", "nothing"],

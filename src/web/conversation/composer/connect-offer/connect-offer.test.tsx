@@ -119,6 +119,7 @@ test("a connection that can't start is offered again; one that starts saves the 
 test.each([
   ["a completed connection, for the last time", "drive", 1, "Saved", false],
   ["a refused consent", "atlassian", 1, "Saved", true],
+  ["fourteen minutes", "drive", 14, "Saved", false],
   ["sixteen minutes", "drive", 16, "", false],
 ])("the saved text on return after %s", async (_, provider, minutes, text, staysSaved) => {
   const backend = await connectToLocalBackend()

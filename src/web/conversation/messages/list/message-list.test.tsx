@@ -166,20 +166,15 @@ test.each([
     reply("A", { agendaRef: { id: "old", title: " " } }),
     reply("B", { agendaRef: { id: "new", title: "Renewal" } }),
   ]
-  await renderApp(
-    list(messages, {
-      agendaId,
-      agendaName: "Renewal plan",
-      agendaEnabled: true,
-      onCallActionsEnabled: true,
-      showFeedback: false,
-    }),
-  )
-  await expect
-    .poll(() => blocks().map((block) => block.querySelector("[aria-label]")?.getAttribute("aria-label")), {
-      timeout: 5000,
-    })
-    .toEqual(expected)
+  const switches = { agendaEnabled: true, onCallActionsEnabled: true, showFeedback: false }
+  const props = { agendaId, agendaName: "Renewal plan", ...switches }
+  const { rerender } = await renderApp(list(messages, props))
+  const references = () => blocks().map((block) => block.querySelector("[aria-label]")?.getAttribute("aria-label"))
+  await expect.poll(references, { timeout: 5000 }).toEqual(expected)
+  for (const off of [{ agendaEnabled: false }, { onCallActionsEnabled: false }]) {
+    rerender(list(messages, { ...props, ...off }))
+    expect(references()).toEqual([undefined, undefined])
+  }
 })
 
 test("each artifact gets the card of its kind, and a deleted one gives way to a notice", async () => {

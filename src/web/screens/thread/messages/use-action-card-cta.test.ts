@@ -36,5 +36,7 @@ test.each([
     return toastText()?.startsWith(text)
   })
   expect(controls.requestsTo(INITIATE).length > 0).toBe(status === "answer")
+  // "Try again" needs a new read.
+  await until(() => controls.requestsTo(STATUS).length >= (status === "refuse" ? 2 : 1))
   release?.()
 })
