@@ -123,7 +123,7 @@ test("a body that failed to load can be tried again", async () => {
 
 test("the owner marks an agenda on its page", async () => {
   const { world } = await openPage(AGENDA)
-  await press("Budget and timing, not covered")
+  await press("Budget and timing, covered")
   await waitFor(() =>
     expect(world.agendas.all.at(-1)!.topics.at(-1)).toMatchObject({ covered: true, coveredBy: "seller" }),
   )
