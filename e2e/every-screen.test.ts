@@ -204,6 +204,7 @@ const inspect = async (page: Page, looks = DARK_AND_NARROW_LIGHT) => {
       await page.setViewportSize({ width, height: 800 })
       await setTheme(page, theme)
       for (const fault of [...(await seriousFaults(page)), ...(await page.evaluate(tooWide))]) report(fault)
+      if ((await page.title()) === "Orvo") report("the page has no heading that names its tab")
     }
     if (widths.includes(WIDE)) await page.setViewportSize({ width: WIDE, height: 800 })
   }

@@ -40,5 +40,5 @@ test("the desktop app's page reaches the backend with its token, over event stre
 test("the web app greets a new visitor in an ordinary browser", async ({ orvo }) => {
   const page = await orvo.openBrowser()
   await page.getByRole("button", { name: "Sign up with Microsoft" }).waitFor()
-  expect(await page.title()).toBe("Orvo")
+  await expect.poll(() => page.title()).toBe("Sign up – Orvo")
 })

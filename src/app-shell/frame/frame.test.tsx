@@ -71,8 +71,7 @@ const meeting = (isCanvasOpen: boolean): MobilePrimaryAction => ({
 test.each<[string, MobilePrimaryAction, ReadonlyArray<string>]>([
   ["/home", { kind: "add-orvo", onPress: () => {} }, ["Add Orvo to a call"]],
   ["/threads/other", meeting(true), ["Show chat", "Go to call view"]],
-  ["/threads/t", meeting(true), ["Show chat", "Close meeting canvas"]],
-  ["/threads/t", meeting(false), ["Show chat", "Open meeting canvas"]],
+  ["/threads/t", meeting(true), ["Show chat", "Meeting canvas"]],
 ])("the top bar at %s with %j", async (path, action, labels) => {
   await renderPage(null, { at: path, routes: { [path]: <MobileTopBar primaryAction={action} /> } })
   expect(screen.getAllByRole("button").map((button) => button.getAttribute("aria-label"))).toEqual([

@@ -46,10 +46,9 @@ const PrimaryActionButton = ({ action, path }: { readonly action: MobilePrimaryA
     return <BarButton label={`Add ${PRODUCT_NAME} to a call`} icon="ph:plus" onClick={action.onPress} />
   }
   const isOnCallThread = path.endsWith(`/threads/${action.callThreadId}`)
-  const canvasLabel = action.isCanvasOpen ? "Close meeting canvas" : "Open meeting canvas"
   return (
     <BarButton
-      label={isOnCallThread ? canvasLabel : "Go to call view"}
+      label={isOnCallThread ? "Meeting canvas" : "Go to call view"}
       icon="ph:calendar-blank"
       pressed={isOnCallThread ? action.isCanvasOpen : undefined}
       onClick={action.onPress}

@@ -29,3 +29,5 @@ export const OAuthCompletionMount = optionalOnDemand(
 export const LibraryHost = optionalOnDemand(async () => (await import("../library/shell-library.tsx")).LibraryHost)
 
 export const PageScroll = optionalOnDemand(async () => (await import("../frame/page-scroll.ts")).PageScroll)
+
+export const PageHeading = optionalOnDemand(async () => (await import("./page-heading.ts")).PageHeading)

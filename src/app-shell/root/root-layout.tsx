@@ -2,7 +2,7 @@ import { rootRouteId, useRouterState } from "@tanstack/react-router"
 import { useEffect, useLayoutEffect } from "react"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
-import { DesktopPageHosts } from "./hosts-on-demand.tsx"
+import { DesktopPageHosts, PageHeading } from "./hosts-on-demand.tsx"
 import { useHubSpotTracking, useMarketingPageScripts } from "../marketing/use-marketing-scripts.ts"
 import { isPanelPath, isPublicPath } from "./public-paths.ts"
 import { RootFrameSwitch } from "./root-frame-switch.tsx"
@@ -48,6 +48,7 @@ export const RootLayout = () => {
   return (
     <>
       <DesktopPageHosts isPanel={page.isPanel} />
+      <PageHeading />
       <RootFrameSwitch {...page} isDesktopApp={isDesktopApp()} authenticatedShell={<ShellOnDemand />} />
     </>
   )

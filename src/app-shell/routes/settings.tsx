@@ -1,6 +1,6 @@
 import { createFileRoute } from "@tanstack/react-router"
 import { validateSettingsSearch } from "../root/route-searches.ts"
-import { SettingsRouteBody } from "../settings/settings-route-body.ts"
+import { SettingsRouteBody } from "../settings/settings-route-body.tsx"
 
 const SettingsScreen = () => <SettingsRouteBody {...Route.useSearch()} />
 

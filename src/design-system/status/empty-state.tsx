@@ -6,6 +6,7 @@ import { Icon } from "../icons/icon.tsx"
 export interface EmptyStateProps extends Omit<ComponentProps<"div">, "title"> {
   /** An icon's name. */
   readonly icon: string
+  /** A heading, where this takes the place of a whole page. */
   readonly title: ReactNode
   readonly description?: ReactNode
 }
@@ -14,7 +15,7 @@ export interface EmptyStateProps extends Omit<ComponentProps<"div">, "title"> {
 export const EmptyState = ({ icon, title, description, className, children, ...props }: EmptyStateProps) => (
   <div className={cn("flex flex-col items-center p-6 text-center", className)} {...props}>
     <Icon icon={icon} width={24} className="text-muted-foreground" />
-    <p className="mt-3 type-title text-foreground">{title}</p>
+    <div className="mt-3 type-title text-foreground">{title}</div>
     {hasDisplayContent(description) && (
       <p className="mt-1 max-w-sm type-helper text-balance text-muted-foreground">{description}</p>
     )}

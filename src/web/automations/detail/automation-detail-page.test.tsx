@@ -61,7 +61,7 @@ test("the details tell each connector's state and what the runs have used", asyn
 test("the switch sends one request for two quick toggles, and a refusal leaves it as it was", async () => {
   const { controls, open, path } = await showShell()
   open()
-  const toggle = screen.getByLabelText<HTMLButtonElement>("Pause automation")
+  const toggle = screen.getByLabelText<HTMLButtonElement>("Automation active")
   fireEvent.click(toggle)
   fireEvent.click(toggle)
   await screen.findByText("Paused")
@@ -114,14 +114,14 @@ test.each([
   ],
   [
     "a choice of connectors",
-    () => fireEvent.click(screen.getByLabelText("Turn on Slack")),
+    () => fireEvent.click(screen.getByLabelText("Slack")),
     { connectors: ["slack"], requiredConnectors: [] },
   ],
 ])("saving %s keeps what another tab changed in the other fields meanwhile", async (_, edit, patch) => {
   const { automation, controls, open, path, world } = await showShell()
   open()
   await chooseFromMenu("Automation actions", "Edit")
-  await screen.findByLabelText("Turn on Slack")
+  await screen.findByLabelText("Slack")
   world.automations.change(automation, {
     instructions: "Written in another tab.",
     trigger: { ...automation.trigger, offsetMinutes: -30 },

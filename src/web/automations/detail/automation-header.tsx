@@ -26,7 +26,6 @@ export const AutomationHeader = ({ summary, isRefreshing, refresh, menuSlot }: P
     refresh,
     send: (target) => (target ? enable : disable)(id),
   })
-  const switchLabel = enabled ? "Pause automation" : "Turn on automation"
   return (
     <header className="flex flex-col gap-x-4 gap-y-3 @3xl:flex-row @3xl:items-center">
       <div className="flex min-w-0 items-center gap-2">
@@ -44,14 +43,14 @@ export const AutomationHeader = ({ summary, isRefreshing, refresh, menuSlot }: P
         <Tooltip>
           <TooltipTrigger asChild>
             <Switch
-              aria-label={switchLabel}
+              aria-label="Automation active"
               className="ml-auto"
               checked={enabled}
               disabled={pending}
               onCheckedChange={toggle}
             />
           </TooltipTrigger>
-          <TooltipContent>{switchLabel}</TooltipContent>
+          <TooltipContent>{enabled ? "Pause automation" : "Turn on automation"}</TooltipContent>
         </Tooltip>
       </div>
     </header>

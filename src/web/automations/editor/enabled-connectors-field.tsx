@@ -61,7 +61,7 @@ const ConnectorToggleRow = ({ connector, state, isRefused, choice, disabled, onS
         />
       )}
       <Switch
-        aria-label={isOn ? `${name} is on` : `Turn on ${name}`}
+        aria-label={name}
         checked={isOn}
         disabled={disabled}
         onCheckedChange={(next) => onSwitch(provider, next)}

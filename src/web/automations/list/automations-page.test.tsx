@@ -20,11 +20,12 @@ const showPage = async (fault?: Fault) => {
   return { ...app, fromTemplate }
 }
 
-const ready = async (label: string) => {
-  await until(() => screen.queryByLabelText<HTMLButtonElement>(label)?.disabled === false)
-  return screen.getByLabelText(label)
+const ready = async (checked: boolean) => {
+  const find = () => screen.queryByRole<HTMLButtonElement>("switch", { name: CRM_NOTE.name, checked })
+  await until(() => find()?.disabled === false)
+  return find()!
 }
-const [OFF, ON] = [`Turn on ${CRM_NOTE.name}`, `${CRM_NOTE.name} is on`]
+const [OFF, ON] = [false, true]
 
 test("a template's switch creates one automation and then toggles it, also while the list can't be read", async () => {
   const { controls, fromTemplate } = await showPage()

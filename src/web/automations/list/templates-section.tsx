@@ -84,7 +84,7 @@ const TemplateRow = (props: RowProps) => {
         <p className={ROW_DETAIL_CLASSES}>{template.description}</p>
       </div>
       <Switch
-        aria-label={isOn ? `${template.name} is on` : `Turn on ${template.name}`}
+        aria-label={template.name}
         className="relative"
         checked={isOn}
         disabled={isDisabled}

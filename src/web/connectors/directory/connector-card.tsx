@@ -57,15 +57,22 @@ const ConnectorCardActions = ({ card, isBusy, start }: ActionsProps) => {
 }
 
 interface GateProps {
+  readonly name: string
   readonly gate: ConnectorGate
   readonly disabled: boolean
   readonly onOpenApproval: () => void
 }
 
-const GateActions = ({ gate, disabled, onOpenApproval }: GateProps) => (
+const GateActions = ({ name, gate, disabled, onOpenApproval }: GateProps) => (
   <div className="flex flex-wrap gap-2 self-center @max-xl:w-full">
     {gate.kind === "organization_credential" ? (
-      <Button variant="outline" size="sm" disabled={disabled} onClick={() => gate.onOpenSetup()}>
+      <Button
+        variant="outline"
+        size="sm"
+        aria-label={`Set up ${name}`}
+        disabled={disabled}
+        onClick={() => gate.onOpenSetup()}
+      >
         Set up
       </Button>
     ) : (
@@ -74,6 +81,7 @@ const GateActions = ({ gate, disabled, onOpenApproval }: GateProps) => (
           key={branch}
           variant="outline"
           size="sm"
+          aria-label={`${ORG_APPROVAL_BRANCH_LABELS[branch]} of ${name}`}
           disabled={disabled}
           onClick={() => {
             writeOrgApprovalBranch(gate.provider, branch)
@@ -187,7 +195,7 @@ export const ConnectorCard = ({ card }: { readonly card: ConnectorCardModel }) =
                 />
               </div>
             ) : (
-              <GateActions gate={gate} disabled={disabled} onOpenApproval={() => showApproval(true)} />
+              <GateActions name={name} gate={gate} disabled={disabled} onOpenApproval={() => showApproval(true)} />
             )}
           </div>
         )}

@@ -36,7 +36,7 @@ export const CoverageToggle = ({ entry: { covered, id, text }, isCurrent, onTogg
     <button
       type="button"
       aria-pressed={covered}
-      aria-label={`${text}, ${covered ? "covered" : "not covered"}`}
+      aria-label={`${text}, covered`}
       className={cn("shrink-0 rounded-full transition-colors hover:bg-secondary", FOCUS_RING_INSET)}
       onClick={() => onToggle(id, !covered)}
     >

@@ -83,14 +83,14 @@ test("a failed mark is rolled back with an error, which goes once the agenda has
   const { agenda, agendas, backend, controls, priceId, threadId } = await withAgenda()
   await renderApp(<Agenda threadId={threadId} />, { backend })
   controls.addFault({ path: WRITE, refuse: { status: 503 } })
-  await press("Price, not covered")
+  await press("Price, covered")
   screen.getByRole("button", { name: "Price, covered", pressed: true })
   await screen.findByText(NOT_SAVED)
   await waitFor(() => expect(controls.requestsTo(READ)).toHaveLength(2))
 
   // The tracker was first, so the second mark is refused as stale.
   controls.addFault({ path: WRITE, refuse: { status: 409 } })
-  await press("Price, not covered")
+  await press("Price, covered")
   agendas.markCovered(agenda, priceId, "Agreed")
   await screen.findByText("Agreed")
   expect(screen.queryByText(NOT_SAVED)).toBeNull()

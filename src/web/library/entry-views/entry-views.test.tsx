@@ -123,12 +123,13 @@ test("a body that failed to load can be tried again", async () => {
 
 test("the owner marks an agenda on its page, and a mark made elsewhere shows there", async () => {
   const { world } = await openPage(AGENDA)
-  await press("Budget and timing, not covered")
+  await press("Budget and timing, covered")
   const agenda = world.agendas.all.at(-1)!
   await waitFor(() => expect(agenda.topics.at(-1)).toMatchObject({ covered: true, coveredBy: "seller" }))
-  await screen.findByRole("button", { name: "Budget and timing, covered" })
+  const mark = (pressed: boolean) => screen.findByRole("button", { name: "Budget and timing, covered", pressed })
+  await mark(true)
   world.agendas.markByHand(agenda, agenda.topics.at(-1)!.id, false)
-  await screen.findByRole("button", { name: "Budget and timing, not covered" })
+  await mark(false)
 })
 
 test.for([

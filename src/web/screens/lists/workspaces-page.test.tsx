@@ -32,7 +32,7 @@ test("a blank name is refused, and a failed creation shows inline and as a toast
 test("the delete dialog stays open, with its buttons disabled, until a failed request has settled", async () => {
   const { controls } = await renderApp(<WorkspacesPage page={1} />)
   controls.addFault({ method: "DELETE", path: /workspaces/, drop: true })
-  fireEvent.keyDown((await screen.findAllByRole("button", { name: "Workspace options" }))[0]!, { key: "Enter" })
+  fireEvent.keyDown((await screen.findAllByRole("button", { name: /^Workspace options/ }))[0]!, { key: "Enter" })
   fireEvent.click(await screen.findByRole("menuitem", { name: "Delete" }))
   const confirm = await screen.findByRole("button", { name: "Delete workspace" })
   fireEvent.click(confirm)

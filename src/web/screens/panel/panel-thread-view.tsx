@@ -123,6 +123,7 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
   const isEmpty = visibleMessages.length === 0 && !agent.isGenerating && agent.error === null
   return (
     <main className="flex h-full flex-col gap-2">
+      <h1 className="sr-only">{thread?.title || "Call"}</h1>
       {call.probe && <TranscriptProbe {...call.probe} />}
       {(agendaState.isLoading || (agenda?.topics.length ?? 0) > 0) && (
         <RoundedPanel className="shrink-0">

@@ -38,16 +38,18 @@ const KnownIdsPage = ({ automationId, runId, notFound }: Props<AutomationId, Run
   // oxlint-disable-next-line react/purity -- labels are as of this render, and each read of the run brings another
   const now = new Date()
   const { name } = summary.automation
+  const time = runTimeLabel(run, now)
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       <header className="flex h-14 shrink-0 items-center border-b border-border-subtle px-5 md:px-6">
+        <h1 className="sr-only">{`${name} · ${time}`}</h1>
         <Breadcrumbs
           items={[
             {
               label: name,
               onClick: () => logRejection(navigate({ to: "/automations/$automationId", params: { automationId } })),
             },
-            { label: `Run · ${runTimeLabel(run, now)}`, active: true, whole: true },
+            { label: `Run · ${time}`, active: true, whole: true },
           ]}
         />
       </header>

@@ -69,7 +69,7 @@ export const WorkspacePage = ({ workspaceId }: { readonly workspaceId: string })
       <EmptyState
         role="alert"
         icon="ph:warning-circle"
-        title="Unable to load workspace. Please try again."
+        title={<h1>Unable to load workspace. Please try again.</h1>}
         className="m-auto"
       />
       {isNotFound && <DraftRescue />}

@@ -16,7 +16,7 @@ const SkillPageBody = ({ skillId, ...navigation }: Props) => {
   if (status === "failed") return <SkillsLoadFailed onRetry={reload} />
   // A skill that was just created elsewhere arrives with the refresh.
   if (status === "loading" || refreshing) return <CentredSpinner label="Loading the skill" />
-  return <EmptyState icon="ph:lock-simple" title="You don't have access" className="py-14" />
+  return <EmptyState icon="ph:lock-simple" title={<h1>You don't have access</h1>} className="py-14" />
 }
 
 export const SkillPage = (props: Props) => (

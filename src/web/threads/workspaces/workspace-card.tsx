@@ -54,7 +54,7 @@ export const WorkspaceCard = ({ workspace, onSelect, onRename, onDelete }: Works
         }}
       />
       <DropdownMenu modal={false} onOpenChange={(open) => (isMenuOpen.current = open)}>
-        <DropdownMenuTrigger asChild aria-label="Workspace options">
+        <DropdownMenuTrigger asChild aria-label={`Workspace options: ${name}`}>
           <Button
             variant="ghost"
             size="icon"

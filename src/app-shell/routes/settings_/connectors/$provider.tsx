@@ -1,6 +1,6 @@
 import { createFileRoute } from "@tanstack/react-router"
 import { isProviderSlugShape } from "#contract/shell/navigation.ts"
-import { SettingsRouteBody } from "../../../settings/settings-route-body.ts"
+import { SettingsRouteBody } from "../../../settings/settings-route-body.tsx"
 
 const ConnectorSettingsScreen = () => {
   const { provider } = Route.useParams()

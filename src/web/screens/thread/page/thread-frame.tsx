@@ -24,7 +24,7 @@ export const ThreadFrame = ({ children, error, isLoading }: FrameProps) => {
   if (error) {
     return (
       <>
-        <EmptyState role="alert" icon="ph:warning-circle" title={error.message} className="m-auto">
+        <EmptyState role="alert" icon="ph:warning-circle" title={<h1>{error.message}</h1>} className="m-auto">
           {error.onRetry && (
             <Button variant="outline" onClick={error.onRetry}>
               Try again

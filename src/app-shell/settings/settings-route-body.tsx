@@ -6,7 +6,7 @@ import { useSettingsModal } from "#web/settings/settings-modal-state.ts"
 import type { SettingsSearch } from "../root/route-searches.ts"
 
 /** Gives the settings dialog a URL: opening the URL opens the dialog, and closing the dialog leaves the URL. */
-export const SettingsRouteBody = ({ tab, connector, request, closeTo }: SettingsSearch): null => {
+export const SettingsRouteBody = ({ tab, connector, request, closeTo }: SettingsSearch) => {
   const { state, openSettings, openConnectorDetail } = useSettingsModal()
   const router = useRouter()
 
@@ -27,5 +27,5 @@ export const SettingsRouteBody = ({ tab, connector, request, closeTo }: Settings
     else logRejection(router.navigate({ to: "/home" }))
   }, [state.open, closeTo, router])
 
-  return null
+  return <h1 className="sr-only">Settings</h1>
 }
