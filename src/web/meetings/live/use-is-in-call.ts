@@ -12,7 +12,7 @@ import {
 import { makeInProgressSync, recentEndReasonsAtom } from "./in-progress-sync.ts"
 import { useActiveMeeting } from "./use-active-meeting.ts"
 
-const IN_PROGRESS_POLL_MS = 15_000
+export const IN_PROGRESS_POLL_MS = 15_000
 
 /** One poll for all views. It doesn't read at its start: the shell has restored the sessions by then. */
 export const inProgressPollAtom = Atom.make((get) => {
