@@ -39,6 +39,24 @@ const useFocusReturn = () => {
   }
 }
 
+interface UndoTimerProps {
+  readonly durationMs: number
+  readonly onEnd: () => void
+}
+
+/**
+ * Calls `onEnd` until it is unmounted. The primitive's own timer stops in a background window, while the user's other
+ * windows still show what was deleted.
+ */
+const UndoTimer = ({ durationMs, onEnd }: UndoTimerProps) => {
+  const end = useEffectEvent(onEnd)
+  useEffect(() => {
+    const timer = setInterval(() => end(), durationMs)
+    return () => clearInterval(timer)
+  }, [durationMs])
+  return null
+}
+
 interface RequestedToastProps {
   readonly toast: CurrentToast
   readonly isAnyInUse: () => boolean
@@ -52,20 +70,10 @@ const RequestedToast = ({ departures, isAnyInUse, onClose, toast }: RequestedToa
   const returnFocus = useFocusReturn()
   const primitives = useFloatingPrimitives(!hasLoadFailed, () => setLoadFailed(true))
   const Parts = hasLoadFailed ? FallbackToastParts : primitives?.Toast
-
-  const { title, description, undo, variant } = toast.request
-  // The primitive's timer would stop in a background window, while the user's other windows still show what was deleted.
-  const undoMs = Parts && toast.isOpen ? undo?.durationMs : undefined
-  const endUnlessUsed = useEffectEvent(() => isAnyInUse() || onClose())
-  useEffect(() => {
-    if (undoMs === undefined) return undefined
-    const timer = setInterval(() => endUnlessUsed(), undoMs)
-    return () => clearInterval(timer)
-  }, [undoMs, departures])
-
   // The toast's timer starts when it appears, so waiting for the code doesn't shorten it.
   if (!Parts) return null
 
+  const { title, description, undo, variant } = toast.request
   const duration = undo ? Infinity : toast.request.duration
   const action = undo ? (
     <ToastAction altText={undo.altText} onClick={undo.onUndo}>
@@ -79,6 +87,9 @@ const RequestedToast = ({ departures, isAnyInUse, onClose, toast }: RequestedToa
   return (
     <ToastPartsContext value={Parts}>
       <Parts.Provider>
+        {undo && toast.isOpen && (
+          <UndoTimer key={departures} durationMs={undo.durationMs} onEnd={() => isAnyInUse() || onClose()} />
+        )}
         <div className="contents" onFocus={returnFocus}>
           <Toast
             open={toast.isOpen}
