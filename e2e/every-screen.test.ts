@@ -181,6 +181,24 @@ const tooWide = () =>
     })
     .map(({ clientWidth, outerHTML, scrollWidth }) => `${scrollWidth} in ${clientWidth} px: ${outerHTML.slice(0, 200)}`)
 
+/** The least that a laptop's window shows at 400 % zoom. */
+const ZOOMED = { width: 320, height: 256 }
+
+/** Controls that can't be scrolled into view, or that something covers there. */
+const outOfReach = () =>
+  [...document.querySelectorAll<HTMLElement>("a[href], button:enabled, input:enabled, textarea:enabled")]
+    .filter((control) => {
+      const isShown = control.checkVisibility({ opacityProperty: true, visibilityProperty: true })
+      if (!isShown || control.offsetWidth <= 1 || control.closest("[aria-hidden=true], [inert]")) return false
+      control.scrollIntoView({ block: "nearest", inline: "nearest" })
+      // The first lines of a link or a field are enough. A scrim is free only beside the drawer.
+      const { height, left, right, top } = control.getClientRects()[0]!
+      const places = [(left + right) / 2, right - 4].map((x) => [x, top + Math.min(height, 32) / 2] as const)
+      const isFound = places.some((place) => control.contains(document.elementFromPoint(...place)))
+      return !isFound && getComputedStyle(control).pointerEvents !== "none"
+    })
+    .map(({ outerHTML }) => `out of reach: ${outerHTML.slice(0, 200)}`)
+
 /** Collects the faults of a page, each with the screen on which it occurred. */
 const inspect = async (page: Page, looks = DARK_AND_NARROW_LIGHT) => {
   const faults: Array<string> = []
@@ -205,6 +223,11 @@ const inspect = async (page: Page, looks = DARK_AND_NARROW_LIGHT) => {
       await setTheme(page, theme)
       for (const fault of [...(await seriousFaults(page)), ...(await page.evaluate(tooWide))]) report(fault)
       if ((await page.title()) === "Orvo") report("the page has no heading that names its tab")
+      if (width !== NARROW) continue
+      place = `${screen} (zoomed)`
+      await page.setViewportSize(ZOOMED)
+      for (const fault of [...(await page.evaluate(tooWide)), ...(await page.evaluate(outOfReach))]) report(fault)
+      await page.setViewportSize({ width, height: 800 })
     }
     if (widths.includes(WIDE)) await page.setViewportSize({ width: WIDE, height: 800 })
   }

@@ -138,6 +138,20 @@ test("a list that can't be loaded says so and offers a retry", async ({ orvo }) 
   await threadRow(page, PRICING).waitFor()
 })
 
+test("forced colours mark the current page, and only the text field that has the focus", async ({ orvo }) => {
+  const page = await signedInPage(orvo, "/threads")
+  await page.emulateMedia({ forcedColors: "active" })
+  const groundOf = (name: string) =>
+    page.getByRole("button", { name, exact: true }).evaluate((row) => getComputedStyle(row).backgroundColor)
+  expect(await groundOf("Threads")).not.toBe(await groundOf("Home"))
+
+  const search = page.getByRole("searchbox")
+  const outline = () => search.evaluate((field) => getComputedStyle(field).outlineStyle)
+  expect(await outline()).toBe("none")
+  await search.focus()
+  expect(await outline()).toBe("solid")
+})
+
 test("signing out first sends a deletion that could still be undone", async ({ orvo }) => {
   const page = await signedInPage(orvo)
   await chooseThreadAction(page, PRICING, "Delete")

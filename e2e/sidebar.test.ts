@@ -38,15 +38,36 @@ test("renaming, pinning, deleting and undoing are visible in another window imme
   await press(one, "Undo")
   await threadRow(one, RENEWAL).waitFor()
 
-  // The toast stays while the pointer is over it, but the deletion isn't delayed, so "Undo" must then be disabled.
   await chooseThreadAction(other, "Price talk", "Delete")
   await eventually(() => pathOf(other)).toBe("/home")
-  const undo = other.getByRole("button", { name: "Undo" })
-  await undo.hover()
-  expect(await titlesIn(one, "Pinned")).toContain("Price talk")
   await eventually(() => titlesIn(one, "Pinned")).not.toContain("Price talk")
-  await eventually(() => undo.isDisabled()).toBe(true)
   expect(await titlesIn(other, "Recents")).toContain(RENEWAL)
+})
+
+test("a deletion waits while the pointer or the focus is on its toast", async ({ orvo }) => {
+  const page = await signedInPage(orvo)
+  const isStored = () => orvo.backend.world.threads.all.some(({ title }) => title === PRICING)
+  const undo = page.getByRole("button", { name: "Undo" })
+  await page.clock.install()
+
+  await chooseThreadAction(page, PRICING, "Delete")
+  await undo.hover()
+  await page.clock.runFor(20_000)
+  await page.keyboard.press("F8")
+  await page.mouse.move(0, 0)
+  await page.clock.runFor(20_000)
+  await page.keyboard.press("Tab")
+  await page.keyboard.press("Tab")
+  await page.keyboard.press("Enter")
+  await threadRow(page, PRICING).waitFor()
+
+  await chooseThreadAction(page, PRICING, "Delete")
+  await undo.hover()
+  await page.clock.runFor(20_000)
+  expect(isStored()).toBe(true)
+  await page.mouse.move(0, 0)
+  await page.clock.runFor(5000)
+  await eventually(isStored).toBe(false)
 })
 
 test("a new reply marks its thread as unread until that is opened, and a thread moves to a workspace", async ({

@@ -1,8 +1,9 @@
+import { useAtomValue } from "@effect/atom-react"
 import { type ReactNode, useRef, useState } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
-import { SetCanvasOpenContext, SidebarWidthContext } from "#web/base/layout/frame-state.ts"
+import { mobileNavOpenAtom, SetCanvasOpenContext, SidebarWidthContext } from "#web/base/layout/frame-state.ts"
 import { useIsMobileLayout } from "#web/base/layout/use-is-mobile-layout.ts"
 import { PageScroll } from "../root/hosts-on-demand.tsx"
 import { WaitingScreen } from "../root/waiting-screen.tsx"
@@ -23,6 +24,7 @@ export const FullNavLayout = (props: FullNavProps & { readonly layout: Layout })
   const isMobile = useIsMobileLayout()
   const [sidebarWidth, setSidebarWidth] = useState(0)
   const main = useRef<HTMLElement>(null)
+  const isUnderDrawer = useAtomValue(mobileNavOpenAtom) && isMobile
   return (
     <div className="flex h-dvh flex-col overflow-clip md:flex-row">
       {isMobile && <MobileTopBar primaryAction={mobilePrimaryAction} rightSlot={mobileRightSlot} />}
@@ -36,7 +38,11 @@ export const FullNavLayout = (props: FullNavProps & { readonly layout: Layout })
         >
           <NavigationSidebar {...sidebarContent} sidebar={layout.sidebar} onDisplayedWidthChange={setSidebarWidth} />
         </div>
-        <main ref={main} className="relative flex min-w-0 flex-1 flex-col overflow-y-auto outline-hidden">
+        <main
+          ref={main}
+          inert={isUnderDrawer}
+          className="relative flex min-w-0 flex-1 flex-col overflow-y-auto outline-hidden"
+        >
           <PageScroll frame={main} />
           <SidebarWidthContext value={sidebarWidth}>
             <SetCanvasOpenContext value={layout.canvas.setCanvasOpen}>{children}</SetCanvasOpenContext>

@@ -67,6 +67,7 @@ export const MobileTopBar = ({ primaryAction, rightSlot }: Props) => {
   return (
     <header
       aria-label="Mobile top app bar"
+      inert={isNavOpen} // The drawer and its scrim cover it.
       className="sticky top-0 z-20 flex h-[calc(3rem+env(safe-area-inset-top))] shrink-0 items-center gap-1 border-b border-border-subtle bg-background/80 px-2 pt-[env(safe-area-inset-top)] backdrop-blur md:hidden"
     >
       <BarButton

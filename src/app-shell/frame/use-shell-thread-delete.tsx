@@ -1,6 +1,5 @@
 import { useRouter } from "@tanstack/react-router"
 import { useCallback } from "react"
-import { UndoAction } from "#design-system/toasts/undo-action.tsx"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { THREAD_DELETE_UNDO_MS, useUndoableThreadDelete } from "#web/threads/actions/undoable-thread-delete.ts"
@@ -13,11 +12,14 @@ export const useShellThreadDelete = () => {
 
   return useCallback(
     (threadId: string): void => {
-      const { undo } = deleteLater(threadId, {
+      deleteLater(threadId, {
         onFailed: () => showToast({ variant: "error", title: "Delete failed" }),
+        offerUndo: (onUndo, onEnd) =>
+          showToast({
+            title: "Thread deleted",
+            undo: { altText: "Undo deleting the thread", durationMs: THREAD_DELETE_UNDO_MS, onUndo, onEnd },
+          }),
       })
-      const action = <UndoAction altText="Undo deleting the thread" durationMs={THREAD_DELETE_UNDO_MS} onUndo={undo} />
-      showToast({ title: "Thread deleted", duration: THREAD_DELETE_UNDO_MS, action, isKept: true })
       if (router.state.location.pathname.endsWith(`/threads/${threadId}`))
         logRejection(router.navigate({ to: "/home" }))
     },

@@ -21,7 +21,7 @@ export interface SidebarProfile {
 export const UserAvatar = ({ profile: { name, avatarUrl } }: { readonly profile: SidebarProfile }) => (
   <span
     aria-hidden
-    className="grid size-8 shrink-0 place-items-center overflow-hidden rounded-full bg-primary type-button text-primary-foreground"
+    className="grid size-8 shrink-0 place-items-center overflow-hidden rounded-full bg-primary type-button text-primary-foreground forced-color-adjust-none"
   >
     {avatarUrl ? <img src={avatarUrl} alt="" className="size-full object-cover" /> : Array.from(name)[0]?.toUpperCase()}
   </span>

@@ -12,7 +12,7 @@ const BASE = [
 ]
 
 const VARIANTS = {
-  default: "bg-primary text-primary-foreground hover:animate-give hover:bg-primary-hover",
+  default: "bg-primary text-primary-foreground forced-color-adjust-none hover:animate-give hover:bg-primary-hover",
   destructive: "border-destructive-border bg-transparent text-destructive hover:border-destructive",
   outline: [SECONDARY_OUTLINE_SURFACE, "text-foreground"],
   secondary: [SECONDARY_OUTLINE_SURFACE, "text-secondary-foreground"],

@@ -1,5 +1,5 @@
 import * as Primitive from "radix-ui/dialog"
-import { type ComponentProps, useState } from "react"
+import { type ComponentProps, type FocusEvent, useState } from "react"
 import { buttonVariants } from "../controls/button.tsx"
 import { cn } from "../styles/cn.ts"
 import { type DialogLayer, DialogLayerContext } from "./dialog-layer.ts"
@@ -36,6 +36,11 @@ const placesToReturnTo = (opener: Element | null) => {
   return [opener, ...neighbours, opener?.closest("[role=dialog]")]
 }
 
+/** When the primitive leads the keyboard from the last control to the first, it doesn't scroll. */
+const scrollToFocus = ({ target }: FocusEvent) => {
+  if (target.matches(":focus-visible")) target.scrollIntoView({ block: "nearest" })
+}
+
 /** The primitive gives focus back to a `DialogTrigger` only, and most dialogs are opened without one. */
 const FocusReturningContent = ({ onCloseAutoFocus, ...props }: ContentProps) => {
   const [places] = useState(() => placesToReturnTo(openerOf(document.activeElement)))
@@ -46,7 +51,7 @@ const FocusReturningContent = ({ onCloseAutoFocus, ...props }: ContentProps) => 
     event.preventDefault()
     target.focus()
   }
-  return <Primitive.Content onCloseAutoFocus={returnFocus} {...props} />
+  return <Primitive.Content onCloseAutoFocus={returnFocus} onFocus={scrollToFocus} {...props} />
 }
 
 export interface DialogContentProps extends ContentProps {

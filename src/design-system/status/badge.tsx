@@ -5,7 +5,7 @@ import { Icon } from "../icons/icon.tsx"
 const QUIET = "bg-icon-plate text-secondary-foreground"
 
 const VARIANTS = {
-  default: "bg-primary text-primary-foreground",
+  default: "bg-primary text-primary-foreground forced-color-adjust-none",
   secondary: QUIET,
   destructive: "border-destructive-border text-destructive",
   outline: "border-border text-foreground",

@@ -24,7 +24,7 @@ const Close = (props: ToastPartProps<"Close">) => (
 
 /**
  * Replaces the primitive if its code can't be loaded, which is when there are errors to report. Such a toast has no
- * timer to pause: it stays until it is dismissed or replaced.
+ * timer to pause: unless it offers to undo something, it stays until it is dismissed or replaced.
  */
 export const FallbackToastParts: ToastParts = {
   Provider: Fragment,

@@ -29,16 +29,39 @@ test("a new toast replaces the old one and has its own full time", () => {
   expect(shown()).toEqual([])
 })
 
-test("a toast whose action is kept stays for its own time, below later ones", () => {
+test("an offer to undo stays for its own time below later toasts, and while any toast has the focus", () => {
   const { show } = renderToasts()
-  show({ title: "First deleted", duration: 1000, isKept: true })
+  const ended: Array<string> = []
+  const offer = (name: string) =>
+    show({
+      title: `${name} deleted`,
+      undo: {
+        altText: `Undo deleting ${name}`,
+        durationMs: 1000,
+        onUndo: () => ended.push(`${name} undone`),
+        onEnd: () => ended.push(`${name} gone`),
+      },
+    })
+  offer("First")
   pass(500)
-  show({ title: "Second deleted", duration: 1000, isKept: true })
+  offer("Second")
   show({ title: "Saved", duration: 1000 })
   show({ title: "Renamed", duration: 1000 })
-  expect(shown()).toEqual(["First deleted", "Second deleted", "Renamed"])
+  expect(shown()).toEqual(["First deletedUndo", "Second deletedUndo", "Renamed"])
   pass(500)
-  expect(shown()).toEqual(["Second deleted", "Renamed"])
+  expect([shown(), ended]).toEqual([["Second deletedUndo", "Renamed"], ["First gone"]])
+
+  offer("Third")
+  const [second, third] = screen.getAllByRole("button", { name: "Undo" })
+  act(() => second!.focus())
+  pass(60_000)
+  expect([shown(), ended]).toEqual([["Second deletedUndo", "Third deletedUndo"], ["First gone"]])
+  fireEvent.click(third!)
+  act(() => second!.blur())
+  pass(999)
+  expect(shown()).toEqual(["Second deletedUndo"])
+  pass(1)
+  expect([shown(), ended]).toEqual([[], ["First gone", "Third undone", "Third gone", "Second gone"]])
 })
 
 test("an endless toast stays until it is dismissed", () => {

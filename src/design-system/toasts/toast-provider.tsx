@@ -1,9 +1,19 @@
-import { type FocusEvent, type ReactNode, useMemo, useRef, useState } from "react"
+import {
+  type FocusEvent,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useMemo,
+  useReducer,
+  useRef,
+  useState,
+} from "react"
 import { hasDisplayContent } from "../content/has-display-content.ts"
 import { useFloatingPrimitives } from "../menus/use-floating-primitives.ts"
 import { FallbackToastParts } from "./fallback-toast-parts.tsx"
 import {
   Toast,
+  ToastAction,
   TOAST_VIEWPORT_CLASSES,
   ToastClose,
   ToastDescription,
@@ -29,7 +39,33 @@ const useFocusReturn = () => {
   }
 }
 
-const RequestedToast = ({ toast, onClose }: { readonly toast: CurrentToast; readonly onClose: () => void }) => {
+interface UndoTimerProps {
+  readonly durationMs: number
+  readonly onEnd: () => void
+}
+
+/**
+ * Calls `onEnd` until it is unmounted. The primitive's own timer stops in a background window, while the user's other
+ * windows still show what was deleted.
+ */
+const UndoTimer = ({ durationMs, onEnd }: UndoTimerProps) => {
+  const end = useEffectEvent(onEnd)
+  useEffect(() => {
+    const timer = setInterval(() => end(), durationMs)
+    return () => clearInterval(timer)
+  }, [durationMs])
+  return null
+}
+
+interface RequestedToastProps {
+  readonly toast: CurrentToast
+  readonly isAnyInUse: () => boolean
+  /** How often the focus or the pointer has left the toasts. */
+  readonly departures: number
+  readonly onClose: () => void
+}
+
+const RequestedToast = ({ departures, isAnyInUse, onClose, toast }: RequestedToastProps) => {
   const [hasLoadFailed, setLoadFailed] = useState(false)
   const returnFocus = useFocusReturn()
   const primitives = useFloatingPrimitives(!hasLoadFailed, () => setLoadFailed(true))
@@ -37,12 +73,23 @@ const RequestedToast = ({ toast, onClose }: { readonly toast: CurrentToast; read
   // The toast's timer starts when it appears, so waiting for the code doesn't shorten it.
   if (!Parts) return null
 
-  const { title, description, action, variant, duration } = toast.request
+  const { title, description, undo, variant } = toast.request
+  const duration = undo ? Infinity : toast.request.duration
+  const action = undo ? (
+    <ToastAction altText={undo.altText} onClick={undo.onUndo}>
+      Undo
+    </ToastAction>
+  ) : (
+    toast.request.action
+  )
   const hasAction = hasDisplayContent(action)
   const hasDescription = hasDisplayContent(description)
   return (
     <ToastPartsContext value={Parts}>
       <Parts.Provider>
+        {undo && toast.isOpen && (
+          <UndoTimer key={departures} durationMs={undo.durationMs} onEnd={() => isAnyInUse() || onClose()} />
+        )}
         <div className="contents" onFocus={returnFocus}>
           <Toast
             open={toast.isOpen}
@@ -63,30 +110,42 @@ const RequestedToast = ({ toast, onClose }: { readonly toast: CurrentToast; read
   )
 }
 
-/** Shows the latest toast to everything below it, above those that offer something for a limited time. */
+/** Shows the latest toast to everything below it, above those that offer to undo something. */
 export const ToastProvider = ({ children }: { readonly children?: ReactNode }) => {
   const [toasts, setToasts] = useState<ReadonlyArray<CurrentToast>>([])
   const globalToast = useMemo<GlobalToast>(
     () => ({
       showToast: (request) =>
         setToasts((held) => [
-          ...held.filter((toast) => toast.isOpen && toast.request.isKept),
+          ...held.filter((toast) => toast.isOpen && toast.request.undo),
           { request, number: (held.at(-1)?.number ?? 0) + 1, isOpen: true },
         ]),
     }),
     [],
   )
-  const close = (closed: CurrentToast) =>
+  const close = (closed: CurrentToast) => {
     setToasts((held) => held.map((toast) => (toast === closed ? { ...toast, isOpen: false } : toast)))
+    closed.request.undo?.onEnd?.()
+  }
+  const region = useRef<HTMLDivElement>(null)
+  const [departures, noteDeparture] = useReducer((count: number) => count + 1, 0)
+  const isAnyInUse = () =>
+    region.current !== null && (region.current.matches(":hover") || region.current.contains(document.activeElement))
 
   return (
     <GlobalToastContext value={globalToast}>
       {children}
       {toasts.length > 0 && (
-        <div className={TOAST_VIEWPORT_CLASSES}>
+        <div ref={region} className={TOAST_VIEWPORT_CLASSES} onPointerLeave={noteDeparture} onBlur={noteDeparture}>
           {/* Each has its own primitive, which would carry over the pause of a toast dismissed under the pointer. */}
           {toasts.map((toast) => (
-            <RequestedToast key={toast.number} toast={toast} onClose={() => close(toast)} />
+            <RequestedToast
+              key={toast.number}
+              toast={toast}
+              isAnyInUse={isAnyInUse}
+              departures={departures}
+              onClose={() => close(toast)}
+            />
           ))}
         </div>
       )}

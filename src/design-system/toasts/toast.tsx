@@ -37,7 +37,7 @@ const useToastParts = () => useEnclosing(ToastPartsContext, "a toast")
 
 /** Clicks beside the toasts reach the page. */
 export const TOAST_VIEWPORT_CLASSES =
-  "pointer-events-none fixed top-0 right-0 z-toast flex w-full flex-col p-4 outline-hidden sm:top-auto sm:above-composer md:max-w-[420px]"
+  "pointer-events-none fixed top-0 right-0 z-toast flex w-full flex-col p-4 outline-hidden sm:above-composer md:max-w-[420px]"
 
 export const ToastViewport = ({ className, ...props }: ToastPartProps<"Viewport">) => {
   const Parts = useToastParts()

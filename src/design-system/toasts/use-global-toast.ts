@@ -1,6 +1,16 @@
 import { createContext, type ReactNode, use } from "react"
 import type { ToastVariant } from "./toast.tsx"
 
+export interface UndoOffer {
+  /** How long it is offered. The time starts again whenever the focus or the pointer leaves the toasts. */
+  readonly durationMs: number
+  /** Tells a screen reader what the button undoes. */
+  readonly altText: string
+  readonly onUndo: () => void
+  /** The toast has gone, also after `onUndo`. What could be undone until now may be sent. */
+  readonly onEnd?: (() => void) | undefined
+}
+
 export interface ToastRequest {
   readonly title: ReactNode
   readonly description?: ReactNode
@@ -9,8 +19,8 @@ export interface ToastRequest {
   readonly variant?: ToastVariant | undefined
   /** Milliseconds until it closes by itself; `Infinity` keeps it until it is dismissed. */
   readonly duration?: number | undefined
-  /** Later toasts don't replace it, because the action is the user's only way back. */
-  readonly isKept?: boolean | undefined
+  /** Takes the place of `action`. Later toasts don't replace such a toast, because it is the user's only way back. */
+  readonly undo?: UndoOffer | undefined
 }
 
 /** For a screen, dialog or menu whose code couldn't be fetched. */
@@ -21,7 +31,7 @@ export const CODE_NOT_LOADED: ToastRequest = {
 }
 
 export interface GlobalToast {
-  /** Replaces the toast that is showing, unless that is kept. The function stays the same for the life of the provider. */
+  /** Replaces the toast that is showing, unless that offers to undo something. The function stays the same for the life of the provider. */
   readonly showToast: (request: ToastRequest) => void
 }
 

@@ -28,7 +28,10 @@ interface PaneProps extends ConnectorDetailPanes {
 const SectionPane = ({ section, selection, ...detailPanes }: PaneProps) => {
   const { openConnectorDetail, select: selectSection } = selection
   const scrollArea = useRef<HTMLDivElement>(null)
-  const scrollToTop = useCallback(() => void scrollArea.current?.scrollTo({ top: 0 }), [])
+  const scrollToTop = useCallback(() => {
+    scrollArea.current?.scrollTo({ top: 0 })
+    scrollArea.current?.scrollIntoView() // In a low window it scrolls with the dialog.
+  }, [])
   const host = useMemo(
     () => ({ scrollToTop, openConnectorDetail, selectSection }),
     [scrollToTop, openConnectorDetail, selectSection],
@@ -36,7 +39,7 @@ const SectionPane = ({ section, selection, ...detailPanes }: PaneProps) => {
   return (
     <div
       ref={scrollArea}
-      className="relative flex min-h-0 min-w-0 flex-1 flex-col overflow-y-auto p-5 md:px-10 md:py-6"
+      className="relative flex min-h-0 min-w-0 flex-1 flex-col overflow-y-auto p-5 max-md:low:flex-none max-md:low:overflow-visible md:px-10 md:py-6"
     >
       <SettingsSectionHostContext value={host}>
         <SectionErrorBoundary sectionName={section.label}>
@@ -106,7 +109,7 @@ export const SettingsModal = (props: SettingsModalProps) => {
         aria-describedby={undefined}
         onOpenAutoFocus={focusPanel}
         onCloseAutoFocus={focusPage}
-        className="flex h-154 w-[calc(100%-1.5rem)] max-w-240 flex-col gap-0 overflow-hidden p-0 md:flex-row"
+        className="flex h-154 w-[calc(100%-1.5rem)] max-w-240 flex-col gap-0 overflow-hidden p-0 max-md:low:overflow-y-auto md:flex-row"
       >
         <div className="flex shrink-0 flex-col border-border-subtle max-md:border-b md:w-56 md:border-r">
           <DialogTitle className="px-5 pt-5 pb-5.5 font-medium md:px-5.5">Settings</DialogTitle>

@@ -54,7 +54,7 @@ export const AutomationForm = ({ nameRef, ...options }: Props) => {
   return (
     <form
       noValidate
-      className="flex min-h-0 flex-col"
+      className="flex min-h-0 flex-col low:shrink-0"
       onSubmit={(event) => {
         event.preventDefault()
         save?.()

@@ -28,7 +28,7 @@ export const AutomationModal = ({ open, onOpenChange, mode }: AutomationModalPro
       <DialogContent
         key={opening.count}
         showCloseButton={false}
-        className="flex max-h-[90dvh] flex-col gap-0 overflow-hidden p-0 sm:max-w-150"
+        className="flex max-h-[90dvh] flex-col gap-0 overflow-hidden p-0 sm:max-w-150 low:overflow-y-auto"
         onOpenAutoFocus={(event) => {
           event.preventDefault()
           nameRef.current?.focus()

@@ -1,7 +1,6 @@
 import { RegistryContext } from "@effect/atom-react"
 import type { AtomRegistry } from "effect/reactivity"
 import { use, useCallback, useEffect, useEffectEvent } from "react"
-import { UndoAction } from "#design-system/toasts/undo-action.tsx"
 import { type GlobalToast, useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { useBeforeSignOut } from "#web/account/before-sign-out.ts"
 import { currentUserSession, runInSession, sessionAccessToken } from "#web/base/auth/user-session.ts"
@@ -27,37 +26,41 @@ const flushAll = (registry: Registry, keepaliveToken?: string) =>
     ),
   )
 
-/** Gives each waiting deletion its toast and its timer. Returns the function that stops this. */
+/** Offers to undo each waiting deletion, and sends it when the offer has ended. Returns the function that stops this. */
 const watchRemovals = (registry: Registry, showToast: GlobalToast["showToast"]) => {
   const session = currentUserSession()
-  const timers = new Map<string, ReturnType<typeof setTimeout>>()
+  const offered = new WeakSet<AutomationRemoval>()
   let isWatching = true
+  /** An entry is replaced when it moves on, so an offer that ends late finds another one. */
+  const isWaiting = (removal: AutomationRemoval) =>
+    isWatching && registry.get(automationRemovalsAtom).get(removal.id) === removal
   /** Fetched in advance, because a closing page can't wait for a token. Held only while a deletion needs it. */
   let slot: { token?: string } | null = null
 
-  const undo = async ({ id, name, wasEnabled }: AutomationRemoval) => {
-    if (!timers.has(id)) return
+  const undo = async (removal: AutomationRemoval) => {
+    if (!isWaiting(removal)) return
+    const { id, name, wasEnabled } = removal
     registry.update(automationRemovalsAtom, (removals) => dropAutomationRemoval(removals, id))
     if (!wasEnabled || (await makeAutomationMutations(registry).enable(id)).ok) return
     showToast({ variant: "error", title: `Couldn't turn on ${name}` })
   }
 
-  const send = async ({ id, name }: AutomationRemoval) => {
-    const hasFailed = await flushAutomationRemoval(registry, id)
-    if (hasFailed && isWatching) showToast({ variant: "error", title: `Couldn't delete ${name}` })
+  const send = async (removal: AutomationRemoval) => {
+    if (!isWaiting(removal)) return
+    const hasFailed = await flushAutomationRemoval(registry, removal.id)
+    if (hasFailed && isWatching) showToast({ variant: "error", title: `Couldn't delete ${removal.name}` })
   }
 
   const offerUndo = (removal: AutomationRemoval) => {
-    timers.set(
-      removal.id,
-      setTimeout(() => void send(removal), AUTOMATION_UNDO_MS),
-    )
-    const altText = `Undo deleting ${removal.name}`
+    offered.add(removal)
     showToast({
       title: `Deleted ${removal.name}`,
-      duration: AUTOMATION_UNDO_MS,
-      isKept: true,
-      action: <UndoAction altText={altText} durationMs={AUTOMATION_UNDO_MS} onUndo={() => void undo(removal)} />,
+      undo: {
+        altText: `Undo deleting ${removal.name}`,
+        durationMs: AUTOMATION_UNDO_MS,
+        onUndo: () => void undo(removal),
+        onEnd: () => void send(removal),
+      },
     })
   }
 
@@ -71,15 +74,10 @@ const watchRemovals = (registry: Registry, showToast: GlobalToast["showToast"]) 
   }
 
   const follow = (removals: AutomationRemovals) => {
-    for (const [id, timer] of timers) {
-      if (removals.get(id)?.phase === "waiting") continue
-      clearTimeout(timer)
-      timers.delete(id)
-    }
     const undoable = [...removals.values()].filter(isRemovalUndoable)
     if (undoable.length === 0) slot = null
     else if (!slot) void readToken()
-    undoable.filter(({ id, phase }) => phase === "waiting" && !timers.has(id)).forEach(offerUndo)
+    undoable.filter((removal) => removal.phase === "waiting" && !offered.has(removal)).forEach(offerUndo)
   }
 
   const flushLeaving = () => void (session.hasEnded() || flushAll(registry, slot?.token))
@@ -92,8 +90,6 @@ const watchRemovals = (registry: Registry, showToast: GlobalToast["showToast"]) 
     isWatching = false
     unsubscribe()
     window.removeEventListener("pagehide", flushLeaving)
-    timers.forEach((timer) => clearTimeout(timer))
-    timers.clear()
   }
 }
 

@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, use, useRef, useSyncExternalStore } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { useFocusRecovery } from "#design-system/hooks/use-focus-recovery.ts"
+import { useFocusReturn } from "#design-system/hooks/use-focus-return.ts"
 import { AccordionContent, AccordionItem, AccordionTrigger } from "#design-system/layout/accordion.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { ResizeHandle } from "#design-system/controls/resize-handle.tsx"
@@ -69,6 +70,7 @@ interface RightRailProps {
  */
 export const RightRail = ({ scope, visible, onClose, ...content }: RightRailProps) => {
   const containerRef = useRef<HTMLElement>(null)
+  const contentRef = useFocusReturn<HTMLDivElement>(visible)
   const sections = useRailSections(scope)
   const shown = useExitContent(visible, content, EXIT_MS)
   const windowWidth = useSyncExternalStore(subscribeToResize, () => window.innerWidth)
@@ -100,7 +102,7 @@ export const RightRail = ({ scope, visible, onClose, ...content }: RightRailProp
       )}
       style={{ width: visible ? width : 0 }}
     >
-      <div className="h-full max-w-screen p-2 max-md:w-screen!" style={{ width }}>
+      <div ref={contentRef} className="h-full max-w-screen p-2 max-md:w-screen!" style={{ width }}>
         <div
           className="h-full overflow-y-auto rounded border border-border-subtle bg-panel outline-hidden"
           {...useFocusRecovery()}

@@ -1,5 +1,4 @@
 import { useCallback } from "react"
-import { UndoAction } from "#design-system/toasts/undo-action.tsx"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 
 const DRAFT_UNDO_MS = 8000
@@ -12,9 +11,7 @@ export const useDiscardedDraft = (): ((restore: () => void) => void) => {
       showToast({
         variant: "info",
         title: "Draft discarded",
-        duration: DRAFT_UNDO_MS,
-        isKept: true,
-        action: <UndoAction altText="Undo discarding the draft" durationMs={DRAFT_UNDO_MS} onUndo={restore} />,
+        undo: { altText: "Undo discarding the draft", durationMs: DRAFT_UNDO_MS, onUndo: restore },
       }),
     [showToast],
   )

@@ -46,7 +46,7 @@ export const FloatingNotice = ({
         // What stays must cover as little of the screen as it can, and let clicks through to the controls beneath.
         persistent
           ? "pointer-events-none inset-x-0 top-1.5 mx-auto w-fit items-center py-1.5 pr-4 pl-2.5"
-          : "above-composer right-4 mb-4 w-96 p-4",
+          : "above-composer right-4 my-4 w-96 p-4",
       )}
     >
       <IconBadge {...badge} />

@@ -67,7 +67,7 @@ export const ControlSlot = ({
 }) => (
   <div
     className={cn(
-      "pointer-events-none relative flex shrink-0 items-center outline-hidden has-[button]:pointer-events-auto",
+      "pointer-events-none relative flex max-w-full shrink-0 items-center outline-hidden has-[button]:pointer-events-auto",
       revealOnHover && HOVER_REVEAL_CLASSES,
     )}
     {...useFocusRecovery()}

@@ -4,7 +4,7 @@ import type { ThreadStart } from "#web/conversation/new-thread/use-start-thread.
 import { HomeComposer } from "./home-composer.tsx"
 
 export const HomeColumn = ({ children }: { readonly children: ReactNode }) => (
-  <div data-page-scroller className="min-h-0 flex-1 overflow-y-auto px-5 py-8 md:px-10 md:pt-14 md:pb-6">
+  <div data-page-scroller className="min-h-32 flex-1 overflow-y-auto px-5 py-8 md:px-10 md:pt-14 md:pb-6">
     <div className="mx-auto flex max-w-document flex-col gap-8">{children}</div>
   </div>
 )
@@ -17,7 +17,7 @@ interface Props {
 
 /** The day scrolls above the composer. */
 export const HomeLayout = ({ start, hasComposer, children }: Props) => (
-  <div className="flex min-h-0 flex-1 flex-col">
+  <div className="flex min-h-0 flex-1 flex-col overflow-y-auto">
     {/* Without the composer, nothing would show what has become of a file. */}
     <DropOverlay isDragging={start.isDragging && hasComposer} />
     <HomeColumn>{children}</HomeColumn>

@@ -9,7 +9,7 @@ interface Props {
 /** In place of the conversation of a run that can't be answered, now or at all. */
 export const ClosedConversation = ({ note, placeholder }: Props) => (
   <>
-    <div className="min-h-0 flex-1 overflow-y-auto px-4 py-6 md:px-10">
+    <div className="flex-1 px-4 py-6 md:px-10">
       <p className="mx-auto max-w-document type-body text-muted-foreground">{note}</p>
     </div>
     <div data-composer-foot className="shrink-0 px-4 pb-3 md:px-10">

@@ -4,6 +4,7 @@ import { useMarkAutomationOpened } from "#web/automations/client/use-mark-automa
 import { isRunInProgress } from "#web/automations/labels/run-labels.ts"
 import { useMarkOpenedOnRunEnd } from "#web/automations/runs/use-mark-opened-on-run-end.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
+import { CONVERSATION_COLUMN } from "../thread/view/conversation-log.tsx"
 import { RunDetails } from "./run-details.tsx"
 import { ClosedConversation } from "./closed-conversation.tsx"
 import { RunThread } from "./run-thread.tsx"
@@ -52,7 +53,7 @@ export const RunPageBody = ({ automationName, run, now }: Props) => {
 
   return (
     <div className="@container flex min-h-0 flex-1">
-      <div className="flex min-w-0 flex-1 flex-col">
+      <div className={CONVERSATION_COLUMN}>
         <RunConversation run={run} now={now} />
       </div>
       <div className="w-92 shrink-0 overflow-y-auto border-l border-border-subtle bg-panel @max-4xl:hidden">

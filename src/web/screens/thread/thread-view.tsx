@@ -15,7 +15,7 @@ import { useSearchTraces } from "./messages/use-search-traces.tsx"
 import { NO_TOOLS } from "./tools/thread-tools.ts"
 import { useToldValue } from "./tools/use-told-value.ts"
 import { CancelUnconfirmedNotice } from "./view/cancel-unconfirmed-notice.tsx"
-import { ConversationLog } from "./view/conversation-log.tsx"
+import { CONVERSATION_COLUMN, ConversationLog } from "./view/conversation-log.tsx"
 import { EmptyConversation } from "./view/empty-conversation.tsx"
 import { ThreadComposer } from "./view/thread-composer.tsx"
 import { useThreadMenu } from "./view/use-thread-menu.tsx"
@@ -96,7 +96,7 @@ export const ThreadView = (props: ThreadViewProps) => {
 
   return (
     <div data-presentation={props.presentation ?? "default"} className="relative flex min-h-0 flex-1 overflow-clip">
-      <div className="@container/conversation flex min-w-0 flex-1 flex-col">
+      <div className={`@container/conversation hidden-under-panel ${CONVERSATION_COLUMN}`}>
         <ThreadHeader
           key={threadId}
           threadId={threadId}

@@ -22,30 +22,41 @@ const setUp = ({ tokens = [] as Array<string | null | Promise<never>>, refuses =
       return send(`remove ${id}`).finally(() => (archives = (refuses ? revertArchive : confirmArchive)(archives, id)))
     },
   })
-  const start = () => deletes.deleteThread("a", { onFailed: () => happened.push("failed") })
+  const offers: Array<{ readonly undo: () => void; readonly end: () => void }> = []
+  const start = () =>
+    deletes.deleteThread("a", {
+      offerUndo: (undo, end) => offers.push({ undo, end }),
+      onFailed: () => happened.push("failed"),
+    })
   const after = async (ms: number) => {
     await vi.advanceTimersByTimeAsync(ms)
     return { happened, isHidden: archives.has("a") }
   }
-  return { ...deletes, start, after }
+  return { ...deletes, offers, start, after }
 }
 
-test("a thread is hidden at once and deleted once, after five seconds; a late undo changes nothing", async () => {
-  const { after, start } = setUp()
-  const { undo } = start()
-  expect(start().undo).toBe(undo)
-  expect(await after(4999)).toEqual({ happened: [], isHidden: true })
-  await after(1)
-  undo()
-  expect(await after(9000)).toEqual({ happened: ["remove a"], isHidden: true })
+test("a thread is hidden at once and deleted once, when the offer ends; a late undo changes nothing", async () => {
+  const { after, offers, start } = setUp()
+  start()
+  start()
+  expect([offers.length, await after(60_000)]).toEqual([1, { happened: [], isHidden: true }])
+  offers[0]!.end()
+  offers[0]!.undo()
+  offers[0]!.end()
+  expect(await after(1)).toEqual({ happened: ["remove a"], isHidden: true })
 })
 
 test("undo sends nothing, and a failed deletion is told; both bring the thread back", async () => {
-  const { after, start } = setUp({ refuses: true })
-  start().undo()
-  expect(await after(9000)).toEqual({ happened: [], isHidden: false })
+  const { after, offers, start } = setUp({ refuses: true })
   start()
-  expect(await after(5000)).toEqual({ happened: ["remove a", "failed"], isHidden: false })
+  offers[0]!.undo()
+  offers[0]!.end()
+  expect(await after(1)).toEqual({ happened: [], isHidden: false })
+  start()
+  offers[0]!.end()
+  expect(await after(1)).toEqual({ happened: [], isHidden: true })
+  offers[1]!.end()
+  expect(await after(1)).toEqual({ happened: ["remove a", "failed"], isHidden: false })
 })
 
 test.each([
@@ -63,11 +74,12 @@ test.each([
 test.each([
   ["fresh", "fresh"],
   [NEVER, "early"],
-])("signing out waits a second for a fresh token, and no timer sends meanwhile: %s", async (second, used) => {
-  const { after, sendPending, start } = setUp({ tokens: ["early", second] })
+])("signing out waits a second for a fresh token, and sends alone meanwhile: %s", async (second, used) => {
+  const { after, offers, sendPending, start } = setUp({ tokens: ["early", second] })
   start()
-  await after(4500)
+  await after(1)
   const sent = sendPending()
+  offers[0]!.end()
   expect((await after(1000)).happened).toEqual([`leaving a with ${used}`])
   await sent
 })

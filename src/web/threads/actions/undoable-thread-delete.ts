@@ -26,18 +26,21 @@ interface Deps {
   readonly removeOnLeaving: (threadId: string, token: string) => Promise<void>
 }
 
-interface PendingDelete {
-  readonly timer: ReturnType<typeof setTimeout>
-  readonly undo: () => void
+interface DeleteOptions {
+  /** Must call `onEnd` when the user can no longer undo the deletion, which is then sent. */
+  readonly offerUndo: (onUndo: () => void, onEnd: () => void) => void
+  readonly onFailed: () => void
 }
 
 const withinTokenWait = (token: Promise<string | null>): Promise<string | null> =>
   Promise.race([token, new Promise<null>((resolve) => setTimeout(resolve, DELETE_TOKEN_WAIT_MS, null))])
 
 export const makeUndoableThreadDelete = ({ setArchives, remove, readToken, removeOnLeaving }: Deps) => {
-  const pending = new Map<string, PendingDelete>()
+  /** Each deletion has an identity of its own: an offer that ends late must not send a later one of the same thread. */
+  const pending = new Map<string, symbol>()
   /** Read ahead, because a page that closes can't wait for a token. Held only while a deletion needs it. */
   let slot = { token: null as string | null, reading: false }
+  let isSessionEnding = false
 
   const showAgain = (threadId: string) => setArchives((map) => revertArchive(map, threadId))
 
@@ -50,16 +53,15 @@ export const makeUndoableThreadDelete = ({ setArchives, remove, readToken, remov
   }
 
   /** Every way out goes through here, and only the first is taken. */
-  const take = (threadId: string, entry: PendingDelete): boolean => {
-    if (pending.get(threadId) !== entry) return false
-    clearTimeout(entry.timer)
+  const take = (threadId: string, deletion: symbol): boolean => {
+    if (pending.get(threadId) !== deletion) return false
     pending.delete(threadId)
     if (pending.size === 0) slot = { token: null, reading: false }
     return true
   }
 
-  const sendLeaving = async (threadId: string, entry: PendingDelete, token: string | null) => {
-    if (!take(threadId, entry)) return
+  const sendLeaving = async (threadId: string, deletion: symbol, token: string | null) => {
+    if (!take(threadId, deletion)) return
     if (token === null) return showAgain(threadId)
     await removeOnLeaving(threadId, token).then(
       () => setArchives((map) => confirmArchive(map, threadId)),
@@ -68,38 +70,37 @@ export const makeUndoableThreadDelete = ({ setArchives, remove, readToken, remov
   }
 
   const sendAllLeaving = async (token: string | null): Promise<void> => {
-    await Promise.all([...pending].map(([threadId, entry]) => sendLeaving(threadId, entry, token)))
+    await Promise.all([...pending].map(([threadId, deletion]) => sendLeaving(threadId, deletion, token)))
   }
 
   return {
-    /** Hides the thread at once and deletes it when the time for `undo` has run out. */
-    deleteThread: (threadId: string, { onFailed }: { readonly onFailed: () => void }): Pick<PendingDelete, "undo"> => {
-      const known = pending.get(threadId)
-      if (known) return { undo: known.undo }
+    /** Hides the thread at once and deletes it when the offer to undo that has ended. */
+    deleteThread: (threadId: string, { offerUndo, onFailed }: DeleteOptions): void => {
+      if (pending.has(threadId)) return
+      const deletion = Symbol(threadId)
+      pending.set(threadId, deletion)
+      setArchives((map) => beginArchive(map, threadId))
+      void fillSlot()
 
+      const undo = () => {
+        if (take(threadId, deletion)) showAgain(threadId)
+      }
       const send = () => {
-        if (!take(threadId, entry)) return
+        // `sendPending` is about to send it, and the sign-out waits for that.
+        if (isSessionEnding || !take(threadId, deletion)) return
         // `remove` hides the thread on its own account, and for good when it succeeds.
         remove(threadId).catch(onFailed)
         showAgain(threadId)
       }
-      const entry: PendingDelete = {
-        timer: setTimeout(send, THREAD_DELETE_UNDO_MS),
-        undo: () => {
-          if (take(threadId, entry)) showAgain(threadId)
-        },
-      }
-      pending.set(threadId, entry)
-      setArchives((map) => beginArchive(map, threadId))
-      void fillSlot()
-      return { undo: entry.undo }
+      offerUndo(undo, send)
     },
 
     /** Ends the time for undo, for a session that is about to end. Never rejects. */
     sendPending: async (): Promise<void> => {
       if (pending.size === 0) return
-      for (const { timer } of pending.values()) clearTimeout(timer)
+      isSessionEnding = true
       await sendAllLeaving((await withinTokenWait(readToken())) ?? slot.token)
+      isSessionEnding = false
     },
 
     /** The same for a page that is going away: the requests have left when this returns. */

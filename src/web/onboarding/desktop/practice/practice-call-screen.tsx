@@ -88,7 +88,12 @@ export const PracticeCallScreen = ({ call, onEnded, onReady, userFirstName, user
       </Button>
     ) : (
       isOpeningRevealed && (
-        <Button variant="outline" data-testid="transcript-skip" onClick={() => leaveTranscript(true)}>
+        <Button
+          variant="outline"
+          data-testid="transcript-skip"
+          className="h-auto min-h-8 whitespace-normal"
+          onClick={() => leaveTranscript(true)}
+        >
           Skip — I'd rather not say it out loud
         </Button>
       )
@@ -108,7 +113,7 @@ export const PracticeCallScreen = ({ call, onEnded, onReady, userFirstName, user
   return (
     <main
       aria-label="Practice call"
-      className="grid min-h-dvh md:h-dvh md:grid-cols-[minmax(0,1fr)_416px] md:grid-rows-[minmax(0,1fr)] lg:grid-cols-[minmax(0,1fr)_440px]"
+      className="grid min-h-dvh grid-cols-1 md:h-dvh md:grid-cols-[minmax(0,1fr)_416px] md:grid-rows-[minmax(0,1fr)] lg:grid-cols-[minmax(0,1fr)_440px]"
     >
       <MeetingWindow title={title} userName={fullName}>
         <PracticeGuide lines={guideLinesFor(phase, isHeard, isSampleRevealed)} onLinesRevealed={onLinesRevealed}>

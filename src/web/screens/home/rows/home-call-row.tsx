@@ -81,7 +81,7 @@ const RowControl = ({ row, ctx }: Props): ReactNode => {
       )
     case "not_started":
       return (
-        <span className="flex items-center gap-3 type-helper text-muted-foreground">
+        <span className="flex flex-wrap items-center gap-x-3 gap-y-1 type-helper text-muted-foreground">
           <span>{recordingModeLabel(state.mode)}</span>
           {startsOrvo(row, ctx) && <StartHint mode={state.mode} />}
         </span>

@@ -24,6 +24,13 @@ const useLastSentId = (messages: ReadonlyArray<DisplayMessage>): string | undefi
   return pendingId ?? lastId
 }
 
+/**
+ * Around a log and what stands under it. If the window is too low for both, the column scrolls, and the log keeps a
+ * height that one can read.
+ */
+export const CONVERSATION_COLUMN =
+  "flex min-w-0 flex-1 flex-col overflow-y-auto [&>[role=log]]:min-h-32 low:[&>[role=log]]:overscroll-auto"
+
 interface Props {
   readonly list: MessageListProps
   readonly reply: ComponentProps<typeof StreamingReply>

@@ -19,7 +19,7 @@ interface Props {
 export const EmptyConversation = ({ guidance, liveCall, onStarterSelect, prompts }: Props) => {
   const hasLiveCall = liveCall?.hasLiveCall ?? false
   return (
-    <div className="flex min-h-0 flex-1 flex-col items-center justify-center gap-6 overflow-y-auto p-5">
+    <div className="flex flex-1 flex-col items-center justify-center gap-6 p-5">
       {liveCall?.canRender && (
         <>
           {hasLiveCall && !guidance && <h2 className="text-center type-greeting text-balance">{liveCall.heading}</h2>}
