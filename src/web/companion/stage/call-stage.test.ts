@@ -7,6 +7,8 @@ import { renderAppHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { CLOCK_TICK_MS } from "#web/api/hooks/use-clock.ts"
 import { useUpcomingMeetings } from "#web/meetings/calendar/use-upcoming-meetings.ts"
+import { CALL_SESSION_REFRESH_MS } from "../session/use-call-session.ts"
+import { LATEST_DESKTOP_SESSION_POLL_MS, useThreadCallSessionId } from "../session/use-thread-call-session.ts"
 import { promptSurface } from "./prompt-surface.ts"
 import { useCallStage } from "./use-call-stage.ts"
 
@@ -83,6 +85,26 @@ test("a meeting that is postponed after its call is still to come, on the new li
   calendar.addMeeting(MARA, { title: "Review", startsInMinutes: 1440, meetingLink, id: meeting.id })
   await until(() => result.current.stage === "upcoming")
   expect(result.current).toMatchObject({ meetingLink })
+})
+
+test("a meeting whose recording was stopped goes on in a browser, until a later recording ends with the call", async () => {
+  const advance = stopClock()
+  const backend = await connectToLocalBackend({ now: () => Date.now() })
+  const { calendar, calls, reports, threads } = backend.world
+  const meeting = calendar.addMeeting(MARA, { title: "Review", startsInMinutes: -5 })
+  const { thread } = threads.forMeeting(meeting.id, { ownerId: MARA.id, title: "Thread", workspaceId: null })
+  const useThread = () => ({ ...useCallStage(thread.id), sessionId: useThreadCallSessionId(thread.id) })
+  const { result } = await renderAppHook(useThread, { backend, flags: { on_call_actions_enabled: true } })
+  for (const [source, stage] of [["manual_stop", "live"] as const, ["meeting_ended", "ended"] as const]) {
+    const { id } = calls.addRecording(MARA.id, { threadId: thread.id })
+    await advance(LATEST_DESKTOP_SESSION_POLL_MS)
+    await until(() => result.current.sessionId === id && result.current.stage === "live")
+    const stamp = { userId: MARA.id, receivedAt: 0, timestamp: new Date(), disclosureTextVersion: "1" }
+    reports.consentAudit.push({ id, action: "revoked", source, recordingSessionId: id, ...stamp })
+    calls.end(calls.recordings.find((recording) => recording.id === id)!)
+    for (let polls = 0; polls < 3; polls++) await advance(CALL_SESSION_REFRESH_MS)
+    await until(() => result.current.sessionId === id && result.current.stage === stage)
+  }
 })
 
 test("a call on the link of a later meeting takes nothing from that", async () => {
