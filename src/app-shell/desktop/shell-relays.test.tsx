@@ -46,7 +46,7 @@ const start = async (seed?: (world: World) => void) => {
   const lastFeed = () =>
     Schema.decodeUnknownSync(TrayInProgressFeedPayload)(main.sentOn("tray:in-progress-feed").at(-1))
   const starts = () => main.sentOn("capture:start").map((sent) => Schema.decodeUnknownSync(CaptureStartPayload)(sent))
-  return { ...backend, main, page, advance, starts, trayRows: () => lastFeed().entries }
+  return { ...backend, main, page, advance, starts, lastFeed, trayRows: () => lastFeed().entries }
 }
 
 test("starting from a call card opens the meeting's thread and asks to record into it", async () => {
@@ -110,11 +110,16 @@ test("in bot mode a meeting in the tray sends the bot without navigating, and th
   await until(() => trayRows().length === 0)
 })
 
-test("a bot that joined its call before the page loaded is shown at once", async () => {
-  const { trayRows } = await start((world) => {
+test("a bot that joined its call before the page loaded is shown at once, and its meeting isn't offered again", async () => {
+  const { advance, lastFeed, trayRows, world } = await start((world) => {
     const about = { ownerId: MARA.id, threadId: null, title: "Earlier", link: TRAY_ROW.meetingLink }
     Object.assign(world.calls.addBotSession({ ...about, platform: "zoom" }), { startedAt: Date.now() - 60_000 })
   })
   await until(() => trayRows().length)
   expect(trayRows()).toMatchObject([{ displayTitle: "Earlier" }])
+  expect(lastFeed().overEventIds).toEqual([])
+  world.calls.end(world.calls.botSessions[0]!)
+  await advance(15_000)
+  await until(() => lastFeed().overEventIds?.length)
+  expect(lastFeed()).toEqual({ entries: [], overEventIds: [TRAY_ROW.calendarEventId] })
 })

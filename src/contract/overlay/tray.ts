@@ -61,6 +61,8 @@ export const TrayInProgressFeedPayload = Schema.Struct({
       (entries) => new Set(entries.map(({ key }) => key)).size === entries.length || "unique entry keys",
     ),
   ),
+  /** The meetings whose calls have ended, although the calendar may still have them running. */
+  overEventIds: Schema.optionalKey(Schema.Array(BoundedText).check(Schema.isMaxLength(TRAY_FEED_MAX_ENTRIES))),
 })
 export type TrayInProgressFeedPayload = typeof TrayInProgressFeedPayload.Type
 

@@ -46,9 +46,13 @@ export const AuthorizationLive = Layer.effectContext(
   Effect.gen(function* () {
     const backend = yield* Backend
     const { appOrigin, world } = backend
-    /** Browsers don't send a desktop version, so they are always accepted. */
+    /** Undefined for a browser. */
+    const desktopVersion = Effect.map(
+      HttpServerRequest.HttpServerRequest,
+      ({ headers }) => headers["x-orvo-desktop-version"],
+    )
     const checkVersion = Effect.gen(function* () {
-      const version = (yield* HttpServerRequest.HttpServerRequest).headers["x-orvo-desktop-version"]
+      const version = yield* desktopVersion
       const minimumVersion = world.minimumDesktopVersion
       if (version === undefined || minimumVersion === null || !isBelow(version, minimumVersion)) return
       const message = "This version of the app is no longer served."
@@ -62,6 +66,7 @@ export const AuthorizationLive = Layer.effectContext(
       bearer: Effect.fn(function* (handler, { credential, group }) {
         const user = yield* identify(credential)
         if (world.people.removedFrom.has(user.id)) return yield* accessEnded
+        if ((yield* desktopVersion) !== undefined) world.calls.desktopHeardAt.set(user.id, world.now())
         const response = yield* Effect.provideService(handler, CurrentUser, user)
         // The session stream stays open: it carries no content, and tells a removed user's windows about the removal.
         if (group.identifier === SessionEventsGroup.identifier) return response

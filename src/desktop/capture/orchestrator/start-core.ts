@@ -22,6 +22,7 @@ import {
 import { zoomIdentityOf } from "./call-resolution.ts"
 import { makeCallThread } from "./call-thread.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
+import { capturedCall } from "./orchestrator-state.ts"
 import { makeRecordingNotice, noticeIdentityOf } from "./recording-notice.ts"
 import type { RecordingStop } from "./recording-stop.ts"
 
@@ -92,6 +93,9 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording, tak
     const known = input.call && knownCalls.current()
     if (known !== null) knownCalls.noteStarted(known, input, state.activeCaptureUserId)
     tray.settleTrayRecordingState("active")
+    const recorded = capturedCall(state)
+    // Before the reminder to tell the others, which doesn't cover a question.
+    deps.dialogs.settleCardsOf(recorded && identityLink(recorded))
     deps.consent.fireCallStartConsent({ mode: input.mode })
     audit.fireConsentAudit("granted", input.consentSource)
   }

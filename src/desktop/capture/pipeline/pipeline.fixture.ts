@@ -114,6 +114,7 @@ export const makePipelineRig = async ({ after, isOnboarded = true, prepare, ...o
     overlay: {
       show: (payload, _autoDismissMs, options) => Effect.sync(() => void (screen.prompt = { payload, ...options })),
       dismiss: () => void (screen.prompt = null),
+      dismissForLink: () => {},
       dismissForOwner: () => void (screen.prompt = null),
       currentCallCard: () => screen.prompt?.payload.callCard ?? null,
       currentToastVariant: () => screen.prompt?.payload.variant ?? null,

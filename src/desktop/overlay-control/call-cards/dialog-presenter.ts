@@ -16,9 +16,11 @@ export interface AdHocAnswer {
 export interface DialogPresenter {
   /** Asks whether to transcribe a call that matches no calendar event. Interrupting the wait takes the card down. */
   readonly showAdHocPrompt: (meetingTitle: string | null) => Effect.Effect<AdHocAnswer>
+  /** Takes down the cards that ask about a call which is being recorded now, however its recording was started. */
+  readonly settleCardsOf: (meetingLink: string | null) => void
 }
 
-export type AdHocPromptOverlay = Pick<ToastWindow, "dismissForOwner" | "show">
+export type AdHocPromptOverlay = Pick<ToastWindow, "dismissForLink" | "dismissForOwner" | "show">
 
 interface Prompt {
   readonly answer: (answer: AdHocAnswer) => void
@@ -96,7 +98,13 @@ export const makeDialogPresenter = ({
     })
 
   return {
-    presenter: { showAdHocPrompt },
+    presenter: {
+      showAdHocPrompt,
+      settleCardsOf: (meetingLink) => {
+        settleActive("superseded")
+        overlay.dismissForLink(meetingLink)
+      },
+    },
     settleActiveAdHoc: (accepted) => settleActive(accepted ? "accepted" : "declined"),
   }
 }

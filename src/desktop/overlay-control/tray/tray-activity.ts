@@ -26,7 +26,7 @@ const localEntry = (capture: CaptureSession): TrayInProgressFeedEntry => ({
 
 /** Adds the capture on this computer if the web app hasn't reported it, so that it can always be seen and stopped. */
 export const deriveTrayActivity = (
-  state: Pick<TrayRecordingState, "calendarMeetings" | "entries">,
+  state: Pick<TrayRecordingState, "calendarMeetings" | "entries" | "overEventIds">,
   session: CaptureSession | null,
   nowMs: number,
 ): TrayActivity => {
@@ -37,6 +37,8 @@ export const deriveTrayActivity = (
 
   const link = capture?.meetingContext?.meetingLink
   const entryLinks = new Map(capture && link ? [[localKey(capture), link]] : [])
-  const live = deriveUnrecordedLiveRows({ meetings: state.calendarMeetings(), entries, entryLinks, nowMs })
+  const over = new Set(state.overEventIds())
+  const meetings = state.calendarMeetings().filter(({ id }) => !over.has(id))
+  const live = deriveUnrecordedLiveRows({ meetings, entries, entryLinks, nowMs })
   return { entries, liveRows: live.rows, unclaimedIds: live.unclaimedIds }
 }

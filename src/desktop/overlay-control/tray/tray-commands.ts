@@ -10,6 +10,7 @@ import {
   type NoticeContent,
   START_FAILED_CONTENT,
 } from "#contract/capture/start-refusal.ts"
+import type { CallCardActionId } from "#contract/overlay/call-card.ts"
 import { clipped } from "#contract/common/text.ts"
 import {
   TRAY_FEED_MAX_TEXT_LENGTH,
@@ -38,6 +39,9 @@ export interface TrayCommandDeps {
   readonly tracker: { readonly track: (event: TrackDesktopEventPayload) => Effect.Effect<void, unknown> }
   readonly sendToRenderer: SendToPage
   readonly notifyManualStartBlocked: (content: NoticeContent) => void
+  /** These do the same as a click on the card's own buttons. */
+  readonly runCallCardAction?: (actionId: CallCardActionId, calendarEventId: string | null) => void
+  readonly closeCallCard?: () => void
   readonly focusWindow: () => void
   readonly revealSettings?: () => void
   readonly requestUpdateCheck?: () => void
@@ -122,6 +126,8 @@ export const makeTrayCommands = (
     onLeftClick: () => {
       if (trayLeftClickRevealsApp(platform)) deps.focusWindow()
     },
+    onCallCardAction: (actionId, { calendarEventId }) => deps.runCallCardAction?.(actionId, calendarEventId),
+    onCloseCallCard: () => deps.closeCallCard?.(),
     onOpenEntry: () => (orchestrator()?.focusActiveCallPanel ?? deps.focusWindow)(),
     onStopEntry: (entry) => {
       const properties = { scope: "row", kind: entry.kind, live_count: currentActivity().entries.length } as const

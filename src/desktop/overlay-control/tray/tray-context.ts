@@ -1,4 +1,5 @@
 import type { AdHocBehavior, RecordingMode } from "#contract/capture/recording-mode.ts"
+import type { CallCardModel } from "#contract/overlay/call-card.ts"
 import type { TrayInProgressFeedEntry, TrayState } from "#contract/overlay/tray.ts"
 
 export interface TrayScheduledRow {
@@ -40,6 +41,8 @@ export interface TrayContext {
   readonly liveRows?: ReadonlyArray<TrayLiveRow>
   /** Live meetings whose start was sent and hasn't taken effect yet. */
   readonly pendingStartKeys?: ReadonlySet<string>
+  /** The card on screen. It takes no focus, so the menu is the keyboard's way to what it offers. */
+  readonly callCard?: CallCardModel | null
   /** Whether the web app can receive a start command. Absent means true. */
   readonly rendererAlive?: boolean
 }

@@ -105,6 +105,14 @@ describe("as time passes", () => {
     expect(rows()).toEqual([..."abcde"].map((id) => `up-next:${id}`))
   })
 
+  it("offers no meeting whose call has ended before its time", () => {
+    const { applyInProgressSnapshot, rows, setCalendarMeetings } = start()
+    setCalendarMeetings([meetingAt("over", NOON), meetingAt("running", NOON)])
+    expect(rows()).toEqual(["live:over", "live:running"])
+    applyInProgressSnapshot([], ["over"])
+    expect(rows()).toEqual(["live:running"])
+  })
+
   it("leaves no timer running after the shutdown", async () => {
     let clockReadings = 0
     const time = makeTestRuntime(NOON)

@@ -1,6 +1,7 @@
 import { Effect } from "effect"
 import type { CaptureSession } from "#contract/capture/capture-session.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import type { CallCardModel } from "#contract/overlay/call-card.ts"
 import type { TrayInProgressFeedEntry, TrayState } from "#contract/overlay/tray.ts"
 import type { Schedule } from "../../common/timers.ts"
 import type { TrayFactory } from "../../platform/tray.ts"
@@ -30,6 +31,8 @@ export interface TrayHookDeps extends TrayCommandDeps, TraySettingsDeps {
   readonly menuBindings: MenuBindings
   readonly getActiveCaptureSession?: () => CaptureSession | null
   readonly isRecordingOwnerAway?: () => boolean
+  /** The card on screen. Call `redraw` when it changes. */
+  readonly currentCallCard?: () => CallCardModel | null
   readonly scheduleTimeout: Schedule
   readonly scheduleInterval: Schedule
   readonly now?: () => number
@@ -41,7 +44,11 @@ export interface TrayHook {
   /** Used by the services that report state. `updateContext` fills in the current meetings and recordings. */
   readonly tray: Tray
   readonly settings: Pick<SettingMirror<unknown>, "refresh" | "reset">
-  readonly applyInProgressSnapshot: (entries: ReadonlyArray<TrayInProgressFeedEntry>) => void
+  /** `overEventIds`: the meetings whose calls have ended before their scheduled end. */
+  readonly applyInProgressSnapshot: (
+    entries: ReadonlyArray<TrayInProgressFeedEntry>,
+    overEventIds?: ReadonlyArray<string>,
+  ) => void
   readonly handleRendererGone: () => void
   /** For what the tray shows but isn't told of: who is signed in, and time that has passed while the computer slept. */
   readonly redraw: () => void
@@ -106,6 +113,7 @@ export const makeTrayHook = (deps: TrayHookDeps): TrayHook => {
       pendingStartKeys: state.pendingStartKeys(),
       rendererAlive: state.rendererAlive(),
       isOwnerAway: deps.isRecordingOwnerAway?.() ?? false,
+      callCard: deps.currentCallCard?.() ?? null,
     }
     timers.reconcile(context, meetings, nowMs)
     manager.updateContext(context)

@@ -1,3 +1,4 @@
+import type { CallCardModel } from "#contract/overlay/call-card.ts"
 import type { TrayInProgressFeedEntry, TrayState } from "#contract/overlay/tray.ts"
 
 const MEETING_TITLE_FALLBACK = "Meeting"
@@ -83,6 +84,9 @@ export const composeScheduledRowLabel = ({ end, locale, start, title }: TimedRow
 
 export const composeUnrecordedLiveLabel = (row: TimedRow & { readonly pending: boolean }): string =>
   row.pending ? `▶ ${menuTitle(row.title)} — Starting…` : `▶ ${composeScheduledRowLabel(row)}`
+
+export const composeCallCardLabel = ({ subtitle, title }: Pick<CallCardModel, "subtitle" | "title">): string =>
+  subtitle === "" ? menuTitle(title) : `${menuTitle(title)} — ${subtitle}`
 
 export const composeMenuBarTitle = ([first, ...others]: ReadonlyArray<TrayInProgressFeedEntry>): string | null => {
   if (first === undefined) return null

@@ -1,9 +1,15 @@
-import { START_TRANSCRIBING_LABEL } from "#contract/overlay/call-card.ts"
+import {
+  CALL_CARD_ACTION_LABEL,
+  type CallCardActionId,
+  type CallCardModel,
+  START_TRANSCRIBING_LABEL,
+} from "#contract/overlay/call-card.ts"
 import type { AdHocBehavior } from "#contract/capture/recording-mode.ts"
 import type { TrayInProgressFeedEntry } from "#contract/overlay/tray.ts"
 import type { TrayMenuItem } from "../../platform/tray.ts"
 import type { TrayContext, TrayLiveRow, TrayScheduledRow } from "./tray-context.ts"
 import {
+  composeCallCardLabel,
   composeInProgressLabel,
   composeScheduledRowLabel,
   composeStopEntryLabel,
@@ -16,6 +22,8 @@ import {
 
 export interface TrayCallbacks {
   readonly onLeftClick: () => void
+  readonly onCallCardAction: (actionId: CallCardActionId, card: CallCardModel) => void
+  readonly onCloseCallCard: () => void
   readonly onStartLiveMeeting: (row: TrayLiveRow) => void
   readonly onStartTranscribing: () => void
   readonly onStopEntry: (entry: TrayInProgressFeedEntry) => void
@@ -50,6 +58,20 @@ export const minutesLeftOf = ({ entries, onCallActionsEnabled }: TrayContext, no
   const end = onCallActionsEnabled ? firstScheduledEnd(entries) : null
   return end === null ? null : formatMinutesLeft(end, nowMs)
 }
+
+const callCardSection = ({ callbacks, context: { callCard } }: Drawing): Items =>
+  callCard
+    ? [
+        note("call-card-header", composeCallCardLabel(callCard)),
+        ...callCard.actions.map((action) => ({
+          id: `call-card:${action}`,
+          label: CALL_CARD_ACTION_LABEL[action],
+          click: () => callbacks.onCallCardAction(action, callCard),
+        })),
+        { id: "call-card:close", label: "Dismiss", click: callbacks.onCloseCallCard },
+        separator("sep-call-card"),
+      ]
+    : []
 
 const entryItems = (entry: TrayInProgressFeedEntry, { callbacks, context, locale, nowMs }: Drawing): Items => {
   const { displayTitle, key, scheduledEnd, scheduledStart } = entry
@@ -112,7 +134,10 @@ const scheduledSection = (
 }
 
 const startItem = ({ callbacks, context }: Drawing): Items =>
-  context.recordingMode === "notetaker" && !context.isRecording && context.entries.length === 0
+  context.recordingMode === "notetaker" &&
+  !context.isRecording &&
+  context.entries.length === 0 &&
+  !context.callCard?.actions.includes("start_transcribing")
     ? [{ id: "start-transcribing", label: START_TRANSCRIBING_LABEL, click: callbacks.onStartTranscribing }]
     : []
 
@@ -143,6 +168,7 @@ export const buildMenuTemplate = (
 ): Items => {
   const drawing = { context, callbacks, ...render }
   return [
+    ...callCardSection(drawing),
     ...inProgressSection(drawing),
     ...scheduledSection("up-next", "Up next", context.upNext, drawing),
     ...scheduledSection("tomorrow", "Tomorrow", context.tomorrow, drawing),

@@ -43,6 +43,7 @@ export const makeTrayRecordingState = (deps: TrayRecordingStateDeps) => {
   const stopping = makeExpiringMarks(BOT_STOPPING_TIMEOUT_MS, deps)
   const pendingStart = makeExpiringMarks(START_PENDING_TIMEOUT_MS, deps)
   let entries: ReadonlyArray<TrayInProgressFeedEntry> = []
+  let overEventIds: ReadonlyArray<string> = []
   let calendarMeetings: ReadonlyArray<CalendarMeeting> = []
   let rendererAlive = true
   let closed = false
@@ -56,14 +57,16 @@ export const makeTrayRecordingState = (deps: TrayRecordingStateDeps) => {
   return {
     entries: () => entries,
     calendarMeetings: () => calendarMeetings,
+    overEventIds: () => overEventIds,
     rendererAlive: () => rendererAlive,
     stoppingKeys: stopping.keys,
     pendingStartKeys: pendingStart.keys,
 
     /** Any snapshot shows that the web app is alive. */
-    applySnapshot: (snapshot: ReadonlyArray<TrayInProgressFeedEntry>): void => {
-      if (closed || (rendererAlive && contentEqual(snapshot, entries))) return
+    applySnapshot: (snapshot: ReadonlyArray<TrayInProgressFeedEntry>, over: ReadonlyArray<string> = []): void => {
+      if (closed || (rendererAlive && contentEqual([snapshot, over], [entries, overEventIds]))) return
       rendererAlive = true
+      overEventIds = over
       setEntries(snapshot)
     },
     markRendererGone: (): void => {
@@ -83,6 +86,7 @@ export const makeTrayRecordingState = (deps: TrayRecordingStateDeps) => {
     clearCalendarData: (): void => {
       if (closed) return
       calendarMeetings = []
+      overEventIds = []
       pendingStart.clear()
       deps.onChange()
     },

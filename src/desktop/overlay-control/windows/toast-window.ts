@@ -11,6 +11,7 @@ import {
   overlayShowPayloadFor,
 } from "#contract/overlay/overlay.ts"
 import { TOAST_EXIT_DURATION_MS, TOAST_SHADOW_ROOM } from "#contract/overlay/overlay-measures.ts"
+import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
 import { parseErrorShape } from "#contract/common/parse-error-shape.ts"
 import type { PromptResponsePayload } from "#contract/overlay/quick-prompt.ts"
 import { boundsContainPoint } from "../../common/areas.ts"
@@ -63,8 +64,10 @@ export interface ToastWindow {
   /** Applies to later toasts, not to the one on screen. */
   readonly setTheme: (theme: Theme) => void
   readonly dismiss: () => void
-  /** These three dismiss cards whether they are on screen or wait to come back, and leave every other toast alone. */
+  /** These four dismiss cards whether they are on screen or wait to come back, and leave every other toast alone. */
   readonly dismissForCalendarEvent: (calendarEventId: string) => void
+  /** Dismisses the card of the meeting on this link. */
+  readonly dismissForLink: (meetingLink: string | null) => void
   readonly dismissForOwner: (owner: CallCardOwner) => void
   readonly dismissCallCards: () => void
   readonly currentCallCard: () => CallCardModel | null
@@ -80,6 +83,8 @@ export interface ToastWindowDeps extends OverlayPageSource {
   readonly toastSize: Size
   readonly margin: number
   readonly isRecordingActive: () => boolean
+  /** Called when another call card is on screen, or none any more. */
+  readonly onCallCardChanged?: () => void
   readonly scheduleTimeout: Schedule
   readonly runFork: RunFork
 }
@@ -128,10 +133,16 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
   /** The cards that still wait for the user's answer behind another toast, the last one on top. */
   let covered: ReadonlyArray<Toast> = []
 
+  const setShown = (toast: Toast | null): void => {
+    const hasOtherCard = cardOf(toast) !== cardOf(shown)
+    shown = toast
+    if (hasOtherCard) deps.onCallCardChanged?.()
+  }
+
   const slot = makeOverlaySlot({
     scheduleTimeout: deps.scheduleTimeout,
     exitDurationMs: TOAST_EXIT_DURATION_MS,
-    onDismissStarting: () => (shown = null),
+    onDismissStarting: () => setShown(null),
     onWindowDestroyed: (reason) => {
       if (reason === "owner_dismiss") uncover()
     },
@@ -161,7 +172,7 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
       },
     })
     if (window === null) return false
-    shown = toast
+    setShown(toast)
     covered = covered.filter((card) => !isSameCard(cardOf(card), cardOf(toast)))
     const dismissMs =
       autoDismissMs ?? (covered.some(mustBeAnsweredInTime) ? MAX_MS_OVER_CARD[toast.payload.variant] : undefined)
@@ -213,6 +224,7 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
     dismiss: slot.dismiss,
     dismissForCalendarEvent: (calendarEventId) =>
       dismissCards((card) => cardOf(card)?.calendarEventId === calendarEventId),
+    dismissForLink: (meetingLink) => dismissCards((card) => linksMatch(cardOf(card)?.meetingLink ?? null, meetingLink)),
     dismissForOwner: (owner) => dismissCards(({ options }) => options.callCardOwner === owner),
     dismissCallCards: () => dismissCards(() => true),
     currentCallCard: () => cardOf(shown),

@@ -488,6 +488,34 @@ describe("what the web app relays", () => {
   })
 })
 
+describe("a call card", () => {
+  test("is settled by a recording that starts without it, and gives way to the reminder to tell the others", async () => {
+    const rig = await makeReadyRig({}, ({ server }) => {
+      server.resolution = { _tag: "unmatched" }
+      server.settings = { ...server.settings, consentCardAckAt: null }
+    })
+    await rig.joinCall()
+    expect(rig.shownToast()?.callCard?.situation).toBe("unscheduled")
+    await rig.settled(rig.run(rig.orchestrator.startManual({ startContext: { kind: "home" } })), 500)
+    expect(rig.shownToast()?.callCard?.situation).toBe("consent")
+  })
+
+  test("can be read, used and closed in the tray's menu, because it takes no focus", async () => {
+    const rig = await makeReadyRig({}, ({ now, server }) => {
+      server.meetings = [meetingAt("a", now() + 75_000), meetingAt("b", now() + 75_000 + MINUTE)]
+    })
+    const entries = () => rig.trayIcon.items.filter(({ id }) => id.startsWith("call-card")).map(({ label }) => label)
+    await rig.advance(15_000)
+    expect(entries()).toEqual(["Meeting a — Starts in 1 minute", "Join and transcribe", "Join call", "Dismiss"])
+    await rig.settled(rig.trayIcon.choose("call-card:join_call"), 300)
+    expect([rig.machine.opened, rig.shownToast(), entries()]).toEqual([[ROOM], undefined, []])
+    await rig.advance(MINUTE)
+    expect(entries()[0]).toBe("Meeting b — Starts in 1 minute")
+    await rig.settled(rig.trayIcon.choose("call-card:close"), 300)
+    expect([rig.shownToast(), entries()]).toEqual([undefined, []])
+  })
+})
+
 test("sleep ends a recording, and waking up restarts an SDK that has exited meanwhile", async () => {
   const rig = await makeReadyRig()
   await rig.joinCall()

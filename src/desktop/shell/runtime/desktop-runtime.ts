@@ -1,4 +1,5 @@
 import { Effect } from "effect"
+import type { CallCardModel } from "#contract/overlay/call-card.ts"
 import { SETTINGS_PATH } from "#contract/shell/navigation.ts"
 import { makeCallPipelineHook } from "../../capture/call-pipeline.ts"
 import { makePermissionHook } from "../../capture/permissions/permission-hook.ts"
@@ -105,6 +106,9 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     getCallOrchestrator: calls.orchestrator,
     getActiveCaptureSession: calls.currentCaptureSession,
     isRecordingOwnerAway,
+    currentCallCard: (): CallCardModel | null => overlayManager.currentCallCard(),
+    runCallCardAction: (...click): void => callCardRoutes.runCallCardAction(...click),
+    closeCallCard: (): void => callCardRoutes.closeCallCardByUser(),
     sendToRenderer: windowManager.send,
     focusWindow: () => windowManager.reveal(),
     revealSettings: () => windowManager.reveal(SETTINGS_PATH),
@@ -144,6 +148,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     margin: OVERLAY_MARGIN,
     overlayCaptureVisible: captureVisibility.isVisible,
     resolveActivePanelTarget: () => activePanelTarget(calls),
+    onCallCardChanged: trayHook.redraw,
     currentPillSpeaker: (): string | null => pillFeeds.speakerFloor.currentHolder(),
     onPillEdgeChanged: (): void => pill.notifyResizeEdgeChanged(),
     onWidthCommitted: (width, crossed) =>

@@ -54,6 +54,8 @@ export const makeCallStore = ({ after, now, publish }: StoreDeps, people: Readon
   return {
     recordings,
     botSessions,
+    /** When the desktop app of each user last sent a request. */
+    desktopHeardAt: new Map<UserId, number>(),
     /** Both kinds, oldest first. */
     all: (): ReadonlyArray<Call> =>
       [...recordings, ...botSessions].toSorted((one, other) => one.startedAt - other.startedAt),

@@ -12,13 +12,19 @@ import { isoTime } from "../time.ts"
 import type { World } from "../world.ts"
 import { wasAttended } from "./bot-progress.ts"
 import { type Call, hasEnded } from "./call.ts"
+import { endOfRecording } from "./recording-end.ts"
 
 const NO_SUCH_CALL = { _tag: "SessionNotFound", message: "There is no such session." }
 
 const liveMeetings = serve(LiveMeetingsGroup, ({ world }) => {
+  const endOf = (call: Call): number | null => {
+    if (call.source === "desktop") return endOfRecording(world, call)?.endedAt ?? null
+    return hasEnded(call, world.now()) ? call.endedAt : null
+  }
   const toMeeting = (call: Call, threadId: string): MeetingSessionResponse => {
     const startedAt = isoTime(call.startedAt)
-    const endedAt = hasEnded(call, world.now()) ? isoTime(call.endedAt!) : null
+    const endedAtMs = endOf(call)
+    const endedAt = endedAtMs === null ? null : isoTime(endedAtMs)
     return {
       id: MeetingSessionId.make(call.meetingId),
       sourceSessionId: call.id,

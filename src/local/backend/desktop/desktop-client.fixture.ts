@@ -2,12 +2,12 @@ import { Effect } from "effect"
 import { onTestFinished, vi } from "vitest"
 import type { ForceUpgradePayload } from "#contract/backend/force-upgrade.ts"
 import { makeApiClient } from "#desktop/shell/backend/api-client.ts"
-import { startBackend } from "../server.ts"
+import { type BackendOptions, startBackend } from "../server.ts"
 import { MARA } from "../world.ts"
 
 /** Starts a backend for the current test, with a signed-in instance of the main process's API client. */
-export const connectDesktop = async () => {
-  const backend = await startBackend()
+export const connectDesktop = async (options?: BackendOptions) => {
+  const backend = await startBackend(options)
   onTestFinished(backend.stop)
   const onForceUpgrade = vi.fn<(details: ForceUpgradePayload) => void>()
   const clientOf = (userId: string) =>

@@ -174,6 +174,29 @@ test("a session accepts nothing from other users, and no transcript after it has
   expect(await refusalOf(api.resumeDesktopSession(id))).toBe("404 RecordingSessionNotFound")
 })
 
+test("a browser hears why a recording ended, and takes it for broken off while its desktop app is silent", async () => {
+  let now = Date.now()
+  const { api, backend } = await connectDesktop({ now: () => now })
+  const { sessionId, threadId } = await run(api.createDesktopSession({}))
+  const inBrowser = async (path: string) => {
+    const headers = { Authorization: `Bearer ${backend.tokenOf(MARA.id)}` }
+    return (await fetch(`${backend.origin}/api/v1${path}`, { headers })).json()
+  }
+  const read = () => inBrowser(`/desktop/sessions/by-thread/${threadId}`)
+  expect(await read()).toMatchObject({ status: "active", endReason: null })
+  now += 121_000
+  expect(await read()).toMatchObject({ status: "ended", endReason: "dropped" })
+  expect(await inBrowser("/meetings/active")).toBeNull()
+
+  await run(api.getDesktopSettings())
+  expect(await inBrowser("/meetings/active")).toMatchObject({ sourceSessionId: sessionId })
+  await run(
+    api.logConsentEvent({ ...CONSENT, action: "revoked", source: "manual_stop", recordingSessionId: sessionId }),
+  )
+  await run(api.endDesktopSession(sessionId))
+  expect(await read()).toMatchObject({ status: "ended", endReason: "removed" })
+})
+
 test("a user who isn't allowed to record gets neither a token nor a session", async () => {
   const { api, world } = await connectDesktop()
   world.preferences.of(MARA.id).recordingDisabled = true

@@ -8,6 +8,7 @@ import type { RecordingSessionView } from "#web/api/desktop/recording-session-vi
 import type { DesktopSessionCreateRequest } from "#web/api/desktop/recording-session-wire.ts"
 import { wasAttended } from "../calls/bot-progress.ts"
 import { hasEnded, isPractice, type Recording, UNTITLED_CALL } from "../calls/call.ts"
+import { endOfRecording } from "../calls/recording-end.ts"
 import { callersOwn, findOwn, removeFrom } from "../ownership.ts"
 import { serve } from "../serving.ts"
 import { ownThread, ownWorkspaceId } from "../threads/own-threads.ts"
@@ -16,26 +17,22 @@ import type { World } from "../world.ts"
 
 const notFound = new RecordingSessionNotFound({ message: "There is no such recording session." })
 
-const toView = ({
-  endedAt,
-  id,
-  link,
-  pausedAt,
-  source,
-  startedAt,
-  threadId,
-  title,
-}: Recording): RecordingSessionView => ({
-  id,
-  threadId,
-  source,
-  meetingLink: link,
-  meetingTitle: title,
-  status: endedAt === null ? "active" : "ended",
-  startedAt: isoTime(startedAt),
-  endedAt: endedAt === null ? null : isoTime(endedAt),
-  pausedAt: pausedAt === null ? null : isoTime(pausedAt),
-})
+const toView = (world: World, recording: Recording): RecordingSessionView => {
+  const { id, link, pausedAt, source, startedAt, threadId, title } = recording
+  const end = endOfRecording(world, recording)
+  return {
+    id,
+    threadId,
+    source,
+    meetingLink: link,
+    meetingTitle: title,
+    status: end === null ? "active" : "ended",
+    startedAt: isoTime(startedAt),
+    endedAt: end && isoTime(end.endedAt),
+    pausedAt: pausedAt === null ? null : isoTime(pausedAt),
+    endReason: end && end.endReason,
+  }
+}
 
 /** The requested thread. If there is none, a real call uses the thread of its calendar event, or a new one. */
 const threadIdFor = Effect.fnUntraced(
@@ -76,18 +73,18 @@ export const recordingHandlers = serve(DesktopShellGroup, ({ world }) => {
   const setPaused = (id: string, paused: boolean) =>
     Effect.map(running(id), (recording) => {
       recording.pausedAt = paused ? (recording.pausedAt ?? world.now()) : null
-      return toView(recording)
+      return toView(world, recording)
     })
 
   return {
     mintSdkUploadToken: () => Effect.as(mayRecord, { uploadToken: randomUUID(), recordingId: randomUUID() }),
     createRecordingSession: ({ payload }) => create(payload, "meeting"),
     createPracticeSession: ({ payload }) => create(payload, "practice"),
-    getRecordingSession: ({ params }) => Effect.map(own(params.id), toView),
+    getRecordingSession: ({ params }) => Effect.map(own(params.id), (recording) => toView(world, recording)),
     getLatestDesktopSessionForThread: ({ params }) =>
       Effect.map(callersOwn(world.calls.recordings), (recordings) => {
         const latest = recordings.findLast(({ threadId }) => threadId === params.threadId)
-        return latest ? toView(latest) : null
+        return latest ? toView(world, latest) : null
       }),
     pauseRecordingSession: ({ params }) => setPaused(params.id, true),
     resumeRecordingSession: ({ params }) => setPaused(params.id, false),

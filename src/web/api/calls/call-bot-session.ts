@@ -34,6 +34,7 @@ export type DesktopSessionSummary = typeof DesktopSessionSummary.Type
 
 export const toCallBotSession = ({
   endedAt,
+  endReason = null,
   id,
   meetingLink,
   meetingTitle,
@@ -55,4 +56,5 @@ export const toCallBotSession = ({
   meetingTitle,
   createdAt: startedAt,
   updatedAt: endedAt ?? startedAt,
+  endReason,
 })

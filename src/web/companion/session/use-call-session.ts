@@ -11,6 +11,7 @@ import { useQuery } from "#web/api/hooks/use-query.ts"
 import type { Backoff } from "#web/api/streams/retry-policy.ts"
 import { endedDesktopCallsAtom } from "#web/desktop/relays/call-ended-relay.ts"
 import { callBotSessionsAtom, LIVE_SESSION_STATUSES, upsertRead } from "#web/meetings/bots/call-bot-sessions.ts"
+import { useActiveMeeting } from "#web/meetings/live/use-active-meeting.ts"
 import { hasSessionEnded, isDesktopSession } from "./thread-call-session.ts"
 
 export const CALL_SESSION_REFRESH_MS = 5000
@@ -49,12 +50,14 @@ const isLive = (session: CallBotSession | null | undefined): boolean =>
 /** A call's session, kept current while it is live. All views of a session share one poll. */
 export const useCallSession = (sessionId: string | null) => {
   const listed = useAtomValue(callBotSessionsAtom).find(({ id }) => id === sessionId)
+  // A desktop recording that seemed to have broken off may go on.
+  const isRunning = useActiveMeeting().activeMeeting?.sourceSessionId === sessionId
   const { data } = useQuery(sessionId === null ? null : fetchSessionAtom(sessionId), {
-    pollMs: (read) => (isLive(listed ?? read) ? CALL_SESSION_REFRESH_MS : null),
+    pollMs: (read) => (isLive(listed ?? read) || (isRunning && !listed) ? CALL_SESSION_REFRESH_MS : null),
     retry: (read) => (listed || read.data !== undefined ? null : FIRST_READ_RETRY),
   })
   const known = listed ?? data
-  // The backend doesn't know why a desktop app has ended its recording, but the app that did can tell.
+  // The desktop app that has ended its recording knows why before the backend does.
   const ownEndReason = useAtomValue(endedDesktopCallsAtom).find((call) => call.sessionId === sessionId)?.reason
   const session = useMemo(
     () =>

@@ -11,7 +11,7 @@ import { useOnCallActionsEnabled } from "#web/desktop/recording/recording-flags.
 import { callBotSessionsAtom } from "#web/meetings/bots/call-bot-sessions.ts"
 import { callPanelAtom } from "#web/meetings/bots/call-panel-state.ts"
 import { sessionsRestoredAtom } from "#web/meetings/bots/use-global-session-restore.ts"
-import { useActiveMeeting } from "#web/meetings/live/use-active-meeting.ts"
+import { runningRecordingAtom, useActiveMeeting } from "#web/meetings/live/use-active-meeting.ts"
 import { resolveThreadCallSession } from "./thread-call-session.ts"
 
 export const LATEST_DESKTOP_SESSION_POLL_MS = 5000
@@ -19,6 +19,8 @@ export const LATEST_DESKTOP_SESSION_POLL_MS = 5000
 /** A failure repeats the last answer: the poll asks again, and must not make the thread look as if it were loading. */
 const latestDesktopSessionQuery = Atom.family((threadId: string) =>
   cachedAtom((get) => {
+    // A recording that begins or ends may be the thread's.
+    get(runningRecordingAtom)
     const held = heldData<CallBotSession | null>(get) ?? null
     return Effect.promise(() => legacyCallBotsClient.getLatestDesktopSessionForThread(threadId).catch(() => held))
   }),

@@ -1,4 +1,6 @@
+import type { MeetingContext } from "#contract/capture/capture-session.ts"
 import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
+import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
 import type { CalendarMeeting, CalendarParticipant } from "#web/api/calendar/calendar-meeting.ts"
 import type { Stage } from "#web/meetings/live/meeting-state.ts"
 
@@ -25,6 +27,12 @@ export const effectiveRecordingMode = (
   overrideOf: (meeting: CalendarMeeting) => PerMeetingMode | null,
   defaultMode: PerMeetingMode | null,
 ): PerMeetingMode | null => (meeting && overrideOf(meeting)) ?? defaultMode
+
+/** Whether this computer's recording is that of the meeting. */
+export const isRecordingOf = (recorded: MeetingContext | null, meeting: CalendarMeeting | null): boolean =>
+  recorded !== null &&
+  meeting !== null &&
+  (recorded.calendarEventId === meeting.id || linksMatch(recorded.meetingLink, meeting.meetingLink))
 
 export const meetingFacts = (
   call: { readonly meetingLink: string | null; readonly meetingTitle: string | null },

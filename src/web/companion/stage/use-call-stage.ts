@@ -1,12 +1,13 @@
 import { useState } from "react"
 import { useClock } from "#web/api/hooks/use-clock.ts"
+import { useCaptureState } from "#web/desktop/recording/use-capture-state.ts"
 import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
 import { meetingStateOf, type Stage } from "#web/meetings/live/meeting-state.ts"
 import { usePerMeetingOverrides } from "#web/meetings/preferences/use-per-meeting-overrides.ts"
 import { usePracticeCall } from "#web/threads/practice/use-practice-call.ts"
 import { useCallCompanion } from "../session/use-call-companion.ts"
 import { parseTimestampMs } from "../session/thread-call-session.ts"
-import { effectiveRecordingMode, meetingFacts, shownTimes, stageStartOf } from "./call-stage-rules.ts"
+import { effectiveRecordingMode, isRecordingOf, meetingFacts, shownTimes, stageStartOf } from "./call-stage-rules.ts"
 import { useCallMeeting } from "./use-call-meeting.ts"
 
 /** Keeps the thread's last settled stage while an input loads again, so that its screen doesn't flicker. */
@@ -24,6 +25,7 @@ export const useCallStage = (threadId: string | null) => {
   const { ended: hasPracticeEnded, practice, settled: isPracticeSettled } = usePracticeCall(threadId)
   const overrides = usePerMeetingOverrides(threadId !== null)
   const desktop = useDesktopSettings(threadId !== null)
+  const { recording } = useCaptureState()
   const now = useClock(meeting !== null)
 
   const isModeKnown = !overrides.isLoading && !desktop.isLoading
@@ -55,7 +57,8 @@ export const useCallStage = (threadId: string | null) => {
     ...shownTimes(meeting),
     stageBeganAt: stageStartOf(stage, thread?.createdAt ?? null, call.endedAt, meeting?.endTime ?? null),
     mode,
-    isNotRecorded: !practice && state.isNotRecorded,
+    // This computer may be recording it before the backend has a session, or without one.
+    isNotRecorded: !practice && state.isNotRecorded && !isRecordingOf(recording.meeting, meeting),
     practice,
   }
 }

@@ -21,8 +21,9 @@ const recordingOf = (session: CaptureSession | null) => {
         paused: summary.paused,
         startedAt: session.startedAt,
         backendSessionId: session.activeBackendSessionId ?? null,
+        meeting: session.meetingContext,
       }
-    : { active: false, paused: false, startedAt: null, backendSessionId: null }
+    : { active: false, paused: false, startedAt: null, backendSessionId: null, meeting: null }
 }
 
 /** A dismissal lasts for the rest of the call. */

@@ -1,9 +1,9 @@
 import { useAtomSet } from "@effect/atom-react"
 import { Atom } from "effect/reactivity"
 import { useEffect, useRef } from "react"
-import { CallEndedPayload, type StopReason } from "#contract/capture/capture-session.ts"
+import { CallEndedPayload } from "#contract/capture/capture-session.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
-import type { SessionEndReason } from "#web/api/calls/bot-session.ts"
+import { END_REASON_OF_STOP, type SessionEndReason } from "#web/api/calls/bot-session.ts"
 import { useBridgePush, useDesktopBridge } from "../bridge/bridge-hooks.ts"
 import { useCaptureState } from "../recording/use-capture-state.ts"
 
@@ -21,16 +21,6 @@ const REMEMBERED_CALLS = 50
 /** Oldest first. */
 export const endedDesktopCallsAtom = Atom.keepAlive(Atom.make<ReadonlyArray<EndedDesktopCall>>([]))
 
-/** The same reasons as for the end of a bot's session, so that views handle both alike. */
-export const CALL_END_REASON_VIEW: Readonly<Record<StopReason, SessionEndReason>> = {
-  meeting_ended: "call_over",
-  session_not_active: "call_over",
-  manual_stop: "removed",
-  unexpected_capture_stopped: "dropped",
-  suspend: "dropped",
-  permission_revoked: "dropped",
-}
-
 export const CallEndedRelay = () => {
   const setEndedCalls = useAtomSet(endedDesktopCallsAtom)
   const { recording } = useCaptureState()
@@ -43,7 +33,7 @@ export const CallEndedRelay = () => {
     const sessionId = lastSession.current
     // Only these two tie a call to a meeting.
     if (ended.meetingLink === null && sessionId === null) return
-    const call = { ...ended, reason: CALL_END_REASON_VIEW[reason], sessionId }
+    const call = { ...ended, reason: END_REASON_OF_STOP[reason], sessionId }
     setEndedCalls((calls) => [...calls, call].slice(-REMEMBERED_CALLS))
   })
   useEffect(() => () => setEndedCalls([]), [setEndedCalls])

@@ -1,5 +1,6 @@
 import { type PerMeetingMode, type RecordingMode, resolveEffectiveMode } from "#contract/capture/recording-mode.ts"
 import type { AutoJoinMode } from "#web/api/calls/auto-join.ts"
+import type { PastCalls } from "../live/use-past-calls.ts"
 import type { MeetingInfo } from "./meeting-info.ts"
 
 export const NOTETAKER_TOOLTIP = "Orvo takes notes silently — no bot joins the call."
@@ -11,23 +12,25 @@ export interface RecordingChoices {
   readonly overridesReady: boolean
 }
 
-export interface ImminentFacts extends RecordingChoices {
+export interface ImminentFacts extends RecordingChoices, PastCalls {
   readonly onDesktop: boolean
-  /** Its call has ended, although the calendar may still have it running. */
-  readonly isCallOver: (meeting: MeetingInfo) => boolean
   /** Null while it isn't known. */
   readonly autoJoinMode: AutoJoinMode | null
 }
 
-export type ImminentAction = "join" | "notetaker" | "open"
+export type ImminentAction = "join" | "notetaker" | "open" | "over"
 
 /** What the main button of a meeting that is about to begin does. It records nothing while the settings are unknown. */
 export const imminentActionOf = (meeting: MeetingInfo, facts: ImminentFacts): ImminentAction => {
+  if (facts.isCallOver(meeting)) return "over"
   // An event without a call, such as lunch.
-  if (!meeting.meetingLink || !facts.overridesReady || facts.isCallOver(meeting)) return "open"
+  if (!meeting.meetingLink || !facts.overridesReady) return "open"
   const override = facts.getMeetingOverride(meeting)
-  // The bot joins without a click where auto-join or the meeting's own setting wants it.
-  if (!facts.onDesktop) return facts.autoJoinMode === "off" && override === null ? "join" : "open"
+  if (!facts.onDesktop) {
+    // The bot joins without a click where auto-join or the meeting's own setting wants it.
+    const needsClick = facts.autoJoinMode === "off" && override === null
+    return needsClick && !facts.isLeftToDesktop(meeting) ? "join" : "open"
+  }
   if (facts.desktopSettings === null) return "open"
   const mode = resolveEffectiveMode(facts.desktopSettings.recordingMode, override)
   if (mode === "call_participant") return "join"
@@ -37,10 +40,13 @@ export const imminentActionOf = (meeting: MeetingInfo, facts: ImminentFacts): Im
 export interface ImminentCta {
   readonly label: "Join" | "Open"
   readonly tooltip?: string
+  /** Its call has ended, so the meeting is no longer the one to be in now. */
+  readonly isOver?: boolean
 }
 
 export const IMMINENT_CTAS: Readonly<Record<ImminentAction, ImminentCta>> = {
   join: { label: "Join" },
   notetaker: { label: "Open", tooltip: NOTETAKER_TOOLTIP },
   open: { label: "Open" },
+  over: { label: "Open", isOver: true },
 }

@@ -33,13 +33,19 @@ interface Props extends CalendarListInputs {
 type DrawRow = (meeting: CalendarMeeting) => { readonly content: ReactNode; readonly isNext?: boolean }
 
 const rowDrawer = (props: Props, shown: ReadonlyArray<CalendarMeeting>, now: Date): DrawRow => {
-  const { joinThresholdMinutes = configuredJoinThreshold(), renderCaptureIndicator, renderRow } = props
+  const {
+    joinThresholdMinutes = configuredJoinThreshold(),
+    renderCaptureIndicator,
+    renderRow,
+    resolveImminentCta,
+  } = props
   if (renderRow) return (meeting) => ({ content: renderRow(meeting, { isFirst: meeting === shown[0], now }) })
 
   const indicators = new Map(shown.map((meeting) => [meeting, renderCaptureIndicator?.(meeting)]))
   const isCaptured = (meeting: CalendarMeeting) => Boolean(indicators.get(meeting))
+  const over = new Set(shown.filter((meeting) => !isCaptured(meeting) && resolveImminentCta(meeting)?.isOver))
   return (meeting) => {
-    const row = defaultRowOf(meeting, shown, { now, joinThresholdMinutes, isCaptured })
+    const row = defaultRowOf(meeting, shown, { now, joinThresholdMinutes, isCaptured, isOver: (one) => over.has(one) })
     return {
       content: <DefaultMeetingRow {...props} row={row} now={now} captureIndicator={indicators.get(meeting)} />,
       isNext: isNextMeeting(row),

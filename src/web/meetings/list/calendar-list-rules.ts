@@ -34,26 +34,32 @@ export interface DefaultRow {
   readonly isFirstUpcoming: boolean
   readonly isImminent: boolean
   readonly isCaptured: boolean
+  /** Its call has ended before the meeting's scheduled end. */
+  readonly isOver: boolean
 }
 
 interface RowFacts {
   readonly now: Date
   readonly joinThresholdMinutes: number
   readonly isCaptured: (meeting: CalendarMeeting) => boolean
+  readonly isOver: (meeting: CalendarMeeting) => boolean
 }
 
 /** `shown` is every listed meeting, in display order. */
 export const defaultRowOf = (meeting: CalendarMeeting, shown: Meetings, facts: RowFacts): DefaultRow => {
-  const { isCaptured, joinThresholdMinutes, now } = facts
+  const { isCaptured, isOver, joinThresholdMinutes, now } = facts
   // A meeting stays listed after its end until the calendar is read again, and mustn't hide the next one's button.
-  const meetings = shown.filter((other) => !isDayNote(other) && Date.parse(other.endTime) >= now.getTime())
+  const meetings = shown.filter(
+    (other) => !isDayNote(other) && Date.parse(other.endTime) >= now.getTime() && !isOver(other),
+  )
   const firstUpcoming = meetings.find((other) => Date.parse(other.startTime) > now.getTime() && !isCaptured(other))
   return {
     meeting,
     isFirst: meeting === (meetings[0] ?? shown[0]),
     isFirstUpcoming: meeting === firstUpcoming,
-    isImminent: !isDayNote(meeting) && isJoinableNow(meeting, now, joinThresholdMinutes),
+    isImminent: !isDayNote(meeting) && !isOver(meeting) && isJoinableNow(meeting, now, joinThresholdMinutes),
     isCaptured: isCaptured(meeting),
+    isOver: isOver(meeting),
   }
 }
 

@@ -26,8 +26,8 @@ interface Props extends DefaultRowInputs {
   readonly now: Date
 }
 
-const MeetingButton = ({ row: { isImminent, meeting }, onActivateMeeting, resolveImminentCta }: Props) => {
-  const cta = isImminent ? resolveImminentCta(meeting) : null
+const MeetingButton = ({ row: { isImminent, isOver, meeting }, onActivateMeeting, resolveImminentCta }: Props) => {
+  const cta = isImminent || isOver ? resolveImminentCta(meeting) : null
   // Always inside its tooltip, so that it keeps the focus when "Prep" turns into "Open".
   return (
     <Tooltip {...(!cta?.tooltip && { open: false })}>
@@ -36,7 +36,7 @@ const MeetingButton = ({ row: { isImminent, meeting }, onActivateMeeting, resolv
           variant={isImminent ? "default" : "outline"}
           className="min-w-16 px-3"
           aria-label={`${cta?.label ?? "Prep for"} ${displayMeetingTitle(meeting.title)}`}
-          onClick={() => onActivateMeeting(meeting, isImminent ? "open" : "prep")}
+          onClick={() => onActivateMeeting(meeting, isImminent || isOver ? "open" : "prep")}
         >
           {cta?.label ?? "Prep"}
         </Button>

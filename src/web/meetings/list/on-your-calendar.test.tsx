@@ -7,6 +7,7 @@ import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp, renderPage } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
+import { IMMINENT_CTAS } from "../actions/imminent-meeting.ts"
 import { MEETING } from "../meetings.fixture.ts"
 import { MeetingRow } from "./meeting-row.tsx"
 import { OnYourCalendar, type OnYourCalendarProps } from "./on-your-calendar.tsx"
@@ -77,6 +78,16 @@ test("once a meeting is over, the one after it is the next one", async () => {
   await startAt("04T09:31", { meetings: [WEEK[0]!, meetingAt("N", "04T09:30")] })
   expect(rowTexts()).toEqual(["A9:00 AM – 9:30 AMPrep", "NNow – 10:00 AMJoin"])
   expect(rows().map(({ dataset }) => dataset.nextMeeting)).toEqual([undefined, "true"])
+})
+
+test("once a meeting's call is over, the one after it is the next one", async () => {
+  const onActivateMeeting = vi.fn<OnYourCalendarProps["onActivateMeeting"]>()
+  const resolveImminentCta = ({ id }: CalendarMeeting) => (id === "A" ? IMMINENT_CTAS.over : IMMINENT_CTAS.join)
+  await startAt("04T09:09", { onActivateMeeting, resolveImminentCta })
+  expect(rowTexts().slice(0, 2)).toEqual(["A9:00 AM – 9:30 AMOpen", "B9:12 AM – 9:42 AMPrep"])
+  expect(document.querySelector("[data-next-meeting]")).toBeNull()
+  click("Open A")
+  expect(onActivateMeeting.mock.calls).toEqual([[WEEK[0], "open"]])
 })
 
 test("a meeting without a title gets a stand-in, in its row and in its button's name", async () => {

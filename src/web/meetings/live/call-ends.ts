@@ -1,14 +1,20 @@
 import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
 import type { SessionEndReason } from "#web/api/calls/bot-session.ts"
 import type { CallBotSession } from "#web/api/calls/call-bot-session.ts"
+import type { MeetingSessionSource } from "#web/api/calls/meeting-session.ts"
+import type { EndedDesktopCall } from "#web/desktop/relays/call-ended-relay.ts"
 import type { MeetingInfo } from "../actions/meeting-info.ts"
 import { EARLY_START_MS } from "../calendar/meeting-times.ts"
 import { meetingForCall } from "./call-matching.ts"
+import type { DesktopRecording } from "./desktop-recordings.ts"
 import type { SessionEnd } from "./in-progress-sync.ts"
 import { type AttendedCall, callStateAfter } from "./meeting-state.ts"
 
 export interface CallEndRecord {
   readonly meetingLink: string
+  /** Of the meeting in whose thread it was recorded, if that is known. */
+  readonly calendarEventId?: string
+  readonly source: MeetingSessionSource
   readonly reason: SessionEndReason
   readonly endedAt: Date
   /** Null or an invalid date when it isn't known. */
@@ -20,6 +26,7 @@ type Meetings = ReadonlyArray<MeetingInfo>
 
 const toEndRecord = ({ endedAt, startedAt, ...end }: SessionEnd): CallEndRecord => ({
   ...end,
+  source: "bot",
   endedAt: new Date(endedAt),
   startedAt: new Date(startedAt),
 })
@@ -37,6 +44,31 @@ export const collectEnds = (
   return [...ends.values()]
 }
 
+/** The ends of desktop recordings: those that this page was told of, and those that the backend knows. */
+export const collectDesktopEnds = (
+  told: ReadonlyArray<EndedDesktopCall>,
+  recordings: ReadonlyArray<DesktopRecording>,
+): ReadonlyArray<CallEndRecord> => {
+  const common = { source: "desktop", sessionId: null } as const
+  return [
+    ...told.flatMap(({ endedAt, meetingLink, reason, startedAt }) =>
+      meetingLink === null ? [] : { ...common, endedAt, meetingLink, reason, startedAt },
+    ),
+    ...recordings.flatMap(({ calendarEventId, session: { endedAt, endReason, meetingLink, startedAt } }) =>
+      endedAt === null
+        ? []
+        : {
+            ...common,
+            calendarEventId,
+            meetingLink,
+            reason: endReason ?? "call_over",
+            endedAt: new Date(endedAt),
+            startedAt: new Date(startedAt),
+          },
+    ),
+  ]
+}
+
 /** For a call whose start isn't known: the meeting that had begun when it ended, or one that was about to. */
 export const occurrenceAtOrBefore = (link: string, time: number, meetings: Meetings): MeetingInfo | null => {
   const startsIn = ({ startTime }: MeetingInfo) => Date.parse(startTime) - time
@@ -47,7 +79,9 @@ export const occurrenceAtOrBefore = (link: string, time: number, meetings: Meeti
   return ordered.findLast((meeting) => startsIn(meeting) <= 0) ?? next ?? null
 }
 
-const endBelongsToMeeting = ({ endedAt, meetingLink, startedAt }: CallEndRecord, id: string, occurrences: Meetings) => {
+const endBelongsToMeeting = (end: CallEndRecord, id: string, occurrences: Meetings) => {
+  const { calendarEventId, endedAt, meetingLink, startedAt } = end
+  if (calendarEventId !== undefined) return calendarEventId === id
   const start = startedAt?.getTime() ?? Number.NaN
   const meeting = Number.isNaN(start)
     ? occurrenceAtOrBefore(meetingLink, endedAt.getTime(), occurrences)

@@ -19,7 +19,7 @@ import { threadExists } from "../bots/thread-existence.ts"
 import { useCallBotActions } from "../bots/use-call-bot-actions.ts"
 import { useJoinMeeting } from "../bots/use-join-meeting.ts"
 import { useActiveMeeting } from "../live/use-active-meeting.ts"
-import { useIsCallOver } from "../live/use-is-call-over.ts"
+import { usePastCalls } from "../live/use-past-calls.ts"
 import { useRowLeave } from "../live/use-row-leave.ts"
 import { useAutoJoinPreference } from "../preferences/use-auto-join-preference.ts"
 import { useMeetingCallPreferences } from "../preferences/use-meeting-call-preferences.ts"
@@ -63,7 +63,7 @@ export const useShellMeetings = () => {
     ...shell,
     ...choices,
     onDesktop,
-    isCallOver: useIsCallOver(),
+    ...usePastCalls(),
     autoJoinMode: useAutoJoinPreference().mode,
     activeMeeting,
     refetchActiveMeeting: refetch,

@@ -139,6 +139,7 @@ test("a call whose start isn't known ends the meeting that had begun, but not on
     ends: [
       {
         meetingLink: ZOOM,
+        source: "bot" as const,
         reason: "call_over" as const,
         endedAt: new Date(at(time)),
         startedAt: null,

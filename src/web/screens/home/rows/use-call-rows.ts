@@ -39,7 +39,7 @@ export const useCallRows = (meetings: Meetings, now: Date): Rows => {
   const [kept, keep] = useState<Meetings>([])
   const callsInProgress = useInProgressMeetings()
   const sessions = useAtomValue(callBotSessionsAtom)
-  const ends = useCallEnds()
+  const { ends } = useCallEnds(meetings)
   const { capturePaused } = useNotetakerAvailability()
   const hasMeetings = meetings.length > 0 || kept.length > 0
   const preferences = useMeetingCallPreferences({ enabled: hasMeetings, userId: useCurrentUserId() })

@@ -7,7 +7,7 @@ import { until } from "#testing/time.ts"
 import { callBotSessionsAtom } from "../bots/call-bot-sessions.ts"
 import { sessionsRestoredAtom, useGlobalSessionRestore } from "../bots/use-global-session-restore.ts"
 import { ZOOM } from "../meetings.fixture.ts"
-import { useIsCallOver } from "./use-is-call-over.ts"
+import { usePastCalls } from "./use-past-calls.ts"
 
 test("a page that is loaded after a bot's call knows that the call is over, but not after the bot was removed", async () => {
   const backend = await connectToLocalBackend({ now: () => Date.now() })
@@ -24,11 +24,34 @@ test("a page that is loaded after a bot's call knows that the call is over, but 
 
   const useOverCalls = () => {
     useGlobalSessionRestore()
-    return meetings.map(useIsCallOver())
+    return meetings.map(usePastCalls().isCallOver)
   }
   const { registry, result } = await renderAppHook(useOverCalls, { backend })
   await until(() => registry.get(sessionsRestoredAtom))
   expect(result.current).toEqual([true, false])
+})
+
+test("a page knows how another computer's recording of a meeting ended", async () => {
+  const backend = await connectToLocalBackend({ now: () => Date.now() })
+  const { calendar, calls, reports, threads } = backend.world
+  const recorded = (["meeting_ended", "manual_stop"] as const).map((source, index) => {
+    const meetingLink = `https://zoom.us/j/9550000000${index}`
+    const meeting = calendar.addMeeting(MARA, { title: source, startsInMinutes: -5, meetingLink })
+    const { thread } = threads.forMeeting(meeting.id, { ownerId: MARA.id, title: source, workspaceId: null })
+    const recording = calls.addRecording(MARA.id, { threadId: thread.id })
+    const stop = { id: "", action: "revoked", source, recordingSessionId: recording.id } as const
+    const stamp = { userId: MARA.id, receivedAt: 0, timestamp: new Date(), disclosureTextVersion: "1" }
+    reports.consentAudit.push({ ...stop, ...stamp })
+    calls.end(recording)
+    return meeting
+  })
+  const unrecorded = calendar.addMeeting(MARA, { title: "Other", startsInMinutes: -5, meetingLink: ZOOM })
+
+  const { result } = await renderAppHook(usePastCalls, { backend })
+  const known = () => [...recorded, unrecorded].map(result.current.isCallOver)
+  await until(() => known()[0])
+  expect(known()).toEqual([true, false, false])
+  expect([...recorded, unrecorded].map(result.current.isLeftToDesktop)).toEqual([true, true, false])
 })
 
 test("a call in progress is found while the list of ended calls is still on its way", async () => {
