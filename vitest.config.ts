@@ -11,6 +11,9 @@ const patience = (testTimeout: number) => ({
   expect: { poll: { timeout: testTimeout / 3 } },
 })
 
+/** Of eight cores. Each browser test runs a backend, a desktop and a browser: several processes, most of them busy. */
+const BROWSER_WORKERS = 5
+
 export default defineConfig({
   test: {
     silent: "passed-only",
@@ -43,8 +46,7 @@ export default defineConfig({
           include: ["e2e/**/*.test.ts", "src/**/*.browser.test.ts"],
           // The files of a worker share its browser.
           isolate: false,
-          // Each of these runs a backend, a desktop and a browser: several processes, all of them busy.
-          maxWorkers: Math.ceil(availableParallelism() / 2),
+          maxWorkers: Math.ceil((availableParallelism() * BROWSER_WORKERS) / 8),
           sequence: { groupOrder: 1 },
           ...patience(90_000),
         },

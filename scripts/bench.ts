@@ -10,6 +10,7 @@ import { benchThreadList } from "./benches/thread-list.ts"
 import { benchTranscriptLatency } from "./benches/transcript-latency.ts"
 import { benchTranscript } from "./benches/transcript.ts"
 import { buildAll } from "./build.ts"
+import { printSizes } from "./size-budget.ts"
 
 /** `npm run bench` measures the app's speed. `npm run bench -- thread-list` runs only the named benches. */
 const benches = new Map<string, () => unknown>([
@@ -34,5 +35,6 @@ if (unknown !== undefined) {
 }
 
 await buildAll()
+printSizes()
 for (const [name, bench] of benches) if (names.length === 0 || names.includes(name)) await bench()
 process.exit(0)

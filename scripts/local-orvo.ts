@@ -58,12 +58,14 @@ export interface RunningApp {
   readonly exited: Promise<number | null>
 }
 
+export const logIn = (home: string): string => join(home, "logs/orvo.log")
+
 /** Waits until the app has quit. Throws if it crashed or was killed. */
 export const untilQuit = async (app: RunningApp): Promise<void> => {
   const code = await app.exited
   if (code === 0) return
   const how = code === null ? `was killed by ${app.process.signalCode}` : `failed with exit code ${code}`
-  throw new ExplainedFailure(`The desktop app ${how}. Its log is in ${join(app.home, "logs")}.`)
+  throw new ExplainedFailure(`The desktop app ${how}. Its log: ${logIn(app.home)}`)
 }
 
 type OrvoOptions = Omit<LaunchOptions, "home" | "hosts" | "main"> & Partial<LaunchOptions>
@@ -76,10 +78,13 @@ export const installResources = (home: string): void => {
 }
 
 /** Starts the built desktop app in the local desktop shell, where the app's host names resolve to the local backend. */
-export const launchOrvo = (backend: LocalBackend, options: OrvoOptions): Promise<LaunchedDesktop> =>
+export const launchOrvo = (
+  backend: LocalBackend,
+  { home = join(STATE, "desktop"), ...options }: OrvoOptions,
+): Promise<LaunchedDesktop> =>
   launchDesktop({
     main: join(ROOT, "build/main/main.js"),
-    home: join(STATE, "desktop"),
+    home,
     hosts: {
       suffix: LOCAL_HOST_SUFFIX,
       httpOrigin: backend.origin,
@@ -89,5 +94,5 @@ export const launchOrvo = (backend: LocalBackend, options: OrvoOptions): Promise
     ...simulatedComputer(backend),
     ...options,
   }).catch((cause: Error) => {
-    throw new ExplainedFailure(cause.message, { cause }) // The app has already printed the cause.
+    throw new ExplainedFailure(`${cause.message} Its log: ${logIn(home)}`, { cause })
   })

@@ -1,5 +1,6 @@
 import { spawnSync } from "node:child_process"
-import { accessSync, constants, globSync } from "node:fs"
+// `globSync` has no named import, because Node 20 lacks it and loads this file too, while npm installs the packages.
+import fs, { accessSync, constants } from "node:fs"
 import { homedir } from "node:os"
 import { delimiter, join } from "node:path"
 import { fileURLToPath } from "node:url"
@@ -53,15 +54,17 @@ const isProgram = (path) => {
 const starts = (path) => process.platform !== "linux" || spawnSync(path, ["--version"]).status === 0
 
 const findDownloaded = () =>
-  globSync("*/*/chrome-headless-shell{,.exe}", { cwd: DOWNLOADS })
+  fs
+    .globSync("*/*/chrome-headless-shell{,.exe}", { cwd: DOWNLOADS })
     .map((path) => join(DOWNLOADS, path))
     .find(starts)
 
-/** The path of the browser that renders the local desktop and runs the browser tests. `ORVO_CHROMIUM` overrides it. */
-export const findChromium = () =>
+const findInstalled = () =>
   process.env.ORVO_CHROMIUM ||
-  ([...within((process.env.PATH ?? "").split(delimiter), NAMES), ...installedPlaces()].find(isProgram) ??
-    findDownloaded())
+  [...within((process.env.PATH ?? "").split(delimiter), NAMES), ...installedPlaces()].find(isProgram)
+
+/** The path of the browser that renders the local desktop and runs the browser tests. `ORVO_CHROMIUM` overrides it. */
+export const findChromium = () => findInstalled() ?? findDownloaded()
 
 const installFromDebian = () => {
   if (process.platform !== "linux" || process.getuid() !== 0 || !isProgram("/usr/bin/apt-get")) return undefined
@@ -73,8 +76,11 @@ const installFromDebian = () => {
     console.error(`apt-get ${args.join(" ")} failed:\n${error?.message ?? stderr}`)
     return undefined
   }
-  return findChromium()
+  return findInstalled()
 }
+
+/** Runs while npm installs the packages, and so without `node_modules`. `requireChromium` does what is left to do. */
+export const installChromiumEarly = () => void (findInstalled() ?? installFromDebian())
 
 const download = () => {
   console.log("Downloading Chromium (once, about 100 MB) …")

@@ -1,9 +1,11 @@
 // The entry of all npm scripts. It needs only Node 20 or newer: it installs the packages in package-lock.json, and then
 // runs the task on the project's own version of Node.
 import { spawn, spawnSync } from "node:child_process"
+import { once } from "node:events"
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import { fileURLToPath } from "node:url"
+import { installChromiumEarly } from "./machine.mjs"
 
 const root = fileURLToPath(new URL("..", import.meta.url))
 const [task, ...args] = process.argv.slice(2)
@@ -40,8 +42,10 @@ if (!isInstalled) {
   if (spawnSync("npm", ["ping", "--fetch-retries=0"], npm).status !== 0) {
     console.log("The npm registry doesn't answer. npm keeps trying for some minutes …")
   }
-  const install = ["ci", "--no-audit", "--no-fund", "--loglevel=error"]
-  const { status } = spawnSync("npm", install, { ...npm, stdio: "inherit" })
+  const install = spawn("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"], { ...npm, stdio: "inherit" })
+  const ended = once(install, "exit").catch(() => [])
+  if (["start", "dev", "test", "bench"].includes(task)) installChromiumEarly()
+  const [status] = await ended
   if (status !== 0) {
     console.error("The libraries could not be installed. Is the npm registry reachable from here?")
     process.exit(1)

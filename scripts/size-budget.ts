@@ -12,14 +12,19 @@ export interface MeasuredScreen {
   readonly details: string
 }
 
-/** Prints every size before it throws, so that a failed build shows the whole picture. */
+const measured: Array<string> = []
+
+/** For the benches. A build that misses a budget prints them too. */
+export const printSizes = (): void => console.log(measured.join("\n"))
+
 export const enforceBudgets = (screens: ReadonlyArray<MeasuredScreen>): void => {
   for (const { name, kb, budgetKb, details } of screens) {
-    console.log(`${name}: ${kb.toFixed(1)} of ${budgetKb} kB of script (gzip); ${details}.`)
+    measured.push(`${name}: ${kb.toFixed(1)} of ${budgetKb} kB of script (gzip); ${details}.`)
   }
   const excesses = screens
     .filter(({ kb, budgetKb }) => kb > budgetKb)
     .map(({ name, kb, budgetKb }) => `${name} is ${(kb - budgetKb).toFixed(1)} kB over its budget of ${budgetKb} kB.`)
-  if (excesses.length > 0)
-    throw new Error(`${excesses.join(" ")} Load on demand what the screen doesn't show at first.`)
+  if (excesses.length === 0) return
+  printSizes()
+  throw new Error(`${excesses.join(" ")} Load on demand what the screen doesn't show at first.`)
 }

@@ -1,9 +1,10 @@
+import { relative } from "node:path"
 import { WITH_OPENING_CALL } from "../src/local/recording-sdk/opening-call.ts"
 import { buildAll } from "./build.ts"
 import { ROOT } from "./builds.ts"
 import { lockCheckout } from "./checkout-lock.ts"
 import { runOrExplain } from "./explained-failure.ts"
-import { launchOrvo, startLocalBackend, untilQuit } from "./local-orvo.ts"
+import { launchOrvo, logIn, startLocalBackend, untilQuit } from "./local-orvo.ts"
 import { requireChromium } from "./machine.mjs"
 import { freeDesktopPort, freeWebPort } from "./ports.ts"
 
@@ -15,13 +16,12 @@ await runOrExplain(async () => {
   console.log("Building Orvo …")
   await buildAll()
   const backend = await startLocalBackend(webPort)
-  const desktop = await launchOrvo(backend, { chromium, port: desktopPort, env: WITH_OPENING_CALL })
+  const desktop = await launchOrvo(backend, { chromium, port: desktopPort, env: WITH_OPENING_CALL, output: "errors" })
   console.log(`
-  Orvo runs.
+  Orvo runs until you press Ctrl+C. A simulated call begins a few seconds after you have signed in as Mara.
     The desktop, live:      ${desktop.address}
     The web app, browser:   ${backend.origin}/
-  A simulated call begins a few seconds after you have signed in as Mara on the desktop.
-  Ctrl+C ends both.
+    The app's log:          ${relative(ROOT, logIn(desktop.home))}
 `)
   // The backend must run until the app has quit, because the app first delivers its pending data.
   process.on("SIGINT", desktop.quit).on("SIGTERM", desktop.quit)

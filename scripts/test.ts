@@ -42,6 +42,8 @@ const projects = isBuilt ? [] : ["--project=unit"]
 if (!isBuilt) console.log("The build failed, so the browser tests are skipped.")
 // The build has set this to "production", in which React doesn't export its test helpers.
 process.env["NODE_ENV"] = "test"
+// The test runner's workers and each start of the desktop app load the same modules.
+process.env["NODE_COMPILE_CACHE"] ??= join(ROOT, "node_modules/.cache/compiled")
 const reporters = ["default", "json", "./scripts/time-limit-reporter.ts"].map((name) => `--reporter=${name}`)
 const { code } = await runTool(
   "vitest",

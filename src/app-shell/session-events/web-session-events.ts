@@ -17,7 +17,7 @@ export const SESSION_EVENTS_STABLE_MS = 10_000
 const RETRY: RetryPolicy = {
   firstMs: SESSION_EVENTS_MIN_BACKOFF_MS,
   maxMs: SESSION_EVENTS_MAX_BACKOFF_MS,
-  jitter: "full",
+  jitter: 1,
   resetAfterOpenMs: SESSION_EVENTS_STABLE_MS,
 }
 

@@ -66,6 +66,8 @@ const cors = HttpMiddleware.cors({
     ...FLAG_CLIENT_HEADERS,
   ],
   exposedHeaders: ["x-sse-error-code"],
+  // Without it, browsers ask again after 5 s, which is before almost every poll. Chromium accepts 2 hours at most.
+  maxAge: 7200,
 })
 
 /** The configuration for browsers, in which the web app and the backend have the same origin. */

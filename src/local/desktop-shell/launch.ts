@@ -28,7 +28,8 @@ export interface LaunchOptions {
   readonly packaged?: boolean
   readonly env?: Readonly<Record<string, string>>
   readonly args?: ReadonlyArray<string>
-  readonly output?: "inherit" | "pipe"
+  /** What becomes of the app's output. "errors" shows its standard error only. */
+  readonly output?: "inherit" | "pipe" | "errors"
 }
 
 /** A running desktop. If the app relaunches itself, `process` and `debuggingAddress` are updated. */
@@ -59,7 +60,7 @@ const spawnMainProgram = (options: LaunchOptions): ChildProcess => {
   // A URL, because Node would parse the drive letter of a Windows path as a scheme.
   const register = new URL("register.ts", import.meta.url).href
   return spawn(process.execPath, ["--disable-warning=ExperimentalWarning", "--import", register, main, ...args], {
-    stdio: ["ignore", output, output, "ipc"],
+    stdio: ["ignore", ...(output === "errors" ? (["ignore", "inherit"] as const) : [output, output]), "ipc"],
     env: {
       ...process.env,
       ...env,

@@ -48,6 +48,16 @@ export interface StreamHandlers<Event> {
   readonly onEnd?: (failure: StreamFailure | null) => void
 }
 
+/** Listens for the network or the user to come back. */
+const onReturn = (listener: () => void): (() => void) => {
+  const controller = new AbortController()
+  const { signal } = controller
+  window.addEventListener("online", listener, { signal })
+  window.addEventListener("focus", listener, { signal })
+  document.addEventListener("visibilitychange", () => void (document.hidden || listener()), { signal })
+  return () => controller.abort()
+}
+
 /** The one reconnect loop. Returns the function that stops it; no handler is called after that. */
 export const followStream = <Event>(
   { connect, retry, random = Math.random }: StreamSource<Event>,
@@ -55,21 +65,45 @@ export const followStream = <Event>(
 ): (() => void) => {
   /** Ends the current connection. */
   let disconnect: (() => void) | undefined
+  let stopAwaitingReturn: (() => void) | undefined
   /** The wait for the next attempt or, while connected, for the connection to prove stable. */
   let timer: ReturnType<typeof setTimeout> | undefined
   let attempt = 0
 
   const stop = (): void => {
     clearTimeout(timer)
+    stopAwaitingReturn?.()
+    stopAwaitingReturn = undefined
     disconnect?.()
     disconnect = undefined
+  }
+
+  const waitToReopen = (policy: RetryPolicy, reopen: () => void): void => {
+    let shortestMs = Infinity
+    const wait = () => {
+      const delayMs = retryDelayMs(policy, attempt++, random)
+      if (delayMs >= shortestMs) return
+      shortestMs = delayMs
+      clearTimeout(timer)
+      timer = setTimeout(reopen, delayMs)
+    }
+    wait()
+    // By then, the delay may have grown long.
+    stopAwaitingReturn = onReturn(() => {
+      attempt = 0
+      wait()
+    })
   }
 
   const onClosed = (failure: StreamFailure | null): void => {
     stop()
     const mayRetry = () => retry?.shouldRetry?.(failure) ?? true
     if (!retry || !mayRetry()) return onEnd?.(failure)
-    timer = setTimeout(() => (mayRetry() ? open(true) : onEnd?.(failure)), retryDelayMs(retry, attempt++, random))
+    waitToReopen(retry, () => {
+      stop()
+      if (mayRetry()) open(true)
+      else onEnd?.(failure)
+    })
     onDrop?.(failure)
   }
 

@@ -15,13 +15,17 @@ export interface StreamFailure {
   readonly code?: string | undefined
 }
 
-/** When a stream reconnects. */
+/** When a stream reconnects. The delays begin anew when the user or the network comes back. */
 export interface RetryPolicy extends Backoff {
+  /** This many delays pass before they begin to double. */
+  readonly steadyAttempts?: number
   /**
-   * "full": a random delay from 0 to the full one, so that clients that were disconnected together don't reconnect
-   * together. A number: up to that many milliseconds are added.
+   * How much of each delay is random, so that clients that were disconnected together don't reconnect together: 0.4 gives
+   * 60 to 100 % of the delay.
    */
-  readonly jitter?: "full" | number
+  readonly jitter?: number
+  /** At most this much is added to each delay, at random. */
+  readonly addedJitterMs?: number
   /** The delays are reset once a connection has stayed open this long. */
   readonly resetAfterOpenMs?: number
   /** The delays are reset by every event. */
@@ -31,13 +35,20 @@ export interface RetryPolicy extends Backoff {
 }
 
 /**
- * For streams of changes. Their listeners read their data again after each reconnect, so the delay grows while the stream
- * doesn't stay open, even if it can be opened each time.
+ * For streams of changes: every 3 to 5 s in the first minute, then less and less often, up to every 18 to 30 s. Their
+ * listeners read their data again after each reconnect, so this also holds while the stream opens but doesn't stay open.
  */
-export const CHANGES_RETRY: RetryPolicy = { firstMs: 3000, maxMs: 30_000, resetAfterOpenMs: 10_000 }
+export const CHANGES_RETRY: RetryPolicy = {
+  firstMs: 5000,
+  maxMs: 30_000,
+  steadyAttempts: 20,
+  jitter: 0.4,
+  resetAfterOpenMs: 10_000,
+}
 
 export const retryDelayMs = (policy: RetryPolicy, attempt: number, random: () => number): number => {
-  const { jitter = 0 } = policy
-  const delayMs = backoffMs(policy, attempt)
-  return jitter === "full" ? random() * delayMs : delayMs + Math.floor(random() * jitter)
+  const { addedJitterMs = 0, jitter = 0, steadyAttempts = 0 } = policy
+  const delayMs = backoffMs(policy, Math.max(0, attempt - steadyAttempts))
+  const drawn = random()
+  return delayMs * (1 - jitter + jitter * drawn) + addedJitterMs * drawn
 }

@@ -32,7 +32,7 @@ export const whisperSource = (
     retry: {
       firstMs: WHISPER_RECONNECT_BASE_MS,
       maxMs: WHISPER_RECONNECT_MAX_MS,
-      jitter: WHISPER_RECONNECT_JITTER_MS,
+      addedJitterMs: WHISPER_RECONNECT_JITTER_MS,
       resetAfterOpenMs: WHISPER_ATTEMPTS_RESET_MS,
       shouldRetry: (failure) => !isTerminalStreamError(failure) && isCallLive(),
     },

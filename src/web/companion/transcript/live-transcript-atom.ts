@@ -22,7 +22,7 @@ export const transcriptSource = (sessionId: string): StreamSource<TranscriptStre
   retry: {
     firstMs: TRANSCRIPT_RECONNECT_INITIAL_MS,
     maxMs: TRANSCRIPT_RECONNECT_MAX_MS,
-    jitter: "full",
+    jitter: 1,
     resetAfterOpenMs: TRANSCRIPT_BACKOFF_RESET_MS,
     shouldRetry: (failure) => failure?.status !== TRANSCRIPT_GONE_STATUS,
   },

@@ -17,10 +17,10 @@ test("a policy that was changed while the event stream was down is read after th
   const pass = stopClock()
   const delays = recordTimeouts()
   backend.cutConnections()
-  await until(() => delays.includes(3000))
+  await until(() => delays.some((ms) => ms >= 3000 && ms < 5000))
   const connection = backend.world.connectors.connectionOf(MARA, "hubspot")!
   backend.world.connectors.setPolicy(connection, [{ name: "get_record", group: "read_only" }], "off")
-  await pass(3000)
+  await pass(5000)
   await until(() => result.current !== "always_allow")
   expect(result.current).toBe("off")
 })

@@ -14,7 +14,7 @@ export const MESSAGE_END_DELAY_MS = 300
 const RETRY: RetryPolicy = {
   firstMs: 1000,
   maxMs: 30_000,
-  jitter: "full",
+  jitter: 1,
   resetAfterOpenMs: 30_000,
   shouldRetry: (failure) => failure?.status !== 404,
 }

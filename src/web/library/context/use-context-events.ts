@@ -4,12 +4,10 @@ import { sharedStream, useStream } from "#web/api/hooks/shared-stream.ts"
 import { connectionOf } from "#web/api/streams/follow-stream.ts"
 import { CHANGES_RETRY } from "#web/api/streams/retry-policy.ts"
 
-const REOPEN_JITTER_MS = 2000
-
 const contextEvents = sharedStream(
   {
     connect: connectionOf((onOpen) => ApiClient.stream(ContextGroup, "subscribeContextEvents", { onOpen })),
-    retry: { ...CHANGES_RETRY, jitter: REOPEN_JITTER_MS },
+    retry: CHANGES_RETRY,
   },
   { onDrop: (failure) => void (failure && console.error("Context SSE stream error", failure)) },
 )

@@ -10,7 +10,6 @@ import { recordTimeouts, stopClock, until } from "#testing/time.ts"
 import { READ_RETRY } from "#web/api/hooks/use-query.ts"
 import { encodeLibraryEntryRef } from "#web/api/library/entry-ref-key.ts"
 import type { EntryRef } from "#web/api/library/entry-ref.ts"
-import { CHANGES_RETRY } from "#web/api/streams/retry-policy.ts"
 import { threadEventLog, withEvent } from "#web/threads/events/thread-event-log.ts"
 import { useAttachedEntries } from "../entries/use-attached-entries.ts"
 import { usePinnedEntries } from "../entries/use-pinned-entries.ts"
@@ -185,9 +184,9 @@ test("an open entry catches up on a change that was made while the event stream 
   const delays = recordTimeouts()
 
   cutConnections()
-  await until(() => delays.includes(CHANGES_RETRY.firstMs))
+  await until(() => delays.some((ms) => ms >= 3000 && ms < 5000))
   world.library.rename(entry, "Rollout")
-  await pass(CHANGES_RETRY.firstMs)
+  await pass(5000)
   await until(() => screen.queryByRole("heading", { name: "Rollout" }))
   expect(controls.requestsTo(/body$/)).toHaveLength(2)
 })

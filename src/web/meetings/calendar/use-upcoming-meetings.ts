@@ -18,7 +18,6 @@ import {
 
 export const UPCOMING_WINDOW_DAYS = 7
 export const UPCOMING_REFRESH_INTERVAL_MS = 300_000
-const CALENDAR_STREAM_REOPEN_JITTER_MS = 2000
 
 type Meetings = ReadonlyArray<CalendarMeeting>
 
@@ -34,7 +33,7 @@ export const upcomingWindowEnd = (now: Date): string => {
 const calendarEvents = sharedStream(
   {
     connect: connectionOf((onOpen) => ApiClient.stream(CalendarGroup, "subscribeCalendarEvents", { onOpen })),
-    retry: { ...CHANGES_RETRY, jitter: CALENDAR_STREAM_REOPEN_JITTER_MS },
+    retry: CHANGES_RETRY,
   },
   { onDrop: (error) => error && console.warn("Calendar SSE stream error", { error }) },
 )

@@ -14,7 +14,7 @@ export const USER_EVENTS_VISIBLE_REFRESH_MS = 30_000
 const RETRY: RetryPolicy = {
   firstMs: 1000,
   maxMs: 30_000,
-  jitter: "full",
+  jitter: 1,
   resetAfterOpenMs: USER_EVENTS_RESET_AFTER_OPEN_MS,
   resetOnEvent: true,
 }
