@@ -125,7 +125,7 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
   return (
     <main className="flex h-full flex-col gap-2">
       {call.probe && <TranscriptProbe {...call.probe} />}
-      <MessageAnnouncer messages={messages} messagesLoading={isMessagesLoading} artifactMap={NO_ARTIFACTS} />
+      <MessageAnnouncer messages={visibleMessages} messagesLoading={isMessagesLoading} artifactMap={NO_ARTIFACTS} />
       {(agendaState.isLoading || (agenda?.topics.length ?? 0) > 0) && (
         <RoundedPanel className="shrink-0">
           <PanelAgenda agenda={agenda} isLoading={agendaState.isLoading} />

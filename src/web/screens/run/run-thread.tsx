@@ -71,7 +71,7 @@ const LoadedThread = ({ threadId, stored }: { readonly threadId: string; readonl
         reply={{ ...handlers, threadId, agent, artifactMap, isWaitingOnUser, onRetry: conversation.handleRetry }}
         lastStoredMessageId={messages.at(-1)?.id}
       />
-      <MessageAnnouncer messages={messages} messagesLoading={isMessagesLoading} artifactMap={artifactMap} />
+      <MessageAnnouncer messages={displayMessages} messagesLoading={isMessagesLoading} artifactMap={artifactMap} />
       {agent.cancelUnconfirmed && <CancelUnconfirmedNotice />}
       <ThreadComposer
         threadId={threadId}

@@ -51,6 +51,8 @@ test("only what arrives in an open thread is read out, and a document once its n
   rerender(draw(messages, [{ ...plan, id: "old" }]))
   rerender(draw([reply("An older page"), ...messages]))
   expect(container.textContent).toBe("")
+  rerender(draw([...messages, reply("New", { id: "pending-1" })]))
+  expect(container.textContent).toBe("")
   const answered = [...messages, reply("New", { artifactIds: ["plan"] })]
   rerender(draw(answered))
   rerender(draw(answered, [plan]))

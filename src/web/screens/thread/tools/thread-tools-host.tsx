@@ -174,7 +174,7 @@ export const ThreadToolsHost = (props: ThreadToolsHostProps) => {
       {isPractice && <PracticeAnnouncer key={`practice ${threadId}`} agenda={agenda.agenda} />}
       <MessageAnnouncer
         key={threadId}
-        messages={messages}
+        messages={props.visibleMessages}
         messagesLoading={messagesLoading}
         artifactMap={side.artifactMap}
       />
