@@ -38,7 +38,7 @@ test("a conversation scrolls along with a reply, but keeps its position for a us
   const place = await topOf("Question 58")
   assistant.switches.resume()
   await eventually(() => thread.messages.length).toBe(122)
-  await page.getByText("Halfway").waitFor()
+  await page.getByRole("log").getByText("Halfway").waitFor()
   expect(await topOf("Question 58")).toBe(place)
 
   await button(page, "Load older messages").scrollIntoViewIfNeeded()

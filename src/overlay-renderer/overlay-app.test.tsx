@@ -20,7 +20,10 @@ const start = (channel: string, payload: unknown) => {
   return {
     push: (...args: Parameters<typeof push>) => act(() => push(...args)),
     sent: () => sent.map(([, message]) => message),
-    surfaces: () => [...container.children].map((surface) => (surface.hasAttribute("inert") ? "leaving" : "shown")),
+    surfaces: () =>
+      [...container.querySelectorAll(":scope > :not([aria-live])")].map((surface) =>
+        surface.hasAttribute("inert") ? "leaving" : "shown",
+      ),
   }
 }
 const pass = (ms: number) => act(() => void vi.advanceTimersByTime(ms))
@@ -80,6 +83,22 @@ describe("toasts", () => {
   ])("the buttons of %s", (_what, toast, expected) => {
     start("overlay:show", toast)
     expect(buttons()).toEqual(expected)
+  })
+
+  test("a toast, which takes no focus, is read out", () => {
+    const { push } = start("overlay:pill:show", aPill())
+    const region = document.querySelector("[aria-live=polite]")!
+    const spoken = [aCallCard(), anAnswer(), aToast("stop_failed")].map((toast) => {
+      push("overlay:show", toast)
+      return region.textContent
+    })
+    expect(spoken).toEqual([
+      "Pellowby renewal\nStarts in 2 minutes",
+      "Orvo\nAgree first.",
+      "Couldn't stop recording\nRetrying… Don't want to wait?",
+    ])
+    push("overlay:dismiss")
+    expect(region.textContent).toBe("")
   })
 
   test("a response that is missing altogether reads as a failure, with no prompt named", () => {

@@ -1,11 +1,13 @@
 import { useEffect } from "react"
 import { PILL_EXIT_DURATION_MS, TOAST_EXIT_DURATION_MS } from "#contract/overlay/overlay-measures.ts"
 import type { PillAction } from "#contract/overlay/overlay.ts"
+import { LiveAnnouncer } from "#design-system/status/live-announcer.tsx"
 import type { Bridge } from "./bridge.ts"
 import { installInputTransparency } from "./input-transparency.ts"
 import { FloatingCallPill } from "./pill/floating-call-pill.tsx"
 import { primaryActionForPill, supportsPillResize } from "./pill/pill-rules.ts"
 import { Presence, type SurfaceMotion } from "./presence.tsx"
+import { toastSpeech } from "./toasts/toast-speech.ts"
 import { renderToast } from "./toasts/render-toast.tsx"
 import { useOverlayState } from "./use-overlay-state.ts"
 import { useOverlayWindowWidth } from "./use-overlay-window-width.ts"
@@ -52,5 +54,10 @@ export const OverlayApp = ({ bridge }: { readonly bridge: Bridge }) => {
     toastElement && { element: toastElement, motion: TOAST_MOTION },
     pillElement && { element: pillElement, motion: PILL_MOTION },
   ]
-  return <Presence surfaces={surfaces.filter((surface) => surface !== null)} />
+  return (
+    <>
+      <Presence surfaces={surfaces.filter((surface) => surface !== null)} />
+      <LiveAnnouncer text={toast ? toastSpeech(toast) : ""} />
+    </>
+  )
 }

@@ -34,6 +34,7 @@ export const ThreadLists = ({ pinned, recents, navListStatus, actions, onOpen }:
       const beforeRemoval = () => rememberRemovedRow((section === "pinned" ? pinnedList : recentsList).current, row.id)
       return renderThreadActions?.({
         threadId: row.id,
+        threadTitle: row.title,
         trigger,
         onPin: beforeRemoval, // It moves to the other section.
         onRename: () => setRenaming(row),

@@ -14,7 +14,7 @@ interface ThreadRowProps {
 }
 
 const MENU_TRIGGER = (
-  <Button variant="ghost" size="icon-sm" className="size-5 text-muted-foreground">
+  <Button variant="ghost" size="icon-sm" className="text-muted-foreground">
     <Icon icon="ph:dots-three" />
   </Button>
 )

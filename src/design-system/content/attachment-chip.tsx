@@ -63,10 +63,13 @@ export const AttachmentChip = ({
     >
       <AttachmentChipIcon status={status} icon={icon} />
       {isError && <span className="sr-only">Error:</span>}
-      <span className="max-w-50 truncate">{label}</span>
-      {hasDisplayContent(note) && (
-        <span className={cn("max-w-50 truncate", !isError && "text-muted-foreground")}>{note}</span>
-      )}
+      {/* In a live region, a new note is read out with the label. */}
+      <span aria-atomic className="flex min-w-0 items-center gap-1.5">
+        <span className="max-w-50 truncate">{label}</span>
+        {hasDisplayContent(note) && (
+          <span className={cn("max-w-50 truncate", !isError && "text-muted-foreground")}>{note}</span>
+        )}
+      </span>
       {onRemove && (
         <Button
           type="button"

@@ -15,6 +15,8 @@ export interface SyntaxNode {
   readonly type: string
   readonly position?: { readonly start: { readonly offset?: number | undefined } } | undefined
   readonly children?: ReadonlyArray<SyntaxNode>
+  readonly value?: string
+  readonly alt?: string | null
 }
 
 const MEDIA_TAGS = new Set(["img", "picture", "source", "video", "audio", "iframe"])

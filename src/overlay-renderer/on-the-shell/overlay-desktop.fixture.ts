@@ -68,7 +68,7 @@ export const startOverlayDesktop = async () => {
   /** The page of the window on screen, after its entrance animation. */
   const page = async (): Promise<Page> => {
     const shown = await until(async () => overlayPages()[0], "an overlay page")
-    await shown.locator("#root > *").waitFor()
+    await shown.locator("#root > :not([aria-live])").waitFor()
     await settle(shown)
     return shown
   }

@@ -177,7 +177,7 @@ describe("the vertical pill", () => {
 describe("a call card", () => {
   test("takes clicks on itself and on its open menu, and lets them through everywhere else", async () => {
     const page = await showToast(aCallCard())
-    const title = await stage.centreOf(page.getByText("Pellowby renewal"))
+    const title = await stage.centreOf(page.getByText("Pellowby renewal", { exact: true }))
     const belowTitle = { x: title.x, y: title.y + 90 }
     const expectAt = async (point: typeof title, through: boolean) => {
       await stage.pointer("mouseMoved", point)
@@ -192,7 +192,7 @@ describe("a call card", () => {
     await expectAt(belowTitle, true)
     await expectAt(lastItem, false)
 
-    await stage.click(page.getByText("Pellowby renewal"))
+    await stage.click(page.getByText("Pellowby renewal", { exact: true }))
     await page.getByRole("menu").waitFor({ state: "detached" })
     await expectAt(lastItem, true)
     expect(heard()).toEqual([])

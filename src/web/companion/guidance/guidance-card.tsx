@@ -123,7 +123,11 @@ export const GuidanceCard = (props: GuidanceCardProps) => {
   return (
     <div
       className={cn("animate-fade-rise", CARD)}
-      {...(isStreaming && { role: "status", "aria-label": `${PRODUCT_NAME} is generating a response` })}
+      {...(isStreaming && {
+        role: "status",
+        "aria-busy": true,
+        "aria-label": `${PRODUCT_NAME} is generating a response`,
+      })}
     >
       <SuggestionEyebrow eyebrow={eyebrow} trailing={useRelativeTime(timestamp)} />
       {hasDisplayContent(children) && <div className="type-body">{children}</div>}

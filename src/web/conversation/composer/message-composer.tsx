@@ -1,4 +1,5 @@
 import { type ChangeEvent, type ClipboardEvent, useId, useRef } from "react"
+import { LiveAnnouncer } from "#design-system/status/live-announcer.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { uploadAcceptList } from "#web/api/uploads/file-types.ts"
 import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
@@ -7,7 +8,6 @@ import type { MessageComposerProps } from "./composer-props.ts"
 import { composerStatusText, placeholderFor } from "./composer-rules.ts"
 import { ConnectOffers, type PasteObserver } from "./connect-offer/connect-offers.tsx"
 import { ComposerPlusMenu } from "./controls/composer-plus-menu.tsx"
-import { LiveAnnouncer } from "./controls/live-announcer.tsx"
 import { TrailingButton } from "./controls/trailing-button.tsx"
 import { DictateButton } from "./dictation/dictate-button.tsx"
 import { PromptChipRow } from "./prompts/prompt-chip-row.tsx"
@@ -70,7 +70,7 @@ export const MessageComposer = (props: MessageComposerProps) => {
         />
       )}
       {attachments.length > 0 && (
-        <div className="flex max-h-[25dvh] flex-wrap gap-2 overflow-y-auto">
+        <div aria-live="polite" className="flex max-h-[25dvh] flex-wrap gap-2 overflow-y-auto">
           {attachments.map(({ id, filename, status, error }) => (
             <ComposerAttachmentChip
               key={id}

@@ -1,5 +1,6 @@
 import { type ReactNode, useRef, useState } from "react"
 import { Dialog, DialogContent } from "#design-system/dialogs/dialog.tsx"
+import { LiveAnnouncer } from "#design-system/status/live-announcer.tsx"
 import { useCurrentUserId } from "#web/account/current-user.ts"
 import { useCurrentPersona } from "#web/account/team-persona.ts"
 import type { AccessSummary, RosterMember } from "#web/api/library/entry-access.ts"
@@ -28,31 +29,40 @@ const OpenShareDialog = ({ entryRef, name, access, footerAction }: SharedEntry) 
   const [picks, setPicks] = useState<ReadonlyArray<RosterMember>>([])
   const matches = useRosterSearch(canInvite(policy, persona) ? query : "")
 
-  const onInvite = () =>
+  const [announcement, setAnnouncement] = useState("")
+  const onInvite = () => {
+    setAnnouncement("") // So that the same person can be announced twice.
     invite(
       picks.map(({ userId }) => userId),
-      () => setPicks([]),
+      () => {
+        setPicks([])
+        setAnnouncement(`Invited ${picks.map((person) => person.name).join(", ")}`)
+      },
     )
+  }
   const onModeChange = (mode: string) => {
     if (isShareAccessMode(mode) && mode !== policy?.mode) setMode(mode)
   }
 
   return (
-    <ShareDialogView
-      name={name}
-      access={access}
-      policy={policy}
-      failed={failed}
-      persona={persona}
-      activity={activity}
-      controls={{
-        pending,
-        onModeChange,
-        onRevoke: revoke,
-        invitation: { query, onQueryChange: setQuery, matches, picks, onPicksChange: setPicks, onInvite },
-      }}
-      footerAction={(policy ? viewerCanOpen(policy, viewerId) : failed) && footerAction}
-    />
+    <>
+      <LiveAnnouncer text={announcement} />
+      <ShareDialogView
+        name={name}
+        access={access}
+        policy={policy}
+        failed={failed}
+        persona={persona}
+        activity={activity}
+        controls={{
+          pending,
+          onModeChange,
+          onRevoke: revoke,
+          invitation: { query, onQueryChange: setQuery, matches, picks, onPicksChange: setPicks, onInvite },
+        }}
+        footerAction={(policy ? viewerCanOpen(policy, viewerId) : failed) && footerAction}
+      />
+    </>
   )
 }
 

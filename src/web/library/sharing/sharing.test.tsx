@@ -107,6 +107,7 @@ test("teammates are picked by keyboard, and stay picked when the invitation fail
   await screen.findByText("Couldn't change access")
   await press("Invite")
   await screen.findByText("Only people invited can open this link")
+  expect(screen.getByText("Invited Sunniva Wray").closest("[aria-live=polite]")).not.toBeNull()
   expect(screen.queryByRole("list", { name: "People to invite" })).toBeNull()
   expect([...notes.sharing!.invitees.keys()]).toEqual([SUNNIVA.id])
 })

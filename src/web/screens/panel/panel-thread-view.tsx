@@ -11,6 +11,7 @@ import { activeQuestionSequence } from "#web/conversation/cards/question-sequenc
 import { focusActiveComposer } from "#web/conversation/composer/composer-focus.ts"
 import { useVoiceModality } from "#web/conversation/composer/use-voice-modality.ts"
 import { useThreadConversation } from "#web/conversation/engine/use-thread-conversation.ts"
+import { MessageAnnouncer } from "#web/conversation/messages/announcements/message-announcer.tsx"
 import { useMissedMessages } from "#web/conversation/thread/use-missed-messages.ts"
 import { composerPrompts, useStagePrompts } from "#web/conversation/thread/use-stage-prompts.ts"
 import { useThreadEvents } from "#web/conversation/thread/use-thread-events.ts"
@@ -125,6 +126,7 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
     <main className="flex h-full flex-col gap-2">
       <h1 className="sr-only">{thread?.title || "Call"}</h1>
       {call.probe && <TranscriptProbe {...call.probe} />}
+      <MessageAnnouncer messages={visibleMessages} messagesLoading={isMessagesLoading} artifactMap={NO_ARTIFACTS} />
       {(agendaState.isLoading || (agenda?.topics.length ?? 0) > 0) && (
         <RoundedPanel className="shrink-0">
           <PanelAgenda agenda={agenda} isLoading={agendaState.isLoading} />

@@ -37,6 +37,7 @@ test("a queued run can't be answered, and shows its conversation once it has end
   await pass(1)
   act(() => world.automations.endRun(automation, run, { outcome: "succeeded", summary: "Done" }))
   await until(() => screen.queryByRole("log", { name: "Conversation" }))
+  expect(screen.getByText("Run succeeded").closest("[aria-live=polite]")).not.toBeNull()
 })
 
 test("a failed run is retried once for two clicks, and a refused retry can be repeated", async () => {

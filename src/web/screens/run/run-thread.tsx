@@ -3,6 +3,7 @@ import { FailureNotice } from "#design-system/status/failure-notice.tsx"
 import { Spinner } from "#design-system/status/spinner.tsx"
 import { activeQuestionSequence } from "#web/conversation/cards/question-sequence.ts"
 import { useThreadConversation } from "#web/conversation/engine/use-thread-conversation.ts"
+import { MessageAnnouncer } from "#web/conversation/messages/announcements/message-announcer.tsx"
 import { connectorToolCalls, messageConnectorProviders } from "#web/conversation/messages/trace/message-trace.ts"
 import { SearchTrace } from "#web/conversation/messages/trace/search-trace.tsx"
 import { useLinkActions } from "#web/conversation/thread/use-link-actions.ts"
@@ -70,6 +71,7 @@ const LoadedThread = ({ threadId, stored }: { readonly threadId: string; readonl
         reply={{ ...handlers, threadId, agent, artifactMap, isWaitingOnUser, onRetry: conversation.handleRetry }}
         lastStoredMessageId={messages.at(-1)?.id}
       />
+      <MessageAnnouncer messages={displayMessages} messagesLoading={isMessagesLoading} artifactMap={artifactMap} />
       {agent.cancelUnconfirmed && <CancelUnconfirmedNotice />}
       <ThreadComposer
         threadId={threadId}

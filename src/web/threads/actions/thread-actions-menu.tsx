@@ -27,6 +27,8 @@ const PinItem = ({ threadId, onPin }: Pick<ThreadActionsMenuProps, "threadId" | 
 
 export interface ThreadActionsMenuProps {
   readonly threadId: string
+  /** For a menu that is one of many in a list. */
+  readonly threadTitle?: string | undefined
   readonly trigger: ReactElement
   readonly onRename: () => void
   readonly onMove: () => void
@@ -39,6 +41,7 @@ export interface ThreadActionsMenuProps {
 
 export const ThreadActionsMenu = ({
   threadId,
+  threadTitle,
   trigger,
   onRename,
   onMove,
@@ -48,7 +51,7 @@ export const ThreadActionsMenu = ({
   align = "end",
 }: ThreadActionsMenuProps) => (
   <DropdownMenu modal={false} {...(onOpenChange && { onOpenChange })}>
-    <DropdownMenuTrigger asChild aria-label="Thread actions">
+    <DropdownMenuTrigger asChild aria-label={threadTitle ? `Thread actions for ${threadTitle}` : "Thread actions"}>
       {trigger}
     </DropdownMenuTrigger>
     <DropdownMenuContent align={align} className="min-w-50">

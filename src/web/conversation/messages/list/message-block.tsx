@@ -1,4 +1,5 @@
 import { memo, type ReactNode, useState } from "react"
+import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { cn } from "#design-system/styles/cn.ts"
 import type {
   ActionCardAction,
@@ -205,6 +206,9 @@ export const MessageBlock = memo(function MessageBlock(props: MessageBlockProps)
       className={cn("group/message", MESSAGE_STACK, animates && MESSAGE_ENTRANCE)}
       onCopy={role === "assistant" ? reportCopy : undefined}
     >
+      {role !== "system" && (
+        <span className="sr-only select-none">{role === "user" ? "You said:" : `${PRODUCT_NAME} said:`}</span>
+      )}
       {role === "assistant" && <AssistantParts {...props} />}
       {role === "user" && (
         <>

@@ -46,7 +46,10 @@ test("a reply is sanitised Markdown, and the user's text and a separator are pla
   )
   const [, user, assistant] = blocks()
   expect(screen.getByRole("separator").getAttribute("aria-label")).toMatch(/^Call started · Mar 4, 9:05\sAM$/)
-  expect([user!.textContent, user!.querySelector("svg")!.dataset["icon"]]).toEqual(["Plan.PNG“**Hi**”", "ph:image"])
+  expect([user!.textContent, user!.querySelector("svg")!.dataset["icon"]]).toEqual([
+    "You said:Plan.PNG“**Hi**”",
+    "ph:image",
+  ])
   expect([assistant!.querySelector("strong")!.textContent, assistant!.querySelector("script")]).toEqual(["Bold", null])
   expect(screen.getAllByRole("link")).toMatchObject([{ href: "https://example.com/", target: "_blank" }])
 })
@@ -109,11 +112,11 @@ test("a thread opens with its last 20 messages and the rest follow, but an older
   const messages = Array.from({ length: 60 }, (_, index) => asked(`Question ${index}`))
   const { rerender } = await renderApp(list([]))
   rerender(list(messages.slice(30)))
-  expect([blocks().length, blocks()[0]!.textContent]).toEqual([20, "Question 40"])
+  expect([blocks().length, blocks()[0]!.textContent]).toEqual([20, "You said:Question 40"])
   while (frames.length > 0) act(() => frames.shift()!(0))
   expect(blocks()).toHaveLength(30)
   rerender(list(messages))
-  expect(blocks().map(({ textContent }) => textContent)).toEqual(messages.map(({ content }) => content))
+  expect(blocks().map(({ textContent }) => textContent)).toEqual(messages.map(({ content }) => `You said:${content}`))
 })
 
 test("the control for older messages ignores clicks while it loads, and is described by its error", async () => {
@@ -211,7 +214,7 @@ test("an inline element stands in for its message, and copying from a reply is r
   const tracked = recordAnalytics()
   const [answer, repair] = [reply("Answer"), reply("Hidden", { actions: [CHIPS] })]
   const { container } = await renderApp(list([answer, repair], { inlineMessages: new Map([[repair.id, "Resume?"]]) }))
-  expect(container.textContent).toBe("AnswerResume?")
+  expect(container.textContent).toBe("Orvo said:AnswerResume?")
   const text = screen.getByText("Answer")
   fireEvent.copy(text)
   getSelection()!.selectAllChildren(text)

@@ -20,10 +20,9 @@ const ProducedArtifacts = optionalOnDemand(
   async () => (await import("../references/produced-artifacts.tsx")).ProducedArtifacts,
 )
 
-/** The only component that renders for each token. Not atomic, or a screen reader would start over with every word. */
+/** The only component that renders for each token. Not a live region: the reply is read out once it is finished. */
 export const StreamingText = ({ content }: { readonly content: Observed<string> }) => (
-  // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- an output element can't hold paragraphs
-  <div role="status" aria-live="polite" aria-atomic={false} className={REPLY_WIDTH}>
+  <div className={REPLY_WIDTH}>
     <MarkdownText text={useStreamedContent(content)} streaming />
   </div>
 )

@@ -8,6 +8,7 @@ import { CallBotSidePanel } from "#web/companion/panel/side/call-bot-side-panel.
 import { preparedWorkKinds } from "#web/companion/stage/prepared-work.ts"
 import { promptSurface } from "#web/companion/stage/prompt-surface.ts"
 import type { ThreadConversation } from "#web/conversation/engine/use-thread-conversation.ts"
+import { MessageAnnouncer } from "#web/conversation/messages/announcements/message-announcer.tsx"
 import { useMissedMessages } from "#web/conversation/thread/use-missed-messages.ts"
 import { useThreadLiveCall } from "#web/conversation/thread/use-thread-live-call.ts"
 import { useOnCallActionsEnabled } from "#web/desktop/recording/recording-flags.ts"
@@ -171,9 +172,13 @@ export const ThreadToolsHost = memo(function ThreadToolsHost(props: ThreadToolsH
           onChange={tellCall}
         />
       )}
-      {isPractice && (
-        <PracticeAnnouncer key={threadId} messages={messages} messagesReady={!messagesLoading} agenda={agenda.agenda} />
-      )}
+      {isPractice && <PracticeAnnouncer key={`practice ${threadId}`} agenda={agenda.agenda} />}
+      <MessageAnnouncer
+        key={threadId}
+        messages={props.visibleMessages}
+        messagesLoading={messagesLoading}
+        artifactMap={side.artifactMap}
+      />
       <SideSurfaces {...side.surfaces} />
       {!onCallActionsEnabled &&
         (isAgendaOn ? (

@@ -57,6 +57,8 @@ export const ConversationLog = ({ lastStoredMessageId, list, reply, startsAtTop 
     <div
       ref={isFollowed ? scrollRef : undefined}
       role="log"
+      // `MessageAnnouncer` reads out what arrives.
+      aria-live="off"
       aria-label="Conversation"
       // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the keyboard must be able to scroll it
       tabIndex={0}

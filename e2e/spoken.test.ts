@@ -1,0 +1,55 @@
+import { expect } from "vitest"
+import { runTurn } from "#local/backend/assistant/turns/run-turn.ts"
+import { beginCall } from "#local/backend/companion/companion.fixture.ts"
+import { MARA } from "#local/backend/world.ts"
+import { test } from "./orvo.ts"
+import { eventually, signedInPage } from "./signed-in.ts"
+import { spokenTextsOf } from "./spoken-texts.ts"
+
+const STATUS = /^(Thinking|Working on it|Waiting on you)$/
+const SKILL_ANSWERS = "1. Which task is the skill for?\n- Win story\n2. When?\n- After a call\n3. How?\n- A table"
+
+test("a reply, a question and a request for approval are each read out once, when they are complete", async ({
+  orvo,
+}) => {
+  const { world } = orvo.backend
+  const thread = world.threads.add({ ownerId: MARA.id, title: "Skills" })
+  await runTurn(world, thread, { content: "Create a skill" })
+  const page = await signedInPage(orvo, `/threads/${thread.id}`)
+  await page.getByRole("radio", { name: "Win story" }).waitFor()
+  const spoken = await spokenTextsOf(page)
+
+  const replies = () => spoken.filter((text) => !STATUS.test(text))
+  for (const [count, text] of ["Create a skill", SKILL_ANSWERS].entries()) {
+    await page.getByRole("textbox", { name: "Message input" }).fill(text)
+    await page.keyboard.press("Enter")
+    await eventually(() => replies().length).toBe(count + 1)
+  }
+  await eventually(() => spoken).toContain("Waiting on you")
+  expect(replies()).toEqual([
+    "Three quick questions, and I'll draft it for you. Question 1 of 3: Which task is the skill for?",
+    "Here is the draft. It stays private until you share it. Orvo wants to save a new skill",
+  ])
+})
+
+test("during a call, a new suggestion is read out once, and neither those from before nor their ages", async ({
+  orvo,
+}) => {
+  const { setFlag, world } = orvo.backend
+  setFlag("on_call_actions_enabled", true)
+  const { playSimulatedCall, thread } = beginCall(world, { isPilotReview: true })
+  const page = await signedInPage(orvo, `/threads/${thread.id}`)
+  playSimulatedCall(0, 25_000)
+  const conversation = page.getByRole("log", { name: "Conversation" })
+  await conversation.getByText("Just now").waitFor()
+
+  await page.clock.install()
+  const spoken = await spokenTextsOf(page)
+  await page.reload()
+  await conversation.getByText("Just now").waitFor()
+  await page.clock.fastForward(60_000)
+  await conversation.getByText("1 minute ago").waitFor()
+  expect(spoken).toEqual([])
+  playSimulatedCall(25_000, 38_500)
+  await eventually(() => spoken).toEqual([expect.stringMatching(/^Objection Agree that it only works/)])
+})
