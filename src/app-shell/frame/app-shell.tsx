@@ -21,7 +21,7 @@ import { useOfflineNavigationGuard, usePreloadThreadRoute } from "../root/route-
 import { useWebSessionEvents } from "../session-events/web-session-events.ts"
 import { SettingsSectionSubmenu } from "../settings/section-submenus-on-demand.ts"
 import { SettingsHost } from "../settings/settings-host.tsx"
-import { listPageOf } from "../sidebar/sidebar-actions.ts"
+import { listPageOfPath } from "../sidebar/sidebar-actions.ts"
 import { useSupportWidget } from "../support/use-support-widget.ts"
 import { AppLayoutWithNav } from "./app-layout-with-nav.tsx"
 import { MoveThreadHost, type MoveThreadRequest } from "#web/threads/workspaces/move-thread-host.tsx"
@@ -47,7 +47,7 @@ export const AppShell = () => {
   const signOut = useCallback(() => logout(), [logout])
   const actions = useSidebarActions({ onDeleteThread: deleteThread, onHelp: openWidget, onLogout: signOut })
   const userProfile = useSidebarProfile(user?.email)
-  const activeListPage = useLocation({ select: ({ pathname }) => listPageOf(pathname) })
+  const activeListPage = useLocation({ select: ({ pathname }) => listPageOfPath(pathname) })
   const mobilePrimaryAction = useMobilePrimaryAction()
   const pinnedAutomations = usePinnedAutomationRows()
   const [library, setLibrary] = useState<ShellLibrary>()

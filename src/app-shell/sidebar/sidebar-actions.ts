@@ -11,7 +11,7 @@ export type ListPage = (typeof LIST_PAGES)[number]
  * The list page whose entry is highlighted for a path. The page of one thread, for example, highlights none; that of a
  * skill belongs to Customize.
  */
-export const listPageOf = (path: string): ListPage | null =>
+export const listPageOfPath = (path: string): ListPage | null =>
   path.startsWith("/customize/")
     ? "customize"
     : (LIST_PAGES.find((page) => path === `/${page}` || path === `/${page}/`) ?? null)

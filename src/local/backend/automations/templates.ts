@@ -1,5 +1,5 @@
 import type { AutomationTemplate } from "#web/api/automations/automation-template.ts"
-import { type AutomationTrigger, triggerBoundsOf } from "#web/api/automations/automation-trigger.ts"
+import { type AutomationTrigger, triggerBounds } from "#web/api/automations/automation-trigger.ts"
 import { triggerInWords } from "./automation-words.ts"
 import { MEETING_ENDS, MEETING_STARTS } from "./event-types.ts"
 
@@ -12,7 +12,7 @@ export const withLeadTime = (
 ): AutomationTrigger => ({
   ...trigger,
   offsetMinutes: -minutes,
-  lateToleranceMinutes: triggerBoundsOf({ offsetMinutes: -minutes }).toleranceMaxMinutes ?? 0,
+  lateToleranceMinutes: triggerBounds({ offsetMinutes: -minutes }).toleranceMaxMinutes ?? 0,
 })
 
 const firedBy = (defaultTrigger: AutomationTrigger) => ({

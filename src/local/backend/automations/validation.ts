@@ -1,5 +1,5 @@
 import { InvalidAutomation } from "#web/api/automations/automation-errors.ts"
-import { isTriggerInBounds, triggerBoundsOf } from "#web/api/automations/automation-trigger.ts"
+import { isTriggerInBounds, triggerBounds } from "#web/api/automations/automation-trigger.ts"
 import { AUTOMATION_INSTRUCTIONS_MAX, AUTOMATION_NAME_MAX } from "#web/api/automations/automation.ts"
 import type { Person } from "../people/people-store.ts"
 import type { World } from "../world.ts"
@@ -50,7 +50,7 @@ export const refusalOfDefinition = (
   if ((postTarget === "origin" || originThreadId) && isOriginRefused) return refused("target_kind_mismatch")
 
   if (trigger !== held?.trigger) {
-    if (!isTriggerInBounds(trigger)) return refused("trigger_bounds", { bounds: triggerBoundsOf(trigger) })
+    if (!isTriggerInBounds(trigger)) return refused("trigger_bounds", { bounds: triggerBounds(trigger) })
     const type = eventTypesFor(world, person).find(({ eventType }) => eventType === trigger.eventType)
     if (!type?.available) return refused("source_not_connected")
   }

@@ -40,7 +40,7 @@ export type TriggerBounds = typeof TriggerBounds.Type
 type Timing = Pick<AutomationTrigger, "offsetMinutes" | "lateToleranceMinutes">
 
 /** A late run of a trigger before the event must still start before it. */
-export const triggerBoundsOf = ({ offsetMinutes }: Timing): TriggerBounds =>
+export const triggerBounds = ({ offsetMinutes }: Timing): TriggerBounds =>
   offsetMinutes < 0
     ? {
         offsetMinMinutes: TRIGGER_BEFORE_MIN_MINUTES,
@@ -51,7 +51,7 @@ export const triggerBoundsOf = ({ offsetMinutes }: Timing): TriggerBounds =>
 
 /** Not part of the schema, because the backend responds to a violation with `InvalidAutomation` and the bounds. */
 export const isTriggerInBounds = (timing: Timing): boolean => {
-  const { offsetMaxMinutes, offsetMinMinutes, toleranceMaxMinutes = Infinity } = triggerBoundsOf(timing)
+  const { offsetMaxMinutes, offsetMinMinutes, toleranceMaxMinutes = Infinity } = triggerBounds(timing)
   const distance = Math.abs(timing.offsetMinutes)
   return (
     Number.isInteger(distance) &&

@@ -1,7 +1,7 @@
 import type { AutomationValidationReason } from "#web/api/automations/automation-errors.ts"
 import type { AutomationEventType } from "#web/api/automations/automation-event-type.ts"
 import type { AutomationChange, AutomationCreate } from "#web/api/automations/automation-requests.ts"
-import { type AutomationTriggerInput, triggerBoundsOf } from "#web/api/automations/automation-trigger.ts"
+import { type AutomationTriggerInput, triggerBounds } from "#web/api/automations/automation-trigger.ts"
 import { type Automation, AUTOMATION_INSTRUCTIONS_MAX, AUTOMATION_NAME_MAX } from "#web/api/automations/automation.ts"
 import { areFiltersEqual, sanitizeFilter } from "./event-filter.ts"
 import type { AutomationFormState } from "./form-state.ts"
@@ -37,7 +37,7 @@ const triggerOf = (
   if (!type?.available || !isTimingInBounds(form.timing)) return null
   const offsetMinutes = timingToOffset(form.timing)
   const lateToleranceMinutes =
-    offsetMinutes === storedOffset ? form.lateToleranceMinutes : triggerBoundsOf({ offsetMinutes }).toleranceMaxMinutes
+    offsetMinutes === storedOffset ? form.lateToleranceMinutes : triggerBounds({ offsetMinutes }).toleranceMaxMinutes
   return {
     kind: "event",
     eventType: type.eventType,

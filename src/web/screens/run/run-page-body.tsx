@@ -6,9 +6,9 @@ import { isRunInProgress, runStatusLabel } from "#web/automations/labels/run-lab
 import { useMarkOpenedOnRunEnd } from "#web/automations/runs/use-mark-opened-on-run-end.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { CONVERSATION_COLUMN } from "../thread/view/conversation-log.tsx"
-import { RunDetails } from "./run-details.tsx"
+import { RunDetailsRail } from "./run-details-rail.tsx"
 import { ClosedConversation } from "./closed-conversation.tsx"
-import { RunThread } from "./run-thread.tsx"
+import { RunThreadView } from "./run-thread-view.tsx"
 
 interface Props {
   readonly automationName: string
@@ -33,7 +33,7 @@ const RunConversation = ({ run, now }: Omit<Props, "automationName">) => {
       />
     )
   }
-  return <RunThread key={run.runThreadId} threadId={run.runThreadId} />
+  return <RunThreadView key={run.runThreadId} threadId={run.runThreadId} />
 }
 
 /** Key it by the run. */
@@ -59,7 +59,7 @@ export const RunPageBody = ({ automationName, run, now }: Props) => {
         <RunConversation run={run} now={now} />
       </div>
       <div className="w-92 shrink-0 overflow-y-auto border-l border-border-subtle bg-panel @max-4xl:hidden">
-        <RunDetails automationName={automationName} run={run} now={now} />
+        <RunDetailsRail automationName={automationName} run={run} now={now} />
       </div>
     </div>
   )

@@ -90,7 +90,7 @@ const LoadedThread = ({ threadId, stored }: { readonly threadId: string; readonl
 }
 
 /** The thread in which a run worked, where the user can answer it. Key it by the thread. */
-export const RunThread = ({ threadId }: { readonly threadId: string }) => {
+export const RunThreadView = ({ threadId }: { readonly threadId: string }) => {
   const stored = useThread(threadId)
   useThreadEvents(threadId, { onMessageEnd: stored.refresh })
   if (stored.error) {
