@@ -1,5 +1,5 @@
 import { useAtomSet } from "@effect/atom-react"
-import { memo, useCallback, useEffect, useEffectEvent, useLayoutEffect, useState } from "react"
+import { memo, useCallback, useEffect, useEffectEvent, useLayoutEffect, useMemo, useState } from "react"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"
 import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
@@ -107,6 +107,8 @@ export const ThreadToolsHost = memo(function ThreadToolsHost(props: ThreadToolsH
     onOpenTranscript: () => setTranscriptOpen(true),
   })
   const messageTools = useMessageTools({ ...props, call, side, onCallActionsEnabled, agendaState, isBusy })
+  const { toVisibleMessages } = messageTools
+  const { displayMessages } = conversation
 
   const { stage } = call
   const hasCaptureIndicator = onCallActionsEnabled && shouldShowCaptureIndicator(call)
@@ -175,7 +177,7 @@ export const ThreadToolsHost = memo(function ThreadToolsHost(props: ThreadToolsH
       {isPractice && <PracticeAnnouncer key={`practice ${threadId}`} agenda={agenda.agenda} />}
       <MessageAnnouncer
         key={threadId}
-        messages={props.visibleMessages}
+        messages={useMemo(() => toVisibleMessages(displayMessages), [displayMessages, toVisibleMessages])}
         messagesLoading={messagesLoading}
         artifactMap={side.artifactMap}
       />
