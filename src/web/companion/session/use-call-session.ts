@@ -51,6 +51,7 @@ export const useCallSession = (sessionId: string | null) => {
   const listed = useAtomValue(callBotSessionsAtom).find(({ id }) => id === sessionId)
   const { data } = useQuery(sessionId === null ? null : fetchSessionAtom(sessionId), {
     pollMs: (read) => (isLive(listed ?? read) ? CALL_SESSION_REFRESH_MS : null),
+    keepEqual: true,
     retry: (read) => (listed || read.data !== undefined ? null : FIRST_READ_RETRY),
   })
   const known = listed ?? data

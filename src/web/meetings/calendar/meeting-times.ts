@@ -1,4 +1,5 @@
 import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
+import { localTimeFormatter } from "#web/base/local-time-formatter.ts"
 
 type Times = Pick<CalendarMeeting, "startTime" | "endTime">
 type Start = Pick<CalendarMeeting, "startTime"> & Partial<Pick<CalendarMeeting, "isAllDay">>
@@ -49,11 +50,11 @@ export const groupMeetingsByDay = <Meeting extends Start>(
   return [...byDay].map(([dayKey, ofDay]) => ({ dayKey, date: localStart(ofDay[0]!), meetings: ofDay }))
 }
 
+const timeOfDay = localTimeFormatter("en-US", { hour: "numeric", minute: "2-digit" })
+
 export const formatTimeOfDay = (isoTime: string): string => {
   const time = new Date(isoTime)
-  return Number.isNaN(time.getTime())
-    ? "--:--"
-    : time.toLocaleTimeString("en-US", { hour: "numeric", minute: "2-digit" })
+  return Number.isNaN(time.getTime()) ? "--:--" : timeOfDay(time)
 }
 
 export const meetingTimeLabel = ({ endTime, isAllDay, startTime }: Times & Pick<CalendarMeeting, "isAllDay">): string =>
