@@ -67,12 +67,19 @@ const makeReadFilter = <A, E>(keepEqual: boolean) => {
       if (!isShown(read)) shown = read
       return shown
     },
-    isRefreshing: (): boolean => {
+    readRefreshing: (): boolean => {
       usesRefreshing = true
       return latest.isRefreshing
     },
   }
 }
+
+const withRefreshing = <State>(state: State, readRefreshing: () => boolean) => ({
+  ...state,
+  get isRefreshing() {
+    return readRefreshing()
+  },
+})
 
 const notReadAtom = Atom.readable(() => NOT_READ)
 
@@ -80,8 +87,8 @@ const notReadAtom = Atom.readable(() => NOT_READ)
 export const useQuery = <A, E>(query: Query<A, E> | null, options: QueryOptions<A, E> = {}): QueryState<A, E> => {
   const { keepEqual = false, keepPrevious = false, pollMs, retry = retryWhileStale } = options
   const registry = use(RegistryContext)
-  const [filter] = useState(() => makeReadFilter<A, E>(keepEqual))
-  const read = useAtomValue<Read<A, E>, Read<A, E>>(query ? shownRead(query) : notReadAtom, filter.select)
+  const [{ readRefreshing, select }] = useState(() => makeReadFilter<A, E>(keepEqual))
+  const read = useAtomValue<Read<A, E>, Read<A, E>>(query ? shownRead(query) : notReadAtom, select)
 
   const intervalMs = typeof pollMs === "function" ? pollMs(read.data) : pollMs
   useAtomMount<unknown>(query && intervalMs ? pollOf(query)(intervalMs) : notReadAtom)
@@ -99,15 +106,7 @@ export const useQuery = <A, E>(query: Query<A, E> | null, options: QueryOptions<
   const refresh = useCallback(() => void (query && registry.refresh(query)), [registry, query])
   return useMemo(() => {
     const { error, isLoading } = read
-    return {
-      data,
-      error,
-      isLoading: isLoading && !isPrevious,
-      get isRefreshing() {
-        return isPrevious ? isLoading : filter.isRefreshing()
-      },
-      isPrevious,
-      refresh,
-    }
-  }, [read, data, isPrevious, refresh])
+    const state = { data, error, isLoading: isLoading && !isPrevious, isPrevious, refresh }
+    return withRefreshing(state, isPrevious ? () => isLoading : readRefreshing)
+  }, [readRefreshing, read, data, isPrevious, refresh])
 }
