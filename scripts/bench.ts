@@ -1,3 +1,4 @@
+import { benchCallCost } from "./benches/call-cost.ts"
 import { benchConversation } from "./benches/conversation.ts"
 import { benchFirstScreen } from "./benches/first-screen.ts"
 import { benchFirstWindow } from "./benches/first-window.ts"
@@ -21,6 +22,7 @@ const benches = new Map<string, () => unknown>([
   ["live-transcript", benchLiveTranscript],
   ["transcript-latency", benchTranscriptLatency],
   ["overlay-idle", benchOverlayIdle],
+  ["call-cost", benchCallCost],
   ["thread-list", benchThreadList],
   ["library", benchLibrary],
   ["conversation", benchConversation],

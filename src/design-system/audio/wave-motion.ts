@@ -10,6 +10,8 @@ const WAVE_PERIOD_MS = 700
 const REDUCED_MOTION_PERIOD_MS = 2 * WAVE_PERIOD_MS
 const REDUCED_MOTION_PEAK_AMPLITUDE = 0.5
 const PHASE_STEP_RADIANS = Math.PI / 2
+/** For 30 frames a second. New levels come no more often, and a call can last for hours. */
+const FRAME_PAUSE_MS = 30
 /** Real sound never repeats a level for this long, so the audio source must have stopped. */
 const LEVEL_STALE_MS = 2000
 /** The release approaches 0 without reaching it. Below this value it moves a bar by less than a tenth of a pixel. */
@@ -38,7 +40,7 @@ export const startWaveMotion = (first: WaveInput, draw: (lifts: ReadonlyArray<nu
   let gate = FRESH_SPEECH_GATE
   let swing = 0
   let previousStep: number | null = null
-  let frame: number | null = null
+  let cancelFrame: (() => void) | null = null
 
   const drawWave = (time: number) => {
     const angle = (2 * Math.PI * time) / (input.reducedMotion ? REDUCED_MOTION_PERIOD_MS : WAVE_PERIOD_MS)
@@ -62,8 +64,17 @@ export const startWaveMotion = (first: WaveInput, draw: (lifts: ReadonlyArray<nu
     if (!gate.speaking && swing < SETTLED_SWING) swing = 0
   }
 
+  const requestFrame = () => {
+    const timer = setTimeout(() => {
+      const frame = requestAnimationFrame(onFrame)
+      cancelFrame = () => cancelAnimationFrame(frame)
+    }, FRAME_PAUSE_MS)
+    cancelFrame = () => clearTimeout(timer)
+  }
+
   const requestFrameIfMoving = () => {
-    frame = gate.speaking || swing > 0 ? requestAnimationFrame(onFrame) : null
+    cancelFrame = null
+    if (gate.speaking || swing > 0) requestFrame()
   }
 
   const onFrame = (time: number) => {
@@ -88,13 +99,13 @@ export const startWaveMotion = (first: WaveInput, draw: (lifts: ReadonlyArray<nu
     if (previousStep !== null && until > previousStep) step(until)
   }
 
-  const cancelFrame = () => {
-    if (frame !== null) cancelAnimationFrame(frame)
-    frame = null
+  const rest = () => {
+    cancelFrame?.()
+    cancelFrame = null
   }
 
   const followVisibility = () => {
-    cancelFrame()
+    rest()
     if (!document.hidden) resume()
   }
 
@@ -103,14 +114,18 @@ export const startWaveMotion = (first: WaveInput, draw: (lifts: ReadonlyArray<nu
 
   return {
     update: (next) => {
-      const isResting = frame === null && !document.hidden
+      const isResting = cancelFrame === null && !document.hidden
       if (isResting) catchUp()
       input = next
       if (isResting) resume()
+      else if (input.frozen && cancelFrame) {
+        rest()
+        onFrame(performance.now())
+      }
     },
     stop: () => {
       document.removeEventListener("visibilitychange", followVisibility)
-      cancelFrame()
+      rest()
     },
   }
 }

@@ -3,7 +3,12 @@ import { cleanup, render } from "@testing-library/react"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { Waveform, type WaveformProps } from "./waveform.tsx"
 
-beforeEach(() => void vi.useFakeTimers({ toFake: ["requestAnimationFrame", "cancelAnimationFrame", "performance"] }))
+beforeEach(
+  () =>
+    void vi.useFakeTimers({
+      toFake: ["requestAnimationFrame", "cancelAnimationFrame", "performance", "setTimeout", "clearTimeout"],
+    }),
+)
 afterEach(() => {
   cleanup()
   vi.useRealTimers()

@@ -9,7 +9,7 @@ import {
   removeWindow,
   TITLE_BAR_HEIGHT,
 } from "./desktop.ts"
-import { place, whileOpen } from "./windows.ts"
+import { place, tellFocus, whileOpen } from "./windows.ts"
 
 /** The simulated system browser, in which links and the sign-in page open. It has separate cookies and a single tab. */
 interface BrowserWindow extends DesktopWindow {
@@ -62,11 +62,8 @@ const openWindow = (onAppLink: (url: string) => void): BrowserWindow => {
       removeWindow(window)
       opened.then(({ targetId }) => closePage(targetId)).catch(() => {})
     },
-    // A headless page never loses the focus, but the sign-in page needs that event to notice that the app has opened.
-    onFocusChange: (focused) => {
-      const expression = `dispatchEvent(new FocusEvent("${focused ? "focus" : "blur"}"))`
-      whileOpen(opened.then(({ page }) => page.send("Runtime.evaluate", { expression })))
-    },
+    // The sign-in page notices by this that the app has opened.
+    onFocusChange: (focused) => whileOpen(tellFocus(contents, focused)),
   }
   for (const surface of window.surfaces) whileOpen(place(surface.contents, surface.bounds))
   return window

@@ -100,6 +100,16 @@ const setShown = async (contents: LocalWebContents, shown: boolean) => {
   await devTools.send("Browser.setWindowBounds", { windowId, bounds: { windowState: shown ? "normal" : "minimized" } })
 }
 
+/** A headless page never loses the focus by itself. Without it, a real page's caret doesn't blink either. */
+export const tellFocus = async (contents: Surface["contents"], focused: boolean) => {
+  const { page } = await contents.opened
+  const expression = `
+    document.hasFocus = () => ${focused}
+    document.documentElement.style.caretAnimation = ${focused} ? "" : "manual"
+    dispatchEvent(new FocusEvent(${focused} ? "focus" : "blur"))`
+  await page.send("Runtime.evaluate", { expression })
+}
+
 /** Ignores errors of a task that can fail only if the page has been closed meanwhile. */
 export const whileOpen = (task: Promise<unknown>) => void task.catch(() => {})
 
@@ -179,6 +189,7 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
       if (!event.defaultPrevented) this.setTitle(title)
     })
     this.webContents.once("dom-ready", () => this.emit("ready-to-show"))
+    this.#tellFocusAtLoad(this.webContents)
     const color = this.#transparent ? "#00000000" : options.backgroundColor
     if (color) whileOpen(paintBehind(this.webContents, color))
     this.#arrange()
@@ -204,6 +215,7 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
 
   readonly contentView = {
     addChildView: (view: LocalWebContentsView): void => {
+      if (!this.#views.includes(view)) this.#tellFocusAtLoad(view.webContents)
       this.#views = [...this.#views.filter((other) => other !== view), view]
       view.onChange = () => this.#arrange()
       this.#arrange()
@@ -229,6 +241,14 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
         transparent: view.transparent,
       })),
     ]
+  }
+
+  #tellFocusAtLoad(contents: LocalWebContents): void {
+    const tell = () => {
+      if (!this.#destroyed && !this.isFocused()) whileOpen(tellFocus(contents, false))
+    }
+    contents.on("dom-ready", tell)
+    if (contents.getURL()) tell()
   }
 
   #arrange(): void {
@@ -283,6 +303,7 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
   }
 
   onFocusChange(focused: boolean): void {
+    for (const { contents } of this.surfaces) whileOpen(tellFocus(contents, focused))
     this.emit(focused ? "focus" : "blur")
     windowEvents.emit(focused ? "focus" : "blur", this)
   }

@@ -4,7 +4,7 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 
-const userProfileAtom = ApiClient.query(UserSettingsGroup, "getUserProfile", {})
+const userProfileAtom = ApiClient.query(UserSettingsGroup, "getUserProfile", { rereadOnFocus: true })
 
 const sendChanges = (payload: UserProfileUpdate) =>
   ApiClient.mutation(UserSettingsGroup, "updateUserProfile")({ payload })

@@ -23,7 +23,7 @@ const play = async (
 
 it.each([
   ["only the newest of a burst, then silence", "0:0.5 10:0.6 20:0.7", "0:0.5 33:0.7 633:0"],
-  ["no silence within a steady stream", "0:0.5 500:0.5 1000:0.5", "0:0.5 500:0.5 1000:0.5 1600:0"],
+  ["no repeat, and no silence within a steady stream", "0:0.5 500:0.5 1000:0.5", "0:0.5 1600:0"],
   ["a reported silence once", "0:0.5 100:0", "0:0.5 100:0"],
   ["a level right after the silence a little later", "0:0.5 610:0.2", "0:0.5 600:0 633:0.2 1233:0"],
   ["nothing once disposed", "0:0.5 10:0.6 20:dispose 100:0.7", "0:0.5"],

@@ -3,7 +3,7 @@ import { makeThrottle, type Publisher } from "./throttle.ts"
 
 export const SILENCE_SETTLE_MS = 600
 
-/** Throttles audio levels. None arrive during silence, so a final 0 is sent to flatten the waveform. */
+/** Throttles audio levels, and skips one that hasn't changed: to a waveform that is no news. None arrive during silence, so a final 0 is sent to flatten the waveform. */
 export const makePillLevelPublisher = ({
   scheduleTimeout,
   sendLevel,
@@ -12,13 +12,14 @@ export const makePillLevelPublisher = ({
   readonly scheduleTimeout: Schedule
 }): Publisher<number> => {
   let cancelSettle: Cancel | null = null
+  let sent: number | null = null
 
   const throttle = makeThrottle<number>({
     scheduleTimeout,
     send: (level) => {
       cancelSettle?.()
       cancelSettle = level === 0 ? null : scheduleTimeout(() => throttle.sendNow(0), SILENCE_SETTLE_MS)
-      sendLevel(level)
+      if (level !== sent) sendLevel((sent = level))
     },
   })
 

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from "@testing-library/react"
 import { Effect } from "effect"
+import { createElement } from "react"
 import { describe, expect, test, vi } from "vitest"
 import { testRegistry } from "#testing/atoms.tsx"
 import { renderAppHook } from "#testing/render-app.tsx"
@@ -76,6 +77,31 @@ describe("useQuery", () => {
     await new Promise((resolve) => setImmediate(resolve))
     await advance(60_000)
     expect(reads.inputs).toHaveLength(2)
+  })
+
+  test("a poll without news renders only a view that shows refreshes", async () => {
+    const reads = manualRequests<ReadonlyArray<string>>()
+    let seen: Array<unknown> = []
+    const { result } = await renderAppHook(() => useQuery(reads.query, { keepEqual: true }), {
+      beside: createElement(function View() {
+        const { data, isRefreshing } = useQuery(reads.query)
+        seen.push([data, isRefreshing])
+        return null
+      }),
+    })
+    await reads.answer(["one"])
+    const first = result.current
+    seen = []
+    act(first.refresh)
+    await reads.answer(["one"])
+    expect(result.current).toBe(first)
+    expect(seen).toEqual([
+      [["one"], true],
+      [["one"], false],
+    ])
+    act(first.refresh)
+    await reads.answer(["two"])
+    expect(result.current.data).toEqual(["two"])
   })
 
   test("a failed read is retried at growing delays until it succeeds", async () => {

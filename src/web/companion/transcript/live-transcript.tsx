@@ -34,7 +34,11 @@ const NoRows = ({ status }: { readonly status: TranscriptStreamStatus }) => {
   return (
     <TabNotice aria-label="Waiting for transcript">
       Waiting for transcript…
-      <span aria-hidden className="flex gap-1 *:size-1.5 *:animate-bounce *:rounded-full *:bg-current">
+      {/* Only for the first ten seconds: it may be long until somebody speaks. */}
+      <span
+        aria-hidden
+        className="flex gap-1 *:size-1.5 *:animate-bounce *:[animation-iteration-count:10] *:rounded-full *:bg-current"
+      >
         {[0, 150, 300].map((delay) => (
           <span key={delay} style={{ animationDelay: `${delay}ms` }} />
         ))}

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { Badge } from "#design-system/status/badge.tsx"
+import { LiveDot } from "#design-system/status/live-dot.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { FOCUS_RING_INSET } from "#design-system/styles/shared-classes.ts"
 import type { AgendaItem } from "#web/api/agendas/meeting-agenda.ts"
@@ -15,7 +16,7 @@ export const CoverageGlyph = ({ state }: { readonly state: GlyphState }) => (
     {state === "upcoming" && <span className="size-4 rounded-full border border-control-border" />}
     {state === "current" && (
       <span className="flex size-4 items-center justify-center rounded-full border border-status-in-progress">
-        <span className="size-2 animate-marker-breathe rounded-full bg-status-in-progress" />
+        <LiveDot halo={false} className="bg-status-in-progress" />
       </span>
     )}
   </span>

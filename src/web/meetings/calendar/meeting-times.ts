@@ -49,11 +49,12 @@ export const groupMeetingsByDay = <Meeting extends Start>(
   return [...byDay].map(([dayKey, ofDay]) => ({ dayKey, date: localStart(ofDay[0]!), meetings: ofDay }))
 }
 
+/** By hand, because making a formatter for every row of a list is slow. */
 export const formatTimeOfDay = (isoTime: string): string => {
   const time = new Date(isoTime)
-  return Number.isNaN(time.getTime())
-    ? "--:--"
-    : time.toLocaleTimeString("en-US", { hour: "numeric", minute: "2-digit" })
+  if (Number.isNaN(time.getTime())) return "--:--"
+  const hours = time.getHours()
+  return `${hours % 12 || 12}:${twoDigits(time.getMinutes())} ${hours < 12 ? "AM" : "PM"}`
 }
 
 export const meetingTimeLabel = ({ endTime, isAllDay, startTime }: Times & Pick<CalendarMeeting, "isAllDay">): string =>

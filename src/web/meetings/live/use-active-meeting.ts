@@ -18,6 +18,9 @@ export const useRefreshActiveMeeting = (): (() => void) => useAtomRefresh(active
 
 /** The call that is being recorded now, by a bot or by this computer. A failed poll keeps what the last one said. */
 export const useActiveMeeting = () => {
-  const { data, error, isLoading, refresh } = useQuery(activeMeetingQuery, { pollMs: ACTIVE_MEETING_POLL_MS })
+  const { data, error, isLoading, refresh } = useQuery(activeMeetingQuery, {
+    pollMs: ACTIVE_MEETING_POLL_MS,
+    keepEqual: true,
+  })
   return { activeMeeting: data ?? null, isLoading, hasError: error !== null, refetch: refresh }
 }

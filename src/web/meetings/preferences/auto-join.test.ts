@@ -53,6 +53,24 @@ test("the sync runs at once and every minute while it is wanted, and once more a
   expect(controls.requestsTo(SYNC)).toHaveLength(3)
 })
 
+test("only a sync that has changed something reads the preferences again", async () => {
+  const advance = stopClock()
+  const useSubject = () => {
+    useAutoJoinSyncTimer(true, true, false)
+    return useAutoJoinPreference()
+  }
+  const { controls, result, world } = await renderAppHook(useSubject, { userId: IDRIS.id })
+  const reads = () => controls.requestsTo(PREFERENCE).length
+  await until(() => result.current.mode === "off" && controls.requestsTo(SYNC).length === 1)
+  await advance(60_000)
+  await until(() => controls.requestsTo(SYNC).length === 2)
+  expect(reads()).toBe(1)
+  world.preferences.of(IDRIS.id).autoJoin = "all_meetings"
+  await advance(60_000)
+  await until(() => result.current.mode === "all_meetings")
+  expect(reads()).toBe(2)
+})
+
 test("with auto-join off, setting a running meeting to call participant sends its bot", async () => {
   const useSubject = () => {
     useAutoJoinSync()

@@ -3,6 +3,7 @@ import { Atom } from "effect/reactivity"
 import { useEffect, useRef } from "react"
 import { CallBotsGroup } from "#web/api/calls/call-bots-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
+import { invalidateKeys } from "#web/api/client/reactivity.ts"
 import { repeatEvery } from "#web/api/hooks/polling.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useCalendarIntegration } from "#web/connectors/calendar/use-calendar-integration.ts"
@@ -23,12 +24,17 @@ export const useCpOverrideEvents = (eventIds: ReadonlyArray<string> = []) => {
   return { hasActiveCpOverride, isUnavailable: error !== null, isLoading, refresh }
 }
 
-const sync = (): void =>
-  void syncAutoJoinMeetingsMutation({ reactivityKeys }).catch(() => {
+/** Mostly finds the bots in step with the calendar, and then there is nothing to read again. */
+const sync = async (): Promise<void> => {
+  try {
+    const { cancelled, reconciled, scheduled } = await syncAutoJoinMeetingsMutation()
+    if (cancelled + reconciled + scheduled > 0) invalidateKeys(reactivityKeys)
+  } catch {
     // The next sync does the same work.
-  })
+  }
+}
 
-const syncTimerAtom = Atom.make((get) => repeatEvery(get, AUTO_JOIN_SYNC_INTERVAL_MS, sync))
+const syncTimerAtom = Atom.make((get) => repeatEvery(get, AUTO_JOIN_SYNC_INTERVAL_MS, () => void sync()))
 const noTimerAtom = Atom.make(() => {})
 
 /** Syncs at once and then every minute while that is wanted, and once more afterwards, to cancel the booked bots. */
@@ -37,7 +43,7 @@ export const useAutoJoinSyncTimer = (isConnected: boolean, isEnabled: boolean, o
   useAtomMount(isWanted ? syncTimerAtom : noTimerAtom)
   const wasWanted = useRef(false)
   useEffect(() => {
-    if (isWanted !== wasWanted.current) sync()
+    if (isWanted !== wasWanted.current) void sync()
     wasWanted.current = isWanted
   }, [isWanted])
 }

@@ -3,10 +3,9 @@ import type { LiveCallSuggestionSwitches } from "#web/api/assistance/whisper.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { optimisticChange } from "#web/api/hooks/optimistic.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
-import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 
-const preferencesQuery = ApiClient.query(WhisperGroup, "getLiveCallSuggestionPreferences", {})
+const preferencesQuery = ApiClient.query(WhisperGroup, "getLiveCallSuggestionPreferences", { rereadOnFocus: true })
 
 /** Names only the changed switch, so that a change of the other one in another window isn't undone. */
 const sendSwitches = (payload: LiveCallSuggestionSwitches) =>
@@ -14,7 +13,6 @@ const sendSwitches = (payload: LiveCallSuggestionSwitches) =>
 
 export const useLiveCallSuggestionSettings = () => {
   const { data, error, isLoading, refresh } = useQuery(preferencesQuery)
-  useRereadOnFocus(refresh)
   const save = useWrite(sendSwitches, {
     key: "live-call-suggestions",
     optimistic: (switches) => optimisticChange(preferencesQuery, (held) => ({ ...held, ...switches })),
