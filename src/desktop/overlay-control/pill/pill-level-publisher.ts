@@ -3,7 +3,10 @@ import { makeThrottle, type Publisher } from "./throttle.ts"
 
 export const SILENCE_SETTLE_MS = 600
 
-/** Throttles audio levels, and skips one that hasn't changed: to a waveform that is no news. None arrive during silence, so a final 0 is sent to flatten the waveform. */
+/**
+ * Throttles audio levels, and skips one that hasn't changed. None arrive during silence, so a final 0 is sent to flatten
+ * the waveform.
+ */
 export const makePillLevelPublisher = ({
   scheduleTimeout,
   sendLevel,

@@ -82,7 +82,7 @@ describe("useQuery", () => {
   test("a poll without news renders only a view that shows refreshes", async () => {
     const reads = manualRequests<ReadonlyArray<string>>()
     let seen: Array<unknown> = []
-    const { result } = await renderAppHook(() => useQuery(reads.query, { keepEqual: true }), {
+    const { result } = await renderAppHook(() => useQuery(reads.query, { quiet: true }), {
       beside: createElement(function View() {
         const { data, isRefreshing } = useQuery(reads.query)
         seen.push([data, isRefreshing])

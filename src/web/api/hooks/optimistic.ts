@@ -1,3 +1,4 @@
+import { Equal } from "effect"
 import { AsyncResult, Atom, type AtomRegistry } from "effect/reactivity"
 import { perQuery } from "./per-query.ts"
 import { type Query, type Read, toRead } from "./read.ts"
@@ -38,6 +39,13 @@ const shownOf = perQuery((query) =>
 
 /** A query's state as the screens show it, with the optimistic changes applied. */
 export const shownRead = <A, E>(query: Query<A, E>) => shownOf(query) as Atom.Atom<Read<A, E>>
+
+const quietOf = perQuery((query) =>
+  Atom.map(shownOf(query), (read) => ({ ...read, isRefreshing: false })).pipe(Atom.withEquality(Equal.equals)),
+)
+
+/** The same, but it only changes when the screens have something new to show. */
+export const quietRead = <A, E>(query: Query<A, E>) => quietOf(query) as Atom.Atom<Read<A, E>>
 
 const patching =
   (query: Query<unknown>, apply: Patch["apply"]): Optimistic =>

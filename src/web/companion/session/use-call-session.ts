@@ -54,7 +54,7 @@ export const useCallSession = (sessionId: string | null) => {
   const isRunning = useActiveMeeting().activeMeeting?.sourceSessionId === sessionId
   const { data } = useQuery(sessionId === null ? null : fetchSessionAtom(sessionId), {
     pollMs: (read) => (isLive(listed ?? read) || (isRunning && !listed) ? CALL_SESSION_REFRESH_MS : null),
-    keepEqual: true,
+    quiet: true,
     retry: (read) => (listed || read.data !== undefined ? null : FIRST_READ_RETRY),
   })
   const known = listed ?? data

@@ -29,7 +29,7 @@ const latestDesktopSessionQuery = Atom.family((threadId: string) =>
 export const useLatestThreadDesktopSession = (threadId: string | null, enabled: boolean) => {
   const { data, isLoading } = useQuery(enabled && threadId !== null ? latestDesktopSessionQuery(threadId) : null, {
     pollMs: (session) => (!session || session.status === "active" ? LATEST_DESKTOP_SESSION_POLL_MS : null),
-    keepEqual: true,
+    quiet: true,
   })
   return { session: data ?? null, isLoading }
 }

@@ -35,7 +35,7 @@ const useWatchedOrRecent = (threadId: string | null, watched: boolean, isFinal: 
  */
 export const useMeetingAgenda = (threadId: string | null, watched = false): AgendaState => {
   const query = threadId ? ApiClient.query(MeetingAgendasGroup, "getMeetingAgenda", { path: { threadId } }) : null
-  const { data = null, error, isLoading: isReading, refresh } = useQuery(query, { keepEqual: true })
+  const { data = null, error, isLoading: isReading, refresh } = useQuery(query, { quiet: true })
 
   // A poll after a failed first read is no first read: the failure stays on screen until there is an answer.
   const [failedThreadId, setFailedThreadId] = useState<string | null>(null)
@@ -45,7 +45,7 @@ export const useMeetingAgenda = (threadId: string | null, watched = false): Agen
   const isFinal = data?.phase === "final"
   const watchedOrRecent = useWatchedOrRecent(threadId, watched, isFinal)
   const pollMs = meetingAgendaPollMs({ phase: data?.phase, hasError, watched, watchedOrRecent })
-  useQuery(query, { pollMs, keepEqual: true })
+  useQuery(query, { pollMs, quiet: true })
 
   const catchUp = useEffectEvent(() => void (isFinal || isReading || refresh()))
   useEffect(() => {

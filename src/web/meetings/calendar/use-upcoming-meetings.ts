@@ -80,7 +80,7 @@ export const useUpcomingMeetings = (enabled: boolean, retry?: Backoff) => {
   const { data, error, isLoading, refresh } = useQuery(enabled ? upcomingMeetingsQuery : null, {
     // In case an event was missed.
     pollMs: UPCOMING_REFRESH_INTERVAL_MS,
-    keepEqual: true,
+    quiet: true,
     retry,
   })
   const meetings = data ?? NO_MEETINGS

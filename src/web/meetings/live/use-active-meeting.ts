@@ -20,7 +20,7 @@ export const useRefreshActiveMeeting = (): (() => void) => useAtomRefresh(active
 export const useActiveMeeting = () => {
   const { data, error, isLoading, refresh } = useQuery(activeMeetingQuery, {
     pollMs: ACTIVE_MEETING_POLL_MS,
-    keepEqual: true,
+    quiet: true,
   })
   return { activeMeeting: data ?? null, isLoading, hasError: error !== null, refetch: refresh }
 }
