@@ -191,7 +191,8 @@ test("while the backend can't be reached, the reply waits; the fourth failed pol
   const { advance, backend, controls, screen, switches, thread } = await halfway()
   const warnings = vi.spyOn(console, "warn")
   onTestFinished(() => warnings.mockRestore())
-  controls.addFault({ path: /generation$/, refuse: { status: 502 }, times: 100 })
+  controls.addFault({ path: REPLAY, refuse: { status: 502 }, times: 2 })
+  controls.addFault({ path: ACTIVE, refuse: { status: 502 }, times: 5 })
   backend.cutConnections()
   const failedReads = (count: number) =>
     eventually(() => warnings.mock.calls.filter(([text]) => /(check|poll) failed/.test(text)).length === count)
@@ -201,6 +202,8 @@ test("while the backend can't be reached, the reply waits; the fourth failed pol
     await advance(IDLE_POLL_MS)
     await failedReads(reads)
   }
+  await advance(IDLE_POLL_MS)
+  await eventually(() => controls.requestsTo(REPLAY).length === 2) // The turn still runs, but its replay fails too.
   expect(screen.agent).toMatchObject({ isGenerating: false, error: UNREACHABLE })
 
   switches.resume()

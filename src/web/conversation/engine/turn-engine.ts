@@ -95,7 +95,6 @@ export const makeTurnEngine = (threadId: string) => {
 
   const supersede = () => {
     runCounter++
-    delivery.dispatch({ type: "NEXT_RUN" })
     latestRun?.stop()
   }
 
