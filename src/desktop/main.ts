@@ -177,7 +177,7 @@ const { flushAuthDiagnostics, sendAuthDiagnostic } = makeAuthDiagnosticsBuffer({
 const authPushes = makeAuthPushFanout({
   sendToMainWindow: windowManager.send,
   isMainWindowOpen: windowManager.isMainWindowOpen,
-  sendToPanel: (channel, payload) => runtime?.overlayManager.sendToPanel(channel, payload),
+  sendToPanel: (...push) => runtime?.overlayManager.sendToPanel(...push),
   isPanelOpen: () => runtime?.overlayManager.panelIsOpen() ?? false,
 })
 const sessionManager = makeSessionManager({

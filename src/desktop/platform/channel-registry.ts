@@ -11,6 +11,9 @@ const isOwnTopFrame = (frame: SenderFrame | null): boolean =>
   !frame.parent &&
   [RENDERER_URL, OVERLAY_RENDERER_URL].some((page) => isSameRendererOrigin(frame.url, page))
 
+/** What a page gets. Null, where a channel has no such answer, makes the page's request fail. */
+type Reply<C extends InvokeChannel> = AnswerOf<C> | null
+
 /**
  * Registers the single handler of each channel that pages invoke. Only messages from the top frame of one of the app's
  * own pages reach it; a handler may restrict its senders further.
@@ -19,9 +22,9 @@ export interface ChannelRegistry {
   readonly register: <C extends InvokeChannel>(
     channel: C,
     /** Decodes the payload itself: a page may send anything. */
-    handler: (event: InvokeEvent, payload: unknown) => AnswerOf<C> | Promise<AnswerOf<C>>,
+    handler: (event: InvokeEvent, payload: unknown) => Reply<C> | Promise<Reply<C>>,
     /** The answer to every other sender, by default an empty object. */
-    options?: { readonly refusal: AnswerOf<C> | null },
+    options?: { readonly refusal: Reply<C> },
   ) => void
 }
 

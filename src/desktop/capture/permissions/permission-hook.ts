@@ -42,7 +42,7 @@ export const makePermissionHook = (
         deps.runPromise(
           isMainWindowFrame(senderFrame, RENDERER_URL)
             ? answer(payload)
-            : Effect.as(logWarning(`Dropped ${channel} from a foreign or disposed frame`), refusal as AnswerOf<C>),
+            : Effect.as(logWarning(`Dropped ${channel} from a foreign or disposed frame`), refusal),
         ),
       { refusal },
     )

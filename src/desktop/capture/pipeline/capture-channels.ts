@@ -33,6 +33,8 @@ export interface CaptureChannelsDeps extends Omit<CaptureStartDeps, "orchestrato
   readonly runPromise: <A, E>(task: Effect.Effect<A, E>) => Promise<A>
 }
 
+const nameOf = (channel: InvokeChannel) => Object.entries(IpcChannel).find(([, value]) => value === channel)![0]
+
 /** If the task fails, the page gets the channel's neutral answer, and the reason is logged. */
 const orAnswer = <A, B>(task: Effect.Effect<A>, failure: string, answer: B): Effect.Effect<A | B> =>
   Effect.catchCause(task, (cause) => Effect.as(logWarning(failure, { error: errorText(Cause.squash(cause)) }), answer))
@@ -62,10 +64,8 @@ export const registerCaptureChannels = (deps: CaptureChannelsDeps): void => {
 
   const serve = <C extends InvokeChannel>(
     channel: C,
-    /** The channel's name in the log. */
-    name: string,
     isTrusted: (frame: SenderFrame | null, rendererUrl: string) => boolean,
-    refusal: AnswerOf<C> | null,
+    refusal: AnswerOf<C>,
     answer: (payload: unknown) => Effect.Effect<AnswerOf<C>>,
   ) =>
     channels.register(
@@ -74,7 +74,7 @@ export const registerCaptureChannels = (deps: CaptureChannelsDeps): void => {
         if (isTrusted(senderFrame, RENDERER_URL)) return runPromise(answer(payload))
         const senderUrl = senderFrame && logSafeUrl(senderFrame.url)
         return runPromise(
-          Effect.as(logWarning(`Rejected ${name} from a non-main-window frame`, { senderUrl }), refusal as AnswerOf<C>),
+          Effect.as(logWarning(`Rejected ${nameOf(channel)} from a non-main-window frame`, { senderUrl }), refusal),
         )
       },
       { refusal },
@@ -91,27 +91,25 @@ export const registerCaptureChannels = (deps: CaptureChannelsDeps): void => {
       },
     })
 
-  serve(IpcChannel.CaptureStart, "CaptureStart", isMainWindowFrame, START_FAILED, makeCaptureStartHandler(deps))
-  serve(IpcChannel.CaptureStop, "CaptureStop", isMainWindowOnlyFrame, {}, () =>
+  serve(IpcChannel.CaptureStart, isMainWindowFrame, START_FAILED, makeCaptureStartHandler(deps))
+  serve(IpcChannel.CaptureStop, isMainWindowOnlyFrame, {}, () =>
     acknowledged(orchestrator.stopActiveRecording, "capture:stop failed"),
   )
-  serve(IpcChannel.PracticeCaptureStart, "PracticeCaptureStart", isMainWindowFrame, null, () =>
+  serve(IpcChannel.PracticeCaptureStart, isMainWindowFrame, null, () =>
     orAnswer(startPractice, "practice-capture:start failed", null),
   )
-  serve(IpcChannel.PracticeCaptureStop, "PracticeCaptureStop", isMainWindowFrame, {}, () =>
+  serve(IpcChannel.PracticeCaptureStop, isMainWindowFrame, {}, () =>
     acknowledged(orchestrator.stopManualCapture, "practice-capture:stop failed"),
   )
-  serve(IpcChannel.VoiceModeStateChanged, "VoiceModeStateChanged", isMainWindowFrame, {}, (payload) =>
-    Effect.as(setVoiceMode(payload), {}),
-  )
-  serve(IpcChannel.RecordingStop, "RecordingStop", isMainWindowOnlyFrame, {}, () =>
+  serve(IpcChannel.VoiceModeStateChanged, isMainWindowFrame, {}, (payload) => Effect.as(setVoiceMode(payload), {}))
+  serve(IpcChannel.RecordingStop, isMainWindowOnlyFrame, {}, () =>
     acknowledged(orchestrator.stopActiveRecording, "recording:stop failed"),
   )
-  serve(IpcChannel.RecordingPause, "RecordingPause", isMainWindowOnlyFrame, UNTRUSTED_SENDER, () =>
+  serve(IpcChannel.RecordingPause, isMainWindowOnlyFrame, UNTRUSTED_SENDER, () =>
     transitionResult(orchestrator.pauseActiveRecording, "recording:pause failed"),
   )
   // Also open to the call panel, which can resume a paused recording but neither pause nor stop one.
-  serve(IpcChannel.RecordingResume, "RecordingResume", isMainWindowFrame, UNTRUSTED_SENDER, () =>
+  serve(IpcChannel.RecordingResume, isMainWindowFrame, UNTRUSTED_SENDER, () =>
     transitionResult(orchestrator.resumeActiveRecording, "recording:resume failed"),
   )
   channels.register(

@@ -1,6 +1,6 @@
 import { Cause, Effect, Schema } from "effect"
 import type { TrackDesktopEventPayload } from "#contract/shell/desktop-event.ts"
-import type { PayloadOf, PushChannel, SendToPage } from "#contract/bridge/channel-schemas.ts"
+import type { Push, SendToPage } from "#contract/bridge/channel-schemas.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { ManualStartInput } from "#contract/capture/manual-start.ts"
 import { parseErrorShape } from "#contract/common/parse-error-shape.ts"
@@ -73,9 +73,9 @@ export const makeTrayCommands = (
     )
 
   /** Marks the row only after the command has been sent, so that the row stays clickable if sending fails. */
-  const sendThenMark = <C extends PushChannel>(channel: C, command: PayloadOf<C>, mark: () => void) =>
+  const sendThenMark = (command: Push, mark: () => void) =>
     Effect.sync(() => {
-      deps.sendToRenderer(channel, command)
+      deps.sendToRenderer(...command)
       mark()
     })
 
@@ -89,7 +89,7 @@ export const makeTrayCommands = (
     const command: TrayStopCommandPayload = { target: entry.stopTarget, key }
     inBackground(
       "sendTrayStopCommand",
-      sendThenMark(IpcChannel.TrayStopCommand, command, () => state.markBotStopping(key)),
+      sendThenMark([IpcChannel.TrayStopCommand, command], () => state.markBotStopping(key)),
     )
   }
 
@@ -105,7 +105,7 @@ export const makeTrayCommands = (
       // The error may quote the meeting link with its passcode, so only its shape is logged.
       Effect.mapError(parseErrorShape),
       Effect.flatMap((command) =>
-        sendThenMark(IpcChannel.TrayStartCommand, command, () => state.markStartPending(calendarEventId)),
+        sendThenMark([IpcChannel.TrayStartCommand, command], () => state.markStartPending(calendarEventId)),
       ),
     )
 

@@ -191,11 +191,12 @@ export const makeCallPanel = (deps: CallPanelDeps, host: PillHost) => {
       commands.send(window, OPEN_TRANSCRIPT)
     }),
 
-    sendToPanel: (channel, payload) => {
+    sendToPanel: (...push) => {
       const window = windowWithPanel()
       if (window === null) return
-      if (channel === IpcChannel.PanelCommand) commands.send(window, payload as PanelCommandPayload)
-      else window.sendToPanelView(channel, payload)
+      const [channel, payload] = push
+      if (channel === IpcChannel.PanelCommand) commands.send(window, payload)
+      else window.sendToPanelView(...push)
     },
 
     handlePanelReady: (senderId) => {

@@ -184,8 +184,7 @@ export const makePillWindow = (deps: PillWindowDeps) => {
         ignoreMouseEvents: false,
         acceptFirstMouse,
       }),
-      channel: IpcChannel.OverlayPillShow,
-      payload: show.encoded,
+      push: [IpcChannel.OverlayPillShow, show.encoded],
       stillWanted: show.stillWanted,
       onCreated: Effect.logInfo("pill.window created").pipe(Effect.annotateLogs({ reason })),
     }).pipe(Effect.catch((error) => flipInPlaceAfterFailedReplace(replaced, show, error)))

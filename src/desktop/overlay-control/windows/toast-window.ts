@@ -163,9 +163,8 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
   const present = Effect.fnUntraced(function* (toast: Toast, stillWanted: () => boolean, autoDismissMs?: number) {
     const window = yield* createAndShow(deps, {
       slot,
-      payload: yield* encodeShow(toast.payload, theme),
+      push: [IpcChannel.OverlayShow, yield* encodeShow(toast.payload, theme)],
       options: windowOptions(),
-      channel: IpcChannel.OverlayShow,
       stillWanted: () => !disposed && stillWanted() && (toast.options.stillWanted?.() ?? true),
       onEvicted: () => {
         if (cardOf(toast)) covered = [...covered, toast]

@@ -15,9 +15,9 @@ export interface AuthPushFanoutDeps {
 
 /** Every push goes to both pages; each picks its own tokens by the request id. */
 export const makeAuthPushFanout = (deps: AuthPushFanoutDeps) => {
-  const sendToBoth: SendToPage = (channel, payload) => {
-    deps.sendToMainWindow(channel, payload)
-    deps.sendToPanel(channel, payload)
+  const sendToBoth: SendToPage = (...push) => {
+    deps.sendToMainWindow(...push)
+    deps.sendToPanel(...push)
   }
   return {
     pushTokenReady: (answer: AuthTokenReadyPayload): void => sendToBoth(IpcChannel.AuthTokenReady, answer),

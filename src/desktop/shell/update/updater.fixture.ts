@@ -2,7 +2,6 @@ import { Effect } from "effect"
 import type { SendToPage } from "#contract/bridge/channel-schemas.ts"
 import type { ClientDiagnostic } from "#contract/backend/client-diagnostic.ts"
 import type { TrackDesktopEventPayload } from "#contract/shell/desktop-event.ts"
-import type { UpdateInfo } from "#contract/shell/update.ts"
 import { makeListenerRegistry } from "../../common/listener-registry.ts"
 import { makeTestChannels } from "../../common/test-channels.fixture.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
@@ -50,7 +49,7 @@ export const makeUpdateRig = (changes: Partial<AutoUpdaterHookDependencies> = {}
     await runtime.run(Effect.sleep(course))
   }
   const send: SendToPage = (channel, payload) =>
-    void steps.push(`${channel} ${(payload as Partial<UpdateInfo>).version ?? ""}`.trim())
+    void steps.push(`${channel} ${"version" in payload ? payload.version : ""}`.trim())
 
   const session = makeUpdaterSession({ appVersion: "1.0.0", trackEvent: (event) => events.push(event) })
   const updater = makeAutoUpdaterHook({

@@ -84,7 +84,7 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
     const bounds = resolveLostWindow(window.getBounds(), deps.displays)
     if (bounds) window.setBounds(bounds)
   }
-  const send: WindowManager["send"] = (channel, payload) => liveWindow()?.send(channel, payload)
+  const send: SendToPage = (...push) => liveWindow()?.send(...push)
   const navigateTo = (path: string) => {
     if (isPageLoading) return void pathsAwaitingPage.push(path)
     focus()

@@ -10,7 +10,7 @@ export const makeCancelRequests = (threadId: string, warn: (text: string, detail
   let isStopLost = false
 
   return {
-    /** Resolves to undefined when the request fails. `isCurrent`: nothing has begun since. */
+    /** Resolves to undefined when the request fails. `isCurrent`: no run has begun since. */
     cancel: (initiator: "user" | "give-up", isCurrent: () => boolean) => {
       const answered = cancelGeneration(threadId, initiator).then(
         (outcome) => {

@@ -26,8 +26,6 @@ export type DeliveryEvent =
   | { readonly type: "REFUSED"; readonly refusal: StreamLoss }
   | { readonly type: "TURN_FAILED" }
   | { readonly type: "TURN_LOST" }
-  /** Another stream is followed. */
-  | { readonly type: "NEXT_RUN" }
   /** Nothing needs to be known of the message any more. */
   | { readonly type: "SETTLED" }
 
@@ -46,8 +44,6 @@ const nextDelivery = (now: Delivery, event: DeliveryEvent): Delivery => {
       return { status: "failed", sent }
     case "TURN_LOST":
       return { status: now.status === "refused" ? "failed" : "lost", sent }
-    case "NEXT_RUN":
-      return now.status === "lost" ? { status: "failed", sent } : now
     case "SETTLED":
       return NO_MESSAGE
   }

@@ -11,6 +11,7 @@ import {
   INITIAL_DISPLAY_STATE,
   listChanges,
   makeAgentDisplay,
+  type RunLists,
   type TurnWork,
 } from "./agent-display.ts"
 import {
@@ -95,11 +96,10 @@ export const makeTurnEngine = (threadId: string) => {
 
   const supersede = () => {
     runCounter++
-    delivery.dispatch({ type: "NEXT_RUN" })
     latestRun?.stop()
   }
 
-  /** For an answer that comes later: tells whether nothing has begun since. */
+  /** For an answer that comes later: tells whether no run has begun and no turn has ended since. */
   const watchCounter = () => {
     const taken = runCounter
     return () => runCounter === taken
@@ -114,8 +114,8 @@ export const makeTurnEngine = (threadId: string) => {
 
   // Ending a turn
 
-  const endWith = (display: Partial<AgentDisplayState> = {}) => {
-    latestRun?.stop()
+  const endWith = (display: Partial<AgentDisplayState & RunLists> = {}) => {
+    supersede()
     dispatch("RESET")
     show({ ...INITIAL_DISPLAY_STATE, workItems: EMPTY_LISTS.workItems, ...display })
   }
@@ -171,9 +171,7 @@ export const makeTurnEngine = (threadId: string) => {
     const text = streamedContent.get().trim()
     const isWanted = deliveryStatus === "lost" || recovery.handback() !== null || (!isIdle() && text !== "")
     const reply = replies.find((content) => content.trim().startsWith(text))
-    if (reply === undefined || !isWanted) return
-    supersede()
-    completeWith(reply)
+    if (reply !== undefined && isWanted) completeWith(reply)
   }
 
   /** When nothing is left to replay, as after a computer's sleep, the reply may still be stored. */
@@ -334,7 +332,6 @@ export const makeTurnEngine = (threadId: string) => {
     delivery.dispatch({ type: "SENT", sent })
     if (isTooLong) {
       // Nothing is sent, so there is nothing to recover: a re-attach would replay the previous reply.
-      supersede()
       fail(tooLong(turn.content.length))
       return false
     }
@@ -355,10 +352,8 @@ export const makeTurnEngine = (threadId: string) => {
 
   const abandon = () => {
     clearTimeout(recheckTimer)
-    supersede()
-    dispatch("RESET")
+    endWith(EMPTY_LISTS)
     endTurn({ type: "SETTLED" })
-    show({ ...INITIAL_DISPLAY_STATE, ...EMPTY_LISTS })
   }
 
   const cancel = (): void => {

@@ -67,7 +67,7 @@ export interface LostTurn {
   readonly fail: (loss: StreamLoss) => void
   /** Shows the error, and stops the user's turn on the backend. */
   readonly giveUp: (loss: StreamLoss) => void
-  /** The function that it returns tells whether nothing has begun since. */
+  /** The function that it returns tells whether no run has begun and no turn has ended since. */
   readonly watchCounter: () => () => boolean
 }
 
@@ -90,8 +90,7 @@ export const makeTurnRecovery = (threadId: string, turn: LostTurn) => {
       warn("give-up liveness check failed", { error })
       return true
     })
-    // An idle poll may have ended the turn meanwhile.
-    if (!isCurrent() || record.handback !== handback) return
+    if (!isCurrent()) return
     if (!mayBeAlive) return turn.unlessStored(() => turn.giveUp(loss))
     dispatch({ type: "STILL_RUNNING" })
     if (record.suppressed > MAX_HANDBACKS) turn.fail(loss)
@@ -139,12 +138,9 @@ export const makeTurnRecovery = (threadId: string, turn: LostTurn) => {
     noteNoneRunning: () => {
       const { handback } = record
       if (!handback) return
-      void turn.unlessStored(() => {
-        // Another check may have ended the turn meanwhile.
-        if (record.handback !== handback) return
-        // If the replay brings nothing either, asking again wouldn't.
-        turn.replay({ kind: "attach", onNothing: () => turn.fail(handback.loss) })
-      })
+      // If the replay brings nothing either, asking again wouldn't.
+      const replayOnce = () => turn.replay({ kind: "attach", onNothing: () => turn.fail(handback.loss) })
+      void turn.unlessStored(replayOnce)
     },
   }
 }

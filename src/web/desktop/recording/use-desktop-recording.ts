@@ -3,7 +3,7 @@ import { Effect, type Schema } from "effect"
 import { Atom, type AtomRegistry } from "effect/reactivity"
 import { use, useMemo, useState } from "react"
 import { EmptyPayload } from "#contract/common/field-kinds.ts"
-import type { InvokeChannel } from "#contract/bridge/channel-schemas.ts"
+import type { BareInvokeChannel } from "#contract/bridge/channel-schemas.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { RecordingTransitionResult } from "#contract/capture/recording-control.ts"
 import {
@@ -27,7 +27,7 @@ type Transition = "pause" | "resume"
 export const pauseResumeInFlightAtom = Atom.keepAlive(Atom.make<Transition | null>(null))
 
 /** Resolves to null when the request fails. */
-const ask = <A>(channel: InvokeChannel, answer: Schema.Decoder<A>, name: string = channel): Promise<A | null> => {
+const ask = <A>(channel: BareInvokeChannel, answer: Schema.Decoder<A>, name: string = channel): Promise<A | null> => {
   const bridge = getDesktopBridge()
   return Effect.runPromise(bridge.invoke(channel, {}, answer)).catch((error: unknown) => {
     console.warn(`${name} IPC failed`, { available: String(bridge.isAvailable), error })

@@ -1,6 +1,6 @@
 import { Effect, type Schema } from "effect"
 import { EmptyPayload } from "#contract/common/field-kinds.ts"
-import type { InvokeChannel } from "#contract/bridge/channel-schemas.ts"
+import type { BareInvokeChannel } from "#contract/bridge/channel-schemas.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import {
   UpdateAvailableGetResponse,
@@ -40,7 +40,7 @@ export const connectToUpdater = (bridge: DesktopBridgeClient, { current, dispatc
   const running = new Set<string>()
 
   /** Resolves to null when the request fails. */
-  const ask = <A>(channel: InvokeChannel, answer: Schema.Decoder<A>, annotations = {}): Promise<A | null> =>
+  const ask = <A>(channel: BareInvokeChannel, answer: Schema.Decoder<A>, annotations = {}): Promise<A | null> =>
     Effect.runPromise(bridge.invoke(channel, {}, answer)).catch((error: unknown) => {
       console.warn(`${channel} invoke failed`, { ...annotations, error })
       return null

@@ -1,6 +1,7 @@
 import { Atom, type AtomRegistry } from "effect/reactivity"
 import type { SessionEndReason } from "#web/api/calls/bot-session.ts"
-import type { legacyCallBotsClient } from "#web/api/calls/legacy-call-bots-client.ts"
+import { legacyCallBotsClient } from "#web/api/calls/legacy-call-bots-client.ts"
+import { repeatEvery } from "#web/api/hooks/polling.ts"
 import {
   callBotSessionsAtom,
   ENDED_SESSION_STATUSES,
@@ -101,3 +102,13 @@ export const makeInProgressSync = (registry: AtomRegistry.AtomRegistry, client: 
     },
   }
 }
+
+export const IN_PROGRESS_POLL_MS = 15_000
+
+/** One poll for all views. It doesn't read at its start: the shell has restored the sessions by then. */
+export const inProgressPollAtom = Atom.make((get) => {
+  get.mount(recentEndReasonsAtom)
+  const { sync, stop } = makeInProgressSync(get.registry, legacyCallBotsClient)
+  repeatEvery(get, IN_PROGRESS_POLL_MS, sync)
+  get.addFinalizer(stop)
+})

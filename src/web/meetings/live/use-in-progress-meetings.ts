@@ -6,8 +6,8 @@ import { threadQuery } from "#web/threads/thread-queries.ts"
 import type { MeetingInfo } from "../actions/meeting-info.ts"
 import { callBotSessionsAtom } from "../bots/call-bot-sessions.ts"
 import { inProgressRows, type InProgressRows, matchRowsToMeetings, toInProgressRowView } from "./in-progress-rows.ts"
+import { inProgressPollAtom } from "./in-progress-sync.ts"
 import { useActiveMeeting } from "./use-active-meeting.ts"
-import { inProgressPollAtom } from "./use-is-in-call.ts"
 
 export const useInProgressMeetings = (): InProgressRows => {
   useAtomMount(inProgressPollAtom)

@@ -6,7 +6,7 @@ import { renderPageHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { SERVER_LAG_GRACE_MS } from "../bots/call-bot-sessions.ts"
 import { UPCOMING_REFRESH_INTERVAL_MS } from "../calendar/use-upcoming-meetings.ts"
-import { IN_PROGRESS_POLL_MS } from "../live/use-is-in-call.ts"
+import { IN_PROGRESS_POLL_MS } from "../live/in-progress-sync.ts"
 import { useCallsInProgress } from "./use-calls-in-progress.ts"
 
 const SHARED_ROOM = "https://zoom.us/j/95500000001"

@@ -1,6 +1,6 @@
 import { Data, Effect, Schema, Stream } from "effect"
 import { EmptyPayload } from "#contract/common/field-kinds.ts"
-import type { InvokeChannel } from "#contract/bridge/channel-schemas.ts"
+import type { BareInvokeChannel } from "#contract/bridge/channel-schemas.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { ManualCaptureSession } from "#contract/capture/recording-control.ts"
 import { TranscriptSegmentMessage } from "#contract/capture/transcript.ts"
@@ -106,7 +106,7 @@ export const makePracticeCallSource = ({ api, ipc }: PracticeCallDeps): Practice
   }
 }
 
-const invoke = <S extends Schema.ConstraintDecoder<unknown>>(channel: InvokeChannel, answer: S) =>
+const invoke = <S extends Schema.ConstraintDecoder<unknown>>(channel: BareInvokeChannel, answer: S) =>
   Effect.runPromise(getDesktopBridge().invoke(channel, {}, answer))
 
 let pageSource: PracticeCallSource | undefined
