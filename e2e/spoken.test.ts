@@ -32,6 +32,29 @@ test("a reply, a question and a request for approval are each read out once, whe
   ])
 })
 
+test("a failure is read out once, and so is the reply to another try", async ({ orvo }) => {
+  const { world } = orvo.backend
+  const thread = world.threads.add({ ownerId: MARA.id, title: "Plan" })
+  await runTurn(world, thread, { content: "Hello" })
+  const page = await signedInPage(orvo, `/threads/${thread.id}`)
+  await page.getByRole("log", { name: "Conversation" }).getByText("Hello").waitFor()
+  const spoken = await spokenTextsOf(page)
+
+  world.assistant.switches.planNextTurn({ failAt: "text" })
+  await page.getByRole("textbox", { name: "Message input" }).fill("Make a plan")
+  await page.keyboard.press("Enter")
+  await page.getByRole("button", { name: "Try again" }).waitFor()
+  await eventually(() => spoken).toContain("Notification Something went wrong")
+  world.assistant.switches.planNextTurn({ reply: { text: "**Two** steps." } })
+  await page.getByRole("button", { name: "Try again" }).click()
+  await eventually(() => spoken).toContain("Two steps.")
+  expect(spoken.filter((text) => !STATUS.test(text))).toEqual([
+    "Orvo couldn't finish this reply. Try again",
+    "Notification Something went wrong",
+    "Two steps.",
+  ])
+})
+
 test("during a call, a new suggestion is read out once, and neither those from before nor their ages", async ({
   orvo,
 }) => {

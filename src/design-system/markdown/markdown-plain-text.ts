@@ -1,9 +1,9 @@
-import { renderMarkdown, type SyntaxNode } from "./render-markdown.ts"
+import { isLineBreak, renderMarkdown, type SyntaxNode } from "./render-markdown.ts"
 
 const LINES = new Set(["root", "blockquote", "list", "listItem", "table", "footnoteDefinition"])
 
 const textOf = ({ alt, children = [], type, value }: SyntaxNode): string => {
-  if (type === "break") return "\n"
+  if (type === "break" || (type === "html" && isLineBreak(value!))) return "\n"
   const separator = LINES.has(type) ? "\n" : type === "tableRow" ? ", " : ""
   return value ?? alt ?? children.map(textOf).join(separator)
 }

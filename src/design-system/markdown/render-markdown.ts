@@ -35,13 +35,16 @@ const urlTransform: UrlTransform = (url, attribute) =>
 
 const BLOCK_CONTAINERS = new Set(["root", "blockquote", "listItem", "footnoteDefinition"])
 
+/** The only HTML that isn't shown as text. */
+export const isLineBreak = (html: string): boolean => /^<br\s*\/?>$/i.test(html)
+
 const TO_HTML: Options["remarkRehypeOptions"] = {
   // The sanitiser prefixes ids itself.
   clobberPrefix: "",
   handlers: {
     // HTML is never interpreted, but shown as text: dropping it would also drop the "<name>" of an e-mail draft.
     html: (_state, { value }: { readonly value: string }, parent) => {
-      if (/^<br\s*\/?>$/i.test(value)) return { type: "element", tagName: "br", properties: {}, children: [] }
+      if (isLineBreak(value)) return { type: "element", tagName: "br", properties: {}, children: [] }
       const text = { type: "text", value: value.replace(/<!--.*?(?:-->|$)/gs, "") } as const
       if (text.value.trim() === "") return undefined
       const isBlock = parent !== undefined && BLOCK_CONTAINERS.has(parent.type)

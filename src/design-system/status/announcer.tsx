@@ -44,7 +44,8 @@ export const Announcer = <Item extends { readonly id: string }>({ items, textOf,
   return (
     <div aria-live="polite" aria-relevant="additions" className="sr-only" {...props}>
       {spoken.map(({ key, text }) => (
-        <p key={key} className="whitespace-pre-line">
+        // In this narrow box, a line that wrapped at each word would be read without its spaces.
+        <p key={key} className="whitespace-pre">
           {text}
         </p>
       ))}

@@ -137,7 +137,7 @@ describe("in a thread", () => {
     const { rerender, result } = await onCall()
     rerender({ botSessionId: null })
     expect(await act(async () => result.current.runQuickAction("catch-up"))).toBe(false)
-    expect(result.current.pendingTurns).toMatchObject([{ content: STILL_CONNECTING_TEXT }])
+    expect(result.current.pendingTurns).toMatchObject([{ id: "pending-notice-1", content: STILL_CONNECTING_TEXT }])
   })
 
   test("a line that was asked about leads to its answer, until the next call", async () => {

@@ -3,6 +3,7 @@ import { useEffectEvent, useLayoutEffect, useRef, useState } from "react"
 import type { CompanionCardKind } from "#web/api/actions/action-records.ts"
 import type { CompanionCard, OnCallActionReason } from "#web/api/assistance/on-call-action.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
+import { NOTICE_PREFIX, PENDING_MESSAGE_PREFIX } from "#web/threads/messages/display-message.ts"
 import type { Turn } from "#web/threads/messages/turn-counts.ts"
 import { usePendingTurns } from "#web/threads/messages/use-pending-turns.ts"
 import { type TranscriptLine, transcriptLineKey } from "../transcript/transcript-line.ts"
@@ -100,12 +101,12 @@ export const useOnCallActions = (options: OnCallActionsOptions) => {
     setMessagedLines(NO_LINES)
   })
 
-  const nextTurnId = () => `pending-card-${++turnCount.current}`
-  const showText = (content: string, id = nextTurnId()) => setPendingAssistant({ id, role: "assistant", content })
+  const showNotice = (content: string) =>
+    setPendingAssistant({ id: `${NOTICE_PREFIX}${++turnCount.current}`, role: "assistant", content })
 
   /** Shows a placeholder, and returns the ways to end it. */
   const beginCard = (kind: CompanionCardKind) => {
-    const id = nextTurnId()
+    const id = `${PENDING_MESSAGE_PREFIX}card-${++turnCount.current}`
     const turn = { id, role: "assistant" } as const
     setPendingAssistant({ ...turn, content: "", card: { cardId: id, kind, sourceLine: null } })
     return {
@@ -115,7 +116,7 @@ export const useOnCallActions = (options: OnCallActionsOptions) => {
         setPendingAssistant(isStored ? null : { ...turn, content, card: { cardId, kind, sourceLine } })
         latest.current.onRefreshMessages()
       },
-      showNotice: (notice: string) => showText(notice, id),
+      showNotice,
       remove: () => setPendingAssistant(null),
       fail: () => {
         setPendingAssistant(null)
@@ -143,7 +144,7 @@ export const useOnCallActions = (options: OnCallActionsOptions) => {
     if (latestRunning.current !== null) return false
     if (sessionId === null) {
       console.warn("on-call-actions: prompt dispatched with no bound session", { threadId })
-      showText(STILL_CONNECTING_TEXT)
+      showNotice(STILL_CONNECTING_TEXT)
       return false
     }
     busy.claimLocalFlow(threadId)
@@ -205,7 +206,7 @@ export const useOnCallActions = (options: OnCallActionsOptions) => {
 
   /** For a text that is known only later. It is dropped if the thread has changed or is busy by then. */
   const beginNotice = () => (text: string) => {
-    if (latest.current.threadId === threadId && latestRunning.current === null) showText(text)
+    if (latest.current.threadId === threadId && latestRunning.current === null) showNotice(text)
   }
 
   const askingLineKey = running && "lineKey" in running ? running.lineKey : null

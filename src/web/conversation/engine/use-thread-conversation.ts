@@ -1,6 +1,6 @@
 import { RegistryContext, useAtomValue } from "@effect/atom-react"
 import { useRouter } from "@tanstack/react-router"
-import { use, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react"
+import { createElement, use, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { isSigningOutAtom } from "#web/account/auth-actions.ts"
 import type { SuggestionChipAction } from "#web/api/actions/action-records.ts"
@@ -79,7 +79,8 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
     onMessageError: (message) => {
       setPendingAssistant(null)
       onRefreshMessages()
-      const description = errorHeadline(message, TOAST_HEADLINE_MAX)
+      // The thread shows the same text as an alert, which screen readers would otherwise read twice.
+      const description = createElement("span", { "aria-hidden": true }, errorHeadline(message, TOAST_HEADLINE_MAX))
       showToast({ variant: "error", title: "Something went wrong", description })
     },
     onCancel: () => {

@@ -6,9 +6,10 @@ import { beginCall } from "#local/backend/companion/companion.fixture.ts"
 import { MARA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { type AppOptions, renderApp } from "#testing/render-app.tsx"
-import { until } from "#testing/time.ts"
+import { stopClock, until } from "#testing/time.ts"
 import { DeleteThreadProvider } from "#web/threads/actions/delete-thread-provider.tsx"
 import { PracticeCallPortProvider } from "#web/threads/practice/practice-call-port-provider.tsx"
+import { SILENT_CALL_MS } from "./call/silent-call-guidance.ts"
 import { ThreadPage } from "./thread-page.tsx"
 // Loaded ahead, so that no test waits for them.
 import "#web/companion/panel/card/meeting-companion.tsx"
@@ -68,6 +69,22 @@ test("a refused message comes back with its files when another one takes its pla
   say("And this")
   await until(() => input.value === "Read this")
   expect(screen.getByRole("button", { name: /^Remove/ }).getAttribute("aria-label")).toBe("Remove terms.png")
+})
+
+test("a minute in a call without hearing anything is announced", async () => {
+  const advance = stopClock()
+  const start = Date.now()
+  const backend = await connectToLocalBackend({ now: () => start }) // So the bot never begins to record.
+  const { calls, threads } = backend.world
+  const about = { ownerId: MARA.id, title: "Renewal" }
+  const thread = threads.add(about)
+  calls.addBotSession({ ...about, threadId: thread.id, link: "https://zoom.us/j/81234567890", platform: "zoom" }, 0)
+  await openThread({ threadId: thread.id, search: {} }, { backend, flags: { on_call_actions_enabled: true } })
+  await until(() => document.querySelector("[data-capture-state=onCallNotRecording]"))
+  const regions = [...document.querySelectorAll(".sr-only[aria-live]")]
+  await advance(SILENT_CALL_MS)
+  await until(() => screen.queryByRole("button", { name: "Not now" }))
+  expect(regions.map(({ textContent }) => textContent).join("")).toContain("isn't hearing anything yet")
 })
 
 test("an artifact's id in the URL may be in upper case", async () => {

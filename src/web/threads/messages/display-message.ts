@@ -5,6 +5,8 @@ import type { MessageRole, MessageWire } from "#web/api/threads/message.ts"
 type DisplayRole = Exclude<MessageRole, "tool">
 
 export const PENDING_MESSAGE_PREFIX = "pending-"
+/** For a text that is never stored, such as why a prompt has no answer. */
+export const NOTICE_PREFIX = `${PENDING_MESSAGE_PREFIX}notice-`
 
 /** A message as the screens draw it. A pending one has only the fields that are known before it is stored. */
 export interface DisplayMessage extends Partial<

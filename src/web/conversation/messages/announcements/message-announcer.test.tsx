@@ -3,7 +3,7 @@ import { render } from "@testing-library/react"
 import { expect, test } from "vitest"
 import type { ConversationalAction } from "#web/api/actions/conversational-action.ts"
 import type { ArtifactListItem } from "#web/api/artifacts/artifact.ts"
-import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
+import { type DisplayMessage, NOTICE_PREFIX } from "#web/threads/messages/display-message.ts"
 import { actionCard, approvalRequest, companionCard, liveSuggestion } from "../../cards/cards.fixture.ts"
 import { MessageAnnouncer } from "./message-announcer.tsx"
 import { messageSpeech } from "./message-speech.ts"
@@ -25,7 +25,7 @@ const QUESTIONS: ConversationalAction = {
 
 test.each<[string, ReadonlyArray<ConversationalAction>, string]>([
   ["**Two** [calls](https://a.example):\n- 9 AM\n- noon  \n  sharp", [], "Two calls:\n9 AM\nnoon\nsharp"],
-  ["| Plan | Seats |\n|---|---|\n| `Team` | 40 |", [], "Plan, Seats\nTeam, 40"],
+  ["| Plan | Seats |\n|---|---|\n| `Team`<br>yearly | 40 |", [], "Plan, Seats\nTeam\nyearly, 40"],
   ["Tell me more.", [QUESTIONS], "Tell me more.\nQuestion 1 of 2: Which deal?"],
   ["", [approvalRequest()], "Orvo wants to add a note in HubSpot"],
   ["", [approvalRequest({ status: "completed" })], ""],
@@ -49,12 +49,19 @@ test("only what arrives in an open thread is read out, and a document once its n
   const { container, rerender } = render(draw([]))
   rerender(draw(messages))
   rerender(draw(messages, [{ ...plan, id: "old" }]))
-  rerender(draw([reply("An older page"), ...messages]))
+  const older = reply("An older page")
+  rerender(draw([older, ...messages]))
+  rerender(draw([older, ...messages.slice(1)])) // A card that the user has closed.
   expect(container.textContent).toBe("")
   rerender(draw([...messages, reply("New", { id: "pending-1" })]))
   expect(container.textContent).toBe("")
+  rerender(draw([...messages, reply("Still connecting", { id: `${NOTICE_PREFIX}1` })]))
   const answered = [...messages, reply("New", { artifactIds: ["plan"] })]
   rerender(draw(answered))
   rerender(draw(answered, [plan]))
-  expect([...container.querySelectorAll("p")].map(({ textContent }) => textContent)).toEqual(["New", "Plan is ready"])
+  expect([...container.querySelectorAll("p")].map(({ textContent }) => textContent)).toEqual([
+    "Still connecting",
+    "New",
+    "Plan is ready",
+  ])
 })

@@ -1,10 +1,12 @@
 import { useAtomSet } from "@effect/atom-react"
 import { memo, useCallback, useEffect, useEffectEvent, useLayoutEffect, useMemo, useState } from "react"
+import { LiveAnnouncer } from "#design-system/status/live-announcer.tsx"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"
 import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
 import { MeetingCompanionCard } from "#web/companion/panel/card/meeting-companion-card.tsx"
 import { CallBotSidePanel } from "#web/companion/panel/side/call-bot-side-panel.tsx"
+import { GAP_PROMPT_COPY } from "#web/companion/prompts/gap-rules.ts"
 import { preparedWorkKinds } from "#web/companion/stage/prepared-work.ts"
 import { promptSurface } from "#web/companion/stage/prompt-surface.ts"
 import type { ThreadConversation } from "#web/conversation/engine/use-thread-conversation.ts"
@@ -131,6 +133,7 @@ export const ThreadToolsHost = memo(function ThreadToolsHost(props: ThreadToolsH
     isDontRecord: stage.isNotRecorded,
   })
   const threadCall = useThreadLiveCall(threadId)
+  const shownSilentCall = surface === "composer" ? null : silentCall
   // A bot's call still counts as the thread's own for an hour after its end, but nobody needs a greeting on it.
   const liveCall = { ...threadCall, hasLiveCall: threadCall.hasLiveCall && stage.stage !== "ended" }
   const openThread = useOpenCallThread()
@@ -148,7 +151,7 @@ export const ThreadToolsHost = memo(function ThreadToolsHost(props: ThreadToolsH
         onAddOrvoToCall: call.addToCall,
       },
       liveCall,
-      silentCall: surface === "composer" ? null : silentCall,
+      silentCall: shownSilentCall,
       preparedWork: preparedWorkKinds(agendaState ?? NO_AGENDA),
       hasCaptureIndicator,
       isTranscriptOpen: openTranscriptKey === transcriptKey,
@@ -181,6 +184,8 @@ export const ThreadToolsHost = memo(function ThreadToolsHost(props: ThreadToolsH
         messagesLoading={messagesLoading}
         artifactMap={side.artifactMap}
       />
+      {/* The prompt's own region appears together with its text, and so may stay silent. */}
+      <LiveAnnouncer text={shownSilentCall?.status === "active" ? GAP_PROMPT_COPY.notRecording.message : ""} />
       <SideSurfaces {...side.surfaces} />
       {!onCallActionsEnabled &&
         (isAgendaOn ? (
