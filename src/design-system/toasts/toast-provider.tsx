@@ -61,9 +61,12 @@ const UndoTimer = ({ durationMs, onEnd }: UndoTimerProps) => {
   return null
 }
 
-/** A closed toast leaves an empty list, which may keep the focus. On a touch screen `:hover` outlasts the tap. */
+/**
+ * A tap leaves `:hover` and a focus without a ring on a toast, until the next tap. A closed toast leaves an empty list,
+ * which may keep the focus.
+ */
 const isInUse = (toast: HTMLElement): boolean =>
-  toast.parentElement!.contains(document.activeElement) ||
+  toast.parentElement!.matches(":focus-visible, :has(:focus-visible)") ||
   (toast.matches(":hover") && matchMedia("(hover: hover)").matches)
 
 interface RequestedToastProps {
