@@ -385,6 +385,7 @@ test.concurrent("a screen whose data can't be loaded says so, and never claims t
     await goTo(page, at)
     await seen(page, unread)
     const text = await page.evaluate(() => document.body.innerText)
-    expect({ at, claim: CLAIMS_EMPTINESS.exec(text)?.[0] }).toEqual({ at })
+    const hasTitle = (await page.title()) !== "Orvo"
+    expect({ at, claim: CLAIMS_EMPTINESS.exec(text)?.[0], hasTitle }).toEqual({ at, hasTitle: true })
   }
 })

@@ -44,8 +44,9 @@ test("the profile pane saves the name and the theme, and keeps unsaved text when
   orvo.backend.controls.addFault({ path: "/api/v1/auth/me", delayMs: 200 })
   await Promise.all([page.waitForResponse(/auth\/me/), leaveTabAndReturn(page)])
   expect(await name.inputValue()).toBe("Mara W. ")
-  await press(page, "Save changes")
+  await page.getByRole("button", { name: "Save changes" }).press("Enter")
   await page.getByText("Your profile has been updated.", { exact: true }).waitFor()
+  await name.and(page.locator(":focus")).waitFor()
 
   expect(await isDark(page)).toBe(true)
   await page.getByRole("radio", { name: "Dark" }).focus()

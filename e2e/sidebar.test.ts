@@ -62,7 +62,7 @@ test("a deletion waits while the pointer or the focus is on its toast", async ({
   await threadRow(page, PRICING).waitFor()
 
   await chooseThreadAction(page, PRICING, "Delete")
-  await undo.hover()
+  await page.getByText("Thread deleted", { exact: true }).click() // Which leaves a focus that isn't the keyboard's.
   await page.clock.runFor(20_000)
   expect(isStored()).toBe(true)
   await page.mouse.move(0, 0)

@@ -32,6 +32,7 @@ test("an artifact replaces the rail, and on a phone it can be closed to return t
   await page.setViewportSize({ width: 390, height: 844 })
   await rail.getByRole("button", { name: /^Document artifact/ }).click()
   await eventually(async () => (await panel.boundingBox())?.width).toBe(390)
+  expect(await panel.evaluate((element) => element.contains(document.activeElement))).toBe(true)
   await page.getByRole("button", { name: "Show chat" }).click()
   await panel.waitFor({ state: "detached" })
   expect(await rail.isVisible()).toBe(false)

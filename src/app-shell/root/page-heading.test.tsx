@@ -12,6 +12,7 @@ const List = (
     <h1>Threads</h1>
     <button>Ostrel Health</button>
     <button>Pellowby Foods</button>
+    <button>Pellowby Foods</button>
   </>
 )
 
@@ -45,7 +46,7 @@ test("the document's title follows the page's heading", async () => {
 
 test("the heading gets a focus that a navigation has removed, and on Back the control that led away", async () => {
   const { goTo, history, rerender } = await renderPage(<Pages thread={null} />, { at: "/threads" })
-  screen.getByText("Pellowby Foods").focus()
+  screen.getAllByText("Pellowby Foods")[1]!.focus()
   await goTo("/threads/a")
   expect(document.activeElement).toBe(document.body)
   rerender(<Pages thread={<h1>Pellowby Foods</h1>} />)
@@ -53,7 +54,7 @@ test("the heading gets a focus that a navigation has removed, and on Back the co
   expect(document.activeElement?.tagName).toBe("H1")
   await act(async () => history.back())
   await isFocused("Pellowby Foods")
-  expect(document.activeElement?.tagName).toBe("BUTTON")
+  expect(document.activeElement).toBe(screen.getAllByText("Pellowby Foods")[1])
 })
 
 test("a focus that the navigation has left alone stays, and a late heading takes none from a user who has moved on", async () => {

@@ -5,9 +5,16 @@ import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 /** A message or a document may begin with a heading of its own. */
 const PAGE_HEADING = "h1:not([data-slot=markdown] *)"
 
+/** What survives of a control when its page is rendered anew. */
+interface ControlPlace {
+  readonly name: string | undefined
+  /** Among the controls of that name: two calls may have the same title. */
+  readonly index: number
+}
+
 interface LostFocus {
-  /** The name of the control that led away from the page, if this is a return to it. */
-  readonly control: string | undefined
+  /** The control that led away from the page, if this is a return to it. */
+  readonly control: ControlPlace | undefined
   /** Whether the removed element had a focus ring. The browser would give its heir one even after a click. */
   readonly focusVisible: boolean
 }
@@ -20,10 +27,13 @@ const nameOf = (control: Element): string | undefined =>
   document.createTreeWalker(control, NodeFilter.SHOW_TEXT).nextNode()?.nodeValue ??
   undefined
 
-const findControl = (name: string | undefined): HTMLElement | undefined =>
-  name
-    ? [...document.querySelectorAll<HTMLElement>("main :is(a, button)")].find((each) => nameOf(each) === name)
-    : undefined
+const controlsNamed = (name: string | undefined): Array<HTMLElement> =>
+  name ? [...document.querySelectorAll<HTMLElement>("main :is(a, button)")].filter((each) => nameOf(each) === name) : []
+
+const placeOf = (control: Element): ControlPlace => {
+  const name = nameOf(control)
+  return { name, index: controlsNamed(name).findIndex((each) => each === control) }
+}
 
 /**
  * Titles the document after the page's `h1`, or after its `data-page-title` if its text is a greeting. If a navigation
@@ -32,8 +42,8 @@ const findControl = (name: string | undefined): HTMLElement | undefined =>
 export const PageHeading = (): null => {
   const router = useRouter()
   useEffect(() => {
-    /** The names of the controls that led away, by history entry. */
-    const controls = new Map<string | undefined, string | undefined>()
+    /** The controls that led away, by history entry. */
+    const controls = new Map<string | undefined, ControlPlace>()
     let focusVisible = false
     let heading: HTMLElement | null = null
     let title = ""
@@ -49,7 +59,7 @@ export const PageHeading = (): null => {
       if (!lost || !heading || !document.activeElement?.matches("body, main, h1")) return
       if (heading.closest("[aria-hidden=true]")) return // It is behind a dialog.
       heading.tabIndex = -1
-      const heir = findControl(lost.control) ?? heading
+      const heir = (lost.control && controlsNamed(lost.control.name)[lost.control.index]) ?? heading
       heir.focus({ preventScroll: true, focusVisible: lost.focusVisible })
     }
     /** Runs at each change of the page: the data may bring the heading or the list, or replace them. */
@@ -76,7 +86,7 @@ export const PageHeading = (): null => {
         const { activeElement } = document
         if (!pathChanged || !fromLocation || !activeElement) return
         focusVisible = activeElement.matches(":focus-visible")
-        if (activeElement.closest("main")) controls.set(entryOf(fromLocation), nameOf(activeElement))
+        if (activeElement.closest("main")) controls.set(entryOf(fromLocation), placeOf(activeElement))
       }),
       router.subscribe("onRendered", ({ fromLocation, pathChanged, toLocation }) => {
         if (!pathChanged || !fromLocation) return

@@ -64,6 +64,16 @@ test("an offer to undo stays for its own time below later toasts, and while any 
   expect([shown(), ended]).toEqual([[], ["First gone", "Third undone", "Third gone", "Second gone"]])
 })
 
+test("after a keyboard user's deletion, there are twenty seconds to reach its toast", () => {
+  document.documentElement.dataset["inputModality"] = "keyboard"
+  onTestFinished(() => void delete document.documentElement.dataset["inputModality"])
+  renderToasts().show({ title: "Deleted", undo: { altText: "Undo it", durationMs: 5000, onUndo: () => {} } })
+  pass(19_999)
+  expect(shown()).toEqual(["DeletedUndo"])
+  pass(1)
+  expect(shown()).toEqual([])
+})
+
 test("an endless toast stays until it is dismissed", () => {
   renderToasts().show({ title: "Allow the microphone", duration: Infinity })
   pass(3_600_000)

@@ -39,6 +39,9 @@ const useFocusReturn = () => {
   }
 }
 
+/** Somebody who works by keyboard must first find the toast. */
+const KEYBOARD_UNDO_MS = 20_000
+
 interface UndoTimerProps {
   readonly durationMs: number
   readonly onEnd: () => void
@@ -51,11 +54,20 @@ interface UndoTimerProps {
 const UndoTimer = ({ durationMs, onEnd }: UndoTimerProps) => {
   const end = useEffectEvent(onEnd)
   useEffect(() => {
-    const timer = setInterval(() => end(), durationMs)
+    const usesKeyboard = document.documentElement.dataset["inputModality"] === "keyboard"
+    const timer = setInterval(() => end(), usesKeyboard ? Math.max(durationMs, KEYBOARD_UNDO_MS) : durationMs)
     return () => clearInterval(timer)
   }, [durationMs])
   return null
 }
+
+/**
+ * A tap leaves `:hover` and a focus without a ring on a toast, until the next tap. A closed toast leaves an empty list,
+ * which may keep the focus.
+ */
+const isInUse = (toast: HTMLElement): boolean =>
+  toast.parentElement!.matches(":focus-visible, :has(:focus-visible)") ||
+  (toast.matches(":hover") && matchMedia("(hover: hover)").matches)
 
 interface RequestedToastProps {
   readonly toast: CurrentToast
@@ -129,8 +141,7 @@ export const ToastProvider = ({ children }: { readonly children?: ReactNode }) =
   }
   const region = useRef<HTMLDivElement>(null)
   const [departures, noteDeparture] = useReducer((count: number) => count + 1, 0)
-  const isAnyInUse = () =>
-    region.current !== null && (region.current.matches(":hover") || region.current.contains(document.activeElement))
+  const isAnyInUse = () => [...region.current!.querySelectorAll("li")].some(isInUse)
 
   return (
     <GlobalToastContext value={globalToast}>

@@ -1,4 +1,4 @@
-import { type SyntheticEvent, useState } from "react"
+import { type SyntheticEvent, useRef, useState } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { FieldNote } from "#design-system/fields/field-note.tsx"
 import { SegmentedControl, type SegmentedOption } from "#design-system/controls/segmented-control.tsx"
@@ -42,6 +42,7 @@ const ProfileForm = () => {
     setLastStoredName(storedName)
     setName(storedName)
   }
+  const nameField = useRef<HTMLInputElement>(null)
   const canSave = profile !== null && name !== storedName && !isSaving
 
   const save = async (displayName: string) => {
@@ -54,7 +55,10 @@ const ProfileForm = () => {
 
   const submit = (event: SyntheticEvent) => {
     event.preventDefault()
-    if (canSave) logRejectionLabelled(save(name.trim()), "Save")
+    if (!canSave) return
+    // Saving disables the button, and the keyboard would lose its place.
+    if (document.activeElement?.matches("button:focus-visible")) nameField.current?.focus()
+    logRejectionLabelled(save(name.trim()), "Save")
   }
 
   if (isLoading) return <ProfileSkeleton />
@@ -62,6 +66,7 @@ const ProfileForm = () => {
     <form className="flex flex-col gap-6" onSubmit={submit}>
       <h2 className="type-section">Profile</h2>
       <TextField
+        ref={nameField}
         label="Name"
         className="max-w-md"
         autoComplete="name"

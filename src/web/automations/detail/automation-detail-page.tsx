@@ -21,11 +21,14 @@ export const AutomationDetailPage = ({ automationId, notFound }: Props) => {
   if (absent) return notFound
   if (!summary) {
     return read.failed && !read.isRefreshing ? (
-      <LoadErrorState
-        message="Couldn't load this automation"
-        className="min-h-[70dvh] justify-center"
-        onRetry={read.retry}
-      />
+      <>
+        <h1 className="sr-only">Automation</h1>
+        <LoadErrorState
+          message="Couldn't load this automation"
+          className="min-h-[70dvh] justify-center"
+          onRetry={read.retry}
+        />
+      </>
     ) : (
       <LoadingBlock label="Loading the automation" size="lg" className="min-h-[70dvh]" />
     )

@@ -54,8 +54,9 @@ export const CanvasPanel = ({
       {resizeHandle}
       <div
         ref={contentRef}
+        tabIndex={-1}
         className={cn(
-          "flex h-full flex-col transition-[translate,opacity] delay-100 duration-300 ease-out md:border-l starting:translate-x-full starting:opacity-0",
+          "flex h-full flex-col outline-hidden transition-[translate,opacity] delay-100 duration-300 ease-out md:border-l starting:translate-x-full starting:opacity-0",
           SURFACES[surface],
           !open && "translate-x-full opacity-0",
         )}

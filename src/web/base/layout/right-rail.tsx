@@ -102,7 +102,12 @@ export const RightRail = ({ scope, visible, onClose, ...content }: RightRailProp
       )}
       style={{ width: visible ? width : 0 }}
     >
-      <div ref={contentRef} className="h-full max-w-screen p-2 max-md:w-screen!" style={{ width }}>
+      <div
+        ref={contentRef}
+        tabIndex={-1}
+        className="h-full max-w-screen p-2 outline-hidden max-md:w-screen!"
+        style={{ width }}
+      >
         <div
           className="h-full overflow-y-auto rounded border border-border-subtle bg-panel outline-hidden"
           {...useFocusRecovery()}

@@ -78,7 +78,15 @@ export const LibraryEntryPage = ({ entryKey, entryPoint, onClose, onOpenThread }
 
   if (isGone) return null
   if (!ref || notFound) return <NoAccessNotice />
-  if (!entry) return entryFailed ? <ArtifactLoadError onRetry={retry} /> : <CenteredSpinner />
+  if (!entry && !entryFailed) return <CenteredSpinner />
+  if (!entry) {
+    return (
+      <>
+        <h1 className="sr-only">Artifact</h1>
+        <ArtifactLoadError onRetry={retry} />
+      </>
+    )
+  }
   return (
     <LibraryEntryFrame
       entry={entry}

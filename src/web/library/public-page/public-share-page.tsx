@@ -39,5 +39,10 @@ export const PublicSharePage = ({ token, onFullView, onSignIn, onSignUp }: Publi
       />
     )
   }
-  return <main className="h-dvh">{failed ? <ArtifactLoadError onRetry={retry} /> : <CenteredSpinner />}</main>
+  return (
+    <main className="h-dvh">
+      <h1 className="sr-only">Artifact</h1>
+      {failed ? <ArtifactLoadError onRetry={retry} /> : <CenteredSpinner />}
+    </main>
+  )
 }

@@ -31,7 +31,12 @@ const KnownIdsPage = ({ automationId, runId, notFound }: Props<AutomationId, Run
       view.retry()
       summaries.retry()
     }
-    return <LoadErrorState message="Couldn't load this run" className="m-auto" onRetry={retry} />
+    return (
+      <>
+        <h1 className="sr-only">Automation run</h1>
+        <LoadErrorState message="Couldn't load this run" className="m-auto" onRetry={retry} />
+      </>
+    )
   }
   if (!run || !summary) return <LoadingBlock label="Loading the run" size="lg" className="m-auto" />
 

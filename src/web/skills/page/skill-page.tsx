@@ -13,7 +13,14 @@ const SkillPageBody = ({ skillId, ...navigation }: Props) => {
   const { refreshing, reload, skills, status } = useFreshManagedSkills()
   const skill = skills.find(({ id }) => id === skillId)
   if (skill) return <SkillDetail skill={skill} {...navigation} />
-  if (status === "failed") return <SkillsLoadFailed onRetry={reload} />
+  if (status === "failed") {
+    return (
+      <>
+        <h1 className="sr-only">Skill</h1>
+        <SkillsLoadFailed onRetry={reload} />
+      </>
+    )
+  }
   // A skill that was just created elsewhere arrives with the refresh.
   if (status === "loading" || refreshing) return <CentredSpinner label="Loading the skill" />
   return <EmptyState icon="ph:lock-simple" title={<h1>You don't have access</h1>} className="py-14" />

@@ -40,7 +40,7 @@ export const makeUndoableThreadDelete = ({ setArchives, remove, readToken, remov
   const pending = new Map<string, symbol>()
   /** Read ahead, because a page that closes can't wait for a token. Held only while a deletion needs it. */
   let slot = { token: null as string | null, reading: false }
-  let isSessionEnding = false
+  let isReadingLastToken = false
 
   const showAgain = (threadId: string) => setArchives((map) => revertArchive(map, threadId))
 
@@ -87,7 +87,7 @@ export const makeUndoableThreadDelete = ({ setArchives, remove, readToken, remov
       }
       const send = () => {
         // `sendPending` is about to send it, and the sign-out waits for that.
-        if (isSessionEnding || !take(threadId, deletion)) return
+        if (isReadingLastToken || !take(threadId, deletion)) return
         // `remove` hides the thread on its own account, and for good when it succeeds.
         remove(threadId).catch(onFailed)
         showAgain(threadId)
@@ -98,9 +98,10 @@ export const makeUndoableThreadDelete = ({ setArchives, remove, readToken, remov
     /** Ends the time for undo, for a session that is about to end. Never rejects. */
     sendPending: async (): Promise<void> => {
       if (pending.size === 0) return
-      isSessionEnding = true
-      await sendAllLeaving((await withinTokenWait(readToken())) ?? slot.token)
-      isSessionEnding = false
+      isReadingLastToken = true
+      const token = await withinTokenWait(readToken())
+      isReadingLastToken = false
+      await sendAllLeaving(token ?? slot.token)
     },
 
     /** The same for a page that is going away: the requests have left when this returns. */
