@@ -31,7 +31,10 @@ export const CODE_NOT_LOADED: ToastRequest = {
 }
 
 export interface GlobalToast {
-  /** Replaces the toast that is showing, unless that offers to undo something. The function stays the same for the life of the provider. */
+  /**
+   * Replaces the toast that is showing, unless that offers to undo something. The function stays the same for the life of
+   * the provider.
+   */
   readonly showToast: (request: ToastRequest) => void
 }
 
