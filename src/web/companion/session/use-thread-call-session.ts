@@ -44,7 +44,7 @@ export const useThreadCallSession = (threadId: string | null) => {
   const panelSessionId = panel?.threadId === threadId ? panel.sessionId : null
   const resolve = (panelId: string | null) => resolveThreadCallSession(sessions, threadId, activeMeeting, panelId)
 
-  // With on-call actions there is no panel, but a link may have opened it on a call that others have followed.
+  // With on-call actions no panel is shown, but a link still opens it, perhaps on an earlier call than the latest.
   const hasPanel = !useOnCallActionsEnabled()
   const knownId = resolve(hasPanel ? panelSessionId : null)
   const { isLoading, session } = useLatestThreadDesktopSession(threadId, !hasPanel && knownId === null)
