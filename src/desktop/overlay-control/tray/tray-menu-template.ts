@@ -62,7 +62,8 @@ export const minutesLeftOf = ({ entries, onCallActionsEnabled }: TrayContext, no
 const callCardSection = ({ callbacks, context: { callCard } }: Drawing): Items =>
   callCard
     ? [
-        note("call-card-header", composeCallCardLabel(callCard)),
+        // The id names the meeting, so that the menu is replaced with a card that reads the same.
+        note(`call-card-header:${callCard.calendarEventId}`, composeCallCardLabel(callCard)),
         ...callCard.actions.map((action) => ({
           id: `call-card:${action}`,
           label: CALL_CARD_ACTION_LABEL[action],

@@ -514,6 +514,18 @@ describe("a call card", () => {
     await rig.settled(rig.trayIcon.choose("call-card:close"), 300)
     expect([rig.shownToast(), entries()]).toEqual([undefined, []])
   })
+
+  test("can be used in the tray's menu when it has replaced the card of a meeting with the same title", async () => {
+    const rig = await makeReadyRig({}, ({ now, server }) => {
+      const meetingIn = (id: string, ms: number) =>
+        meetingAt(id, now() + ms, { title: "Busy", meetingLink: `${ROOM}${id}` })
+      server.meetings = [meetingIn("1", 75_000), meetingIn("2", 75_000 + 15_000)]
+    })
+    await rig.advance(30_000)
+    expect(rig.shownToast()?.callCard?.calendarEventId).toBe("2")
+    await rig.settled(rig.trayIcon.choose("call-card:join_call"), 300)
+    expect(rig.machine.opened).toEqual([`${ROOM}2`])
+  })
 })
 
 test("sleep ends a recording, and waking up restarts an SDK that has exited meanwhile", async () => {

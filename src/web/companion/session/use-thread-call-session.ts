@@ -7,23 +7,26 @@ import { legacyCallBotsClient } from "#web/api/calls/legacy-call-bots-client.ts"
 import { cachedAtom } from "#web/api/client/reactivity.ts"
 import { heldData } from "#web/api/hooks/read.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
+import { isDesktopApp } from "#web/base/client-identity.ts"
 import { useOnCallActionsEnabled } from "#web/desktop/recording/recording-flags.ts"
 import { callBotSessionsAtom } from "#web/meetings/bots/call-bot-sessions.ts"
 import { callPanelAtom } from "#web/meetings/bots/call-panel-state.ts"
 import { sessionsRestoredAtom } from "#web/meetings/bots/use-global-session-restore.ts"
-import { runningRecordingAtom, useActiveMeeting } from "#web/meetings/live/use-active-meeting.ts"
+import { useActiveMeeting } from "#web/meetings/live/use-active-meeting.ts"
 import { resolveThreadCallSession } from "./thread-call-session.ts"
 
 export const LATEST_DESKTOP_SESSION_POLL_MS = 5000
 
 /** A failure repeats the last answer: the poll asks again, and must not make the thread look as if it were loading. */
 const latestDesktopSessionQuery = Atom.family((threadId: string) =>
-  cachedAtom((get) => {
-    // A recording that begins or ends may be the thread's.
-    get(runningRecordingAtom)
-    const held = heldData<CallBotSession | null>(get) ?? null
-    return Effect.promise(() => legacyCallBotsClient.getLatestDesktopSessionForThread(threadId).catch(() => held))
-  }),
+  cachedAtom(
+    (get) => {
+      const held = heldData<CallBotSession | null>(get) ?? null
+      return Effect.promise(() => legacyCallBotsClient.getLatestDesktopSessionForThread(threadId).catch(() => held))
+    },
+    // A browser polls seldom in the background, and may miss a whole recording.
+    { rereadOnFocus: !isDesktopApp() },
+  ),
 )
 
 export const useLatestThreadDesktopSession = (threadId: string | null, enabled: boolean) => {
@@ -40,10 +43,14 @@ export const useThreadCallSession = (threadId: string | null) => {
   const panel = useAtomValue(callPanelAtom)
   const { activeMeeting } = useActiveMeeting()
   const panelSessionId = panel?.threadId === threadId ? panel.sessionId : null
-  const knownId = resolveThreadCallSession(sessions, threadId, activeMeeting, panelSessionId)
+  const resolve = (panelId: string | null) => resolveThreadCallSession(sessions, threadId, activeMeeting, panelId)
 
-  const { isLoading, session } = useLatestThreadDesktopSession(threadId, useOnCallActionsEnabled() && knownId === null)
-  return { sessionId: knownId ?? (session?.threadId === threadId ? session.id : null), isLoading }
+  // With on-call actions no panel is shown, but a link still opens it, perhaps on an earlier call than the latest.
+  const hasPanel = !useOnCallActionsEnabled()
+  const knownId = resolve(hasPanel ? panelSessionId : null)
+  const { isLoading, session } = useLatestThreadDesktopSession(threadId, !hasPanel && knownId === null)
+  const latestId = session?.threadId === threadId ? session.id : null
+  return { sessionId: knownId ?? latestId ?? resolve(panelSessionId), isLoading }
 }
 
 export const useThreadCallSessionId = (threadId: string | null): string | null =>

@@ -1,6 +1,6 @@
 import { type PerMeetingMode, type RecordingMode, resolveEffectiveMode } from "#contract/capture/recording-mode.ts"
 import type { AutoJoinMode } from "#web/api/calls/auto-join.ts"
-import type { PastCalls } from "../live/use-past-calls.ts"
+import type { PastCall } from "../live/use-past-calls.ts"
 import type { MeetingInfo } from "./meeting-info.ts"
 
 export const NOTETAKER_TOOLTIP = "Orvo takes notes silently — no bot joins the call."
@@ -12,8 +12,9 @@ export interface RecordingChoices {
   readonly overridesReady: boolean
 }
 
-export interface ImminentFacts extends RecordingChoices, PastCalls {
+export interface ImminentFacts extends RecordingChoices {
   readonly onDesktop: boolean
+  readonly pastCallOf: (meeting: MeetingInfo) => PastCall | null
   /** Null while it isn't known. */
   readonly autoJoinMode: AutoJoinMode | null
 }
@@ -22,14 +23,15 @@ export type ImminentAction = "join" | "notetaker" | "open" | "over"
 
 /** What the main button of a meeting that is about to begin does. It records nothing while the settings are unknown. */
 export const imminentActionOf = (meeting: MeetingInfo, facts: ImminentFacts): ImminentAction => {
-  if (facts.isCallOver(meeting)) return "over"
+  const pastCall = facts.pastCallOf(meeting)
+  if (pastCall === "over") return "over"
   // An event without a call, such as lunch.
   if (!meeting.meetingLink || !facts.overridesReady) return "open"
   const override = facts.getMeetingOverride(meeting)
   if (!facts.onDesktop) {
     // The bot joins without a click where auto-join or the meeting's own setting wants it.
     const needsClick = facts.autoJoinMode === "off" && override === null
-    return needsClick && !facts.isLeftToDesktop(meeting) ? "join" : "open"
+    return needsClick && pastCall === null ? "join" : "open"
   }
   if (facts.desktopSettings === null) return "open"
   const mode = resolveEffectiveMode(facts.desktopSettings.recordingMode, override)

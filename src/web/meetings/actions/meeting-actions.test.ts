@@ -15,8 +15,7 @@ const stepsOf = async (given: Given, action: (controller: Controller) => unknown
   const steps: Array<string> = []
   const input: MeetingActionsInput = {
     onDesktop: true,
-    isCallOver: () => false,
-    isLeftToDesktop: () => false,
+    pastCallOf: () => null,
     autoJoinMode: "off",
     desktopSettings: { recordingMode: "notetaker" },
     overridesReady: true,
@@ -48,8 +47,13 @@ test.each<[string, Given, string, Array<string>, (string | null)?]>([
   ["a browser, set to the notetaker", { onDesktop: false, ...overridden("notetaker") }, "Open", ["go own"]],
   ["a browser, not to be recorded", { onDesktop: false, ...overridden("do_not_record") }, "Open", ["go own"]],
   ["a browser, with settings still unread", { onDesktop: false, overridesReady: false }, "Open", ["go own"]],
-  ["a browser, after its call", { onDesktop: false, isCallOver: () => true }, "Open", ["go own"]],
-  ["a browser, recorded by a desktop app", { onDesktop: false, isLeftToDesktop: () => true }, "Open", ["go own"]],
+  ["a browser, after its call", { onDesktop: false, pastCallOf: () => "over" }, "Open", ["go own"]],
+  [
+    "a browser, after a desktop app stopped recording",
+    { onDesktop: false, pastCallOf: () => "stopped" },
+    "Open",
+    ["go own"],
+  ],
   ["a notetaker", {}, "Open", ["go own", "start thread"]],
   ["a notetaker on a platform that isn't captured", {}, "Open", ["go own"], WEBEX],
   ["overrides still unread", { overridesReady: false }, "Open", ["go own"]],

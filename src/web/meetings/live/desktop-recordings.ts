@@ -9,6 +9,7 @@ import { cachedAtom } from "#web/api/client/reactivity.ts"
 import { clockAtom } from "#web/api/hooks/use-clock.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { ThreadsGroup } from "#web/api/threads/threads-group.ts"
+import { isDesktopApp } from "#web/base/client-identity.ts"
 import type { MeetingInfo } from "../actions/meeting-info.ts"
 import { timeDistance } from "./call-matching.ts"
 import { runningRecordingAtom } from "./use-active-meeting.ts"
@@ -46,8 +47,8 @@ const latestRecordingsQuery = Atom.family((eventIds: string) =>
         Effect.map((found) => found.flat()),
       )
     },
-    // Between two polls, a short recording may go unnoticed.
-    { rereadOnFocus: true },
+    // A browser polls seldom in the background, and may miss a whole recording. The desktop app is told of its own.
+    { rereadOnFocus: !isDesktopApp() },
   ),
 )
 

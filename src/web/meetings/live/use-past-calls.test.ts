@@ -22,13 +22,13 @@ test("a page that is loaded after a bot's call knows that the call is over, but 
   removed!.ending = "removed"
   for (const bot of [over!, removed!]) calls.end(bot)
 
-  const useOverCalls = () => {
+  const useCalls = () => {
     useGlobalSessionRestore()
-    return meetings.map(usePastCalls().isCallOver)
+    return meetings.map(usePastCalls())
   }
-  const { registry, result } = await renderAppHook(useOverCalls, { backend })
+  const { registry, result } = await renderAppHook(useCalls, { backend })
   await until(() => registry.get(sessionsRestoredAtom))
-  expect(result.current).toEqual([true, false])
+  expect(result.current).toEqual(["over", null])
 })
 
 test("a page knows how another computer's recording of a meeting ended", async () => {
@@ -48,10 +48,9 @@ test("a page knows how another computer's recording of a meeting ended", async (
   const unrecorded = calendar.addMeeting(MARA, { title: "Other", startsInMinutes: -5, meetingLink: ZOOM })
 
   const { result } = await renderAppHook(usePastCalls, { backend })
-  const known = () => [...recorded, unrecorded].map(result.current.isCallOver)
-  await until(() => known()[0])
-  expect(known()).toEqual([true, false, false])
-  expect([...recorded, unrecorded].map(result.current.isLeftToDesktop)).toEqual([true, true, false])
+  const known = () => [...recorded, unrecorded].map(result.current)
+  await until(() => known()[0] === "over")
+  expect(known()).toEqual(["over", "stopped", null])
 })
 
 test("a call in progress is found while the list of ended calls is still on its way", async () => {

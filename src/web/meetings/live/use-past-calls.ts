@@ -1,4 +1,3 @@
-import { useCallback } from "react"
 import { useCalendarConnectionStatus } from "#web/connectors/calendar/use-calendar-connection-status.ts"
 import type { MeetingInfo } from "../actions/meeting-info.ts"
 import { useUpcomingMeetings } from "../calendar/use-upcoming-meetings.ts"
@@ -6,28 +5,16 @@ import { attendedCallOf, latestEndOf } from "./call-ends.ts"
 import { hasCallEndedMeeting } from "./meeting-state.ts"
 import { useCallEnds } from "./use-call-ends.ts"
 
-export interface PastCalls {
-  /** The meeting's call has ended, although the calendar may still have it running. */
-  readonly isCallOver: (meeting: MeetingInfo) => boolean
-  /** The user had its call recorded by a desktop app, not by a bot. True also until that is known. */
-  readonly isLeftToDesktop: (meeting: MeetingInfo) => boolean
-}
+/** "over": the meeting has ended with its call, whatever the schedule says. "stopped": only its desktop recording has. */
+export type PastCall = "over" | "stopped"
 
-export const usePastCalls = (): PastCalls => {
+/** Tells what has become of a meeting's latest call. Until that is known, it may be one whose recording was stopped. */
+export const usePastCalls = (): ((meeting: MeetingInfo) => PastCall | null) => {
   const { meetings } = useUpcomingMeetings(useCalendarConnectionStatus().isConnected)
   const { ends, isLoading } = useCallEnds(meetings)
-  const endOf = useCallback(
-    (meeting: MeetingInfo) => latestEndOf(meeting, ends, [meeting, ...meetings.filter(({ id }) => id !== meeting.id)]),
-    [ends, meetings],
-  )
-  return {
-    isCallOver: useCallback(
-      (meeting) => {
-        const end = endOf(meeting)
-        return end !== null && hasCallEndedMeeting(attendedCallOf(end), Date.parse(meeting.startTime))
-      },
-      [endOf],
-    ),
-    isLeftToDesktop: useCallback((meeting) => isLoading || endOf(meeting)?.source === "desktop", [endOf, isLoading]),
+  return (meeting) => {
+    const end = latestEndOf(meeting, ends, [meeting, ...meetings.filter(({ id }) => id !== meeting.id)])
+    if (end && hasCallEndedMeeting(attendedCallOf(end), Date.parse(meeting.startTime))) return "over"
+    return isLoading || end?.source === "desktop" ? "stopped" : null
   }
 }

@@ -63,7 +63,7 @@ export const useShellMeetings = () => {
     ...shell,
     ...choices,
     onDesktop,
-    ...usePastCalls(),
+    pastCallOf: usePastCalls(),
     autoJoinMode: useAutoJoinPreference().mode,
     activeMeeting,
     refetchActiveMeeting: refetch,
