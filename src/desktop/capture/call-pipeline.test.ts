@@ -69,6 +69,14 @@ test("handles a call from its detection to the end of its session", async () => 
   expect(rig.stores.sessionMarkerStore.value).toEqual([])
 })
 
+test("a call that was open before the app looked for calls is recorded", async () => {
+  const rig = await makePipelineRig({ isOnboarded: false, prepare: (sdk) => sdk.startCall(call("a", LINK_A)) })
+  await rig.advance(5000)
+  expect(rig.traces()).toEqual(AT_REST)
+  await rig.during(rig.ensureRecordingRuntime, 500)
+  expect(rig.traces()).toEqual(recordingOf("a", "session-1"))
+})
+
 test("the call of a user who signed out during it is ended and audited under their name when they sign in again", async () => {
   const rig = await makePipelineRig()
   await rig.join(call("a", LINK_A))

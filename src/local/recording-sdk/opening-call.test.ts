@@ -8,11 +8,12 @@ test("the opening call starts once the app detects calls, and only once", async 
   const { control, module } = makeRecordingSdk(clock)
   const heard: Array<string> = []
   playOpeningCall(control, clock.schedule, () => heard.push("said"))
+  module.addEventListener("meeting-detected", () => heard.push("detected"))
   await module.init({ apiUrl: "", api_url: "", acquirePermissionsOnStartup: [] })
   await clock.advance(60_000)
   expect(heard).toEqual([])
 
-  module.addEventListener("meeting-detected", () => heard.push("detected"))
+  module.addEventListener("log", () => {})
   await clock.advance(600_000)
   expect(heard).toEqual(["said", "detected"])
 })

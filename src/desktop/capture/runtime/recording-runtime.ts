@@ -110,17 +110,17 @@ export const makeRecordingRuntime = (deps: RecordingRuntimeDeps): RecordingRunti
     failedStarts = 0
     detectionStarted = true
     listening = true
+    // First, because the detector announces a call that is already open.
+    orchestrator.start()
     yield* Effect.catchDefect(detector.start, (defect) =>
       logWarning("Meeting detector failed to start", { error: errorText(defect) }),
     )
-    orchestrator.start()
     yield* logInfo("recording runtime booted: auto meeting-detection is ON")
   })
 
   const stopListening = () => {
-    if (!listening) return
+    if (listening) orchestrator.stop()
     listening = false
-    orchestrator.stop()
     detector.stop()
   }
 

@@ -69,11 +69,24 @@ test("a stop during the grace period reports no end and leaves nothing behind", 
   report("detected", A)
   report("closed", A)
   detector.stop()
-  expect([activeWindow.get(), control.listenerCount("meeting-detected")]).toEqual([null, 0])
+  expect([activeWindow.get(), control.listenerCount("log")]).toEqual([null, 0])
   await run(detector.start)
   report("detected", A)
   await advance(9000)
   expect(heard).toEqual(["+a", "+a"])
+})
+
+test("a start announces a call that is already open, with the link that was found meanwhile", async () => {
+  const { activeWindow, detector, heard, report, run } = await setUp()
+  detector.stop()
+  report("detected", B)
+  report("detected", { ...A, url: null })
+  report("updated", { id: "a", url: LINK })
+  report("closed", B)
+  expect([heard, activeWindow.get(), detector.currentMeeting()]).toEqual([[], null, null])
+  await run(detector.start)
+  expect(heard).toEqual(["+a"])
+  expect(detector.currentMeeting()).toMatchObject({ meetingLink: LINK, title: "Pilot" })
 })
 
 test("forwards the sidecar's faults and link findings, their text at debug level and without the passcode", async () => {

@@ -16,8 +16,9 @@ import { isWorthForwarding, logSidecarLine } from "./sidecar-log.ts"
 export const DEFAULT_CLOSE_GRACE_MS = 2000
 
 export interface MeetingDetector {
+  /** Also announces a call that was open before. */
   readonly start: Effect.Effect<void>
-  /** Forgets the meeting without announcing its end. */
+  /** To be called when the SDK stops. Forgets the meeting without announcing its end. */
   readonly stop: () => void
   readonly onMeetingDetected: (listener: (meeting: DetectedMeeting) => void) => Unsubscribe
   readonly onMeetingEnded: (listener: (meeting: DetectedMeeting) => void) => Unsubscribe
@@ -69,7 +70,10 @@ const describeUpdate = (update: DetectedMeeting, active: DetectedMeeting | null,
 const isSameMeeting = (a: DetectedMeeting, b: DetectedMeeting): boolean =>
   a.meetingLink !== null && (a.meetingLink === b.meetingLink || linksMatch(a.meetingLink, b.meetingLink))
 
-/** Derives the meeting in progress, at most one, from the SDK's events about meeting windows. */
+/**
+ * Derives the meeting in progress, at most one, from the SDK's events about meeting windows. It listens from the beginning:
+ * the SDK reports the calls that are already open only once, as it starts, and detection may start later.
+ */
 export const makeRecallMeetingDetector = ({
   activeWindow,
   closeGraceMs = DEFAULT_CLOSE_GRACE_MS,
@@ -82,7 +86,8 @@ export const makeRecallMeetingDetector = ({
   const moved = makeListenerRegistry<string>()
   const openWindows = new Map<string, DetectedMeeting>()
   let active: DetectedMeeting | null = null
-  let subscriptions: ReadonlyArray<Unsubscribe> | null = null
+  /** Null while detection is stopped. */
+  let unsubscribeFromLog: Unsubscribe | null = null
   let closeGrace: Cancel | null = null
 
   const readEvent = makePayloadReader(RecallMeetingDetectedEvent, "Rejected malformed meeting event payload", runFork)
@@ -110,11 +115,8 @@ export const makeRecallMeetingDetector = ({
     ended.emit(meeting)
   }
 
-  const handleDetected = (payload: unknown) => {
-    const meeting = readMeeting(payload)
-    if (!meeting) return
+  const takeDetected = (meeting: DetectedMeeting) => {
     const { meetingLink, recallWindowId: windowId } = meeting
-    if (windowId !== null) openWindows.set(windowId, meeting)
     const urlHost = logSafeLink(meetingLink)
     runFork(
       logInfo("Recall SDK meeting-detected event received", {
@@ -148,22 +150,31 @@ export const makeRecallMeetingDetector = ({
     detected.emit(meeting)
   }
 
+  const handleDetected = (payload: unknown) => {
+    const meeting = readMeeting(payload)
+    if (!meeting) return
+    if (meeting.recallWindowId !== null) openWindows.set(meeting.recallWindowId, meeting)
+    if (unsubscribeFromLog) takeDetected(meeting)
+  }
+
   const handleUpdated = (payload: unknown) => {
     const update = readMeeting(payload)
     if (!update) return
-    const applied = active?.recallWindowId === update.recallWindowId
+    const windowId = update.recallWindowId!
+    const applied = active?.recallWindowId === windowId
     runFork(logInfo("Recall SDK meeting-updated event received", describeUpdate(update, active, applied)))
-    if (!active) activeWindow.set(update.recallWindowId)
-    else if (applied) {
+    const known = applied ? active : openWindows.get(windowId)
+    if (known) {
       const meeting = {
         ...update,
-        meetingLink: update.meetingLink ?? active.meetingLink,
-        title: update.title ?? active.title,
-        platform: update.platform ?? active.platform,
+        meetingLink: update.meetingLink ?? known.meetingLink,
+        title: update.title ?? known.title,
+        platform: update.platform ?? known.platform,
       }
-      track(meeting)
-      if (update.recallWindowId !== null) openWindows.set(update.recallWindowId, meeting)
+      openWindows.set(windowId, meeting)
+      if (applied) track(meeting)
     }
+    if (!active && unsubscribeFromLog) activeWindow.set(windowId)
   }
 
   const handleClosed = (payload: unknown) => {
@@ -192,20 +203,20 @@ export const makeRecallMeetingDetector = ({
     if (line && isWorthForwarding(line)) runFork(logSidecarLine(line))
   }
 
+  recallSdk.addEventListener("meeting-detected", handleDetected)
+  recallSdk.addEventListener("meeting-updated", handleUpdated)
+  recallSdk.addEventListener("meeting-closed", handleClosed)
+
   return {
     start: Effect.sync(() => {
-      subscriptions ??= [
-        subscribeToSdk(recallSdk, "meeting-detected", handleDetected),
-        subscribeToSdk(recallSdk, "meeting-updated", handleUpdated),
-        subscribeToSdk(recallSdk, "meeting-closed", handleClosed),
-        subscribeToSdk(recallSdk, "log", handleLog),
-      ]
+      if (unsubscribeFromLog) return
+      unsubscribeFromLog = subscribeToSdk(recallSdk, "log", handleLog)
+      for (const meeting of [...openWindows.values()]) takeDetected(meeting)
     }),
     stop: () => {
-      if (!subscriptions) return
       cancelCloseGrace()
-      for (const unsubscribe of subscriptions) unsubscribe()
-      subscriptions = null
+      unsubscribeFromLog?.()
+      unsubscribeFromLog = null
       openWindows.clear()
       track(null)
     },
