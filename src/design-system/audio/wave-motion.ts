@@ -10,8 +10,8 @@ const WAVE_PERIOD_MS = 700
 const REDUCED_MOTION_PERIOD_MS = 2 * WAVE_PERIOD_MS
 const REDUCED_MOTION_PEAK_AMPLITUDE = 0.5
 const PHASE_STEP_RADIANS = Math.PI / 2
-/** For 30 frames a second. New levels come no more often, and a call can last for hours. */
-const FRAME_PAUSE_MS = 30
+/** For 20 frames a second, which look smooth on bars this small. Each costs power, and a call can last for hours. */
+const FRAME_PAUSE_MS = 45
 /** Real sound never repeats a level for this long, so the audio source must have stopped. */
 const LEVEL_STALE_MS = 2000
 /** The release approaches 0 without reaching it. Below this value it moves a bar by less than a tenth of a pixel. */
