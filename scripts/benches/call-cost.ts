@@ -14,7 +14,8 @@ import { processorTime } from "./support/processor-time.ts"
 
 /** By then a window has drawn, and has loaded what it needs on demand. */
 const LEAD_IN_MS = 6000
-const MINUTE_MS = 60_000
+/** Half a minute gives the same figures as a whole one. */
+const MEASURED_MS = 30_000
 
 const SILENT_CALL: CallScript = { ...PILOT_REVIEW, steps: PILOT_REVIEW.steps.filter(({ does }) => does !== "say") }
 
@@ -47,8 +48,8 @@ export const benchCallCost = async (): Promise<void> => {
       if (script) await joinCall(desktop, script)
       await sleep(LEAD_IN_MS)
       const before = processorTime(desktop.process.pid!)
-      await sleep(MINUTE_MS)
-      return processorTime(desktop.process.pid!) - before
+      await sleep(MEASURED_MS)
+      return ((processorTime(desktop.process.pid!) - before) * 60_000) / MEASURED_MS
     } finally {
       desktop.process.kill("SIGKILL")
       await desktop.exited

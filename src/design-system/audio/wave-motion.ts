@@ -10,8 +10,8 @@ const WAVE_PERIOD_MS = 700
 const REDUCED_MOTION_PERIOD_MS = 2 * WAVE_PERIOD_MS
 const REDUCED_MOTION_PEAK_AMPLITUDE = 0.5
 const PHASE_STEP_RADIANS = Math.PI / 2
-/** For 30 frames a second. New levels come no more often, and a call can last for hours. */
-const FRAME_PAUSE_MS = 30
+/** For 20 frames a second, which look smooth on bars this small. Each costs power, and a call can last for hours. */
+const FRAME_MS = 50
 /** Real sound never repeats a level for this long, so the audio source must have stopped. */
 const LEVEL_STALE_MS = 2000
 /** The release approaches 0 without reaching it. Below this value it moves a bar by less than a tenth of a pixel. */
@@ -31,16 +31,16 @@ export interface WaveMotion {
 }
 
 /**
- * Animates the bars while somebody speaks. Animation frames are requested only while the bars move, because a call can
- * run for hours with little speech. At rest each new level updates the speech gate, and the animation restarts when the
- * gate opens. `draw` gets the position of each bar between its rest (0) and its peak (1).
+ * Animates the bars while somebody speaks. Frames are drawn only while the bars move, because a call can run for hours
+ * with little speech. At rest each new level updates the speech gate, and the animation restarts when the gate opens.
+ * `draw` gets the position of each bar between its rest (0) and its peak (1).
  */
 export const startWaveMotion = (first: WaveInput, draw: (lifts: ReadonlyArray<number>) => void): WaveMotion => {
   let input = first
   let gate = FRESH_SPEECH_GATE
   let swing = 0
   let previousStep: number | null = null
-  let cancelFrame: (() => void) | null = null
+  let nextFrame: ReturnType<typeof setTimeout> | null = null
 
   const drawWave = (time: number) => {
     const angle = (2 * Math.PI * time) / (input.reducedMotion ? REDUCED_MOTION_PERIOD_MS : WAVE_PERIOD_MS)
@@ -64,30 +64,22 @@ export const startWaveMotion = (first: WaveInput, draw: (lifts: ReadonlyArray<nu
     if (!gate.speaking && swing < SETTLED_SWING) swing = 0
   }
 
-  const requestFrame = () => {
-    const timer = setTimeout(() => {
-      const frame = requestAnimationFrame(onFrame)
-      cancelFrame = () => cancelAnimationFrame(frame)
-    }, FRAME_PAUSE_MS)
-    cancelFrame = () => clearTimeout(timer)
+  const scheduleFrameIfMoving = () => {
+    nextFrame = gate.speaking || swing > 0 ? setTimeout(drawFrame, FRAME_MS) : null
   }
 
-  const requestFrameIfMoving = () => {
-    cancelFrame = null
-    if (gate.speaking || swing > 0) requestFrame()
-  }
-
-  const onFrame = (time: number) => {
+  const drawFrame = () => {
+    const time = performance.now()
     step(time)
     drawWave(time)
-    requestFrameIfMoving()
+    scheduleFrameIfMoving()
   }
 
   /** Ignores the time since the last step: the bars were at rest, or the page was hidden. */
   const resume = () => {
     previousStep = null
     step(performance.now())
-    requestFrameIfMoving()
+    scheduleFrameIfMoving()
   }
 
   /**
@@ -100,8 +92,8 @@ export const startWaveMotion = (first: WaveInput, draw: (lifts: ReadonlyArray<nu
   }
 
   const rest = () => {
-    cancelFrame?.()
-    cancelFrame = null
+    if (nextFrame !== null) clearTimeout(nextFrame)
+    nextFrame = null
   }
 
   const followVisibility = () => {
@@ -114,13 +106,13 @@ export const startWaveMotion = (first: WaveInput, draw: (lifts: ReadonlyArray<nu
 
   return {
     update: (next) => {
-      const isResting = cancelFrame === null && !document.hidden
+      const isResting = nextFrame === null && !document.hidden
       if (isResting) catchUp()
       input = next
       if (isResting) resume()
-      else if (input.frozen && cancelFrame) {
+      else if (input.frozen && nextFrame !== null) {
         rest()
-        onFrame(performance.now())
+        drawFrame()
       }
     },
     stop: () => {

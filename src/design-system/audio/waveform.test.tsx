@@ -3,12 +3,7 @@ import { cleanup, render } from "@testing-library/react"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { Waveform, type WaveformProps } from "./waveform.tsx"
 
-beforeEach(
-  () =>
-    void vi.useFakeTimers({
-      toFake: ["requestAnimationFrame", "cancelAnimationFrame", "performance", "setTimeout", "clearTimeout"],
-    }),
-)
+beforeEach(() => void vi.useFakeTimers({ toFake: ["performance", "setTimeout", "clearTimeout"] }))
 afterEach(() => {
   cleanup()
   vi.useRealTimers()
@@ -49,7 +44,7 @@ test.each([
   expect(sound(0.05, 1500)).toEqual(range)
 })
 
-test("after speech the bars sink slowly, and no animation frame is requested at rest", () => {
+test("after speech the bars sink slowly, and no frame is drawn at rest", () => {
   const { heights, sound } = start()
   sound(0.003, 500)
   expect(asksForFrames()).toBe(false)

@@ -12,7 +12,7 @@ export const LiveDot = ({ halo = true, className, ...props }: ComponentProps<"sp
     aria-hidden
     className={cn(
       "inline-block size-2 shrink-0 rounded-full bg-status-live",
-      useWindowFocus() && "animate-marker-breathe [animation-iteration-count:4]",
+      useWindowFocus() && "animate-marker-breathe",
       halo && "ring-3 ring-status-live/24",
       className,
     )}

@@ -407,6 +407,16 @@ describe("the backend client", () => {
 })
 
 describe("what the web app relays", () => {
+  test("each change of the settings is read once, even while an earlier read is unanswered", async () => {
+    const rig = await makeReadyRig()
+    rig.server.requests.length = 0
+    rig.server.intercept = () => new Promise(() => {})
+    await rig.tell(IpcChannel.SettingsChanged, {})
+    expect(rig.server.sentTo("/desktop/settings")).toHaveLength(1)
+    await rig.tell(IpcChannel.SettingsChanged, {})
+    expect(rig.server.sentTo("/desktop/settings")).toHaveLength(2)
+  })
+
   test("a change of the screen-share setting reaches the pill and the toast that are on screen", async () => {
     const rig = await makeReadyRig()
     await rig.joinCall()

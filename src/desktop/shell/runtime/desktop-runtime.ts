@@ -8,6 +8,7 @@ import { serveRawMediaSetup } from "../../capture/permissions/raw-media-channels
 import { makeRawMediaSetup } from "../../capture/permissions/raw-media-setup.ts"
 import { makeCallPreferenceCache } from "../../capture/preferences/call-preference-cache.ts"
 import { makeCallPreferenceReader } from "../../capture/preferences/call-preference-reader.ts"
+import { readTogether } from "../../common/read-together.ts"
 import { makePanelSettingsBridge } from "../../overlay-control/actions/panel-settings-bridge.ts"
 import { makeMeetingCallIntentRegistry } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
 import { makeMeetingReminderScheduler } from "../../overlay-control/call-cards/meeting-reminder-scheduler.ts"
@@ -98,9 +99,10 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
   })
 
   // The tray.
+  const readSettings = readTogether(apiClient.getDesktopSettings)
   const trayHook = makeTrayHook({
     ...shared,
-    apiClient,
+    apiClient: { ...apiClient, getDesktopSettings: () => readSettings },
     platform: inputs.rawPlatform,
     tracker: { track: (event) => Effect.sync(() => relayAnalyticsEvent(event)) },
     getCallOrchestrator: calls.orchestrator,
@@ -135,7 +137,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
 
   // The overlay windows.
   const readSetting = (name: "pillAlwaysVisibleEnabled" | "whisperScreenCaptureEnabled") =>
-    Effect.map(Effect.suspend(apiClient.getDesktopSettings), (settings) => settings[name] === true)
+    Effect.map(readSettings, (settings) => settings[name] === true)
   const captureVisibility = makeOverlayCaptureVisibility({
     readSetting: readSetting("whisperScreenCaptureEnabled"),
     onChange: (): void => overlayManager.applyCaptureVisibility(),

@@ -102,6 +102,12 @@ describe("useQuery", () => {
     act(first.refresh)
     await reads.answer(["two"])
     expect(result.current.data).toEqual(["two"])
+    act(first.refresh)
+    await reads.fail()
+    expect(result.current.error).not.toBeNull()
+    act(first.refresh)
+    await reads.answer(["two"])
+    expect(result.current.error).toBeNull()
   })
 
   test("a failed read is retried at growing delays until it succeeds", async () => {

@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from "vitest"
 import { CaptureLevelMeter } from "./capture-level-meter.tsx"
 
 test("the bars move for speech only while the window has the focus", () => {
-  vi.useFakeTimers({ toFake: ["requestAnimationFrame", "cancelAnimationFrame", "setTimeout", "clearTimeout"] })
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] })
   const hasFocus = vi.spyOn(document, "hasFocus").mockReturnValue(false)
   onTestFinished(() => {
     cleanup()

@@ -72,8 +72,11 @@ export const inProgressRows = (
 }
 
 /** The occurrences of a series share one link, so a running call doesn't belong to a later occurrence. */
-export const isCallOf = (link: string | null, meeting: Pick<MeetingInfo, "meetingLink" | "startTime">): boolean =>
-  linksMatch(link, meeting.meetingLink) && Date.parse(meeting.startTime) - Date.now() <= EARLY_START_MS
+export const isCallOf = (
+  link: string | null,
+  meeting: Pick<MeetingInfo, "meetingLink" | "startTime">,
+  now = Date.now(),
+): boolean => linksMatch(link, meeting.meetingLink) && Date.parse(meeting.startTime) - now <= EARLY_START_MS
 
 /**
  * By row key. A meeting is paired with one row at most. Back-to-back meetings may share a link, so a call belongs to the
@@ -82,13 +85,14 @@ export const isCallOf = (link: string | null, meeting: Pick<MeetingInfo, "meetin
 export const matchRowsToMeetings = <Meeting extends Pick<MeetingInfo, "endTime" | "id" | "meetingLink" | "startTime">>(
   rows: InProgressRows,
   meetings: ReadonlyArray<Meeting>,
+  now = Date.now(),
 ): { readonly matches: ReadonlyMap<string, Meeting> } => {
   const matches = new Map<string, Meeting>()
   const taken = new Set<Meeting>()
   for (const row of rows) {
     const { key, meetingLink } = row
     const free = meetings.filter((meeting) => !taken.has(meeting))
-    const onLink = free.filter((meeting) => isCallOf(meetingLink, meeting))
+    const onLink = free.filter((meeting) => isCallOf(meetingLink, meeting, now))
     const match = meetingOfThread(row, free) ?? meetingForSession(meetingLink, row.startedAt, onLink) ?? onLink[0]
     if (!match) continue
     matches.set(key, match)

@@ -31,6 +31,21 @@ test("a call that runs over keeps its meeting, also when the next one has the sa
   expect(title()).toBe("First")
 })
 
+test("a call that began early joins its meeting a quarter of an hour before the start", async () => {
+  const { world } = await connectToLocalBackend({ now: () => Date.now() })
+  const advance = stopClock()
+  world.calendar.addMeeting(MARA, { lastsMinutes: 30, meetingLink: SHARED_ROOM, title: "Early", startsInMinutes: 20 })
+  const { id: threadId } = world.threads.add({ ownerId: MARA.id, title: "Call" })
+  world.calls.addRecording(MARA.id, { threadId, meetingLink: SHARED_ROOM })
+  const { result } = await renderPageHook(useCallsInProgress)
+  await until(() => result.current.length > 0)
+  const title = () => result.current[0]?.meeting?.title
+  expect(title()).toBeUndefined()
+  await advance(6 * 60_000)
+  await until(title)
+  expect(title()).toBe("Early")
+})
+
 test("a bot that was sent and removed in another window comes and goes", async () => {
   const { world } = await connectToLocalBackend({ now: () => Date.now() })
   const advance = stopClock()
