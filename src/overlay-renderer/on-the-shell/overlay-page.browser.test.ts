@@ -60,6 +60,11 @@ test("only an answer that is too long for its card fades out, and its buttons st
   await expect.poll(heard, PATIENTLY).toEqual(["copy"])
 })
 
+test("what a screen reader says of a toast is not to be seen", async () => {
+  const page = await showToast(aCallCard())
+  expect(await page.locator("[aria-live]").boundingBox()).toMatchObject({ width: 1, height: 1 })
+})
+
 describe("the row pill", () => {
   test("leaves the corners of its window clear", async () => {
     const page = await showPill(aRowPill())
