@@ -74,13 +74,16 @@ test("the switch sends one request for two quick toggles, and a refusal leaves i
   expect([toggle.getAttribute("aria-checked"), toggle.disabled]).toEqual(["false", false])
 })
 
-test("a refused run is reported, and doesn't block the next", async () => {
+test("a refused run is reported, and doesn't block the next, which is announced", async () => {
   const { controls, open, path, world } = await showShell()
   world.automations.queueMs = 60_000
   controls.addFault({ path: `${path}/run`, ...REFUSED })
   open()
   const runNow = async () => {
     await chooseFromMenu("Automation actions", "Run now")
+    const dialog = await screen.findByRole("dialog")
+    await until(() => dialog.contains(document.activeElement))
+    expect(document.activeElement, "not on Cancel").toBe(dialog)
     fireEvent.click(await screen.findByText("Pellowby Foods: renewal"))
   }
   await runNow()
@@ -88,6 +91,7 @@ test("a refused run is reported, and doesn't block the next", async () => {
   await runNow()
   await until(() => screen.queryByText(/· Manual$/))
   expect(section("Runs")).toMatch(/^UnreadToday at .* · ManualQueued$/)
+  await screen.findByText("Run queued", { selector: "[aria-live]" })
 })
 
 test("runs that can't be read are never shown as none, and a failed refresh keeps them", async () => {

@@ -1,11 +1,13 @@
 import { useNavigate } from "@tanstack/react-router"
 import { useId, useState } from "react"
+import { LiveAnnouncer } from "#design-system/status/live-announcer.tsx"
 import type { AutomationSummary } from "#web/api/automations/automation.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { useMarkAutomationOpened } from "../client/use-mark-automation-opened.ts"
 import { AutomationModal } from "../editor/automation-modal-on-demand.ts"
 import { formLeftOpen } from "../editor/kept-form.ts"
 import { useAutomationLiveSync } from "../live/use-automation-live-sync.ts"
+import { runStatusLabel } from "../labels/run-labels.ts"
 import { RefreshFailedNotice } from "../load-states.tsx"
 import { AutomationRunsList } from "../runs/automation-runs-list.tsx"
 import { useMarkOpenedOnRunEnd } from "../runs/use-mark-opened-on-run-end.ts"
@@ -27,7 +29,7 @@ interface Props {
 }
 
 export const AutomationDetailView = ({ summary, isRefreshing, failed, retry, onDelete }: Props) => {
-  const { automation } = summary
+  const { automation, lastRun } = summary
   const { id: automationId, name } = automation
   useAutomationLiveSync(automationId)
   useMarkOpenedOnRunEnd(automationId, useMarkAutomationOpened(automationId).markAgain)
@@ -46,8 +48,11 @@ export const AutomationDetailView = ({ summary, isRefreshing, failed, retry, onD
   const openRun = (runId: string) =>
     logRejection(navigate({ to: "/automations/$automationId/runs/$runId", params: { automationId, runId } }))
 
+  // oxlint-disable-next-line react/purity -- the state is as of this render, and each read of the summary brings another
+  const now = new Date()
   return (
     <>
+      <LiveAnnouncer text={lastRun ? `Run ${runStatusLabel(lastRun, now).toLowerCase()}` : ""} />
       <AutomationHeader
         summary={summary}
         isRefreshing={isRefreshing}

@@ -85,6 +85,7 @@ export const RunNowDialog = ({ automationId, automationName, open, onOpenChange,
   const runNow = useRunAutomationNow()
   const { showToast } = useGlobalToast()
   const isUnderWay = useRef(false)
+  const content = useRef<HTMLDivElement>(null)
 
   const choose = async ({ reference }: SubjectChoice) => {
     // The choices stay clickable while the dialog fades, which can outlast the request.
@@ -103,7 +104,16 @@ export const RunNowDialog = ({ automationId, automationName, open, onOpenChange,
 
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
-      <DialogContent showCloseButton={false} className="sm:max-w-120">
+      <DialogContent
+        ref={content}
+        showCloseButton={false}
+        className="sm:max-w-120"
+        onOpenAutoFocus={(event) => {
+          // The meetings are still loading, so the first control would be "Cancel", which they then push out of sight.
+          event.preventDefault()
+          content.current?.focus()
+        }}
+      >
         <DialogHeader className="text-start">
           <DialogTitle className="font-semibold">Run now</DialogTitle>
           <DialogDescription className="sr-only">Choose the meeting to run {automationName} for</DialogDescription>
