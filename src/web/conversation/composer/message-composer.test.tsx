@@ -5,6 +5,7 @@ import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { installDesktop } from "#testing/page.ts"
 import { renderPageHook } from "#testing/render-app.tsx"
+import { until } from "#testing/time.ts"
 import { forgetUserStorage } from "#web/base/storage/persisted-atom.ts"
 import type { ComposerAttachment } from "./attachments/composer-attachment.ts"
 import { focusActiveComposer } from "./composer-focus.ts"
@@ -95,6 +96,14 @@ test.each([false, true])("a message stays in the composer until it is sent (%s)"
   expect(input().value).toBe("First")
   await act(async () => outcome.resolve(wasSent))
   expect(input().value).toBe(wasSent ? "" : "First")
+})
+
+test("when the call's controls leave the composer, the one that had the focus hands it to those that stay", async () => {
+  const { change } = await renderComposer({ leadingSlot: <button>Pause</button> })
+  act(() => button("Pause").focus())
+  change({ leadingSlot: null })
+  await until(() => document.activeElement !== document.body)
+  expect(document.activeElement).toBe(button("Add files, skills, and connectors"))
 })
 
 test("a message that wasn't sent after all comes back before what was typed since, with its file", async () => {

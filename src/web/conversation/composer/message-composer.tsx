@@ -1,4 +1,5 @@
 import { type ChangeEvent, type ClipboardEvent, useId, useRef } from "react"
+import { useFocusRecovery } from "#design-system/hooks/use-focus-recovery.ts"
 import { LiveAnnouncer } from "#design-system/status/live-announcer.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { uploadAcceptList } from "#web/api/uploads/file-types.ts"
@@ -134,7 +135,13 @@ export const MessageComposer = (props: MessageComposerProps) => {
           />
           {completion && <PromptCompletionHint id={hintId} completion={completion} />}
         </div>
-        <div className={cn("flex min-w-0 flex-wrap items-end gap-1", !isTwoRow && "col-start-1 row-start-1")}>
+        <div
+          className={cn(
+            "flex min-w-0 flex-wrap items-end gap-1 outline-hidden",
+            !isTwoRow && "col-start-1 row-start-1",
+          )}
+          {...useFocusRecovery()}
+        >
           <ComposerPlusMenu
             disabled={disabled || isDictating}
             onAddFiles={onFileAttachClick ?? (() => fileInput.current?.click())}
