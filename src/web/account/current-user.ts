@@ -41,8 +41,8 @@ export const isOutOfReach = (result: UserResult): boolean => {
  * still holds the previous value.
  */
 export const userOf = (result: UserResult): SignedInUser | null => {
-  const isRefused = AsyncResult.isFailure(result) && !isOutOfReach(result)
-  return isRefused ? null : (toRead(result).data ?? null)
+  const { data = null, error } = toRead(result)
+  return error === null || isOutOfReach(result) ? data : null
 }
 
 /** Stays true while a failed read is retried, where the state of `toRead` would be "loading". */

@@ -1,6 +1,7 @@
 import { Option, Schema } from "effect"
 import { AsyncResult, type Atom, type AtomRegistry } from "effect/reactivity"
 import { type ThreadNav, ThreadReadStateJson } from "#web/api/threads/thread-nav.ts"
+import { toRead } from "#web/api/hooks/read.ts"
 import { makeListenerSet } from "#web/base/listener-set.ts"
 import { threadEventLog } from "../events/thread-event-log.ts"
 import { LOAD_MORE_FAILED } from "../thread-queries.ts"
@@ -97,9 +98,11 @@ export const makeThreadNavStore = ({ registry, firstPage, fetchPage }: Deps) => 
   }
 
   const onResult = (result: NavResult) => {
-    if (result.waiting || AsyncResult.isInitial(result)) return
-    policy.settle(AsyncResult.isSuccess(result) ? "settled" : "failed")
-    if (AsyncResult.isSuccess(result)) takeAnswer(result.value)
+    const { data, error, isLoading, isRefreshing } = toRead(result)
+    if (isLoading || isRefreshing) return
+    const answer = error === null ? data : undefined
+    policy.settle(answer ? "settled" : "failed")
+    if (answer) takeAnswer(answer)
     else publish({ hasFailed: true })
   }
 
@@ -118,7 +121,7 @@ export const makeThreadNavStore = ({ registry, firstPage, fetchPage }: Deps) => 
       const held = registry.get(firstPage)
       requestSeq = lastSeq()
       position = { baseSeq: requestSeq, arrivalSeq: requestSeq }
-      base = Option.getOrNull(AsyncResult.value(held))
+      base = toRead(held).data ?? null
       publish({ hasFailed: AsyncResult.isFailure(held) })
       rebuild()
       return () => {
