@@ -40,7 +40,7 @@ interface Options {
   readonly onRefreshMessages: () => void
 }
 
-export const useMessageTools = (options: Options): MessageTools => {
+export const useMessageTools = (options: Options) => {
   const { agendaState, call, conversation, messages, onCallActionsEnabled, onRefreshMessages, side, threadId } = options
   const { agent, displayMessages } = conversation
 
@@ -56,9 +56,10 @@ export const useMessageTools = (options: Options): MessageTools => {
     (shown: ReadonlyArray<DisplayMessage>) => withDismissals(withCallMessages(shown, drillDownMessage)),
     [drillDownMessage, withCallMessages, withDismissals],
   )
+  const visibleMessages = useMemo(() => toVisibleMessages(displayMessages), [displayMessages, toVisibleMessages])
   const { isWaitingOnUser, ...approvals } = useApprovals({
     threadId,
-    messages: useMemo(() => toVisibleMessages(displayMessages), [displayMessages, toVisibleMessages]),
+    messages: visibleMessages,
     isBusy: options.isBusy,
     agent,
     pendingUserMessageId: conversation.pendingUserMessage?.id ?? null,
@@ -83,7 +84,7 @@ export const useMessageTools = (options: Options): MessageTools => {
     onPromptCardDrillDown: drillDown.onPromptCardDrillDown,
     renderArtifactActions: extras.renderArtifactActions,
   }
-  return {
+  const tools: MessageTools = {
     toVisibleMessages,
     list: {
       ...shared,
@@ -104,4 +105,5 @@ export const useMessageTools = (options: Options): MessageTools => {
     },
     reply: { ...shared, isWaitingOnUser },
   }
+  return { tools, visibleMessages }
 }

@@ -1,5 +1,5 @@
 import { useAtomSet } from "@effect/atom-react"
-import { memo, useCallback, useEffect, useEffectEvent, useLayoutEffect, useMemo, useState } from "react"
+import { memo, useCallback, useEffect, useEffectEvent, useLayoutEffect, useState } from "react"
 import { LiveAnnouncer } from "#design-system/status/live-announcer.tsx"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"
@@ -108,9 +108,14 @@ export const ThreadToolsHost = memo(function ThreadToolsHost(props: ThreadToolsH
     onArtifactOpened: props.onArtifactOpened,
     onOpenTranscript: () => setTranscriptOpen(true),
   })
-  const messageTools = useMessageTools({ ...props, call, side, onCallActionsEnabled, agendaState, isBusy })
-  const { toVisibleMessages } = messageTools
-  const { displayMessages } = conversation
+  const { tools, visibleMessages } = useMessageTools({
+    ...props,
+    call,
+    side,
+    onCallActionsEnabled,
+    agendaState,
+    isBusy,
+  })
 
   const { stage } = call
   const hasCaptureIndicator = onCallActionsEnabled && shouldShowCaptureIndicator(call)
@@ -140,7 +145,7 @@ export const ThreadToolsHost = memo(function ThreadToolsHost(props: ThreadToolsH
 
   useLayoutEffect(() =>
     onChange({
-      ...messageTools,
+      ...tools,
       call,
       artifactMap: side.artifactMap,
       resolutionMap: side.resolutionMap,
@@ -180,7 +185,7 @@ export const ThreadToolsHost = memo(function ThreadToolsHost(props: ThreadToolsH
       {isPractice && <PracticeAnnouncer key={`practice ${threadId}`} agenda={agenda.agenda} />}
       <MessageAnnouncer
         key={threadId}
-        messages={useMemo(() => toVisibleMessages(displayMessages), [displayMessages, toVisibleMessages])}
+        messages={visibleMessages}
         messagesLoading={messagesLoading}
         artifactMap={side.artifactMap}
       />
