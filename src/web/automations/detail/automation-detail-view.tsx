@@ -7,7 +7,7 @@ import { useMarkAutomationOpened } from "../client/use-mark-automation-opened.ts
 import { AutomationModal } from "../editor/automation-modal-on-demand.ts"
 import { formLeftOpen } from "../editor/kept-form.ts"
 import { useAutomationLiveSync } from "../live/use-automation-live-sync.ts"
-import { runStatusLabel } from "../labels/run-labels.ts"
+import { runAnnouncement } from "../labels/run-labels.ts"
 import { RefreshFailedNotice } from "../load-states.tsx"
 import { AutomationRunsList } from "../runs/automation-runs-list.tsx"
 import { useMarkOpenedOnRunEnd } from "../runs/use-mark-opened-on-run-end.ts"
@@ -52,7 +52,7 @@ export const AutomationDetailView = ({ summary, isRefreshing, failed, retry, onD
   const now = new Date()
   return (
     <>
-      <LiveAnnouncer text={lastRun ? `Run ${runStatusLabel(lastRun, now).toLowerCase()}` : ""} />
+      <LiveAnnouncer text={lastRun ? runAnnouncement(lastRun, now) : ""} />
       <AutomationHeader
         summary={summary}
         isRefreshing={isRefreshing}

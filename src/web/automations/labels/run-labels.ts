@@ -18,6 +18,8 @@ export const runStatusLabel = (run: RunProgress, now: Date): string => {
   return run.outcome === "succeeded" ? "Succeeded" : "Failed"
 }
 
+export const runAnnouncement = (run: RunProgress, now: Date): string => `Run ${runStatusLabel(run, now).toLowerCase()}`
+
 /** A run that was stopped, or whose meeting is gone, would only end the same way again. */
 export const canRetryRun = ({
   endedAt,

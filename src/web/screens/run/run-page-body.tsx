@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent } from "react"
 import { LiveAnnouncer } from "#design-system/status/live-announcer.tsx"
 import type { AutomationRun } from "#web/api/automations/automation-run.ts"
 import { useMarkAutomationOpened } from "#web/automations/client/use-mark-automation-opened.ts"
-import { isRunInProgress, runStatusLabel } from "#web/automations/labels/run-labels.ts"
+import { isRunInProgress, runAnnouncement } from "#web/automations/labels/run-labels.ts"
 import { useMarkOpenedOnRunEnd } from "#web/automations/runs/use-mark-opened-on-run-end.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { CONVERSATION_COLUMN } from "../thread/view/conversation-log.tsx"
@@ -54,7 +54,7 @@ export const RunPageBody = ({ automationName, run, now }: Props) => {
 
   return (
     <div className="@container flex min-h-0 flex-1">
-      <LiveAnnouncer text={`Run ${runStatusLabel(run, now).toLowerCase()}`} />
+      <LiveAnnouncer text={runAnnouncement(run, now)} />
       <div className={CONVERSATION_COLUMN}>
         <RunConversation run={run} now={now} />
       </div>
