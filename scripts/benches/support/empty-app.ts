@@ -8,7 +8,7 @@ app.on("ready", async () => {
 })
 `
 
-/** Writes an app with an empty page to the folder: the least that any app costs in the same shell. Gives its main file. */
+/** Writes an app with an empty page, the least that any app costs in the same shell. Gives its main file. */
 export const writeEmptyApp = (folder: string): string => {
   const main = join(folder, "empty.mjs")
   writeFileSync(join(folder, "package.json"), '{ "name": "empty", "version": "1.0.0" }')

@@ -71,8 +71,8 @@ const isSameMeeting = (a: DetectedMeeting, b: DetectedMeeting): boolean =>
   a.meetingLink !== null && (a.meetingLink === b.meetingLink || linksMatch(a.meetingLink, b.meetingLink))
 
 /**
- * Derives the meeting in progress, at most one, from the SDK's events about meeting windows. It listens from the beginning:
- * the SDK reports the calls that are already open only once, as it starts, and detection may start later.
+ * Derives the meeting in progress, at most one, from the SDK's events about meeting windows. It listens from the
+ * beginning: the SDK reports the calls that are already open only once, as it starts, and detection may start later.
  */
 export const makeRecallMeetingDetector = ({
   activeWindow,

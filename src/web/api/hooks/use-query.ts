@@ -54,7 +54,8 @@ const notReadAtom = Atom.readable(() => NOT_READ)
 export const useQuery = <A, E>(query: Query<A, E> | null, options: QueryOptions<A, E> = {}): QueryState<A, E> => {
   const { keepPrevious = false, pollMs, quiet = false, retry = retryWhileStale } = options
   const registry = use(RegistryContext)
-  const read = useAtomValue<Read<A, E>>(query ? (quiet ? quietRead(query) : shownRead(query)) : notReadAtom)
+  const readOf = quiet ? quietRead : shownRead
+  const read = useAtomValue<Read<A, E>>(query ? readOf(query) : notReadAtom)
 
   const intervalMs = typeof pollMs === "function" ? pollMs(read.data) : pollMs
   useAtomMount<unknown>(query && intervalMs ? pollOf(query)(intervalMs) : notReadAtom)
