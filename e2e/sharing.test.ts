@@ -41,7 +41,8 @@ test("Mara shares her call's summary with Idris and by link, and withdraws both"
   await idris.getByText(/Ask whoever shared it/).waitFor()
   expect(idris.url()).toBe(link)
 
-  // The first Escape closes only the suggestions, the next one the dialog.
+  // The first Escape closes only the suggestions, the next one the dialog. Before that, one would close the toast.
+  await mara.getByText("Link copied").waitFor({ state: "detached" })
   await mara.getByRole("combobox").fill("id")
   await mara.getByRole("option", { name: IDRIS.name }).waitFor()
   expect(await seriousFaults(mara, "[role=dialog]")).toEqual([])
