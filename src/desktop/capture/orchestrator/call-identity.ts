@@ -1,6 +1,5 @@
 import type { MeetingContext } from "#contract/capture/capture-session.ts"
 import type { DetectedMeeting } from "#contract/meetings/detected-meeting.ts"
-import { linksMatch, meetingKey } from "#contract/meeting-link/meeting-key.ts"
 
 export interface CallIdentity {
   readonly meetingLink: string | null
@@ -14,14 +13,6 @@ export interface CapturedCall {
   readonly zoomLink: string | null
   readonly recallWindowId: string | null
   readonly calendarEventId: string | null
-}
-
-export const positivelyIdentifiesSameCall = (a: CallIdentity, b: CallIdentity): boolean => {
-  if (meetingKey(a.meetingLink) !== null && meetingKey(b.meetingLink) !== null) {
-    return linksMatch(a.meetingLink, b.meetingLink)
-  }
-  if (a.recallWindowId !== null && b.recallWindowId !== null) return a.recallWindowId === b.recallWindowId
-  return [a, b].every(({ meetingLink, recallWindowId }) => meetingLink === null && recallWindowId === null)
 }
 
 /** The call's identity as the detector reports it, so without the link that was read from Zoom. */

@@ -4,11 +4,9 @@ import { logInfo, orWarn } from "../../common/log-lines.ts"
 import { makeTaskGroup } from "../../common/task-group.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
 import { makeAdHocOffer } from "./ad-hoc-offer.ts"
-import { positivelyIdentifiesSameCall, sdkIdentityOf } from "./call-identity.ts"
 import type { CallResolver, SettingsReads } from "./call-resolution.ts"
 import type { KnownCall } from "./known-calls.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
-import { capturedCall } from "./orchestrator-state.ts"
 import { type CallReads, decideRecording } from "./recording-rule.ts"
 import type { RecordingStarts } from "./recording-starts.ts"
 import type { IdentifiedCall, StartIntents } from "./start-intents.ts"
@@ -46,11 +44,6 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
     adHocBehavior: deps.adHoc.getAdHocBehavior.pipe(
       orWarn("getAdHocBehavior failed — defaulting to ask_every_time", "ask_every_time"),
     ),
-  }
-
-  const isBeingRecorded = (meeting: DetectedMeeting): boolean => {
-    const call = capturedCall(state)
-    return call !== null && positivelyIdentifiesSameCall(sdkIdentityOf(call), meeting)
   }
 
   const judge = (call: KnownCall, reads: CallReads | null) =>
@@ -229,7 +222,6 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
     handleDetected: (detected: DetectedMeeting): void => {
       lastReason = null
       knownCalls.noteDetected(detected)
-      if (isBeingRecorded(detected)) state.activeCaptureCallEndedAtMs = null
       decideAgain()
     },
 
@@ -242,7 +234,6 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
 
     handleEnded: (ended: DetectedMeeting): void => {
       abandonCall()
-      if (isBeingRecorded(ended)) state.activeCaptureCallEndedAtMs ??= deps.now()
       knownCalls.noteEnded(ended)
       stopRequests.stopInBackground("meeting_ended", "handleEnded")
     },

@@ -35,8 +35,6 @@ interface CaptureFacts {
   activeCaptureStartedAt: Date | null
   /** The beginning of the transcript's time axis. The rest of an interrupted call keeps it. */
   transcriptBeganAt: Date | null
-  /** When the detector reported the recorded call as ended. */
-  activeCaptureCallEndedAtMs: number | null
   /**
    * The mode under which the consent banner and card were shown. It also decides about removing them, because the
    * user's setting may have changed since.
@@ -52,7 +50,6 @@ export const NO_CAPTURE: Readonly<CaptureFacts> = {
   activeCapture: null,
   activeCaptureStartedAt: null,
   transcriptBeganAt: null,
-  activeCaptureCallEndedAtMs: null,
   activeCaptureMode: null,
   activeCaptureUserId: null,
   activeCaptureRecord: null,

@@ -84,7 +84,6 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording, tak
     state.activeCaptureRecord = record
     state.activeCaptureStartedAt = new Date(deps.now())
     state.transcriptBeganAt = capture.startedAt
-    state.activeCaptureCallEndedAtMs = null
     state.activeCaptureMode = input.mode
     state.activeCapture =
       input.call === null
