@@ -179,13 +179,9 @@ export const makeManualStart = (
     yield* guards.requireAuthenticated
     if (state.recording) return yield* refusal("already_recording", "A recording is already active in this process")
     const generation = slot.claim()
-    state.startHoldGeneration = generation
-    const release = Effect.sync(() => {
-      if (state.startHoldGeneration === generation) state.startHoldGeneration = null
-      slot.giveBackIfUnused(generation)
-    })
-    const start = sendingAs(state.activeCaptureUserId, startUnderClaim(startContext, preauthorized, generation))
-    return yield* Effect.ensuring(start, release)
+    return yield* sendingAs(state.activeCaptureUserId, startUnderClaim(startContext, preauthorized, generation)).pipe(
+      Effect.ensuring(Effect.sync(() => slot.giveBackIfUnused(generation))),
+    )
   })
 
   return {

@@ -76,8 +76,6 @@ export interface OrchestratorState extends CaptureFacts {
   captureGeneration: number
   /** The generation of the latest claim. Only that claim may release the slot. */
   slotClaimGeneration: number
-  /** The generation of a user's start that is still being checked and may be refused. */
-  startHoldGeneration: number | null
   /** Incremented by every meeting end, by `stop` and at sign-out. */
   detectionEpoch: number
 
@@ -107,7 +105,6 @@ export const makeOrchestratorState = (runFork: RunFork): OrchestratorState => ({
   isSdkSuspect: false,
   captureGeneration: 0,
   slotClaimGeneration: 0,
-  startHoldGeneration: null,
   detectionEpoch: 0,
   chatNotices: makeTaskGroup(runFork),
   survivalTimer: makeTaskGroup(runFork),

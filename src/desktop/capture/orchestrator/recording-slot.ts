@@ -11,12 +11,6 @@ export const makeRecordingSlot = (
   const givenBack = makeListenerRegistry()
   const isCurrent = (generation: number): boolean => state.captureGeneration === generation
 
-  /** Whether the previous recording is still stopping, or a user's start is still being checked. */
-  const isTemporarilyHeld = (): boolean =>
-    state.inFlightStop !== null ||
-    state.stopRetryLoop.isRunning() ||
-    (state.recording && state.startHoldGeneration === state.captureGeneration)
-
   const stopSettled = Effect.suspend(() =>
     state.inFlightStop === null ? Effect.void : Deferred.await(state.inFlightStop.settled),
   )
@@ -34,8 +28,8 @@ export const makeRecordingSlot = (
     /** Whether the capture in the slot belongs to this claim. The recording id can't show that: a resume changes it. */
     holdsCaptureOf: (generation: number): boolean =>
       state.slotClaimGeneration === generation && state.activeCaptureId !== null,
-    isTemporarilyHeld,
-    isTaken: (): boolean => state.recording || isTemporarilyHeld(),
+    /** True also while the previous recording is still stopping. */
+    isTaken: (): boolean => state.recording || state.inFlightStop !== null || state.stopRetryLoop.isRunning(),
     /** The user whose recording holds the slot has signed out, or another has signed in. */
     isOwnerAway: (): boolean => state.recording && state.activeCaptureUserId !== currentUserId(),
     stopSettled,

@@ -62,7 +62,7 @@ const modeFits = ({ intent }: StartIntentEntry, mode: PerMeetingMode | null): bo
 
 /** Applies the decisions that the user made before the call was detected. */
 export const makeStartIntents = (
-  { deps, knownCalls, slot }: OrchestratorContext,
+  { deps, knownCalls, slot, state }: OrchestratorContext,
   { guards, starts }: { readonly guards: StartGuards; readonly starts: RecordingStarts },
 ) => {
   const { callIntents } = deps
@@ -85,7 +85,8 @@ export const makeStartIntents = (
 
   const intentFireSlotTaken = ({ key: { calendarEventId } }: StartIntentEntry): boolean => {
     if (!slot.isTaken()) return false
-    if (!slot.isTemporarilyHeld()) {
+    // Otherwise a start holds it, and may give it back.
+    if (state.activeCaptureId !== null) {
       deps.runFork(logInfo("Start intent left armed — a capture holds the recording slot", { calendarEventId }))
     }
     return true
