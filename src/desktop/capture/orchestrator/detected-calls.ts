@@ -155,7 +155,7 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
       toldAbout = known
       deps.notifications.notify("manual_start_blocked", undecided.refusalNotice)
     }
-    if (then === "retry") knownCalls.noteFailure(known)
+    if (then === "retry") knownCalls.noteFailure()
     if (then === "retry" || then === "wait") return wait(known)
     if (then === "ask") return yield* ask(known, identified)
     if (then !== "record") return
@@ -201,12 +201,6 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
     releaseRead()
   }
 
-  const noteFailure = (): void => {
-    const known = knownCalls.current()
-    if (known !== null) knownCalls.noteFailure(known)
-  }
-  starts.onFailed(noteFailure)
-
   return {
     decideAgain,
 
@@ -239,7 +233,7 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
     },
 
     handleStopped: (): void => {
-      if (state.interruption !== null && !state.recording) noteFailure()
+      if (state.interruption !== null && !state.recording) knownCalls.noteFailure()
       decideAgain()
     },
   }

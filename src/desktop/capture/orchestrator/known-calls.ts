@@ -221,13 +221,13 @@ export const makeKnownCalls = (deps: Deps) => {
       call.startedAtMs = now()
     },
 
-    /** Returns how long to wait before the next attempt to record the call. */
-    noteFailure: (call: KnownCall): number => {
+    /** An attempt to record the current call has failed or broken off. The next one comes after a pause. */
+    noteFailure: (): void => {
+      const call = current()
+      if (call === null) return
       if (call.startedAtMs !== null && now() - call.startedAtMs > STABLE_MS) call.failures = 0
-      const delayMs = Math.min(FIRST_RETRY_MS * 2 ** call.failures++, MAX_RETRY_MS)
       call.startedAtMs = null
-      call.nextAttemptAtMs = now() + delayMs
-      return delayMs
+      call.nextAttemptAtMs = now() + Math.min(FIRST_RETRY_MS * 2 ** call.failures++, MAX_RETRY_MS)
     },
 
     find,

@@ -2,7 +2,6 @@ import { Effect } from "effect"
 import type { ConsentSource } from "#contract/capture/audit-events.ts"
 import type { DetectedMeeting } from "#contract/meetings/detected-meeting.ts"
 import { manualStartBlockedContent } from "#contract/capture/start-refusal.ts"
-import { makeListenerRegistry } from "../../common/listener-registry.ts"
 import type { Assist } from "../../shell/backend/assist-registry.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
@@ -22,7 +21,6 @@ export type AuthorizedCaptureResult = StartResult | { readonly kind: "claim_rele
 export const makeRecordingStarts = (context: OrchestratorContext, stops: RecordingStop) => {
   const { deps, knownCalls, slot } = context
   const runStartCore = makeStartCore(context, stops)
-  const failed = makeListenerRegistry()
 
   /** A user who accepted the prompt would otherwise believe that the call is being transcribed. */
   const tellFailedCapture = ({ kind }: StartResult): void => {
@@ -40,7 +38,7 @@ export const makeRecordingStarts = (context: OrchestratorContext, stops: Recordi
     deps.runFork(
       runStartCore({ ...input, generation }).pipe(
         Effect.map((result) => {
-          if (result.kind === "capture_failed") failed.emit()
+          if (result.kind === "capture_failed") knownCalls.noteFailure()
           onResult(result)
         }),
         Effect.ensuring(Effect.sync(() => slot.giveBackIfUnused(generation))),
@@ -49,9 +47,6 @@ export const makeRecordingStarts = (context: OrchestratorContext, stops: Recordi
   }
 
   return {
-    /** Called when an automatic start fails, before it gives the recording slot back. */
-    onFailed: failed.add,
-
     startRecording: (
       call: DetectedMeeting,
       { calendarEventId, discovery }: Detection,
