@@ -14,13 +14,6 @@ import {
 } from "./orchestrator-state.ts"
 import { noticeIdentityOf } from "./recording-notice.ts"
 
-/**
- * - "skipped": nothing was recording, or another stop was in flight
- * - "aborted": the user's stop failed; the recording goes on, and the stop is being retried
- * - "session_released": the call and its session have ended, but the capture may still run; the stop is being retried
- */
-export type StopResult = "skipped" | "aborted" | "session_released" | "torn_down"
-
 /** The recording ended although nobody wanted that. If its call goes on, the rest of it is recorded. */
 const INTERRUPTIONS: ReadonlySet<StopReason> = new Set([
   "permission_revoked",
@@ -89,12 +82,12 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
     return showStopFailed
   })
 
+  /** Ends the call and its session, although the capture may still run. Its stop is retried. */
   const releaseSessionOnly = Effect.gen(function* () {
     state.lastCallPanel = null
     tray.settleTrayRecordingState("active")
     yield* backendSession.release(state.activeCaptureRecord)
     yield* ensureStopRetryLoop
-    return "session_released" as const
   })
 
   /** Returns null if the recording isn't to go on: its call has ended, or the user stopped it or is no longer here. */
@@ -125,7 +118,6 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
     state.interruption = null
     return Effect.map(backendSession.release(record), () => {
       if (record !== null) endNotice.tellCallEnded(record)
-      return "torn_down" as const
     })
   })
 
@@ -148,7 +140,6 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
     else if (record !== null) endNotice.tellCallEnded(record)
     // Last, because this stop may be running inside that loop's own task.
     state.stopRetryLoop.interrupt()
-    return "torn_down" as const
   })
 
   const runStop = Effect.fnUntraced(function* (stop: StopInFlight, reason: StopReason, isAutomaticRetry: boolean) {
@@ -160,27 +151,28 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
     // A start that was under way may have failed meanwhile. Then there is no capture left to stop.
     const isStillOpen = (yield* native.stop("desktop stopCapture failed")) === "failed" && state.recording
     if (isStillOpen && reason === "manual_stop" && stop.pendingReason === null) {
+      // The recording goes on until a retry succeeds.
       tray.settleTrayRecordingState("active")
-      yield* ensureStopRetryLoop
-      return "aborted" as const
+      return yield* ensureStopRetryLoop
     }
     yield* announceEnd(stop.pendingReason ?? reason, sessionAtStop)
     const reasons = stop.pendingReason === null ? [reason] : [reason, stop.pendingReason]
     if (isStillOpen && !reasons.includes("unexpected_capture_stopped")) return yield* releaseSessionOnly
     // A retry is named "manual_stop", whoever wanted the stop.
-    return yield* tearDown(isAutomaticRetry ? reasons.slice(1) : reasons)
+    yield* tearDown(isAutomaticRetry ? reasons.slice(1) : reasons)
   })
 
-  const stopRecording = (reason: StopReason, isAutomaticRetry = false): Effect.Effect<StopResult> =>
-    Effect.suspend((): Effect.Effect<StopResult> => {
+  /** Does nothing if nothing is recording, or if another stop is in flight. */
+  const stopRecording = (reason: StopReason, isAutomaticRetry = false): Effect.Effect<void> =>
+    Effect.suspend(() => {
       if (!state.recording) {
         return state.interruption === null || INTERRUPTIONS.has(reason)
-          ? Effect.succeed("skipped")
+          ? Effect.void
           : asStopInFlight(() => endInterruption)
       }
       if (state.inFlightStop !== null) {
         if (reason !== "manual_stop") state.inFlightStop.pendingReason ??= reason
-        return Effect.succeed("skipped")
+        return Effect.void
       }
       return asStopInFlight((stop) =>
         runStop(stop, reason, isAutomaticRetry).pipe(

@@ -56,7 +56,7 @@ export const makeStopRequests = (
     }),
 
     /** A quit says nothing about the call: an update may restart the app during it. */
-    endActiveRecordingForQuit: Effect.suspend(() => Effect.asVoid(stopRecording("manual_stop"))),
+    endActiveRecordingForQuit: stopRecording("manual_stop"),
 
     stopForRevokedPermission: Effect.fnUntraced(function* (permission: PermissionKind) {
       if (!state.recording) return
@@ -66,7 +66,7 @@ export const makeStopRequests = (
 
     endActiveRecordingForSuspend: Effect.suspend(() => {
       state.asleepUntilMs = deps.monotonicNowMs() + MAX_UNREPORTED_SLEEP_MS
-      return Effect.asVoid(stopRecording("suspend"))
+      return stopRecording("suspend")
     }),
 
     /** Repeats the stop, because one in flight may have given up on the capture before the exit was reported. */
