@@ -32,6 +32,8 @@ test.each([
   takeDown(rig)
   await rig.advance(5000 - upMs)
   await rig.hangUp("a")
+  // Detection stops and starts again meanwhile.
+  rig.sdk.exit(0)
   await rig.advance(3_600_000)
   expect([rig.backend.sessions.size, rig.screen.toasts]).toEqual([sessions, [NOT_YET_SAVED]])
 

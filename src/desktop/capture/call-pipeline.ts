@@ -154,6 +154,7 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
       bindings.dispose()
       yield* runtime.settleSdk
       orchestrator.stop()
+      orchestrator.stopEndNotices()
       yield* withinDrainBudget(
         Effect.gen(function* () {
           const sessionsArrived = Effect.timeoutOption(callRecords.sessionsArrived, LATE_SESSION_WAIT)

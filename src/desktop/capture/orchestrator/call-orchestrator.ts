@@ -37,7 +37,7 @@ const defaultCollaborators = (): OptionalCollaborators => ({
 export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Partial<OptionalCollaborators>) => {
   const deps: OrchestratorDeps = { ...defaultCollaborators(), ...collaborators }
   const context = makeOrchestratorContext(deps)
-  const { feeds, knownCalls, slot, state } = context
+  const { endNotice, feeds, knownCalls, slot, state } = context
   const stops = makeRecordingStop(context)
   const stopRequests = makeStopRequests(context, stops)
   const { pauseActiveRecording, resumeActiveRecording } = makePauseAndResume(context, stops)
@@ -104,8 +104,8 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
       state.captureGeneration++
       for (const tasks of [state.survivalTimer, state.noticeKeepalive, state.stopRetryLoop]) tasks.interrupt()
       feeds.unwire()
-      context.endNotice.stop()
     },
+    stopEndNotices: endNotice.stop,
 
     stopActiveRecording: stopRequests.stopActiveRecording,
     /** Waits until no stop is in flight. A stop request that finds another in flight returns without waiting. */
