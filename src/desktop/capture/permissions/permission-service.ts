@@ -11,8 +11,6 @@ import type { PermissionPort } from "./permission-port.ts"
 /** No OS notifies an app of a revoked permission, so they are polled. A recording may go on for this long. */
 export const DEFAULT_REVOCATION_POLL_MS = 5000
 
-const REFRESH_LIMIT = "5 seconds"
-
 export interface PermissionService {
   readonly platform: Platform
   readonly getSnapshot: () => PermissionSnapshot
@@ -67,11 +65,7 @@ export const makePermissionService = ({
     changes.emit(next)
   }
 
-  /** Every start of a recording waits for this. Without an answer from the OS, the last known statuses count. */
-  const refreshAll = Effect.ensuring(
-    Effect.asVoid(Effect.timeoutOption(port.refreshAsyncStatuses, REFRESH_LIMIT)),
-    Effect.sync(refresh),
-  )
+  const refreshAll = Effect.ensuring(port.refreshAsyncStatuses, Effect.sync(refresh))
   const refreshInBackground = () => void runFork(refreshAll)
 
   const poll = Effect.sleep(Math.min(revocationPollMs, DEFAULT_REVOCATION_POLL_MS)).pipe(
