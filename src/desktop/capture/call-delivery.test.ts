@@ -120,14 +120,6 @@ test("the transcript of a user who signs out waits for them, and only they hear 
   expect(rig.traces()).toEqual(AT_REST)
 })
 
-test("a quit right after a short call waits for the session that the call's lines need", async () => {
-  const rig = await makePipelineRig()
-  rig.backend.slow("createDesktopSession", 3000)
-  await rig.join(call("a", LINK_A, 2), 2000)
-  await rig.during(rig.hook.shutdown, 3000)
-  expect([finalsOf(rig, "session-1"), rig.traces()]).toEqual([linesOf("a", 2), AT_REST])
-})
-
 test("a quit in an outage loses the unsent lines, and shows nothing more", async () => {
   const rig = await makePipelineRig()
   takeDown(rig)

@@ -22,9 +22,6 @@ import { makeRecordingRuntime } from "./runtime/recording-runtime.ts"
 import { SHUTDOWN_DRAIN_TIMEOUT } from "./runtime/sdk-initialization.ts"
 import { makeRecordingNoticeGuard } from "./zoom/recording-notice-guard.ts"
 
-/** Shorter than the drain's time limit, so that a session that has arrived still gets its transcript. */
-const LATE_SESSION_WAIT = "2 seconds"
-
 const withinDrainBudget = (step: Effect.Effect<void>, timedOut: string) =>
   Effect.timeoutOrElse(step, { duration: SHUTDOWN_DRAIN_TIMEOUT, orElse: () => logWarning(timedOut) })
 
@@ -156,12 +153,7 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
       orchestrator.stop()
       orchestrator.stopEndNotices()
       yield* withinDrainBudget(
-        Effect.gen(function* () {
-          const sessionsArrived = Effect.timeoutOption(callRecords.sessionsArrived, LATE_SESSION_WAIT)
-          yield* Effect.all([outboxes.flush, sessionsArrived], { concurrency: "unbounded" })
-          yield* outboxes.flush
-          yield* healthSender.settled
-        }),
+        Effect.andThen(outboxes.flush, healthSender.settled),
         "shutdown: delivery-buffer flush timed out; remaining entries stay on disk for next launch",
       )
       // Conversations are never written to disk, so what is left now is lost.

@@ -60,8 +60,6 @@ export interface CallRecord {
   /** Null until there is one. */
   readonly session: () => DesktopSessionResponse | null
   readonly deliverTo: (session: DesktopSessionResponse) => void
-  /** Waits for the session of a call that has something to save. */
-  readonly sessionArrived: Effect.Effect<void>
   readonly wake: () => void
   readonly state: () => RecordState
   /** Sends what is left of a call that is over. Fails while its session shouldn't be ended yet. */
@@ -78,7 +76,6 @@ export const makeCallRecord = (deps: CallRecordDeps, owner: string | null): Call
   const transcript = makeBackendTranscriptRelay({ ...deps, runFork, isOwnerHere })
   const participants = makeParticipantEventRelay({ apiClient, runFork, isOwnerHere })
   const closed = Deferred.makeUnsafe<ClosedRecord>()
-  const sessionArrived = Deferred.makeUnsafe<void>()
   let session: DesktopSessionResponse | null = null
   let isOver = false
   let isClosed = false
@@ -110,11 +107,7 @@ export const makeCallRecord = (deps: CallRecordDeps, owner: string | null): Call
       // Participants first, so that the backend knows who is speaking.
       participants.deliverTo(created.sessionId)
       transcript.deliverTo(created.sessionId)
-      Deferred.doneUnsafe(sessionArrived, Effect.void)
     },
-    sessionArrived: Effect.suspend(() =>
-      transcript.waiting() > 0 && isOwnerHere() ? Deferred.await(sessionArrived) : Effect.void,
-    ),
     wake: () => {
       participants.wake()
       transcript.wake()

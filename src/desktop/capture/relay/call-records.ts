@@ -28,10 +28,6 @@ export const makeCallRecords = (deps: Omit<CallRecordDeps, "onClose" | "onSessio
     onSessionNotActive: (listener: (sessionId: string) => void): Unsubscribe => sessionNotActive.add(listener),
     /** Must succeed before the session is ended, because an ended session accepts no more lines. */
     sendRest: (sessionId: string) => ofSession(sessionId)?.sendRest ?? Effect.void,
-    /** Waits for the sessions of calls that have something to save. */
-    sessionsArrived: Effect.suspend(() =>
-      Effect.forEach([...kept], ({ sessionArrived }) => sessionArrived, { concurrency: "unbounded", discard: true }),
-    ),
     /** Called when the backend has ended the session. */
     close: (sessionId: string): void => ofSession(sessionId)?.close(),
     /** Whether the app should stay open a moment longer. */
