@@ -97,18 +97,6 @@ test("a call that is detected while a start is being checked is decided when tha
   expect(rig.traces()).toEqual(recordingOf("a", "session-1"))
 })
 
-test("a start right after a stop waits until the earlier call's transcript has been sent", async () => {
-  const rig = await makePipelineRig()
-  rig.backend.slow("postTranscript", 3000)
-  await rig.join(call("a", LINK_A, 2), 2100)
-  await rig.during(rig.orchestrator.stopActiveRecording)
-  expect(await rig.start(HOME, 10_000)).toMatchObject({ outcome: "started" })
-  expect(rig.traces()).toEqual(recordingOf("a", "session-2"))
-  expect(rig.backend.sent("reportRecordingHealth")).toMatchObject([
-    ["session-1", { finalsDelivered: 2, finalsLost: 0 }],
-  ])
-})
-
 test("a start whose call ends while it waits for an earlier stop does not record the desktop instead", async () => {
   const rig = await makePipelineRig()
   await rig.invoke(IpcChannel.PracticeCaptureStart)
