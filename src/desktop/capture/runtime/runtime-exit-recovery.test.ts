@@ -66,15 +66,22 @@ test("an exit while the app recovers is the next episode, and a further one is o
   expect(logged("exited unexpectedly")).toHaveLength(3)
 })
 
-test("the fourth recovery in ten minutes leaves detection off, until a trigger; later it recovers again", async () => {
-  const { advance, control, detects, episodes, resultOf, runtime } = await makeDetectingRuntime()
+type Rig = Awaited<ReturnType<typeof makeDetectingRuntime>>
+
+test.each<[string, (rig: Rig) => unknown]>([
+  ["a trigger", ({ resultOf, runtime }) => resultOf(runtime.ensureRecordingRuntime)],
+  ["ten minutes have passed", ({ advance }) => advance(450_000)],
+])("the fourth recovery in ten minutes leaves detection off until %s; later it recovers again", async (_, restore) => {
+  const rig = await makeDetectingRuntime()
+  const { advance, control, detects, episodes } = rig
   for (let exit = 0; exit < 4; exit++) {
     control.exit(0)
     await advance(150_000)
   }
   control.restartSidecar()
   expect(detects()).toBe(false)
-  await resultOf(runtime.ensureRecordingRuntime)
+  await restore(rig)
+  expect(detects()).toBe(true)
   control.exit(0)
   await advance(0)
   expect(episodes.map(({ recoveredBy }) => recoveredBy)).toEqual(["app", "app", "app", "none", "app"])
