@@ -1,7 +1,7 @@
 import { nativeImage } from "../src/local/desktop-shell/images.ts"
 
 /** Whether a shape covers a point. */
-export type Shape = (x: number, y: number) => boolean
+type Shape = (x: number, y: number) => boolean
 /** Each from 0 to 1. */
 type Rgb = readonly [red: number, green: number, blue: number]
 /** One colour such as "#161316", or a colour for each point. */

@@ -65,8 +65,6 @@ export const FloatingCallPillPayload = Schema.Struct({
   /** A pause or a resume that waits for its result. */
   actionPending: Schema.NullOr(Schema.Literals(["pause", "resume"])),
   serverUnreachable: Schema.Boolean,
-  /** The user whose call it is has signed out, so the pill only offers to stop the recording. */
-  isOwnerAway: Schema.optionalKey(Schema.Boolean),
 })
 export type FloatingCallPillPayload = typeof FloatingCallPillPayload.Type
 

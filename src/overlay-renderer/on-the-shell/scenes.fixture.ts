@@ -56,5 +56,4 @@ export const VERTICAL_PILL_SCENES: Readonly<Record<string, OverlayPillShowPayloa
   asking: aPill({ promptInFlight: "coaching" }),
   paused: aPill({ paused: true }),
   stopping: aPill({ stopping: true }),
-  "of a signed-out user": aPill({ isOwnerAway: true }),
 }

@@ -44,7 +44,7 @@ const PASSIVE_ROW = "pointer-events-none flex items-center gap-2"
 /** The pill as a column as wide as its window; its rows get labels once there is room for them. */
 export const VerticalPill = (props: VerticalPillProps) => {
   const { level, onExpand, onPillDrag, onPillResize, onPrompt, onStop, payload, speaker, width } = props
-  const { isOwnerAway = false, promptInFlight, resizeEdge, stopping } = payload
+  const { promptInFlight, resizeEdge, stopping } = payload
   const drag = usePillDrag(onPillDrag, "[data-pill-control]")
   const presentation = presentationForWidth(width)
   const expanded = presentation === "expanded"
@@ -52,12 +52,7 @@ export const VerticalPill = (props: VerticalPillProps) => {
 
   return (
     <div
-      className={cn(
-        PILL_SURFACE,
-        // The window has room for the prompts, also where there are none.
-        "group/pill relative flex h-screen flex-col justify-between",
-        expanded ? "pr-3 pl-4" : "items-center px-1",
-      )}
+      className={cn(PILL_SURFACE, "group/pill relative flex flex-col", expanded ? "pr-3 pl-4" : "items-center px-1")}
       style={{ width, gap: PILL_GAP_PX, paddingBlock: PILL_PADDING_Y_PX }}
       {...drag.handlers}
     >
@@ -80,7 +75,7 @@ export const VerticalPill = (props: VerticalPillProps) => {
         />
         {expanded && speaker && <span className={cn(PILL_LABEL, "text-muted-foreground")}>{speaker}</span>}
       </div>
-      {(isOwnerAway ? [] : PROMPT_ROW_ORDER).map((prompt) => (
+      {PROMPT_ROW_ORDER.map((prompt) => (
         <PillControl
           key={prompt}
           name={prompt}

@@ -2,9 +2,9 @@ import { expect, it } from "vitest"
 import { makeTestOverlay, pillPayload } from "../windows/overlay.fixture.ts"
 import { makePillLifecycleController } from "./pill-lifecycle-controller.ts"
 
-const setUp = (isRecordingOwnerAway = () => false) => {
+const setUp = () => {
   const test = makeTestOverlay()
-  const pill = makePillLifecycleController({ ...test, isRecordingOwnerAway })
+  const pill = makePillLifecycleController(test)
   return {
     ...test,
     pill,
@@ -54,16 +54,6 @@ it("sends the payload again for each change, and only then", () => {
       mode: "call_participant",
     }),
   )
-})
-
-it("offers nothing but to stop the recording of a user who has signed out", () => {
-  let isAway = false
-  const { payloads, pill, record } = setUp(() => isAway)
-  pill.notifyOnCallActionsEnabledChanged(true)
-  record(true)
-  isAway = true
-  pill.notifyUserChanged()
-  expect(payloads().at(-1)).toEqual(pillPayload({ isOwnerAway: true }))
 })
 
 it("updates a pill whose panel opened while the pill was being shown", async () => {

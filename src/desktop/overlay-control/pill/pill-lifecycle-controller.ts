@@ -33,7 +33,7 @@ type PillOverlay = Pick<
 >
 
 /** The pill's payload without the fields that its window provides. */
-type Content = Omit<FloatingCallPillPayload, "isOwnerAway" | "panelOpen" | "recording" | "resizeEdge">
+type Content = Omit<FloatingCallPillPayload, "panelOpen" | "recording" | "resizeEdge">
 
 const INITIAL_CONTENT: Content = {
   meetingTitle: null,
@@ -73,8 +73,6 @@ export const makePillLifecycleController = ({
     recording: true,
     resizeEdge: overlay.currentResizeEdge(),
     panelOpen: overlay.panelIsOpen(),
-    // Only the upright layout has a stop button.
-    ...(isRecordingOwnerAway() && { isOwnerAway: true, onCallActionsEnabled: false }),
   })
 
   const retire = (): void => {

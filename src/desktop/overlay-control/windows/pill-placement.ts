@@ -16,7 +16,6 @@ import {
   type ResizeEdge,
   resizeEdgeForBounds,
   resolvePillBounds,
-  widthForLayout,
 } from "./pill-geometry.ts"
 
 const PILL_DRAG_PERSIST_DEBOUNCE_MS = 400
@@ -61,8 +60,6 @@ export const makePillPlacement = (deps: PillPlacementDeps, liveWindow: () => Ove
     appliedPanelHeight: null,
   }
   let pendingWrite: { readonly position: PillPosition; readonly cancel: Cancel } | null = null
-  /** The layout that the pill had when its position was last stored. Null for one from an earlier run of the app. */
-  let storedLayout: PillLayout | null = null
 
   const displays = (): ReadonlyArray<Display> => {
     const all = deps.displays.getAllDisplays()
@@ -116,16 +113,13 @@ export const makePillPlacement = (deps: PillPlacementDeps, liveWindow: () => Ove
     return after.x === before.x ? null : after
   }
 
-  const positionAt = ({ x, y }: Area): PillPosition => {
-    storedLayout = shape.layout
-    return {
-      x,
-      y,
-      width: shape.chosenWidth,
-      panelExpanded: shape.panelExpanded,
-      panelHeight: shape.rememberedPanelHeight,
-    }
-  }
+  const positionAt = ({ x, y }: Area): PillPosition => ({
+    x,
+    y,
+    width: shape.chosenWidth,
+    panelExpanded: shape.panelExpanded,
+    panelHeight: shape.rememberedPanelHeight,
+  })
 
   const persistNow = (position: PillPosition): void =>
     void deps.runFork(
@@ -162,6 +156,7 @@ export const makePillPlacement = (deps: PillPlacementDeps, liveWindow: () => Ove
     shape,
     displays,
     displayOf,
+    boundsFor,
     currentResizeEdge,
     anchoredX,
     collapsedPlacement,
@@ -171,13 +166,6 @@ export const makePillPlacement = (deps: PillPlacementDeps, liveWindow: () => Ove
     readPosition: Effect.suspend(() =>
       pendingWrite ? Effect.succeed(pendingWrite.position) : Effect.map(deps.pillPositionStore.read, Option.getOrNull),
     ),
-
-    /** Like a change of layout in place, a new window with another layout than the stored one keeps the anchored side. */
-    boundsForNewWindow: (stored: PillPosition | null, layout: PillLayout): Area => {
-      if (stored === null || storedLayout === null || storedLayout === layout) return boundsFor(stored, layout)
-      const before = { x: stored.x, y: stored.y, width: widthForLayout(storedLayout, stored.width), height: 0 }
-      return boundsFor({ ...stored, x: anchoredX(before, widthForLayout(layout, stored.width)) }, layout)
-    },
 
     /** Resets the state for a new window that was created at `bounds` from the stored position. */
     commitNewWindow: (layout: PillLayout, bounds: Area, stored: PillPosition | null): void => {

@@ -167,17 +167,6 @@ describe("changing the layout", () => {
     expect(logged("pill.window replace failed")).toMatchObject([{ annotations: { flipped: true } }])
   })
 
-  it("keeps its right end when a new window has another layout", async () => {
-    const { advance, newest, overlay, run } = makeTestOverlay({ platform: "darwin" })
-    await run(overlay.showPill(ROW))
-    const { bounds } = newest()
-    await run(overlay.showPill(LEGACY))
-    overlay.dismissPill()
-    await advance(200)
-    await run(overlay.showPill(ROW))
-    expect(newest().bounds).toEqual(bounds)
-  })
-
   it("forgets a stored open panel when the pill's layout can't have one", async () => {
     const { overlay, run, store } = makeTestOverlay()
     store.value = { ...STORED, width: 360, panelExpanded: true, panelHeight: 400 }

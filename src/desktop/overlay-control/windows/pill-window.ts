@@ -175,7 +175,7 @@ export const makePillWindow = (deps: PillWindowDeps) => {
     const reason = creationReason()
     everBuilt = true
     const stored = yield* placement.readPosition
-    const bounds = placement.boundsForNewWindow(stored, show.layout)
+    const bounds = placement.boundsFor(stored, show.layout)
     const acceptFirstMouse = wantsFirstMouse(show.layout)
     const window = yield* createAndShow(deps, {
       slot,

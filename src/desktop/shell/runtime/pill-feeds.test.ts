@@ -18,6 +18,13 @@ test("the main window's level stays between 0 and 1, and only a level of 0 clear
     feeds.publishLevel(level)
   }
   expect(seen).toEqual(["Ada", { level: 1 }, { level: 0 }, { level: 0 }, null, { level: 0 }])
+
+  // The transcript names who spoke only after they have fallen silent.
+  feeds.speakerFloor.observe({ speaker: "Ada", isFinal: false })
+  await advance(40)
+  feeds.publishLevel(0)
+  await advance(40)
+  expect(seen.slice(6)).toEqual(["Ada", null])
 })
 
 test("a call's level and speaker reach the pill and the main window, and the speaker is cleared at its end", async () => {

@@ -40,6 +40,8 @@ export const makePillFeeds = (deps: {
   return {
     speakerFloor,
     publishLevel: (level) => {
+      // The pill isn't sent a second 0, but a late transcript may have named a speaker since the first.
+      if (level === 0) speakerFloor.clear()
       pillLevel.publish(level)
       mainWindowLevel.publish(level)
     },
