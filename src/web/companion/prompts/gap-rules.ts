@@ -1,7 +1,7 @@
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import type { CaptureControlState } from "#web/meetings/capture/capture-control-rules.ts"
-import type { CaptureIndicatorModel } from "../indicator/use-capture-indicator.ts"
 import type { Stage } from "#web/meetings/live/meeting-state.ts"
+import type { CaptureIndicatorModel } from "../indicator/use-capture-indicator.ts"
 
 /** A gap is a reason why live guidance can't work now. These can block a prompt. */
 export type Gap = "paused" | "removed" | "neverAdded" | "notStarted" | "joinFailed" | "waitingRoom"

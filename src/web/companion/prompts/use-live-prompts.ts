@@ -1,6 +1,6 @@
 import { useCallback, useMemo } from "react"
-import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import type { Stage } from "#web/meetings/live/meeting-state.ts"
+import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import { gapVariantFor, isCaptureLive, isGapTransient } from "./gap-rules.ts"
 import { interleaveInThreadMessages } from "./in-thread-messages.ts"
 import { routeLivePrompt, type ThinContext } from "./route-live-prompt.ts"

@@ -5,8 +5,8 @@ import type { ComposerPrompt, ComposerStage } from "./prompts/composer-prompt.ts
 
 export interface MessageComposerProps {
   /**
-   * The composer keeps the text and the skill until the answer, unless that is false: then the message wasn't sent. The
-   * attachments are the caller's to clear.
+   * The composer empties itself after the answer, unless that is false: then the message wasn't sent. The attachments are
+   * the caller's to clear.
    */
   readonly onSend: (
     content: string,

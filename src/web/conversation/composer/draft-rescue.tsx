@@ -5,7 +5,7 @@ import { ToastAction } from "#design-system/toasts/toast.tsx"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { NEW_THREAD_PATH } from "#web/base/app-paths.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
-import { type Draft, forgetKeptDraft, readKeptDraft, registerOpenComposer, returnToComposer } from "./kept-draft.ts"
+import { keepUnsent, moveKeptDraft, registerOpenComposer } from "./kept-draft.ts"
 
 /** For a page whose thread or workspace was deleted: moves what the user had written there to a new thread. */
 export const DraftRescue = () => {
@@ -15,8 +15,7 @@ export const DraftRescue = () => {
   const [path] = useState(router.state.location.pathname)
   const { showToast } = useGlobalToast()
 
-  const rescue = useEffectEvent((draft: Draft) => {
-    returnToComposer(registry, NEW_THREAD_PATH, draft)
+  const tell = useEffectEvent(() => {
     const open = () => logRejection(router.navigate({ to: NEW_THREAD_PATH }))
     showToast({
       title: "What you wrote is kept",
@@ -29,11 +28,12 @@ export const DraftRescue = () => {
     })
   })
   useEffect(() => {
-    const kept = readKeptDraft(registry, path)
-    forgetKeptDraft(registry, path)
-    if (kept.text !== "" || kept.skill || kept.files.length > 0) rescue(kept)
+    if (moveKeptDraft(registry, path, NEW_THREAD_PATH)) tell()
     // A message that was on its way comes back later.
-    return registerOpenComposer(path, (draft) => rescue(draft))
+    return registerOpenComposer(path, (draft) => {
+      keepUnsent(registry, NEW_THREAD_PATH, draft)
+      tell()
+    })
   }, [registry, path])
   return null
 }

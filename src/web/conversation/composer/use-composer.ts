@@ -102,7 +102,6 @@ export const useComposer = (textareaRef: RefObject<HTMLTextAreaElement | null>, 
     !disabled &&
     !isDictating &&
     !isGenerating &&
-    !isSending &&
     attachments.every(({ status }) => status === "ready")
 
   const send = async () => {

@@ -50,7 +50,7 @@ const nextRecord = (now: RecoveryRecord, event: RecoveryEvent): RecoveryRecord =
 }
 
 /** What the recovery does with the turn that it recovers. */
-export interface LostTurn {
+interface LostTurn {
   readonly warn: (text: string, details: object) => void
   /** Follows the turn's replay. `onNothing` gets the text of a replay that brought nothing else. */
   readonly replay: (plan: {

@@ -99,7 +99,7 @@ export const useStartThread = (workspaceId: string | null = null) => {
     isNameSettled: Boolean(signInName) || !isProfileLoading,
     isOnboardingComplete: useOnboardingStatus().isComplete,
     startThread,
-    /** The composer's `onSend`: it puts the text back when this answers false. */
+    /** The composer's `onSend`. */
     handleSend: (content: string, attachmentsData?: StartOptions["attachmentsData"]) =>
       startThread({ initialMessage: content, attachmentsData }),
     isCreating,

@@ -1,9 +1,6 @@
 import { RegistryContext } from "@effect/atom-react"
-import { use, useEffect, useRef, useSyncExternalStore } from "react"
+import { use, useCallback, useEffect, useSyncExternalStore } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { isConnectionTrouble } from "#web/api/client/failures.ts"
-import { READ_RETRY } from "#web/api/hooks/use-query.ts"
-import { backoffMs } from "#web/api/streams/retry-policy.ts"
 import { ThreadNavGroup } from "#web/api/threads/thread-nav-group.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { useAppendThreadEvent } from "../events/thread-event-log.ts"
@@ -45,57 +42,32 @@ const usePublishOpenThread = (threadId: string, showing: boolean): void => {
   }, [registry, threadId])
 }
 
-/** Marks a thread as read, and again until the backend has heard it: the reply's event doesn't come a second time. */
-const makeReadMarker = (threadId: string, onRead: (lastReadAt: string) => void) => {
-  let failures = 0
-  let retryTimer: ReturnType<typeof setTimeout> | undefined
-  let isStopped = false
-  const mark = async (upTo?: string): Promise<void> => {
-    clearTimeout(retryTimer)
-    try {
-      const { lastReadAt } = await sendReadMark({ path: { id: threadId }, payload: upTo === undefined ? {} : { upTo } })
-      failures = 0
-      onRead(lastReadAt)
-    } catch (error) {
-      console.warn("Failed to mark thread read", { error })
-      if (isStopped || !isConnectionTrouble(error)) return
-      clearTimeout(retryTimer)
-      retryTimer = setTimeout(() => void mark(), backoffMs(READ_RETRY, failures++))
-    }
-  }
-  const stop = () => {
-    isStopped = true
-    clearTimeout(retryTimer)
-  }
-  return { mark, stop }
-}
-
 /** For a thread's page: tells the sidebar which thread is open, and keeps it read while the user can see it. */
 export const useThreadReadMarking = (threadId: string): void => {
   const showing = useSyncExternalStore(subscribeToVisibility, isShowing)
   const append = useAppendThreadEvent()
-  const marker = useRef<ReturnType<typeof makeReadMarker>>(null)
   usePublishOpenThread(threadId, showing)
 
+  const markRead = useCallback(
+    (upTo?: string) =>
+      void sendReadMark({ path: { id: threadId }, payload: upTo === undefined ? {} : { upTo } }).then(
+        ({ lastReadAt }) => append({ type: "thread_read", threadId, lastReadAt }),
+        (error: unknown) => console.warn("Failed to mark thread read", { error }),
+      ),
+    [threadId, append],
+  )
+
   useEffect(() => {
-    if (!showing) return
-    const own = makeReadMarker(threadId, (lastReadAt) => append({ type: "thread_read", threadId, lastReadAt }))
-    marker.current = own
-    void own.mark()
-    return () => {
-      own.stop()
-      marker.current = null
-    }
-  }, [showing, threadId, append])
+    if (showing) markRead()
+  }, [showing, markRead])
 
   useNewThreadEvents((events) => {
+    if (!showing) return
     // Said also after a gap in the events, which may have held a reply.
-    if (events.some((event) => event.type === "thread_list_changed" && !event.isFirstOpen)) {
-      return void marker.current?.mark()
-    }
+    if (events.some((event) => event.type === "thread_list_changed" && !event.isFirstOpen)) return markRead()
     const reply = events
       .filter((event) => event.type === "thread_activity")
       .findLast((activity) => activity.threadId === threadId && activity.fromOrvo)
-    if (reply) void marker.current?.mark(reply.lastMessageAt)
+    if (reply) markRead(reply.lastMessageAt)
   })
 }

@@ -78,10 +78,10 @@ export const useDocumentAttachments = (workspaceId: string | null = null, onUplo
 
       if (isImageMimeType(mimeType)) {
         // A batch is what one drop or paste adds, in one synchronous run.
-        const place = ++imagesInBatch.current
-        if (place === 1) queueMicrotask(() => (imagesInBatch.current = 0))
-        if (place === MAX_IMAGES_AT_ONCE + 1) add("error", IMAGE_BATCH_LIMIT_MESSAGE)
-        if (place > MAX_IMAGES_AT_ONCE) return
+        const count = ++imagesInBatch.current
+        if (count === 1) queueMicrotask(() => (imagesInBatch.current = 0))
+        if (count === MAX_IMAGES_AT_ONCE + 1) add("error", IMAGE_BATCH_LIMIT_MESSAGE)
+        if (count > MAX_IMAGES_AT_ONCE) return
       }
 
       registry.update(runningUploadsAtom, (ids) => new Set(ids).add(id))
