@@ -2,8 +2,8 @@ import { Cause, Effect } from "effect"
 import { ResponseError, timeLimit } from "#web/api/client/failures.ts"
 import { ShareLinkApiClient } from "#web/api/client/public-api-client.ts"
 import { ArtifactLibraryInvitationGroup } from "#web/api/library/artifact-library-invitation-group.ts"
+import { getAuthAdapter } from "#web/base/auth/get-auth-adapter.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
-import { signInSettled } from "./sign-in-settled.ts"
 
 export const PENDING_LINK_TIMEOUT = "5 seconds"
 
@@ -19,6 +19,15 @@ const orNull = <A, E>(step: "keep" | "redeem", call: Effect.Effect<A, E>): Effec
     return Effect.succeed(null)
   })
 
+/**
+ * A browser holds its tokens in memory, so a page that has just loaded counts as signed out until it has fetched one.
+ * This waits for that attempt, and ignores its failure: the visitor is then taken to be signed out.
+ */
+const signInSettled = Effect.suspend(() => getAuthAdapter().getAccessToken()).pipe(
+  timeLimit(PENDING_LINK_TIMEOUT),
+  Effect.exit,
+)
+
 /** Carries a share token across a sign-in. The backend keeps it; neither operation rejects. */
 export const pendingShareLink = {
   mint: async (token: string): Promise<void> => {
@@ -27,9 +36,6 @@ export const pendingShareLink = {
   },
   redeem: async (): Promise<string | null> => {
     const call = ShareLinkApiClient.call(ArtifactLibraryInvitationGroup, "redeemPendingLink")
-    return (
-      (await Effect.runPromise(Effect.andThen(signInSettled(PENDING_LINK_TIMEOUT), orNull("redeem", call))))?.token ??
-      null
-    )
+    return (await Effect.runPromise(Effect.andThen(signInSettled, orNull("redeem", call))))?.token ?? null
   },
 }

@@ -73,9 +73,10 @@ test("of the choices made while one is being saved, the last one counts", async 
   const answer = controls.hold({ method: "PUT", path: /overrides/ })
   for (const name of ["Call participant", "Don't record", "Notetaker"]) await choose(name)
   answer()
-  await until(() => controls.requestsTo(/overrides/).some(({ method }) => method === "DELETE"))
+  const writes = () => controls.requestsTo(/overrides/).flatMap(({ method }) => (method === "GET" ? [] : method))
+  await until(() => writes().includes("DELETE"))
   await until(() => trigger().textContent === "Notetaker")
-  expect(overrides()).toEqual([])
+  expect([writes(), overrides()]).toEqual([["PUT", "DELETE"], []])
 })
 
 test("a choice for the series asks before it replaces those of other occurrences", async () => {

@@ -1,7 +1,7 @@
 import { useMemo, useState } from "react"
-import type { MeetingInfo } from "../actions/meeting-info.ts"
 import { useClock } from "#web/api/hooks/use-clock.ts"
 import { useCalendarConnectionStatus } from "#web/connectors/calendar/use-calendar-connection-status.ts"
+import type { MeetingInfo } from "../actions/meeting-info.ts"
 import { useUpcomingMeetings } from "../calendar/use-upcoming-meetings.ts"
 import { type InProgressMeetingRow, matchRowsToMeetings } from "../live/in-progress-rows.ts"
 import { useInProgressMeetings } from "../live/use-in-progress-meetings.ts"

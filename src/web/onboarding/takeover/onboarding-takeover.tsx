@@ -22,14 +22,10 @@ const HumanLedOnboardingPage = componentOnDemand(
 export const useHumanLedOnboardingFlag = (): boolean =>
   useFeatureFlag(FEATURE_FLAGS.ENABLE_HUMAN_LED_ONBOARDING, hasFlagClientKey())
 
-/**
- * The newcomer may have booked in another tab, or finished in the desktop app, whose window leaves this page visible.
- * A failed read of the user would count as a sign-out, so nothing is read while offline.
- */
+/** The newcomer may have booked in another tab, or finished in the desktop app, whose window leaves this page visible. */
 const useProgressElsewhere = (rereadBooking: (() => void) | null): void => {
   const rereadUser = useAtomRefresh(currentUserAtom)
   useRereadOnFocus(() => {
-    if (!navigator.onLine) return
     rereadUser()
     rereadBooking?.()
   })

@@ -24,8 +24,9 @@ export const InviteForm = ({ onSent }: { readonly onSent?: () => void }) => {
   const submit = async (event: SubmitEvent<HTMLFormElement>) => {
     event.preventDefault()
     if (!canSend) return
-    setMalformed(!event.currentTarget.checkValidity())
-    if (!event.currentTarget.checkValidity() || !(await write(sendInvitation(email.trim())))) return
+    const isValid = event.currentTarget.checkValidity()
+    setMalformed(!isValid)
+    if (!isValid || !(await write(sendInvitation(email.trim())))) return
     setEmail("")
     onSent?.()
   }
