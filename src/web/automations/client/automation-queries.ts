@@ -16,7 +16,7 @@ export const withReadTime = <A extends object>(answer: A) => ({ ...answer, readA
 
 export const automationSummariesAtom = cachedAtom(
   Effect.map(ApiClient.call(AutomationsGroup, "listAutomations"), (summaries) => withReadTime({ summaries })),
-  { ...UNDER_AUTOMATIONS_KEYS, rereadOnFocus: true }, // Only runs are announced, not what was created or changed.
+  UNDER_AUTOMATIONS_KEYS,
 )
 
 export const automationRunAtom = Atom.family((runId: RunId) =>
