@@ -1,4 +1,3 @@
-import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import { useCalendarConnectionStatus } from "#web/connectors/calendar/use-calendar-connection-status.ts"
 import { useUpcomingMeetings } from "../calendar/use-upcoming-meetings.ts"
 
@@ -6,8 +5,6 @@ import { useUpcomingMeetings } from "../calendar/use-upcoming-meetings.ts"
 export const useCalendarFeed = () => {
   const { isConnected, isInitialLoading, refreshStatus, statusUnavailable } = useCalendarConnectionStatus()
   const { hasError, isLoading, meetings, refetch } = useUpcomingMeetings(isConnected)
-  // It may be connected in another window, or in the browser beside the desktop app.
-  useRereadOnFocus(refreshStatus, !isConnected && !isInitialLoading)
   return {
     meetings,
     isCalendarConnected: isConnected,
