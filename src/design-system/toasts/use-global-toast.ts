@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, use } from "react"
 import type { ToastVariant } from "./toast.tsx"
 
-export interface UndoOffer {
+interface UndoOffer {
   /** How long it is offered. The time starts again whenever the focus or the pointer leaves the toasts. */
   readonly durationMs: number
   /** Tells a screen reader what the button undoes. */
