@@ -261,13 +261,6 @@ const walk = async (page: Page, screens: ReadonlyArray<Screen>, { look }: Inspec
   }
 }
 
-const signIn = async (orvo: Orvo, { email }: Person, path = "/home") => {
-  const page = await orvo.openBrowser(`/login?returnTo=${encodeURIComponent(path)}`)
-  await press(page, "Sign in with Google")
-  await page.getByRole("button").filter({ hasText: email }).click()
-  return page
-}
-
 /** Turns all features on, and makes Mara an admin, because admins have the most screens. */
 const prepareScreens = ({ backend }: Orvo) => {
   setFeatureFlags(backend, ["enable_user_state_reset=on"])
@@ -299,7 +292,7 @@ test.concurrent("every screen holds up in a browser, with long names that contai
 }) => {
   const screens = prepareScreens(orvo)
   renameEverything(orvo.backend.world)
-  const page = await signIn(orvo, MARA)
+  const page = await orvo.openBrowser("/home", MARA)
   await page.getByRole("region", { name: "Recents" }).waitFor()
   const inspection = await inspect(page, LIGHT_AND_NARROW_DARK)
   await press(page, "Close sidebar")
@@ -322,7 +315,7 @@ test.concurrent("every screen before a user's first thread holds up", async ({ o
   const visit = await inspect(visitor)
   await walk(visitor, screens, visit)
 
-  const newcomer = await signIn(orvo, SUNNIVA)
+  const newcomer = await orvo.openBrowser("/home", SUNNIVA)
   const first = await inspect(newcomer)
   await seen(newcomer, "Before you get started")
   await first.look("the terms")
@@ -341,7 +334,7 @@ test.concurrent("every screen before a user's first thread holds up", async ({ o
     await press(newcomer, "Continue")
   }
 
-  const colleague = await signIn(orvo, TEODOR, "/onboarding/discover")
+  const colleague = await orvo.openBrowser("/onboarding/discover", TEODOR)
   const discovery = await inspect(colleague)
   await seen(colleague, "Halvorn")
   await discovery.look("the discovered teams")
@@ -378,7 +371,7 @@ test.concurrent("a screen whose data can't be loaded says so, and never claims t
   const screens = prepareScreens(orvo)
   const refuse = { status: 500 }
   orvo.backend.controls.addFault({ method: "GET", path: READS_OF_SCREENS, times: Infinity, refuse })
-  const page = await signIn(orvo, MARA)
+  const page = await orvo.openBrowser("/home", MARA)
   await seen(page, "Couldn't load threads")
   for (const { at, unread } of screens) {
     if (!unread) continue

@@ -35,8 +35,11 @@ export interface Orvo {
    * somebody who is past onboarding it waits until the app looks for calls, so that "start-call" can follow at once.
    */
   readonly startSignedIn: (options?: Partial<LaunchOptions> & { readonly person?: Person }) => Promise<SignedInDesktop>
-  /** An ordinary browser on a path of the web app, or on any URL. */
-  readonly openBrowser: (path?: string) => Promise<Page>
+  /**
+   * An ordinary browser on a path of the web app, or on any URL. Given a person, it is signed in, like that of a user who
+   * returns: each way through the identity service's pages would load the app two more times.
+   */
+  readonly openBrowser: (path?: string, person?: Person) => Promise<Page>
 }
 
 export const untilDetecting = (desktop: LaunchedDesktop): Promise<unknown> =>
@@ -81,11 +84,15 @@ export const test = baseTest.extend<{ orvo: Orvo }>({
         if (person.onboardingCompletedAt !== null) await untilDetecting(desktop)
         return Object.assign(desktop, { mainWindow })
       },
-      openBrowser: async (path = "/") => {
+      openBrowser: async (path = "/", person) => {
         browser ??= chromium.launch({ executablePath, args: FAKE_MICROPHONE })
         // The consent pages of connectors are served with the backend's self-signed certificate.
         const profile = await (await browser).newContext({ ignoreHTTPSErrors: true })
         endings.push(() => profile.close())
+        if (person) {
+          const signIn = `${backend.origin}/authorize?redirect_uri=${backend.origin}`
+          await profile.request.post(signIn, { form: { user: person.id }, maxRedirects: 0 })
+        }
         const page = await profile.newPage()
         await page.goto(new URL(path, backend.origin).href)
         return page

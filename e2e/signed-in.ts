@@ -6,10 +6,9 @@ import { MARA } from "#local/backend/world.ts"
 import type { Orvo, RunningDesktop } from "./orvo.ts"
 
 /** Opens a browser signed in as Mara, or as another person. Resolves once the sidebar receives live updates. */
-export const signedInPage = async (orvo: Orvo, path = "/home", { name } = MARA): Promise<Page> => {
-  const page = await orvo.openBrowser(`/login?returnTo=${encodeURIComponent(path)}`)
-  await page.getByRole("button", { name: "Sign in with Google" }).click()
-  await Promise.all([page.waitForResponse(/user-events/), page.getByRole("button", { name }).click()])
+export const signedInPage = async (orvo: Orvo, path = "/home", person = MARA): Promise<Page> => {
+  const page = await orvo.openBrowser("about:blank", person)
+  await Promise.all([page.waitForResponse(/user-events/), page.goto(new URL(path, orvo.backend.origin).href)])
   await page.getByRole("navigation", { name: "Navigation sidebar" }).waitFor() // Beside an open panel it is collapsed.
   return page
 }
