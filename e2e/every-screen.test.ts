@@ -1,6 +1,5 @@
 import type { Page } from "playwright-core"
 import { expect, vi } from "vitest"
-import type { Person } from "#local/backend/people/people-store.ts"
 import { TEODOR } from "#local/backend/team/individuals.ts"
 import { IDRIS, MARA, SUNNIVA, type World } from "#local/backend/world.ts"
 import { encodeLibraryEntryRef } from "#web/api/library/entry-ref-key.ts"

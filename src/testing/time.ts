@@ -26,8 +26,11 @@ export const recordTimeouts = (): ReadonlyArray<number> => {
   return delays
 }
 
+/** A promise would be taken for "done" whatever its result. */
+type NoPromise<A> = A extends PromiseLike<unknown> ? never : A
+
 /** Like `waitFor`, without the timers that a test may have stopped. */
-export const until = async (isDone: () => unknown): Promise<void> => {
+export const until = async <A>(isDone: () => A & NoPromise<A>): Promise<void> => {
   const end = performance.now() + 3000
   while (!isDone()) {
     if (performance.now() > end) throw new Error(`Never came true: ${isDone}`)
