@@ -12,7 +12,7 @@ const patience = (testTimeout: number) => ({
 })
 
 /** Of eight cores. Each browser test runs a backend, a desktop and a browser: several processes, most of them busy. */
-const BROWSER_WORKERS = 5
+const BROWSER_WORKERS = 6
 
 export default defineConfig({
   test: {

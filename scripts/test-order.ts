@@ -10,7 +10,7 @@ import { BaseSequencer, type TestSpecification } from "vitest/node"
 const rankOf = ({ moduleId }: TestSpecification): number => {
   const source = readFileSync(moduleId, "utf8")
   if (source.startsWith("// @vitest-environment happy-dom")) return 0
-  return /\btimeout: \d{3}_000\b/.test(source) ? 1 : 2
+  return /\b(t|testT)imeout: \d{3}_000\b/.test(source) ? 1 : 2
 }
 
 export class TestOrder extends BaseSequencer {

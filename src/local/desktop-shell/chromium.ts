@@ -31,8 +31,10 @@ const flags = ({ debuggingPort, localHosts, profile }: ChromiumOptions): Array<s
   "--hide-scrollbars",
   // A headless browser reports that there is no mouse, so pages wouldn't apply their hover styles.
   "--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4",
-  // Allows pages to access the local backend on the loopback address.
-  "--disable-features=LocalNetworkAccessChecks,Translate",
+  // Allows pages to access the local backend on the loopback address. Where a test driver looks on, several apps run at
+  // once, and compiling scripts during their download would cost more processor time than it saves.
+  `--disable-features=LocalNetworkAccessChecks,Translate${debuggingPort ? ",ScriptStreaming" : ""}`,
+  ...(debuggingPort ? ["--enable-features=NetworkServiceInProcess2"] : []),
   "--disable-renderer-backgrounding",
   "--disable-backgrounding-occluded-windows",
   "--use-fake-device-for-media-stream",
