@@ -17,22 +17,46 @@ const group = (name: string, holds: (isUsedBy: (root: string) => boolean) => boo
   name: (id, graph) => (holds((root) => isImportedBy(root, id, graph)) ? name : null),
 })
 
+/** What most users load, each with the modules that it begins with. */
+export const PLACES = {
+  login: [route("login.tsx")],
+  share: [SHARE_PAGE],
+  shell: [SHELL],
+  home: [route("home.tsx")],
+  thread: [route("threads/$threadId.tsx")],
+  // The shell loads these soon after the first screen.
+  hosts: [
+    "app-shell/automations/shell-automations.tsx",
+    "app-shell/desktop/calendar-imports.tsx",
+    "app-shell/desktop/page-hosts.tsx",
+    "app-shell/desktop/shell-relays.tsx",
+    "app-shell/desktop/signed-in-hosts.tsx",
+    "app-shell/library/shell-library.tsx",
+    "composer/skills/composer-skills.tsx",
+    "connectors/oauth/oauth-completion-router.tsx",
+    "meetings/shell/meetings-host.tsx",
+  ],
+}
+
 /**
  * By default, the bundler makes a chunk for each distinct set of importers. Each new screen would then split the shared
- * code into more tiny files, which compress badly. A module goes into the first group that matches.
+ * code into more tiny files, which compress badly, and whose requests cost more than their code. A module goes into the
+ * first group that matches.
  */
 export const CHUNK_GROUPS: Array<Rolldown.CodeSplittingGroup> = [
   { ...group("boot-shared", (isUsedBy) => isUsedBy("app-shell/boot.ts")), minShareCount: 2 },
   { ...group("app", (isUsedBy) => isUsedBy("app-shell/main.tsx")), tags: ["$initial"] },
-  { ...group("login-shared", (isUsedBy) => isUsedBy(SHELL) && isUsedBy(route("login.tsx"))), test: /[\\/]src[\\/]/ },
-  { ...group("share-shared", (isUsedBy) => isUsedBy(SHELL) && isUsedBy(SHARE_PAGE)), test: /[\\/]src[\\/]/ },
-  { ...group("shell-shared", (isUsedBy) => isUsedBy(SHELL)), test: /[\\/]src[\\/]/, minShareCount: 2 },
   {
-    ...group(
-      "screens-shared",
-      (isUsedBy) => [route("home.tsx"), route("threads/$threadId.tsx")].every(isUsedBy) && !isUsedBy(SHARE_PAGE),
-    ),
+    debugName: "shared",
+    // One file for each set of places, so that none of them loads code that only others need.
+    name: (id, graph) => {
+      const users = Object.entries(PLACES).filter(([, roots]) => roots.some((root) => isImportedBy(root, id, graph)))
+      return users.length === 0 ? null : `shared-by-${users.map(([name]) => name).join("-")}`
+    },
     test: /[\\/]src[\\/]/,
+    minShareCount: 2,
+    // Each dependency has its own set of places. That set holds this one, so the files never import each other.
+    includeDependenciesRecursively: false,
   },
 ]
 

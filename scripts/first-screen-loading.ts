@@ -12,7 +12,7 @@ export const SHARE_PAGE = route("share/$token.tsx")
 export const chunksHolding = (chunks: ReadonlyArray<Chunk>, module: string): ReadonlyArray<Chunk> => {
   const holders = chunks.filter(({ moduleIds }) => moduleIds.some((id) => id.includes(module)))
   if (holders.length === 0)
-    throw new Error(`No module matches ${module}. Update its name in scripts/first-screen-*.ts.`)
+    throw new Error(`No module matches ${module}. Update its name in scripts/first-screen-*.ts or chunk-groups.ts.`)
   return holders
 }
 

@@ -1,4 +1,5 @@
 import type { Plugin, Rolldown } from "vite"
+import { PLACES } from "./chunk-groups.ts"
 import { chunksHolding, IDENTITY_CLIENT, route, SHARE_PAGE, SHELL, withStaticImports } from "./first-screen-loading.ts"
 import { BUDGETS_KB, enforceBudgets, gzipKb, type MeasuredScreen } from "./size-budget.ts"
 
@@ -52,6 +53,7 @@ export const checkFirstScreenSizes = (): Plugin => ({
   name: "orvo-first-screen-size",
   writeBundle: (_options, bundle) => {
     const chunks = Object.values(bundle).filter((file) => file.type === "chunk")
+    for (const module of Object.values(PLACES).flat()) chunksHolding(chunks, module)
     enforceBudgets(FIRST_SCREENS.map((screen) => measure(screen, chunks)))
     checkSharePageStandsAlone(chunks)
   },
