@@ -42,7 +42,8 @@ if (!isInstalled) {
   if (spawnSync("npm", ["ping", "--fetch-retries=0"], npm).status !== 0) {
     console.log("The npm registry doesn't answer. npm keeps trying for some minutes …")
   }
-  const install = spawn("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"], { ...npm, stdio: "inherit" })
+  const options = ["--prefer-offline", "--no-audit", "--no-fund", "--loglevel=error"]
+  const install = spawn("npm", ["ci", ...options], { ...npm, stdio: "inherit" })
   const ended = once(install, "exit").catch(() => [])
   if (["start", "dev", "test", "bench"].includes(task)) installChromiumEarly()
   const [status] = await ended

@@ -8,12 +8,22 @@ import { requireChromium } from "./machine.mjs"
 /** `npm test` runs every check that a change must pass. Arguments choose the tests: `npm test -- e2e/start.test.ts`. */
 const filters = process.argv.slice(2)
 
-const check = async (name: string, task: Promise<Finished>): Promise<boolean> => {
+interface Checked {
+  readonly isGreen: boolean
+  readonly text: string
+}
+
+const check = async (name: string, task: Promise<Finished>): Promise<Checked> => {
   const start = performance.now()
   const { code, output } = await task
-  console.log(`${code === 0 ? "✓" : "✗"} ${name} (${((performance.now() - start) / 1000).toFixed(1)} s)`)
-  if (code !== 0) console.log(output)
-  return code === 0
+  const seconds = ((performance.now() - start) / 1000).toFixed(1)
+  const isGreen = code === 0
+  return { isGreen, text: isGreen ? `✓ ${name} (${seconds} s)` : `✗ ${name} (${seconds} s)\n${output}` }
+}
+
+const tell = ({ isGreen, text }: Checked): boolean => {
+  console.log(text)
+  return isGreen
 }
 
 const build = (): Promise<Finished> =>
@@ -23,12 +33,15 @@ const build = (): Promise<Finished> =>
   )
 
 requireChromium()
-const [isBuilt, ...others] = await Promise.all([
-  check("builds", build()),
-  check("types", runTool("effect-tsgo", ["tsc", "-b"])),
-  check("lint", runTool("oxlint", [])),
-  check("format", runTool("oxfmt", ["--check"])),
-])
+// It takes longest, and goes on beside the tests. More than one checker would use more processor time in all.
+const typesChecked = check("types", runTool("effect-tsgo", ["tsc", "-b", "--checkers", "1"]))
+const [isBuilt, ...others] = (
+  await Promise.all([
+    check("builds", build()),
+    check("lint", runTool("oxlint", [])),
+    check("format", runTool("oxfmt", ["--check"])),
+  ])
+).map(tell)
 
 interface Report {
   readonly numPassedTests: number
@@ -50,6 +63,7 @@ const { code } = await runTool(
   ["run", ...projects, ...reporters, `--outputFile=${reportFile}`, ...filters],
   true,
 )
+others.push(tell(await typesChecked))
 if (!existsSync(reportFile)) {
   console.log("\nThe test run was aborted; see above.")
   process.exit(1)
