@@ -23,6 +23,7 @@ import { Backend } from "./services.ts"
 import { type Served, serveApi } from "./serving.ts"
 import { InvitationGatesLive } from "./team/invitation-gates.ts"
 import { makeTokens } from "./tokens.ts"
+import { webAssets } from "./web-assets.ts"
 import { localConfigurationScript } from "./web-settings.ts"
 import { makeWorld } from "./world.ts"
 
@@ -105,7 +106,9 @@ export const startBackend = async (options: BackendOptions = {}) => {
   const handlers = options.handlers ?? [...subjectHandlers, ...makeDictationHandlers(now)]
   const gates = options.handlers ? Layer.empty : InvitationGatesLive
   const api = serveApi(OrvoApi, handlers).pipe(Layer.provide([AuthorizationLive, gates]))
-  const webApp = webAppFolder ? HttpStaticServer.layer({ root: webAppFolder, spa: true }) : Layer.empty
+  const webApp = webAppFolder
+    ? Layer.mergeAll(webAssets(webAppFolder), HttpStaticServer.layer({ root: webAppFolder, spa: true }))
+    : Layer.empty
   const routes = Layer.mergeAll(
     api,
     IdentityLive,

@@ -5,22 +5,23 @@ import { dirname } from "node:path"
 const base64url = (data: string | Buffer) => Buffer.from(data).toString("base64url")
 const decode = (part: string | undefined) => JSON.parse(Buffer.from(part ?? "", "base64url").toString("utf8"))
 
+const makeKey = (): string =>
+  generateKeyPairSync("rsa", { modulusLength: 2048 }).privateKey.export({ type: "pkcs8", format: "pem" }) as string
+
+/** For all backends of this process without a file of their own: a key takes longer than the rest of a test's start. */
+let temporaryKey: string | undefined
+
 /** The key is stored in a file, so that users stay signed in after a restart of the local backend. */
 const readOrMakeKey = (path: string | undefined): string => {
+  if (!path) return (temporaryKey ??= makeKey())
   try {
-    if (path) return readFileSync(path, "utf8")
+    return readFileSync(path, "utf8")
   } catch {
-    // Created at the first start.
-  }
-  const pem = generateKeyPairSync("rsa", { modulusLength: 2048 }).privateKey.export({
-    type: "pkcs8",
-    format: "pem",
-  }) as string
-  if (path) {
+    const key = makeKey()
     mkdirSync(dirname(path), { recursive: true })
-    writeFileSync(path, pem, { mode: 0o600 })
+    writeFileSync(path, key, { mode: 0o600 })
+    return key
   }
-  return pem
 }
 
 export interface Claims {
