@@ -44,6 +44,7 @@ export default defineConfig({
         test: {
           name: "browser",
           include: ["e2e/**/*.test.ts", "src/**/*.browser.test.ts"],
+          env: { LOCAL_DESKTOP_BRIEF_PAGES: "1" },
           // The files of a worker share its browser.
           isolate: false,
           maxWorkers: Math.ceil((availableParallelism() * BROWSER_WORKERS) / 8),

@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs"
 import { mkdtemp, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { type Browser, chromium, type Page } from "playwright-core"
+import type { Browser, Page } from "playwright-core"
 import { test as baseTest, vi } from "vitest"
 import type { Person } from "#local/backend/people/people-store.ts"
 import { type LocalBackend, startBackend } from "#local/backend/server.ts"
@@ -12,8 +12,7 @@ import { type LaunchedDesktop, type LaunchOptions } from "#local/desktop-shell/l
 import { ROOT } from "../scripts/builds.ts"
 import { launchOrvo } from "../scripts/local-orvo.ts"
 import { requireChromium } from "../scripts/machine.mjs"
-
-const FAKE_MICROPHONE = ["--use-fake-device-for-media-stream", "--use-fake-ui-for-media-stream"]
+import { launchBrowser } from "./browser.ts"
 
 /** The built desktop app on a desktop of its own, with a browser driver on its pages. */
 export type RunningDesktop = LaunchedDesktop & Awaited<ReturnType<typeof driveDesktop>>
@@ -54,10 +53,9 @@ export const test = baseTest.extend<{ orvo: Orvo }>({
     const home = await mkdtemp(join(tmpdir(), "orvo-"))
     const backend = await startBackend({ webAppFolder: join(ROOT, "build/dist") })
     const endings: Array<() => Promise<unknown>> = []
-    const executablePath = requireChromium()
     const start: Orvo["start"] = async (options = {}) => {
       const desktop = await launchOrvo(backend, {
-        chromium: executablePath,
+        chromium: requireChromium(),
         home,
         testDriver: true,
         output: "pipe",
@@ -85,7 +83,7 @@ export const test = baseTest.extend<{ orvo: Orvo }>({
         return Object.assign(desktop, { mainWindow })
       },
       openBrowser: async (path = "/", person) => {
-        browser ??= chromium.launch({ executablePath, args: FAKE_MICROPHONE })
+        browser ??= launchBrowser()
         // The consent pages of connectors are served with the backend's self-signed certificate.
         const profile = await (await browser).newContext({ ignoreHTTPSErrors: true })
         endings.push(() => profile.close())

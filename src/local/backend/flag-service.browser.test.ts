@@ -1,12 +1,11 @@
-import { chromium } from "playwright-core"
 import { expect, test } from "vitest"
-import { requireChromium } from "../../../scripts/machine.mjs"
+import { launchBrowser } from "../../../e2e/browser.ts"
 import { startBackend } from "./server.ts"
 
 test("the flag service's client library reads the flags and is notified of changes", async () => {
   const backend = await startBackend()
   backend.setFlag("enable_automations", true)
-  const browser = await chromium.launch({ executablePath: requireChromium() })
+  const browser = await launchBrowser()
   const page = await browser.newPage()
   await page.goto(`${backend.origin}/health`)
   await page.addScriptTag({ path: "node_modules/@harnessio/ff-javascript-client-sdk/dist/sdk.client-iife.js" })

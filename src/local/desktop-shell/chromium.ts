@@ -14,10 +14,15 @@ export interface ChromiumOptions {
   readonly debuggingPort: boolean
 }
 
-const flags = ({ debuggingPort, localHosts, profile }: ChromiumOptions): Array<string> => [
+/**
+ * Set by the browser tests. Many of their pages share the processor and none lives long, so scripts are neither compiled
+ * during their download nor optimised: both would cost more time than they save.
+ */
+const hasBriefPages = process.env["LOCAL_DESKTOP_BRIEF_PAGES"] === "1"
+
+export const chromiumFlags = ({ localHosts, profile }: Pick<ChromiumOptions, "localHosts" | "profile">) => [
   "--headless",
   "--remote-debugging-pipe",
-  ...(debuggingPort ? ["--remote-debugging-port=0"] : []),
   `--user-data-dir=${profile}`,
   "--no-first-run",
   // Otherwise an installed Chrome or Edge would wait for access to the system's keychain.
@@ -31,10 +36,9 @@ const flags = ({ debuggingPort, localHosts, profile }: ChromiumOptions): Array<s
   "--hide-scrollbars",
   // A headless browser reports that there is no mouse, so pages wouldn't apply their hover styles.
   "--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4",
-  // Allows pages to access the local backend on the loopback address. Where a test driver looks on, several apps run at
-  // once, and compiling scripts during their download would cost more processor time than it saves.
-  `--disable-features=LocalNetworkAccessChecks,Translate${debuggingPort ? ",ScriptStreaming" : ""}`,
-  ...(debuggingPort ? ["--enable-features=NetworkServiceInProcess2"] : []),
+  // Allows pages to access the local backend on the loopback address.
+  `--disable-features=LocalNetworkAccessChecks,Translate${hasBriefPages ? ",ScriptStreaming" : ""}`,
+  ...(hasBriefPages ? ["--js-flags=--no-maglev --no-turbofan", "--enable-features=NetworkServiceInProcess2"] : []),
   "--disable-renderer-backgrounding",
   "--disable-backgrounding-occluded-windows",
   "--use-fake-device-for-media-stream",
@@ -59,7 +63,8 @@ export interface Chromium {
 export const startChromium = (options: ChromiumOptions): Chromium => {
   const addressFile = join(options.profile, "DevToolsActivePort")
   rmSync(addressFile, { force: true })
-  const child = spawn(options.executable, flags(options), {
+  const flags = [...chromiumFlags(options), ...(options.debuggingPort ? ["--remote-debugging-port=0"] : [])]
+  const child = spawn(options.executable, flags, {
     stdio: ["ignore", "ignore", process.env["LOCAL_DESKTOP_CHROMIUM_LOG"] ? "inherit" : "ignore", "pipe", "pipe"],
   })
   child.on("error", (error) => {
