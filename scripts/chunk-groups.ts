@@ -1,20 +1,20 @@
 import type { Rolldown } from "vite"
 import { route, SHARE_PAGE, SHELL } from "./first-screen-loading.ts"
 
-/** Whether the module named by `root` imports this one statically, directly or through others. */
-const isImportedBy = (root: string, id: string, graph: Rolldown.ChunkingContext): boolean => {
+/** Whether the module is one of `roots`, or is imported by one statically, directly or through others. */
+const isUsedBy = (roots: ReadonlyArray<string>, id: string, graph: Rolldown.ChunkingContext): boolean => {
   const importers = new Set([id])
   // Iterating over a set also visits the elements that are added meanwhile.
   for (const importer of importers) {
-    if (importer.includes(root)) return true
+    if (roots.some((root) => importer.includes(root))) return true
     for (const next of graph.getModuleInfo(importer)?.importers ?? []) importers.add(next)
   }
   return false
 }
 
-const group = (name: string, holds: (isUsedBy: (root: string) => boolean) => boolean): Rolldown.CodeSplittingGroup => ({
+const group = (name: string, root: string): Rolldown.CodeSplittingGroup => ({
   debugName: name,
-  name: (id, graph) => (holds((root) => isImportedBy(root, id, graph)) ? name : null),
+  name: (id, graph) => (isUsedBy([root], id, graph) ? name : null),
 })
 
 /** What most users load, each with the modules that it begins with. */
@@ -44,13 +44,13 @@ export const PLACES = {
  * first group that matches.
  */
 export const CHUNK_GROUPS: Array<Rolldown.CodeSplittingGroup> = [
-  { ...group("boot-shared", (isUsedBy) => isUsedBy("app-shell/boot.ts")), minShareCount: 2 },
-  { ...group("app", (isUsedBy) => isUsedBy("app-shell/main.tsx")), tags: ["$initial"] },
+  { ...group("boot-shared", "app-shell/boot.ts"), minShareCount: 2 },
+  { ...group("app", "app-shell/main.tsx"), tags: ["$initial"] },
   {
     debugName: "shared",
     // One file for each set of places, so that none of them loads code that only others need.
     name: (id, graph) => {
-      const users = Object.entries(PLACES).filter(([, roots]) => roots.some((root) => isImportedBy(root, id, graph)))
+      const users = Object.entries(PLACES).filter(([, roots]) => isUsedBy(roots, id, graph))
       return users.length === 0 ? null : `shared-by-${users.map(([name]) => name).join("-")}`
     },
     test: /[\\/]src[\\/]/,

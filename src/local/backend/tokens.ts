@@ -8,7 +8,7 @@ const decode = (part: string | undefined) => JSON.parse(Buffer.from(part ?? "", 
 const makeKey = (): string =>
   generateKeyPairSync("rsa", { modulusLength: 2048 }).privateKey.export({ type: "pkcs8", format: "pem" }) as string
 
-/** For all backends of this process without a file of their own: a key takes longer than the rest of a test's start. */
+/** For all backends of this process without a file of their own, because a key takes long to make. */
 let temporaryKey: string | undefined
 
 /** The key is stored in a file, so that users stay signed in after a restart of the local backend. */

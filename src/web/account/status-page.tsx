@@ -17,7 +17,7 @@ interface StatusPageProps {
 export const StatusPage = ({ heading, body, quietBody = false, children }: StatusPageProps) => (
   <div className="mx-auto flex w-full max-w-[36rem] flex-col items-center px-6 text-center">
     <OrvoLogo className="size-12" />
-    <h1 className="type-greeting mt-6 text-balance outline-none">{heading}</h1>
+    <h1 className="type-greeting mt-6 text-balance">{heading}</h1>
     {body && <p className={cn("type-body mt-3 text-pretty", quietBody && "text-muted-foreground")}>{body}</p>}
     {children && <div className="mt-8 w-full">{children}</div>}
   </div>

@@ -25,6 +25,12 @@ test("the main window's level stays between 0 and 1, and only a level of 0 clear
   feeds.publishLevel(0)
   await advance(40)
   expect(seen.slice(6)).toEqual(["Ada", null])
+
+  // Or no level comes at all, since the audio has stopped.
+  feeds.publishLevel(0.5)
+  feeds.speakerFloor.observe({ speaker: "Ada", isFinal: false })
+  await advance(1000)
+  expect(seen.slice(8)).toEqual([{ level: 0.5 }, "Ada", null, { level: 0 }])
 })
 
 test("a call's level and speaker reach the pill and the main window, and the speaker is cleared at its end", async () => {

@@ -56,7 +56,7 @@ export const PracticeRecap = ({ onBack, onContinue }: Props) => {
     <OnboardingPage label="Practice call recap">
       <EnterInTurn firstAfter={0.15} every={0.45} lasts={0.6}>
         <OrvoLogo label={PRODUCT_NAME} className="-ml-1 size-10" />
-        <h1 className="mt-6 type-greeting text-balance outline-hidden">
+        <h1 className="mt-6 type-greeting text-balance">
           The second you hang up, it's all written up for us to close together.
         </h1>
         <SampleRecap />

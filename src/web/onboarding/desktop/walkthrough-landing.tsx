@@ -66,7 +66,7 @@ export const WalkthroughLanding = ({ onContinue }: { readonly onContinue: () => 
   <OnboardingPage label="Walkthrough overview">
     <EnterInTurn firstAfter={0.05} every={0.12} lasts={0.35}>
       <OrvoLogo label={PRODUCT_NAME} className="-ml-1 size-10" />
-      <h1 className="mt-6 type-greeting text-balance outline-hidden">Ready to see me in action?</h1>
+      <h1 className="mt-6 type-greeting text-balance">Ready to see me in action?</h1>
       <p className="mt-3 type-body text-muted-foreground">
         Let's run one quick practice call so you can watch me work —<br />
         then your real day is all yours.

@@ -42,7 +42,7 @@ const Celebration = () => {
         )}
         style={{ animationTimingFunction: SPRING }}
       />
-      <h1 className={cn("mt-4 type-greeting outline-none", rising)} style={{ animationDelay: "0.1s" }}>
+      <h1 className={cn("mt-4 type-greeting", rising)} style={{ animationDelay: "0.1s" }}>
         You’re booked
       </h1>
       <p className={cn("mt-2 type-body text-muted-foreground", rising)} style={{ animationDelay: "0.2s" }}>

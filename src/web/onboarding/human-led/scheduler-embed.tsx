@@ -29,7 +29,7 @@ const AboutTheCall = ({ identity, missedPreviousSession, unreleasedCancelUrl }: 
   return (
     <div className="flex flex-col gap-6 p-6">
       <div className="flex flex-col gap-3 type-helper text-pretty text-muted-foreground">
-        <h1 className="type-greeting text-balance text-foreground outline-none">
+        <h1 className="type-greeting text-balance text-foreground">
           {missedPreviousSession ? "Let’s find another time" : "Pick a time"}
         </h1>
         {unreleasedCancelUrl && (

@@ -33,7 +33,7 @@ export const SearchableListPage = ({
 }: Props) => (
   <PageColumn>
     <div className="flex flex-wrap items-center justify-between gap-x-2 gap-y-3">
-      <h1 ref={headingRef} tabIndex={-1} className="type-greeting outline-none">
+      <h1 ref={headingRef} tabIndex={-1} className="type-greeting">
         {title}
       </h1>
       <div className="flex flex-wrap gap-2">{actions}</div>

@@ -4,7 +4,7 @@ import { readyAttachments } from "#web/conversation/composer/attachments/compose
 import { DropOverlay } from "#web/conversation/composer/attachments/drop-overlay.tsx"
 import { FinePrint } from "#web/conversation/composer/fine-print.tsx"
 import { MessageComposer } from "#web/conversation/composer/message-composer.tsx"
-import { useStartThread } from "#web/conversation/new-thread/use-start-thread.ts"
+import { startComposerProps, useStartThread } from "#web/conversation/new-thread/use-start-thread.ts"
 import { CatchUpCards } from "./catch-up-cards.tsx"
 import { WorkspaceThreads } from "./workspace-threads.tsx"
 
@@ -15,7 +15,8 @@ interface Props {
 
 /** Starts threads in a workspace, and leads back to those that it has. */
 export const WorkspaceHome = ({ workspaceId, workspaceName }: Props) => {
-  const { attachments, handleSend, isCreating, isDragging, removeFile, selectFile } = useStartThread(workspaceId)
+  const start = useStartThread(workspaceId)
+  const { attachments, handleSend, isCreating, isDragging } = start
   const composer = useRef<HTMLDivElement>(null)
   const isMobile = useIsMobileLayout()
 
@@ -29,17 +30,7 @@ export const WorkspaceHome = ({ workspaceId, workspaceName }: Props) => {
   )
   const input = (
     <div key="composer" ref={composer} tabIndex={-1} className="outline-hidden">
-      <MessageComposer
-        onSend={handleSend}
-        onCancel={() => {}}
-        isGenerating={false}
-        isSending={isCreating}
-        disabled={isCreating}
-        connectOffers={{ threadId: null }}
-        attachments={attachments}
-        onFileSelect={selectFile}
-        onFileRemove={removeFile}
-      />
+      <MessageComposer {...startComposerProps(start)} />
     </div>
   )
   return (

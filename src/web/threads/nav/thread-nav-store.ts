@@ -1,7 +1,7 @@
 import { Option, Schema } from "effect"
 import { AsyncResult, type Atom, type AtomRegistry } from "effect/reactivity"
-import { type ThreadNav, ThreadReadStateJson } from "#web/api/threads/thread-nav.ts"
 import { toRead } from "#web/api/hooks/read.ts"
+import { type ThreadNav, ThreadReadStateJson } from "#web/api/threads/thread-nav.ts"
 import { makeListenerSet } from "#web/base/listener-set.ts"
 import { threadEventLog } from "../events/thread-event-log.ts"
 import { LOAD_MORE_FAILED } from "../thread-queries.ts"

@@ -24,7 +24,7 @@ export const OnboardingPermissionsStep = ({ onContinue }: { readonly onContinue:
   return (
     <OnboardingPage label="Set up system permissions">
       <OrvoLogo label={PRODUCT_NAME} className="-ml-1 size-10" />
-      <h1 className="mt-6 type-greeting text-balance outline-hidden">Let's get you set up for calls.</h1>
+      <h1 className="mt-6 type-greeting text-balance">Let's get you set up for calls.</h1>
       <p className="mt-3 type-body text-pretty text-muted-foreground">
         I need a few permissions so I can listen and take notes during your calls.{rows.length > 0 && howTo}
       </p>

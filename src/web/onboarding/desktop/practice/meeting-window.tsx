@@ -29,9 +29,7 @@ export const MeetingWindow = ({ children, title, userName }: Props) => (
       <span className="size-3 rounded-full bg-platform-control-minimize" />
       <span className="size-3 rounded-full bg-platform-control-maximize" />
       <FocusHeadingOnMount>
-        <h1 className="absolute inset-x-20 truncate text-center type-micro text-muted-foreground outline-hidden">
-          {title}
-        </h1>
+        <h1 className="absolute inset-x-20 truncate text-center type-micro text-muted-foreground">{title}</h1>
       </FocusHeadingOnMount>
     </div>
     <div className="relative flex min-h-0 flex-1 flex-col rounded-large border border-platform-tile-border bg-platform-tile">
