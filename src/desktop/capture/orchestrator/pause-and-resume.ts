@@ -97,9 +97,11 @@ export const makePauseAndResume = (
 
   const resume = Effect.fnUntraced(function* (generation: number) {
     const sessionId = activeSessionId(state)
-    if (sessionId !== null && (yield* deps.sessions.resume(sessionId)).ended) {
+    // The recording of a call that has ended may be left because the SDK refused to stop it.
+    const isCallOver = state.activeCaptureRecord?.isOver() ?? false
+    if (isCallOver || (sessionId !== null && (yield* deps.sessions.resume(sessionId)).ended)) {
       if (!slot.isCurrent(generation)) return
-      // The user wants the recording to go on, so the rest of the call gets another session.
+      // The user wants the recording to go on, so what is heard from now on gets another session.
       state.paused = false
       yield* stopRecording("session_not_active")
       return

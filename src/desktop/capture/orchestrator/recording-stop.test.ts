@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { refused } from "../pipeline/backend.fixture.ts"
-import { AT_REST, call, LINK_A, makePipelineRig, type PipelineRig, recordingOf } from "../pipeline/pipeline.fixture.ts"
+import { AT_REST, call, LINK_A, LINK_B, makePipelineRig, type PipelineRig, recordingOf } from "../pipeline/pipeline.fixture.ts"
 
 const STOP_FAILED = "Couldn't stop recording: Retrying… Don't want to wait?"
 const CALL_ENDED = "Call ended: Summary generating."
@@ -84,6 +84,16 @@ describe("a capture that refuses to stop", () => {
     await rig.advance(15_010)
     expect(rig.traces()).toEqual(AT_REST)
     expect([rig.screen.toasts, endReasons(rig)]).toEqual([[STOP_FAILED, CALL_ENDED], ["meeting_ended"]])
+  })
+
+  test("gives way to the recording of the next call when the user pauses and resumes it", async () => {
+    const rig = await recording()
+    rig.sdk.setFault("stopRecording", { refuse: "busy", once: true })
+    await rig.hangUp("a")
+    await rig.join(call("b", LINK_B, 60))
+    await rig.invoke(IpcChannel.RecordingPause)
+    await rig.invoke(IpcChannel.RecordingResume)
+    expect(rig.traces()).toEqual(recordingOf("b", "session-2"))
   })
 
   test("is over when its confirmation comes after the stop has given up", async () => {
