@@ -1,7 +1,15 @@
 import { describe, expect, test } from "vitest"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { refused } from "../pipeline/backend.fixture.ts"
-import { AT_REST, call, LINK_A, LINK_B, makePipelineRig, type PipelineRig, recordingOf } from "../pipeline/pipeline.fixture.ts"
+import {
+  AT_REST,
+  call,
+  LINK_A,
+  LINK_B,
+  makePipelineRig,
+  type PipelineRig,
+  recordingOf,
+} from "../pipeline/pipeline.fixture.ts"
 
 const STOP_FAILED = "Couldn't stop recording: Retrying… Don't want to wait?"
 const CALL_ENDED = "Call ended: Summary generating."

@@ -22,7 +22,7 @@ import {
 import { zoomIdentityOf } from "./call-resolution.ts"
 import { makeCallThread } from "./call-thread.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
-import { capturedCall } from "./orchestrator-state.ts"
+import { activeRecord, capturedCall } from "./orchestrator-state.ts"
 import { makeRecordingNotice, noticeIdentityOf } from "./recording-notice.ts"
 import type { RecordingStop } from "./recording-stop.ts"
 
@@ -201,7 +201,8 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording, tak
     const params = yield* sessionParams(input, capture, platform)
     return yield* Effect.catchIf(
       backendSession.request(params, input.sessionCreateRetries),
-      (cause) => cause === "backend_error" && (!input.sessionRequired || record.isOver()),
+      (cause) =>
+        cause === "backend_error" && (!input.sessionRequired || record.isOver() || !slot.isCurrent(input.generation)),
       () => {
         deps.runFork(sendingAs(record.owner, joinLateSession(input, record, params)))
         return Effect.succeed(null)
@@ -261,9 +262,9 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording, tak
     )
     // A stop that couldn't end the capture keeps the generation but ends the record, so both are checked.
     if (!slot.isCurrent(generation) || record.isOver()) {
-      // The record of an interrupted recording stays open for the rest of the call.
-      if (state.interruption?.record !== record) yield* backendSession.release(record)
-      if (Result.isFailure(created)) record.close()
+      // The record of an interrupted recording stays open for the rest of the call, which may be recording already.
+      if (activeRecord(state) !== record) yield* backendSession.release(record)
+      if (Result.isFailure(created)) yield* stopUnsaved(input, record)
       else if (created.success !== null && interrupted === null) yield* joinSession(input, record, created.success)
       if (slot.holdsCaptureOf(generation)) yield* stopRecording("manual_stop")
       return { kind: "superseded" }
