@@ -125,6 +125,17 @@ test.each<[string, (backend: PipelineRig["backend"]) => void]>([
   expect(lines.length).toBeGreaterThan(55)
 })
 
+test("a session that is refused after an interruption ends the recording, and the user is told", async () => {
+  const rig = await makePipelineRig()
+  rig.backend.slow("createDesktopSession", 8000)
+  rig.backend.fail("createDesktopSession", refused(403))
+  await rig.join(call("a", LINK_A, 600), 3000)
+  rig.sdk.endRecordingUnasked("a")
+  await rig.advance(60_000)
+  expect(rig.traces()).toEqual(AT_REST)
+  expect(rig.screen.toasts).toEqual(["Can't record this call: No transcript will be saved."])
+})
+
 test("a call that ends during an interruption ends its session, and the user is told then", async () => {
   const rig = await recording()
   rig.denied.add("microphone")
