@@ -164,6 +164,29 @@ test("the invite form stays open with each refusal, and closes once the invitati
   expect(world.team.invitations.outbox.at(-1)?.to).toBe(OSKAR.email)
 })
 
+test.each([
+  [OSKAR.email, "Invitation sent"],
+  [LUCAN, "An invitation is already open for this address."],
+])(
+  "the answer to an invitation of %s after its form was closed is told, and leaves the next form alone",
+  async (address, told) => {
+    const { controls } = await openAsAdmin()
+    const fillIn = async (value: string) => {
+      await press("Invite")
+      fireEvent.change(screen.getByLabelText("Email address"), { target: { value } })
+    }
+    await fillIn(address)
+    const answer = controls.hold({ method: "POST", path: /\/invitations$/ })
+    await press("Send invite")
+    fireEvent.keyDown(await screen.findByRole("button", { name: "Sending…" }), { key: "Escape" })
+    await dialogClosed()
+    await fillIn("next@")
+    answer()
+    await screen.findByText(told)
+    expect(screen.getByLabelText("Email address")).toHaveProperty("value", "next@")
+  },
+)
+
 test("an invitation is resent, sent again after it expired, and revoked", async () => {
   const { controls, world } = await openAsAdmin()
   const { outbox } = world.team.invitations
