@@ -142,28 +142,6 @@ test("invitations that can't be read again give way to a notice", async () => {
   expect(screen.queryByText(LUCAN)).toBeNull()
 })
 
-test("the invite form stays open with each refusal, and closes once the invitation is sent", async () => {
-  const { controls, world } = await openAsAdmin()
-  await press("Invite")
-  const send = (value: string) => {
-    fireEvent.change(screen.getByLabelText("Email address"), { target: { value } })
-    return press("Send invite")
-  }
-  await send("   ")
-  expect(screen.getByRole("button", { name: "Send invite" })).toHaveProperty("disabled", true)
-  await send(LUCAN)
-  expect(await alertText()).toBe("An invitation is already open for this address.")
-  controls.addFault(refusal(/\/invitations$/, 409, "InviteeAlreadyOnTeam"))
-  await send(OSKAR.email)
-  await screen.findByText("Already on a team")
-  expect(within(screen.getByRole("dialog")).queryByRole("alert")).toBeNull()
-
-  await send(OSKAR.email)
-  await dialogClosed()
-  await waitFor(() => expect(rowText(OSKAR.email)).toContain("Invited by Idris Bell · now"))
-  expect(world.team.invitations.outbox.at(-1)?.to).toBe(OSKAR.email)
-})
-
 test.each([
   [OSKAR.email, "Invitation sent"],
   [LUCAN, "An invitation is already open for this address."],
@@ -186,6 +164,28 @@ test.each([
     expect(screen.getByLabelText("Email address")).toHaveProperty("value", "next@")
   },
 )
+
+test("the invite form stays open with each refusal, and closes once the invitation is sent", async () => {
+  const { controls, world } = await openAsAdmin()
+  await press("Invite")
+  const send = (value: string) => {
+    fireEvent.change(screen.getByLabelText("Email address"), { target: { value } })
+    return press("Send invite")
+  }
+  await send("   ")
+  expect(screen.getByRole("button", { name: "Send invite" })).toHaveProperty("disabled", true)
+  await send(LUCAN)
+  expect(await alertText()).toBe("An invitation is already open for this address.")
+  controls.addFault(refusal(/\/invitations$/, 409, "InviteeAlreadyOnTeam"))
+  await send(OSKAR.email)
+  await screen.findByText("Already on a team")
+  expect(within(screen.getByRole("dialog")).queryByRole("alert")).toBeNull()
+
+  await send(OSKAR.email)
+  await dialogClosed()
+  await waitFor(() => expect(rowText(OSKAR.email)).toContain("Invited by Idris Bell · now"))
+  expect(world.team.invitations.outbox.at(-1)?.to).toBe(OSKAR.email)
+})
 
 test("an invitation is resent, sent again after it expired, and revoked", async () => {
   const { controls, world } = await openAsAdmin()
