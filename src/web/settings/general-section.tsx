@@ -38,17 +38,22 @@ const ProfileForm = () => {
   const [name, setName] = useState(storedName)
   // Only a changed name replaces what is half typed: the profile is read again whenever the window gets the focus.
   const [lastStoredName, setLastStoredName] = useState(storedName)
+  /** The name that this form has sent. When it comes back as the stored one, the user may have typed on. */
+  const [sentName, setSentName] = useState<string | null>(null)
   if (storedName !== lastStoredName) {
     setLastStoredName(storedName)
-    setName(storedName)
+    setSentName(null)
+    if (storedName !== sentName) setName(storedName)
   }
   const nameField = useRef<HTMLInputElement>(null)
   const canSave = profile !== null && name !== storedName && !isSaving
 
   const save = async (displayName: string) => {
     setRefusal(refusalOf(displayName))
-    if (refusalOf(displayName) === null && (await updateProfile({ displayName }))) {
-      setName(displayName)
+    if (refusalOf(displayName) !== null) return
+    setSentName(displayName)
+    if (await updateProfile({ displayName })) {
+      setName((held) => (held === name ? displayName : held))
       showToast({ title: "Settings saved", description: "Your profile has been updated." })
     }
   }

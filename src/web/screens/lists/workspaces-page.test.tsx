@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
-import { fireEvent, screen, waitFor, within } from "@testing-library/react"
+import { act, fireEvent, screen, waitFor, within } from "@testing-library/react"
 import { expect, test } from "vitest"
 import { IDRIS } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp } from "#testing/render-app.tsx"
+import { until } from "#testing/time.ts"
 import { WorkspacesPage } from "./workspaces-page.tsx"
 
 const PATH = "/api/v1/workspaces"
@@ -53,4 +54,21 @@ test("a failed read replaces the count and the cards, until a retry brings them"
   backend.controls.clearFaults()
   fireEvent.click(screen.getByRole("button", { name: "Try again" }))
   await screen.findByText("2 workspaces")
+})
+
+test("a workspace that is created slowly doesn't take a user away who has left the page", async () => {
+  const { address, controls, goTo, world } = await renderApp(null, {
+    at: "/workspaces",
+    routes: { "/workspaces": <WorkspacesPage page={1} />, "/home": null },
+  })
+  fireEvent.click(await screen.findByRole("button", { name: "New workspace" }))
+  fireEvent.change(screen.getByRole("textbox", { name: "Name" }), { target: { value: "Nordics" } })
+  const answer = controls.hold({ method: "POST", path: PATH })
+  fireEvent.click(screen.getByRole("button", { name: "Create" }))
+  await screen.findByRole("button", { name: "Creating..." })
+  await goTo("/home")
+  answer()
+  await until(() => world.workspaces.all.some(({ name }) => name === "Nordics"))
+  await act(() => new Promise((resolve) => setTimeout(resolve, 100))) // Nothing shows that the answer has arrived.
+  expect(address()).toBe("/home")
 })

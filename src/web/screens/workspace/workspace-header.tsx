@@ -20,6 +20,7 @@ import type { WorkspaceWire } from "#web/api/workspaces/workspace.ts"
 import { NEW_THREAD_PATH } from "#web/base/app-paths.ts"
 import { SourcesToggle } from "#web/base/layout/sources-toggle.tsx"
 import { logRejection } from "#web/base/log-rejection.ts"
+import { useIsMounted } from "#web/base/use-is-mounted.ts"
 import { moveKeptDraft } from "#web/conversation/composer/kept-draft.ts"
 import { CallEntry } from "#web/meetings/capture/call-entry.tsx"
 import { DeleteWorkspaceDialog } from "#web/threads/workspaces/delete-workspace-dialog.tsx"
@@ -33,6 +34,7 @@ const WorkspaceActions = ({ workspace, onDeleting }: Pick<WorkspaceHeaderProps, 
   const { id, name } = workspace
   const registry = use(RegistryContext)
   const navigate = useNavigate()
+  const isMounted = useIsMounted()
   const { showToast } = useGlobalToast()
   const { remove, update } = useWorkspaceMutations()
   const [openDialog, setOpenDialog] = useState<"rename" | "delete" | null>(null)
@@ -49,7 +51,7 @@ const WorkspaceActions = ({ workspace, onDeleting }: Pick<WorkspaceHeaderProps, 
         title: "Workspace deleted",
         description: hasDraft && "What you wrote there is waiting in a new thread.",
       })
-      logRejection(navigate({ to: "/home", replace: true }))
+      if (isMounted()) logRejection(navigate({ to: "/home", replace: true }))
     },
   })
   const confirmDelete = async () => {

@@ -64,6 +64,20 @@ test("what was written in a workspace that is deleted elsewhere waits in a new t
   expect(readKeptDraft(registry, "/newthread").text).toBe("Who signs?")
 })
 
+test("a workspace that is deleted slowly doesn't take a user away who has left its page", async () => {
+  const { controls, open, workspace, world } = await showWorkspace()
+  const { address, goTo } = await open()
+  fireEvent.keyDown(await screen.findByRole("button", { name: "Workspace actions" }), { key: "Enter" })
+  fireEvent.click(await screen.findByRole("menuitem", { name: "Delete workspace" }))
+  const answer = controls.hold({ method: "DELETE", path: /workspaces/ })
+  fireEvent.click(await screen.findByRole("button", { name: "Delete workspace" }))
+  await until(() => controls.requestsTo(/workspaces/).some(({ method }) => method === "DELETE"))
+  await goTo("/elsewhere")
+  answer()
+  await screen.findByText("Workspace deleted")
+  expect([address(), world.workspaces.all.includes(workspace)]).toEqual(["/elsewhere", false])
+})
+
 test("the sources button closes an artifact together with the rail that it stands in", async () => {
   const events = recordAnalytics()
   const { open, workspace, world } = await showWorkspace()

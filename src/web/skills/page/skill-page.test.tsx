@@ -119,9 +119,26 @@ test("what is typed on the return to the page, while the save from before still 
   answer()
   await screen.findByText("Skill saved")
   expect(editor().value).toMatch(/Mine and more$/)
+  await waitFor(() => expect(screen.queryByText(CHANGED_NOTE)).toBeNull())
   await click("button", "Save")
   await waitFor(() => expect(screen.queryByRole("textbox")).toBeNull())
   expect(skill.body).toMatch(/Mine and more$/)
+})
+
+test("a draft whose save has arrived without an answer goes on from there", async () => {
+  const { controls, documentPath, skill, world } = await renderSkill("Follow-up email")
+  await startDraft()
+  const loseAnswer = controls.hold({ method: "PUT", path: documentPath, drop: true })
+  await click("button", "Save")
+  await waitFor(() => expect(controls.requestsTo(documentPath).some(({ method }) => method === "PUT")).toBe(true))
+  world.skills.reword(skill, { ...skill, body: `${skill.body}\nMine` })
+  loseAnswer()
+  await screen.findByText(/Couldn't reach/)
+  append(" and more")
+  await waitFor(() => {
+    for (const save of screen.queryAllByRole("button", { name: "Save" })) fireEvent.click(save)
+    expect(skill.body).toMatch(/Mine and more$/)
+  })
 })
 
 test("a draft that was cancelled can be brought back", async () => {

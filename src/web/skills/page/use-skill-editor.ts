@@ -37,6 +37,13 @@ export const useSkillEditor = (skill: ManagedSkill, leave: () => void) => {
     if (needsBase) registry.update(editAtom, (held) => held && { ...held, baseText: text })
   }, [registry, editAtom, needsBase, text])
 
+  // The answer to a save can be lost. What it has stored is no change from elsewhere, and the draft continues from it.
+  // The backend may have ended the text with another line break.
+  const ownSave =
+    skillDocument.status === "ready" && edit?.sentText?.trimEnd() === skillDocument.text.trimEnd()
+      ? skillDocument
+      : null
+
   const dirty = edit !== null && isDirty(edit)
   const forgetUntouched = useEffectEvent(() => {
     if (!dirty && edit) setEdit(null)
@@ -59,7 +66,9 @@ export const useSkillEditor = (skill: ManagedSkill, leave: () => void) => {
     if (skillDocument.status === "missing") onMissing()
   }, [skillDocument.status])
 
-  const save = async ({ draft, expectedUpdatedAt }: SkillEdit) => {
+  const save = async (edit: SkillEdit) => {
+    const { draft, expectedUpdatedAt } = edit
+    setEdit(edit)
     setSaving(true)
     const outcome = await writes.saveDocument(skill.id, draft, expectedUpdatedAt)
     setSaving(false)
@@ -74,7 +83,7 @@ export const useSkillEditor = (skill: ManagedSkill, leave: () => void) => {
     // The user may have left the page during the save, returned and typed on. That continues from what is saved now.
     registry.update(editAtom, (held) =>
       held && held.draft !== draft
-        ? { ...held, startText: draft, baseText: draft, expectedUpdatedAt: updatedAt }
+        ? { ...held, startText: draft, baseText: draft, sentText: draft, expectedUpdatedAt: updatedAt }
         : null,
     )
     showToast({ title: "Skill saved" })
@@ -106,6 +115,7 @@ export const useSkillEditor = (skill: ManagedSkill, leave: () => void) => {
     refusal: edit && refusal,
     changedElsewhere:
       refusal === null &&
+      ownSave === null &&
       edit !== null &&
       edit.baseText !== null &&
       text !== null &&
@@ -132,7 +142,12 @@ export const useSkillEditor = (skill: ManagedSkill, leave: () => void) => {
       if (dirty) tellDiscarded(() => setEdit(edit))
     },
     save: (): void => {
-      if (edit) logRejectionLabelled(save(edit), "Skill save")
+      if (!edit) return
+      const { draft, sentText = draft } = edit
+      const sent = ownSave
+        ? { sentText: draft, baseText: ownSave.text, expectedUpdatedAt: ownSave.updatedAt }
+        : { sentText }
+      logRejectionLabelled(save({ ...edit, ...sent }), "Skill save")
     },
 
     setEnabled: (on: boolean): void => notices.toggled(writes.setEnabled(skill.id, on), flagUntilSettled(setToggling)),

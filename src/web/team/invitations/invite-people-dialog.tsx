@@ -12,12 +12,14 @@ import {
 import { TextField } from "#design-system/fields/text-field.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
+import { useIsMounted } from "#web/base/use-is-mounted.ts"
 import { sendInvitation, useInvitationWrite } from "./use-invitation-write.ts"
 
 export const InviteForm = ({ onSent }: { readonly onSent?: () => void }) => {
   const [email, setEmail] = useState("")
   const [isMalformed, setMalformed] = useState(false)
   const { error, isPending, write } = useInvitationWrite()
+  const isMounted = useIsMounted()
   const canSend = !isPending && email.trim() !== ""
   useEffect(() => getAnalytics().trackEvent("invitation.compose_opened"), [])
 
@@ -27,6 +29,7 @@ export const InviteForm = ({ onSent }: { readonly onSent?: () => void }) => {
     const isValid = event.currentTarget.checkValidity()
     setMalformed(!isValid)
     if (!isValid || !(await write(sendInvitation(email.trim())))) return
+    if (!isMounted()) return // The dialog was closed meanwhile, and may be open again with the next address.
     setEmail("")
     onSent?.()
   }
@@ -40,6 +43,7 @@ export const InviteForm = ({ onSent }: { readonly onSent?: () => void }) => {
         placeholder="name@company.example"
         autoComplete="off"
         value={email}
+        readOnly={isPending}
         error={isMalformed ? "Enter a valid email address." : error}
         onChange={({ target }) => {
           setEmail(target.value)

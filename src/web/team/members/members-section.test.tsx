@@ -142,6 +142,29 @@ test("invitations that can't be read again give way to a notice", async () => {
   expect(screen.queryByText(LUCAN)).toBeNull()
 })
 
+test.each([
+  [OSKAR.email, "Invitation sent"],
+  [LUCAN, "An invitation is already open for this address."],
+])(
+  "the answer to an invitation of %s after its form was closed is told, and leaves the next form alone",
+  async (address, told) => {
+    const { controls } = await openAsAdmin()
+    const fillIn = async (value: string) => {
+      await press("Invite")
+      fireEvent.change(screen.getByLabelText("Email address"), { target: { value } })
+    }
+    await fillIn(address)
+    const answer = controls.hold({ method: "POST", path: /\/invitations$/ })
+    await press("Send invite")
+    fireEvent.keyDown(await screen.findByRole("button", { name: "Sending…" }), { key: "Escape" })
+    await dialogClosed()
+    await fillIn("next@")
+    answer()
+    await screen.findByText(told)
+    expect(screen.getByLabelText("Email address")).toHaveProperty("value", "next@")
+  },
+)
+
 test("the invite form stays open with each refusal, and closes once the invitation is sent", async () => {
   const { controls, world } = await openAsAdmin()
   await press("Invite")
