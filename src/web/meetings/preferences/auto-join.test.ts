@@ -53,6 +53,23 @@ test("the sync runs at once and every minute while it is wanted, and once more a
   expect(controls.requestsTo(SYNC)).toHaveLength(3)
 })
 
+test("the last sync is repeated until it succeeds, because it cancels the booked bots", async () => {
+  const advance = stopClock()
+  const useTimer = (isEnabled: boolean) => useAutoJoinSyncTimer(true, isEnabled, false)
+  const { controls, rerender } = await renderAppHook(useTimer, { props: true })
+  const untilSyncs = (count: number) => until(() => controls.requestsTo(SYNC).length === count)
+  await untilSyncs(1)
+  controls.addFault({ path: SYNC, refuse: { status: 503 } })
+  rerender(false)
+  await untilSyncs(2)
+  await advance(60_000)
+  await untilSyncs(3)
+  await saveAutoJoinMode("off")
+  await advance(120_000)
+  await saveAutoJoinMode("off")
+  expect(controls.requestsTo(SYNC)).toHaveLength(3)
+})
+
 test("only a sync that has changed something reads the preferences again", async () => {
   const advance = stopClock()
   const useSubject = () => {
@@ -69,6 +86,21 @@ test("only a sync that has changed something reads the preferences again", async
   await advance(60_000)
   await until(() => result.current.mode === "all_meetings")
   expect(reads()).toBe(2)
+})
+
+test("switching auto-join off cancels the booked bots, however long it takes to save", async () => {
+  const backend = await connectToLocalBackend({ userId: IDRIS.id })
+  const preferences = backend.world.preferences.of(IDRIS.id)
+  preferences.autoJoin = "all_meetings"
+  const useSubject = () => {
+    useAutoJoinSync()
+    return useAutoJoinPreference()
+  }
+  const { controls, result } = await renderAppHook(useSubject, { backend })
+  await until(() => result.current.isEnabled && preferences.scheduledBots.size > 0)
+  controls.addFault({ method: "PUT", path: PREFERENCE, delayMs: 100 })
+  expect(await act(() => result.current.toggle(false))).toBe(true)
+  await until(() => preferences.scheduledBots.size === 0)
 })
 
 test("with auto-join off, setting a running meeting to call participant sends its bot", async () => {

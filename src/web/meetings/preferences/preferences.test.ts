@@ -9,6 +9,7 @@ import { renderPageHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { makeOverrideLookups } from "./override-lookups.ts"
 import { callPreferencesWindow, HOUR_MS, useMeetingCallPreferences } from "./use-meeting-call-preferences.ts"
+import { useModeChoice } from "./use-mode-choice.ts"
 import { usePerMeetingOverrides } from "./use-per-meeting-overrides.ts"
 import { usePreferencesReread } from "./use-preferences-reread.ts"
 
@@ -39,6 +40,26 @@ test("an override is written and cleared, and the meeting's preference follows i
     "failed",
     "Failed to set per-meeting override",
   ])
+})
+
+test("a choice in a meeting's row replaces one that another view is still saving", async () => {
+  const { controls, world } = await connectToLocalBackend()
+  const stored = world.preferences.of(MARA.id)
+  const calendarEventId = REVIEW.id
+  stored.overrides = [{ scope: "occurrence", calendarEventId, seriesId: null, mode: "do_not_record" }]
+  const meeting = { ...REVIEW, title: "Review", startTime: "2026-03-04T12:00:00" }
+  const input = { meeting, platform: "desktop", defaultMode: "notetaker", upcomingOccurrenceEnds: new Map() } as const
+  const { result } = await renderPageHook(() => ({ chip: usePerMeetingOverrides(), row: useModeChoice(input) }))
+  await until(() => result.current.row.isKnown)
+  const answer = controls.hold({ method: "PUT", path: /overrides/ })
+  act(() => {
+    void result.current.chip.setOverride({ calendarEventId, mode: "call_participant" })
+    result.current.row.choose({ scope: "occurrence", selected: "do_not_record", resetToDefault: false })
+  })
+  answer()
+  const saves = () => controls.requestsTo(/overrides/).filter(({ method }) => method === "PUT")
+  await until(() => saves().length === 2 && stored.overrides[0]?.mode !== "call_participant")
+  expect(stored.overrides).toMatchObject([{ mode: "do_not_record" }])
 })
 
 test("a choice made in another window shows when the user returns to this one, also in the tray", async () => {

@@ -15,7 +15,12 @@ import {
 } from "./meeting-mode-change.ts"
 import type { ModePlatform } from "./meeting-modes.ts"
 import { makeOverrideLookups } from "./override-lookups.ts"
-import { perMeetingOverridesQuery, usePerMeetingOverrides } from "./use-per-meeting-overrides.ts"
+import {
+  MODE_WRITES,
+  perMeetingOverridesQuery,
+  sendOverrideChange,
+  usePerMeetingOverrides,
+} from "./use-per-meeting-overrides.ts"
 
 export interface ModeChoiceInput {
   readonly meeting: Pick<MeetingInfo, "id" | "seriesId" | "startTime" | "title">
@@ -65,10 +70,9 @@ export const useModeChoice = ({ defaultMode, meeting, platform, upcomingOccurren
       return setConfirming(true)
     }
 
-    const isSaved =
-      change.kind === "clear"
-        ? await overrides.clearOverride(change.overrideKey, change.scope)
-        : (await overrides.setOverride(change.params)) === "saved"
+    const outcome = await sendOverrideChange(
+      change.kind === "clear" ? { clear: change.overrideKey, scope: change.scope } : { set: change.params },
+    )
     const update = {
       meetingTitle: meeting.title,
       scope: choice.scope,
@@ -76,9 +80,9 @@ export const useModeChoice = ({ defaultMode, meeting, platform, upcomingOccurren
       actionKind: change.kind,
       sweptSomething: hasSiblingOccurrenceOverrides || occurrenceOverride !== null,
     }
-    showToast(isSaved ? modeUpdatedToast(update) : MODE_UPDATE_FAILED_TOAST)
+    showToast(outcome === "saved" ? modeUpdatedToast(update) : MODE_UPDATE_FAILED_TOAST)
   }
-  const { run } = useWrite(save, { key: "meeting-mode", failureToast: () => MODE_UPDATE_FAILED_TOAST })
+  const { run } = useWrite(save, { key: MODE_WRITES, failureToast: () => MODE_UPDATE_FAILED_TOAST })
   const choose = (choice: ModeChoice, isConfirmed = false): void => {
     latest.current = choice
     void run({ choice, isConfirmed })

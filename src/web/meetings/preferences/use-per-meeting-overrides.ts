@@ -26,11 +26,15 @@ export const isSeriesOnlyRefusal = (error: unknown): boolean => errorTagOf(error
 const SET_ERROR = new Error("Failed to set per-meeting override")
 const CLEAR_ERROR = new Error("Failed to clear per-meeting override")
 
-type Change =
+export type OverrideChange =
   | { readonly set: PerMeetingOverrideInput }
   | { readonly clear: string; readonly scope: OverrideScope | undefined }
 
-const sendChange = async (change: Change): Promise<"saved" | "series_only"> => {
+/** The key of every write that changes a meeting's mode, so that the last choice counts wherever it was made. */
+export const MODE_WRITES = "meeting-mode"
+
+/** For a write that has the key `MODE_WRITES` itself. Others take the hook's `setOverride` and `clearOverride`. */
+export const sendOverrideChange = async (change: OverrideChange): Promise<"saved" | "series_only"> => {
   try {
     if ("set" in change) await setPerMeetingOverrideMutation({ payload: change.set, reactivityKeys })
     else
@@ -47,9 +51,9 @@ const sendChange = async (change: Change): Promise<"saved" | "series_only"> => {
 }
 
 const useOverrideWrites = () => {
-  const { error, isPending, run } = useWrite(sendChange)
+  const { error, isPending, run } = useWrite(sendOverrideChange, { key: MODE_WRITES })
   const writes = useMemo(() => {
-    const save = async (change: Change) => {
+    const save = async (change: OverrideChange) => {
       const result = await run(change)
       return result.ok ? result.value : "failed"
     }

@@ -52,9 +52,9 @@ const AutoJoinControls = () => {
   const scope = autoJoinScopeOf(mode)
 
   const save = async (next: AutoJoinMode, title: string) => {
-    if (!(await setMode(next))) return showToast({ variant: "error", title: "Failed to update auto-join" })
-    notifySettingsChanged()
-    showToast({ variant: "success", title })
+    const isSaved = await setMode(next)
+    notifySettingsChanged() // Also after a failure: a save whose answer was lost may have succeeded.
+    showToast(isSaved ? { variant: "success", title } : { variant: "error", title: "Failed to update auto-join" })
   }
 
   return (

@@ -143,6 +143,18 @@ test.each([
   expect(main.sentOn(IpcChannel.SettingsChanged)).toHaveLength(2)
 })
 
+test.each([
+  [SETTINGS, "radio", "Notetaker", "Failed to update setting"],
+  [AUTO_JOIN, "switch", "Auto-join meetings", "Failed to update auto-join"],
+])("the main process also hears of a change to %s whose answer was lost", async (path, role, name, toast) => {
+  recordConsole("warn")
+  const main = installMainProcess()
+  const { controls } = await show(<DesktopMeetingsSection />, IDRIS)
+  controls.addFault({ method: "PUT", path, drop: true })
+  await press(role, name, toast)
+  expect(main.sentOn(IpcChannel.SettingsChanged)).toHaveLength(1)
+})
+
 test("Launch at login leaves the system alone when the setting can't be saved", async () => {
   const main = installMainProcess()
   const { controls } = await show(<DesktopMeetingsSection />)

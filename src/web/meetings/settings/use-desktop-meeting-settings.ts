@@ -27,10 +27,10 @@ export const useDesktopMeetingSettings = () => {
   const report = (isSaved: boolean, saved: string, failed = "Failed to update setting"): void =>
     showToast(isSaved ? { variant: "success", title: saved } : { variant: "error", title: failed })
 
-  /** For the settings that the main process acts on at once. */
+  /** For the settings that the main process acts on at once. It is told after a failure too, which may be a lost answer. */
   const saveAndNotify = async (updates: DesktopSettingsUpdates): Promise<boolean> => {
     const isSaved = await updateSettings(updates)
-    if (isSaved) notifySettingsChanged()
+    notifySettingsChanged()
     return isSaved
   }
 
