@@ -126,7 +126,9 @@ export const makeTurnEngine = (threadId: string) => {
   }
 
   const fail = ({ message, retryable }: TurnFailure, event: DeliveryEvent = { type: "TURN_FAILED" }) => {
-    endWith({ error: message, retryable })
+    // A message that is too long starts no turn: the failed message before it is still shown.
+    const mayBeUnsent = status.get().mayBeUnsent || delivery.unconfirmed() !== null
+    endWith({ error: message, retryable, mayBeUnsent })
     endTurn(event)
     options.onMessageError?.(message, { retryable })
   }

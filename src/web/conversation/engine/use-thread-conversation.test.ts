@@ -110,6 +110,30 @@ test("a refused message keeps its error until another tab's turn takes its place
   expect([returned(), screen.agent.error]).toEqual([["Mine"], null])
 })
 
+test("a message whose reply has begun doesn't go back to the composer, though the thread can't be read again", async () => {
+  const { controls, open, plan } = await conversationWorld()
+  const returned = openComposer()
+  const screen = await open()
+  controls.addFault({ path: /threads\/[^/]+\/messages$/, drop: true, times: Infinity })
+  plan({ failAt: "text" })
+  screen.say("First")
+  await screen.settlesOn("*First")
+  expect(screen.unsentText).toBeUndefined()
+  plan()
+  screen.say("Second")
+  await screen.settlesOn("*Second", `*${REPLY}`)
+  expect(returned()).toEqual([])
+})
+
+test("a refused message is still kept after another one was too long to be sent", async () => {
+  const { open, plan } = await conversationWorld()
+  const screen = await open()
+  plan({ refuse: "rate_limited" })
+  screen.say("Mine")
+  await screen.settlesOn("*Mine")
+  expect([screen.say("x".repeat(50_001)), screen.unsentText]).toEqual([false, "Mine"])
+})
+
 test("'Try again' takes a failed message from the draft, where the composer of the call panel may have put it", async () => {
   const { open, plan } = await conversationWorld()
   const screen = await open()

@@ -100,7 +100,7 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
     },
   })
   const { retry, send } = agent
-  const unsentText = agent.error === null ? undefined : pendingUser?.content
+  const unsentText = agent.mayBeUnsent ? pendingUser?.content : undefined
   const { forgetDraftOf, returnFailedText } = useStableHandlers({
     forgetDraftOf: ({ content }: UserTurn) => forgetResent(registry, opened.path, content),
     /** For a message that takes the place of a failed one. */
@@ -167,7 +167,7 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
     () => ({
       agent,
       pendingUserMessage: pendingUser,
-      /** Of a failed message that isn't stored, and would be lost with this screen. */
+      /** Of a failed message that may never have arrived, and would be lost with this screen. */
       unsentText,
       displayMessages,
       showToast,
