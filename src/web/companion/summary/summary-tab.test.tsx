@@ -110,11 +110,25 @@ test.each([
   expect(screen.queryByText("Generating summary…")).toBeNull()
 })
 
+test("a summary that was begun after the page had found none appears when the stream breaks off", async () => {
+  const { sessionId } = PENDING
+  let summary = answer(404, { _tag: "SummaryNotFound", sessionId, message: "" })
+  const { requests } = await connectToScript((request) =>
+    request.url.endsWith("/stream") ? request.response.write(frames()) : summary(request),
+  )
+  await renderPage(<SummaryTab sessionId={sessionId} callState="ended" meetingTitle="" />)
+  await screen.findByText(NO_SUMMARY_TEXT)
+
+  summary = answer(200, { status: "ready", content: "All went well." })
+  requests.find(({ url }) => url.endsWith("/stream"))!.response.end(frames({ type: "error", data: "broken" }))
+  expect(await screen.findByText("All went well.")).toBeDefined()
+})
+
 test("a retry also helps when only the read had failed", async () => {
   const { backend, call, tab, world } = await onCall()
   world.calls.end(call)
   await until(() => world.library.ofCall(call.id, "summary"))
-  backend.controls.addFault({ path: /summary(\/stream)?$/, times: 2, refuse: { status: 500 } })
+  backend.controls.addFault({ path: /summary(\/stream)?$/, times: 3, refuse: { status: 500 } })
   await renderApp(tab(), { backend })
   await retry()
   expect(await screen.findByRole("heading", { name: "Key points" })).toBeDefined()

@@ -37,7 +37,11 @@ const summaryStatusAtom = Atom.family((sessionId: string) =>
         { connect, retry: null },
         {
           onEvent: (event) => event.sessionId === sessionId && get.setSelf((last = event.status)),
-          onEnd: (failure) => (failure || last === "pending") && get.setSelf(null),
+          onEnd: (failure) => {
+            if (failure || last === "pending") get.setSelf(null)
+            // The summary may have been begun since the query found none.
+            if (failure) get.refresh(summaryQuery(sessionId))
+          },
         },
       ),
     )

@@ -7,6 +7,7 @@ import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp, renderPage } from "#testing/render-app.tsx"
 import { answer, connectToScript } from "#testing/scripted-server.ts"
 import { stopClock, until } from "#testing/time.ts"
+import { READ_RETRY } from "#web/api/hooks/use-query.ts"
 import { ArtifactTranscriptView, PROCESSING_POLL_MS, SessionTranscriptView } from "./post-call-transcript.tsx"
 
 const sessionId = randomUUID()
@@ -56,8 +57,28 @@ test("a recording's transcript appears when it is stored, and not that of anothe
   expect(onTextLoaded.mock.calls).toEqual([[expect.stringMatching(/^\[Mara Whitlock\] \[00:00:\d\d\]: Hello\.$/)]])
 })
 
-test("a recording's transcript that can't be read isn't called missing", async () => {
-  await connectToScript(answer(500))
-  await renderPage(<ArtifactTranscriptView threadId={randomUUID()} sessionId={sessionId} />)
-  expect(await screen.findByText("Failed to load transcript.")).toBeDefined()
+test("a bot's transcript that couldn't be read is read again", async () => {
+  const { requests } = await connectToScript((request) =>
+    (requests.length === 1 ? answer(500) : answer(200, stored([HELLO])))(request),
+  )
+  const advance = stopClock()
+  await renderPage(<SessionTranscriptView sessionId={sessionId} />)
+  await until(() => screen.queryByText("Failed to load transcript."))
+  await advance(READ_RETRY.firstMs)
+  await until(() => screen.queryByText("Hello."))
+  expect(screen.queryByText("Failed to load transcript.")).toBeNull()
+})
+
+test("a recording's transcript that can't be read isn't called missing, and is read again", async () => {
+  const backend = await connectToLocalBackend()
+  const { call, say, thread } = beginCall(backend.world)
+  say("Ada", "Hello.")
+  backend.world.calls.end(call)
+  backend.controls.addFault({ path: /artifacts$/, refuse: { status: 500 } })
+  const advance = stopClock()
+  await renderApp(<ArtifactTranscriptView threadId={thread.id} sessionId={call.id} />, { backend })
+  await until(() => screen.queryByText("Failed to load transcript."))
+  await advance(READ_RETRY.firstMs)
+  await until(() => screen.queryByText("Hello."))
+  expect(screen.queryByText("Failed to load transcript.")).toBeNull()
 })
