@@ -164,6 +164,17 @@ test("the invite form stays open with each refusal, and closes once the invitati
   expect(world.team.invitations.outbox.at(-1)?.to).toBe(OSKAR.email)
 })
 
+test("an invitation that was saved, but not answered, is listed beside the failure", async () => {
+  const { controls, world } = await openAsAdmin()
+  await press("Invite")
+  fireEvent.change(screen.getByLabelText("Email address"), { target: { value: OSKAR.email } })
+  world.team.invitations.send(IDRIS, OSKAR.email)
+  controls.addFault({ method: "POST", path: /\/invitations$/, refuse: { status: 502 } })
+  await press("Send invite")
+  expect(await alertText()).toBe("Couldn't send the invitation. Try again.")
+  await waitFor(() => expect(rowText(OSKAR.email)).toContain("Invited by Idris Bell"))
+})
+
 test("an invitation is resent, sent again after it expired, and revoked", async () => {
   const { controls, world } = await openAsAdmin()
   const { outbox } = world.team.invitations
