@@ -23,7 +23,7 @@ import { logRejection } from "#web/base/log-rejection.ts"
 import { moveKeptDraft } from "#web/conversation/composer/kept-draft.ts"
 import { CallEntry } from "#web/meetings/capture/call-entry.tsx"
 import { DeleteWorkspaceDialog } from "#web/threads/workspaces/delete-workspace-dialog.tsx"
-import { useWorkspaceMutations } from "#web/threads/workspaces/use-workspace-mutations.ts"
+import { workspaceMutations } from "#web/threads/workspaces/workspace-mutations.ts"
 
 const SOURCES_TOOLTIP_DELAY_MS = 300
 
@@ -34,14 +34,14 @@ const WorkspaceActions = ({ workspace, onDeleting }: Pick<WorkspaceHeaderProps, 
   const registry = use(RegistryContext)
   const navigate = useNavigate()
   const { showToast } = useGlobalToast()
-  const { remove, update } = useWorkspaceMutations()
   const [openDialog, setOpenDialog] = useState<"rename" | "delete" | null>(null)
 
-  const renaming = useWrite((newName: string) => update(id, { name: newName }), {
+  const renaming = useWrite((newName: string) => workspaceMutations.update(id, { name: newName }), {
+    key: `workspace-name:${id}`,
     failureToast: "Rename failed",
     onSuccess: () => showToast({ title: "Workspace renamed" }),
   })
-  const deletion = useWrite(() => remove(id), {
+  const deletion = useWrite(() => workspaceMutations.remove(id), {
     failureToast: "Delete failed",
     onSuccess: () => {
       const hasDraft = moveKeptDraft(registry, `/workspaces/${id}`, NEW_THREAD_PATH)
