@@ -211,6 +211,17 @@ test("a refused answer to a join request can be repeated, and a decline adds nob
   expect(events).toEqual([["team_discovery.review_viewed", { pendingCount: 1 }]])
 })
 
+test("somebody whom another admin has let in first joins the table with the refused answer", async () => {
+  recordConsole("error")
+  const { backend, world } = await openAsAdmin()
+  const decline = await screen.findByRole("button", { name: `Decline ${TEODOR.email}` })
+  const approval = `${backend.origin}/api/v1/organization/join-requests/${world.team.joinRequests.all[0]!.id}/approve`
+  const headers = { authorization: `Bearer ${backend.tokenOf(IDRIS.id)}` }
+  expect((await fetch(approval, { method: "POST", headers })).status).toBe(200)
+  fireEvent.click(decline)
+  await waitFor(() => expect(rowText(TEODOR.email)).toContain("Active"))
+})
+
 test("after an answer by keyboard the focus goes to the next join request", async () => {
   await openAsAdmin(({ world }) => world.team.joinRequests.add(OSKAR, IDRIS.organizationId))
   await press(`Decline ${TEODOR.email}`)
