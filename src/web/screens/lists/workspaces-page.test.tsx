@@ -27,7 +27,8 @@ test("a blank name is refused, and a failed creation shows inline and as a toast
   await waitFor(() => expect(screen.getAllByText("Failed to create workspace")).toHaveLength(2))
   expect(name).toHaveProperty("value", " Ostrel ")
   expect(document.activeElement).toBe(name)
-  expect(JSON.parse(controls.requestsTo(PATH).at(-1)!.body)).toEqual({ name: "Ostrel", source: "manual" })
+  const creation = controls.requestsTo(PATH).find(({ method }) => method === "POST")!
+  expect(JSON.parse(creation.body)).toEqual({ name: "Ostrel", source: "manual" })
 })
 
 test("the delete dialog stays open, with its buttons disabled, until a failed request has settled", async () => {

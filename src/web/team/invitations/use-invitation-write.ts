@@ -45,10 +45,8 @@ export const useInvitationWrite = () => {
   const isMounted = useIsMounted()
   const [error, setError] = useState<string | null>(null)
   const { isPending, run } = useWrite(({ send }: InvitationWrite) => send(), {
-    onSuccess: (_, { successToast }) => {
-      showToast({ title: successToast })
-      refreshInvitations()
-    },
+    reread: refreshInvitations,
+    onSuccess: (_, { successToast }) => showToast({ title: successToast }),
     failureToast: (failure, { fallback }) => {
       const outcome = invitationErrorMessage(failure, fallback)
       if (outcome.kind === "toast") return outcome.toast

@@ -187,6 +187,17 @@ test("the invite form stays open with each refusal, and closes once the invitati
   expect(world.team.invitations.outbox.at(-1)?.to).toBe(OSKAR.email)
 })
 
+test("an invitation that was saved, but not answered, is listed beside the failure", async () => {
+  const { controls, world } = await openAsAdmin()
+  await press("Invite")
+  fireEvent.change(screen.getByLabelText("Email address"), { target: { value: OSKAR.email } })
+  world.team.invitations.send(IDRIS, OSKAR.email)
+  controls.addFault({ method: "POST", path: /\/invitations$/, refuse: { status: 502 } })
+  await press("Send invite")
+  expect(await alertText()).toBe("Couldn't send the invitation. Try again.")
+  await waitFor(() => expect(rowText(OSKAR.email)).toContain("Invited by Idris Bell"))
+})
+
 test("an invitation is resent, sent again after it expired, and revoked", async () => {
   const { controls, world } = await openAsAdmin()
   const { outbox } = world.team.invitations
@@ -221,6 +232,17 @@ test("a refused answer to a join request can be repeated, and a decline adds nob
   await waitFor(() => expect(screen.queryByText("Join requests")).toBeNull())
   expect(world.team.joinRequests.all[0]?.status).toBe("declined")
   expect(events).toEqual([["team_discovery.review_viewed", { pendingCount: 1 }]])
+})
+
+test("somebody whom another admin has let in first joins the table with the refused answer", async () => {
+  recordConsole("error")
+  const { backend, world } = await openAsAdmin()
+  const decline = await screen.findByRole("button", { name: `Decline ${TEODOR.email}` })
+  const approval = `${backend.origin}/api/v1/organization/join-requests/${world.team.joinRequests.all[0]!.id}/approve`
+  const headers = { authorization: `Bearer ${backend.tokenOf(IDRIS.id)}` }
+  expect((await fetch(approval, { method: "POST", headers })).status).toBe(200)
+  fireEvent.click(decline)
+  await waitFor(() => expect(rowText(TEODOR.email)).toContain("Active"))
 })
 
 test("after an answer by keyboard the focus goes to the next join request", async () => {

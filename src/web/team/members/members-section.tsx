@@ -14,7 +14,7 @@ export const MembersSection = () => {
       contributedRows={useInvitationRows(data)}
       slot={
         <>
-          <JoinRequestReview onApproved={refresh} />
+          <JoinRequestReview onAnswered={refresh} />
           <ManagedEntriesSection roster={data} />
         </>
       }

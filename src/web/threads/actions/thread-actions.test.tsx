@@ -8,6 +8,7 @@ import { renderAppHook } from "#testing/render-app.tsx"
 import { useThreadNav } from "../nav/use-thread-nav.ts"
 import { useThreadsList } from "../nav/use-threads-list.ts"
 import { pendingArchivesAtom } from "./pending-archives.ts"
+import { useRenameThread } from "./use-rename-thread.ts"
 import { useThreadActions } from "./use-thread-actions.ts"
 import { useThreadPin } from "./use-thread-pin.ts"
 
@@ -35,6 +36,18 @@ test("an unpin waits for its pin, and the pin's failure doesn't take the unpin's
   expect(result.current.pinned).toBe(true)
   await waitFor(() => expect(answered).toEqual(["0 failed", "1 done", "2 done"]))
   expect(world.threads.all.at(-1)?.pinnedAt).not.toBeNull()
+})
+
+test("a thread that is renamed twice keeps the second title, however slow the first request is", async () => {
+  const { backend, controls, thread } = await backendWithThread()
+  const { result } = await renderAppHook(useRenameThread, { backend })
+  const release = controls.hold({ path: `/api/v1/threads/${thread.id}` })
+  const first = result.current(thread.id, "First")
+  const second = result.current(thread.id, "Second")
+  await waitFor(() => expect(controls.requestsTo(`/api/v1/threads/${thread.id}`)).not.toHaveLength(0))
+  release()
+  expect(await act(() => Promise.all([first, second]))).toEqual([true, true])
+  expect(thread.title).toBe("Second")
 })
 
 test("a pin shows until the next list, which then decides", async () => {

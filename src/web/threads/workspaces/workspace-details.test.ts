@@ -3,8 +3,9 @@ import { act, waitFor } from "@testing-library/react"
 import { expect, test } from "vitest"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderAppHook } from "#testing/render-app.tsx"
-import { useWorkspaceMutations } from "./use-workspace-mutations.ts"
+import { workspaceMutations } from "./workspace-mutations.ts"
 import { useWorkspaceDetails, useWorkspaceName, workspaceQuery } from "./workspace-details.ts"
+import { useWorkspacesList } from "./workspaces-list.ts"
 
 test("the query cache evicts the least recently used of more than 100 workspaces", () => {
   const first = Array.from({ length: 100 }, (_, index) => workspaceQuery(`w${index}`))
@@ -17,12 +18,11 @@ test("the query cache evicts the least recently used of more than 100 workspaces
 test("a rename and a deletion reach every reader of the workspace, and a failed refresh keeps the name", async () => {
   const backend = await connectToLocalBackend()
   const { id } = backend.world.workspaces.all[0]!
-  const { result } = await renderAppHook(
-    () => ({ details: useWorkspaceDetails(id), label: useWorkspaceName(id), ...useWorkspaceMutations() }),
-    { backend },
-  )
+  const { result } = await renderAppHook(() => ({ details: useWorkspaceDetails(id), label: useWorkspaceName(id) }), {
+    backend,
+  })
   await waitFor(() => expect(result.current.details).toMatchObject({ loading: false, sources: { items: [] } }))
-  await act(() => result.current.update(id, { name: "Freight" }))
+  await act(() => workspaceMutations.update(id, { name: "Freight" }))
   await waitFor(() => expect(result.current.details.workspace?.name).toBe("Freight"))
 
   backend.controls.addFault({ path: `/api/v1/workspaces/${id}`, drop: true })
@@ -31,6 +31,20 @@ test("a rename and a deletion reach every reader of the workspace, and a failed 
   expect(result.current.label).toEqual({ name: "Freight", failed: false })
 
   backend.controls.clearFaults()
-  await act(() => result.current.remove(id))
+  await act(() => workspaceMutations.remove(id))
   await waitFor(() => expect(result.current.label).toEqual({ name: null, failed: true }))
+})
+
+test("a workspace whose deletion was saved, but not answered, leaves the lists", async () => {
+  const backend = await connectToLocalBackend()
+  const { workspaces } = backend.world
+  const { id } = workspaces.all[0]!
+  const { result } = await renderAppHook(useWorkspacesList, { backend })
+  const listed = () => result.current.data?.items.some((workspace) => workspace.id === id)
+  await waitFor(() => expect(listed()).toBe(true))
+
+  workspaces.remove(workspaces.all[0]!)
+  backend.controls.addFault({ method: "DELETE", path: `/api/v1/workspaces/${id}`, refuse: { status: 502 } })
+  await act(() => expect(workspaceMutations.remove(id)).rejects.toMatchObject({ status: 502 }))
+  await waitFor(() => expect(listed()).toBe(false))
 })
