@@ -9,7 +9,7 @@ import { stopClock, until } from "#testing/time.ts"
 import { useRenameThread } from "#web/threads/actions/use-rename-thread.ts"
 import { useThreadActions } from "#web/threads/actions/use-thread-actions.ts"
 import { useThreadNav } from "#web/threads/nav/use-thread-nav.ts"
-import { workspaceMutations } from "#web/threads/workspaces/workspace-mutations.ts"
+import { useWorkspaceMutations } from "#web/threads/workspaces/use-workspace-mutations.ts"
 import { useWorkspacesList } from "#web/threads/workspaces/workspaces-list.ts"
 import { useLiveThreadEvents } from "./use-shell-session.ts"
 
@@ -45,7 +45,13 @@ test(`after trouble, the lists equal the backend and the last new title has won 
   const { result } = await renderAppHook(
     () => {
       useLiveThreadEvents()
-      return { ...useThreadActions(), rename: useRenameThread(), nav: useThreadNav(), workspaces: useWorkspacesList() }
+      return {
+        ...useThreadActions(),
+        rename: useRenameThread(),
+        nav: useThreadNav(),
+        workspaces: useWorkspacesList(),
+        onWorkspaces: useWorkspaceMutations(),
+      }
     },
     { backend },
   )
@@ -62,8 +68,8 @@ test(`after trouble, the lists equal the backend and the last new title has won 
     (step) => rename(oneOf(listed()).id, `Title ${step}`),
     (step) => rename(listed()[0]!.id, `Title ${step}`),
     () => result.current.remove(oneOf(listed().slice(1)).id).catch(failed),
-    (step) => workspaceMutations.create({ name: `Workspace ${step}` }).catch(failed),
-    (step) => workspaceMutations.update(oneOf(own(workspaces.all)).id, { name: `Name ${step}` }).catch(failed),
+    (step) => result.current.onWorkspaces.create({ name: `Workspace ${step}` }).catch(failed),
+    (step) => result.current.onWorkspaces.update(oneOf(own(workspaces.all)).id, { name: `Name ${step}` }).catch(failed),
     () => threads.addMessage(oneOf(listed()), { role: "assistant", content: "Done." }),
     () => threads.markRead(oneOf(listed())),
     () => threads.setPinned(oneOf(listed()), dice(2) === 1),

@@ -24,7 +24,7 @@ import { useIsMounted } from "#web/base/use-is-mounted.ts"
 import { moveKeptDraft } from "#web/conversation/composer/kept-draft.ts"
 import { CallEntry } from "#web/meetings/capture/call-entry.tsx"
 import { DeleteWorkspaceDialog } from "#web/threads/workspaces/delete-workspace-dialog.tsx"
-import { workspaceMutations } from "#web/threads/workspaces/workspace-mutations.ts"
+import { useWorkspaceMutations } from "#web/threads/workspaces/use-workspace-mutations.ts"
 
 const SOURCES_TOOLTIP_DELAY_MS = 300
 
@@ -36,14 +36,15 @@ const WorkspaceActions = ({ workspace, onDeleting }: Pick<WorkspaceHeaderProps, 
   const navigate = useNavigate()
   const isMounted = useIsMounted()
   const { showToast } = useGlobalToast()
+  const { remove, update } = useWorkspaceMutations()
   const [openDialog, setOpenDialog] = useState<"rename" | "delete" | null>(null)
 
-  const renaming = useWrite((newName: string) => workspaceMutations.update(id, { name: newName }), {
+  const renaming = useWrite((newName: string) => update(id, { name: newName }), {
     key: `workspace-name:${id}`,
     failureToast: "Rename failed",
     onSuccess: () => showToast({ title: "Workspace renamed" }),
   })
-  const deletion = useWrite(() => workspaceMutations.remove(id), {
+  const deletion = useWrite(() => remove(id), {
     failureToast: "Delete failed",
     onSuccess: () => {
       const hasDraft = moveKeptDraft(registry, `/workspaces/${id}`, NEW_THREAD_PATH)

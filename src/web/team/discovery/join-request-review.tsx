@@ -58,8 +58,8 @@ const JoinRequestRow = ({ request, answer }: { readonly request: JoinRequest; re
   )
 }
 
-export const JoinRequestReview = ({ onAnswered }: { readonly onAnswered?: () => void }) => {
-  const { answer, requests } = useJoinRequestReview(onAnswered)
+export const JoinRequestReview = ({ onApproved }: { readonly onApproved?: () => void }) => {
+  const { answer, requests } = useJoinRequestReview(onApproved)
   const headingId = useId()
   const hasRequests = requests.length > 0
 

@@ -18,7 +18,7 @@ const sendAnswer = ({ decision, requestId }: { readonly decision: Decision; read
   TeamDiscoveryClient.mutation(TeamDiscoveryGroup, `${decision}Request`)({ path: { requestId } })
 
 /** The backend refuses the list to everybody but admins, who then see no requests. */
-export const useJoinRequestReview = (onAnswered?: () => void) => {
+export const useJoinRequestReview = (onApproved?: () => void) => {
   const { data, error, refresh } = useQuery(joinRequestsQuery)
   const requests = data && errorTagOf(error) !== "JoinRequestNotFound" ? data : []
   const { run } = useWrite(sendAnswer)
@@ -28,7 +28,7 @@ export const useJoinRequestReview = (onAnswered?: () => void) => {
     if (!result.ok) console.error(`[useJoinRequestReview] ${decision}Request failed`, result.error)
     // After a failure too: another admin may have answered first.
     refresh()
-    onAnswered?.()
+    if (!result.ok || decision === "approve") onApproved?.()
     report(result.ok ? "answered" : "refused")
   }
 

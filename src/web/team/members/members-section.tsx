@@ -14,7 +14,7 @@ export const MembersSection = () => {
       contributedRows={useInvitationRows(data)}
       slot={
         <>
-          <JoinRequestReview onAnswered={refresh} />
+          <JoinRequestReview onApproved={refresh} />
           <ManagedEntriesSection roster={data} />
         </>
       }

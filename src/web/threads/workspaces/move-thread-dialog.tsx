@@ -16,7 +16,7 @@ import { ListItem } from "#design-system/lists/list-item.tsx"
 import { TextField } from "#design-system/fields/text-field.tsx"
 import { canSaveMove, isSelected, moveOptions, type MoveSelection, selectionOf } from "./move-thread-rules.ts"
 import { NoWorkspaceOptionRow, WorkspaceOptionRow } from "./workspace-option-row.tsx"
-import { workspaceMutations } from "./workspace-mutations.ts"
+import { useWorkspaceMutations } from "./use-workspace-mutations.ts"
 import { useWorkspacesList } from "./workspaces-list.ts"
 
 const MAX_NAME_LENGTH = 500
@@ -140,16 +140,13 @@ const useDraft = (open: boolean, currentWorkspaceId: string | null) => {
 export const MoveThreadDialog = (props: MoveThreadDialogProps) => {
   const { open, onOpenChange, threadName, currentWorkspaceId, onMove, onMoved, onCloseAutoFocus } = props
   const [{ searchText, selection, isSaving }, change] = useDraft(open, currentWorkspaceId)
+  const { create } = useWorkspaceMutations()
   const canSave = !isSaving && canSaveMove(selection, currentWorkspaceId)
   const choice = { currentWorkspaceId, selection, onSelect: (next: MoveSelection) => change({ selection: next }) }
 
   const resolveTarget = async (): Promise<string | null> => {
     if (selection.kind !== "create-new") return selection.kind === "workspace" ? selection.id : null
-    const { id } = await workspaceMutations.create({
-      name: selection.name.trim(),
-      source: "manual",
-      skipDefaultThread: true,
-    })
+    const { id } = await create({ name: selection.name.trim(), source: "manual", skipDefaultThread: true })
     // Selected at once: if the move fails, the next try must not create a second one.
     change({ selection: selectionOf(id) })
     return id

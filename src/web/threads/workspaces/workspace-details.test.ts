@@ -3,7 +3,7 @@ import { act, waitFor } from "@testing-library/react"
 import { expect, test } from "vitest"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderAppHook } from "#testing/render-app.tsx"
-import { workspaceMutations } from "./workspace-mutations.ts"
+import { useWorkspaceMutations } from "./use-workspace-mutations.ts"
 import { useWorkspaceDetails, useWorkspaceName, workspaceQuery } from "./workspace-details.ts"
 import { useWorkspacesList } from "./workspaces-list.ts"
 
@@ -18,11 +18,12 @@ test("the query cache evicts the least recently used of more than 100 workspaces
 test("a rename and a deletion reach every reader of the workspace, and a failed refresh keeps the name", async () => {
   const backend = await connectToLocalBackend()
   const { id } = backend.world.workspaces.all[0]!
-  const { result } = await renderAppHook(() => ({ details: useWorkspaceDetails(id), label: useWorkspaceName(id) }), {
-    backend,
-  })
+  const { result } = await renderAppHook(
+    () => ({ details: useWorkspaceDetails(id), label: useWorkspaceName(id), ...useWorkspaceMutations() }),
+    { backend },
+  )
   await waitFor(() => expect(result.current.details).toMatchObject({ loading: false, sources: { items: [] } }))
-  await act(() => workspaceMutations.update(id, { name: "Freight" }))
+  await act(() => result.current.update(id, { name: "Freight" }))
   await waitFor(() => expect(result.current.details.workspace?.name).toBe("Freight"))
 
   backend.controls.addFault({ path: `/api/v1/workspaces/${id}`, drop: true })
@@ -31,7 +32,7 @@ test("a rename and a deletion reach every reader of the workspace, and a failed 
   expect(result.current.label).toEqual({ name: "Freight", failed: false })
 
   backend.controls.clearFaults()
-  await act(() => workspaceMutations.remove(id))
+  await act(() => result.current.remove(id))
   await waitFor(() => expect(result.current.label).toEqual({ name: null, failed: true }))
 })
 
@@ -39,12 +40,12 @@ test("a workspace whose deletion was saved, but not answered, leaves the lists",
   const backend = await connectToLocalBackend()
   const { workspaces } = backend.world
   const { id } = workspaces.all[0]!
-  const { result } = await renderAppHook(useWorkspacesList, { backend })
+  const { result } = await renderAppHook(() => ({ ...useWorkspacesList(), ...useWorkspaceMutations() }), { backend })
   const listed = () => result.current.data?.items.some((workspace) => workspace.id === id)
   await waitFor(() => expect(listed()).toBe(true))
 
   workspaces.remove(workspaces.all[0]!)
   backend.controls.addFault({ method: "DELETE", path: `/api/v1/workspaces/${id}`, refuse: { status: 502 } })
-  await act(() => expect(workspaceMutations.remove(id)).rejects.toMatchObject({ status: 502 }))
+  await act(() => expect(result.current.remove(id)).rejects.toMatchObject({ status: 502 }))
   await waitFor(() => expect(listed()).toBe(false))
 })
