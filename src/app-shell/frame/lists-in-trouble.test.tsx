@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from "@testing-library/react"
 import { expect, onTestFinished, test } from "vitest"
-import { makeDice, seed } from "#desktop/common/dice.fixture.ts"
+import { makeDice, seed } from "#testing/dice.ts"
 import { MARA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderAppHook } from "#testing/render-app.tsx"

@@ -7,9 +7,9 @@ import type { Browser, Locator, Page, Response } from "playwright-core"
 import { build, preview } from "vite"
 import { beforeAll, expect, onTestFinished, test } from "vitest"
 import { seriousFaults } from "../../../e2e/accessibility.ts"
+import { launchBrowser } from "../../../e2e/browser.ts"
 import { bundleIcons } from "../../../scripts/bundle-icons.ts"
 import { GALLERY_ROOT } from "../../../scripts/gallery.ts"
-import { launchBrowser } from "../../../e2e/browser.ts"
 
 let browser: Browser
 let address: string

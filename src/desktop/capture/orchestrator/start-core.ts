@@ -79,6 +79,10 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording, tak
   const openCallThread = makeCallThread(context)
   const postRecordingNotice = makeRecordingNotice(state, slot, audit, deps)
 
+  /** A stop that couldn't end the capture keeps the generation but ends the record, so both are checked. */
+  const isStopped = ({ generation }: StartInput, record: CallRecord): boolean =>
+    !slot.isCurrent(generation) || record.isOver()
+
   const adoptCapture = (input: StartInput, capture: CaptureSession, record: CallRecord): void => {
     state.activeCaptureId = capture.id
     state.activeCaptureRecord = record
@@ -201,8 +205,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording, tak
     const params = yield* sessionParams(input, capture, platform)
     return yield* Effect.catchIf(
       backendSession.request(params, input.sessionCreateRetries),
-      (cause) =>
-        cause === "backend_error" && (!input.sessionRequired || record.isOver() || !slot.isCurrent(input.generation)),
+      (cause) => cause === "backend_error" && (!input.sessionRequired || isStopped(input, record)),
       () => {
         deps.runFork(sendingAs(record.owner, joinLateSession(input, record, params)))
         return Effect.succeed(null)
@@ -260,8 +263,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording, tak
     const created = yield* Effect.result(
       interrupted === null ? requestSession(input, capture, record, platform) : Effect.sync(record.session),
     )
-    // A stop that couldn't end the capture keeps the generation but ends the record, so both are checked.
-    if (!slot.isCurrent(generation) || record.isOver()) {
+    if (isStopped(input, record)) {
       // The record of an interrupted recording stays open for the rest of the call, which may be recording already.
       if (activeRecord(state) !== record) yield* backendSession.release(record)
       if (Result.isFailure(created)) yield* stopUnsaved(input, record)

@@ -1,6 +1,6 @@
 import { Effect } from "effect"
 import { expect, onTestFailed, test } from "vitest"
-import { makeDice, seed } from "../../common/dice.fixture.ts"
+import { makeDice, seed } from "#testing/dice.ts"
 import type { Fetch } from "../../common/fetch.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import { MINUTE } from "../../overlay-control/meetings.fixture.ts"

@@ -40,21 +40,20 @@ const sync = async (): Promise<boolean> => {
   }
 }
 
-const syncTimerAtom = Atom.make((get) => {
-  void sync()
-  repeatEvery(get, AUTO_JOIN_SYNC_INTERVAL_MS, () => void sync())
-})
+/** Syncs at once and then every minute: for as long as it is mounted, or only until a sync succeeds. */
+const makeSyncTimer = (isLast: boolean) =>
+  Atom.make((get) => {
+    let isDone = false
+    const attempt = async () => {
+      if (!isDone) isDone = (await sync()) && isLast
+    }
+    void attempt()
+    repeatEvery(get, AUTO_JOIN_SYNC_INTERVAL_MS, () => void attempt())
+  })
 
-/** Repeated until it succeeds: a bot that stays booked would join a meeting that the user has refused. */
-const lastSyncAtom = Atom.make((get) => {
-  let isDone = false
-  const attempt = async () => {
-    if (!isDone) isDone = await sync()
-  }
-  void attempt()
-  repeatEvery(get, AUTO_JOIN_SYNC_INTERVAL_MS, () => void attempt())
-})
-
+const syncTimerAtom = makeSyncTimer(false)
+/** Repeated after a failure: a bot that stays booked would join a meeting that the user has refused. */
+const lastSyncAtom = makeSyncTimer(true)
 const noSyncAtom = Atom.make(() => {})
 
 /** Syncs at once and then every minute while that is wanted, and once more afterwards, to cancel the booked bots. */

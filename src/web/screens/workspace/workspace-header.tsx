@@ -24,6 +24,7 @@ import { useIsMounted } from "#web/base/use-is-mounted.ts"
 import { moveKeptDraft } from "#web/conversation/composer/kept-draft.ts"
 import { CallEntry } from "#web/meetings/capture/call-entry.tsx"
 import { DeleteWorkspaceDialog } from "#web/threads/workspaces/delete-workspace-dialog.tsx"
+import { useRenameWorkspace } from "#web/threads/workspaces/use-rename-workspace.ts"
 import { useWorkspaceMutations } from "#web/threads/workspaces/use-workspace-mutations.ts"
 
 const SOURCES_TOOLTIP_DELAY_MS = 300
@@ -36,14 +37,10 @@ const WorkspaceActions = ({ workspace, onDeleting }: Pick<WorkspaceHeaderProps, 
   const navigate = useNavigate()
   const isMounted = useIsMounted()
   const { showToast } = useGlobalToast()
-  const { remove, update } = useWorkspaceMutations()
+  const { remove } = useWorkspaceMutations()
+  const rename = useRenameWorkspace()
   const [openDialog, setOpenDialog] = useState<"rename" | "delete" | null>(null)
 
-  const renaming = useWrite((newName: string) => update(id, { name: newName }), {
-    key: `workspace-name:${id}`,
-    failureToast: "Rename failed",
-    onSuccess: () => showToast({ title: "Workspace renamed" }),
-  })
   const deletion = useWrite(() => remove(id), {
     failureToast: "Delete failed",
     onSuccess: () => {
@@ -82,7 +79,7 @@ const WorkspaceActions = ({ workspace, onDeleting }: Pick<WorkspaceHeaderProps, 
         onOpenChange={() => setOpenDialog(null)}
         entityLabel="Workspace"
         currentName={name}
-        onConfirm={(newName) => void renaming.run(newName)}
+        onConfirm={(newName) => void rename({ id, name: newName })}
       />
       <DeleteWorkspaceDialog
         open={openDialog === "delete"}

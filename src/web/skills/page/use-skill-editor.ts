@@ -37,7 +37,7 @@ export const useSkillEditor = (skill: ManagedSkill, leave: () => void) => {
     if (needsBase) registry.update(editAtom, (held) => held && { ...held, baseText: text })
   }, [registry, editAtom, needsBase, text])
 
-  // The answer to a save can be lost. What it has stored is no change from elsewhere, and the draft continues from it.
+  // The stored text, if it is what this editor has sent: the answer to a save can be lost. The draft continues from it.
   // The backend may have ended the text with another line break.
   const ownSave =
     skillDocument.status === "ready" && edit?.sentText?.trimEnd() === skillDocument.text.trimEnd()
@@ -144,10 +144,11 @@ export const useSkillEditor = (skill: ManagedSkill, leave: () => void) => {
     save: (): void => {
       if (!edit) return
       const { draft, sentText = draft } = edit
-      const sent = ownSave
-        ? { sentText: draft, baseText: ownSave.text, expectedUpdatedAt: ownSave.updatedAt }
-        : { sentText }
-      logRejectionLabelled(save({ ...edit, ...sent }), "Skill save")
+      // While an earlier save is in doubt, the backend refuses this one, so `sentText` remains what it may have stored.
+      const next = ownSave
+        ? { ...edit, sentText: draft, baseText: ownSave.text, expectedUpdatedAt: ownSave.updatedAt }
+        : { ...edit, sentText }
+      logRejectionLabelled(save(next), "Skill save")
     },
 
     setEnabled: (on: boolean): void => notices.toggled(writes.setEnabled(skill.id, on), flagUntilSettled(setToggling)),
