@@ -70,6 +70,20 @@ test("a longer answer streams in once for two clicks, and stays until the stored
   expect(result.current.drillDownMessage).toBeNull()
 })
 
+test("the streamed answer gives way to its stored message, which can arrive before the stream's last events", async () => {
+  const { drillDown, rerender, result, stored, world } = await openCard()
+  world.companion.switches.tokenMs = 50
+  drillDown()
+  await until(() => result.current.streamingCardMessageId !== null)
+  const { drillDownMessage: streamed, isDrillDownInProgress } = result.current
+  rerender({ messages: [...stored(), { ...streamed!, id: "suggestion", actions: [] }] })
+  expect(result.current.drillDownMessage).toMatchObject({ id: streamed!.id })
+  rerender({
+    messages: [...stored(), { ...streamed!, id: "stored", content: `${streamed!.content} and all the rest` }],
+  })
+  expect([isDrillDownInProgress, result.current.drillDownMessage]).toEqual([true, null])
+})
+
 test.each(["a cancel", "another thread"])("%s ends the answer, which isn't stored", async (what) => {
   const { drillDown, onCancelGeneration, rerender, result, thread, world } = await openCard()
   world.companion.switches.tokenMs = 5

@@ -24,6 +24,9 @@ const messageOf = (id: string, content: string, { cardId, sourceLine }: SourceCa
 const inGroups = <Event, E>(events: Stream.Stream<Event, E>): Stream.Stream<Event, E> =>
   events.pipe(Stream.groupedWithin(100, "80 millis"), Stream.flattenIterable)
 
+const isAnswerCard = ({ actions }: DisplayMessage): boolean =>
+  actions?.some((action) => action.type === "meeting_companion_card" && action.cardKind === "drill_down") ?? false
+
 interface DrillDownOptions {
   readonly threadId: string
   /** The stored ones. */
@@ -41,7 +44,16 @@ export const useDrillDown = (options: DrillDownOptions) => {
   })
   const { showToast } = useGlobalToast()
   const { pendingAssistant: answer, setPendingAssistant: setAnswer } = usePendingTurns(messages)
-  const [streamed, setStreamed] = useState<DisplayMessage | null>(null)
+  const [streamedAnswer, setStreamed] = useState<DisplayMessage | null>(null)
+  const [earlierIds, setEarlierIds] = useState<ReadonlySet<string>>(new Set())
+  // The thread's own stream can bring the stored message before this answer's last events arrive.
+  const isStreamedStored =
+    streamedAnswer !== null &&
+    messages.some(
+      (message) =>
+        isAnswerCard(message) && !earlierIds.has(message.id) && message.content.startsWith(streamedAnswer.content),
+    )
+  const streamed = isStreamedStored ? null : streamedAnswer
   const [isInProgress, setInProgress] = useState(false)
   const count = useRef(0)
   /** No event of a stream arrives once it has been stopped. */
@@ -71,6 +83,7 @@ export const useDrillDown = (options: DrillDownOptions) => {
         if (failureText) showToast({ variant: "error", title: failureText })
       }
       setAnswer(null)
+      setEarlierIds(new Set(latest.current.messages.map((message) => message.id)))
       setStreamed(messageOf(id, content, card))
       setInProgress(true)
 
