@@ -26,7 +26,7 @@ export const TranscriptProbe = ({ sessionId, onHasTranscript, onKnownEmpty }: Pr
     }
     const stop = followStream(transcriptSource(sessionId), {
       onOpen: () => {
-        if (model.utterances.length === 0) graceTimer = setTimeout(() => reportEmpty(true), TRANSCRIPT_EMPTY_GRACE_MS)
+        if (model.sections.length === 0) graceTimer = setTimeout(() => reportEmpty(true), TRANSCRIPT_EMPTY_GRACE_MS)
       },
       onEvent: (entry) => {
         model = applyTranscriptEntries(model, [entry])

@@ -7,7 +7,8 @@ import { TabNotice } from "../tab-notice.tsx"
 import type { AskContext } from "./ask-context.ts"
 import { aliasHostSpeaker } from "./host-speaker.ts"
 import { liveTranscriptAtom, type TranscriptStreamStatus } from "./live-transcript-atom.ts"
-import { type Utterance, utteranceToEntry } from "./transcript-model.ts"
+import { memoizeByIdentity } from "./memoize-by-identity.ts"
+import { type Utterance, type Utterances, utteranceToEntry } from "./transcript-model.ts"
 import { TranscriptRows } from "./transcript-rows.tsx"
 import { useFollowLatest } from "./use-follow-latest.ts"
 
@@ -64,16 +65,13 @@ export interface LiveTranscriptProps {
   readonly selfSpeakerName?: string | null | undefined
 }
 
-/** Converts only the rows that have changed since it was last called. */
+/** Converts each row and each section once, however often it is called. */
 const entryConverter = (selfSpeakerName: string | null) => {
-  let [lastRows, lastEntries]: [ReadonlyArray<Utterance>, ReadonlyArray<TranscriptStreamEntry>] = [[], []]
-  const convert = (row: Utterance) =>
-    utteranceToEntry({ ...row, participantName: aliasHostSpeaker(row.participantName, selfSpeakerName) })
-  return (rows: ReadonlyArray<Utterance>): ReadonlyArray<TranscriptStreamEntry> => {
-    lastEntries = rows.map((row, index) => (row === lastRows[index] ? lastEntries[index]! : convert(row)))
-    lastRows = rows
-    return lastEntries
-  }
+  const convert = memoizeByIdentity((row: Utterance) =>
+    utteranceToEntry({ ...row, participantName: aliasHostSpeaker(row.participantName, selfSpeakerName) }),
+  )
+  const convertSection = memoizeByIdentity((rows: Utterances) => rows.map(convert))
+  return (sections: ReadonlyArray<Utterances>): ReadonlyArray<TranscriptStreamEntry> => sections.flatMap(convertSection)
 }
 
 const SessionLiveTranscript = ({
@@ -87,7 +85,7 @@ const SessionLiveTranscript = ({
   selfSpeakerName = null,
 }: LiveTranscriptProps) => {
   const { model, status } = useAtomValue(liveTranscriptAtom(sessionId))
-  const { completeUtteranceCount, utterances: rows } = model
+  const { completeUtteranceCount, sections } = model
   const ownScrollerRef = useRef<HTMLDivElement>(null)
   const contentRef = useRef<HTMLDivElement>(null)
   const scrollerRef = scrollContainerRef ?? ownScrollerRef
@@ -95,14 +93,14 @@ const SessionLiveTranscript = ({
 
   const toEntries = useMemo(() => entryConverter(selfSpeakerName), [selfSpeakerName])
   const reportEntries = useEffectEvent((convert: typeof toEntries, _completeCount: number) =>
-    onEntriesChange?.(convert(rows)),
+    onEntriesChange?.(convert(sections)),
   )
   useEffect(() => reportEntries(toEntries, completeUtteranceCount), [completeUtteranceCount, toEntries])
 
   return (
     <div ref={ownScrollerRef} className={scrollContainerRef ? undefined : "h-full overflow-y-auto"}>
       <div ref={contentRef}>
-        {rows.length > 0 && status === "reconnecting" && (
+        {sections.length > 0 && status === "reconnecting" && (
           <output
             aria-label={RECONNECTING_LABEL}
             className="sticky top-0 z-10 flex justify-center rounded bg-muted py-1.5 type-compact text-muted-foreground"
@@ -110,11 +108,11 @@ const SessionLiveTranscript = ({
             <Reconnecting />
           </output>
         )}
-        {rows.length === 0 ? (
+        {sections.length === 0 ? (
           <NoRows status={status} />
         ) : (
           <TranscriptRows
-            rows={rows}
+            sections={sections}
             ask={messageOrvo}
             isCompanion={rowPresentation !== undefined}
             sessionStartedAt={sessionStartedAt}
@@ -122,7 +120,7 @@ const SessionLiveTranscript = ({
           />
         )}
       </div>
-      {rows.length > 0 && !isFollowing && (
+      {sections.length > 0 && !isFollowing && (
         <div className="pointer-events-none sticky bottom-3 flex h-0 items-end justify-center">
           <Button
             variant="outline"

@@ -44,18 +44,18 @@ test.each([
     ["A:1 ab", "u c", "A:4 de"],
   ],
 ])("%s", (_, entries, rows) => {
-  const { utterances } = fold(...entries.map((short) => entry(short)))
-  expect(utterances.map(({ clientKey, text, type }) => `${clientKey} ${text}${type === "partial" ? "…" : ""}`)).toEqual(
-    rows,
-  )
+  const { sections } = fold(...entries.map((short) => entry(short)))
+  expect(
+    sections.flat().map(({ clientKey, text, type }) => `${clientKey} ${text}${type === "partial" ? "…" : ""}`),
+  ).toEqual(rows)
 })
 
 test("an update keeps the earliest spoken start, the other rows and the model before it", () => {
   const before = fold(entry("B 0#b hi"), entry("A 1#u a…", { spokenStartRelative: 12.5 }))
   const updates = [12, undefined, 13].map((start) => entry("A 2#u ab…", start ? { spokenStartRelative: start } : {}))
   const after = applyTranscriptEntries(before, updates)
-  expect([before, after].map(({ utterances }) => utterances[1]!.spokenStartRelative)).toEqual([12.5, 12])
-  expect(after.utterances[0]).toBe(before.utterances[0])
+  expect([before, after].map(({ sections }) => sections[0]![1]!.spokenStartRelative)).toEqual([12.5, 12])
+  expect(after.sections[0]![0]).toBe(before.sections[0]![0])
   expect(applyTranscriptEntries(after, [entry("B 3#b h…")])).toBe(after)
 })
 
@@ -129,6 +129,9 @@ test("a flag follows the transcript as it grows and is corrected", () => {
 test("in a long call an old open row is still continued, once, and a replay doubles nothing", () => {
   const lines = Array.from({ length: 300 }, (_, line) => entry(`B ${line}#u${line} Line`))
   const call = [entry("A 0 a…"), ...lines, entry("A 1 ab"), entry("A 2 c"), ...lines]
-  const { utterances } = call.reduce((model, next) => applyTranscriptEntries(model, [next]), EMPTY_TRANSCRIPT_MODEL)
-  expect([utterances.length, utterances[0]?.text, utterances.at(-1)?.text]).toEqual([302, "ab", "c"])
+  const model = call.reduce((model, next) => applyTranscriptEntries(model, [next]), EMPTY_TRANSCRIPT_MODEL)
+  const rows = model.sections.flat()
+  expect([rows.length, rows[0]?.text, rows.at(-1)?.text]).toEqual([302, "ab", "c"])
+  const { sections } = applyTranscriptEntries(model, [entry("A 3 cd")])
+  expect(sections.map((section, place) => section === model.sections[place])).toEqual([true, false])
 })

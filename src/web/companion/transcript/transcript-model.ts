@@ -14,9 +14,14 @@ export interface Utterance extends Omit<Entry, "spokenStartRelative" | "utteranc
 /** The index of the row that each alias names. Undefined for one that was removed. */
 type Aliases = ReadonlyMap<string, number | undefined>
 
+export type Utterances = ReadonlyArray<Utterance>
+
 export interface UtteranceModel {
-  /** In the order of their first entries: an update never moves a row, and an unchanged row keeps its identity. */
-  readonly utterances: ReadonlyArray<Utterance>
+  /**
+   * The rows in the order of their first entries: an update never moves one. They are in sections, all full but the
+   * last. Unchanged rows and sections keep their identity, so that an update's cost doesn't grow with the call.
+   */
+  readonly sections: ReadonlyArray<Utterances>
   /** Counted as the rows change: reading thousands of them for each update would take longer than the update. */
   readonly completeUtteranceCount: number
   /** In two layers, so that an update copies only the recent ones and not two for each row of a long call. */
@@ -24,11 +29,12 @@ export interface UtteranceModel {
   readonly olderAliases: Aliases
 }
 
+export const ROWS_PER_SECTION = 250
 const MAX_RECENT_ALIASES = 200
 const NO_ALIASES: Aliases = new Map()
 
 export const EMPTY_TRANSCRIPT_MODEL: UtteranceModel = {
-  utterances: [],
+  sections: [],
   completeUtteranceCount: 0,
   recentAliases: NO_ALIASES,
   olderAliases: NO_ALIASES,
@@ -36,14 +42,14 @@ export const EMPTY_TRANSCRIPT_MODEL: UtteranceModel = {
 
 /** A model while a batch of entries is applied to it. */
 interface Draft extends UtteranceModel {
-  readonly utterances: Array<Utterance>
+  readonly sections: Array<Utterances>
   completeUtteranceCount: number
   readonly recentAliases: Map<string, number | undefined>
 }
 
 const draftOf = (model: UtteranceModel): Draft => ({
   ...model,
-  utterances: [...model.utterances],
+  sections: [...model.sections],
   recentAliases: new Map(model.recentAliases),
 })
 
@@ -54,6 +60,23 @@ const finishDraft = (draft: Draft): UtteranceModel =>
 
 const indexOfAlias = ({ olderAliases, recentAliases }: UtteranceModel, alias: string): number | undefined =>
   (recentAliases.has(alias) ? recentAliases : olderAliases).get(alias)
+
+const placeOf = (index: number) => [Math.floor(index / ROWS_PER_SECTION), index % ROWS_PER_SECTION] as const
+
+const rowAt = ({ sections }: UtteranceModel, index: number): Utterance | undefined => {
+  const [section, place] = placeOf(index)
+  return sections[section]?.[place]
+}
+
+const setRow = ({ sections }: Draft, index: number, row: Utterance): void => {
+  const [section, place] = placeOf(index)
+  const rows = [...(sections[section] ?? [])]
+  rows[place] = row
+  sections[section] = rows
+}
+
+const rowCountOf = ({ sections }: UtteranceModel): number =>
+  sections.length === 0 ? 0 : (sections.length - 1) * ROWS_PER_SECTION + sections.at(-1)!.length
 
 interface Match {
   readonly index: number
@@ -76,7 +99,7 @@ const minSpokenStart = (held: number | null, reported: number | undefined): numb
 
 const lookUp = (model: UtteranceModel, alias: string): Match | undefined => {
   const index = indexOfAlias(model, alias)
-  const row = index === undefined ? undefined : model.utterances[index]
+  const row = index === undefined ? undefined : rowAt(model, index)
   return row && { index: index!, row }
 }
 
@@ -92,13 +115,13 @@ const findUtteranceMatch = (model: UtteranceModel, entry: Entry): Match | undefi
 
 /** Puts the row at the index. An alias of the old row that has moved on to another row is left alone. */
 const reindexUtterance = (draft: Draft, index: number, row: Utterance): void => {
-  const [old, aliases] = [draft.utterances[index], utteranceAliases(row)]
+  const [old, aliases] = [rowAt(draft, index), utteranceAliases(row)]
   for (const alias of old ? utteranceAliases(old) : []) {
     if (!aliases.includes(alias) && indexOfAlias(draft, alias) === index) draft.recentAliases.set(alias, undefined)
   }
   for (const alias of aliases) draft.recentAliases.set(alias, index)
   draft.completeUtteranceCount += Number(row.type === "complete") - Number(old?.type === "complete")
-  draft.utterances[index] = row
+  setRow(draft, index, row)
 }
 
 const mergeIntoUtterance = (draft: Draft, { index, row }: Match, entry: Entry): void => {
@@ -119,7 +142,7 @@ const mergeIntoUtterance = (draft: Draft, { index, row }: Match, entry: Entry): 
 
 const appendUtterance = (draft: Draft, entry: Entry): void => {
   const open = lookUp(draft, openAlias(entry))
-  reindexUtterance(draft, draft.utterances.length, {
+  reindexUtterance(draft, rowCountOf(draft), {
     ...entry,
     clientKey: transcriptClientKey(entry),
     utteranceId: entry.utteranceId ?? null,

@@ -2,36 +2,35 @@ import { memo, useLayoutEffect, useMemo, useRef, useState } from "react"
 import { SESSION_REPLAY_BLOCK_CLASS } from "#design-system/styles/shared-classes.ts"
 import { type AskContext, askStateOf, flagOf, haveSameMarks, type LineMarks } from "./ask-context.ts"
 import { transcriptLineKey } from "./transcript-line.ts"
-import { isSameSpeakerAsPrevious, type Utterance } from "./transcript-model.ts"
+import { isSameSpeakerAsPrevious, ROWS_PER_SECTION, type Utterance, type Utterances } from "./transcript-model.ts"
 import { type RowSettings, TranscriptRow } from "./transcript-row.tsx"
 
 /** Small, because the browser paints a chunk whole when any of it is in sight. */
 const ROWS_PER_CHUNK = 25
-/** Chunks are grouped again, so that React and the browser skip most of a long call in a few steps. */
-const ROWS_PER_SECTION = 250
 /** The browser always lays these out, so the end of the list is where it seems to be. */
 const LIVE_ROWS = 20
 
 /** Until it has been laid out once, a row counts as 64 px. */
 const CHUNK = "flow-root [contain-intrinsic-size:auto_1600px]"
+/** Chunks are grouped again, so that React and the browser skip most of a long call in a few steps. */
 const SECTION = "flow-root [contain-intrinsic-size:auto_16000px]"
 const LIVE = "*:animate-fade-rise"
 /** The clip margin is for the first row's ask button, which reaches out of the chunk. */
 const SETTLED = "[content-visibility:auto] [overflow-clip-margin:16px]"
 
 interface ChunkProps {
-  readonly rows: ReadonlyArray<Utterance>
+  readonly rows: Utterances
   readonly marks: LineMarks | undefined
   readonly rowBefore: Utterance | undefined
   readonly firstIndex: number
-  /** How many of its rows are among the last of the list. */
-  readonly liveRows: number
+  /** Some of its rows are among the last of the list. */
+  readonly isLive: boolean
   readonly settings: RowSettings
 }
 
 const hasSameRows = (before: ChunkProps, after: ChunkProps): boolean =>
   before.settings === after.settings &&
-  before.liveRows === after.liveRows &&
+  before.isLive === after.isLive &&
   before.rowBefore === after.rowBefore &&
   before.rows.length === after.rows.length &&
   before.rows.every((row, index) => row === after.rows[index])
@@ -44,9 +43,9 @@ const drawsTheSame = (before: ChunkProps, after: ChunkProps): boolean =>
       flagOf(row, before.marks) === flagOf(row, after.marks),
   )
 
-const ChunkRows = memo(function ChunkRows({ firstIndex, liveRows, marks, rowBefore, rows, settings }: ChunkProps) {
+const ChunkRows = memo(function ChunkRows({ firstIndex, isLive, marks, rowBefore, rows, settings }: ChunkProps) {
   return (
-    <div className={`${CHUNK} ${liveRows > 0 ? LIVE : SETTLED}`}>
+    <div className={`${CHUNK} ${isLive ? LIVE : SETTLED}`}>
       {rows.map((row, index) => (
         <TranscriptRow
           key={row.clientKey}
@@ -73,35 +72,38 @@ const Chunk = memo(function Chunk(props: ChunkProps) {
   return <ChunkRows {...props} />
 }, hasSameProps)
 
-type RowRange = Omit<ChunkProps, "marks" | "settings">
+const chunksOf = (rows: Utterances): ReadonlyArray<Utterances> =>
+  Array.from({ length: Math.ceil(rows.length / ROWS_PER_CHUNK) }, (_, place) =>
+    rows.slice(place * ROWS_PER_CHUNK, (place + 1) * ROWS_PER_CHUNK),
+  )
 
-const split = (whole: RowRange, size: number): ReadonlyArray<RowRange> => {
-  const firstLive = whole.rows.length - whole.liveRows
-  return Array.from({ length: Math.ceil(whole.rows.length / size) }, (_, place) => {
-    const start = place * size
-    const rows = whole.rows.slice(start, start + size)
-    return {
-      rows,
-      rowBefore: whole.rows[start - 1] ?? whole.rowBefore,
-      firstIndex: whole.firstIndex + start,
-      liveRows: Math.max(0, Math.min(rows.length, start + rows.length - firstLive)),
-    }
-  })
+interface SectionProps extends Omit<ChunkProps, "isLive"> {
+  /** How many rows, counted from its end, are among the last of the list. */
+  readonly liveRows: number
 }
 
-const Section = memo(function Section(props: ChunkProps) {
+const Section = memo(function Section({ firstIndex, liveRows, rowBefore, rows, ...shared }: SectionProps) {
   return (
-    <div className={props.liveRows > 0 ? SECTION : `${SECTION} ${SETTLED}`}>
-      {split(props, ROWS_PER_CHUNK).map((chunk) => (
-        // Whether it has any is all that it draws, and their number changes with every new row.
-        <Chunk key={chunk.firstIndex} {...props} {...chunk} liveRows={Math.min(1, chunk.liveRows)} />
-      ))}
+    <div className={liveRows > 0 ? SECTION : `${SECTION} ${SETTLED}`}>
+      {chunksOf(rows).map((chunk, place) => {
+        const start = place * ROWS_PER_CHUNK
+        return (
+          <Chunk
+            key={start}
+            {...shared}
+            rows={chunk}
+            rowBefore={rows[start - 1] ?? rowBefore}
+            firstIndex={firstIndex + start}
+            isLive={start + chunk.length > rows.length - liveRows}
+          />
+        )
+      })}
     </div>
   )
-}, hasSameProps)
+})
 
 interface Props extends Pick<RowSettings, "isCompanion" | "selfSpeakerName" | "sessionStartedAt"> {
-  readonly rows: ReadonlyArray<Utterance>
+  readonly sections: ReadonlyArray<Utterances>
   readonly ask: AskContext | undefined
 }
 
@@ -109,7 +111,7 @@ interface Props extends Pick<RowSettings, "isCompanion" | "selfSpeakerName" | "s
  * Every row stays in the page, so that find-in-page and selection reach it. Chunks keep that cheap: React skips those
  * that haven't changed, and the browser those that are out of sight.
  */
-export const TranscriptRows = ({ ask, isCompanion, rows, selfSpeakerName, sessionStartedAt }: Props) => {
+export const TranscriptRows = ({ ask, isCompanion, sections, selfSpeakerName, sessionStartedAt }: Props) => {
   // Rows get only what concerns them of the ask context, which changes with every finished line.
   const [marks, setMarks] = useState<LineMarks | undefined>(ask)
   if (!haveSameMarks(marks, ask)) setMarks(ask)
@@ -133,11 +135,18 @@ export const TranscriptRows = ({ ask, isCompanion, rows, selfSpeakerName, sessio
     [askLabel, askedLabel, isCompanion, selfSpeakerName, sessionStartedAt],
   )
 
-  const all = { rows, rowBefore: undefined, firstIndex: 0, liveRows: LIVE_ROWS }
   return (
     <div className={`${SESSION_REPLAY_BLOCK_CLASS} py-3`}>
-      {split(all, ROWS_PER_SECTION).map((section) => (
-        <Section key={section.firstIndex} {...section} marks={marks} settings={settings} />
+      {sections.map((rows, place) => (
+        <Section
+          key={rows[0]!.clientKey}
+          rows={rows}
+          rowBefore={sections[place - 1]?.at(-1)}
+          firstIndex={place * ROWS_PER_SECTION}
+          liveRows={Math.max(0, LIVE_ROWS - (sections[place + 1]?.length ?? 0))}
+          marks={marks}
+          settings={settings}
+        />
       ))}
     </div>
   )
