@@ -68,6 +68,15 @@ describe("Google Calendar", () => {
     expect(page.result.current.isConnecting).toBe(false)
   })
 
+  test("shows a connection whose answer was lost", async () => {
+    const page = await start()
+    const { code, state } = await consent(page)
+    page.controls.addFault({ path: /oauth\/complete/, refuse: { status: 502 } })
+    page.world.calendar.providers.set(SUNNIVA.id, "google-calendar")
+    act(() => void page.result.current.google.completeOAuth(code, state))
+    await until(() => page.result.current.isConnected)
+  })
+
   test("reports a 207 as a failure of live tracking", async () => {
     const page = await start()
     const { code, state } = await consent(page)
