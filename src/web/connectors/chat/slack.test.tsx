@@ -69,6 +69,16 @@ describe("the workspace card", () => {
     await expect.poll(state).toBe("connected")
   })
 
+  test("lists a channel on the user's return from adding the bot to it in Slack", async () => {
+    const { world } = await open(card, withBot)
+    await press("Delivery configuration")
+    const [, added] = world.chat.workspaceOf(MARA.organizationId).channels
+    added!.botIsMember = true
+    fireEvent.focus(window)
+    fireEvent.keyDown(await screen.findByRole("button", { name: "prep destination: DM" }), { key: "Enter" })
+    await screen.findByRole("menuitemradio", { name: `#${added!.channelName}` })
+  })
+
   test("refuses a consent page that isn't https", async () => {
     const { controls, popup } = await open(card)
     const body = { authUrl: "http://slack.test/?state=s", state: "s" }
