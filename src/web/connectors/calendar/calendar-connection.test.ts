@@ -109,6 +109,8 @@ describe("Google Calendar", () => {
     await act(() => result.current.disconnect())
     expect(result.current.error).toBe("Couldn't disconnect Google Calendar. Please try again.")
 
+    controls.addFault({ path: /oauth\/disconnect/, refuse: { status: 502 } })
+    world.calendar.providers.delete(MARA.id) // Only the answer is lost.
     await act(() => result.current.disconnect())
     await until(() => world.preferences.of(MARA.id).autoJoin === "off")
     expect(result.current).toMatchObject({ isConnected: false, error: null })

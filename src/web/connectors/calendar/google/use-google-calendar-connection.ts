@@ -4,6 +4,7 @@ import { resultToConnection } from "#web/account/read-states.ts"
 import type { CalendarIntegration } from "#web/api/calendar/calendar-integration.ts"
 import { GoogleOAuthGroup } from "#web/api/calendar/google-oauth-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
+import { reloadQuery } from "#web/api/hooks/read.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { runWrite } from "#web/api/hooks/write.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
@@ -67,11 +68,11 @@ export const useGoogleCalendarConnection = () => {
       setActionError(null)
       const result = await runWrite(registry, () => disconnectGoogleOAuthMutation())
       if (!result.ok && result.isAbandoned) return
-      if (!result.ok && errorTagOf(result.error) !== "NotConnected") {
-        console.warn("google OAuth: disconnect failed", { error: result.error })
-        setActionError(GOOGLE_DISCONNECT_FAILED_TEXT)
-      }
-      status.refresh()
+      const { data } = await reloadQuery(registry, googleOAuthStatusQuery)
+      if (result.ok || errorTagOf(result.error) === "NotConnected") return
+      console.warn("google OAuth: disconnect failed", { error: result.error })
+      const isDisconnected = data && connectionState(data) === "not_connected" // Only the answer was lost.
+      if (!isDisconnected) setActionError(GOOGLE_DISCONNECT_FAILED_TEXT)
     },
   }
 }
