@@ -67,6 +67,10 @@ describe("the workspace card", () => {
     withBot(world)
     fireEvent.focus(window)
     await expect.poll(state).toBe("connected")
+    // The link has been used, so nobody waits for it once the bot is gone.
+    world.chat.setBotInstalled(MARA.organizationId, false)
+    fireEvent.focus(window)
+    await expect.poll(state).toBe("step1")
   })
 
   test("lists a channel on the user's return from adding the bot to it in Slack", async () => {
