@@ -9,7 +9,9 @@ import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { recordConsole, setOnWindow } from "#testing/page.ts"
 import { renderAppHook } from "#testing/render-app.tsx"
 import { until } from "#testing/time.ts"
+import { reloadQuery } from "#web/api/hooks/read.ts"
 import { useMicrosoftApproval } from "./outlook/use-microsoft-approval.ts"
+import { googleOAuthStatusQuery } from "./use-calendar-connection-status.ts"
 import { useCalendarIntegration } from "./use-calendar-integration.ts"
 
 /** Two views, as on Home: neither may repeat what the other has done. */
@@ -75,6 +77,20 @@ describe("Google Calendar", () => {
     page.world.calendar.providers.set(SUNNIVA.id, "google-calendar")
     act(() => void page.result.current.google.completeOAuth(code, state))
     await until(() => page.result.current.isConnected)
+  })
+
+  test("disconnects after an exchange that is still running", async () => {
+    const page = await start(MARA)
+    const { code, state } = await consent(page)
+    const answer = page.controls.hold({ method: "POST", path: /oauth\/complete/ })
+    act(() => void page.result.current.google.completeOAuth(code, state))
+    await until(() => page.controls.requestsTo(/oauth\/complete/).length > 0)
+    const disconnected = page.result.current.disconnect()
+    await act(() => reloadQuery(page.registry, googleOAuthStatusQuery)) // Gives an early disconnection its time.
+    answer()
+    await act(() => disconnected)
+    await until(() => page.result.current.google.completionOutcome)
+    expect(page.world.calendar.providers.has(MARA.id)).toBe(false)
   })
 
   test("reports a 207 as a failure of live tracking", async () => {

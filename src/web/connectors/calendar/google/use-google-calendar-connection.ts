@@ -15,6 +15,7 @@ import {
   completeGoogleFlow,
   type CompletionOptions,
   googleCompletionOutcomeAtom,
+  GOOGLE_WRITE_ORDER,
   startGoogleFlow,
   takeGoogleReturnPath,
 } from "./google-flow.ts"
@@ -66,7 +67,7 @@ export const useGoogleCalendarConnection = () => {
 
     disconnect: async (): Promise<void> => {
       setActionError(null)
-      const result = await runWrite(registry, () => disconnectGoogleOAuthMutation())
+      const result = await runWrite(registry, () => disconnectGoogleOAuthMutation(), GOOGLE_WRITE_ORDER)
       if (!result.ok && result.isAbandoned) return
       const { data } = await reloadQuery(registry, googleOAuthStatusQuery)
       if (result.ok || errorTagOf(result.error) === "NotConnected") return
