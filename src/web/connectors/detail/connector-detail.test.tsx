@@ -81,16 +81,6 @@ test("a disconnection that failed can be tried again", async () => {
   expect(world.connectors.connectionOf(MARA, "hubspot")).toBeUndefined()
 })
 
-test("a disconnection whose answer was lost shows no failure", async () => {
-  const { controls, world } = await open("hubspot")
-  await button("Disconnect")
-  controls.addFault({ method: "DELETE", path: /data-sources\/hubspot$/, refuse: { status: 502 } })
-  world.connectors.disconnect(world.connectors.connectionOf(MARA, "hubspot")!)
-  await press("Disconnect")
-  await button("Connect")
-  expect(screen.queryByRole("alert")).toBeNull()
-})
-
 test("a policy is sent only when it changes or was narrowed, and a failure leaves the old one", async () => {
   const { controls, sent, world } = await open("hubspot")
   const effective = (name: string) => screen.queryByTestId(`ds-tool-effective-${name}`)?.textContent

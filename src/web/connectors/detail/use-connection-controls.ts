@@ -17,7 +17,6 @@ export const useConnectionControls = (provider: string, label: string, status: D
   const [seen, setSeen] = useState({ connected, lacksEditing })
   if (seen.connected !== connected || seen.lacksEditing !== lacksEditing) {
     setSeen({ connected, lacksEditing })
-    setActionError(null) // Perhaps only the answer to the action was lost.
     if (connected && !(seen.connected && lacksEditing)) {
       setConnecting(false)
       setLiveMessage(seen.connected ? `Editing enabled for ${label}.` : `Connected to ${label}.`)
