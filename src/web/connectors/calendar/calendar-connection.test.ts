@@ -76,7 +76,7 @@ describe("Google Calendar", () => {
     page.controls.addFault({ path: /oauth\/complete/, refuse: { status: 502 } })
     page.world.calendar.providers.set(SUNNIVA.id, "google-calendar")
     act(() => void page.result.current.google.completeOAuth(code, state))
-    await until(() => page.result.current.isConnected)
+    await expect.poll(() => page.result.current.isConnected).toBe(true)
   })
 
   test("disconnects after an exchange that is still running", async () => {

@@ -80,7 +80,7 @@ describe("the workspace card", () => {
     added!.botIsMember = true
     fireEvent.focus(window)
     fireEvent.keyDown(await screen.findByRole("button", { name: "prep destination: DM" }), { key: "Enter" })
-    await screen.findByRole("menuitemradio", { name: `#${added!.channelName}` })
+    await expect.poll(() => screen.queryByRole("menuitemradio", { name: `#${added!.channelName}` })).not.toBeNull()
   })
 
   test("refuses a consent page that isn't https", async () => {
