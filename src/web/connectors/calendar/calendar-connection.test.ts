@@ -170,6 +170,18 @@ describe("Outlook Calendar", () => {
     await until(() => result.current.offered.length === 2)
   })
 
+  test("a disconnection whose answer was lost shows no failure", async () => {
+    recordConsole("warn")
+    const { controls, result, world } = await start(BY_EMAIL)
+    world.calendar.providers.set(SUNNIVA.id, "microsoft-outlook")
+    act(() => result.current.refreshStatus())
+    await until(() => result.current.isConnected)
+    controls.addFault({ path: /oauth\/disconnect/, refuse: { status: 502 } })
+    world.calendar.providers.delete(SUNNIVA.id)
+    await act(() => result.current.disconnect())
+    expect(result.current).toMatchObject({ isConnected: false, error: null })
+  })
+
   test("a consent page that isn't https is never opened", async () => {
     const { assign, controls, result, world } = await start(BY_EMAIL)
     const { begin, toWire } = world.calendar.outlookAttempts
