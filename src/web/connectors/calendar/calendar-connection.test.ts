@@ -9,7 +9,9 @@ import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { recordConsole, setOnWindow } from "#testing/page.ts"
 import { renderAppHook } from "#testing/render-app.tsx"
 import { until } from "#testing/time.ts"
+import { reloadQuery } from "#web/api/hooks/read.ts"
 import { useMicrosoftApproval } from "./outlook/use-microsoft-approval.ts"
+import { googleOAuthStatusQuery } from "./use-calendar-connection-status.ts"
 import { useCalendarIntegration } from "./use-calendar-integration.ts"
 
 /** Two views, as on Home: neither may repeat what the other has done. */
@@ -68,6 +70,29 @@ describe("Google Calendar", () => {
     expect(page.result.current.isConnecting).toBe(false)
   })
 
+  test("shows a connection whose answer was lost", async () => {
+    const page = await start()
+    const { code, state } = await consent(page)
+    page.controls.addFault({ path: /oauth\/complete/, refuse: { status: 502 } })
+    page.world.calendar.providers.set(SUNNIVA.id, "google-calendar")
+    act(() => void page.result.current.google.completeOAuth(code, state))
+    await expect.poll(() => page.result.current.isConnected).toBe(true)
+  })
+
+  test("disconnects after an exchange that is still running", async () => {
+    const page = await start(MARA)
+    const { code, state } = await consent(page)
+    const answer = page.controls.hold({ method: "POST", path: /oauth\/complete/ })
+    act(() => void page.result.current.google.completeOAuth(code, state))
+    await until(() => page.controls.requestsTo(/oauth\/complete/).length > 0)
+    const disconnected = page.result.current.disconnect()
+    await act(() => reloadQuery(page.registry, googleOAuthStatusQuery)) // Gives an early disconnection its time.
+    answer()
+    await act(() => disconnected)
+    await until(() => page.result.current.google.completionOutcome)
+    expect(page.world.calendar.providers.has(MARA.id)).toBe(false)
+  })
+
   test("reports a 207 as a failure of live tracking", async () => {
     const page = await start()
     const { code, state } = await consent(page)
@@ -100,6 +125,8 @@ describe("Google Calendar", () => {
     await act(() => result.current.disconnect())
     expect(result.current.error).toBe("Couldn't disconnect Google Calendar. Please try again.")
 
+    controls.addFault({ path: /oauth\/disconnect/, refuse: { status: 502 } })
+    world.calendar.providers.delete(MARA.id) // Only the answer is lost.
     await act(() => result.current.disconnect())
     await until(() => world.preferences.of(MARA.id).autoJoin === "off")
     expect(result.current).toMatchObject({ isConnected: false, error: null })
@@ -141,6 +168,18 @@ describe("Outlook Calendar", () => {
 
     await act(() => result.current.disconnect())
     await until(() => result.current.offered.length === 2)
+  })
+
+  test("a disconnection whose answer was lost shows no failure", async () => {
+    recordConsole("warn")
+    const { controls, result, world } = await start(BY_EMAIL)
+    world.calendar.providers.set(SUNNIVA.id, "microsoft-outlook")
+    act(() => result.current.refreshStatus())
+    await until(() => result.current.isConnected)
+    controls.addFault({ path: /oauth\/disconnect/, refuse: { status: 502 } })
+    world.calendar.providers.delete(SUNNIVA.id)
+    await act(() => result.current.disconnect())
+    expect(result.current).toMatchObject({ isConnected: false, error: null })
   })
 
   test("a consent page that isn't https is never opened", async () => {

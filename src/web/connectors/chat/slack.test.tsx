@@ -67,6 +67,20 @@ describe("the workspace card", () => {
     withBot(world)
     fireEvent.focus(window)
     await expect.poll(state).toBe("connected")
+    // The link has been used, so nobody waits for it once the bot is gone.
+    world.chat.setBotInstalled(MARA.organizationId, false)
+    fireEvent.focus(window)
+    await expect.poll(state).toBe("step1")
+  })
+
+  test("lists a channel on the user's return from adding the bot to it in Slack", async () => {
+    const { world } = await open(card, withBot)
+    await press("Delivery configuration")
+    const [, added] = world.chat.workspaceOf(MARA.organizationId).channels
+    added!.botIsMember = true
+    fireEvent.focus(window)
+    fireEvent.keyDown(await screen.findByRole("button", { name: "prep destination: DM" }), { key: "Enter" })
+    await expect.poll(() => screen.queryByRole("menuitemradio", { name: `#${added!.channelName}` })).not.toBeNull()
   })
 
   test("refuses a consent page that isn't https", async () => {

@@ -78,14 +78,21 @@ export const startGoogleFlow = async (
   return OUTCOME_SUCCESS
 }
 
+/** A disconnection must not be overtaken by the exchange that was sent before it. */
+export const GOOGLE_WRITE_ORDER = { key: "google-calendar" }
+
 const exchangeCode = async (registry: AtomRegistry.AtomRegistry, payload: GoogleOAuthCompleteInput): Promise<void> => {
   registry.set(googleCompletionOutcomeAtom, null)
-  const result = await runWrite(registry, () => completeGoogleOAuthMutation({ payload }))
+  const reread = () => registry.refresh(googleOAuthStatusQuery)
+  const result = await runWrite(registry, () => completeGoogleOAuthMutation({ payload }), {
+    ...GOOGLE_WRITE_ORDER,
+    reread,
+  })
   if (!result.ok && result.isAbandoned) return
   const error = result.ok ? null : result.error
   const watchSetupFailed = errorTagOf(error) === "WatchSetupFailed"
   if (result.ok) noteCalendarOAuthReturn(registry)
-  if (result.ok || watchSetupFailed) registry.refresh(googleOAuthStatusQuery)
+  if (watchSetupFailed) reread()
   registry.set(googleCompletionOutcomeAtom, {
     kind: result.ok ? "success" : "failure",
     message: result.ok ? "" : googleCompleteErrorText(error),

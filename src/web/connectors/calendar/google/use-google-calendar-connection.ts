@@ -4,6 +4,7 @@ import { resultToConnection } from "#web/account/read-states.ts"
 import type { CalendarIntegration } from "#web/api/calendar/calendar-integration.ts"
 import { GoogleOAuthGroup } from "#web/api/calendar/google-oauth-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
+import { reloadQuery } from "#web/api/hooks/read.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { runWrite } from "#web/api/hooks/write.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
@@ -14,6 +15,7 @@ import {
   completeGoogleFlow,
   type CompletionOptions,
   googleCompletionOutcomeAtom,
+  GOOGLE_WRITE_ORDER,
   startGoogleFlow,
   takeGoogleReturnPath,
 } from "./google-flow.ts"
@@ -65,13 +67,13 @@ export const useGoogleCalendarConnection = () => {
 
     disconnect: async (): Promise<void> => {
       setActionError(null)
-      const result = await runWrite(registry, () => disconnectGoogleOAuthMutation())
+      const result = await runWrite(registry, () => disconnectGoogleOAuthMutation(), GOOGLE_WRITE_ORDER)
       if (!result.ok && result.isAbandoned) return
-      if (!result.ok && errorTagOf(result.error) !== "NotConnected") {
-        console.warn("google OAuth: disconnect failed", { error: result.error })
-        setActionError(GOOGLE_DISCONNECT_FAILED_TEXT)
-      }
-      status.refresh()
+      const { data } = await reloadQuery(registry, googleOAuthStatusQuery)
+      if (result.ok || errorTagOf(result.error) === "NotConnected") return
+      console.warn("google OAuth: disconnect failed", { error: result.error })
+      const isDisconnected = data && connectionState(data) === "not_connected" // Only the answer was lost.
+      if (!isDisconnected) setActionError(GOOGLE_DISCONNECT_FAILED_TEXT)
     },
   }
 }

@@ -4,6 +4,7 @@ import { use, useState } from "react"
 import { resultToConnection } from "#web/account/read-states.ts"
 import { MicrosoftOAuthGroup } from "#web/api/calendar/microsoft-oauth-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
+import { reloadQuery } from "#web/api/hooks/read.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { runWrite } from "#web/api/hooks/write.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
@@ -16,6 +17,7 @@ import {
   connectionState,
   MICROSOFT_CONNECTION_KEYS as reactivityKeys,
   MICROSOFT_STATUS_DEFAULT,
+  microsoftOAuthStatusQuery,
   microsoftStatusAtom,
 } from "../use-calendar-connection-status.ts"
 import { microsoftAttemptRereadAtom } from "./attempt-reread.ts"
@@ -73,11 +75,11 @@ export const useMicrosoftCalendarConnection = ({ enabled }: { readonly enabled: 
       setFailure(null)
       const result = await runWrite(registry, () => disconnectMicrosoftOAuthMutation({ reactivityKeys }))
       if (result.ok || result.isAbandoned) return
-      if (errorTagOf(result.error) !== "MicrosoftNotConnected") {
-        console.warn("microsoft OAuth: disconnect failed", { error: result.error })
-        setFailure({ message: OUTLOOK_DISCONNECT_FAILED_TEXT, reason: null })
-      }
-      status.refresh()
+      const { data } = await reloadQuery(registry, microsoftOAuthStatusQuery)
+      if (errorTagOf(result.error) === "MicrosoftNotConnected") return
+      console.warn("microsoft OAuth: disconnect failed", { error: result.error })
+      const isDisconnected = data && connectionState(data) === "not_connected" // Only the answer was lost.
+      if (!isDisconnected) setFailure({ message: OUTLOOK_DISCONNECT_FAILED_TEXT, reason: null })
     },
   }
 }

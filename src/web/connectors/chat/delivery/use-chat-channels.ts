@@ -8,7 +8,11 @@ import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 
 const channelsQuery = (provider: ChatProvider, includeNonMember: boolean) =>
-  ApiClient.query(ChatGroup, "listChatChannels", { path: { provider }, urlParams: { includeNonMember } })
+  ApiClient.query(ChatGroup, "listChatChannels", {
+    path: { provider },
+    urlParams: { includeNonMember },
+    rereadOnFocus: !includeNonMember, // The bot joins a private channel in Slack itself.
+  })
 
 const invite = ApiClient.mutation(ChatGroup, "inviteBotToChatChannel")
 

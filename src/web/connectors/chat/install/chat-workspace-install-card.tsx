@@ -1,7 +1,7 @@
 import { useAtom } from "@effect/atom-react"
 import { Schema } from "effect"
 import { Atom } from "effect/reactivity"
-import { useState } from "react"
+import { useEffect, useState } from "react"
 import { FieldNote } from "#design-system/fields/field-note.tsx"
 import { FailureNotice } from "#design-system/status/failure-notice.tsx"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
@@ -44,6 +44,10 @@ const useWorkspaceInstall = (provider: ChatProvider) => {
 
   const state = chatCardState(status, pendingMark !== null, statusError !== null)
   if (isInstalling && state === "connected") setInstalling(false)
+  // Or the card would wait for an admin again if a colleague uninstalls the bot.
+  useEffect(() => {
+    if (state === "connected") setPendingMark(null)
+  }, [state, setPendingMark])
 
   const attempt = async (fallback: string, send: () => Promise<void>): Promise<boolean> => {
     setError(null)
