@@ -151,3 +151,15 @@ export const returnToComposer = (registry: Registry, path: string, draft: Draft)
   else keepUnsent(registry, place, returned)
   return takeBack !== undefined
 }
+
+/** The text of a message that is only shown as failed. */
+export const failedText = (place: string) =>
+  storedValue({ ...draftStorage(), key: `composer:failed:${place}`, schema: Schema.String })
+
+/** For a message that was only shown as failed, once its page is gone. */
+export const returnFailedText = (registry: Registry, path: string): void => {
+  const stored = failedText(placeOf(path))
+  const text = stored.read()
+  stored.write(null)
+  if (text) returnToComposer(registry, path, { text, skill: null })
+}

@@ -1,22 +1,17 @@
 import { RegistryContext, useAtomValue } from "@effect/atom-react"
-import { Schema } from "effect"
 import { use, useCallback, useEffect } from "react"
 import type { InvocableSkill } from "#web/api/skills/skill.ts"
-import { draftStorage } from "#web/base/storage/draft-storage.ts"
-import { storedValue } from "#web/base/storage/persisted-atom.ts"
 import {
   type Draft,
   draftAtom,
   draftToStore,
+  failedText,
   joinTexts,
   keepUnsent,
   registerOpenComposer,
-  returnToComposer,
+  returnFailedText,
   useDraftPlace,
 } from "./kept-draft.ts"
-
-const failedText = (place: string) =>
-  storedValue({ ...draftStorage(), key: `composer:failed:${place}`, schema: Schema.String })
 
 /**
  * The text and the skill of a composer, stored with each change. `unsentText` is that of a message which is only shown as
@@ -29,8 +24,7 @@ export const useDraft = (unsentText = "") => {
 
   useEffect(() => {
     const unregister = registerOpenComposer(place, (draft) => keepUnsent(registry, place, draft))
-    const failed = failedText(place).read()
-    if (failed) returnToComposer(registry, place, { text: failed, skill: null })
+    returnFailedText(registry, place)
     return unregister
   }, [registry, place])
   useEffect(() => void failedText(place).write(unsentText || null), [place, unsentText])

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { useSearch } from "@tanstack/react-router"
-import { act, waitFor } from "@testing-library/react"
+import { act, fireEvent, waitFor } from "@testing-library/react"
 import { expect, test } from "vitest"
 import { MARA, SUNNIVA } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
@@ -12,6 +12,7 @@ import { toastText } from "#testing/toasts.ts"
 import { currentUserAtom } from "#web/account/current-user.ts"
 import { carriedSkillAtom, trySkillNavState } from "#web/skills/carried-skill.ts"
 import { click, findAll, input, press, write } from "../composer/composer.fixture.tsx"
+import { readKeptDraft } from "../composer/kept-draft.ts"
 import "../composer/skills/composer-skills.tsx"
 import { NewThreadPage } from "./new-thread-page.tsx"
 import { useStartThread } from "./use-start-thread.ts"
@@ -142,6 +143,20 @@ test("a message that has arrived without an answer leaves the composer when its 
   await goTo("/newthread")
   await findAll("textbox")
   await waitFor(() => expect(input().value).toBe(""))
+})
+
+test("a file that was added to a message without an answer stays while it is uploaded, and the message with it", async () => {
+  recordConsole("error")
+  const { controls, goTo, registry } = await loseAnswerTo("Who signs?")
+  const letGo = controls.hold({ path: "/api/v1/documents/upload" })
+  const dataTransfer = { types: ["Files"], files: [new File(["Terms"], "terms.txt", { type: "text/plain" })] }
+  fireEvent(document.body, Object.assign(new Event("drop", { bubbles: true }), { dataTransfer }))
+  await goTo("/elsewhere")
+  await goTo("/newthread")
+  await until(() => sessionStorage.getItem("thread-start:unanswered") === null)
+  const { files, text } = readKeptDraft(registry, "/newthread")
+  letGo()
+  expect([text, files.map(({ filename }) => filename)]).toEqual(["Who signs?", ["terms.txt"]])
 })
 
 test("a message that is too long comes back, and the toast says why", async () => {

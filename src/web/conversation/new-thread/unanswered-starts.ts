@@ -10,7 +10,6 @@ import { runInSession } from "#web/base/auth/user-session.ts"
 import { draftStorage } from "#web/base/storage/draft-storage.ts"
 import { StoredNumber, storedValue } from "#web/base/storage/persisted-atom.ts"
 import { messageContent } from "../composer/composer-rules.ts"
-import { readyAttachments } from "../composer/attachments/composer-attachment.ts"
 import { forgetKeptDraft, readKeptDraft } from "../composer/kept-draft.ts"
 
 /** After this time the message can be sent again. */
@@ -113,7 +112,9 @@ export const useArrivedStarts = (place: string): void => {
       if (!thread && Date.now() < start.before) return
       forgetStart(start)
       const { files, skill, text } = readKeptDraft(registry, place)
-      const draft = { ...start, content: messageContent(text, skill), files: contentIdsOf(readyAttachments(files)) }
+      // A file without an id isn't uploaded yet, so it was added since.
+      const fileIds = files.map(({ contentRecordId }) => contentRecordId ?? "")
+      const draft = { ...start, content: messageContent(text, skill), files: fileIds }
       if (thread && isSame(draft)(start)) forgetKeptDraft(registry, place)
     }
     // What couldn't be found out is asked again when the page opens next, or the message is sent.
