@@ -72,7 +72,6 @@ it("keeps the card of a meeting that was postponed by a minute until its new sta
 it.each([
   { change: "cancelled", meetings: [] },
   { change: "postponed", meetings: [meetingAt("a", HOUR)] },
-  { change: "given another link", meetings: [meetingAt("a", 75 * SECOND, { meetingLink: OTHER_ROOM })] },
 ])("takes down the card of a meeting that was $change", async ({ meetings }) => {
   const { advance, overlay, reminders, user } = startTestReminders([meetingAt("a", 75 * SECOND)])
   await advance(FIRST_TICK)
@@ -82,6 +81,37 @@ it.each([
   reminders.notifyCalendarChanged()
   await advance(15 * SECOND)
   expect(overlay.currentCallCard()).toBeNull()
+})
+
+it.each([
+  { answer: "waits for an answer", isClosed: false, links: [OTHER_ROOM] },
+  { answer: "was closed", isClosed: true, links: [] },
+])("when a meeting gets another link and its card $answer, the new cards lead to $links", async (test) => {
+  const { advance, overlay, reminders, user } = startTestReminders([meetingAt("a", 75 * SECOND)])
+  await advance(FIRST_TICK)
+  if (test.isClosed) overlay.dismiss()
+  user.meetings = [meetingAt("a", 75 * SECOND, { meetingLink: OTHER_ROOM })]
+  reminders.notifyCalendarChanged()
+  await advance(FIRST_TICK)
+  expect([overlay.currentCallCard() ?? []].flat().map(({ meetingLink }) => meetingLink)).toEqual(test.links)
+})
+
+it("shows no other card for a meeting that gets another link once it isn't to be recorded", async () => {
+  const { advance, overlay, reminders, user } = startTestReminders([meetingAt("a", 75 * SECOND)])
+  await advance(FIRST_TICK)
+  user.meetings = [meetingAt("a", 75 * SECOND, { meetingLink: OTHER_ROOM })]
+  user.preferences = mode("do_not_record")
+  reminders.notifyCalendarChanged()
+  await advance(FIRST_TICK)
+  expect(overlay.currentCallCard()).toBeNull()
+})
+
+it("shows no card of a calendar that was disconnected since the last read", async () => {
+  const { advance, calendar, windows } = startTestReminders([meetingAt("a", 4 * MINUTE)])
+  await advance(FIRST_TICK)
+  Object.assign(calendar, { failing: true, errorTag: "CalendarNotConnected" })
+  await advance(HOUR)
+  expect(windows).toEqual([])
 })
 
 it.each([

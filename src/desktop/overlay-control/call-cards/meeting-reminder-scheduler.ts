@@ -10,6 +10,7 @@ import type { ApiClient } from "../../shell/backend/api-client.ts"
 import type { AssistRegistry } from "../../shell/backend/assist-registry.ts"
 import type { AssistReporter } from "../../shell/backend/assist-reporter.ts"
 import type { LifecycleHook } from "../../shell/lifecycle-hook.ts"
+import { readCalendarMeetings } from "../calendar-meetings.ts"
 import { makeSessionFencedPoll, type SessionFence, type SessionPollDeps } from "../session-fenced-poll.ts"
 import type { NotificationManager } from "../windows/notification-manager.ts"
 import type { ToastWindow } from "../windows/toast-window.ts"
@@ -30,7 +31,7 @@ export interface MeetingReminderSchedulerDeps extends SessionPollDeps {
   readonly getMeetingCallPreferences: ApiClient["getMeetingCallPreferences"]
   readonly callPreferenceCache: CallPreferenceCache
   readonly notifications: NotificationManager
-  readonly overlay: Pick<ToastWindow, "dismissForCalendarEvent">
+  readonly overlay: Pick<ToastWindow, "currentCallCard" | "dismissForCalendarEvent">
   /** Whether a capture of that link is running already. */
   readonly isAlreadyEngaged: (meetingLink: string | null) => Effect.Effect<boolean>
   readonly assistReporter: Pick<AssistReporter, "nextAssistId" | "reportAttempted">
@@ -166,15 +167,20 @@ export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps)
     }
   }
 
-  /** Takes down a card whose meeting was cancelled or moved, or got another link: it would lead to the wrong call. */
-  const withdrawOutdatedCards = (meetings: ReadonlyArray<CalendarMeeting>): void =>
-    dismissCardsIf(
-      (shown) =>
-        !meetings.some(
-          (meeting) =>
-            meeting.id === shown.id && meeting.meetingLink === shown.meetingLink && startMs(meeting) === startMs(shown),
-        ),
-    )
+  /**
+   * Takes down a card whose meeting was cancelled or moved, or got another link: it would lead to the wrong call. If the
+   * user hasn't answered it, the meeting gets another one when it is still due.
+   */
+  const withdrawOutdatedCards = (meetings: ReadonlyArray<CalendarMeeting>): void => {
+    const isOutdated = (shown: CalendarMeeting) =>
+      !meetings.some(
+        (meeting) =>
+          meeting.id === shown.id && meeting.meetingLink === shown.meetingLink && startMs(meeting) === startMs(shown),
+      )
+    const onScreen = memory.fired.get(deps.overlay.currentCallCard()?.calendarEventId ?? "")?.shown
+    dismissCardsIf(isOutdated)
+    if (onScreen && isOutdated(onScreen)) memory.fired.delete(onScreen.id)
+  }
 
   /** Returns null when the read fails. */
   const readCalendar = (readAt: number, fence: SessionFence) => {
@@ -182,7 +188,7 @@ export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps)
     const cardIsDue = memory.reads
       .knownMeetings()
       .some((meeting) => !hasFired(meeting) && isInFiringWindow(startMs(meeting) - readAt))
-    const read = deps.apiClient.getCalendarMeetings(range)
+    const read = readCalendarMeetings(deps.apiClient, range)
     return (cardIsDue ? Effect.timeout(read, READ_TIMEOUT_WITH_DUE_CARD_MS) : read).pipe(
       // A holiday begins at midnight, when nobody joins it.
       Effect.map(({ meetings }) => meetings.filter(({ isAllDay }) => !isAllDay)),
@@ -197,6 +203,8 @@ export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps)
   const readAndRemind = Effect.fnUntraced(function* (fence: SessionFence, readAt: number) {
     const current = yield* readCalendar(readAt, fence)
     if (!fence.isCurrent()) return
+    // First, because a meeting that gets another card needs its current preference.
+    if (current) withdrawOutdatedCards(current)
     const meetings = current ?? memory.reads.knownMeetings()
     const preferenceRange = { start: new Date(readAt), end: new Date(readAt + lookaheadMs) }
     const cardIsAhead = meetings.some((meeting) => {
@@ -208,10 +216,7 @@ export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps)
 
     if (preferences) callPreferenceCache.remember(preferences)
     const fresh = new Map(preferences?.map((preference) => [preference.calendarEventId, preference]))
-    if (current) {
-      memory.reads.recordRead(current, readAt)
-      withdrawOutdatedCards(current)
-    }
+    if (current) memory.reads.recordRead(current, readAt)
     const firingTime = now()
     for (const meeting of meetings) {
       const msUntilStart = startMs(meeting) - firingTime

@@ -1,6 +1,7 @@
 import { Effect } from "effect"
 import type { CalendarMeeting } from "../../shell/backend/api-answers.ts"
 import type { ApiClient } from "../../shell/backend/api-client.ts"
+import { readCalendarMeetings } from "../calendar-meetings.ts"
 import { LIVE_END_GRACE_MS } from "../call-cards/meeting-times.ts"
 import { makeSessionFencedPoll, type SessionFencedPoll, type SessionPollDeps } from "../session-fenced-poll.ts"
 import { localMidnight } from "./scheduled-meetings.ts"
@@ -24,11 +25,7 @@ export const makeTrayCalendarPoll = (deps: TrayCalendarPollDeps): SessionFencedP
       function* (fence) {
         const now = deps.now()
         const range = { start: new Date(now - LIVE_END_GRACE_MS), end: new Date(localMidnight(new Date(now), 2)) }
-        const { meetings } = yield* Effect.catchIf(
-          deps.apiClient.getCalendarMeetings(range),
-          ({ errorTag }) => errorTag === "CalendarNotConnected",
-          () => Effect.succeed({ meetings: [] }),
-        )
+        const { meetings } = yield* readCalendarMeetings(deps.apiClient, range)
         if (fence.isCurrent()) deps.onMeetings(meetings)
       },
       Effect.catch((error) =>

@@ -21,7 +21,23 @@ export const UPCOMING_REFRESH_INTERVAL_MS = 300_000
 
 type Meetings = ReadonlyArray<CalendarMeeting>
 
+interface Calendar {
+  readonly meetings: Meetings
+  /** Those that ended in the last day, while a view followed the calendar. The backend no longer lists them. */
+  readonly ended: Meetings
+}
+
 const NO_MEETINGS: Meetings = []
+const NO_CALENDAR: Calendar = { meetings: NO_MEETINGS, ended: NO_MEETINGS }
+const ENDED_KEPT_MS = 24 * 3_600_000
+
+const endedSince = ({ ended, meetings }: Calendar, listed: Meetings, now: number): Meetings => {
+  const ids = new Set(listed.map(({ id }) => id))
+  return [...ended, ...meetings].filter(({ endTime, id }) => {
+    const age = now - Date.parse(endTime)
+    return !ids.has(id) && age >= 0 && age < ENDED_KEPT_MS
+  })
+}
 
 export const upcomingWindowEnd = (now: Date): string => {
   const end = new Date(now)
@@ -62,11 +78,14 @@ const upcomingMeetingsQuery = Atom.make((get) => {
     invalidateKeys(MICROSOFT_CONNECTION_KEYS)
   })
   // `useQuery` keeps the last list too, but only the query itself can answer with that same array.
-  const held = heldData<Meetings>(get)
+  const held = heldData<Calendar>(get)
   return ApiClient.call(CalendarGroup, "getUpcomingMeetings", {
     urlParams: { end: new Date(get(windowEndAtom)) },
   }).pipe(
-    Effect.map(({ meetings }): Meetings => (held && Equal.equals(held, meetings) ? held : meetings)),
+    Effect.map(({ meetings }): Calendar => {
+      if (!held) return { meetings, ended: NO_MEETINGS }
+      return Equal.equals(held.meetings, meetings) ? held : { meetings, ended: endedSince(held, meetings, Date.now()) }
+    }),
     Effect.tapErrorTag("CalendarNotConnected", () => rereadConnection),
   )
 })
@@ -83,9 +102,10 @@ export const useUpcomingMeetings = (enabled: boolean, retry?: Backoff) => {
     quiet: true,
     retry,
   })
-  const meetings = data ?? NO_MEETINGS
+  const { ended, meetings } = data ?? NO_CALENDAR
   return {
     meetings,
+    ended,
     allUpcomingEventIds: useMemo(() => eventIdsOf(meetings), [meetings]),
     isLoading,
     hasError: error !== null,

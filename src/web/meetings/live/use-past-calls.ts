@@ -10,10 +10,11 @@ export type PastCall = "over" | "stopped"
 
 /** Tells what has become of a meeting's latest call. Until that is known, it may be one whose recording was stopped. */
 export const usePastCalls = (): ((meeting: MeetingInfo) => PastCall | null) => {
-  const { meetings } = useUpcomingMeetings(useCalendarConnectionStatus().isConnected)
+  const { ended, meetings } = useUpcomingMeetings(useCalendarConnectionStatus().isConnected)
   const { ends, isLoading } = useCallEnds(meetings)
   return (meeting) => {
-    const end = latestEndOf(meeting, ends, [meeting, ...meetings.filter(({ id }) => id !== meeting.id)])
+    const others = [...ended, ...meetings].filter(({ id }) => id !== meeting.id)
+    const end = latestEndOf(meeting, ends, [meeting, ...others])
     if (end && hasCallEndedMeeting(attendedCallOf(end), Date.parse(meeting.startTime))) return "over"
     return isLoading || end?.source === "desktop" ? "stopped" : null
   }

@@ -7,6 +7,8 @@ import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { installDesktop } from "#testing/page.ts"
 import { renderPageHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
+import { useUpcomingMeetings } from "../calendar/use-upcoming-meetings.ts"
+import { ZOOM } from "../meetings.fixture.ts"
 import { makeOverrideLookups } from "./override-lookups.ts"
 import { callPreferencesWindow, HOUR_MS, useMeetingCallPreferences } from "./use-meeting-call-preferences.ts"
 import { useModeChoice } from "./use-mode-choice.ts"
@@ -76,6 +78,22 @@ test("a choice made in another window shows when the user returns to this one, a
   await until(() => result.current.getMeetingOverride(REVIEW))
   expect(result.current.getMeetingOverride(REVIEW)).toBe("do_not_record")
   expect(sent.map(([channel]) => channel)).toContain(IpcChannel.SettingsChanged)
+})
+
+test("the bot can join a meeting as soon as that gets a link", async () => {
+  const { controls, world } = await connectToLocalBackend()
+  const fields = { id: "call", title: "Call", startsInMinutes: 30 }
+  const meeting = world.calendar.addMeeting(MARA, fields)
+  const { result } = await renderPageHook(() => {
+    useUpcomingMeetings(true)
+    return useMeetingCallPreferences({ enabled: true, userId: MARA.id })
+  })
+  const canJoin = () => result.current.getPreference(meeting)?.botAvailable
+  await until(() => canJoin() === false && controls.requestsTo("/api/v1/calendar/events/stream").length > 0)
+  world.calendar.removeMeeting(meeting)
+  world.calendar.addMeeting(MARA, { ...fields, meetingLink: ZOOM })
+  await until(canJoin)
+  expect(result.current.getPreference(meeting)).toMatchObject({ botAvailable: true })
 })
 
 test("preferences are read once an hour, and the last answer stands in for every view while the next fails", async () => {

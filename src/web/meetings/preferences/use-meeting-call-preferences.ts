@@ -6,6 +6,7 @@ import { cachedAtom } from "#web/api/client/reactivity.ts"
 import { clockAtom } from "#web/api/hooks/use-clock.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { MEETING_CALL_PREFERENCES_KEYS } from "#web/desktop/settings/use-desktop-settings.ts"
+import { rereadOnCalendarChange } from "../calendar/use-upcoming-meetings.ts"
 
 export const HOUR_MS = 3_600_000
 export const CALL_PREFERENCES_DAYS = 7
@@ -22,10 +23,13 @@ const hourStartAtom = Atom.map(clockAtom, (now) => hourStartOf(now.getTime()))
 
 /** Read again every hour. It stays one query across hours, so that all views share its last good answer. */
 const callPreferencesQuery = cachedAtom(
-  (get) =>
-    ApiClient.call(CallBotsGroup, "getMeetingCallPreferences", {
+  (get) => {
+    // Whether a bot can join depends on the meeting's link.
+    rereadOnCalendarChange(get)
+    return ApiClient.call(CallBotsGroup, "getMeetingCallPreferences", {
       urlParams: callPreferencesWindow(get(hourStartAtom)),
-    }),
+    })
+  },
   { reactivityKeys: MEETING_CALL_PREFERENCES_KEYS },
 )
 

@@ -11,7 +11,10 @@ type Meetings = ReadonlyArray<CalendarMeeting>
 
 export interface CallRowsInput {
   readonly meetings: Meetings
-  /** Those of the last rows. The calendar stops listing a meeting at its end, and its row stays a little longer. */
+  /**
+   * Those of the last rows, and those that have ended. The calendar stops listing a meeting at its end, but its row stays
+   * a little longer, and a call that ran over is still its own, not that of the next meeting on the link.
+   */
   readonly kept: Meetings
   readonly now: Date
   readonly callsInProgress: InProgressRows

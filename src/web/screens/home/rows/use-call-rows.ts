@@ -2,8 +2,10 @@ import { useAtomValue } from "@effect/atom-react"
 import { useEffect, useMemo, useRef, useState } from "react"
 import { useCurrentUserId } from "#web/account/current-user.ts"
 import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
+import { useCalendarConnectionStatus } from "#web/connectors/calendar/use-calendar-connection-status.ts"
 import { useNotetakerAvailability } from "#web/desktop/recording/use-notetaker-availability.ts"
 import { callBotSessionsAtom } from "#web/meetings/bots/call-bot-sessions.ts"
+import { useUpcomingMeetings } from "#web/meetings/calendar/use-upcoming-meetings.ts"
 import { useCallEnds } from "#web/meetings/live/use-call-ends.ts"
 import { useInProgressMeetings } from "#web/meetings/live/use-in-progress-meetings.ts"
 import { useMeetingCallPreferences } from "#web/meetings/preferences/use-meeting-call-preferences.ts"
@@ -37,6 +39,7 @@ const useUnknownStateRetry = (rows: Rows, now: Date, preferences: ReturnType<typ
 /** What is happening with each meeting now, by its id and in the order of their start. */
 export const useCallRows = (meetings: Meetings, now: Date): Rows => {
   const [kept, keep] = useState<Meetings>([])
+  const { ended } = useUpcomingMeetings(useCalendarConnectionStatus().isConnected)
   const callsInProgress = useInProgressMeetings()
   const sessions = useAtomValue(callBotSessionsAtom)
   const { ends } = useCallEnds(meetings)
@@ -45,10 +48,10 @@ export const useCallRows = (meetings: Meetings, now: Date): Rows => {
   const preferences = useMeetingCallPreferences({ enabled: hasMeetings, userId: useCurrentUserId() })
   const { getPreference: preferenceOf } = preferences
 
-  const rows = useMemo(
-    () => callRowsOf({ meetings, kept, now, callsInProgress, sessions, ends, capturePaused, preferenceOf }),
-    [meetings, kept, now, callsInProgress, sessions, ends, capturePaused, preferenceOf],
-  )
+  const rows = useMemo(() => {
+    const unlisted = [...kept, ...ended]
+    return callRowsOf({ meetings, kept: unlisted, now, callsInProgress, sessions, ends, capturePaused, preferenceOf })
+  }, [meetings, kept, ended, now, callsInProgress, sessions, ends, capturePaused, preferenceOf])
   const present = [...rows.values()].filter(({ state }) => state.kind !== "gone").map(({ meeting }) => meeting)
   if (!isSameList(present, kept)) keep(present)
 

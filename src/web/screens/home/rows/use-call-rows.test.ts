@@ -1,0 +1,40 @@
+// @vitest-environment happy-dom
+import { expect, test } from "vitest"
+import { MARA } from "#local/backend/world.ts"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { renderPageHook } from "#testing/render-app.tsx"
+import { stopClock, until } from "#testing/time.ts"
+import { useClock } from "#web/api/hooks/use-clock.ts"
+import { UPCOMING_REFRESH_INTERVAL_MS, useUpcomingMeetings } from "#web/meetings/calendar/use-upcoming-meetings.ts"
+import { ZOOM } from "#web/meetings/meetings.fixture.ts"
+import { useOverMeetings } from "#web/meetings/relays/use-over-meetings.ts"
+import { useCallRows } from "./use-call-rows.ts"
+
+const MINUTE = 60_000
+
+test("a short meeting that runs over doesn't end the next one on its link", async () => {
+  const { world } = await connectToLocalBackend({ now: () => Date.now() })
+  const advance = stopClock()
+  world.calendar.meetings.length = 0
+  const add = (id: string, startsInMinutes: number) =>
+    world.calendar.addMeeting(MARA, { id, title: id, startsInMinutes, lastsMinutes: 15, meetingLink: ZOOM })
+  add("first", 0)
+  add("next", 15)
+  const about = { ownerId: MARA.id, threadId: null, title: null, link: ZOOM, platform: "zoom" } as const
+  const bot = world.calls.addBotSession(about, 0)
+  const { result } = await renderPageHook(() => {
+    const { ended, meetings } = useUpcomingMeetings(true)
+    const rows = useCallRows(meetings, useClock())
+    const states = Object.fromEntries([...rows].map(([id, { state }]) => [id, state.kind]))
+    return { ended, over: useOverMeetings(), states }
+  })
+  await advance(MINUTE)
+  await until(() => result.current.states["first"] === "recording")
+  await advance(15 * MINUTE)
+  world.calls.end(bot)
+  await advance(MINUTE)
+  await until(() => result.current.states["first"] === "gone")
+  await advance(UPCOMING_REFRESH_INTERVAL_MS)
+  await until(() => result.current.ended.length > 0)
+  expect([result.current.states, result.current.over]).toEqual([{ first: "gone", next: "not_started" }, ["first"]])
+})
