@@ -53,5 +53,5 @@ test("a call booked on this page and moved in another tab shows its new time onc
   const moved = bookingIn(3)
   world.onboarding.change(SUNNIVA.id, { booking: moved })
   act(() => registry.refresh(bookingQuery))
-  await screen.findByText(new RegExp(bookingTimeLabel(new Date(moved.startsAt))))
+  expect(await screen.findByText(new RegExp(bookingTimeLabel(new Date(moved.startsAt))))).toBeTruthy()
 })
