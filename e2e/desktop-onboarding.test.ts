@@ -147,7 +147,7 @@ test("a new user gets into the app even if the end of the onboarding can't be st
   await app.getByTestId("transcript-skip").click()
   await app.getByRole("tab", { name: "Live call suggestions" }).click()
   await press(app, "Continue")
-  orvo.backend.controls.addFault({ path: "/api/v1/desktop/settings/onboarding-ack", refuse: { status: 503 } })
+  orvo.backend.controls.addFault({ path: "/api/v1/desktop/settings/onboarding-ack", refuse: { status: 503 }, times: 3 })
   await press(app, "Open Orvo")
   await app.getByRole("heading", { name: /Sunniva/ }).waitFor()
   await app.getByRole("button", { name: "Threads" }).waitFor()

@@ -125,6 +125,17 @@ test.each([
   ])
 })
 
+test("Microsoft is offered as soon as the login options, which couldn't be read at first, say so", async () => {
+  recordConsole("log")
+  const { controls } = await refusedWith("Unauthorized")
+  controls.addFault({ path: "/api/v1/auth/desktop/login-options", refuse: { status: 503 } })
+  const advance = stopClock()
+  await open()
+  const offersMicrosoft = () => screen.queryByRole("button", { name: "Sign in with Microsoft" }) !== null
+  expect(offersMicrosoft()).toBe(false)
+  while (!offersMicrosoft()) await advance(1000)
+})
+
 test("a popup sign-in is reported as the sign-up that it completes, although the page unmounts with it", async () => {
   const events = recordAnalytics()
   await refusedWith("Unauthorized")

@@ -60,7 +60,15 @@ export const loadLoginOptions = (surface: "web" | "desktop"): Effect.Effect<Logi
 export const webLoginOptionsAtom = Atom.make(loadLoginOptions("web"))
 export const desktopLoginOptionsAtom = Atom.make(loadLoginOptions("desktop"))
 
-export const useWebLoginOptions = (): OfferedLogins => useQuery(webLoginOptionsAtom).data ?? FALLBACK_LOGIN_OPTIONS
+const NEXT_READ_MS = 10_000
 
-export const useDesktopLoginProviders = (): OfferedLogins["providers"] =>
-  (useQuery(desktopLoginOptionsAtom).data ?? FALLBACK_LOGIN_OPTIONS).providers
+/** Without an answer, Microsoft isn't offered. The desktop app may have started before the network was up. */
+const useLoginOptions = (query: typeof webLoginOptionsAtom): OfferedLogins => {
+  const pollMs = (options: LoginOptions | undefined) =>
+    options?.reason === "network" || options?.reason === "http_error" ? NEXT_READ_MS : null
+  return useQuery(query, { pollMs }).data ?? FALLBACK_LOGIN_OPTIONS
+}
+
+export const useWebLoginOptions = () => useLoginOptions(webLoginOptionsAtom)
+
+export const useDesktopLoginProviders = () => useLoginOptions(desktopLoginOptionsAtom).providers

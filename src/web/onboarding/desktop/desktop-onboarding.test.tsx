@@ -42,12 +42,25 @@ test("two presses on the recap complete the onboarding once, and open its first 
   expect(lastEvent()).toMatchObject(["desktop.onboarding.completed", { user_type: "new", persisted: true }])
 })
 
-test("an acknowledgement that fails keeps nobody out of the app", async () => {
+test.each([/onboarding-ack$/, /onboarding\/complete$/])(
+  "a passing failure of %s is made up for, so that the next start doesn't show the onboarding again",
+  async (path) => {
+    const { completions, controls, lastEvent, press } = await show({ initialStep: "recap" })
+    controls.addFault({ path, refuse: { status: 503 } })
+    await press("Open Orvo")
+    await until(() => completions.length > 0)
+    expect(completions).toEqual([expect.any(String)])
+    expect(lastEvent()).toMatchObject([expect.anything(), { persisted: true }])
+  },
+)
+
+test("an acknowledgement that keeps failing keeps nobody out of the app", async () => {
   const errors = recordConsole("error")
   const { completions, controls, lastEvent, press } = await show({ initialStep: "recap" })
-  controls.addFault({ path: "/api/v1/desktop/settings/onboarding-ack", refuse: { status: 503 } })
+  controls.addFault({ path: "/api/v1/desktop/settings/onboarding-ack", refuse: { status: 503 }, times: 9 })
+  const advance = stopClock()
   await press("Open Orvo")
-  await until(() => completions.length > 0)
+  while (completions.length === 0) await advance(100)
   expect(completions).toEqual([null])
   expect(controls.requestsTo(/onboarding\/complete$/)).toEqual([])
   expect(lastEvent()).toMatchObject([expect.anything(), { onboarding_completed_at: null, persisted: false }])

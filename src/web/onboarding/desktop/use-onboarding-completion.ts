@@ -5,8 +5,10 @@ import { saveInTime } from "../save-in-time.ts"
 import type { OnboardingUserType } from "./use-onboarding-reports.ts"
 import { useOnboardingSettings } from "./use-onboarding-settings.ts"
 
+const RETRY_PAUSES_MS = [1000, 3000]
+
 /**
- * Records that onboarding is done, once, and then opens the app. Neither a failure nor a missing answer holds the user
+ * Records that onboarding is done, and then opens the app. Neither a lasting failure nor a missing answer holds the user
  * back: if the backend still lacks the fact, the next start shows the onboarding again.
  */
 export const useOnboardingCompletion = (
@@ -24,8 +26,17 @@ export const useOnboardingCompletion = (
     getAnalytics().trackEvent(DESKTOP_EVENTS.OnboardingCompleted, properties)
   }
 
+  const record = async () => (await recordOnboardingAck()) && completeOnboarding()
+
   const persist = async () => {
-    const completion = await saveInTime(async () => (await recordOnboardingAck()) && completeOnboarding())
+    const completion = await saveInTime(async () => {
+      for (const pauseMs of RETRY_PAUSES_MS) {
+        const recorded = await record()
+        if (recorded) return recorded
+        await new Promise((resolve) => setTimeout(resolve, pauseMs))
+      }
+      return record()
+    })
     if (!completion) {
       console.error("desktop onboarding completion did not fully persist; proceeding anyway")
       return false

@@ -50,6 +50,12 @@ const Column = ({ children }: { readonly children: ReactNode }) => (
 export const HumanLedOnboardingPage = () => {
   const { data, isLoading } = useQuery(bookingQuery)
   const [recorded, setRecorded] = useState<OnboardingBookingWire | null>(null)
+  // It only bridges the time until the next read: the call may be moved in another tab.
+  const [lastRead, setLastRead] = useState(data)
+  if (data !== lastRead) {
+    setLastRead(data)
+    setRecorded(null)
+  }
   const booking = recorded ?? data?.booking ?? null
   const { hasEnded, now, phase } = useBookingPhase(booking)
   const email = useCurrentUser()?.email ?? ""

@@ -64,6 +64,16 @@ test.each([
   expect(screen.getByRole("heading", { level: 1 }).textContent).toBe("Here’s what it looks like to work together.")
 })
 
+test("the last step and the website typed there survive every reload", async () => {
+  const page = await showWizard({ step: "setup", painPoints: [], websiteSavedHost: null, setupUrlInput: null })
+  fireEvent.change(screen.getByRole("textbox"), { target: { value: "halvorn.example" } })
+  page.unmount()
+  const reloaded = await renderApp(<OnboardingWizard />, page)
+  reloaded.unmount()
+  await renderApp(<OnboardingWizard />, page)
+  expect(screen.getByRole("textbox")).toHaveProperty("value", "halvorn.example")
+})
+
 test("a failed completion can be retried, and is tracked with the user's progress", async () => {
   const events = recordAnalytics()
   const { address, controls, world } = await showWizard({
@@ -72,12 +82,12 @@ test("a failed completion can be retried, and is tracked with the user's progres
     websiteSavedHost: null,
     setupUrlInput: "http://halvorn.example/about",
   })
-  expect(sessionStorage.getItem(KEY)).toBeNull()
   controls.addFault({ path: "/api/v1/onboarding/complete", refuse: { status: 500 } })
   await press("Continue")
   await until(() => screen.queryByText("We couldn't complete your onboarding. Try again."))
   await press("Skip")
   await until(() => address().startsWith("/onboarding/discover"))
+  expect(sessionStorage.getItem(KEY)).toBeNull()
 
   const research = controls.requestsTo("/api/v1/web-research/kickoff").map(({ body }) => JSON.parse(body))
   expect(research).toEqual([{ url: "https://halvorn.example/about", sourceLabel: "onboarding:" }])

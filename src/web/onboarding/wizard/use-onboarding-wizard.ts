@@ -21,27 +21,20 @@ type Task = "pain-points" | "website" | "completion"
 
 const FRESH: WizardState = { step: "pain-points", painPoints: [], websiteSavedHost: null, setupUrlInput: null }
 
-/** The wizard's progress, saved to session storage at each step. */
+/** The wizard's progress, saved to session storage at each change. */
 const useWizardProgress = () => {
   const [stored] = useState(wizardStateStore.read)
   const [progress, setProgress] = useState(stored ?? FRESH)
   // A request's callback holds the values of an old render: the user may have gone back or typed since.
   const latest = useRef(progress)
-  const isOAuthReturn = stored?.step === "setup"
-  useEffect(() => {
-    if (isOAuthReturn) wizardStateStore.clear()
-  }, [isOAuthReturn])
 
-  const change = (changes: Partial<WizardState>) => {
+  const save = (changes: Partial<WizardState> = {}) => {
     latest.current = { ...latest.current, ...changes }
     setProgress(latest.current)
-  }
-  const save = (changes: Partial<WizardState> = {}) => {
-    change(changes)
     const setupUrlInput = latest.current.setupUrlInput?.trim() || null
     wizardStateStore.write({ ...latest.current, setupUrlInput })
   }
-  return { progress, latest, change, save, isOAuthReturn }
+  return { progress, latest, save, isOAuthReturn: stored?.step === "setup" }
 }
 
 const useStepAnalytics = (step: WizardStep): void => {
@@ -56,7 +49,7 @@ const useStepAnalytics = (step: WizardStep): void => {
 export const useOnboardingWizard = () => {
   const registry = use(RegistryContext)
   const navigate = useNavigate()
-  const { change, isOAuthReturn, latest, progress, save } = useWizardProgress()
+  const { isOAuthReturn, latest, progress, save } = useWizardProgress()
   const { step } = progress
   useStepAnalytics(step)
 
@@ -170,7 +163,7 @@ export const useOnboardingWizard = () => {
     isUrlInvalid,
     changeWebsite: (setupUrlInput: string) => {
       setUrlInvalid(false)
-      change({ setupUrlInput })
+      save({ setupUrlInput })
     },
     onStageChange: (index: number) => void (lastStage.current = index),
     beforeConnect: () => {

@@ -8,7 +8,8 @@ import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { installMainProcess } from "#testing/main-process.ts"
 import { recordConsole } from "#testing/page.ts"
 import { renderApp } from "#testing/render-app.tsx"
-import { until } from "#testing/time.ts"
+import { stopClock, until } from "#testing/time.ts"
+import { READ_RETRY } from "#web/api/hooks/use-query.ts"
 import "#web/conversation/composer/message-composer.tsx"
 import { activeMeetingQuery } from "#web/meetings/live/use-active-meeting.ts"
 import { MeetingActionsProvider } from "#web/meetings/actions/meeting-actions-context.tsx"
@@ -95,12 +96,15 @@ test("the row of a meeting that has begun shows that a click starts Orvo, if thi
   expect(screen.getAllByText("Start Orvo")).toHaveLength(1)
 })
 
-test("without the count nothing more is unlocked, and the page doesn't wait", async () => {
+test("without the count nothing more is unlocked until it has been read again, and the page doesn't wait", async () => {
   const backend = await withCalls(3)
   backend.controls.addFault({ path: ACTIVATION, refuse: { status: 500 } })
+  const advance = stopClock()
   await renderApp(desktopHome, { backend })
   await until(() => lockedPrompts().length === 2)
   expect(heading(1)).toBe("Hello, Mara. Let's get you ready for that call.")
+  await advance(READ_RETRY.firstMs)
+  await until(() => lockedPrompts().length === 0 && composer())
 })
 
 test("a browser's home asks for no count, and its first prompt invokes the skill", async () => {

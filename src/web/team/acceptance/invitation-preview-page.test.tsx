@@ -124,6 +124,16 @@ test.each([
   expect(await screen.findByText(text)).toBeDefined()
 })
 
+test("an invitee whose accept was carried out, but not answered, learns at the next try that they are on the team", async () => {
+  const { invitation, show } = await invite(OSKAR)
+  await show({ path: ACCEPT, refuse: { status: 502 } })
+  await pressAccept()
+  expect(await alertText()).toBe("Couldn't accept the invitation. Try again.")
+  invitation.state = "accepted"
+  await pressAccept()
+  await heading("You're already on Halvorn.")
+})
+
 test("a refused merge can be tried again, and its run is then stored for the link", async () => {
   const { show, token } = await invite(OSKAR)
   await show(refusal(ACCEPT, 409, "MergeRefused", { reason: "ActiveRecordingSession" }))
