@@ -78,6 +78,27 @@ describe("in a thread", () => {
     expect([thread.messages.length, result.current.pendingTurns]).toEqual([1, []])
   })
 
+  test("a live suggestion that arrives meanwhile leaves the placeholder, and the card's message replaces it", async () => {
+    const { controls, rerender, result, thread, world } = await onCall()
+    const release = controls.hold({ path: ACTIONS })
+    act(() => void result.current.runQuickAction("what-next"))
+    const { pendingTurns: placeholder } = result.current
+    const suggestion = { type: "live_call_suggestion", suggestionId: "s", category: "question" } as const
+    const quote = { quotedContext: null, quotedSpeaker: null, botSessionId: null }
+    world.threads.addMessage(thread, {
+      role: "assistant",
+      content: "Offer a year.",
+      actions: [{ ...suggestion, ...quote }],
+    })
+    rerender({ messages: [...thread.messages] })
+    expect(result.current.pendingTurns).toEqual(placeholder)
+
+    world.on("messages", () => rerender({ messages: [...thread.messages] }))
+    release()
+    await until(() => thread.messages.length === 2)
+    expect(result.current.pendingTurns).toEqual([])
+  })
+
   test.each([
     [true, []],
     [false, [{ content: expect.stringContaining("haven't heard anything") }]],

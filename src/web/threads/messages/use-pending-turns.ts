@@ -25,11 +25,17 @@ const userTurnStored: StoredTest = ({ content, role }, before) => {
   }
 }
 
+const isLiveSuggestion = ({ actions }: Turn) => actions?.some(({ type }) => type === "live_call_suggestion") ?? false
+
 /** The stored reply may differ from the streamed text, so any new one counts. */
-const assistantTurnStored: StoredTest = ({ role }, before) => {
+const assistantTurnStored: StoredTest = ({ content, role }, before) => {
   const baseline = countTurnsOfRole(before, role)
   const seenIds = turnIdsOfRole(before, role)
-  return (messages) => hasUnseenTurnOfRole(messages, role, seenIds) || hasMoreTurnsOfRole(messages, role, baseline)
+  return (messages) => {
+    // A turn without text may be a placeholder, whose answer takes longer than the suggestions that arrive meanwhile.
+    const replies = content === "" ? messages.filter((message) => !isLiveSuggestion(message)) : messages
+    return hasUnseenTurnOfRole(replies, role, seenIds) || hasMoreTurnsOfRole(replies, role, baseline)
+  }
 }
 
 /** An older page that is loaded meanwhile brings unseen turns too, but never the pending one. */
