@@ -200,6 +200,25 @@ describe("from the pill", () => {
     ])
   })
 
+  test("an answer from the last call leaves the action that runs in the next one alone", async () => {
+    const { controls, pressPill, rerender, result, thread, untilIdle } = await onCall()
+    const releases = [controls.hold({ path: ACTIONS })]
+    await pressPill("recap")
+    await until(() => controls.requestsTo(ACTIONS).length === 1)
+    rerender({ companionSessionId: "next" })
+    rerender({})
+    releases.push(controls.hold({ path: ACTIONS }))
+    act(() => void result.current.runQuickAction("what-next"))
+    const { pendingTurns } = result.current
+    releases[0]!()
+    await until(() => thread.messages.length === 1)
+    await act(() => new Promise((resolve) => setTimeout(resolve, 50)))
+    expect(result.current).toMatchObject({ runningAction: "what-next", pendingTurns })
+    releases[1]!()
+    await untilIdle()
+    expect(thread.messages).toHaveLength(2)
+  })
+
   test("a prompt is refused while the thread is busy, and fails for good when the thread is gone", async () => {
     const events = recordAnalytics()
     const { controls, pillResults, pressPill, result, untilIdle } = await onCall()

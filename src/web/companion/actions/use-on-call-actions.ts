@@ -155,9 +155,11 @@ export const useOnCallActions = (options: OnCallActionsOptions) => {
 
   /** Returns the function that hears how the pill's action ended. */
   const showPillAction = useEffectEvent((action: QuickAction) => {
+    const startedIn = generation.current
     const placeholder = beginCard(QUICK_ACTION_CARD_KIND[action])
     setRunning({ action })
     return (result: BusyRegistryResult) => {
+      if (generation.current !== startedIn) return
       setRunning(null)
       if (result.kind === "failed") return placeholder.fail()
       if (result.kind === "notice") return placeholder.showNotice(result.notice)
