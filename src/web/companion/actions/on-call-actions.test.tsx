@@ -78,25 +78,19 @@ describe("in a thread", () => {
     expect([thread.messages.length, result.current.pendingTurns]).toEqual([1, []])
   })
 
-  test("a live suggestion that arrives meanwhile leaves the placeholder, and the card's message replaces it", async () => {
-    const { controls, rerender, result, thread, world } = await onCall()
-    const release = controls.hold({ path: ACTIONS })
+  test("a placeholder stays while live suggestions and other cards arrive, until the message of its own card", async () => {
+    const { rerender, result, untilIdle } = await onCall()
     act(() => void result.current.runQuickAction("what-next"))
-    const { pendingTurns: placeholder } = result.current
-    const suggestion = { type: "live_call_suggestion", suggestionId: "s", category: "question" } as const
-    const quote = { quotedContext: null, quotedSpeaker: null, botSessionId: null }
-    world.threads.addMessage(thread, {
-      role: "assistant",
-      content: "Offer a year.",
-      actions: [{ ...suggestion, ...quote }],
-    })
-    rerender({ messages: [...thread.messages] })
-    expect(result.current.pendingTurns).toEqual(placeholder)
-
-    world.on("messages", () => rerender({ messages: [...thread.messages] }))
-    release()
-    await until(() => thread.messages.length === 2)
-    expect(result.current.pendingTurns).toEqual([])
+    const messages: Array<OnCallActionsOptions["messages"][number]> = []
+    const turnsAfter = (action: { readonly type: string; readonly cardKind?: string }) => {
+      messages.push({ id: `m${messages.length}`, role: "assistant", content: "Offer a year.", actions: [action] })
+      rerender({ messages: [...messages] })
+      return result.current.pendingTurns.length
+    }
+    const card = { type: "meeting_companion_card", cardKind: "next_move" }
+    const arriving = [{ type: "live_call_suggestion" }, { ...card, cardKind: "catch_up" }, card]
+    expect(arriving.map(turnsAfter)).toEqual([1, 1, 0])
+    await untilIdle()
   })
 
   test.each([

@@ -25,25 +25,19 @@ const userTurnStored: StoredTest = ({ content, role }, before) => {
   }
 }
 
-const isLiveSuggestion = ({ actions }: Turn) => actions?.some(({ type }) => type === "live_call_suggestion") ?? false
-
 /** The stored reply may differ from the streamed text, so any new one counts. */
-const assistantTurnStored: StoredTest = ({ content, role }, before) => {
+const assistantTurnStored: StoredTest = ({ role }, before) => {
   const baseline = countTurnsOfRole(before, role)
   const seenIds = turnIdsOfRole(before, role)
-  return (messages) => {
-    // A turn without text may be a placeholder, whose answer takes longer than the suggestions that arrive meanwhile.
-    const replies = content === "" ? messages.filter((message) => !isLiveSuggestion(message)) : messages
-    return hasUnseenTurnOfRole(replies, role, seenIds) || hasMoreTurnsOfRole(replies, role, baseline)
-  }
+  return (messages) => hasUnseenTurnOfRole(messages, role, seenIds) || hasMoreTurnsOfRole(messages, role, baseline)
 }
 
 /** An older page that is loaded meanwhile brings unseen turns too, but never the pending one. */
-const ignoringOlder = (storedTest: StoredTest, turn: Turn, before: Turns) => {
+const ignoringOlder = (storedTest: StoredTest, turn: Turn, before: Turns, mayHold: (message: Turn) => boolean) => {
   const isStored = storedTest(turn, before)
   return (messages: Turns) => {
     const oldestKnown = messages.findIndex(({ id }) => id === before[0]?.id)
-    return isStored(oldestKnown > 0 ? messages.slice(oldestKnown) : messages)
+    return isStored(messages.slice(Math.max(oldestKnown, 0)).filter(mayHold))
   }
 }
 
@@ -56,9 +50,10 @@ const usePendingTurn = <Pending extends DisplayMessage>(messages: Turns, storedT
   useLayoutEffect(() => {
     latestMessages.current = messages
   })
+  /** `mayHold` tells which messages can be the stored turn, where others may arrive before it. */
   const setTurn = useCallback(
-    (turn: Pending | null) =>
-      setPending(turn && { turn, isStored: ignoringOlder(storedTest, turn, latestMessages.current) }),
+    (turn: Pending | null, mayHold: (message: Turn) => boolean = () => true) =>
+      setPending(turn && { turn, isStored: ignoringOlder(storedTest, turn, latestMessages.current, mayHold) }),
     [storedTest],
   )
   return [pending?.turn ?? null, setTurn] as const
