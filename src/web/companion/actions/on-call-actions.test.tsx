@@ -78,6 +78,21 @@ describe("in a thread", () => {
     expect([thread.messages.length, result.current.pendingTurns]).toEqual([1, []])
   })
 
+  test("a placeholder stays while live suggestions and other cards arrive, until the message of its own card", async () => {
+    const { rerender, result, untilIdle } = await onCall()
+    act(() => void result.current.runQuickAction("what-next"))
+    const messages: Array<OnCallActionsOptions["messages"][number]> = []
+    const turnsAfter = (action: { readonly type: string; readonly cardKind?: string }) => {
+      messages.push({ id: `m${messages.length}`, role: "assistant", content: "Offer a year.", actions: [action] })
+      rerender({ messages: [...messages] })
+      return result.current.pendingTurns.length
+    }
+    const card = { type: "meeting_companion_card", cardKind: "next_move" }
+    const arriving = [{ type: "live_call_suggestion" }, { ...card, cardKind: "catch_up" }, card]
+    expect(arriving.map(turnsAfter)).toEqual([1, 1, 0])
+    await untilIdle()
+  })
+
   test.each([
     [true, []],
     [false, [{ content: expect.stringContaining("haven't heard anything") }]],
@@ -177,6 +192,25 @@ describe("from the pill", () => {
     expect(pillResults()).toEqual([
       { requestId: "r", prompt: "coaching", outcome: "answered", body, threadId: thread.id, failureKind: null },
     ])
+  })
+
+  test("an answer from the last call leaves the action that runs in the next one alone", async () => {
+    const { controls, pressPill, rerender, result, thread, untilIdle } = await onCall()
+    const releases = [controls.hold({ path: ACTIONS })]
+    await pressPill("recap")
+    await until(() => controls.requestsTo(ACTIONS).length === 1)
+    rerender({ companionSessionId: "next" })
+    rerender({})
+    releases.push(controls.hold({ path: ACTIONS }))
+    act(() => void result.current.runQuickAction("what-next"))
+    const { pendingTurns } = result.current
+    releases[0]!()
+    await until(() => thread.messages.length === 1)
+    await act(() => new Promise((resolve) => setTimeout(resolve, 50)))
+    expect(result.current).toMatchObject({ runningAction: "what-next", pendingTurns })
+    releases[1]!()
+    await untilIdle()
+    expect(thread.messages).toHaveLength(2)
   })
 
   test("a prompt is refused while the thread is busy, and fails for good when the thread is gone", async () => {

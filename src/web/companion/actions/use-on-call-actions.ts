@@ -59,6 +59,11 @@ interface Flow {
   readonly onAnswered: (card: CompanionCard | undefined) => void
 }
 
+const isCardOf =
+  (kind: CompanionCardKind) =>
+  ({ actions }: Turn): boolean =>
+    actions?.some(({ cardKind, type }) => type === "meeting_companion_card" && cardKind === kind) ?? false
+
 const NO_META: ReadonlyMap<string, PromptCardMeta> = new Map()
 const NO_LINES = { keys: new Set() as ReadonlySet<string>, messageIds: new Map() as ReadonlyMap<string, string> }
 
@@ -108,7 +113,8 @@ export const useOnCallActions = (options: OnCallActionsOptions) => {
   const beginCard = (kind: CompanionCardKind) => {
     const id = `${PENDING_MESSAGE_PREFIX}card-${++turnCount.current}`
     const turn = { id, role: "assistant" } as const
-    setPendingAssistant({ ...turn, content: "", card: { cardId: id, kind, sourceLine: null } })
+    // Live suggestions and the cards of earlier actions may arrive while this one is still being written.
+    setPendingAssistant({ ...turn, content: "", card: { cardId: id, kind, sourceLine: null } }, isCardOf(kind))
     return {
       showCard: ({ content, id: cardId, messageId, sourceLine }: CompanionCard) => {
         // The thread's own stream may have brought the message first, and no later one would replace a second copy.
@@ -155,9 +161,11 @@ export const useOnCallActions = (options: OnCallActionsOptions) => {
 
   /** Returns the function that hears how the pill's action ended. */
   const showPillAction = useEffectEvent((action: QuickAction) => {
+    const startedIn = generation.current
     const placeholder = beginCard(QUICK_ACTION_CARD_KIND[action])
     setRunning({ action })
     return (result: BusyRegistryResult) => {
+      if (generation.current !== startedIn) return
       setRunning(null)
       if (result.kind === "failed") return placeholder.fail()
       if (result.kind === "notice") return placeholder.showNotice(result.notice)

@@ -96,6 +96,23 @@ test("a failed mark is rolled back with an error, which goes once the agenda has
   expect(screen.queryByText(NOT_SAVED)).toBeNull()
 })
 
+test("a failed mark keeps its error when the mark that was queued behind it is saved, until the next one", async () => {
+  const { agenda, backend, controls, priceId, threadId } = await withAgenda()
+  const { result } = await renderAppHook(() => useMeetingAgenda(threadId), { backend })
+  await waitFor(() => expect(result.current.agenda).not.toBeNull())
+  const [{ revision }, rolloutId] = [agenda, agenda.topics[1]!.id]
+  controls.addFault({ path: READ, refuse: { status: 503 } }) // So that only the saved mark brings the next revision.
+  controls.addFault({ path: WRITE, refuse: { status: 503 } })
+  act(() => result.current.setCovered(priceId, true))
+  act(() => result.current.setCovered(rolloutId, true))
+  await waitFor(() => expect(result.current.agenda?.revision).toBe(revision + 1))
+  expect([result.current.agenda!.topics[0]!.covered, result.current.coverageError]).toEqual([false, true])
+
+  act(() => result.current.setCovered(rolloutId, false))
+  await waitFor(() => expect(result.current.agenda?.revision).toBe(revision + 2))
+  expect(result.current.coverageError).toBe(false)
+})
+
 test("the agenda is read at once when its call begins, then every five seconds until it is final", async () => {
   const { agenda, agendas, backend, controls, threadId } = await withAgenda({ isLive: false })
   const advance = stopClock()

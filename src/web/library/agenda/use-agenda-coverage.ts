@@ -58,11 +58,17 @@ export const useAgendaCoverage = (serverAgenda: MeetingAgenda | null, refresh: (
 
   const write = async (agenda: MeetingAgenda, mark: Mark) => {
     const body = { covered: mark.covered, expectedRevision: agenda.revision, operationId: crypto.randomUUID() }
+    const knownFailure = registry.get(atom).failed
     registry.update(atom, (held) => ({ ...held, pending: [...held.pending, mark] }))
     const result = await runWrite(registry, () => send(agenda, mark.entryId, body), { key: `agenda:${agenda.id}` })
     if (!result.ok && result.isAbandoned) return
-    const outcome = result.ok ? { written: result.value, failed: null } : { failed: mark }
-    registry.update(atom, (held) => ({ ...held, ...outcome, pending: held.pending.filter((other) => other !== mark) }))
+    // At this click, the user didn't know yet that another entry's mark would fail.
+    const isUnseen = (failure: Mark | null) => failure !== knownFailure && failure?.entryId !== mark.entryId
+    registry.update(atom, (held) => ({
+      written: result.ok ? result.value : held.written,
+      failed: result.ok ? (isUnseen(held.failed) ? held.failed : null) : mark,
+      pending: held.pending.filter((other) => other !== mark),
+    }))
     if (result.ok) return
     console.error("Failed to save agenda coverage", result.error)
     refresh()

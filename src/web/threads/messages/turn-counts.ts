@@ -2,6 +2,7 @@ export interface Turn {
   readonly id?: string | undefined
   readonly role: string
   readonly content: string
+  readonly actions?: ReadonlyArray<{ readonly type: string; readonly cardKind?: string }> | null | undefined
 }
 
 type Turns = ReadonlyArray<Turn>

@@ -33,11 +33,11 @@ const assistantTurnStored: StoredTest = ({ role }, before) => {
 }
 
 /** An older page that is loaded meanwhile brings unseen turns too, but never the pending one. */
-const ignoringOlder = (storedTest: StoredTest, turn: Turn, before: Turns) => {
+const ignoringOlder = (storedTest: StoredTest, turn: Turn, before: Turns, mayHold: (message: Turn) => boolean) => {
   const isStored = storedTest(turn, before)
   return (messages: Turns) => {
     const oldestKnown = messages.findIndex(({ id }) => id === before[0]?.id)
-    return isStored(oldestKnown > 0 ? messages.slice(oldestKnown) : messages)
+    return isStored(messages.slice(Math.max(oldestKnown, 0)).filter(mayHold))
   }
 }
 
@@ -50,9 +50,10 @@ const usePendingTurn = <Pending extends DisplayMessage>(messages: Turns, storedT
   useLayoutEffect(() => {
     latestMessages.current = messages
   })
+  /** `mayHold` tells which messages can be the stored turn, where others may arrive before it. */
   const setTurn = useCallback(
-    (turn: Pending | null) =>
-      setPending(turn && { turn, isStored: ignoringOlder(storedTest, turn, latestMessages.current) }),
+    (turn: Pending | null, mayHold: (message: Turn) => boolean = () => true) =>
+      setPending(turn && { turn, isStored: ignoringOlder(storedTest, turn, latestMessages.current, mayHold) }),
     [storedTest],
   )
   return [pending?.turn ?? null, setTurn] as const
