@@ -128,11 +128,21 @@ it("opens by itself once in a run, and afterwards where the user left it open", 
   ])
 })
 
-it("shows the new call's thread in a window that is reused during its exit", async () => {
-  const { overlay, pill, run, toggle, world } = await setUp()
-  await run(toggle)
-  overlay.dismissPill()
-  world.threadId = "next"
-  await run(overlay.showPill(ROW))
-  expect(pill).toMatchObject({ bounds: area(1412, 100, 360, 612), panel: { url: panelUrl("next") } })
-})
+it.each(["before", "after"])(
+  "shows the new call's thread in a window that is reused during its exit, if it is known %s that",
+  async (known) => {
+    const { overlay, pill, run, toggle, world } = await setUp()
+    await run(toggle)
+    overlay.dismissPill()
+    overlay.clearPanelTarget()
+    if (known === "before") world.threadId = "next"
+    await run(overlay.showPill(ROW))
+    world.threadId = "next"
+    await run(overlay.attachActiveCallPanelIfExpanded)
+    expect(pill).toMatchObject({ bounds: area(1412, 100, 360, 612), panel: { url: panelUrl("next") } })
+
+    const { panel } = pill
+    await run(overlay.attachActiveCallPanelIfExpanded)
+    expect(pill.panel).toBe(panel)
+  },
+)

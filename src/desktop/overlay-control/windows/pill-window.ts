@@ -208,7 +208,7 @@ export const makePillWindow = (deps: PillWindowDeps) => {
     const exiting = liveWindow()
     if (exiting && slot.cancelDismiss()) {
       yield* Effect.logInfo("pill.window reused")
-      yield* panel.retargetReusedWindow(exiting)
+      yield* panel.retargetPanel(exiting)
     }
 
     const window = liveWindow()
