@@ -70,6 +70,10 @@ export interface ToastWindow {
   readonly dismissForLink: (meetingLink: string | null) => void
   readonly dismissForOwner: (owner: CallCardOwner) => void
   readonly dismissCallCards: () => void
+  /** Dismisses a toast that says that a recording goes on. */
+  readonly dismissRecordingToasts: () => void
+  /** Moves the toast on screen to the primary display's corner, which a change of the displays may have moved. */
+  readonly keepToastOnScreen: () => void
   readonly currentCallCard: () => CallCardModel | null
   readonly currentCallCardOwner: () => CallCardOwner | null
   readonly currentToastVariant: () => NotificationOverlayVariant | null
@@ -104,6 +108,10 @@ const admitsToast = (
 
 const cardOf = (toast: Toast | null): CallCardModel | null =>
   toast?.payload.variant === "call_card" ? toast.payload.callCard : null
+
+/** These are true only during a recording. */
+const isAboutRecording = (toast: Toast): boolean =>
+  toast.payload.variant === "still_recording" || toast.payload.variant === "stop_failed"
 
 const isMeetingCard = (toast: Toast | null): boolean => cardOf(toast)?.situation === "scheduled"
 
@@ -148,9 +156,11 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
     },
   })
 
+  const currentBounds = () =>
+    computeToastWindowBounds(deps.displays.getPrimaryDisplay(), deps.toastSize, deps.margin, TOAST_SHADOW_ROOM)
+
   const windowOptions = () => {
-    const display = deps.displays.getPrimaryDisplay()
-    const bounds = computeToastWindowBounds(display, deps.toastSize, deps.margin, TOAST_SHADOW_ROOM)
+    const bounds = currentBounds()
     return buildOverlayWindowOptions(bounds, {
       contentProtection: !deps.overlayCaptureVisible(),
       // The page enables clicks when the pointer moves onto the card. A pointer that is already there may not move.
@@ -165,7 +175,11 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
       slot,
       push: [IpcChannel.OverlayShow, yield* encodeShow(toast.payload, theme)],
       options: windowOptions(),
-      stillWanted: () => !disposed && stillWanted() && (toast.options.stillWanted?.() ?? true),
+      stillWanted: () =>
+        !disposed &&
+        stillWanted() &&
+        (deps.isRecordingActive() || !isAboutRecording(toast)) &&
+        (toast.options.stillWanted?.() ?? true),
       onEvicted: () => {
         if (cardOf(toast)) covered = [...covered, toast]
       },
@@ -226,6 +240,11 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
     dismissForLink: (meetingLink) => dismissCards((card) => linksMatch(cardOf(card)?.meetingLink ?? null, meetingLink)),
     dismissForOwner: (owner) => dismissCards(({ options }) => options.callCardOwner === owner),
     dismissCallCards: () => dismissCards(() => true),
+    dismissRecordingToasts: () => {
+      dismissCards((card) => !mustBeAnsweredInTime(card))
+      if (shown && isAboutRecording(shown)) slot.dismiss()
+    },
+    keepToastOnScreen: () => slot.current()?.setBounds(currentBounds()),
     currentCallCard: () => cardOf(shown),
     currentCallCardOwner: () => (cardOf(shown) && shown?.options.callCardOwner) ?? null,
     currentToastVariant: () => shown?.payload.variant ?? null,
