@@ -98,6 +98,18 @@ export const makeCallPanel = (deps: CallPanelDeps, host: PillHost) => {
     return { bounds, panelHeight }
   }
 
+  /** On a smaller display, the end of the panel with its text field would be off screen. */
+  const fitPanelHeight = (window: OverlayWindowHandle): void => {
+    if (!window.isPanelViewAttached()) return
+    const bounds = window.getBounds()
+    const { workArea } = placement.displayOf(bounds)
+    const panelHeight = panelHeightForWorkArea(shape.rememberedPanelHeight, workArea.height)
+    if (panelHeight === shape.appliedPanelHeight) return
+    shape.appliedPanelHeight = panelHeight
+    window.setBounds({ ...bounds, height: windowHeightWithPanel(panelHeight) })
+    window.setPanelViewBounds(panelViewBounds(bounds.width, panelHeight))
+  }
+
   const markClosed = (window: OverlayWindowHandle): void => {
     host.applyCollapsedFocusability(window)
     shape.panelExpanded = false
@@ -225,5 +237,5 @@ export const makeCallPanel = (deps: CallPanelDeps, host: PillHost) => {
     clearPanelTarget: () => void (lastTarget = null),
   }
 
-  return { operations, detachPanel, retargetPanel }
+  return { operations, detachPanel, fitPanelHeight, retargetPanel }
 }

@@ -129,6 +129,7 @@ export const makePillWindow = (deps: PillWindowDeps) => {
   }
 
   const bringOnScreen = (window: OverlayWindowHandle): void => {
+    panel.fitPanelHeight(window)
     const bounds = window.getBounds()
     const visible = onScreen(bounds)
     if (!sameBounds(bounds, visible)) moveTo(window, visible)
