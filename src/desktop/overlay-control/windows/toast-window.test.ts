@@ -182,6 +182,15 @@ it("moves to the primary display's corner when the displays change", async () =>
   expect(newest().bounds).toEqual(bounds)
 })
 
+it("doesn't show a card that was dismissed while it was loading", async () => {
+  const { advance, alive, overlay, runFork, world } = setUp()
+  world.loadMs = 100
+  runFork(overlay.show(card("a")))
+  overlay.dismissForCalendarEvent("a")
+  await advance(100)
+  expect(alive()).toEqual([])
+})
+
 it("dismisses for a calendar event only that event's card", async () => {
   const { overlay, run } = setUp()
   await run(overlay.show(card("a")))

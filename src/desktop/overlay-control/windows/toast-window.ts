@@ -140,6 +140,8 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
   let shown: Toast | null = null
   /** The cards that still wait for the user's answer behind another toast, the last one on top. */
   let covered: ReadonlyArray<Toast> = []
+  /** One entry for each page that is loading. A card that is dismissed meanwhile loses its entry, and isn't shown. */
+  const loading = new Set<{ readonly toast: Toast }>()
 
   const setShown = (toast: Toast | null): void => {
     const hasOtherCard = cardOf(toast) !== cardOf(shown)
@@ -171,19 +173,22 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
 
   /** Returns whether the toast was still wanted once its page had loaded. */
   const present = Effect.fnUntraced(function* (toast: Toast, stillWanted: () => boolean, autoDismissMs?: number) {
+    const entry = { toast }
+    loading.add(entry)
     const window = yield* createAndShow(deps, {
       slot,
       push: [IpcChannel.OverlayShow, yield* encodeShow(toast.payload, theme)],
       options: windowOptions(),
       stillWanted: () =>
         !disposed &&
+        loading.has(entry) &&
         stillWanted() &&
         (deps.isRecordingActive() || !isAboutRecording(toast)) &&
         (toast.options.stillWanted?.() ?? true),
       onEvicted: () => {
         if (cardOf(toast)) covered = [...covered, toast]
       },
-    })
+    }).pipe(Effect.ensuring(Effect.sync(() => loading.delete(entry))))
     if (window === null) return false
     setShown(toast)
     covered = covered.filter((card) => !isSameCard(cardOf(card), cardOf(toast)))
@@ -216,6 +221,7 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
 
   const dismissCards = (matches: (card: Toast) => boolean): void => {
     covered = covered.filter((card) => !matches(card))
+    for (const entry of loading) if (cardOf(entry.toast) && matches(entry.toast)) loading.delete(entry)
     if (shown && cardOf(shown) && matches(shown)) slot.dismiss()
     // A card whose window couldn't be loaded again may have kept others waiting.
     else if (slot.current() === null) uncover()
