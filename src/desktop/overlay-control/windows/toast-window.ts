@@ -70,7 +70,7 @@ export interface ToastWindow {
   readonly dismissForLink: (meetingLink: string | null) => void
   readonly dismissForOwner: (owner: CallCardOwner) => void
   readonly dismissCallCards: () => void
-  /** Dismisses a toast that says that a recording goes on. */
+  /** Dismisses the toasts and the card that are true only during a recording. */
   readonly dismissRecordingToasts: () => void
   /** Moves the toast on screen to the primary display's corner, which a change of the displays may have moved. */
   readonly keepToastOnScreen: () => void
@@ -109,7 +109,7 @@ const admitsToast = (
 const cardOf = (toast: Toast | null): CallCardModel | null =>
   toast?.payload.variant === "call_card" ? toast.payload.callCard : null
 
-/** These are true only during a recording. */
+/** Whether the toast says that a recording goes on. */
 const isAboutRecording = (toast: Toast): boolean =>
   toast.payload.variant === "still_recording" || toast.payload.variant === "stop_failed"
 
@@ -173,11 +173,12 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
 
   /** Returns whether the toast was still wanted once its page had loaded. */
   const present = Effect.fnUntraced(function* (toast: Toast, stillWanted: () => boolean, autoDismissMs?: number) {
+    const payload = yield* encodeShow(toast.payload, theme)
     const entry = { toast }
     loading.add(entry)
     const window = yield* createAndShow(deps, {
       slot,
-      push: [IpcChannel.OverlayShow, yield* encodeShow(toast.payload, theme)],
+      push: [IpcChannel.OverlayShow, payload],
       options: windowOptions(),
       stillWanted: () =>
         !disposed &&
