@@ -70,6 +70,8 @@ export const makeCallPanel = (deps: CallPanelDeps, host: PillHost) => {
   /** The panel whose page is loading. The user can close it before that has finished. */
   const attaching = makeStaleGuard<PanelTarget>()
   let lastTarget: PanelTarget | null = null
+  /** The thread of the attached panel, also while it loads. */
+  let attachedThreadId: string | null = null
   let defaultSeeded = false
 
   const activeTarget = () => deps.resolveActivePanelTarget?.() ?? null
@@ -96,6 +98,18 @@ export const makeCallPanel = (deps: CallPanelDeps, host: PillHost) => {
     return { bounds, panelHeight }
   }
 
+  /** On a smaller display, the end of the panel with its text field would be off screen. */
+  const fitPanelHeight = (window: OverlayWindowHandle): void => {
+    if (!window.isPanelViewAttached()) return
+    const bounds = window.getBounds()
+    const { workArea } = placement.displayOf(bounds)
+    const panelHeight = panelHeightForWorkArea(shape.rememberedPanelHeight, workArea.height)
+    if (panelHeight === shape.appliedPanelHeight) return
+    shape.appliedPanelHeight = panelHeight
+    window.setBounds({ ...bounds, height: windowHeightWithPanel(panelHeight) })
+    window.setPanelViewBounds(panelViewBounds(bounds.width, panelHeight))
+  }
+
   const markClosed = (window: OverlayWindowHandle): void => {
     host.applyCollapsedFocusability(window)
     shape.panelExpanded = false
@@ -109,6 +123,7 @@ export const makeCallPanel = (deps: CallPanelDeps, host: PillHost) => {
     if (grows) window.setBounds(bounds)
     shape.appliedPanelHeight = panelHeight
     commands.reset()
+    attachedThreadId = target.threadId
 
     const attempt = attaching.issue({ ...target })
     const view = panelViewBounds(bounds.width, panelHeight)
@@ -146,10 +161,10 @@ export const makeCallPanel = (deps: CallPanelDeps, host: PillHost) => {
       Effect.annotateLogs({ staleThreadId: lastTarget?.threadId ?? null, resolvedThreadId: target.threadId }),
     )
 
-  /** Updates a window that is shown again during its exit, because it may still contain the previous call's panel. */
-  const retargetReusedWindow = Effect.fnUntraced(function* (window: OverlayWindowHandle) {
+  /** A window that is shown again during its exit may still contain the previous call's panel. */
+  const retargetPanel = Effect.fnUntraced(function* (window: OverlayWindowHandle) {
     const target = activeTarget()
-    if (!window.isPanelViewAttached() || target === null || target.threadId === lastTarget?.threadId) return
+    if (!window.isPanelViewAttached() || target === null || target.threadId === attachedThreadId) return
     yield* logRetargeted(target)
     window.detachPanelView()
     yield* attachPanelAt(window, target)
@@ -158,7 +173,11 @@ export const makeCallPanel = (deps: CallPanelDeps, host: PillHost) => {
   const autoAttach = Effect.gen(function* (): Effect.fn.Return<AutoAttachOutcome, OverlayError> {
     const window = liveWindow()
     if (window === null) return "no_window"
-    if (window.isPanelViewAttached()) return "already_attached"
+    if (window.isPanelViewAttached()) {
+      // The new call gets its thread only after its pill is shown.
+      yield* retargetPanel(window)
+      return "already_attached"
+    }
     const reopens = shape.panelExpanded
     if (shape.layout !== "row" || (!reopens && defaultSeeded)) return "not_expanded_no_seed"
 
@@ -218,5 +237,5 @@ export const makeCallPanel = (deps: CallPanelDeps, host: PillHost) => {
     clearPanelTarget: () => void (lastTarget = null),
   }
 
-  return { operations, detachPanel, retargetReusedWindow }
+  return { operations, detachPanel, fitPanelHeight, retargetPanel }
 }

@@ -129,6 +129,7 @@ export const makePillWindow = (deps: PillWindowDeps) => {
   }
 
   const bringOnScreen = (window: OverlayWindowHandle): void => {
+    panel.fitPanelHeight(window)
     const bounds = window.getBounds()
     const visible = onScreen(bounds)
     if (!sameBounds(bounds, visible)) moveTo(window, visible)
@@ -208,7 +209,7 @@ export const makePillWindow = (deps: PillWindowDeps) => {
     const exiting = liveWindow()
     if (exiting && slot.cancelDismiss()) {
       yield* Effect.logInfo("pill.window reused")
-      yield* panel.retargetReusedWindow(exiting)
+      yield* panel.retargetPanel(exiting)
     }
 
     const window = liveWindow()

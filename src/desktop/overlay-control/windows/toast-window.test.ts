@@ -3,7 +3,7 @@ import { describe, expect, it } from "vitest"
 import { consentCallCard } from "#contract/overlay/call-card.ts"
 import { MINUTE } from "../meetings.fixture.ts"
 import { makeNotificationManager, type NotificationKind } from "./notification-manager.ts"
-import { makeTestOverlay } from "./overlay.fixture.ts"
+import { LEFT, makeTestOverlay, PRIMARY } from "./overlay.fixture.ts"
 import { toastPayload } from "./toast-payload.ts"
 
 const TEXTS = { title: "Title", body: "Body" }
@@ -145,6 +145,50 @@ describe("a call card that another toast replaces", () => {
     await advance(6250)
     expect(onScreen(test)).toBe("a")
   })
+})
+
+it.each(["recording_still_active", "recording_stop_failed", "consent_card"] as const)(
+  "dismisses %s when the recording ends, and a meeting's card not",
+  async (kind) => {
+    const { advance, notify, overlay, run, world } = setUp()
+    await run(overlay.show(toastPayload("call_card", { callCard: { ...consentCallCard(), situation: "scheduled" } })))
+    overlay.dismissRecordingToasts()
+    expect(overlay.currentCallCard()?.situation).toBe("scheduled")
+    overlay.dismiss()
+
+    notify(kind, { ...TEXTS, callCard: consentCallCard() })
+    expect(overlay.currentToastVariant()).not.toBeNull()
+    overlay.dismissRecordingToasts()
+    expect(overlay.currentToastVariant()).toBeNull()
+    if (kind === "consent_card") return
+
+    world.loadMs = 100
+    notify(kind, TEXTS)
+    world.recording = false
+    await advance(100)
+    expect(overlay.currentToastVariant()).toBeNull()
+  },
+)
+
+it("moves to the primary display's corner when the displays change", async () => {
+  const { newest, overlay, run, world } = setUp()
+  world.displays = [LEFT]
+  await run(overlay.show(card("a")))
+  const { bounds } = newest()
+  world.displays = [PRIMARY]
+  await run(overlay.show(card("b")))
+  world.displays = [LEFT]
+  overlay.keepToastOnScreen()
+  expect(newest().bounds).toEqual(bounds)
+})
+
+it("doesn't show a card that was dismissed while it was loading", async () => {
+  const { advance, alive, overlay, runFork, world } = setUp()
+  world.loadMs = 100
+  runFork(overlay.show(card("a")))
+  overlay.dismissForCalendarEvent("a")
+  await advance(100)
+  expect(alive()).toEqual([])
 })
 
 it("dismisses for a calendar event only that event's card", async () => {

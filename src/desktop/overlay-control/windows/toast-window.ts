@@ -70,6 +70,10 @@ export interface ToastWindow {
   readonly dismissForLink: (meetingLink: string | null) => void
   readonly dismissForOwner: (owner: CallCardOwner) => void
   readonly dismissCallCards: () => void
+  /** Dismisses the toasts and the card that are true only during a recording. */
+  readonly dismissRecordingToasts: () => void
+  /** Moves the toast on screen to the primary display's corner, which a change of the displays may have moved. */
+  readonly keepToastOnScreen: () => void
   readonly currentCallCard: () => CallCardModel | null
   readonly currentCallCardOwner: () => CallCardOwner | null
   readonly currentToastVariant: () => NotificationOverlayVariant | null
@@ -105,6 +109,10 @@ const admitsToast = (
 const cardOf = (toast: Toast | null): CallCardModel | null =>
   toast?.payload.variant === "call_card" ? toast.payload.callCard : null
 
+/** Whether the toast says that a recording goes on. */
+const isAboutRecording = (toast: Toast): boolean =>
+  toast.payload.variant === "still_recording" || toast.payload.variant === "stop_failed"
+
 const isMeetingCard = (toast: Toast | null): boolean => cardOf(toast)?.situation === "scheduled"
 
 /** The reminder to tell the others about a recording can wait for as long as the recording lasts. */
@@ -132,6 +140,8 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
   let shown: Toast | null = null
   /** The cards that still wait for the user's answer behind another toast, the last one on top. */
   let covered: ReadonlyArray<Toast> = []
+  /** One entry for each page that is loading. A card that is dismissed meanwhile loses its entry, and isn't shown. */
+  const loading = new Set<{ readonly toast: Toast }>()
 
   const setShown = (toast: Toast | null): void => {
     const hasOtherCard = cardOf(toast) !== cardOf(shown)
@@ -148,9 +158,11 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
     },
   })
 
+  const currentBounds = () =>
+    computeToastWindowBounds(deps.displays.getPrimaryDisplay(), deps.toastSize, deps.margin, TOAST_SHADOW_ROOM)
+
   const windowOptions = () => {
-    const display = deps.displays.getPrimaryDisplay()
-    const bounds = computeToastWindowBounds(display, deps.toastSize, deps.margin, TOAST_SHADOW_ROOM)
+    const bounds = currentBounds()
     return buildOverlayWindowOptions(bounds, {
       contentProtection: !deps.overlayCaptureVisible(),
       // The page enables clicks when the pointer moves onto the card. A pointer that is already there may not move.
@@ -161,15 +173,23 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
 
   /** Returns whether the toast was still wanted once its page had loaded. */
   const present = Effect.fnUntraced(function* (toast: Toast, stillWanted: () => boolean, autoDismissMs?: number) {
+    const payload = yield* encodeShow(toast.payload, theme)
+    const entry = { toast }
+    loading.add(entry)
     const window = yield* createAndShow(deps, {
       slot,
-      push: [IpcChannel.OverlayShow, yield* encodeShow(toast.payload, theme)],
+      push: [IpcChannel.OverlayShow, payload],
       options: windowOptions(),
-      stillWanted: () => !disposed && stillWanted() && (toast.options.stillWanted?.() ?? true),
+      stillWanted: () =>
+        !disposed &&
+        loading.has(entry) &&
+        stillWanted() &&
+        (deps.isRecordingActive() || !isAboutRecording(toast)) &&
+        (toast.options.stillWanted?.() ?? true),
       onEvicted: () => {
         if (cardOf(toast)) covered = [...covered, toast]
       },
-    })
+    }).pipe(Effect.ensuring(Effect.sync(() => loading.delete(entry))))
     if (window === null) return false
     setShown(toast)
     covered = covered.filter((card) => !isSameCard(cardOf(card), cardOf(toast)))
@@ -202,6 +222,7 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
 
   const dismissCards = (matches: (card: Toast) => boolean): void => {
     covered = covered.filter((card) => !matches(card))
+    for (const entry of loading) if (cardOf(entry.toast) && matches(entry.toast)) loading.delete(entry)
     if (shown && cardOf(shown) && matches(shown)) slot.dismiss()
     // A card whose window couldn't be loaded again may have kept others waiting.
     else if (slot.current() === null) uncover()
@@ -226,6 +247,11 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
     dismissForLink: (meetingLink) => dismissCards((card) => linksMatch(cardOf(card)?.meetingLink ?? null, meetingLink)),
     dismissForOwner: (owner) => dismissCards(({ options }) => options.callCardOwner === owner),
     dismissCallCards: () => dismissCards(() => true),
+    dismissRecordingToasts: () => {
+      dismissCards((card) => !mustBeAnsweredInTime(card))
+      if (shown && isAboutRecording(shown)) slot.dismiss()
+    },
+    keepToastOnScreen: () => slot.current()?.setBounds(currentBounds()),
     currentCallCard: () => cardOf(shown),
     currentCallCardOwner: () => (cardOf(shown) && shown?.options.callCardOwner) ?? null,
     currentToastVariant: () => shown?.payload.variant ?? null,

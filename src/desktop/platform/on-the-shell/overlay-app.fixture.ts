@@ -20,7 +20,7 @@ const manager = makeNotificationOverlayManager({
   margin: OVERLAY_MARGIN,
   platform: "linux",
   pillPositionStore: { read: Effect.succeed(Option.none()), write: () => Effect.void },
-  isRecordingActive: () => false,
+  isRecordingActive: () => true,
   overlayCaptureVisible: () => false,
   currentPillSpeaker: () => null,
   scheduleTimeout,

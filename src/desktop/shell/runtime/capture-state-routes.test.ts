@@ -26,6 +26,7 @@ const makeRoutes = () => {
     overlayManager: {
       sendToPanel: (_channel, payload) => step("panel")(payload),
       clearPanelTarget: step("panel target cleared"),
+      dismissRecordingToasts: step("toasts dismissed"),
       onPanelReady: () => () => {},
     },
     pill: { notifyRecordingChanged: step("pill"), notifyServerUnreachableChanged: step("pill unreachable") },
@@ -38,7 +39,7 @@ test.each([
   ["capturing", { active: true, stopping: false, paused: false }, []],
   ["paused", { active: true, stopping: false, paused: true }, []],
   ["stopping", { active: true, stopping: true, paused: false }, []],
-  ["stopped", { active: false, stopping: false, paused: false }, [["panel target cleared"]]],
+  ["stopped", { active: false, stopping: false, paused: false }, [["panel target cleared"], ["toasts dismissed"]]],
 ] as const)("%s reaches the pages first, then the pill and the shortcuts", (state, shown, afterwards) => {
   const { publish, steps } = makeRoutes()
   publish(sessionIn(state))

@@ -5,13 +5,15 @@ import type { Unsubscribe } from "../../common/listener-registry.ts"
 import type { PillLifecycleController } from "../../overlay-control/pill/pill-lifecycle-controller.ts"
 import type { PromptHotkeys } from "../../overlay-control/prompts/prompt-hotkeys.ts"
 import type { CallPanel } from "../../overlay-control/windows/call-panel.ts"
+import type { ToastWindow } from "../../overlay-control/windows/toast-window.ts"
 import type { WindowManager } from "../windows/window-manager.ts"
 import { type CaptureStateSignal, deriveRecordingUiState } from "./capture-state-signal.ts"
 
 interface CaptureStateRouteDeps {
   readonly captureStateSignal: Pick<CaptureStateSignal, "subscribe">
   readonly windowManager: Pick<WindowManager, "send">
-  readonly overlayManager: Pick<CallPanel, "clearPanelTarget" | "onPanelReady" | "sendToPanel">
+  readonly overlayManager: Pick<CallPanel, "clearPanelTarget" | "onPanelReady" | "sendToPanel"> &
+    Pick<ToastWindow, "dismissRecordingToasts">
   readonly pill: Pick<PillLifecycleController, "notifyRecordingChanged" | "notifyServerUnreachableChanged">
   readonly promptHotkeys: Pick<PromptHotkeys, "isRegistered" | "notifyCaptureActiveChanged">
 }
@@ -45,8 +47,10 @@ export const routeCaptureState = (deps: CaptureStateRouteDeps): CaptureStateRout
     promptHotkeys.notifyCaptureActiveChanged(recordingActive)
   }
 
-  const releasePanel = ({ state }: CaptureSession): void => {
-    if (state === "stopped") overlayManager.clearPanelTarget()
+  const releaseOverlays = ({ state }: CaptureSession): void => {
+    if (state !== "stopped") return
+    overlayManager.clearPanelTarget()
+    overlayManager.dismissRecordingToasts()
   }
 
   /** The panel may open during a call, after the earlier states were pushed. */
@@ -64,7 +68,7 @@ export const routeCaptureState = (deps: CaptureStateRouteDeps): CaptureStateRout
     subscriptions: [
       captureStateSignal.subscribe(updatePages),
       captureStateSignal.subscribe(updatePillAndHotkeys),
-      captureStateSignal.subscribe(releasePanel),
+      captureStateSignal.subscribe(releaseOverlays),
       overlayManager.onPanelReady(catchUpPanel),
     ],
   }

@@ -303,7 +303,10 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
   }
   const overlayDisposeHook: LifecycleHook = {
     initialize: Effect.sync(() => {
-      subscriptions.push(inputs.subscribeDisplayChange(overlayManager.keepPillOnScreen))
+      subscriptions.push(
+        inputs.subscribeDisplayChange(overlayManager.keepPillOnScreen),
+        inputs.subscribeDisplayChange(overlayManager.keepToastOnScreen),
+      )
     }),
     shutdown: Effect.sync(() => {
       for (const unsubscribe of subscriptions) unsubscribe()

@@ -60,11 +60,15 @@ export const makeFakeOverlays = () => {
   const showing = (channel: IpcChannel) => windows.findLast((window) => window.visible && window.pushed(channel).length)
   const overlays = {
     failingLoads: 0,
+    loadMs: 0,
     alive: () => windows.filter(({ destroyed }) => !destroyed),
     pill: () => showing("overlay:pill:show"),
     toast: () => showing("overlay:show"),
   }
-  const load = () => (overlays.failingLoads-- > 0 ? Effect.fail(new OverlayError({ message: "no page" })) : Effect.void)
+  const load = () => {
+    const outcome = overlays.failingLoads-- > 0 ? Effect.fail(new OverlayError({ message: "no page" })) : Effect.void
+    return overlays.loadMs === 0 ? outcome : Effect.delay(outcome, overlays.loadMs)
+  }
   const overlayWindowFactory: OverlayWindowFactory = {
     create: (options) =>
       Effect.sync(() => {
