@@ -3,6 +3,7 @@ import type { CompanionCard, OnCallActionReason } from "#web/api/assistance/on-c
 import { OnCallActionsGroup } from "#web/api/assistance/on-call-actions-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
+import type { Turn } from "#web/threads/messages/turn-counts.ts"
 import type { TranscriptLine } from "../transcript/transcript-line.ts"
 
 export type QuickAction = "catch-up" | "what-next"
@@ -12,6 +13,12 @@ export const QUICK_ACTION_CARD_KIND: Readonly<Record<QuickAction, CompanionCardK
   "catch-up": "catch_up",
   "what-next": "next_move",
 }
+
+/** Whether a message is the card of such an answer. */
+export const isCardOf =
+  (kind: CompanionCardKind) =>
+  ({ actions }: Pick<Turn, "actions">): boolean =>
+    actions?.some(({ cardKind, type }) => type === "meeting_companion_card" && cardKind === kind) ?? false
 
 export const QUICK_ACTION_RETRY_TEXT = "That didn't work — try again."
 export const STILL_CONNECTING_TEXT = "I'm still connecting to the call. Try again in a moment."

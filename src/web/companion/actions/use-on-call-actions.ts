@@ -9,6 +9,7 @@ import { usePendingTurns } from "#web/threads/messages/use-pending-turns.ts"
 import { type TranscriptLine, transcriptLineKey } from "../transcript/transcript-line.ts"
 import { type BusyRegistryResult, onCallActionBusyRegistryAtom } from "./busy-registry.ts"
 import {
+  isCardOf,
   QUICK_ACTION_CARD_KIND,
   type QuickAction,
   quickActionErrorText,
@@ -58,11 +59,6 @@ interface Flow {
   readonly onNotice?: NoticeHandler | undefined
   readonly onAnswered: (card: CompanionCard | undefined) => void
 }
-
-const isCardOf =
-  (kind: CompanionCardKind) =>
-  ({ actions }: Turn): boolean =>
-    actions?.some(({ cardKind, type }) => type === "meeting_companion_card" && cardKind === kind) ?? false
 
 const NO_META: ReadonlyMap<string, PromptCardMeta> = new Map()
 const NO_LINES = { keys: new Set() as ReadonlySet<string>, messageIds: new Map() as ReadonlyMap<string, string> }

@@ -6,6 +6,7 @@ import { connectionOf, followStream } from "#web/api/streams/follow-stream.ts"
 import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
 import {
   CONVERSATION_UNAVAILABLE_TEXT,
+  isCardOf,
   onCallActionDrillDown,
   QUICK_ACTION_RETRY_TEXT,
 } from "#web/companion/actions/quick-actions.ts"
@@ -24,8 +25,7 @@ const messageOf = (id: string, content: string, { cardId, sourceLine }: SourceCa
 const inGroups = <Event, E>(events: Stream.Stream<Event, E>): Stream.Stream<Event, E> =>
   events.pipe(Stream.groupedWithin(100, "80 millis"), Stream.flattenIterable)
 
-const isAnswerCard = ({ actions }: DisplayMessage): boolean =>
-  actions?.some((action) => action.type === "meeting_companion_card" && action.cardKind === "drill_down") ?? false
+const isAnswerCard = isCardOf("drill_down")
 
 interface DrillDownOptions {
   readonly threadId: string
