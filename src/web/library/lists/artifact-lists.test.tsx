@@ -5,6 +5,10 @@ import { MARA } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderAppHook, renderPage } from "#testing/render-app.tsx"
+import { stopClock } from "#testing/time.ts"
+import { READ_RETRY } from "#web/api/hooks/use-query.ts"
+import { useLibraryEntries } from "../browse/use-library-entries.ts"
+import { usePinnedEntries } from "../entries/use-pinned-entries.ts"
 import { chooseFromMenu, press } from "../menus.fixture.ts"
 import { ThreadArtifactsList, type ThreadArtifactsListProps } from "./thread-artifacts-list.tsx"
 import { useThreadArtifacts, useWorkspaceArtifacts } from "./use-artifact-lists.ts"
@@ -86,4 +90,22 @@ test("a thread's full list and a workspace's list follow changes; the short list
   await waitFor(() => expect(result.current).toEqual([0, 0, 0]))
   library.addArtifact({ ownerId: MARA.id, threadId, name: "Notes", text: "" })
   await waitFor(() => expect(result.current).toEqual([0, 1, 1]))
+})
+
+test.each([
+  ["the library", "/api/v1/artifact-library/entries", () => useLibraryEntries({ tab: "yours" }).entries],
+  ["the pinned entries", "/api/v1/artifact-library/pins", () => usePinnedEntries().pins],
+  ["a workspace's artifacts", /artifacts\/workspace/, (id: string) => useWorkspaceArtifacts(id).data ?? []],
+])("a failed first read of %s is repeated, because no button offers that", async (_, path, useList) => {
+  const backend = await connectToLocalBackend()
+  const { library, workspaces } = backend.world
+  const { id } = workspaces.add({ ownerId: MARA.id, name: "Deals" })
+  const plan = library.addArtifact({ ownerId: MARA.id, name: "Plan", text: "" })
+  library.promote(plan, id)
+  library.setPinned(plan, MARA.id, true)
+  backend.controls.addFault({ path, refuse: { status: 503 } })
+  const advance = stopClock()
+  const { result } = await renderAppHook(() => useList(id), { backend })
+  while (result.current.length === 0) await advance(READ_RETRY.firstMs)
+  expect(backend.controls.requestsTo(path)).toHaveLength(2)
 })

@@ -41,6 +41,7 @@ export const useWorkspaceArtifacts = (workspaceId: string | null) => {
           reactivityKeys: WORKSPACES_REACTIVITY_KEYS,
         })
       : null,
+    { retry: READ_RETRY },
   )
   useArtifactEvents(refresh, Boolean(workspaceId))
   return {

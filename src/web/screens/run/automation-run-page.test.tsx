@@ -1,10 +1,13 @@
 // @vitest-environment happy-dom
 import { act, fireEvent, screen } from "@testing-library/react"
 import { expect, test } from "vitest"
+import { runTurn } from "#local/backend/assistant/turns/run-turn.ts"
+import { INSTANT } from "#local/backend/assistant/turns/switches.ts"
 import { renderApp } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { AUTOMATIONS_ON, backendWithAutomation } from "#web/automations/automations.fixture.ts"
 import { useForwardUserEvents } from "#web/automations/live/use-automation-live-sync.ts"
+import { addOrvoModalOpenAtom } from "#web/meetings/bots/add-orvo-modal-state.ts"
 import { AutomationRunPage } from "./automation-run-page.tsx"
 
 const LATER = "The result shows up here when the run ends."
@@ -63,6 +66,23 @@ test("a failed run is retried once for two clicks, and a refused retry can be re
   await screen.findByText(`Queued… ${LATER}`)
   expect(screen.queryByText("Nothing posted")).toBeNull()
   expect(controls.requestsTo(path)).toHaveLength(2)
+})
+
+test("the cards of a run's conversation do what they do in any thread", async () => {
+  const { automation, controls, open, run, world } = await showRun()
+  const thread = world.threads.add({ ownerId: automation.ownerId, title: "Run", isUnlisted: true })
+  world.assistant.switches.pace = INSTANT
+  await runTurn(world, thread, { content: "Join my call" })
+  await runTurn(world, thread, { content: "Connect Notion" })
+  run.runThreadId = thread.id
+  world.automations.endRun(automation, run, { outcome: "succeeded", summary: "Done" })
+
+  const { registry } = await open()
+  fireEvent.click(await screen.findByRole("button", { name: "Add Orvo to call" }))
+  fireEvent.click(await screen.findByRole("button", { name: "Close" }))
+  await until(() => JSON.stringify(thread.messages.at(-1)!.actions).includes("dismissed"))
+  expect(screen.queryByText("Connect your tools")).toBeNull()
+  expect([controls.requestsTo("/api/v1/agent/messages"), registry.get(addOrvoModalOpenAtom)]).toEqual([[], true])
 })
 
 test("a run that couldn't be loaded can be tried again", async () => {

@@ -12,6 +12,8 @@ import { useThreadEvents } from "#web/conversation/thread/use-thread-events.ts"
 import { type DisplayMessage, toDisplayMessages } from "#web/threads/messages/display-message.ts"
 import { type ThreadState, useThread } from "#web/threads/use-thread.ts"
 import { NO_CALL } from "../thread/call/thread-call.ts"
+import { useActionCardCta } from "../thread/messages/use-action-card-cta.ts"
+import { useActionDismissals } from "../thread/messages/use-action-dismissals.ts"
 import { useApprovals } from "../thread/messages/use-approvals.ts"
 import { CancelUnconfirmedNotice } from "../thread/view/cancel-unconfirmed-notice.tsx"
 import { ConversationLog } from "../thread/view/conversation-log.tsx"
@@ -35,8 +37,16 @@ const LoadedThread = ({ threadId, stored }: { readonly threadId: string; readonl
     hasPersistedHistory: messages.length > 0,
     checkActiveGeneration: true,
   })
-  const { agent, displayMessages, handleActionCardCta, handleChipSelect } = conversation
+  const { agent, handleActionCardCta, handleChipSelect } = conversation
   const { isGenerating } = agent
+  const { withDismissals, ...dismissals } = useActionDismissals({
+    threadId,
+    displayMessages: conversation.displayMessages,
+  })
+  const displayMessages = useMemo(
+    () => withDismissals(conversation.displayMessages),
+    [conversation.displayMessages, withDismissals],
+  )
   const { artifactMap, resolutionMap } = useMessageArtifacts(threadId, displayMessages)
   const { isWaitingOnUser, ...approvals } = useApprovals({
     threadId,
@@ -46,7 +56,7 @@ const LoadedThread = ({ threadId, stored }: { readonly threadId: string; readonl
     pendingUserMessageId: conversation.pendingUserMessage?.id ?? null,
   })
   const handlers = {
-    onActionCardCta: handleActionCardCta,
+    onActionCardCta: useActionCardCta(handleActionCardCta),
     onArtifactClick: useOpenRunArtifact(),
     onChipSelect: handleChipSelect,
     onLinkAction: useLinkActions().handleLink,
@@ -58,6 +68,7 @@ const LoadedThread = ({ threadId, stored }: { readonly threadId: string; readonl
         list={{
           ...handlers,
           ...approvals,
+          ...dismissals,
           threadId,
           messages: displayMessages,
           isGenerating,
