@@ -8,10 +8,10 @@ import { taggedErrorMessage } from "#web/base/tagged-error-message.ts"
 
 interface Props {
   readonly storedName: string
-  readonly onSaved: () => void
+  readonly reread: () => void
 }
 
-export const OrganizationNameForm = ({ storedName, onSaved }: Props) => {
+export const OrganizationNameForm = ({ storedName, reread }: Props) => {
   const [edited, setEdited] = useState<string | null>(null)
   const [savedName, setSavedName] = useState<string | null>(null)
   if (edited === storedName) setEdited(null)
@@ -19,11 +19,11 @@ export const OrganizationNameForm = ({ storedName, onSaved }: Props) => {
   const { clearError, error, isPending, run } = useWrite(
     (name: string) => renameOrganizationMutation({ payload: { name } }),
     {
+      reread,
       onSuccess: (_, name) => {
         // What was typed while the request ran is kept.
         setEdited((held) => (held === null || held === name ? name.trim() : held))
         setSavedName(name.trim())
-        onSaved()
       },
     },
   )

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { fireEvent, screen } from "@testing-library/react"
+import { fireEvent, screen, waitFor } from "@testing-library/react"
 import { expect, test } from "vitest"
 import { IDRIS } from "#local/backend/world.ts"
 import { renderApp } from "#testing/render-app.tsx"
@@ -24,6 +24,17 @@ test("an admin sees why a name wasn't saved, and the trimmed name once it is", a
   await save(" Halvorn AS ")
   await screen.findByText("Name saved.")
   expect([field.value, world.team.names.get(IDRIS.organizationId)]).toEqual(["Halvorn AS", "Halvorn AS"])
+})
+
+test("a rename whose answer was lost shows wherever the name is shown", async () => {
+  const twice = [1, 2].map((key) => <OrganizationNameSection key={key} />)
+  const { controls, world } = await renderApp(twice, { userId: IDRIS.id })
+  const [field, other] = await screen.findAllByRole<HTMLInputElement>("textbox", { name: "Organization name" })
+  controls.addFault({ method: "PATCH", path: /organization$/, refuse: { status: 502 } })
+  world.team.names.set(IDRIS.organizationId, "Halvorn AS")
+  fireEvent.change(field!, { target: { value: "Halvorn AS" } })
+  fireEvent.submit(field!.form!)
+  await waitFor(() => expect(other!.value).toBe("Halvorn AS"))
 })
 
 test("a name that another admin has saved arrives with the focus", async () => {

@@ -11,7 +11,7 @@ export const OrganizationNameSection = () => {
     <div className="flex flex-col gap-6">
       <h2 className="type-section">General</h2>
       {data && viewerIsAdmin ? (
-        <OrganizationNameForm storedName={data.name} onSaved={refresh} />
+        <OrganizationNameForm storedName={data.name} reread={refresh} />
       ) : (
         <dl className="flex flex-col gap-1.5">
           <dt className="type-label">Organization name</dt>
