@@ -22,6 +22,7 @@ import { usePracticeEndRouting } from "#web/threads/practice/use-practice-end-ro
 import { type ThreadState, useThread } from "#web/threads/use-thread.ts"
 import { useAnnouncedAgenda } from "../thread/call/use-announced-agenda.ts"
 import { useThreadCall } from "../thread/call/use-thread-call.ts"
+import { useActionCardCta } from "../thread/messages/use-action-card-cta.ts"
 import { ConversationLog } from "../thread/view/conversation-log.tsx"
 import { PanelAgenda } from "./panel-agenda.tsx"
 import { PanelComposer } from "./panel-composer.tsx"
@@ -92,6 +93,7 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
   })
   const { toVisibleMessages } = call
   const visibleMessages = useMemo(() => toVisibleMessages(displayMessages), [displayMessages, toVisibleMessages])
+  const onActionCardCta = useActionCardCta(conversation.handleActionCardCta, call.addToCall)
   const isBusy = agent.isGenerating || call.isBusy
 
   const stagePrompts = useStagePrompts({
@@ -120,7 +122,7 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
       </RoundedPanel>
     )
   }
-  const handlers = { threadId, onActionCardCta: conversation.handleActionCardCta, onChipSelect }
+  const handlers = { threadId, onActionCardCta, onChipSelect }
   const isEmpty = visibleMessages.length === 0 && !agent.isGenerating && agent.error === null
   return (
     <main className="flex h-full flex-col gap-2">

@@ -8,10 +8,17 @@ import { addOrvoModalOpenAtom } from "#web/meetings/bots/add-orvo-modal-state.ts
 
 const OPEN_ADD_ORVO_ACTION = "open_add_orvo_modal"
 
-/** Carries out the button of an action card. What the screen can't do itself goes to `fallback`, the conversation's handler. */
-export const useActionCardCta = (fallback: (ctaAction: string) => void): ((ctaAction: string) => void) => {
+/**
+ * Carries out the button of an action card. What the screen can't do itself goes to `fallback`, the conversation's
+ * handler. `addToCall` is for a page without the dialog that asks for the call.
+ */
+export const useActionCardCta = (
+  fallback: (ctaAction: string) => void,
+  addToCall?: () => void,
+): ((ctaAction: string) => void) => {
   const { showToast } = useGlobalToast()
   const setAddOrvoModalOpen = useAtomSet(addOrvoModalOpenAtom)
+  const openAddOrvo = addToCall ?? (() => setAddOrvoModalOpen(true))
   const { connect, error, isInitialLoading, refreshStatus, statusUnavailable } = useCalendarConnection()
 
   useEffect(() => {
@@ -32,7 +39,7 @@ export const useActionCardCta = (fallback: (ctaAction: string) => void): ((ctaAc
 
   const { onActionCardCta } = useStableHandlers({
     onActionCardCta: (ctaAction: string): void => {
-      if (ctaAction === OPEN_ADD_ORVO_ACTION) setAddOrvoModalOpen(true)
+      if (ctaAction === OPEN_ADD_ORVO_ACTION) openAddOrvo()
       else if (isConnectGoogleCalendarAction(ctaAction)) connectCalendar()
       else fallback(ctaAction)
     },
