@@ -1,3 +1,4 @@
+import { currentUserSession, type UserSession } from "#web/base/auth/user-session.ts"
 import { LIVENESS_TIMEOUT_MS, readStoredMessages } from "./agent-requests.ts"
 import { hasArrived, interruptedMessage, type SentMessage } from "./stored-turn.ts"
 import type { StreamLoss } from "./turn-failures.ts"
@@ -49,6 +50,9 @@ const nextDelivery = (now: Delivery, event: DeliveryEvent): Delivery => {
   }
 }
 
+/** The threads that the user has left before their message was answered, with the session that still waits for it. */
+const awaitedThreads = new Map<string, UserSession>()
+
 /** Follows the user's last message in a thread, and gives back one that never arrived. */
 export const makeMessageDelivery = (threadId: string, giveBack: (content: string) => void) => {
   let delivery: Delivery = NO_MESSAGE
@@ -63,14 +67,34 @@ export const makeMessageDelivery = (threadId: string, giveBack: (content: string
     if (!hasArrived(messages, sent)) giveBack(sent.content)
   }
 
+  const keepForNextPage = (): void => {
+    const sent = unconfirmed()
+    if (sent !== null) interrupted.write(sent)
+  }
+
   return {
     current: () => delivery,
     dispatch: (event: DeliveryEvent): void => void (delivery = nextDelivery(delivery, event)),
     unconfirmed,
     returnUnlessStored,
     /** A page that closes can't wait for an answer, so the next one asks for it. */
-    keepForNextPage: (): void => void interrupted.write(unconfirmed()),
+    keepForNextPage,
+    /**
+     * For a user who leaves the thread, after which the page may close as well. The function that it returns is to be
+     * called with whether the message was answered.
+     */
+    leave: (): ((isAnswered: boolean) => Promise<void>) => {
+      const sent = unconfirmed()
+      if (sent === null) return () => Promise.resolve()
+      awaitedThreads.set(threadId, currentUserSession())
+      return async (isAnswered) => {
+        if (!isAnswered) await returnUnlessStored(sent)
+        awaitedThreads.delete(threadId)
+        interrupted.write(null)
+      }
+    },
     returnKept: (): void => {
+      if (awaitedThreads.get(threadId) === currentUserSession()) return
       void returnUnlessStored(interrupted.read())
       interrupted.write(null)
     },

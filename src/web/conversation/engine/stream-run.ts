@@ -21,9 +21,9 @@ export interface StreamRun {
   readonly stop: () => void
   /**
    * Like `stop`, but a request without an event so far goes on until its first: aborted, it might never arrive. Calls
-   * `onUnanswered` if none comes.
+   * back with whether one has come.
    */
-  readonly stopOnceAnswered: (onUnanswered: () => void) => void
+  readonly stopOnceAnswered: (onOutcome: (isAnswered: boolean) => void) => void
 }
 
 interface RunOptions {
@@ -43,7 +43,7 @@ export const startStreamRun = (stream: GenerationStream, options: RunOptions): S
   let eventCount = 0
   let tokens: string | undefined
   let metadata: MetadataEvent | undefined
-  let whenUnanswered: (() => void) | undefined
+  let tellOutcome: ((isAnswered: boolean) => void) | undefined
   let timers: ReadonlyArray<ReturnType<typeof setTimeout>> = []
 
   const clearTimers = () => timers.forEach((timer) => clearTimeout(timer))
@@ -54,10 +54,12 @@ export const startStreamRun = (stream: GenerationStream, options: RunOptions): S
     stopped.openUnsafe()
   }
 
-  const stopOnceAnswered: StreamRun["stopOnceAnswered"] = (onUnanswered) => {
-    if (eventCount > 0) return stop()
-    if (isStopped) return onUnanswered()
-    whenUnanswered = onUnanswered
+  const stopOnceAnswered: StreamRun["stopOnceAnswered"] = (onOutcome) => {
+    if (eventCount > 0 || isStopped) {
+      stop()
+      return onOutcome(eventCount > 0)
+    }
+    tellOutcome = onOutcome
     isStopped = true
     clearTimers()
     timers = [setTimeout(stop, WATCHDOG_MS)]
@@ -66,7 +68,7 @@ export const startStreamRun = (stream: GenerationStream, options: RunOptions): S
   const finish: RunOptions["onOver"] = (how) => {
     if (isStopped) {
       clearTimers()
-      return whenUnanswered?.()
+      return tellOutcome?.(false)
     }
     stop()
     onOver(how)
@@ -80,7 +82,8 @@ export const startStreamRun = (stream: GenerationStream, options: RunOptions): S
 
   const take = (event: AgentStreamEvent) => {
     if (isStopped) {
-      whenUnanswered = undefined
+      tellOutcome?.(true)
+      tellOutcome = undefined
       return stop()
     }
     eventCount++

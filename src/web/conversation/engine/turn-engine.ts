@@ -4,7 +4,6 @@ import { reportUnexpectedApiFailure } from "#web/api/client/unexpected-failure.t
 import type { Modality } from "#web/api/common/modality.ts"
 import { MAX_MESSAGE_LENGTH } from "#web/api/threads/message-length.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
-import { currentUserSession } from "#web/base/auth/user-session.ts"
 import {
   type AgentDisplayState,
   EMPTY_LISTS,
@@ -391,15 +390,14 @@ export const makeTurnEngine = (threadId: string) => {
       return () => {
         clearInterval(pollTimer)
         listening.abort()
-        const unconfirmed = delivery.unconfirmed()
-        // Whether it has arrived can only be asked after the next sign-in.
-        if (currentUserSession().hasEnded()) keepUnconfirmed()
+        keepUnconfirmed()
+        const settle = delivery.leave()
         // On a slow network the user may have gone to another thread before the message has arrived.
         if (delivery.current().status === "sending") {
-          latestRun?.stopOnceAnswered(() => void delivery.returnUnlessStored(unconfirmed))
+          latestRun?.stopOnceAnswered((isAnswered) => void settle(isAnswered))
           latestRun = undefined
         } else {
-          void delivery.returnUnlessStored(unconfirmed)
+          void settle(false)
         }
         abandon()
       }

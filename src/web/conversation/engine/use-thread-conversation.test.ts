@@ -237,6 +237,21 @@ test("a message that was on its way when the session expired is kept for the nex
   letGo()
 })
 
+test("a message that the user left before it was answered survives a reload, and otherwise comes back once", async () => {
+  const { controls, open, thread } = await conversationWorld()
+  const returned = openComposer()
+  const screen = await open()
+  const letGo = controls.hold({ path: SEND, drop: true })
+  screen.say("Count")
+  await eventually(() => controls.requestsTo(SEND).length === 1)
+  screen.update({ threadId: "00000000-0000-4000-8000-000000000000" })
+  expect(interruptedMessage(thread.id).read()?.content).toBe("Count")
+  screen.update({ threadId: thread.id })
+  letGo()
+  await eventually(() => interruptedMessage(thread.id).read() === null)
+  expect(returned()).toEqual(["Count"])
+})
+
 test("a screen that didn't send the turn retries the newest stored question", async () => {
   const { bodiesOf, open, plan, thread, world } = await conversationWorld()
   world.threads.addMessage(thread, { role: "user", content: "Count", attachments: [LISTED] })
