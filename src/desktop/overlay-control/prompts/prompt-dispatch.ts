@@ -12,8 +12,10 @@ export interface PromptDispatch {
   readonly dispatch: (prompt: PromptKind, target: PromptTarget) => "refused" | "dispatched"
   /** Sends a prompt about the call that is being recorded. */
   readonly dispatchActive: (prompt: PromptKind) => "refused" | "no-active-call" | "dispatched"
-  /** A "superseded" result must not be shown: its request has timed out, or the user waits for a newer one. */
+  /** A "superseded" result must not be shown: its request has been given up, or the user waits for a newer one. */
   readonly settle: (result: Pick<PromptResultPayload, "requestId">) => "settled" | "superseded" | "unknown"
+  /** Gives up a request about any other recording session. Its answer would seem to be about the call under way. */
+  readonly giveUpUnlessAbout: (sessionId: string | null) => void
   readonly inFlight: () => PromptKind | null
 }
 
@@ -31,6 +33,7 @@ export interface PromptDispatchDeps {
 interface PromptRequest {
   readonly prompt: PromptKind
   readonly requestId: string
+  readonly sessionId: string
   readonly cancelTimer: Cancel
 }
 
@@ -38,7 +41,7 @@ interface PromptRequest {
 export const makePromptDispatch = (deps: PromptDispatchDeps): PromptDispatch => {
   const { newRequestId = uuidV7, runFork } = deps
   let request: PromptRequest | null = null
-  let lastTimedOutId: string | null = null
+  let lastGivenUp: { readonly requestId: string; readonly reason: string } | null = null
 
   const warn = (text: string, annotations: Record<string, unknown>) =>
     runFork(Effect.logWarning(text).pipe(Effect.annotateLogs(annotations)))
@@ -49,6 +52,11 @@ export const makePromptDispatch = (deps: PromptDispatchDeps): PromptDispatch => 
     deps.onInFlightChanged(next?.prompt ?? null)
   }
 
+  const giveUp = (requestId: string, reason: string): void => {
+    setRequest(null)
+    lastGivenUp = { requestId, reason }
+  }
+
   const refuse = (prompt: PromptKind, pending: PromptRequest): "refused" => {
     warn("Quick prompt refused: a request is already in flight", { prompt, inFlight: pending.prompt })
     return "refused"
@@ -56,8 +64,7 @@ export const makePromptDispatch = (deps: PromptDispatchDeps): PromptDispatch => 
 
   const timeOut = (prompt: PromptKind, requestId: string): void => {
     warn("Quick prompt timed out waiting for a result", { prompt, requestId })
-    setRequest(null)
-    lastTimedOutId = requestId
+    giveUp(requestId, "already-failed-by-timeout")
     deps.onFailed(prompt)
   }
 
@@ -65,7 +72,7 @@ export const makePromptDispatch = (deps: PromptDispatchDeps): PromptDispatch => 
     if (request) return refuse(prompt, request)
     const requestId = newRequestId()
     const cancelTimer = deps.scheduleTimeout(() => timeOut(prompt, requestId), PROMPT_RESULT_TIMEOUT_MS)
-    setRequest({ prompt, requestId, cancelTimer })
+    setRequest({ prompt, requestId, sessionId, cancelTimer })
     deps.send({ prompt, sessionId, threadId, presentation: deps.presentation(), requestId })
     return "dispatched"
   }
@@ -85,13 +92,16 @@ export const makePromptDispatch = (deps: PromptDispatchDeps): PromptDispatch => 
         setRequest(null)
         return "settled"
       }
-      if (request === null && requestId !== lastTimedOutId) return "unknown"
+      if (request === null && requestId !== lastGivenUp?.requestId) return "unknown"
       runFork(
         Effect.logDebug("Discarded a quick-prompt result for a superseded request").pipe(
-          Effect.annotateLogs({ requestId, reason: request ? "newer-request-in-flight" : "already-failed-by-timeout" }),
+          Effect.annotateLogs({ requestId, reason: request ? "newer-request-in-flight" : lastGivenUp?.reason }),
         ),
       )
       return "superseded"
+    },
+    giveUpUnlessAbout: (sessionId) => {
+      if (request && request.sessionId !== sessionId) giveUp(request.requestId, "call-is-over")
     },
     inFlight: () => request?.prompt ?? null,
   }

@@ -30,6 +30,7 @@ const makeRoutes = () => {
       onPanelReady: () => () => {},
     },
     pill: { notifyRecordingChanged: step("pill"), notifyServerUnreachableChanged: step("pill unreachable") },
+    prompts: { giveUpUnlessAbout: () => {} },
     promptHotkeys: { notifyCaptureActiveChanged: step("hotkeys"), isRegistered: () => false },
   })
   return { ...routes, ...captureStateSignal, steps }

@@ -3,6 +3,7 @@ import { CaptureSession } from "#contract/capture/capture-session.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { Unsubscribe } from "../../common/listener-registry.ts"
 import type { PillLifecycleController } from "../../overlay-control/pill/pill-lifecycle-controller.ts"
+import type { PromptDispatch } from "../../overlay-control/prompts/prompt-dispatch.ts"
 import type { PromptHotkeys } from "../../overlay-control/prompts/prompt-hotkeys.ts"
 import type { CallPanel } from "../../overlay-control/windows/call-panel.ts"
 import type { ToastWindow } from "../../overlay-control/windows/toast-window.ts"
@@ -16,6 +17,7 @@ interface CaptureStateRouteDeps {
     Pick<ToastWindow, "dismissRecordingToasts">
   readonly pill: Pick<PillLifecycleController, "notifyRecordingChanged" | "notifyServerUnreachableChanged">
   readonly promptHotkeys: Pick<PromptHotkeys, "isRegistered" | "notifyCaptureActiveChanged">
+  readonly prompts: Pick<PromptDispatch, "giveUpUnlessAbout">
 }
 
 export interface CaptureStateRoutes {
@@ -43,6 +45,8 @@ export const routeCaptureState = (deps: CaptureStateRouteDeps): CaptureStateRout
 
   const updatePillAndHotkeys = (session: CaptureSession): void => {
     const { meetingTitle, paused, recordingActive, stopping } = deriveRecordingUiState(session)
+    // A recording that goes on after an interruption has the same backend session.
+    if (recordingActive) deps.prompts.giveUpUnlessAbout(session.activeBackendSessionId ?? null)
     pill.notifyRecordingChanged(recordingActive, meetingTitle, stopping, paused)
     promptHotkeys.notifyCaptureActiveChanged(recordingActive)
   }

@@ -177,7 +177,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
 
   // Calls: from the reminder before one to the end of its recording.
   const captureStateSignal = makeCaptureStateSignal()
-  const captureStateRoutes = routeCaptureState({ ...surfaces, captureStateSignal, promptHotkeys })
+  const captureStateRoutes = routeCaptureState({ ...surfaces, captureStateSignal, promptHotkeys, prompts })
   const pipeline = makeCallPipelineHook({
     ...shared,
     apiClient,
@@ -237,6 +237,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
       trayCalendarPoll,
       settingMirrors: [trayHook.settings, captureVisibility, pillAlwaysVisible],
       flags,
+      prompts,
       callCardListener,
       callIntents,
     }),

@@ -1,6 +1,8 @@
 import { describe, expect, test } from "vitest"
+import { BotSessionId } from "#contract/common/identifiers.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { PromptDispatchPayload } from "#contract/overlay/quick-prompt.ts"
+import { call, LINK_B } from "../../capture/pipeline/pipeline.fixture.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import { meetingAt, ROOM } from "../../overlay-control/meetings.fixture.ts"
 import { HOW_TO_ASK_CONSENT_URL } from "../desktop-config.ts"
@@ -93,6 +95,47 @@ describe("a quick prompt", () => {
     await rig.clickToast("copy")
     await rig.clickToast("primary")
     expect([rig.machine.clipboard, rig.mainWindow.reveals]).toEqual([[], []])
+  })
+
+  test("ends when another call is recorded: that call's pill is free, and shows no answer about the earlier one", async () => {
+    const rig = await inCall()
+    await rig.clickPill("recap")
+    rig.sdk.endCall("w")
+    await rig.advance(1000)
+    rig.server.intercept = (path) =>
+      path === "/desktop/sessions" ? Response.json({ sessionId: "session-2", threadId: "2" }) : undefined
+    await rig.settled(rig.sdk.startCall(call("next", LINK_B)), 10)
+    expect(rig.shownPill()).toMatchObject({ meetingTitle: "Call next", promptInFlight: null })
+
+    const [request] = rig.mainWindow.pushed(IpcChannel.PromptDispatch) as Array<PromptDispatchPayload>
+    await rig.tell(IpcChannel.PromptResult, { ...request, outcome: "answered", body: "So far…", failureKind: null })
+    await rig.clickPill("recap")
+    expect([rig.overlayManager.currentPromptResponse(), rig.shownPill()]).toMatchObject([
+      null,
+      { promptInFlight: "recap" },
+    ])
+  })
+
+  test("outlives an interruption of its call's recording", async () => {
+    const rig = await inCall()
+    await rig.clickPill("recap")
+    const goesOn = {
+      startedAt: new Date(0),
+      meetingContext: null,
+      activeBackendSessionId: BotSessionId.make("session-1"),
+    }
+    rig.notifyCaptureStateChanged({ id: "recording-1", state: "stopped", ...goesOn })
+    await rig.advance(1000)
+    await rig.settled(rig.notifyCaptureStateChanged({ id: "recording-2", state: "capturing", ...goesOn }), 10)
+    expect(rig.shownPill()).toMatchObject({ promptInFlight: "recap" })
+  })
+
+  test("ends with its user's session", async () => {
+    const rig = await inCall()
+    await rig.clickPill("recap")
+    await rig.signOut()
+    await rig.advance(90_000)
+    expect(rig.overlayManager.currentPromptResponse()).toBeNull()
   })
 
   test("by shortcut goes to the panel, unless the user is in the main window", async () => {

@@ -2,6 +2,7 @@ import { makeLogger } from "../../common/logger.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { MeetingCallIntentRegistry } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
 import type { PillLifecycleController } from "../../overlay-control/pill/pill-lifecycle-controller.ts"
+import type { PromptDispatch } from "../../overlay-control/prompts/prompt-dispatch.ts"
 import type { SessionFencedPoll } from "../../overlay-control/session-fenced-poll.ts"
 import type { SettingMirror } from "../../overlay-control/setting-mirror.ts"
 import type { TrayHook } from "../../overlay-control/tray/tray-hook.ts"
@@ -18,6 +19,7 @@ export interface SessionCallbackDeps {
   readonly trayCalendarPoll: Pick<SessionFencedPoll, "pollNow">
   readonly settingMirrors: ReadonlyArray<Pick<SettingMirror<unknown>, "refresh" | "reset">>
   readonly flags: Pick<RelayedFlags, "reset">
+  readonly prompts: Pick<PromptDispatch, "giveUpUnlessAbout">
   readonly overlayManager: Pick<ToastWindow, "currentPromptResponse" | "dismiss" | "dismissCallCards">
   readonly callCardListener: Pick<CallCardListener, "setMounted">
   readonly callIntents: Pick<MeetingCallIntentRegistry, "clearAll">
@@ -81,6 +83,7 @@ export const makeSessionCallbacks = (deps: SessionCallbackDeps) => {
       deps.flags.reset()
       redrawRecording()
       endCallPrompts()
+      deps.prompts.giveUpUnlessAbout(null)
       // The response quotes the user's call, and would stay on screen until somebody closes it.
       if (overlayManager.currentPromptResponse() !== null) overlayManager.dismiss()
       deps.callCardListener.setMounted(false, "session_end")
