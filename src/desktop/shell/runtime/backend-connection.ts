@@ -1,10 +1,10 @@
 import { Effect } from "effect"
 import { DESKTOP_AUTH_PLATFORM_BY_OS } from "#contract/session/desktop-auth.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
-import type { SessionEvent } from "#contract/session/session-event.ts"
 import type { Unsubscribe } from "../../common/listener-registry.ts"
 import type { ApiClient, ApiClientDeps } from "../backend/api-client.ts"
-import { makeSessionEventsSubscriber } from "../session/session-events-subscriber.ts"
+import { createReconnectBackoff } from "../session/reconnect-backoff.ts"
+import { makeSessionEventsSubscriber, type SessionEventsSubscriberDeps } from "../session/session-events-subscriber.ts"
 import type { UpdaterSession } from "../update/updater-session.ts"
 import type { RuntimeInputs } from "./runtime-inputs.ts"
 
@@ -42,8 +42,10 @@ export const backendConnection = (
 
 export const makeSessionEventsOpener =
   (inputs: RuntimeInputs) =>
-  (onSignal: (event: SessionEvent) => void): Unsubscribe => {
-    const subscriber = makeSessionEventsSubscriber({ ...endpointOf(inputs), onSignal, runFork: inputs.runFork })
+  (listeners: Pick<SessionEventsSubscriberDeps, "onRecovered" | "onSignal">): Unsubscribe => {
+    const { runFork, scheduleTimeout } = inputs
+    const backoff = createReconnectBackoff({ scheduleTimeout })
+    const subscriber = makeSessionEventsSubscriber({ ...endpointOf(inputs), ...listeners, backoff, runFork })
     subscriber.start()
     return subscriber.stop
   }

@@ -126,6 +126,30 @@ describe("the session", () => {
     expect(rig.trayIcon.labels()).toContain("Meeting added")
   })
 
+  test("a meeting that was added while the session events were interrupted is read once they are back", async () => {
+    const [first, second] = [makeOpenResponse(), makeOpenResponse()]
+    const streams = [first.response, second.response]
+    const rig = await makeReadyRig({}, ({ server }) => {
+      server.intercept = (path) => (path === "/session-events/stream" ? streams.shift() : undefined)
+    })
+    await rig.tell(IpcChannel.CallCardStartSubscriber, { mounted: true })
+    const stayOpen = async ({ write }: typeof first) => {
+      await rig.advance(15_000)
+      await rig.settled(write(": keepalive\n\n"), 15_000)
+    }
+    await stayOpen(first)
+    const readsBefore = activity(rig).calendarReads
+    rig.server.meetings = [meetingAt("added", rig.now() + MINUTE)]
+    first.break(new Error("ECONNRESET"))
+    await rig.advance(1000)
+    await stayOpen(second)
+    expect([readsBefore, rig.trayIcon.labels(), rig.shownToast()?.callCard]).toEqual([
+      2,
+      expect.stringContaining("Meeting added"),
+      expect.objectContaining({ calendarEventId: "added" }),
+    ])
+  })
+
   test("a calendar read that outlives its session shows nothing to the next user", async () => {
     const slowRead = Promise.withResolvers<Response>()
     const rig = await makeReadyRig({}, ({ server }) => {

@@ -85,16 +85,20 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
   const assistReporter = makeAssistReporter({ api: apiClient, retryDelayMillis: inputs.assistRetryDelayMillis })
   const assistRegistry = makeAssistRegistry({ now })
   const openSessionEvents = makeSessionEventsOpener(inputs)
+  const rereadCalendar = (): void => {
+    trayCalendarPoll.pollAfresh()
+    reminders.notifyCalendarChanged()
+  }
   const organizationChangeRelay = makeOrganizationChangeRelay({
     ...shared,
     getCurrentOrganizationId: apiClient.getCurrentOrganizationId,
     openSubscription: (onSignal) =>
-      openSessionEvents((event) => {
-        if (event._tag === "calendar_changed") {
-          trayCalendarPoll.pollAfresh()
-          reminders.notifyCalendarChanged()
-        }
-        onSignal(event)
+      openSessionEvents({
+        onSignal: (event) => {
+          if (event._tag === "calendar_changed") rereadCalendar()
+          onSignal(event)
+        },
+        onRecovered: rereadCalendar,
       }),
   })
 

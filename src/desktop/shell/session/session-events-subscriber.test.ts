@@ -12,12 +12,14 @@ const setUp = (replies: Array<Reply>, overrides: Partial<SessionEventsSubscriber
   const runtime = makeTestRuntime()
   const transport = makeScriptedFetch(...replies)
   const signals: Array<unknown> = []
+  const recoveries: Array<void> = []
   const subscriber = makeSessionEventsSubscriber({
     baseUrl: "https://app.test",
     appVersion: "1.2.3",
     getToken: () => "t",
     refreshToken: () => Effect.succeed(null),
     onSignal: (event) => void signals.push(event),
+    onRecovered: () => void recoveries.push(undefined),
     fetch: transport.fetch,
     runFork: runtime.runFork,
     backoff: createReconnectBackoff({ random: () => 0.5, scheduleTimeout: runtime.scheduleTimeout }),
@@ -25,7 +27,7 @@ const setUp = (replies: Array<Reply>, overrides: Partial<SessionEventsSubscriber
   })
   subscriber.start()
   onTestFinished(subscriber.stop)
-  return { ...runtime, ...transport, subscriber, signals }
+  return { ...runtime, ...transport, subscriber, signals, recoveries }
 }
 
 test.each<[string, string, number, number]>([
@@ -100,6 +102,25 @@ test("the retry delay grows to its maximum, and only a connection that lasted re
   await advance(10_000)
   lasting.break(new Error("reset"))
   await expectNextAfter(500)
+})
+
+test.each([
+  ["once after it has lasted", [11_000, 5000], 1],
+  ["not while it may soon drop again", [5000, 4000], 0],
+])("reports a new connection as recovered %s", async (_, keepAlivesAfterMs, expected) => {
+  const [first, second] = [makeOpenResponse(), makeOpenResponse()]
+  const { advance, recoveries } = setUp([first.response, second.response])
+  await advance(20_000)
+  first.write(": keepalive\n\n")
+  await advance(0)
+  first.break(new Error("reset"))
+  await advance(500)
+  for (const ms of keepAlivesAfterMs) {
+    await advance(ms)
+    second.write(": keepalive\n\n")
+  }
+  await advance(0)
+  expect(recoveries).toHaveLength(expected)
 })
 
 test("waits for a token, connects once however often it is started, and doesn't reconnect once stopped", async () => {

@@ -24,6 +24,11 @@ export interface SessionEventsSubscriberDeps {
   /** Called if the access token has expired: while the app is idle, nothing else may refresh it. */
   readonly refreshToken: () => Effect.Effect<string | null>
   readonly onSignal: (event: SessionEvent) => void
+  /**
+   * The stream is back, and what happened meanwhile was missed. Called only for a connection that lasts, so that a
+   * backend that drops every connection isn't asked for more each time.
+   */
+  readonly onRecovered: () => void
   readonly runFork: RunFork
   readonly fetch?: Fetch | undefined
   readonly backoff?: ReconnectBackoff
@@ -72,7 +77,7 @@ export const makeSessionEventsSubscriber = (deps: SessionEventsSubscriberDeps): 
     })
   }
 
-  const follow = Effect.fnUntraced(function* (token: string) {
+  const follow = Effect.fnUntraced(function* (token: string, attempt: number) {
     const connection = yield* Effect.acquireRelease(
       Effect.sync(() => new AbortController()),
       (controller) => Effect.sync(() => controller.abort()),
@@ -91,6 +96,12 @@ export const makeSessionEventsSubscriber = (deps: SessionEventsSubscriberDeps): 
     if (!response.ok || body === null) return yield* refuse(response)
 
     backoff.markOpen()
+    let hasMissedEvents = attempt > 0
+    const recover = Effect.sync(() => {
+      if (!hasMissedEvents || backoff.attempt > 0) return
+      hasMissedEvents = false
+      deps.onRecovered()
+    })
     yield* Effect.logInfo("session-events.subscriber.connected")
     yield* Stream.fromReadableStream({
       evaluate: () => body,
@@ -98,6 +109,7 @@ export const makeSessionEventsSubscriber = (deps: SessionEventsSubscriberDeps): 
       releaseLockOnEnd: true, // The abort ends the body; cancelling it would wait for a transport that may hang.
     }).pipe(
       Stream.timeoutOrElse({ duration: idleTimeoutMs, orElse: () => Stream.fail(networkError("went idle")) }),
+      Stream.tap(() => recover),
       Stream.decodeText,
       parseSseTypedBlocks,
       Stream.runForEach(handle),
@@ -107,7 +119,7 @@ export const makeSessionEventsSubscriber = (deps: SessionEventsSubscriberDeps): 
   const connect = Effect.fnUntraced(function* (attempt: number) {
     const token = deps.getToken() ?? (yield* deps.refreshToken())
     if (token === null) return yield* Effect.logInfo("session-events.subscriber.no_token")
-    yield* follow(token).pipe(
+    yield* follow(token, attempt).pipe(
       Effect.matchEffect({
         onSuccess: () => Effect.logInfo("session-events.subscriber.dropped"),
         onFailure: (error) =>

@@ -138,7 +138,7 @@ test("a change of organization and a sign-out elsewhere arrive over the backend'
     sessionManager: session,
     getCurrentOrganizationId: api.getCurrentOrganizationId,
     openSubscription: (onSignal) => {
-      const subscriber = makeSessionEventsSubscriber({ ...connection, onSignal, runFork })
+      const subscriber = makeSessionEventsSubscriber({ ...connection, onSignal, onRecovered: () => {}, runFork })
       subscriber.start()
       return subscriber.stop
     },
