@@ -121,6 +121,7 @@ test.each<[string, (backend: PipelineRig["backend"]) => void]>([
   rig.sdk.endRecordingUnasked("a")
   await rig.advance(60_000)
   expect(rig.traces()).toEqual(recordingOf("a", "session-1"))
+  expect(rig.screen.captureStates.at(-1)).toMatchObject({ id: "recording-2", activeBackendSessionId: "session-1" })
   const lines = rig.backend.sessions.get("session-1")!.transcript.filter(({ isFinal }) => isFinal)
   expect(lines.length).toBeGreaterThan(55)
 })

@@ -9,7 +9,7 @@ import type { AudioCaptureManager } from "../sdk/audio-capture-manager.ts"
 /** Wraps the capture manager and publishes every change of its state to the windows, the pill and the tray. */
 export const makeCaptureStateWrapper = (manager: AudioCaptureManager, publish: (session: CaptureSession) => void) => {
   let lastSession: CaptureSession | null = null
-  /** The id of the live capture's first recording. After a resume, the capture continues under another id. */
+  /** The id of the call's first recording. After a pause or an interruption, it goes on under another id. */
   let firstRecordingId: string | null = null
   let owner: string | null = null
 
@@ -37,7 +37,7 @@ export const makeCaptureStateWrapper = (manager: AudioCaptureManager, publish: (
       Effect.flatMap(manager.startCapture(meetingContext, continued), (session) =>
         RecordOwner.useSync((userId) => {
           owner = userId
-          firstRecordingId = session.id
+          if (!continued) firstRecordingId = session.id
           const sessionId = continued?.backendSessionId
           return keep(sessionId ? { ...session, activeBackendSessionId: BotSessionId.make(sessionId) } : session)
         }),
