@@ -4,7 +4,7 @@ import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { Unsubscribe } from "../../common/listener-registry.ts"
 import type { ApiClient, ApiClientDeps } from "../backend/api-client.ts"
 import { createReconnectBackoff } from "../session/reconnect-backoff.ts"
-import { makeSessionEventsSubscriber, type SessionEventsSubscriberDeps } from "../session/session-events-subscriber.ts"
+import { makeSessionEventsSubscriber, type SessionEventsListeners } from "../session/session-events-subscriber.ts"
 import type { UpdaterSession } from "../update/updater-session.ts"
 import type { RuntimeInputs } from "./runtime-inputs.ts"
 
@@ -42,7 +42,7 @@ export const backendConnection = (
 
 export const makeSessionEventsOpener =
   (inputs: RuntimeInputs) =>
-  (listeners: Pick<SessionEventsSubscriberDeps, "onRecovered" | "onSignal">): Unsubscribe => {
+  (listeners: SessionEventsListeners): Unsubscribe => {
     const { runFork, scheduleTimeout } = inputs
     const backoff = createReconnectBackoff({ scheduleTimeout })
     const subscriber = makeSessionEventsSubscriber({ ...endpointOf(inputs), ...listeners, backoff, runFork })

@@ -92,13 +92,16 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
   const organizationChangeRelay = makeOrganizationChangeRelay({
     ...shared,
     getCurrentOrganizationId: apiClient.getCurrentOrganizationId,
-    openSubscription: (onSignal) =>
+    openSubscription: ({ onRecovered, onSignal }) =>
       openSessionEvents({
         onSignal: (event) => {
           if (event._tag === "calendar_changed") rereadCalendar()
           onSignal(event)
         },
-        onRecovered: rereadCalendar,
+        onRecovered: () => {
+          rereadCalendar()
+          onRecovered()
+        },
       }),
   })
 

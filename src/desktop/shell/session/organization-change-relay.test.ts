@@ -22,17 +22,18 @@ const change = (from: string | undefined, to: string) => ({
 
 const setUp = async () => {
   const world = makeTestSession()
-  const streams: Array<{ readonly emit: (event: SessionEvent) => void; isOpen: boolean }> = []
+  const streams: Array<{ readonly emit: (event: SessionEvent) => void; recover: () => void; isOpen: boolean }> = []
   const reads: Array<Deferred.Deferred<OrganizationId, ApiClientError>> = []
   const relay = makeOrganizationChangeRelay({
     sessionManager: world.session,
     runFork: world.runFork,
+    now: world.now,
     getCurrentOrganizationId: () => {
       reads.push(Deferred.makeUnsafe())
       return Deferred.await(reads.at(-1)!)
     },
-    openSubscription: (emit) => {
-      const stream = { emit, isOpen: true }
+    openSubscription: ({ onRecovered, onSignal }) => {
+      const stream = { emit: onSignal, recover: onRecovered, isOpen: true }
       streams.push(stream)
       return () => void (stream.isOpen = false)
     },
@@ -61,6 +62,20 @@ test("a change of organization names the previous one; a read that ends after it
   await answerRead("a")
   emit(movedTo("c"))
   expect(pushes).toStrictEqual([change(undefined, "b"), change("b", "c")])
+})
+
+test("a change that was missed while the stream was interrupted is announced once it has recovered", async () => {
+  const { advance, answerRead, emit, pushes, streams } = await setUp()
+  const recover = async (organization: string) => {
+    streams[0]!.recover()
+    await advance(0)
+    await answerRead(organization)
+  }
+  await answerRead("a")
+  await recover("a")
+  await recover("b")
+  emit(movedTo("c"))
+  expect(pushes).toStrictEqual([{ ...change("a", "b"), at: "2026-03-10T09:00:00.000Z" }, change("b", "c")])
 })
 
 test("a refresh keeps the stream, and reads the organization only while it is unknown", async () => {

@@ -5,6 +5,7 @@ import type { Unsubscribe } from "../../common/listener-registry.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import { makeTaskSlot } from "../../common/task-slot.ts"
 import type { ApiClientError } from "../backend/api-client-error.ts"
+import type { SessionEventsListeners } from "./session-events-subscriber.ts"
 import type { SessionManager } from "./session-manager.ts"
 
 export interface OrganizationChangeRelayDeps {
@@ -14,7 +15,8 @@ export interface OrganizationChangeRelayDeps {
   >
   readonly getCurrentOrganizationId: () => Effect.Effect<OrganizationId, ApiClientError>
   /** Opens a session-events stream, and returns a function that closes it. */
-  readonly openSubscription: (onSignal: (event: SessionEvent) => void) => Unsubscribe
+  readonly openSubscription: (listeners: SessionEventsListeners) => Unsubscribe
+  readonly now: () => number
   readonly runFork: RunFork
 }
 
@@ -42,16 +44,30 @@ export const makeOrganizationChangeRelay = (deps: OrganizationChangeRelayDeps): 
     knownOrganization = organization
   }
 
-  const learnOrganization = (): void => {
-    if (knownOrganization !== undefined) return
-    organizationRead.run(
+  const announceChange = (to: OrganizationId, at: string): void =>
+    sessionManager.emitOrganizationChanged({
+      kind: "organization_changed",
+      ...(knownOrganization !== undefined && { fromOrganizationId: knownOrganization }),
+      toOrganizationId: to,
+      at,
+    })
+
+  const readOrganization = (): void =>
+    void organizationRead.run(
       Effect.suspend(deps.getCurrentOrganizationId).pipe(
-        Effect.map((organization) => void (knownOrganization = organization)),
+        Effect.map((organization) => {
+          const isMissedChange = knownOrganization !== undefined && knownOrganization !== organization
+          if (isMissedChange) announceChange(organization, new Date(deps.now()).toISOString())
+          knownOrganization = organization
+        }),
         Effect.catch(({ message }) =>
           Effect.logWarning("desktop.org_relay.seed_failed").pipe(Effect.annotateLogs({ error: message })),
         ),
       ),
     )
+
+  const learnOrganization = (): void => {
+    if (knownOrganization === undefined) readOrganization()
   }
 
   const onSignal = (event: SessionEvent, isCurrent: () => boolean): void => {
@@ -59,12 +75,7 @@ export const makeOrganizationChangeRelay = (deps: OrganizationChangeRelayDeps): 
     if (event._tag === "signed_out") {
       signOutClear.run(Effect.suspend(() => (isCurrent() ? sessionManager.clear() : Effect.void)))
     } else if (event._tag === "organization_changed") {
-      sessionManager.emitOrganizationChanged({
-        kind: "organization_changed",
-        ...(knownOrganization !== undefined && { fromOrganizationId: knownOrganization }),
-        toOrganizationId: event.organizationId,
-        at: event.emittedAt,
-      })
+      announceChange(event.organizationId, event.emittedAt)
       setOrganization(event.organizationId)
     }
   }
@@ -72,7 +83,13 @@ export const makeOrganizationChangeRelay = (deps: OrganizationChangeRelayDeps): 
   const signIn = (): void => {
     if (!closeStream) {
       const id = ++subscriptionCounter
-      closeStream = deps.openSubscription((event) => onSignal(event, () => subscriptionCounter === id))
+      const isCurrent = () => subscriptionCounter === id
+      closeStream = deps.openSubscription({
+        onSignal: (event) => onSignal(event, isCurrent),
+        onRecovered: () => {
+          if (isCurrent() && isAuthenticated()) readOrganization()
+        },
+      })
     }
     learnOrganization()
   }

@@ -17,18 +17,21 @@ const DEFAULT_IDLE_TIMEOUT_MS = 3 * DEFAULT_KEEPALIVE_INTERVAL_MS
 const MAX_LOGGED_BODY_CHARS = 1000
 const BODY_TIMEOUT_PLACEHOLDER = "<body read timed out>"
 
-export interface SessionEventsSubscriberDeps {
-  readonly baseUrl: string
-  readonly appVersion: string
-  readonly getToken: () => string | null
-  /** Called if the access token has expired: while the app is idle, nothing else may refresh it. */
-  readonly refreshToken: () => Effect.Effect<string | null>
+export interface SessionEventsListeners {
   readonly onSignal: (event: SessionEvent) => void
   /**
    * The stream is back, and what happened meanwhile was missed. Called only for a connection that lasts, so that a
    * backend that drops every connection isn't asked for more each time.
    */
   readonly onRecovered: () => void
+}
+
+export interface SessionEventsSubscriberDeps extends SessionEventsListeners {
+  readonly baseUrl: string
+  readonly appVersion: string
+  readonly getToken: () => string | null
+  /** Called if the access token has expired: while the app is idle, nothing else may refresh it. */
+  readonly refreshToken: () => Effect.Effect<string | null>
   readonly runFork: RunFork
   readonly fetch?: Fetch | undefined
   readonly backoff?: ReconnectBackoff

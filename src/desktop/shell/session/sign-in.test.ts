@@ -137,8 +137,9 @@ test("a change of organization and a sign-out elsewhere arrive over the backend'
   const relay = makeOrganizationChangeRelay({
     sessionManager: session,
     getCurrentOrganizationId: api.getCurrentOrganizationId,
-    openSubscription: (onSignal) => {
-      const subscriber = makeSessionEventsSubscriber({ ...connection, onSignal, onRecovered: () => {}, runFork })
+    now: Date.now,
+    openSubscription: (listeners) => {
+      const subscriber = makeSessionEventsSubscriber({ ...connection, ...listeners, runFork })
       subscriber.start()
       return subscriber.stop
     },
