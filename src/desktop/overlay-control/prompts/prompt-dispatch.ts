@@ -41,7 +41,8 @@ interface PromptRequest {
 export const makePromptDispatch = (deps: PromptDispatchDeps): PromptDispatch => {
   const { newRequestId = uuidV7, runFork } = deps
   let request: PromptRequest | null = null
-  let lastGivenUp: { readonly requestId: string; readonly reason: string } | null = null
+  /** The requests that ended without a result, and why. */
+  const givenUp = new Map<string, string>()
 
   const warn = (text: string, annotations: Record<string, unknown>) =>
     runFork(Effect.logWarning(text).pipe(Effect.annotateLogs(annotations)))
@@ -54,7 +55,7 @@ export const makePromptDispatch = (deps: PromptDispatchDeps): PromptDispatch => 
 
   const giveUp = (requestId: string, reason: string): void => {
     setRequest(null)
-    lastGivenUp = { requestId, reason }
+    givenUp.set(requestId, reason)
   }
 
   const refuse = (prompt: PromptKind, pending: PromptRequest): "refused" => {
@@ -92,16 +93,17 @@ export const makePromptDispatch = (deps: PromptDispatchDeps): PromptDispatch => 
         setRequest(null)
         return "settled"
       }
-      if (request === null && requestId !== lastGivenUp?.requestId) return "unknown"
+      const reason = request ? "newer-request-in-flight" : givenUp.get(requestId)
+      if (reason === undefined) return "unknown"
       runFork(
         Effect.logDebug("Discarded a quick-prompt result for a superseded request").pipe(
-          Effect.annotateLogs({ requestId, reason: request ? "newer-request-in-flight" : lastGivenUp?.reason }),
+          Effect.annotateLogs({ requestId, reason }),
         ),
       )
       return "superseded"
     },
     giveUpUnlessAbout: (sessionId) => {
-      if (request && request.sessionId !== sessionId) giveUp(request.requestId, "call-is-over")
+      if (request && request.sessionId !== sessionId) giveUp(request.requestId, "no-longer-wanted")
     },
     inFlight: () => request?.prompt ?? null,
   }
