@@ -13,6 +13,7 @@ import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { AUTOMATIONS_KEYS, UNDER_AUTOMATIONS_KEYS as KEYS } from "./automation-queries.ts"
 import { type AutomationWriteError, toAutomationWriteError } from "./automation-write-error.ts"
+import { createAutomationOnce } from "./create-automation.ts"
 
 export type AutomationWriteResult<Success = unknown, Failure = Pick<AutomationWriteError, "error">> =
   | ({ readonly ok: true } & Success)
@@ -21,7 +22,6 @@ export type AutomationWriteResult<Success = unknown, Failure = Pick<AutomationWr
 export type Saved = AutomationWriteResult<{ readonly automation: Automation }, AutomationWriteError>
 type Started = AutomationWriteResult<{ readonly run: AutomationRun }>
 
-const createAutomation = ApiClient.mutation(AutomationsGroup, "createAutomation")
 const changeAutomation = ApiClient.mutation(AutomationsGroup, "changeAutomation")
 const enableAutomation = ApiClient.mutation(AutomationsGroup, "enableAutomation")
 const disableAutomation = ApiClient.mutation(AutomationsGroup, "disableAutomation")
@@ -55,7 +55,7 @@ export const makeAutomationMutations = (registry: AtomRegistry.AtomRegistry) => 
   }
 
   return {
-    create: (payload: AutomationCreate) => save(() => createAutomation({ payload, ...KEYS })),
+    create: (payload: AutomationCreate) => save(() => createAutomationOnce(registry, payload)),
     change: (id: AutomationId, payload: AutomationChange) =>
       save(() => changeAutomation({ path: { id }, payload, ...KEYS })),
     enable: (id: AutomationId) => toggle(id, true),
