@@ -7,11 +7,13 @@ import type { AutomationRun } from "#web/api/automations/automation-run.ts"
 import type { Automation } from "#web/api/automations/automation.ts"
 import { AutomationsGroup } from "#web/api/automations/automations-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
+import { isOutcomeUnknown } from "#web/api/client/failures.ts"
 import { invalidateKeys } from "#web/api/client/reactivity.ts"
+import { reloadQuery } from "#web/api/hooks/read.ts"
 import { runWrite, type WritePlan } from "#web/api/hooks/write.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
-import { AUTOMATIONS_KEYS, UNDER_AUTOMATIONS_KEYS as KEYS } from "./automation-queries.ts"
+import { AUTOMATIONS_KEYS, automationSummariesAtom, UNDER_AUTOMATIONS_KEYS as KEYS } from "./automation-queries.ts"
 import { type AutomationWriteError, toAutomationWriteError } from "./automation-write-error.ts"
 import { createAutomationOnce } from "./create-automation.ts"
 
@@ -45,11 +47,18 @@ export const makeAutomationMutations = (registry: AtomRegistry.AtomRegistry) => 
     return result.ok ? { ok: true, automation: result.value } : { ok: false, ...toAutomationWriteError(result.error) }
   }
 
+  /** Also after a failure, when only the answer was lost. */
+  const isSwitched = async (id: AutomationId, enabled: boolean): Promise<boolean> => {
+    const { data, error } = await reloadQuery(registry, automationSummariesAtom)
+    const summary = data?.summaries.find(({ automation }) => automation.id === id)
+    return error === null && summary?.automation.enabled === enabled
+  }
+
   const toggle = async (id: AutomationId, enabled: boolean): Promise<AutomationWriteResult> => {
     const send = enabled ? enableAutomation : disableAutomation
     // In order: a deletion that follows an undo switches off what the undo is still switching on.
     const result = await write(() => send({ path: { id }, ...KEYS }), { key: `automation-switch:${id}` })
-    if (!result.ok) return failed(result.error)
+    if (!result.ok && !(isOutcomeUnknown(result.error) && (await isSwitched(id, enabled)))) return failed(result.error)
     getAnalytics().trackEvent("automations.ui.toggled", { automationId: id, enabled })
     return { ok: true }
   }
