@@ -7,12 +7,15 @@ import type { AutomationRun } from "#web/api/automations/automation-run.ts"
 import type { Automation } from "#web/api/automations/automation.ts"
 import { AutomationsGroup } from "#web/api/automations/automations-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
+import { isOutcomeUnknown } from "#web/api/client/failures.ts"
 import { invalidateKeys } from "#web/api/client/reactivity.ts"
+import { reloadQuery } from "#web/api/hooks/read.ts"
 import { runWrite, type WritePlan } from "#web/api/hooks/write.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
-import { AUTOMATIONS_KEYS, UNDER_AUTOMATIONS_KEYS as KEYS } from "./automation-queries.ts"
+import { AUTOMATIONS_KEYS, automationSummariesAtom, UNDER_AUTOMATIONS_KEYS as KEYS } from "./automation-queries.ts"
 import { type AutomationWriteError, toAutomationWriteError } from "./automation-write-error.ts"
+import { createAutomationOnce } from "./create-automation.ts"
 
 export type AutomationWriteResult<Success = unknown, Failure = Pick<AutomationWriteError, "error">> =
   | ({ readonly ok: true } & Success)
@@ -21,7 +24,6 @@ export type AutomationWriteResult<Success = unknown, Failure = Pick<AutomationWr
 export type Saved = AutomationWriteResult<{ readonly automation: Automation }, AutomationWriteError>
 type Started = AutomationWriteResult<{ readonly run: AutomationRun }>
 
-const createAutomation = ApiClient.mutation(AutomationsGroup, "createAutomation")
 const changeAutomation = ApiClient.mutation(AutomationsGroup, "changeAutomation")
 const enableAutomation = ApiClient.mutation(AutomationsGroup, "enableAutomation")
 const disableAutomation = ApiClient.mutation(AutomationsGroup, "disableAutomation")
@@ -45,17 +47,24 @@ export const makeAutomationMutations = (registry: AtomRegistry.AtomRegistry) => 
     return result.ok ? { ok: true, automation: result.value } : { ok: false, ...toAutomationWriteError(result.error) }
   }
 
+  /** Also after a failure, when only the answer was lost. */
+  const isSwitched = async (id: AutomationId, enabled: boolean): Promise<boolean> => {
+    const { data, error } = await reloadQuery(registry, automationSummariesAtom)
+    const summary = data?.summaries.find(({ automation }) => automation.id === id)
+    return error === null && summary?.automation.enabled === enabled
+  }
+
   const toggle = async (id: AutomationId, enabled: boolean): Promise<AutomationWriteResult> => {
     const send = enabled ? enableAutomation : disableAutomation
     // In order: a deletion that follows an undo switches off what the undo is still switching on.
     const result = await write(() => send({ path: { id }, ...KEYS }), { key: `automation-switch:${id}` })
-    if (!result.ok) return failed(result.error)
+    if (!result.ok && !(isOutcomeUnknown(result.error) && (await isSwitched(id, enabled)))) return failed(result.error)
     getAnalytics().trackEvent("automations.ui.toggled", { automationId: id, enabled })
     return { ok: true }
   }
 
   return {
-    create: (payload: AutomationCreate) => save(() => createAutomation({ payload, ...KEYS })),
+    create: (payload: AutomationCreate) => save(() => createAutomationOnce(registry, payload)),
     change: (id: AutomationId, payload: AutomationChange) =>
       save(() => changeAutomation({ path: { id }, payload, ...KEYS })),
     enable: (id: AutomationId) => toggle(id, true),

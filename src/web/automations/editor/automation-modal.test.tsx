@@ -108,6 +108,29 @@ test("a failed save leaves the dialog open, and is sent once", async () => {
   expect([screen.getByText<HTMLButtonElement>("Save").disabled, sent().length]).toEqual([false, 1])
 })
 
+test.each([
+  ["at once", 0],
+  ["with the next click", 9],
+])("an automation whose answer was lost isn't created twice: it is found %s", async (_, failedReads) => {
+  const { address, automation, controls, world } = await openEditor(fromTemplate)
+  const path = "/api/v1/automations"
+  const loseAnswer = controls.hold({ method: "POST", path, drop: true })
+  save()
+  await until(() => controls.requestsTo(path).some(({ method }) => method === "POST"))
+  const { connectors, postTarget, trigger } = automation
+  const { instructions, name } = CRM_NOTE
+  const created = world.automations.add(MARA, { connectors, instructions, name, postTarget, trigger })
+  if (failedReads) controls.addFault({ method: "GET", path, refuse: { status: 503 }, times: failedReads })
+  loseAnswer()
+  if (failedReads) {
+    await screen.findByText("Couldn't save the automation")
+    controls.clearFaults()
+    save()
+  }
+  await until(() => address() === `/automations/${created.id}`)
+  expect(world.automations.all.filter((each) => each.instructions === instructions)).toEqual([created])
+})
+
 const nameField = () => screen.getByLabelText<HTMLInputElement>("Name")
 const reopen = async () => {
   await closed()

@@ -92,6 +92,19 @@ test.each([
   expect(automation.enabled).toBe(enabled)
 })
 
+test("a deletion goes on when only the answer to switching the automation off was lost", async () => {
+  const { automation, controls, exists, pass, path, world, writes } = await showPage()
+  const loseAnswer = controls.hold({ path: `${path}/disable`, drop: true })
+  fireEvent.click(screen.getByText("Listed"))
+  await until(() => writes().includes("/disable"))
+  world.automations.change(automation, { enabled: false })
+  loseAnswer()
+  await shown("Deleted Brief me")
+  await pass(5000)
+  await until(() => !exists())
+  expect(writes()).toEqual(["/disable", "DELETE"])
+})
+
 test("an automation that another window has deleted leaves the list without an error", async () => {
   const { automation, world } = await showPage()
   world.automations.remove(automation)

@@ -195,6 +195,21 @@ describe("sending", () => {
     expect(screen.queryByText("Connect in Settings")).toBeNull()
   })
 
+  test("lists a channel that the bot was invited to although the answer was lost", async () => {
+    const { controls, sent, world } = await open(action("Hello"), withBot)
+    await press("Send to Slack")
+    await press("Invite Orvo to a channel")
+    await press("sales")
+    const loseAnswer = controls.hold({ method: "POST", path: /invite/, drop: true })
+    await press("Invite Orvo")
+    await expect.poll(() => sent("POST", /invite/)).toHaveLength(1)
+    world.chat
+      .workspaceOf(MARA.organizationId)
+      .channels.find((each) => each.channelName === "sales")!.botIsMember = true
+    loseAnswer()
+    await expect.poll(() => screen.queryAllByText("Already added")).toHaveLength(2)
+  })
+
   test("sends the text of the click, with one idempotency key for each destination", async () => {
     const events = recordAnalytics()
     const { controls, rerender, sent, world } = await open(action("First draft"), withBot)

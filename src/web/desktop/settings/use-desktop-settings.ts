@@ -1,4 +1,4 @@
-import { Effect } from "effect"
+import { Effect, Equal } from "effect"
 import type { DesktopSettingsUpdates } from "#contract/shell/desktop-settings.ts"
 import { EmptyPayload } from "#contract/common/field-kinds.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
@@ -23,8 +23,17 @@ const SAVE_ERROR = new Error("Failed to update desktop settings")
 const reactivityKeys = MEETING_CALL_PREFERENCES_KEYS
 const desktopSettingsQuery = ApiClient.query(DesktopSettingsGroup, "getDesktopSettings", { rereadOnFocus: true })
 
-const sendUpdates = (payload: DesktopSettingsUpdates) =>
-  ApiClient.mutation(DesktopSettingsGroup, "updateDesktopSettings")({ payload, reactivityKeys })
+const readStored = ApiClient.mutation(DesktopSettingsGroup, "getDesktopSettings")
+
+/** Also succeeds when only the answer was lost, because callers act on a saved change, such as by calling off bots. */
+const sendUpdates = async (payload: DesktopSettingsUpdates): Promise<void> => {
+  try {
+    await ApiClient.mutation(DesktopSettingsGroup, "updateDesktopSettings")({ payload, reactivityKeys })
+  } catch (error) {
+    const stored = await readStored().catch(() => null)
+    if (!stored || !Equal.equals({ ...stored, ...payload }, { ...stored })) throw error
+  }
+}
 
 const sendMigration = () => ApiClient.mutation(DesktopSettingsGroup, "applyMigration")({ reactivityKeys })
 

@@ -155,6 +155,25 @@ test.each([
   expect(main.sentOn(IpcChannel.SettingsChanged)).toHaveLength(1)
 })
 
+test.each([
+  ["switch", "Launch at login", { launchAtLogin: true }, /^Launch at login enabled$/],
+  ["radio", "Notetaker", { recordingMode: "notetaker" }, /^We turned off auto-join/],
+] as const)("what follows from the %s %s is done although the answer was lost", async (role, name, change, toast) => {
+  const main = installMainProcess()
+  const { controls, stored, world } = await show(<DesktopMeetingsSection />, IDRIS, ({ world }) => {
+    world.preferences.changeSettings(IDRIS.id, { migrationCompletedAt: null })
+    world.preferences.of(IDRIS.id).autoJoin = "all_meetings"
+  })
+  const loseAnswer = controls.hold({ method: "PUT", path: SETTINGS, drop: true })
+  await press(role, name)
+  world.preferences.changeSettings(IDRIS.id, change)
+  loseAnswer()
+  await until(() => screen.queryByText(toast))
+  expect([main.sentOn(IpcChannel.LaunchAtLoginSet).length, stored.autoJoin]).toEqual(
+    role === "switch" ? [1, "all_meetings"] : [0, "off"],
+  )
+})
+
 test("Launch at login leaves the system alone when the setting can't be saved", async () => {
   const main = installMainProcess()
   const { controls } = await show(<DesktopMeetingsSection />)

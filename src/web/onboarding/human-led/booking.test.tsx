@@ -14,6 +14,7 @@ import { installerDownloadUrl, installerPlatform } from "./installer-platform.ts
 import { startError } from "./manual-time-form.tsx"
 import { useBookingPhase } from "./use-booking-phase.ts"
 import { useBookingSave } from "./use-booking-save.ts"
+import { useWebChoice } from "./use-web-choice.ts"
 
 const MINUTE_MS = 60_000
 const inHours = (hours: number) => new Date(Date.now() + hours * 60 * MINUTE_MS)
@@ -32,6 +33,26 @@ test("a booking that is made during a save is saved next, and only its outcome s
   const saved = controls.requestsTo(path).flatMap(({ body }) => (body ? JSON.parse(body).startsAt : []))
   expect(saved).toEqual([first.toISOString(), last.toISOString()])
   expect(onSaved.mock.calls).toEqual([[expect.objectContaining({ startsAt: last.toISOString() })]])
+})
+
+test("a booking and the choice of the web count as saved when only the answer was lost", async () => {
+  const onSaved = vi.fn<(booking: OnboardingBookingWire) => void>()
+  const { controls, result, world } = await renderAppHook(
+    () => ({ booking: useBookingSave(onSaved), web: useWebChoice() }),
+    { userId: SUNNIVA.id },
+  )
+  const answers = [1, 2].map(() => controls.hold({ method: "PUT", path: /human-led-onboarding/, drop: true }))
+  const startsAt = inHours(1)
+  act(() => {
+    void result.current.booking.save(bookingAt(startsAt))
+    void result.current.web.choose()
+  })
+  await until(() => controls.requestsTo(/human-led-onboarding/).length === 2)
+  const stored = { ...bookingAt(startsAt), startsAt: startsAt.toISOString(), endsAt: "", cancelUrl: "" }
+  world.onboarding.change(SUNNIVA.id, { booking: stored, setupPath: "web" })
+  answers.forEach((lose) => lose())
+  await until(() => result.current.booking.state === "idle" && result.current.web.state === "idle")
+  expect(onSaved).toHaveBeenCalledExactlyOnceWith(stored)
 })
 
 test("a save times out after 15 seconds, and its late answer changes nothing", async () => {

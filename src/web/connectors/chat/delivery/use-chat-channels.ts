@@ -26,8 +26,10 @@ export const useChatChannels = (provider: ChatProvider | null, includeNonMember 
 export const useInviteBot = (provider: ChatProvider) => {
   const registry = use(RegistryContext)
   return useWrite(async (channelIdOrName: string) => {
-    const channel = await invite({ path: { provider }, payload: { channelIdOrName } })
-    await reloadQuery(registry, channelsQuery(provider, false))
-    return channel
+    try {
+      return await invite({ path: { provider }, payload: { channelIdOrName } })
+    } finally {
+      await reloadQuery(registry, channelsQuery(provider, false)) // Also when only the answer was lost.
+    }
   })
 }
