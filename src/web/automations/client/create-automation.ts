@@ -10,8 +10,8 @@ import { automationSummariesAtom, UNDER_AUTOMATIONS_KEYS } from "./automation-qu
 
 interface Attempt {
   readonly payload: AutomationCreate
-  /** The automations from before it. */
-  readonly earlierIds: ReadonlyArray<string>
+  /** The automations from before it, if they were known. */
+  readonly earlierIds: ReadonlyArray<string> | undefined
 }
 
 const unansweredAtom = Atom.keepAlive(Atom.make<Attempt | null>(null))
@@ -29,14 +29,17 @@ export const createAutomationOnce = async (
   const unanswered = registry.get(unansweredAtom)
   registry.set(unansweredAtom, null)
   const isRepeated = unanswered !== null && Equal.equals(unanswered.payload, payload)
-  const listed = toRead(registry.get(automationSummariesAtom)).data?.summaries ?? []
-  const attempt = isRepeated ? unanswered : { payload, earlierIds: listed.map(({ automation }) => automation.id) }
+  const listed = toRead(registry.get(automationSummariesAtom)).data?.summaries
+  const attempt = isRepeated ? unanswered : { payload, earlierIds: listed?.map(({ automation }) => automation.id) }
 
   const findCreated = async () => {
     const { data } = await reloadQuery(registry, automationSummariesAtom)
     return data?.summaries
       .map(({ automation }) => automation)
-      .find(({ id, instructions }) => !attempt.earlierIds.includes(id) && instructions === payload.instructions.trim())
+      .find(
+        ({ id, instructions }) =>
+          attempt.earlierIds?.includes(id) === false && instructions === payload.instructions.trim(),
+      )
   }
 
   try {
