@@ -37,8 +37,8 @@ const EVENTS: Readonly<Record<string, Event>> = {
   "the user resumes": click("resume"),
   "the user opens or closes the panel": click("toggle_panel"),
   "the main window is shown": ({ mainWindow }) => mainWindow.shown.emit(true),
-  "the main window is closed": ({ mainWindow, orchestrator }) => {
-    if (orchestrator.isRecording()) mainWindow.closeCheck!.notify()
+  "the main window is closed": ({ mainWindow }) => {
+    if (mainWindow.closeCheck!.isRecordingActive()) mainWindow.closeCheck!.notify()
     mainWindow.shown.emit(false)
   },
   "the user signs out": ({ session, signOut }) => session.heldUserId() !== null && signOut(),

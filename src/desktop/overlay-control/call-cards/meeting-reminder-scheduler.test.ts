@@ -84,13 +84,14 @@ it.each([
 })
 
 it.each([
-  { answer: "waits for an answer", isClosed: false, links: [OTHER_ROOM] },
-  { answer: "was closed", isClosed: true, links: [] },
+  { answer: "waits for an answer", others: [], isClosed: false, links: [OTHER_ROOM] },
+  { answer: "waits behind another", others: [meetingAt("b", 75 * SECOND)], isClosed: false, links: [OTHER_ROOM] },
+  { answer: "was closed", others: [], isClosed: true, links: [] },
 ])("when a meeting gets another link and its card $answer, the new cards lead to $links", async (test) => {
-  const { advance, overlay, reminders, user } = startTestReminders([meetingAt("a", 75 * SECOND)])
+  const { advance, overlay, reminders, user } = startTestReminders([meetingAt("a", 75 * SECOND), ...test.others])
   await advance(FIRST_TICK)
   if (test.isClosed) overlay.dismiss()
-  user.meetings = [meetingAt("a", 75 * SECOND, { meetingLink: OTHER_ROOM })]
+  user.meetings = [meetingAt("a", 75 * SECOND, { meetingLink: OTHER_ROOM }), ...test.others]
   reminders.notifyCalendarChanged()
   await advance(FIRST_TICK)
   expect([overlay.currentCallCard() ?? []].flat().map(({ meetingLink }) => meetingLink)).toEqual(test.links)

@@ -31,7 +31,7 @@ export interface MeetingReminderSchedulerDeps extends SessionPollDeps {
   readonly getMeetingCallPreferences: ApiClient["getMeetingCallPreferences"]
   readonly callPreferenceCache: CallPreferenceCache
   readonly notifications: NotificationManager
-  readonly overlay: Pick<ToastWindow, "currentCallCard" | "dismissForCalendarEvent">
+  readonly overlay: Pick<ToastWindow, "dismissForCalendarEvent">
   /** Whether a capture of that link is running already. */
   readonly isAlreadyEngaged: (meetingLink: string | null) => Effect.Effect<boolean>
   readonly assistReporter: Pick<AssistReporter, "nextAssistId" | "reportAttempted">
@@ -161,25 +161,25 @@ export const makeMeetingReminderScheduler = (deps: MeetingReminderSchedulerDeps)
     }
   }
 
-  const dismissCardsIf = (isOutdated: (shown: CalendarMeeting) => boolean): void => {
-    for (const { shown } of memory.fired.values()) {
-      if (shown && isOutdated(shown)) deps.overlay.dismissForCalendarEvent(shown.id)
-    }
-  }
+  /** Returns the meetings whose cards the user hadn't answered. */
+  const dismissCardsIf = (isOutdated: (shown: CalendarMeeting) => boolean): ReadonlyArray<CalendarMeeting> =>
+    [...memory.fired.values()].flatMap(({ shown }) =>
+      shown && isOutdated(shown) && deps.overlay.dismissForCalendarEvent(shown.id) ? [shown] : [],
+    )
 
   /**
    * Takes down a card whose meeting was cancelled or moved, or got another link: it would lead to the wrong call. If the
    * user hasn't answered it, the meeting gets another one when it is still due.
    */
   const withdrawOutdatedCards = (meetings: ReadonlyArray<CalendarMeeting>): void => {
-    const isOutdated = (shown: CalendarMeeting) =>
-      !meetings.some(
-        (meeting) =>
-          meeting.id === shown.id && meeting.meetingLink === shown.meetingLink && startMs(meeting) === startMs(shown),
-      )
-    const onScreen = memory.fired.get(deps.overlay.currentCallCard()?.calendarEventId ?? "")?.shown
-    dismissCardsIf(isOutdated)
-    if (onScreen && isOutdated(onScreen)) memory.fired.delete(onScreen.id)
+    const unanswered = dismissCardsIf(
+      (shown) =>
+        !meetings.some(
+          (meeting) =>
+            meeting.id === shown.id && meeting.meetingLink === shown.meetingLink && startMs(meeting) === startMs(shown),
+        ),
+    )
+    for (const { id } of unanswered) memory.fired.delete(id)
   }
 
   /** Returns null when the read fails. */

@@ -143,15 +143,19 @@ export const makeCallPanel = (deps: CallPanelDeps, host: PillHost) => {
     placement.persistPanelState()
   })
 
-  const detachPanel = (window: OverlayWindowHandle): void => {
-    attaching.clear()
-    window.detachPanelView()
+  const collapse = (window: OverlayWindowHandle): void => {
     markClosed(window)
     const before = window.getBounds()
     const width = shape.layout === "row" ? REDESIGNED_PILL_WIDTH : shape.committedWidth
     const height = LAYOUT_SIZE_RULE[shape.layout].heightFor(width)
     const bounds = { x: xForWidth(before, width), y: before.y, width, height }
     if (!sameBounds(before, bounds)) window.setBounds(bounds)
+  }
+
+  const detachPanel = (window: OverlayWindowHandle): void => {
+    attaching.clear()
+    window.detachPanelView()
+    collapse(window)
     commands.reset()
     placement.persistPanelState()
   }
@@ -167,7 +171,8 @@ export const makeCallPanel = (deps: CallPanelDeps, host: PillHost) => {
     if (!window.isPanelViewAttached() || target === null || target.threadId === attachedThreadId) return
     yield* logRetargeted(target)
     window.detachPanelView()
-    yield* attachPanelAt(window, target)
+    // The window still has the size of the previous panel. Where it is empty, it would take the clicks of what is below.
+    yield* Effect.tapError(attachPanelAt(window, target), () => Effect.sync(() => collapse(window)))
   })
 
   const autoAttach = Effect.gen(function* (): Effect.fn.Return<AutoAttachOutcome, OverlayError> {

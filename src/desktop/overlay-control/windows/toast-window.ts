@@ -64,8 +64,11 @@ export interface ToastWindow {
   /** Applies to later toasts, not to the one on screen. */
   readonly setTheme: (theme: Theme) => void
   readonly dismiss: () => void
-  /** These four dismiss cards whether they are on screen or wait to come back, and leave every other toast alone. */
-  readonly dismissForCalendarEvent: (calendarEventId: string) => void
+  /**
+   * These four dismiss cards whether they are on screen or wait to come back, and leave every other toast alone. Returns
+   * whether the event had such a card.
+   */
+  readonly dismissForCalendarEvent: (calendarEventId: string) => boolean
   /** Dismisses the card of the meeting on this link. */
   readonly dismissForLink: (meetingLink: string | null) => void
   readonly dismissForOwner: (owner: CallCardOwner) => void
@@ -220,12 +223,16 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
     )
   }
 
-  const dismissCards = (matches: (card: Toast) => boolean): void => {
+  /** Returns whether there was such a card. */
+  const dismissCards = (matches: (card: Toast) => boolean): boolean => {
+    const toasts = [shown, ...covered, ...Array.from(loading, ({ toast }) => toast)]
+    const found = toasts.some((toast) => toast !== null && cardOf(toast) !== null && matches(toast))
     covered = covered.filter((card) => !matches(card))
     for (const entry of loading) if (cardOf(entry.toast) && matches(entry.toast)) loading.delete(entry)
     if (shown && cardOf(shown) && matches(shown)) slot.dismiss()
     // A card whose window couldn't be loaded again may have kept others waiting.
     else if (slot.current() === null) uncover()
+    return found
   }
 
   const operations: ToastWindow = {

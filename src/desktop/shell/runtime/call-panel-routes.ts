@@ -47,8 +47,8 @@ export const makeCallPanelRoutes = (deps: {
     onActiveCallTargetReady: () =>
       void runFork(
         overlayManager.attachActiveCallPanelIfExpanded.pipe(
-          Effect.andThen(tellPill),
           Effect.catch((error) => Effect.logError("panel auto-attach on target-ready failed", error)),
+          Effect.andThen(tellPill),
         ),
       ),
   }

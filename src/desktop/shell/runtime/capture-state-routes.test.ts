@@ -2,6 +2,7 @@ import { Effect } from "effect"
 import { expect, test } from "vitest"
 import type { CaptureSession } from "#contract/capture/capture-session.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import { call } from "../../capture/pipeline/pipeline.fixture.ts"
 import { makeCaptureStateSignal } from "./capture-state-signal.ts"
 import { routeCaptureState } from "./capture-state-routes.ts"
 import { ALL_FLAGS_ON, makeReadyRig } from "./runtime.fixture.ts"
@@ -113,5 +114,21 @@ test("the panel opens by itself for the call's thread, and receives the states t
   expect(panel.pushes).toMatchObject([
     [IpcChannel.CaptureStateChanged, { id: "recording-1", state: "capturing", serverUnreachable: false }],
     [IpcChannel.PromptHotkeysStateChanged, { registered: true }],
+  ])
+})
+
+test("the panel closes when the page of the next call's thread doesn't load", async () => {
+  const rig = await makeReadyRig()
+  await rig.tell(IpcChannel.DesktopFlagsChanged, ALL_FLAGS_ON)
+  await rig.joinCall()
+  rig.server.intercept = (path) =>
+    path === "/desktop/sessions" ? Response.json({ sessionId: "next", threadId: "next" }) : undefined
+  rig.sdk.endCall("w")
+  rig.sdk.startCall(call("next", "https://zoom.us/j/95500000002"))
+  rig.overlays.failingLoads = 1
+  await rig.advance(1000)
+  expect([rig.overlays.pill(), rig.shownPill()]).toMatchObject([
+    { bounds: { height: 44 }, panel: null },
+    { meetingTitle: "Call next", panelOpen: false },
   ])
 })

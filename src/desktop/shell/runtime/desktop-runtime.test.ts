@@ -562,6 +562,16 @@ describe("a call card", () => {
   })
 })
 
+test("closing the main window shows the notice about a recording only once that has begun", async () => {
+  const rig = await makeReadyRig()
+  rig.sdk.confirmStartsBy({ afterMs: 1000 })
+  await rig.joinCall()
+  const showsNotice = () => rig.mainWindow.closeCheck?.isRecordingActive()
+  expect(showsNotice()).toBe(false)
+  await rig.advance(1000)
+  expect(showsNotice()).toBe(true)
+})
+
 test("sleep ends a recording, and waking up restarts an SDK that has exited meanwhile", async () => {
   const rig = await makeReadyRig()
   await rig.joinCall()

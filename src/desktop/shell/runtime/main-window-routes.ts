@@ -11,7 +11,7 @@ interface MainWindowRouteDeps extends Pick<RuntimeInputs, "runFork" | "subscribe
   readonly overlayManager: Pick<PillWindow, "logPillActivationContext">
   readonly notifications: NotificationManager
   readonly isRecordingActive: () => boolean
-  readonly calls: Pick<PipelineReference, "stopPracticeCall">
+  readonly calls: Pick<PipelineReference, "currentCaptureSession" | "stopPracticeCall">
 }
 
 /**
@@ -30,7 +30,8 @@ export const followMainWindow = (deps: MainWindowRouteDeps): ReadonlyArray<Unsub
   }
 
   windowManager.setCloseRecordingCheck({
-    isRecordingActive: deps.isRecordingActive,
+    // A recording that is starting may fail, and the notice would stay.
+    isRecordingActive: () => deps.isRecordingActive() && calls.currentCaptureSession() !== null,
     notify: () =>
       deps.notifications.notify("recording_still_active", {
         title: "Orvo is still recording",

@@ -33,7 +33,7 @@ const ENDED_KEPT_MS = 24 * 3_600_000
 
 const endedSince = ({ ended, meetings }: Calendar, listed: Meetings, now: number): Meetings => {
   const ids = new Set(listed.map(({ id }) => id))
-  return [...ended, ...meetings].filter(({ endTime, id }) => {
+  return [...ended, ...meetings.map((meeting) => ({ ...meeting, isUnlisted: true }))].filter(({ endTime, id }) => {
     const age = now - Date.parse(endTime)
     return !ids.has(id) && age >= 0 && age < ENDED_KEPT_MS
   })

@@ -6,7 +6,10 @@ import { EARLY_START_MS } from "../calendar/meeting-times.ts"
 export const ROW_GONE_AFTER_END_MS = 15 * 60_000
 
 type Link = string | null
-type Occurrence = Pick<MeetingInfo, "endTime" | "meetingLink" | "startTime">
+interface Occurrence extends Pick<MeetingInfo, "endTime" | "meetingLink" | "startTime"> {
+  /** It has ended, and the calendar no longer lists it. Only a call that began before its end is still its own. */
+  readonly isUnlisted?: boolean
+}
 
 const startOf = ({ startTime }: Occurrence): number => Date.parse(startTime)
 
@@ -15,7 +18,7 @@ export const byStartTime = (one: Occurrence, other: Occurrence): number => start
 /** In milliseconds; null when the meeting is too far away. */
 export const timeDistance = (meeting: Occurrence, time: number): number | "running" | null => {
   const [sinceEnd, untilStart] = [time - Date.parse(meeting.endTime), startOf(meeting) - time]
-  if (sinceEnd > 0) return sinceEnd <= ROW_GONE_AFTER_END_MS ? sinceEnd : null
+  if (sinceEnd > 0) return sinceEnd <= ROW_GONE_AFTER_END_MS && !meeting.isUnlisted ? sinceEnd : null
   if (untilStart > 0) return untilStart <= EARLY_START_MS ? untilStart : null
   return "running"
 }

@@ -12,16 +12,18 @@ import { useCallRows } from "./use-call-rows.ts"
 
 const MINUTE = 60_000
 
-test("a short meeting that runs over doesn't end the next one on its link", async () => {
+/** The bot is in the call of the first of two meetings on one link, which lasts 15 minutes. */
+const joinFirstMeeting = async (nextStartsInMinutes: number) => {
   const { world } = await connectToLocalBackend({ now: () => Date.now() })
   const advance = stopClock()
   world.calendar.meetings.length = 0
   const add = (id: string, startsInMinutes: number) =>
     world.calendar.addMeeting(MARA, { id, title: id, startsInMinutes, lastsMinutes: 15, meetingLink: ZOOM })
   add("first", 0)
-  add("next", 15)
+  add("next", nextStartsInMinutes)
   const about = { ownerId: MARA.id, threadId: null, title: null, link: ZOOM, platform: "zoom" } as const
-  const bot = world.calls.addBotSession(about, 0)
+  const join = () => world.calls.addBotSession(about, 0)
+  const bot = join()
   const { result } = await renderPageHook(() => {
     const { ended, meetings } = useUpcomingMeetings(true)
     const rows = useCallRows(meetings, useClock())
@@ -30,6 +32,11 @@ test("a short meeting that runs over doesn't end the next one on its link", asyn
   })
   await advance(MINUTE)
   await until(() => result.current.states["first"] === "recording")
+  return { advance, bot, join, result, world }
+}
+
+test("a short meeting that runs over doesn't end the next one on its link", async () => {
+  const { advance, bot, result, world } = await joinFirstMeeting(15)
   await advance(15 * MINUTE)
   world.calls.end(bot)
   await advance(MINUTE)
@@ -37,4 +44,19 @@ test("a short meeting that runs over doesn't end the next one on its link", asyn
   await advance(UPCOMING_REFRESH_INTERVAL_MS)
   await until(() => result.current.ended.length > 0)
   expect([result.current.states, result.current.over]).toEqual([{ first: "gone", next: "not_started" }, ["first"]])
+})
+
+test("a call that is joined early belongs to the next meeting, not to the one on its link that is over", async () => {
+  const { advance, bot, join, result, world } = await joinFirstMeeting(25)
+  await advance(13 * MINUTE)
+  world.calls.end(bot)
+  await advance(UPCOMING_REFRESH_INTERVAL_MS)
+  await until(() => result.current.ended.length > 0)
+  const early = join()
+  await advance(MINUTE)
+  expect(result.current.states).toMatchObject({ first: "gone", next: "recording" })
+  await advance(10 * MINUTE)
+  world.calls.end(early)
+  await advance(MINUTE)
+  expect([result.current.states["next"], result.current.over]).toEqual(["gone", ["first", "next"]])
 })

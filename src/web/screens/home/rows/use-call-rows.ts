@@ -49,7 +49,7 @@ export const useCallRows = (meetings: Meetings, now: Date): Rows => {
   const { getPreference: preferenceOf } = preferences
 
   const rows = useMemo(() => {
-    const unlisted = [...kept, ...ended]
+    const unlisted = [...kept, ...ended.filter(({ id }) => !kept.some((meeting) => meeting.id === id))]
     return callRowsOf({ meetings, kept: unlisted, now, callsInProgress, sessions, ends, capturePaused, preferenceOf })
   }, [meetings, kept, ended, now, callsInProgress, sessions, ends, capturePaused, preferenceOf])
   const present = [...rows.values()].filter(({ state }) => state.kind !== "gone").map(({ meeting }) => meeting)
