@@ -1,6 +1,7 @@
+import { Equal } from "effect"
 import { currentUserSession, type UserSession } from "#web/base/auth/user-session.ts"
 import { LIVENESS_TIMEOUT_MS, readStoredMessages } from "./agent-requests.ts"
-import { hasArrived, interruptedMessage, type SentMessage } from "./stored-turn.ts"
+import { hasArrived, interruptedMessages, type SentMessage } from "./stored-turn.ts"
 import type { StreamLoss } from "./turn-failures.ts"
 
 /**
@@ -50,13 +51,16 @@ const nextDelivery = (now: Delivery, event: DeliveryEvent): Delivery => {
   }
 }
 
-/** The threads that the user has left before their message was answered, with the session that still waits for it. */
-const awaitedThreads = new Map<string, UserSession>()
+/** The messages whose thread the user has left before they were answered, with the session that still waits for them. */
+const awaited = new Map<SentMessage, UserSession>()
+
+const isAwaited = (sent: SentMessage): boolean =>
+  [...awaited].some(([other, session]) => session === currentUserSession() && Equal.equals(other, sent))
 
 /** Follows the user's last message in a thread, and gives back one that never arrived. */
 export const makeMessageDelivery = (threadId: string, giveBack: (content: string) => void) => {
   let delivery: Delivery = NO_MESSAGE
-  const interrupted = interruptedMessage(threadId)
+  const interrupted = interruptedMessages(threadId)
 
   /** The message that may never have arrived, though its turn hasn't failed. */
   const unconfirmed = () => (delivery.status === "sending" || delivery.status === "refused" ? delivery.sent : null)
@@ -67,9 +71,11 @@ export const makeMessageDelivery = (threadId: string, giveBack: (content: string
     if (!hasArrived(messages, sent)) giveBack(sent.content)
   }
 
-  const keepForNextPage = (): void => {
-    const sent = unconfirmed()
-    if (sent !== null) interrupted.write(sent)
+  const keptExcept = (sent: SentMessage) => (interrupted.read() ?? []).filter((other) => !Equal.equals(other, sent))
+
+  const forgetKept = (sent: SentMessage): void => {
+    const others = keptExcept(sent)
+    interrupted.write(others.length > 0 ? others : null)
   }
 
   return {
@@ -78,7 +84,10 @@ export const makeMessageDelivery = (threadId: string, giveBack: (content: string
     unconfirmed,
     returnUnlessStored,
     /** A page that closes can't wait for an answer, so the next one asks for it. */
-    keepForNextPage,
+    keepForNextPage: (): void => {
+      const sent = unconfirmed()
+      if (sent !== null) interrupted.write([...keptExcept(sent), sent])
+    },
     /**
      * For a user who leaves the thread, after which the page may close as well. The function that it returns is to be
      * called with whether the message was answered.
@@ -86,17 +95,19 @@ export const makeMessageDelivery = (threadId: string, giveBack: (content: string
     leave: (): ((isAnswered: boolean) => Promise<void>) => {
       const sent = unconfirmed()
       if (sent === null) return () => Promise.resolve()
-      awaitedThreads.set(threadId, currentUserSession())
+      awaited.set(sent, currentUserSession())
       return async (isAnswered) => {
         if (!isAnswered) await returnUnlessStored(sent)
-        awaitedThreads.delete(threadId)
-        interrupted.write(null)
+        awaited.delete(sent)
+        forgetKept(sent)
       }
     },
     returnKept: (): void => {
-      if (awaitedThreads.get(threadId) === currentUserSession()) return
-      void returnUnlessStored(interrupted.read())
-      interrupted.write(null)
+      for (const sent of interrupted.read() ?? []) {
+        if (isAwaited(sent)) continue
+        forgetKept(sent)
+        void returnUnlessStored(sent)
+      }
     },
   }
 }

@@ -18,7 +18,7 @@ import { attachmentTransfer } from "./attachment-transfer.ts"
 import { EMPTY_LISTS } from "./agent-display.ts"
 import { CANCEL, conversationWorld, eventually, FIRST_HALF, REPLY, SEND } from "./conversation.fixture.tsx"
 import { pendingReplyOf } from "./pending-messages.ts"
-import { interruptedMessage } from "./stored-turn.ts"
+import { interruptedMessages } from "./stored-turn.ts"
 import { IDLE_POLL_MS } from "./turn-engine.ts"
 import { errorHeadline, lossOf } from "./turn-failures.ts"
 
@@ -215,7 +215,7 @@ test.each([
 ])("a message that was on its way during a reload %s", async (_name, stored, expected) => {
   const { controls, open, thread, world } = await conversationWorld()
   const returned = openComposer()
-  interruptedMessage(thread.id).write({ content: "Count", afterReplyId: null })
+  interruptedMessages(thread.id).write([{ content: "Count", afterReplyId: null }])
   for (const content of stored) world.threads.addMessage(thread, { role: "user", content })
   const screen = await open()
   await eventually(() => controls.requestsTo(/messages$/).length === 2 && returned().length === expected.length)
@@ -233,7 +233,7 @@ test("a message that was on its way when the session expired is kept for the nex
   await eventually(() => controls.requestsTo(SEND).length === 1)
   session.end()
   screen.unmount()
-  expect(interruptedMessage(thread.id).read()?.content).toBe("Count")
+  expect(interruptedMessages(thread.id).read()).toMatchObject([{ content: "Count" }])
   letGo()
 })
 
@@ -245,11 +245,50 @@ test("a message that the user left before it was answered survives a reload, and
   screen.say("Count")
   await eventually(() => controls.requestsTo(SEND).length === 1)
   screen.update({ threadId: "00000000-0000-4000-8000-000000000000" })
-  expect(interruptedMessage(thread.id).read()?.content).toBe("Count")
+  expect(interruptedMessages(thread.id).read()).toMatchObject([{ content: "Count" }])
   screen.update({ threadId: thread.id })
   letGo()
-  await eventually(() => interruptedMessage(thread.id).read() === null)
+  await eventually(() => interruptedMessages(thread.id).read() === null)
   expect(returned()).toEqual(["Count"])
+})
+
+test("a message stays when an earlier one comes back, which the user had left on its way", async () => {
+  const { controls, open, plan, thread } = await conversationWorld()
+  const returned = openComposer()
+  const screen = await open()
+  const letGo = controls.hold({ path: SEND, drop: true })
+  screen.say("First")
+  await eventually(() => controls.requestsTo(SEND).length === 1)
+  screen.update({ threadId: "00000000-0000-4000-8000-000000000000" })
+  screen.update({ threadId: thread.id })
+  plan({ refuse: "rate_limited" })
+  screen.say("Second")
+  await screen.settlesOn("*Second")
+  letGo()
+  await eventually(() => returned().length > 0)
+  expect([returned(), screen.shown(), screen.unsentText]).toEqual([["First"], ["*Second"], "Second"])
+})
+
+test("each of two messages that the user left on their way is kept until its own answer", async () => {
+  const { controls, open, thread } = await conversationWorld()
+  const screen = await open()
+  const kept = () =>
+    interruptedMessages(thread.id)
+      .read()
+      ?.map(({ content }) => content) ?? []
+  const answers = ["First", "Second"].map(() => controls.hold({ path: SEND }))
+  for (const [place, text] of ["First", "Second"].entries()) {
+    screen.say(text)
+    await eventually(() => controls.requestsTo(SEND).length === place + 1)
+    screen.update({ threadId: "00000000-0000-4000-8000-000000000000" })
+    screen.update({ threadId: thread.id })
+  }
+  expect(kept()).toEqual(["First", "Second"])
+  answers[0]!()
+  await eventually(() => kept().length < 2)
+  expect(kept()).toEqual(["Second"])
+  answers[1]!()
+  await eventually(() => kept().length === 0)
 })
 
 test("a screen that didn't send the turn retries the newest stored question", async () => {
