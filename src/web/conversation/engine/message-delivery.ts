@@ -51,7 +51,7 @@ const nextDelivery = (now: Delivery, event: DeliveryEvent): Delivery => {
   }
 }
 
-/** The messages whose thread the user has left before they were answered, with the session that still waits for them. */
+/** The messages whose outcome this page still awaits, though the user has left or stopped them, with their session. */
 const awaited = new Map<SentMessage, UserSession>()
 
 const isAwaited = (sent: SentMessage): boolean =>
@@ -65,17 +65,27 @@ export const makeMessageDelivery = (threadId: string, giveBack: (content: string
   /** The message that may never have arrived, though its turn hasn't failed. */
   const unconfirmed = () => (delivery.status === "sending" || delivery.status === "refused" ? delivery.sent : null)
 
-  const returnUnlessStored = async (sent: SentMessage | null) => {
+  const returnUnlessStored = async (sent: SentMessage | null, isTaken = () => false) => {
     if (sent === null) return
     const messages = await readStoredMessages(threadId, LIVENESS_TIMEOUT_MS).catch(() => []) // Better twice than never.
-    if (!hasArrived(messages, sent)) giveBack(sent.content)
+    if (!hasArrived(messages, sent) && !isTaken()) giveBack(sent.content)
   }
 
-  const keptExcept = (sent: SentMessage) => (interrupted.read() ?? []).filter((other) => !Equal.equals(other, sent))
+  const kept = () => interrupted.read() ?? []
+  const keptExcept = (sent: SentMessage) => kept().filter((other) => !Equal.equals(other, sent))
+  const isKept = (sent: SentMessage) => keptExcept(sent).length < kept().length
 
-  const forgetKept = (sent: SentMessage): void => {
-    const others = keptExcept(sent)
-    interrupted.write(others.length > 0 ? others : null)
+  /** Returns the function to call with whether the message was answered. Until then it stays kept: the page may close. */
+  const awaitAnswer = (sent: SentMessage) => {
+    const wasKept = isKept(sent)
+    awaited.set(sent, currentUserSession())
+    return async (isAnswered: boolean): Promise<void> => {
+      // Another window may have given it back meanwhile.
+      if (!isAnswered) await returnUnlessStored(sent, () => wasKept && !isKept(sent))
+      awaited.delete(sent)
+      const others = keptExcept(sent)
+      interrupted.write(others.length > 0 ? others : null)
+    }
   }
 
   return {
@@ -88,26 +98,13 @@ export const makeMessageDelivery = (threadId: string, giveBack: (content: string
       const sent = unconfirmed()
       if (sent !== null) interrupted.write([...keptExcept(sent), sent])
     },
-    /**
-     * For a user who leaves the thread, after which the page may close as well. The function that it returns is to be
-     * called with whether the message was answered.
-     */
+    /** For a user who leaves the thread or stops the turn. Returns what `awaitAnswer` does. */
     leave: (): ((isAnswered: boolean) => Promise<void>) => {
       const sent = unconfirmed()
-      if (sent === null) return () => Promise.resolve()
-      awaited.set(sent, currentUserSession())
-      return async (isAnswered) => {
-        if (!isAnswered) await returnUnlessStored(sent)
-        awaited.delete(sent)
-        forgetKept(sent)
-      }
+      return sent === null ? () => Promise.resolve() : awaitAnswer(sent)
     },
     returnKept: (): void => {
-      for (const sent of interrupted.read() ?? []) {
-        if (isAwaited(sent)) continue
-        forgetKept(sent)
-        void returnUnlessStored(sent)
-      }
+      for (const sent of kept()) if (!isAwaited(sent)) void awaitAnswer(sent)(false)
     },
   }
 }

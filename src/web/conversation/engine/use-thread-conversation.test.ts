@@ -203,6 +203,7 @@ test.each([
   screen.say("Count")
   await eventually(() => (isHeld ? controls.requestsTo(SEND).length === 1 : screen.text === FIRST_HALF))
   act(screen.agent.cancel)
+  expect(interruptedMessages(thread.id).read()?.length ?? 0).toBe(expected.length) // In case the page closes now.
   await eventually(() => (isHeld ? returned().length > 0 : screen.shown().length > 0))
   expect([returned(), thread.messages.length]).toEqual([expected, 1 - expected.length])
   letGo?.()
@@ -289,6 +290,36 @@ test("each of two messages that the user left on their way is kept until its own
   expect(kept()).toEqual(["Second"])
   answers[1]!()
   await eventually(() => kept().length === 0)
+})
+
+test("a kept message survives another reload before it is known whether it has arrived", async () => {
+  const { controls, open, thread } = await conversationWorld()
+  const returned = openComposer()
+  interruptedMessages(thread.id).write([{ content: "Count", afterReplyId: null }])
+  controls.addFault({ path: /threads\/[^/]+\/messages$/ })
+  const letGo = controls.hold({ path: /threads\/[^/]+\/messages$/ })
+  await open()
+  expect([interruptedMessages(thread.id).read()?.length, returned()]).toEqual([1, []])
+  letGo()
+  await eventually(() => interruptedMessages(thread.id).read() === null)
+  expect(returned()).toEqual(["Count"])
+})
+
+test("a message that another window has given back comes back only there", async () => {
+  const { controls, open, thread } = await conversationWorld()
+  const returned = openComposer()
+  const screen = await open()
+  const letGo = controls.hold({ path: SEND, drop: true })
+  screen.say("Count")
+  await eventually(() => controls.requestsTo(SEND).length === 1)
+  screen.update({ threadId: "00000000-0000-4000-8000-000000000000" })
+  interruptedMessages(thread.id).write(null)
+  const reads = () => controls.requestsTo(`/api/v1/threads/${thread.id}/messages`).length
+  const before = reads()
+  letGo()
+  await eventually(() => reads() > before)
+  for (let round = 0; round < 20; round++) await act(() => new Promise((resolve) => setImmediate(resolve)))
+  expect(returned()).toEqual([])
 })
 
 test("a screen that didn't send the turn retries the newest stored question", async () => {
