@@ -238,14 +238,23 @@ test("a message that was on its way when the session expired is kept for the nex
   letGo()
 })
 
+type World = Awaited<ReturnType<typeof conversationWorld>>
+
+/** Leaves the thread while the message, whose request is held, is on its way. */
+const sayAndLeave = async ({ controls }: World, screen: Awaited<ReturnType<World["open"]>>, text: string) => {
+  const sent = controls.requestsTo(SEND).length
+  screen.say(text)
+  await eventually(() => controls.requestsTo(SEND).length > sent)
+  screen.update({ threadId: "00000000-0000-4000-8000-000000000000" })
+}
+
 test("a message that the user left before it was answered survives a reload, and otherwise comes back once", async () => {
-  const { controls, open, thread } = await conversationWorld()
+  const world = await conversationWorld()
+  const { controls, open, thread } = world
   const returned = openComposer()
   const screen = await open()
   const letGo = controls.hold({ path: SEND, drop: true })
-  screen.say("Count")
-  await eventually(() => controls.requestsTo(SEND).length === 1)
-  screen.update({ threadId: "00000000-0000-4000-8000-000000000000" })
+  await sayAndLeave(world, screen, "Count")
   expect(interruptedMessages(thread.id).read()).toMatchObject([{ content: "Count" }])
   screen.update({ threadId: thread.id })
   letGo()
@@ -254,13 +263,12 @@ test("a message that the user left before it was answered survives a reload, and
 })
 
 test("a message stays when an earlier one comes back, which the user had left on its way", async () => {
-  const { controls, open, plan, thread } = await conversationWorld()
+  const world = await conversationWorld()
+  const { controls, open, plan, thread } = world
   const returned = openComposer()
   const screen = await open()
   const letGo = controls.hold({ path: SEND, drop: true })
-  screen.say("First")
-  await eventually(() => controls.requestsTo(SEND).length === 1)
-  screen.update({ threadId: "00000000-0000-4000-8000-000000000000" })
+  await sayAndLeave(world, screen, "First")
   screen.update({ threadId: thread.id })
   plan({ refuse: "rate_limited" })
   screen.say("Second")
@@ -271,17 +279,16 @@ test("a message stays when an earlier one comes back, which the user had left on
 })
 
 test("each of two messages that the user left on their way is kept until its own answer", async () => {
-  const { controls, open, thread } = await conversationWorld()
+  const world = await conversationWorld()
+  const { controls, open, thread } = world
   const screen = await open()
   const kept = () =>
     interruptedMessages(thread.id)
       .read()
       ?.map(({ content }) => content) ?? []
   const answers = ["First", "Second"].map(() => controls.hold({ path: SEND }))
-  for (const [place, text] of ["First", "Second"].entries()) {
-    screen.say(text)
-    await eventually(() => controls.requestsTo(SEND).length === place + 1)
-    screen.update({ threadId: "00000000-0000-4000-8000-000000000000" })
+  for (const text of ["First", "Second"]) {
+    await sayAndLeave(world, screen, text)
     screen.update({ threadId: thread.id })
   }
   expect(kept()).toEqual(["First", "Second"])
@@ -306,13 +313,12 @@ test("a kept message survives another reload before it is known whether it has a
 })
 
 test("a message that another window has given back comes back only there", async () => {
-  const { controls, open, thread } = await conversationWorld()
+  const world = await conversationWorld()
+  const { controls, open, thread } = world
   const returned = openComposer()
   const screen = await open()
   const letGo = controls.hold({ path: SEND, drop: true })
-  screen.say("Count")
-  await eventually(() => controls.requestsTo(SEND).length === 1)
-  screen.update({ threadId: "00000000-0000-4000-8000-000000000000" })
+  await sayAndLeave(world, screen, "Count")
   interruptedMessages(thread.id).write(null)
   const reads = () => controls.requestsTo(`/api/v1/threads/${thread.id}/messages`).length
   const before = reads()
