@@ -17,8 +17,6 @@ import { useDraft } from "../composer/use-draft.ts"
 import { SEND } from "./conversation.fixture.tsx"
 import { type ThreadConversation, useThreadConversation } from "./use-thread-conversation.ts"
 
-const STEPS = 25
-
 let conversation: ThreadConversation | null = null
 
 const Composer = ({ unsentText }: Pick<ThreadConversation, "unsentText">) => {
@@ -82,7 +80,7 @@ test(`every message is in its thread or comes back there, whatever the user and 
     () => advance(20_000),
     reload,
   ]
-  for (let step = 0; step < STEPS; step++) {
+  for (let step = 0; step < 25; step++) {
     await actions[dice(actions.length)]!()
     await travel(dice(10))
   }
