@@ -1,6 +1,7 @@
+import { Equal } from "effect"
 import { currentUserSession, type UserSession } from "#web/base/auth/user-session.ts"
 import { LIVENESS_TIMEOUT_MS, readStoredMessages } from "./agent-requests.ts"
-import { hasArrived, interruptedMessage, type SentMessage } from "./stored-turn.ts"
+import { hasArrived, interruptedMessages, type SentMessage } from "./stored-turn.ts"
 import type { StreamLoss } from "./turn-failures.ts"
 
 /**
@@ -50,26 +51,41 @@ const nextDelivery = (now: Delivery, event: DeliveryEvent): Delivery => {
   }
 }
 
-/** The threads that the user has left before their message was answered, with the session that still waits for it. */
-const awaitedThreads = new Map<string, UserSession>()
+/** The messages whose outcome this page still awaits, though the user has left or stopped them, with their session. */
+const awaited = new Map<SentMessage, UserSession>()
+
+const isAwaited = (sent: SentMessage): boolean =>
+  [...awaited].some(([other, session]) => session === currentUserSession() && Equal.equals(other, sent))
 
 /** Follows the user's last message in a thread, and gives back one that never arrived. */
 export const makeMessageDelivery = (threadId: string, giveBack: (content: string) => void) => {
   let delivery: Delivery = NO_MESSAGE
-  const interrupted = interruptedMessage(threadId)
+  const interrupted = interruptedMessages(threadId)
 
   /** The message that may never have arrived, though its turn hasn't failed. */
   const unconfirmed = () => (delivery.status === "sending" || delivery.status === "refused" ? delivery.sent : null)
 
-  const returnUnlessStored = async (sent: SentMessage | null) => {
+  const returnUnlessStored = async (sent: SentMessage | null, isTaken = () => false) => {
     if (sent === null) return
     const messages = await readStoredMessages(threadId, LIVENESS_TIMEOUT_MS).catch(() => []) // Better twice than never.
-    if (!hasArrived(messages, sent)) giveBack(sent.content)
+    if (!hasArrived(messages, sent) && !isTaken()) giveBack(sent.content)
   }
 
-  const keepForNextPage = (): void => {
-    const sent = unconfirmed()
-    if (sent !== null) interrupted.write(sent)
+  const kept = () => interrupted.read() ?? []
+  const keptExcept = (sent: SentMessage) => kept().filter((other) => !Equal.equals(other, sent))
+  const isKept = (sent: SentMessage) => keptExcept(sent).length < kept().length
+
+  /** Returns the function to call with whether the message was answered. Until then it stays kept: the page may close. */
+  const awaitAnswer = (sent: SentMessage) => {
+    const wasKept = isKept(sent)
+    awaited.set(sent, currentUserSession())
+    return async (isAnswered: boolean): Promise<void> => {
+      // Another window may have given it back meanwhile.
+      if (!isAnswered) await returnUnlessStored(sent, () => wasKept && !isKept(sent))
+      awaited.delete(sent)
+      const others = keptExcept(sent)
+      interrupted.write(others.length > 0 ? others : null)
+    }
   }
 
   return {
@@ -78,25 +94,17 @@ export const makeMessageDelivery = (threadId: string, giveBack: (content: string
     unconfirmed,
     returnUnlessStored,
     /** A page that closes can't wait for an answer, so the next one asks for it. */
-    keepForNextPage,
-    /**
-     * For a user who leaves the thread, after which the page may close as well. The function that it returns is to be
-     * called with whether the message was answered.
-     */
+    keepForNextPage: (): void => {
+      const sent = unconfirmed()
+      if (sent !== null) interrupted.write([...keptExcept(sent), sent])
+    },
+    /** For a user who leaves the thread or stops the turn. Returns what `awaitAnswer` does. */
     leave: (): ((isAnswered: boolean) => Promise<void>) => {
       const sent = unconfirmed()
-      if (sent === null) return () => Promise.resolve()
-      awaitedThreads.set(threadId, currentUserSession())
-      return async (isAnswered) => {
-        if (!isAnswered) await returnUnlessStored(sent)
-        awaitedThreads.delete(threadId)
-        interrupted.write(null)
-      }
+      return sent === null ? () => Promise.resolve() : awaitAnswer(sent)
     },
     returnKept: (): void => {
-      if (awaitedThreads.get(threadId) === currentUserSession()) return
-      void returnUnlessStored(interrupted.read())
-      interrupted.write(null)
+      for (const sent of kept()) if (!isAwaited(sent)) void awaitAnswer(sent)(false)
     },
   }
 }

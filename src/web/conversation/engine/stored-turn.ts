@@ -11,11 +11,11 @@ const SentMessage = Schema.Struct({
 })
 export type SentMessage = typeof SentMessage.Type
 
-/** The thread's message that was on its way when its page was reloaded or closed. */
-export const interruptedMessage = (threadId: string) =>
+/** The thread's messages that were on their way when the user left it, or when its page was reloaded or closed. */
+export const interruptedMessages = (threadId: string) =>
   storedValue({
-    key: `interrupted-message:${threadId}`,
-    schema: Schema.fromJsonString(SentMessage),
+    key: `interrupted-messages:${threadId}`,
+    schema: Schema.fromJsonString(Schema.Array(SentMessage)),
     perUser: true,
   })
 

@@ -358,13 +358,14 @@ export const makeTurnEngine = (threadId: string) => {
   }
 
   const cancel = (): void => {
-    const { sent, status } = delivery.current()
+    delivery.keepForNextPage()
+    const settle = delivery.leave()
     abandon()
     const isCurrent = watchCounter()
     options.onCancel?.()
     void requestCancel("user").then((outcome) => {
       if (outcome === "unconfirmed" && isCurrent()) show({ cancelUnconfirmed: true })
-      if (status !== "arrived") void delivery.returnUnlessStored(sent)
+      void settle(false)
     })
   }
 

@@ -18,7 +18,7 @@ import { attachmentTransfer } from "./attachment-transfer.ts"
 import { EMPTY_LISTS } from "./agent-display.ts"
 import { CANCEL, conversationWorld, eventually, FIRST_HALF, REPLY, SEND } from "./conversation.fixture.tsx"
 import { pendingReplyOf } from "./pending-messages.ts"
-import { interruptedMessage } from "./stored-turn.ts"
+import { interruptedMessages } from "./stored-turn.ts"
 import { IDLE_POLL_MS } from "./turn-engine.ts"
 import { errorHeadline, lossOf } from "./turn-failures.ts"
 
@@ -203,6 +203,7 @@ test.each([
   screen.say("Count")
   await eventually(() => (isHeld ? controls.requestsTo(SEND).length === 1 : screen.text === FIRST_HALF))
   act(screen.agent.cancel)
+  expect(interruptedMessages(thread.id).read()?.length ?? 0).toBe(expected.length) // In case the page closes now.
   await eventually(() => (isHeld ? returned().length > 0 : screen.shown().length > 0))
   expect([returned(), thread.messages.length]).toEqual([expected, 1 - expected.length])
   letGo?.()
@@ -215,7 +216,7 @@ test.each([
 ])("a message that was on its way during a reload %s", async (_name, stored, expected) => {
   const { controls, open, thread, world } = await conversationWorld()
   const returned = openComposer()
-  interruptedMessage(thread.id).write({ content: "Count", afterReplyId: null })
+  interruptedMessages(thread.id).write([{ content: "Count", afterReplyId: null }])
   for (const content of stored) world.threads.addMessage(thread, { role: "user", content })
   const screen = await open()
   await eventually(() => controls.requestsTo(/messages$/).length === 2 && returned().length === expected.length)
@@ -233,23 +234,98 @@ test("a message that was on its way when the session expired is kept for the nex
   await eventually(() => controls.requestsTo(SEND).length === 1)
   session.end()
   screen.unmount()
-  expect(interruptedMessage(thread.id).read()?.content).toBe("Count")
+  expect(interruptedMessages(thread.id).read()).toMatchObject([{ content: "Count" }])
   letGo()
 })
 
+type World = Awaited<ReturnType<typeof conversationWorld>>
+
+/** Leaves the thread while the message, whose request is held, is on its way. */
+const sayAndLeave = async ({ controls }: World, screen: Awaited<ReturnType<World["open"]>>, text: string) => {
+  const sent = controls.requestsTo(SEND).length
+  screen.say(text)
+  await eventually(() => controls.requestsTo(SEND).length > sent)
+  screen.update({ threadId: "00000000-0000-4000-8000-000000000000" })
+}
+
 test("a message that the user left before it was answered survives a reload, and otherwise comes back once", async () => {
-  const { controls, open, thread } = await conversationWorld()
+  const world = await conversationWorld()
+  const { controls, open, thread } = world
   const returned = openComposer()
   const screen = await open()
   const letGo = controls.hold({ path: SEND, drop: true })
-  screen.say("Count")
-  await eventually(() => controls.requestsTo(SEND).length === 1)
-  screen.update({ threadId: "00000000-0000-4000-8000-000000000000" })
-  expect(interruptedMessage(thread.id).read()?.content).toBe("Count")
+  await sayAndLeave(world, screen, "Count")
+  expect(interruptedMessages(thread.id).read()).toMatchObject([{ content: "Count" }])
   screen.update({ threadId: thread.id })
   letGo()
-  await eventually(() => interruptedMessage(thread.id).read() === null)
+  await eventually(() => interruptedMessages(thread.id).read() === null)
   expect(returned()).toEqual(["Count"])
+})
+
+test("a message stays when an earlier one comes back, which the user had left on its way", async () => {
+  const world = await conversationWorld()
+  const { controls, open, plan, thread } = world
+  const returned = openComposer()
+  const screen = await open()
+  const letGo = controls.hold({ path: SEND, drop: true })
+  await sayAndLeave(world, screen, "First")
+  screen.update({ threadId: thread.id })
+  plan({ refuse: "rate_limited" })
+  screen.say("Second")
+  await screen.settlesOn("*Second")
+  letGo()
+  await eventually(() => returned().length > 0)
+  expect([returned(), screen.shown(), screen.unsentText]).toEqual([["First"], ["*Second"], "Second"])
+})
+
+test("each of two messages that the user left on their way is kept until its own answer", async () => {
+  const world = await conversationWorld()
+  const { controls, open, thread } = world
+  const screen = await open()
+  const kept = () =>
+    interruptedMessages(thread.id)
+      .read()
+      ?.map(({ content }) => content) ?? []
+  const answers = ["First", "Second"].map(() => controls.hold({ path: SEND }))
+  for (const text of ["First", "Second"]) {
+    await sayAndLeave(world, screen, text)
+    screen.update({ threadId: thread.id })
+  }
+  expect(kept()).toEqual(["First", "Second"])
+  answers[0]!()
+  await eventually(() => kept().length < 2)
+  expect(kept()).toEqual(["Second"])
+  answers[1]!()
+  await eventually(() => kept().length === 0)
+})
+
+test("a kept message survives another reload before it is known whether it has arrived", async () => {
+  const { controls, open, thread } = await conversationWorld()
+  const returned = openComposer()
+  interruptedMessages(thread.id).write([{ content: "Count", afterReplyId: null }])
+  controls.addFault({ path: /threads\/[^/]+\/messages$/ })
+  const letGo = controls.hold({ path: /threads\/[^/]+\/messages$/ })
+  await open()
+  expect([interruptedMessages(thread.id).read()?.length, returned()]).toEqual([1, []])
+  letGo()
+  await eventually(() => interruptedMessages(thread.id).read() === null)
+  expect(returned()).toEqual(["Count"])
+})
+
+test("a message that another window has given back comes back only there", async () => {
+  const world = await conversationWorld()
+  const { controls, open, thread } = world
+  const returned = openComposer()
+  const screen = await open()
+  const letGo = controls.hold({ path: SEND, drop: true })
+  await sayAndLeave(world, screen, "Count")
+  interruptedMessages(thread.id).write(null)
+  const reads = () => controls.requestsTo(`/api/v1/threads/${thread.id}/messages`).length
+  const before = reads()
+  letGo()
+  await eventually(() => reads() > before)
+  for (let round = 0; round < 20; round++) await act(() => new Promise((resolve) => setImmediate(resolve)))
+  expect(returned()).toEqual([])
 })
 
 test("a screen that didn't send the turn retries the newest stored question", async () => {

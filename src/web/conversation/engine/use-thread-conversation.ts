@@ -51,10 +51,10 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
   }
   const returnText = (text: string) => returnToComposer(registry, opened.path, { text, skill: null })
 
-  const latest = useRef(options)
+  const latest = useRef({ ...options, pendingUser })
   const lastSent = useRef<{ threadId: string; turn: UserTurn; replyIdAtSend: string | undefined } | null>(null)
   useLayoutEffect(() => {
-    latest.current = options
+    latest.current = { ...options, pendingUser }
     if (lastSent.current?.threadId !== threadId) lastSent.current = null
   })
 
@@ -91,7 +91,8 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
     isSigningOut: useAtomValue(isSigningOutAtom),
     onMessageUnsent: (text) => {
       if (latest.current.threadId === threadId) {
-        if (pendingUser?.content === text) setPendingUser(null)
+        // The user may have left the thread, come back and sent another message since.
+        if (latest.current.pendingUser?.content === text) setPendingUser(null)
         if (lastSent.current?.turn.content === text) lastSent.current = null
       }
       if (returnText(text)) return
