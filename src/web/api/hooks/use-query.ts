@@ -45,6 +45,10 @@ const isTransient = (error: unknown): boolean => {
   return Schema.isSchema(declaration) && (Schema.resolveAnnotations(declaration)?.httpApiStatus ?? 0) >= 500
 }
 
+/** `READ_RETRY`, for a read that may also be refused for good, such as to a user who isn't an admin. */
+export const retryTransient = ({ error }: Read<unknown>): Backoff | null =>
+  error === null || isTransient(error) ? READ_RETRY : null
+
 const retryWhileStale = ({ data, error }: Read<unknown>): Backoff | null =>
   data !== undefined && isTransient(error) ? READ_RETRY : null
 

@@ -1,19 +1,22 @@
 // @vitest-environment happy-dom
 import { act, fireEvent, screen } from "@testing-library/react"
 import { expect, test } from "vitest"
+import type { Fault } from "#local/backend/controls.ts"
 import { PRIYA } from "#local/backend/team/individuals.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp } from "#testing/render-app.tsx"
-import { until } from "#testing/time.ts"
+import { stopClock, until } from "#testing/time.ts"
+import { READ_RETRY } from "#web/api/hooks/use-query.ts"
 import { OnboardingWizard } from "./onboarding-wizard.tsx"
 import { wizardStateStore } from "./wizard-state-store.ts"
 
 const KEY = "onboarding.wizard.state"
 const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole("button", { name })))
 
-const showWizard = async (stored?: object) => {
+const showWizard = async (stored?: object, fault?: Fault) => {
   const backend = await connectToLocalBackend({ userId: PRIYA.id })
+  if (fault) backend.controls.addFault(fault)
   if (stored) sessionStorage.setItem(KEY, JSON.stringify(stored))
   return renderApp(<OnboardingWizard />, { backend })
 }
@@ -72,6 +75,14 @@ test("the last step and the website typed there survive every reload", async () 
   reloaded.unmount()
   await renderApp(<OnboardingWizard />, page)
   expect(screen.getByRole("textbox")).toHaveProperty("value", "halvorn.example")
+})
+
+test("a calendar can be connected once its status, which couldn't be read at first, has been read again", async () => {
+  const advance = stopClock()
+  const stored = { step: "setup", painPoints: [], websiteSavedHost: null, setupUrlInput: null }
+  await showWizard(stored, { path: "/api/v1/google/oauth/status", refuse: { status: 503 } })
+  expect(screen.getByRole("button", { name: "Connect calendar" })).toHaveProperty("disabled", true)
+  while (!screen.queryByRole("button", { name: "Connect Google Calendar" })) await advance(READ_RETRY.firstMs)
 })
 
 test("a failed completion can be retried, and is tracked with the user's progress", async () => {
