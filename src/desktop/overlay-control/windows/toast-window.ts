@@ -225,11 +225,11 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
 
   /** Returns whether there was such a card. */
   const dismissCards = (matches: (card: Toast) => boolean): boolean => {
-    const toasts = [shown, ...covered, ...Array.from(loading, ({ toast }) => toast)]
-    const found = toasts.some((toast) => toast !== null && cardOf(toast) !== null && matches(toast))
-    covered = covered.filter((card) => !matches(card))
-    for (const entry of loading) if (cardOf(entry.toast) && matches(entry.toast)) loading.delete(entry)
-    if (shown && cardOf(shown) && matches(shown)) slot.dismiss()
+    const isMatch = (toast: Toast | null): boolean => toast !== null && cardOf(toast) !== null && matches(toast)
+    const found = [shown, ...covered, ...Array.from(loading, ({ toast }) => toast)].some(isMatch)
+    covered = covered.filter((card) => !isMatch(card))
+    for (const entry of loading) if (isMatch(entry.toast)) loading.delete(entry)
+    if (isMatch(shown)) slot.dismiss()
     // A card whose window couldn't be loaded again may have kept others waiting.
     else if (slot.current() === null) uncover()
     return found

@@ -4,7 +4,7 @@ import { SESSION_REPLAY_BLOCK_CLASS } from "#design-system/styles/shared-classes
 import { CallBotsGroup } from "#web/api/calls/call-bots-group.ts"
 import type { TranscriptSegmentWire } from "#web/api/calls/call-transcript.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { READ_RETRY, useQuery } from "#web/api/hooks/use-query.ts"
+import { retryTransient, useQuery } from "#web/api/hooks/use-query.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { useArtifact } from "#web/library/artifacts/use-artifact.ts"
 import { useThreadArtifacts } from "#web/library/lists/use-artifact-lists.ts"
@@ -17,11 +17,9 @@ export const PROCESSING_POLL_MS = 5000
 
 const isProcessing = (error: unknown): boolean => errorTagOf(error) === "TranscriptNotReady"
 
-const isUnknownSession = (error: unknown): boolean => errorTagOf(error) === "SessionNotFound"
-
 const failureText = (error: unknown): string => {
   if (isProcessing(error)) return "Transcript is still processing. Check back shortly."
-  return isUnknownSession(error) ? "Session not found." : "Failed to load transcript."
+  return errorTagOf(error) === "SessionNotFound" ? "Session not found." : "Failed to load transcript."
 }
 
 interface StoredTranscriptProps {
@@ -73,7 +71,7 @@ export const SessionTranscriptView = ({ sessionId, onSegmentsLoaded, sessionStar
   const [failure, setFailure] = useState<unknown>(null)
   const { data, error, isLoading } = useQuery(query, {
     pollMs: isProcessing(failure) ? PROCESSING_POLL_MS : null,
-    retry: (read) => (isProcessing(read.error) || isUnknownSession(read.error) ? null : READ_RETRY),
+    retry: retryTransient,
   })
   if (!isLoading && error !== failure) setFailure(error)
   const report = useEffectEvent((segments: ReadonlyArray<TranscriptSegmentWire>) => onSegmentsLoaded?.(segments))

@@ -72,8 +72,8 @@ export const makeMessageDelivery = (threadId: string, giveBack: (content: string
   }
 
   const kept = () => interrupted.read() ?? []
+  const isKept = (sent: SentMessage) => kept().some((other) => Equal.equals(other, sent))
   const keptExcept = (sent: SentMessage) => kept().filter((other) => !Equal.equals(other, sent))
-  const isKept = (sent: SentMessage) => keptExcept(sent).length < kept().length
 
   /** Returns the function to call with whether the message was answered. Until then it stays kept: the page may close. */
   const awaitAnswer = (sent: SentMessage) => {

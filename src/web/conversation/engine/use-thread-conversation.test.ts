@@ -238,37 +238,39 @@ test("a message that was on its way when the session expired is kept for the nex
   letGo()
 })
 
-type World = Awaited<ReturnType<typeof conversationWorld>>
-
-/** Leaves the thread while the message, whose request is held, is on its way. */
-const sayAndLeave = async ({ controls }: World, screen: Awaited<ReturnType<World["open"]>>, text: string) => {
-  const sent = controls.requestsTo(SEND).length
-  screen.say(text)
-  await eventually(() => controls.requestsTo(SEND).length > sent)
-  screen.update({ threadId: "00000000-0000-4000-8000-000000000000" })
+/** Opens a thread. With `sayAndLeave` the user leaves it while a message, whose request is held, is on its way. */
+const openToLeave = async () => {
+  const world = await conversationWorld()
+  const returned = openComposer()
+  const screen = await world.open()
+  const sayAndLeave = async (text: string) => {
+    const sent = world.controls.requestsTo(SEND).length
+    screen.say(text)
+    await eventually(() => world.controls.requestsTo(SEND).length > sent)
+    screen.update({ threadId: "00000000-0000-4000-8000-000000000000" })
+  }
+  const kept = () =>
+    interruptedMessages(world.thread.id)
+      .read()
+      ?.map(({ content }) => content) ?? []
+  return { ...world, returned, screen, sayAndLeave, kept }
 }
 
 test("a message that the user left before it was answered survives a reload, and otherwise comes back once", async () => {
-  const world = await conversationWorld()
-  const { controls, open, thread } = world
-  const returned = openComposer()
-  const screen = await open()
+  const { controls, kept, returned, sayAndLeave, screen, thread } = await openToLeave()
   const letGo = controls.hold({ path: SEND, drop: true })
-  await sayAndLeave(world, screen, "Count")
-  expect(interruptedMessages(thread.id).read()).toMatchObject([{ content: "Count" }])
+  await sayAndLeave("Count")
+  expect(kept()).toEqual(["Count"])
   screen.update({ threadId: thread.id })
   letGo()
-  await eventually(() => interruptedMessages(thread.id).read() === null)
+  await eventually(() => kept().length === 0)
   expect(returned()).toEqual(["Count"])
 })
 
 test("a message stays when an earlier one comes back, which the user had left on its way", async () => {
-  const world = await conversationWorld()
-  const { controls, open, plan, thread } = world
-  const returned = openComposer()
-  const screen = await open()
+  const { controls, plan, returned, sayAndLeave, screen, thread } = await openToLeave()
   const letGo = controls.hold({ path: SEND, drop: true })
-  await sayAndLeave(world, screen, "First")
+  await sayAndLeave("First")
   screen.update({ threadId: thread.id })
   plan({ refuse: "rate_limited" })
   screen.say("Second")
@@ -279,16 +281,10 @@ test("a message stays when an earlier one comes back, which the user had left on
 })
 
 test("each of two messages that the user left on their way is kept until its own answer", async () => {
-  const world = await conversationWorld()
-  const { controls, open, thread } = world
-  const screen = await open()
-  const kept = () =>
-    interruptedMessages(thread.id)
-      .read()
-      ?.map(({ content }) => content) ?? []
+  const { controls, kept, sayAndLeave, screen, thread } = await openToLeave()
   const answers = ["First", "Second"].map(() => controls.hold({ path: SEND }))
   for (const text of ["First", "Second"]) {
-    await sayAndLeave(world, screen, text)
+    await sayAndLeave(text)
     screen.update({ threadId: thread.id })
   }
   expect(kept()).toEqual(["First", "Second"])
@@ -313,12 +309,9 @@ test("a kept message survives another reload before it is known whether it has a
 })
 
 test("a message that another window has given back comes back only there", async () => {
-  const world = await conversationWorld()
-  const { controls, open, thread } = world
-  const returned = openComposer()
-  const screen = await open()
+  const { controls, returned, sayAndLeave, thread } = await openToLeave()
   const letGo = controls.hold({ path: SEND, drop: true })
-  await sayAndLeave(world, screen, "Count")
+  await sayAndLeave("Count")
   interruptedMessages(thread.id).write(null)
   const reads = () => controls.requestsTo(`/api/v1/threads/${thread.id}/messages`).length
   const before = reads()

@@ -5,7 +5,8 @@ import { saveInTime } from "../save-in-time.ts"
 import type { OnboardingUserType } from "./use-onboarding-reports.ts"
 import { useOnboardingSettings } from "./use-onboarding-settings.ts"
 
-const RETRY_PAUSES_MS = [1000, 3000]
+/** Before each attempt. */
+const PAUSES_MS = [0, 1000, 3000]
 
 /**
  * Records that onboarding is done, and then opens the app. Neither a lasting failure nor a missing answer holds the user
@@ -26,16 +27,14 @@ export const useOnboardingCompletion = (
     getAnalytics().trackEvent(DESKTOP_EVENTS.OnboardingCompleted, properties)
   }
 
-  const record = async () => (await recordOnboardingAck()) && completeOnboarding()
-
   const persist = async () => {
     const completion = await saveInTime(async () => {
-      for (const pauseMs of RETRY_PAUSES_MS) {
-        const recorded = await record()
-        if (recorded) return recorded
+      for (const pauseMs of PAUSES_MS) {
         await new Promise((resolve) => setTimeout(resolve, pauseMs))
+        const recorded = (await recordOnboardingAck()) && (await completeOnboarding())
+        if (recorded) return recorded
       }
-      return record()
+      return null
     })
     if (!completion) {
       console.error("desktop onboarding completion did not fully persist; proceeding anyway")
