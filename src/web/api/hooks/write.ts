@@ -30,6 +30,15 @@ const writesOf = Option.liftThrowable((registry: AtomRegistry.AtomRegistry) => r
 
 const ABANDONED = { ok: false, error: new Error("The session has ended"), isAbandoned: true } as const
 
+/** For the `send` of a write. If only its answer was lost, as `isDone` tells from a fresh read, it has succeeded. */
+export const sendOrConfirm = async (send: () => Promise<unknown>, isDone: () => Promise<boolean>): Promise<void> => {
+  try {
+    await send()
+  } catch (error) {
+    if (!isOutcomeUnknown(error) || !(await isDone())) throw error
+  }
+}
+
 /** `useWrite` without a view, for stores and controllers. Never rejects. */
 export const runWrite = <A>(
   registry: AtomRegistry.AtomRegistry,

@@ -7,10 +7,9 @@ import type { AutomationRun } from "#web/api/automations/automation-run.ts"
 import type { Automation } from "#web/api/automations/automation.ts"
 import { AutomationsGroup } from "#web/api/automations/automations-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { isOutcomeUnknown } from "#web/api/client/failures.ts"
 import { invalidateKeys } from "#web/api/client/reactivity.ts"
 import { reloadQuery } from "#web/api/hooks/read.ts"
-import { runWrite, type WritePlan } from "#web/api/hooks/write.ts"
+import { runWrite, sendOrConfirm, type WritePlan } from "#web/api/hooks/write.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { AUTOMATIONS_KEYS, automationSummariesAtom, UNDER_AUTOMATIONS_KEYS as KEYS } from "./automation-queries.ts"
@@ -47,18 +46,18 @@ export const makeAutomationMutations = (registry: AtomRegistry.AtomRegistry) => 
     return result.ok ? { ok: true, automation: result.value } : { ok: false, ...toAutomationWriteError(result.error) }
   }
 
-  /** Also after a failure, when only the answer was lost. */
-  const isSwitched = async (id: AutomationId, enabled: boolean): Promise<boolean> => {
-    const { data, error } = await reloadQuery(registry, automationSummariesAtom)
-    const summary = data?.summaries.find(({ automation }) => automation.id === id)
-    return error === null && summary?.automation.enabled === enabled
-  }
-
   const toggle = async (id: AutomationId, enabled: boolean): Promise<AutomationWriteResult> => {
     const send = enabled ? enableAutomation : disableAutomation
+    const isDone = async () => {
+      const { data, error } = await reloadQuery(registry, automationSummariesAtom)
+      const summary = data?.summaries.find(({ automation }) => automation.id === id)
+      return error === null && summary?.automation.enabled === enabled
+    }
     // In order: a deletion that follows an undo switches off what the undo is still switching on.
-    const result = await write(() => send({ path: { id }, ...KEYS }), { key: `automation-switch:${id}` })
-    if (!result.ok && !(isOutcomeUnknown(result.error) && (await isSwitched(id, enabled)))) return failed(result.error)
+    const result = await write(() => sendOrConfirm(() => send({ path: { id }, ...KEYS }), isDone), {
+      key: `automation-switch:${id}`,
+    })
+    if (!result.ok) return failed(result.error)
     getAnalytics().trackEvent("automations.ui.toggled", { automationId: id, enabled })
     return { ok: true }
   }

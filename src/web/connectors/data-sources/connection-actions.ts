@@ -5,7 +5,7 @@ import { invalidateKeys } from "#web/api/client/reactivity.ts"
 import { ConnectionRejected } from "#web/api/connectors/connection-errors.ts"
 import { DataSourcesGroup } from "#web/api/connectors/data-sources-group.ts"
 import { reloadQuery } from "#web/api/hooks/read.ts"
-import { runWrite } from "#web/api/hooks/write.ts"
+import { runWrite, sendOrConfirm } from "#web/api/hooks/write.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { pageOrigin } from "#web/base/page-origin.ts"
 import { isHttpsUrl, navigateOAuthWindow, openOAuthPopup } from "../oauth/oauth-window.ts"
@@ -82,13 +82,6 @@ const removeConnection = async (provider: string): Promise<void> => {
   }
 }
 
-/** Also after a failure, when only the answer was lost. */
-const isDisconnected = async (registry: AtomRegistry.AtomRegistry, provider: string): Promise<boolean> => {
-  const { data } = await reloadQuery(registry, dataSourceStatusAtom)
-  const status = data?.providers.find((each) => each.provider === provider)
-  return status !== undefined && !status.connected && !status.needsReauth
-}
-
 /** One user's connection to a data source. `onChanged` hears of each one that was completed or removed. */
 export const makeConnectionActions = (registry: AtomRegistry.AtomRegistry, onChanged?: (provider: string) => void) => ({
   /** Call it in the click itself, which opens the popup. Success says only that the consent page was opened. */
@@ -138,8 +131,14 @@ export const makeConnectionActions = (registry: AtomRegistry.AtomRegistry, onCha
 
   disconnect: async (provider: string): Promise<ActionOutcome> => {
     clearDataSourceOAuthState(provider)
-    const { ok } = await runWrite(registry, () => removeConnection(provider), inOrder(provider))
-    if (!ok && !(await isDisconnected(registry, provider))) return outcomeFailure(DISCONNECT_FAILED_MESSAGE)
+    const isDone = async () => {
+      const { data } = await reloadQuery(registry, dataSourceStatusAtom)
+      const status = data?.providers.find((each) => each.provider === provider)
+      return status !== undefined && !status.connected && !status.needsReauth
+    }
+    const send = () => sendOrConfirm(() => removeConnection(provider), isDone)
+    const { ok } = await runWrite(registry, send, inOrder(provider))
+    if (!ok) return outcomeFailure(DISCONNECT_FAILED_MESSAGE)
     onChanged?.(provider)
     return OUTCOME_SUCCESS
   },

@@ -6,6 +6,7 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import { DesktopSettingsGroup } from "#web/api/desktop/desktop-settings-group.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
+import { sendOrConfirm } from "#web/api/hooks/write.ts"
 import type { Backoff } from "#web/api/streams/retry-policy.ts"
 import { getDesktopBridge } from "#web/base/desktop-bridge-client.ts"
 
@@ -26,14 +27,14 @@ const desktopSettingsQuery = ApiClient.query(DesktopSettingsGroup, "getDesktopSe
 const readStored = ApiClient.mutation(DesktopSettingsGroup, "getDesktopSettings")
 
 /** Also succeeds when only the answer was lost, because callers act on a saved change, such as by calling off bots. */
-const sendUpdates = async (payload: DesktopSettingsUpdates): Promise<void> => {
-  try {
-    await ApiClient.mutation(DesktopSettingsGroup, "updateDesktopSettings")({ payload, reactivityKeys })
-  } catch (error) {
-    const stored = await readStored().catch(() => null)
-    if (!stored || !Equal.equals({ ...stored, ...payload }, { ...stored })) throw error
-  }
-}
+const sendUpdates = (payload: DesktopSettingsUpdates) =>
+  sendOrConfirm(
+    () => ApiClient.mutation(DesktopSettingsGroup, "updateDesktopSettings")({ payload, reactivityKeys }),
+    async () => {
+      const stored = await readStored().catch(() => null)
+      return stored !== null && Equal.equals({ ...stored, ...payload }, { ...stored })
+    },
+  )
 
 const sendMigration = () => ApiClient.mutation(DesktopSettingsGroup, "applyMigration")({ reactivityKeys })
 

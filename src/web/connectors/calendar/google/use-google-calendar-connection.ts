@@ -4,13 +4,17 @@ import { resultToConnection } from "#web/account/read-states.ts"
 import type { CalendarIntegration } from "#web/api/calendar/calendar-integration.ts"
 import { GoogleOAuthGroup } from "#web/api/calendar/google-oauth-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { reloadQuery } from "#web/api/hooks/read.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
-import { runWrite } from "#web/api/hooks/write.ts"
+import { runWrite, sendOrConfirm } from "#web/api/hooks/write.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { useConsentWaitEnd } from "../../oauth/use-consent-wait-end.ts"
 import { GOOGLE_DISCONNECT_FAILED_TEXT } from "../calendar-failures.ts"
-import { connectionState, googleIntegrationState, googleOAuthStatusQuery } from "../use-calendar-connection-status.ts"
+import {
+  connectionState,
+  googleIntegrationState,
+  googleOAuthStatusQuery,
+  readIsDisconnected,
+} from "../use-calendar-connection-status.ts"
 import {
   completeGoogleFlow,
   type CompletionOptions,
@@ -67,13 +71,15 @@ export const useGoogleCalendarConnection = () => {
 
     disconnect: async (): Promise<void> => {
       setActionError(null)
-      const result = await runWrite(registry, () => disconnectGoogleOAuthMutation(), GOOGLE_WRITE_ORDER)
+      const isDone = () => readIsDisconnected(registry, googleOAuthStatusQuery)
+      const send = () => sendOrConfirm(disconnectGoogleOAuthMutation, isDone)
+      const result = await runWrite(registry, send, GOOGLE_WRITE_ORDER)
       if (!result.ok && result.isAbandoned) return
-      const { data } = await reloadQuery(registry, googleOAuthStatusQuery)
-      if (result.ok || errorTagOf(result.error) === "NotConnected") return
-      console.warn("google OAuth: disconnect failed", { error: result.error })
-      const isDisconnected = data && connectionState(data) === "not_connected" // Only the answer was lost.
-      if (!isDisconnected) setActionError(GOOGLE_DISCONNECT_FAILED_TEXT)
+      if (!result.ok && errorTagOf(result.error) !== "NotConnected") {
+        console.warn("google OAuth: disconnect failed", { error: result.error })
+        setActionError(GOOGLE_DISCONNECT_FAILED_TEXT)
+      }
+      status.refresh()
     },
   }
 }

@@ -4,9 +4,8 @@ import { use, useState } from "react"
 import { resultToConnection } from "#web/account/read-states.ts"
 import { MicrosoftOAuthGroup } from "#web/api/calendar/microsoft-oauth-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { reloadQuery } from "#web/api/hooks/read.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
-import { runWrite } from "#web/api/hooks/write.ts"
+import { runWrite, sendOrConfirm } from "#web/api/hooks/write.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { pageOrigin } from "#web/base/page-origin.ts"
 import { isHttpsUrl, navigateOAuthWindow } from "../../oauth/oauth-window.ts"
@@ -19,6 +18,7 @@ import {
   MICROSOFT_STATUS_DEFAULT,
   microsoftOAuthStatusQuery,
   microsoftStatusAtom,
+  readIsDisconnected,
 } from "../use-calendar-connection-status.ts"
 import { microsoftAttemptRereadAtom } from "./attempt-reread.ts"
 
@@ -73,13 +73,15 @@ export const useMicrosoftCalendarConnection = ({ enabled }: { readonly enabled: 
 
     disconnect: async (): Promise<void> => {
       setFailure(null)
-      const result = await runWrite(registry, () => disconnectMicrosoftOAuthMutation({ reactivityKeys }))
+      const isDone = () => readIsDisconnected(registry, microsoftOAuthStatusQuery)
+      const send = () => sendOrConfirm(() => disconnectMicrosoftOAuthMutation({ reactivityKeys }), isDone)
+      const result = await runWrite(registry, send)
       if (result.ok || result.isAbandoned) return
-      const { data } = await reloadQuery(registry, microsoftOAuthStatusQuery)
-      if (errorTagOf(result.error) === "MicrosoftNotConnected") return
-      console.warn("microsoft OAuth: disconnect failed", { error: result.error })
-      const isDisconnected = data && connectionState(data) === "not_connected" // Only the answer was lost.
-      if (!isDisconnected) setFailure({ message: OUTLOOK_DISCONNECT_FAILED_TEXT, reason: null })
+      if (errorTagOf(result.error) !== "MicrosoftNotConnected") {
+        console.warn("microsoft OAuth: disconnect failed", { error: result.error })
+        setFailure({ message: OUTLOOK_DISCONNECT_FAILED_TEXT, reason: null })
+      }
+      status.refresh()
     },
   }
 }
