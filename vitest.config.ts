@@ -14,6 +14,12 @@ const patience = (testTimeout: number) => ({
 /** Of eight cores. Each browser test runs a backend, a desktop and a browser: several processes, most of them busy. */
 const BROWSER_WORKERS = 6
 
+/** A time zone in which it is between nine and ten in the morning, so that the seeded meetings fall on one day. */
+const morningZone = (): string => {
+  const hoursAhead = ((9 - new Date().getUTCHours() + 36) % 24) - 12
+  return `Etc/GMT${hoursAhead > 0 ? "-" : "+"}${Math.abs(hoursAhead)}` // These names count hours behind Greenwich.
+}
+
 export default defineConfig({
   test: {
     silent: "passed-only",
@@ -44,7 +50,7 @@ export default defineConfig({
         test: {
           name: "browser",
           include: ["e2e/**/*.test.ts", "src/**/*.browser.test.ts"],
-          env: { LOCAL_DESKTOP_BRIEF_PAGES: "1" },
+          env: { LOCAL_DESKTOP_BRIEF_PAGES: "1", TZ: morningZone() },
           // The files of a worker share its browser.
           isolate: false,
           maxWorkers: Math.ceil((availableParallelism() * BROWSER_WORKERS) / 8),

@@ -86,11 +86,13 @@ test("a call card's longer answer is kept when it is finished, and leaves no mes
   await page.getByRole("button", { name: /^Help me respond/ }).click()
   const answer = conversation(page).getByText("If there is pushback.")
   const tellMeMore = conversation(page).getByRole("button", { name: "Tell me more" }).last()
-  await shows(page, "Help me respond")
+  await conversation(page).getByText("Help me respond", { exact: true }).waitFor()
 
   world.companion.switches.tokenMs = 100
   const before = thread.messages.length
   await tellMeMore.click()
+  await button(page, "Stop generating").waitFor()
+  world.companion.switches.tokenMs = 60_000 // The answer mustn't end before the backend notices the stop.
   await button(page, "Stop generating").click()
   await eventually(() => tellMeMore.isEnabled()).toBe(true)
   world.companion.switches.tokenMs = 0
