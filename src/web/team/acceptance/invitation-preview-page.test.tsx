@@ -102,7 +102,7 @@ test.each([
 
 test("when the terms status can't be read, Accept says so and reads it again", async () => {
   const { show } = await invite(OSKAR)
-  await show({ path: /terms\/status$/, refuse: { status: 503 } })
+  await show({ path: /terms\/status$/, refuse: { status: 200 } }) // Without the fields, which isn't tried again by itself.
   await pressAccept()
   expect(await alertText()).toBe("Couldn't check your terms acceptance. Try again.")
   await pressAccept()
