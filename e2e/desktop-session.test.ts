@@ -102,6 +102,7 @@ test("the next user of the same page sees nothing of the previous user", SEVERAL
   await page.getByRole("button", { name: "Sign in with Google" }).waitFor()
   expect(page.url()).toMatch(/\/login$/)
   expect(await page.getByText("Thread deleted").count()).toBe(0)
+  expect(await page.evaluate(() => history.length), "Back leads to nothing of hers").toBe(1)
   expect(world.threads.all.map(({ id }) => id)).not.toContain(deleted!.id)
 
   // Records every text that is shown, even for a single frame. A reload of the page would lose the records.

@@ -1,8 +1,11 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, screen, waitFor } from "@testing-library/react"
+import { Effect } from "effect"
 import { expect, test } from "vitest"
 import { MARA } from "#local/backend/world.ts"
+import { signInWith } from "#testing/auth-adapter.ts"
 import { renderPage } from "#testing/render-app.tsx"
+import { logoutAtom } from "#web/account/auth-actions.ts"
 import { reloadCurrentUser } from "#web/account/current-user.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
@@ -35,6 +38,24 @@ test("help opens once the messenger knows the user, stays open when the user is 
   }
   expect(commands).toEqual([["boot", expect.objectContaining(settings)], ["showSpace", "home"], ["shutdown"]])
   expect(events).toEqual([["customer_support.widget.opened"]])
+})
+
+test("a sign-out closes the messenger before the browser leaves, and a failed sign-out opens it again", async () => {
+  const commands: Array<unknown> = []
+  setOnWindow("Intercom", (name: unknown) => commands.push(name))
+  const { controls, tokenOf } = await connectToLocalBackend()
+  const body = { appId: "workspace", identityHash: "hash" }
+  controls.addFault({ path: "/api/v1/customer-support/config", refuse: { status: 200, body } })
+  const leaving = Promise.withResolvers<never>()
+  signInWith(tokenOf(MARA.id), { logout: () => Effect.promise(() => leaving.promise) })
+  const { registry } = await renderPage(<Help />)
+  await waitFor(() => expect(commands).toEqual(["boot"]))
+
+  registry.mount(logoutAtom)
+  act(() => registry.set(logoutAtom, undefined))
+  await waitFor(() => expect(commands).toEqual(["boot", "shutdown"]))
+  leaving.reject(new Error("The identity service is out of reach"))
+  await waitFor(() => expect(commands).toEqual(["boot", "shutdown", "boot"]))
 })
 
 test("on an OAuth callback's page the messenger waits for the next page, because it reports the URL", async () => {

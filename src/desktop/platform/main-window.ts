@@ -25,6 +25,8 @@ export interface MainWindowHandle {
   readonly isMaximized: () => boolean
   readonly isFullScreen: () => boolean
   readonly send: SendToPage
+  /** Back and Forward lead nowhere after this. The page on screen stays. */
+  readonly forgetHistory: () => void
   readonly getBounds: () => Area
   readonly setBounds: (bounds: Area) => void
   readonly setMinimumSize: (width: number, height: number) => void
@@ -102,6 +104,7 @@ const toHandle = (window: BrowserWindow): MainWindowHandle => ({
   isMaximized: () => window.isMaximized(),
   isFullScreen: () => window.isFullScreen(),
   send: (channel, payload) => window.webContents.send(channel, payload),
+  forgetHistory: () => window.webContents.navigationHistory.clear(),
   getBounds: () => window.getBounds(),
   setBounds: (bounds) => window.setBounds(bounds),
   setMinimumSize: (width, height) => window.setMinimumSize(width, height),

@@ -73,6 +73,11 @@ export class LocalWebContents extends EventEmitter implements Offered {
   readonly session: LocalSession
   readonly opened: Promise<BrowserPage>
   readonly backgroundThrottling: boolean
+  readonly navigationHistory = {
+    clear: (): void => {
+      this.opened.then(({ page }) => page.send("Page.resetNavigationHistory")).catch(() => {}) // The page is gone.
+    },
+  }
   readonly #frames = new Map<string, Frame>()
   readonly #bridgeWorlds = new Map<number, string>()
   #topFrame = ""

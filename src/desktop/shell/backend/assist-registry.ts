@@ -21,6 +21,7 @@ export interface AssistRegistry {
   readonly registerPendingReminder: (entry: PendingReminder) => void
   /** Returns and removes the meeting's earliest reminder. */
   readonly takeForSession: (meetingLink: string | null) => Assist | null
+  readonly clear: () => void
 }
 
 export interface AssistRegistryDeps {
@@ -53,5 +54,6 @@ export const makeAssistRegistry = (deps: AssistRegistryDeps = {}): AssistRegistr
       pending.delete(found.calendarEventId)
       return { assistId: found.assistId, assistType: "meeting_reminder", surface: found.surface }
     },
+    clear: () => pending.clear(),
   }
 }

@@ -195,6 +195,22 @@ describe("the session", () => {
     expect(activity(rig).calendarReads).toBe(0)
   })
 
+  test("a recording isn't attributed to a reminder that the previous user got", async () => {
+    const rig = await makeReadyRig({}, ({ now, server }) => {
+      server.meetings = [meetingAt("a", now() + 75_000, { meetingLink: LINK_A })]
+    })
+    await rig.advance(15_000)
+    await rig.signOut()
+    rig.server.meetings = []
+    await rig.signIn("idris")
+    await rig.tell(IpcChannel.OnboardingCompleted)
+    await rig.joinCall()
+    await rig.advance(4 * MINUTE)
+    await rig.signIn("idris") // The token lasts five minutes.
+    await rig.advance(2 * MINUTE)
+    expect(rig.server.sentTo("/desktop/assist-events")).toMatchObject([{ userId: "mara", body: { kind: "attempted" } }])
+  })
+
   test("its end declines an open offer to record", async () => {
     const rig = await makeReadyRig({}, ({ server }) => void (server.resolution = { _tag: "unmatched" }))
     await rig.joinCall()

@@ -247,6 +247,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
       prompts,
       callCardListener,
       callIntents,
+      assistRegistry,
     }),
   })
   const powerHook =

@@ -7,6 +7,8 @@ import type { SessionFencedPoll } from "../../overlay-control/session-fenced-pol
 import type { SettingMirror } from "../../overlay-control/setting-mirror.ts"
 import type { TrayHook } from "../../overlay-control/tray/tray-hook.ts"
 import type { ToastWindow } from "../../overlay-control/windows/toast-window.ts"
+import type { AssistRegistry } from "../backend/assist-registry.ts"
+import type { WindowManager } from "../windows/window-manager.ts"
 import type { CallCardListener } from "./call-card-listener.ts"
 import type { PipelineReference } from "./pipeline-reference.ts"
 import type { RelayedFlags } from "./relayed-flags.ts"
@@ -23,7 +25,9 @@ export interface SessionCallbackDeps {
   readonly overlayManager: Pick<ToastWindow, "currentPromptResponse" | "dismiss" | "dismissCallCards">
   readonly callCardListener: Pick<CallCardListener, "setMounted">
   readonly callIntents: Pick<MeetingCallIntentRegistry, "clearAll">
+  readonly assistRegistry: Pick<AssistRegistry, "clear">
   readonly calls: Pick<PipelineReference, "current" | "decideAgain" | "ensureRecordingRuntime">
+  readonly windowManager: Pick<WindowManager, "forgetHistory">
   readonly runFork: RunFork
 }
 
@@ -88,6 +92,9 @@ export const makeSessionCallbacks = (deps: SessionCallbackDeps) => {
       if (overlayManager.currentPromptResponse() !== null) overlayManager.dismiss()
       deps.callCardListener.setMounted(false, "session_end")
       clearCallIntents()
+      deps.assistRegistry.clear()
+      // Its addresses hold what the user has searched for.
+      deps.windowManager.forgetHistory()
       calls.current()?.orchestrator.releaseCallIdentity()
     },
   }

@@ -46,6 +46,7 @@ const setUp = () => {
       getBounds: () => bounds,
       setBounds: ({ height, width, x, y }) => note(`move to ${width}x${height} at ${x},${y}`),
       setMinimumSize: () => {},
+      forgetHistory: () => {},
       setBackgroundColor: note,
       onMoveOrResize: on("move"),
       onClose: on("close"),

@@ -41,6 +41,7 @@ export interface WindowManager {
   readonly focus: () => void
   readonly navigateTo: (path: string) => void
   readonly send: SendToPage
+  readonly forgetHistory: () => void
   readonly setBackgroundColor: (color: string) => void
   readonly setCloseRecordingCheck: (check: CloseRecordingCheck) => void
   readonly currentState: () => WindowState | undefined
@@ -208,6 +209,7 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
     focus,
     navigateTo,
     send,
+    forgetHistory: () => liveWindow()?.forgetHistory(),
     setBackgroundColor: (color) => liveWindow()?.setBackgroundColor(color),
     setCloseRecordingCheck: (check) => void (closeRecordingCheck = check),
     currentState: () => lastSaved,

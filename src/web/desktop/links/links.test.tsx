@@ -99,6 +99,14 @@ describe("confirming external links", () => {
     expect(main.sentOn("external-link:cancel")).toEqual([{ token: "a" }, { token: "b" }])
   })
 
+  test("a question that is still open when the user's session ends isn't left for the next user", async () => {
+    const main = installMainProcess({ "external-link:pending-get": null })
+    const { unmount } = await renderPage(<ExternalLinkConfirmHost />)
+    await main.push("external-link:confirm", request("a"))
+    unmount()
+    expect(main.sentOn("external-link:cancel")).toEqual([{ token: "a" }])
+  })
+
   test("a full queue drops the new request", async () => {
     const warnings = recordConsole("warn")
     await start(null, ...Array.from({ length: 65 }, (_, index) => `t${index}`))

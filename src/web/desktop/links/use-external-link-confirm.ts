@@ -47,15 +47,21 @@ export const useExternalLinkConfirm = (bridge: DesktopBridgeClient) => {
     )
   }, [bridge, enqueue])
 
-  // "Update required" covers an open question for good, and that of its own download link would queue behind it.
-  useEffect(
-    () =>
-      onForceUpgrade(() => {
-        for (const { token } of queue.current.splice(0)) sendCancel(bridge, token)
-        setShown(undefined)
-      }),
-    [bridge],
-  )
+  useEffect(() => {
+    const cancelAll = () => {
+      for (const { token } of queue.current.splice(0)) sendCancel(bridge, token)
+    }
+    // "Update required" covers an open question for good, and that of its own download link would queue behind it.
+    const unsubscribe = onForceUpgrade(() => {
+      cancelAll()
+      setShown(undefined)
+    })
+    return () => {
+      unsubscribe()
+      // The page's views end with the user's session. The next user's would ask about this user's links.
+      cancelAll()
+    }
+  }, [bridge])
 
   const settle = (send: (token: string) => void): void => {
     // An answer is for the request that was shown, never for one that has moved up since.
