@@ -1,5 +1,6 @@
-import { Option } from "effect"
+import { Equal, Option } from "effect"
 import { Atom, type AtomRegistry } from "effect/reactivity"
+import { errorTagOf } from "#web/base/error-tag.ts"
 import { isOutcomeUnknown } from "../client/failures.ts"
 import type { Optimistic } from "./optimistic.ts"
 
@@ -30,14 +31,28 @@ const writesOf = Option.liftThrowable((registry: AtomRegistry.AtomRegistry) => r
 
 const ABANDONED = { ok: false, error: new Error("The session has ended"), isAbandoned: true } as const
 
-/** For the `send` of a write. If only its answer was lost, as `isDone` tells from a fresh read, it has succeeded. */
+/**
+ * For the `send` of a write. If only its answer was lost, as `isDone` tells from a fresh read, it has succeeded. A read
+ * that fails tells nothing.
+ */
 export const sendOrConfirm = async (send: () => Promise<unknown>, isDone: () => Promise<boolean>): Promise<void> => {
   try {
     await send()
   } catch (error) {
-    if (!isOutcomeUnknown(error) || !(await isDone())) throw error
+    if (!isOutcomeUnknown(error) || !(await isDone().catch(() => false))) throw error
   }
 }
+
+/** For `isDone`: the stored fields have the values that a change gave them. */
+export const includesChange = (stored: object, change: object): boolean =>
+  Equal.equals({ ...stored, ...change }, { ...stored })
+
+/** For `isDone` of a deletion: reading the item again fails with this error. */
+export const isGone = (read: Promise<unknown>, notFoundTag: string): Promise<boolean> =>
+  read.then(
+    () => false,
+    (error) => errorTagOf(error) === notFoundTag,
+  )
 
 /** `useWrite` without a view, for stores and controllers. Never rejects. */
 export const runWrite = <A>(

@@ -1,6 +1,8 @@
 import { useAtomSet } from "@effect/atom-react"
 import { useMemo } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
+import { includesChange, isGone, sendOrConfirm } from "#web/api/hooks/write.ts"
+import type { ThreadWire } from "#web/api/threads/thread.ts"
 import type { CreateThreadRequest, MeetingThreadRequest } from "#web/api/threads/thread-requests.ts"
 import { ThreadsGroup } from "#web/api/threads/threads-group.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
@@ -11,9 +13,14 @@ import { beginArchive, confirmArchive, pendingArchivesAtom, revertArchive } from
 
 const createThread = ApiClient.mutation(ThreadsGroup, "createThread")
 const getOrCreateMeetingThread = ApiClient.mutation(ThreadsGroup, "getOrCreateMeetingThread")
+const readThread = ApiClient.mutation(ThreadsGroup, "getThread")
 const updateThread = ApiClient.mutation(ThreadsGroup, "updateThread")
 const moveThread = ApiClient.mutation(ThreadsGroup, "moveThread")
 const deleteThread = ApiClient.mutation(ThreadsGroup, "deleteThread")
+
+/** These changes can be told from the thread when only their answer was lost. */
+const changing = (id: string, change: Partial<ThreadWire>, send: () => Promise<unknown>): Promise<void> =>
+  sendOrConfirm(send, async () => includesChange(await readThread({ path: { id } }), change))
 
 export type CreateThreadOptions = Omit<CreateThreadRequest, "userTimezone" | "userLocale">
 
@@ -41,15 +48,19 @@ export const useThreadActions = () => {
       getOrCreateForMeeting: ({ workspaceId = null, ...meeting }: MeetingThreadRequest) =>
         getOrCreateMeetingThread({ payload: { ...meeting, workspaceId }, reactivityKeys }),
 
-      rename: (id: string, title: string) => updateThread({ path: { id }, payload: { title }, reactivityKeys }),
+      rename: (id: string, title: string) =>
+        changing(id, { title }, () => updateThread({ path: { id }, payload: { title }, reactivityKeys })),
 
       move: (id: string, workspaceId: string | null) =>
-        moveThread({ path: { id }, payload: { workspaceId }, reactivityKeys }),
+        changing(id, { workspaceId }, () => moveThread({ path: { id }, payload: { workspaceId }, reactivityKeys })),
 
       remove: async (id: string): Promise<void> => {
         setArchives((map) => beginArchive(map, id))
         try {
-          await deleteThread({ path: { id }, reactivityKeys })
+          await sendOrConfirm(
+            () => deleteThread({ path: { id }, reactivityKeys }),
+            () => isGone(readThread({ path: { id } }), "ThreadNotFound"),
+          )
         } catch (error) {
           if (errorTagOf(error) !== "ThreadNotFound") {
             setArchives((map) => revertArchive(map, id))

@@ -1,12 +1,14 @@
 import { RegistryContext } from "@effect/atom-react"
 import { use } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
+import { includesChange, isGone, sendOrConfirm } from "#web/api/hooks/write.ts"
 import type { CreateWorkspaceRequest, UpdateWorkspaceRequest } from "#web/api/workspaces/workspace.ts"
 import { WorkspacesGroup } from "#web/api/workspaces/workspaces-group.ts"
 import { workspaceQuery } from "./workspace-details.ts"
 import { workspacesListQuery } from "./workspaces-list.ts"
 
 const createWorkspaceMutation = ApiClient.mutation(WorkspacesGroup, "createWorkspace")
+const readWorkspace = ApiClient.mutation(WorkspacesGroup, "getWorkspace")
 const updateWorkspaceMutation = ApiClient.mutation(WorkspacesGroup, "updateWorkspace")
 const deleteWorkspaceMutation = ApiClient.mutation(WorkspacesGroup, "deleteWorkspace")
 
@@ -25,8 +27,19 @@ export const useWorkspaceMutations = ({ onChanged }: { readonly onChanged?: () =
   }
   return {
     create: (payload: CreateWorkspaceRequest) => changing(createWorkspaceMutation({ payload })),
-    update: (id: string, payload: UpdateWorkspaceRequest) =>
-      changing(updateWorkspaceMutation({ path: { id }, payload }), id),
-    remove: (id: string) => changing(deleteWorkspaceMutation({ path: { id } }), id),
+    update: (id: string, payload: UpdateWorkspaceRequest) => {
+      const isDone = async () => includesChange(await readWorkspace({ path: { id } }), payload)
+      return changing(
+        sendOrConfirm(() => updateWorkspaceMutation({ path: { id }, payload }), isDone),
+        id,
+      )
+    },
+    remove: (id: string) => {
+      const isDone = () => isGone(readWorkspace({ path: { id } }), "WorkspaceNotFound")
+      return changing(
+        sendOrConfirm(() => deleteWorkspaceMutation({ path: { id } }), isDone),
+        id,
+      )
+    },
   }
 }
