@@ -43,13 +43,15 @@ export const sendOrConfirm = async (send: () => Promise<unknown>, isDone: () => 
   }
 }
 
-/** For `isDone`: the stored fields have the values that a change gave them. */
-export const includesChange = (stored: object, change: object): boolean =>
-  Equal.equals({ ...stored, ...change }, { ...stored })
+/** The `isDone` of a change: the stored fields have its values. */
+export const isStored = (read: () => Promise<object>, change: object) => async (): Promise<boolean> => {
+  const stored = { ...(await read()) }
+  return Equal.equals({ ...stored, ...change }, stored)
+}
 
-/** For `isDone` of a deletion: reading the item again fails with this error. */
-export const isGone = (read: Promise<unknown>, notFoundTag: string): Promise<boolean> =>
-  read.then(
+/** The `isDone` of a deletion: reading the item fails with this error. */
+export const isGone = (read: () => Promise<unknown>, notFoundTag: string) => (): Promise<boolean> =>
+  read().then(
     () => false,
     (error) => errorTagOf(error) === notFoundTag,
   )

@@ -6,7 +6,7 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import { DesktopSettingsGroup } from "#web/api/desktop/desktop-settings-group.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
-import { includesChange, sendOrConfirm } from "#web/api/hooks/write.ts"
+import { isStored, sendOrConfirm } from "#web/api/hooks/write.ts"
 import type { Backoff } from "#web/api/streams/retry-policy.ts"
 import { getDesktopBridge } from "#web/base/desktop-bridge-client.ts"
 
@@ -30,7 +30,7 @@ const readStored = ApiClient.mutation(DesktopSettingsGroup, "getDesktopSettings"
 const sendUpdates = (payload: DesktopSettingsUpdates) =>
   sendOrConfirm(
     () => ApiClient.mutation(DesktopSettingsGroup, "updateDesktopSettings")({ payload, reactivityKeys }),
-    async () => includesChange(await readStored(), payload),
+    isStored(readStored, payload),
   )
 
 const sendMigration = () => ApiClient.mutation(DesktopSettingsGroup, "applyMigration")({ reactivityKeys })

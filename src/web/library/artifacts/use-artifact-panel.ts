@@ -42,7 +42,7 @@ export const useArtifactPanel = () => {
         else logAndThrow("Failed to rename artifact", result.error)
       },
       deleteArtifact: async (id: string): Promise<void> => {
-        const isDone = () => isGone(readArtifact({ path: { id } }), "ArtifactNotFound")
+        const isDone = isGone(() => readArtifact({ path: { id } }), "ArtifactNotFound")
         const send = () => sendOrConfirm(() => sendDelete({ path: { id } }), isDone)
         const result = await runWrite(registry, send, { key: id })
         if (!result.ok) return result.isAbandoned ? undefined : logAndThrow("Failed to delete artifact", result.error)

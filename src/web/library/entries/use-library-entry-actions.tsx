@@ -3,7 +3,7 @@ import { ToastAction } from "#design-system/toasts/toast.tsx"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
-import { isGone, sendOrConfirm } from "#web/api/hooks/write.ts"
+import { isGone, isStored, sendOrConfirm } from "#web/api/hooks/write.ts"
 import { ArtifactLibraryGroup } from "#web/api/library/artifact-library-group.ts"
 import { encodeLibraryEntryRef } from "#web/api/library/entry-ref-key.ts"
 import type { LibraryEntry } from "#web/api/library/library-entry.ts"
@@ -35,7 +35,7 @@ export const useLibraryEntryActions = () => {
     ({ entry, name }: { readonly entry: LibraryEntry; readonly name: string }) =>
       sendOrConfirm(
         () => sendRename({ ...about(entry), payload: { name } }),
-        async () => (await readEntry({ path: { ref: entry.ref } })).name === name,
+        isStored(() => readEntry({ path: { ref: entry.ref } }), { name }),
       ),
     {
       key: ({ entry }) => keyOf(entry),
@@ -46,7 +46,7 @@ export const useLibraryEntryActions = () => {
     (entry: LibraryEntry) =>
       sendOrConfirm(
         () => sendDelete(about(entry)),
-        () => isGone(readEntry({ path: { ref: entry.ref } }), "EntryNotFound"),
+        isGone(() => readEntry({ path: { ref: entry.ref } }), "EntryNotFound"),
       ),
     { key: keyOf, failureToast: loggedFailure("Failed to delete artifact", "Couldn't delete artifact") },
   )

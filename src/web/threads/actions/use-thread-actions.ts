@@ -1,8 +1,7 @@
 import { useAtomSet } from "@effect/atom-react"
 import { useMemo } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { includesChange, isGone, sendOrConfirm } from "#web/api/hooks/write.ts"
-import type { ThreadWire } from "#web/api/threads/thread.ts"
+import { isGone, isStored, sendOrConfirm } from "#web/api/hooks/write.ts"
 import type { CreateThreadRequest, MeetingThreadRequest } from "#web/api/threads/thread-requests.ts"
 import { ThreadsGroup } from "#web/api/threads/threads-group.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
@@ -17,10 +16,6 @@ const readThread = ApiClient.mutation(ThreadsGroup, "getThread")
 const updateThread = ApiClient.mutation(ThreadsGroup, "updateThread")
 const moveThread = ApiClient.mutation(ThreadsGroup, "moveThread")
 const deleteThread = ApiClient.mutation(ThreadsGroup, "deleteThread")
-
-/** These changes can be told from the thread when only their answer was lost. */
-const changing = (id: string, change: Partial<ThreadWire>, send: () => Promise<unknown>): Promise<void> =>
-  sendOrConfirm(send, async () => includesChange(await readThread({ path: { id } }), change))
 
 export type CreateThreadOptions = Omit<CreateThreadRequest, "userTimezone" | "userLocale">
 
@@ -49,17 +44,23 @@ export const useThreadActions = () => {
         getOrCreateMeetingThread({ payload: { ...meeting, workspaceId }, reactivityKeys }),
 
       rename: (id: string, title: string) =>
-        changing(id, { title }, () => updateThread({ path: { id }, payload: { title }, reactivityKeys })),
+        sendOrConfirm(
+          () => updateThread({ path: { id }, payload: { title }, reactivityKeys }),
+          isStored(() => readThread({ path: { id } }), { title }),
+        ),
 
       move: (id: string, workspaceId: string | null) =>
-        changing(id, { workspaceId }, () => moveThread({ path: { id }, payload: { workspaceId }, reactivityKeys })),
+        sendOrConfirm(
+          () => moveThread({ path: { id }, payload: { workspaceId }, reactivityKeys }),
+          isStored(() => readThread({ path: { id } }), { workspaceId }),
+        ),
 
       remove: async (id: string): Promise<void> => {
         setArchives((map) => beginArchive(map, id))
         try {
           await sendOrConfirm(
             () => deleteThread({ path: { id }, reactivityKeys }),
-            () => isGone(readThread({ path: { id } }), "ThreadNotFound"),
+            isGone(() => readThread({ path: { id } }), "ThreadNotFound"),
           )
         } catch (error) {
           if (errorTagOf(error) !== "ThreadNotFound") {

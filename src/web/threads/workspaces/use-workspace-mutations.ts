@@ -1,7 +1,7 @@
 import { RegistryContext } from "@effect/atom-react"
 import { use } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { includesChange, isGone, sendOrConfirm } from "#web/api/hooks/write.ts"
+import { isGone, isStored, sendOrConfirm } from "#web/api/hooks/write.ts"
 import type { CreateWorkspaceRequest, UpdateWorkspaceRequest } from "#web/api/workspaces/workspace.ts"
 import { WorkspacesGroup } from "#web/api/workspaces/workspaces-group.ts"
 import { workspaceQuery } from "./workspace-details.ts"
@@ -27,19 +27,21 @@ export const useWorkspaceMutations = ({ onChanged }: { readonly onChanged?: () =
   }
   return {
     create: (payload: CreateWorkspaceRequest) => changing(createWorkspaceMutation({ payload })),
-    update: (id: string, payload: UpdateWorkspaceRequest) => {
-      const isDone = async () => includesChange(await readWorkspace({ path: { id } }), payload)
-      return changing(
-        sendOrConfirm(() => updateWorkspaceMutation({ path: { id }, payload }), isDone),
+    update: (id: string, payload: UpdateWorkspaceRequest) =>
+      changing(
+        sendOrConfirm(
+          () => updateWorkspaceMutation({ path: { id }, payload }),
+          isStored(() => readWorkspace({ path: { id } }), payload),
+        ),
         id,
-      )
-    },
-    remove: (id: string) => {
-      const isDone = () => isGone(readWorkspace({ path: { id } }), "WorkspaceNotFound")
-      return changing(
-        sendOrConfirm(() => deleteWorkspaceMutation({ path: { id } }), isDone),
+      ),
+    remove: (id: string) =>
+      changing(
+        sendOrConfirm(
+          () => deleteWorkspaceMutation({ path: { id } }),
+          isGone(() => readWorkspace({ path: { id } }), "WorkspaceNotFound"),
+        ),
         id,
-      )
-    },
+      ),
   }
 }
