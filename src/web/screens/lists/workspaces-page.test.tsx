@@ -31,6 +31,28 @@ test("a blank name is refused, and a failed creation shows inline and as a toast
   expect(JSON.parse(creation.body)).toEqual({ name: "Ostrel", source: "manual" })
 })
 
+test.each([
+  ["at once", 0],
+  ["with the next click", 9],
+])("a workspace whose answer was lost isn't created twice: it is found %s", async (_, failedReads) => {
+  const { address, controls, world } = await renderApp(<WorkspacesPage page={1} />)
+  fireEvent.click(await screen.findByRole("button", { name: "New workspace" }))
+  fireEvent.change(screen.getByRole("textbox", { name: "Name" }), { target: { value: "Nordics" } })
+  await until(() => controls.requestsTo(PATH).some(({ query }) => query === "?pageSize=100"))
+  controls.addFault({ method: "POST", path: PATH, drop: "answer" })
+  if (failedReads) controls.addFault({ method: "GET", path: PATH, refuse: { status: 503 }, times: failedReads })
+  const create = screen.getByRole("button", { name: "Create" })
+  fireEvent.click(create)
+  if (failedReads) {
+    await screen.findByRole("alert")
+    controls.clearFaults()
+    fireEvent.click(create)
+  }
+  const created = () => world.workspaces.all.filter(({ name }) => name === "Nordics")
+  await until(() => address() === `/workspaces/${created()[0]?.id}`)
+  expect(created()).toHaveLength(1)
+})
+
 test("the delete dialog stays open, with its buttons disabled, until a failed request has settled", async () => {
   const { controls } = await renderApp(<WorkspacesPage page={1} />)
   controls.addFault({ method: "DELETE", path: /workspaces/, drop: true })
