@@ -2,6 +2,7 @@ import { Equal } from "effect"
 import { Atom, type AtomRegistry } from "effect/reactivity"
 import { isOutcomeUnknown } from "../client/failures.ts"
 import { type Query, reloadQuery, toRead } from "./read.ts"
+import { sendOrFind } from "./write.ts"
 
 interface Creation<Payload, Item, List> {
   readonly send: (payload: Payload) => Promise<Item>
@@ -45,12 +46,9 @@ export const makeCreateOnce = <Payload, Item extends { readonly id: string }, Li
     }
 
     try {
-      return (isRepeated && (await findCreated())) || (await send(payload))
+      return (isRepeated && (await findCreated())) || (await sendOrFind(() => send(payload), findCreated))
     } catch (error) {
-      if (!isOutcomeUnknown(error)) throw error
-      const created = await findCreated()
-      if (created) return created
-      registry.set(unansweredAtom, attempt)
+      if (isOutcomeUnknown(error)) registry.set(unansweredAtom, attempt)
       throw error
     }
   }

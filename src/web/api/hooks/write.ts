@@ -32,22 +32,30 @@ const writesOf = Option.liftThrowable((registry: AtomRegistry.AtomRegistry) => r
 const ABANDONED = { ok: false, error: new Error("The session has ended"), isAbandoned: true } as const
 
 /**
- * For the `send` of a write. If only its answer was lost, as `isDone` tells from a fresh read, it has succeeded. A read
+ * For the `send` of a write. If only its answer was lost, `findSaved` gives what a fresh read shows in its place. A read
  * that fails tells nothing.
  */
-export const sendOrConfirm = async (send: () => Promise<unknown>, isDone: () => Promise<boolean>): Promise<void> => {
+export const sendOrFind = async <A>(send: () => Promise<A>, findSaved: () => Promise<A | undefined>): Promise<A> => {
   try {
-    await send()
+    return await send()
   } catch (error) {
-    if (!isOutcomeUnknown(error) || !(await isDone().catch(() => false))) throw error
+    const saved = isOutcomeUnknown(error) ? await findSaved().catch(() => undefined) : undefined
+    if (saved === undefined) throw error
+    return saved
   }
 }
 
-/** The `isDone` of a change: the stored fields have its values. */
-export const isStored = (read: () => Promise<object>, change: object) => async (): Promise<boolean> => {
-  const stored = { ...(await read()) }
-  return Equal.equals({ ...stored, ...change }, stored)
+/** The same for a write whose answer isn't needed: `isDone` tells from a fresh read that it has succeeded. */
+export const sendOrConfirm = async (send: () => Promise<unknown>, isDone: () => Promise<boolean>): Promise<void> => {
+  await sendOrFind<unknown>(send, async () => (await isDone()) || undefined)
 }
+
+export const includesChange = (stored: object, change: object): boolean =>
+  Equal.equals({ ...stored, ...change }, { ...stored })
+
+/** The `isDone` of a change: the stored fields have its values. */
+export const isStored = (read: () => Promise<object>, change: object) => async (): Promise<boolean> =>
+  includesChange(await read(), change)
 
 /** The `isDone` of a deletion: reading the item fails with this error. */
 export const isGone = (read: () => Promise<unknown>, notFoundTag: string) => (): Promise<boolean> =>

@@ -5,6 +5,8 @@ import { IDRIS } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp } from "#testing/render-app.tsx"
 import { until } from "#testing/time.ts"
+import { toRead } from "#web/api/hooks/read.ts"
+import { workspacesListQuery } from "#web/threads/workspaces/workspaces-list.ts"
 import { WorkspacesPage } from "./workspaces-page.tsx"
 
 const PATH = "/api/v1/workspaces"
@@ -35,10 +37,10 @@ test.each([
   ["at once", 0],
   ["with the next click", 9],
 ])("a workspace whose answer was lost isn't created twice: it is found %s", async (_, failedReads) => {
-  const { address, controls, world } = await renderApp(<WorkspacesPage page={1} />)
+  const { address, controls, registry, world } = await renderApp(<WorkspacesPage page={1} />)
   fireEvent.click(await screen.findByRole("button", { name: "New workspace" }))
   fireEvent.change(screen.getByRole("textbox", { name: "Name" }), { target: { value: "Nordics" } })
-  await until(() => controls.requestsTo(PATH).some(({ query }) => query === "?pageSize=100"))
+  await until(() => toRead(registry.get(workspacesListQuery)).data)
   controls.addFault({ method: "POST", path: PATH, drop: "answer" })
   if (failedReads) controls.addFault({ method: "GET", path: PATH, refuse: { status: 503 }, times: failedReads })
   const create = screen.getByRole("button", { name: "Create" })

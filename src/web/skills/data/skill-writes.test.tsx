@@ -33,6 +33,23 @@ test.each([
   expect(await act(() => writes.rename(skill.id, "Other"))).toEqual({ kind: "refused", message })
 })
 
+test("a skill's change counts as made when only its answer was lost", async () => {
+  const { controls, path, skill, world, writes } = await renderWrites()
+  const changes = [
+    () => writes.rename(skill.id, "Other"),
+    () => writes.setShared(skill.id, true),
+    () => writes.setMyChoice(skill.id, false),
+    () => writes.setShared(skill.id, false),
+    () => writes.setEnabled(skill.id, false),
+    () => writes.remove(skill.id),
+  ]
+  for (const change of changes) {
+    controls.addFault({ path: new RegExp(`^${path}`), drop: "answer" })
+    expect(await act<unknown>(change)).toMatchObject({ kind: "done" })
+  }
+  expect(world.skills.all).not.toContain(skill)
+})
+
 test("a skill deleted elsewhere is gone, and leaves the list", async () => {
   const { result, skill, world, writes } = await renderWrites()
   world.skills.remove(skill)
