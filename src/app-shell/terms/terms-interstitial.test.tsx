@@ -5,17 +5,28 @@ import { renderPage } from "#testing/render-app.tsx"
 import { UserSettingsGroup } from "#web/api/account/user-settings-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { stopClock, until } from "#testing/time.ts"
 import { TermsGate } from "./terms-gate.tsx"
 import { TermsInterstitial } from "./terms-interstitial.tsx"
 
+const STATUS = "/api/v1/terms/status"
 const PAGES = { "/terms": <TermsInterstitial />, "/home": <TermsGate>Inside</TermsGate> }
 const continueButton = () => screen.getByRole<HTMLButtonElement>("button", { name: "Continue" })
 
-test("a status that can't be read leads to the terms page", async () => {
+test.each([
+  ["for a moment keeps nobody out who has accepted", 2, "/home?welcome=1"],
+  ["for longer leads to the terms page", Infinity, "/terms?returnTo=%2Fhome"],
+])("a status that can't be read %s", async (_name, times, expected) => {
   const { controls } = await connectToLocalBackend()
-  controls.addFault({ path: "/api/v1/terms/status", refuse: { status: 500 } })
+  controls.addFault({ path: STATUS, refuse: { status: 500 }, times })
+  const advance = stopClock()
   const { address } = await renderPage(null, { at: "/home?welcome=1", routes: PAGES })
-  await waitFor(() => expect(address()).toBe("/terms?returnTo=%2Fhome"))
+  for (const [reads, delay] of [500, 3000].entries()) {
+    await until(() => controls.requestsTo(STATUS).length > reads)
+    await advance(delay)
+  }
+  await until(() => screen.queryByText(/^Inside|^Before you get started/))
+  expect(address()).toBe(expected)
 })
 
 test("accepting waits for the profile, signs with a name within the limit, and never returns to another site", async () => {

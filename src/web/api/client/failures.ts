@@ -52,6 +52,22 @@ export const timeLimit =
       orElse: () => Effect.fail(new TimeoutException({ message: "The request timed out" })),
     })
 
+/**
+ * Repeats a call after each of these delays until there is no connection trouble. A missing token is a defect, but one
+ * that couldn't be renewed without a network is such trouble too.
+ */
+export const orAgainAfter =
+  (...delays: ReadonlyArray<Duration.Input>) =>
+  <A>(call: Effect.Effect<A, unknown>): Effect.Effect<A, unknown> => {
+    const attempt = Effect.catchDefect(call, (defect) =>
+      isConnectionTrouble(defect) ? Effect.fail(defect) : Effect.die(defect),
+    )
+    return delays.reduce(
+      (tried, delay) => Effect.catchIf(tried, isConnectionTrouble, () => Effect.delay(attempt, delay)),
+      attempt,
+    )
+  }
+
 export const isAccepted = ({ status }: { readonly status: number }): boolean => status >= 200 && status < 300
 
 export const failureText = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure))

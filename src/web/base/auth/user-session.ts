@@ -5,6 +5,8 @@ import { getAuthAdapter } from "./get-auth-adapter.ts"
 export interface UserSession {
   readonly hasEnded: () => boolean
   readonly end: () => void
+  /** Resolves when the session ends. */
+  readonly ended: Promise<void>
   /** Ends the session if the token names another user than the session's earlier tokens did. */
   readonly checkToken: (token: string) => void
   /** Reads the user again, which ends the session if the backend no longer accepts their tokens. */
@@ -23,14 +25,17 @@ const subjectOf = (token: string): string | undefined =>
 export const makeUserSession = (onEnd: () => void, recheck: () => void = () => {}): UserSession => {
   let hasEnded = false
   let subject: string | undefined
+  const { promise: ended, resolve } = Promise.withResolvers<void>()
   const end = () => {
     if (hasEnded) return
     hasEnded = true
+    resolve()
     onEnd()
   }
   return {
     hasEnded: () => hasEnded,
     end,
+    ended,
     checkToken: (token) => {
       const named = subjectOf(token)
       subject ??= named
@@ -41,7 +46,13 @@ export const makeUserSession = (onEnd: () => void, recheck: () => void = () => {
 }
 
 /** The default where no session is started, as in a component test. */
-const ENDLESS: UserSession = { hasEnded: () => false, end: () => {}, checkToken: () => {}, recheck: () => {} }
+const ENDLESS: UserSession = {
+  hasEnded: () => false,
+  end: () => {},
+  ended: new Promise(() => {}),
+  checkToken: () => {},
+  recheck: () => {},
+}
 
 let current = ENDLESS
 

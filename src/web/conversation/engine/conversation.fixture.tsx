@@ -1,6 +1,7 @@
 import { act } from "@testing-library/react"
 import { StrictMode, useLayoutEffect, useMemo } from "react"
-import { vi } from "vitest"
+import { locks } from "node:worker_threads"
+import { onTestFinished, vi } from "vitest"
 import { INSTANT, type TurnPlan } from "#local/backend/assistant/turns/switches.ts"
 import { MARA } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
@@ -23,6 +24,12 @@ export const SEND = "/api/v1/agent/messages"
 export const CANCEL = "/api/v1/agent/cancel"
 export const REPLAY = /\/generation$/
 export const ACTIVE = /\/active-generation$/
+
+/** The tests' page has no locks. */
+export const installLocks = (): void => {
+  const getter = vi.spyOn(navigator, "locks", "get").mockReturnValue(locks as LockManager)
+  onTestFinished(() => getter.mockRestore())
+}
 
 type ScreenOptions = Partial<ThreadConversationOptions>
 

@@ -57,6 +57,16 @@ const awaited = new Map<SentMessage, UserSession>()
 const isAwaited = (sent: SentMessage): boolean =>
   [...awaited].some(([other, session]) => session === currentUserSession() && Equal.equals(other, sent))
 
+/**
+ * Does work of this name in one window at a time. The next one goes on when the window closes or its session ends. Without
+ * https a browser has no locks.
+ */
+const inOneWindow = (name: string, work: () => Promise<void>): void => {
+  const session = currentUserSession()
+  const workInSession = async () => (session.hasEnded() ? undefined : Promise.race([work(), session.ended]))
+  void (navigator.locks ? navigator.locks.request(name, workInSession) : work())
+}
+
 /** Follows the user's last message in a thread, and gives back one that never arrived. */
 export const makeMessageDelivery = (threadId: string, giveBack: (content: string) => void) => {
   let delivery: Delivery = NO_MESSAGE
@@ -76,16 +86,18 @@ export const makeMessageDelivery = (threadId: string, giveBack: (content: string
   const keptExcept = (sent: SentMessage) => kept().filter((other) => !Equal.equals(other, sent))
 
   /** Returns the function to call with whether the message was answered. Until then it stays kept: the page may close. */
-  const awaitAnswer = (sent: SentMessage) => {
+  const awaitAnswer = (sent: SentMessage): ((isAnswered: boolean) => void) => {
     const wasKept = isKept(sent)
+    const { promise: outcome, resolve: settle } = Promise.withResolvers<boolean>()
     awaited.set(sent, currentUserSession())
-    return async (isAnswered: boolean): Promise<void> => {
+    inOneWindow(JSON.stringify([threadId, sent]), async () => {
       // Another window may have given it back meanwhile.
-      if (!isAnswered) await returnUnlessStored(sent, () => wasKept && !isKept(sent))
+      if (!(await outcome)) await returnUnlessStored(sent, () => wasKept && !isKept(sent))
       awaited.delete(sent)
       const others = keptExcept(sent)
       interrupted.write(others.length > 0 ? others : null)
-    }
+    })
+    return settle
   }
 
   return {
@@ -99,12 +111,12 @@ export const makeMessageDelivery = (threadId: string, giveBack: (content: string
       if (sent !== null) interrupted.write([...keptExcept(sent), sent])
     },
     /** For a user who leaves the thread or stops the turn. Returns what `awaitAnswer` does. */
-    leave: (): ((isAnswered: boolean) => Promise<void>) => {
+    leave: (): ((isAnswered: boolean) => void) => {
       const sent = unconfirmed()
-      return sent === null ? () => Promise.resolve() : awaitAnswer(sent)
+      return sent === null ? () => {} : awaitAnswer(sent)
     },
     returnKept: (): void => {
-      for (const sent of kept()) if (!isAwaited(sent)) void awaitAnswer(sent)(false)
+      for (const sent of kept()) if (!isAwaited(sent)) awaitAnswer(sent)(false)
     },
   }
 }

@@ -14,7 +14,7 @@ import { toDisplayMessages } from "#web/threads/messages/display-message.ts"
 import { useThread } from "#web/threads/use-thread.ts"
 import { readKeptDraft } from "../composer/kept-draft.ts"
 import { useDraft } from "../composer/use-draft.ts"
-import { SEND } from "./conversation.fixture.tsx"
+import { installLocks, SEND } from "./conversation.fixture.tsx"
 import { type ThreadConversation, useThreadConversation } from "./use-thread-conversation.ts"
 
 let conversation: ThreadConversation | null = null
@@ -41,6 +41,7 @@ const Page = () => {
 
 test(`every message is in its thread or comes back there, whatever the user and the network do (seed ${seed})`, async () => {
   const dice = makeDice(seed)
+  installLocks()
   const { controls, world } = await connectToLocalBackend()
   world.assistant.switches.pace = INSTANT
   const threads = ["One", "Two"].map((title) => world.threads.add({ ownerId: MARA.id, title }))

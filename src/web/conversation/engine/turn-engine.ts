@@ -365,7 +365,7 @@ export const makeTurnEngine = (threadId: string) => {
     options.onCancel?.()
     void requestCancel("user").then((outcome) => {
       if (outcome === "unconfirmed" && isCurrent()) show({ cancelUnconfirmed: true })
-      void settle(false)
+      settle(false)
     })
   }
 
@@ -395,10 +395,10 @@ export const makeTurnEngine = (threadId: string) => {
         const settle = delivery.leave()
         // On a slow network the user may have gone to another thread before the message has arrived.
         if (delivery.current().status === "sending") {
-          latestRun?.stopOnceAnswered((isAnswered) => void settle(isAnswered))
+          latestRun?.stopOnceAnswered(settle)
           latestRun = undefined
         } else {
-          void settle(false)
+          settle(false)
         }
         abandon()
       }

@@ -16,7 +16,15 @@ import {
 } from "../composer/kept-draft.ts"
 import { attachmentTransfer } from "./attachment-transfer.ts"
 import { EMPTY_LISTS } from "./agent-display.ts"
-import { CANCEL, conversationWorld, eventually, FIRST_HALF, REPLY, SEND } from "./conversation.fixture.tsx"
+import {
+  CANCEL,
+  conversationWorld,
+  eventually,
+  FIRST_HALF,
+  installLocks,
+  REPLY,
+  SEND,
+} from "./conversation.fixture.tsx"
 import { pendingReplyOf } from "./pending-messages.ts"
 import { interruptedMessages } from "./stored-turn.ts"
 import { IDLE_POLL_MS } from "./turn-engine.ts"
@@ -319,6 +327,25 @@ test("a message that another window has given back comes back only there", async
   await eventually(() => reads() > before)
   for (let round = 0; round < 20; round++) await act(() => new Promise((resolve) => setImmediate(resolve)))
   expect(returned()).toEqual([])
+})
+
+test("a message that one window still sends comes back in another only once the first has closed", async () => {
+  installLocks()
+  onTestFinished(() => setCurrentUserSession(undefined))
+  // A session stands for a window: what one awaits is unknown to the others.
+  const first = makeUserSession(() => {})
+  setCurrentUserSession(first)
+  const { controls, open, returned, sayAndLeave } = await openToLeave()
+  const letGo = controls.hold({ path: SEND })
+  await sayAndLeave("Count")
+  setCurrentUserSession(makeUserSession(() => {}))
+  await open()
+  for (let round = 0; round < 20; round++) await act(() => new Promise((resolve) => setImmediate(resolve)))
+  expect(returned()).toEqual([])
+  first.end()
+  await eventually(() => returned().length > 0)
+  expect(returned()).toEqual(["Count"])
+  letGo()
 })
 
 test("a screen that didn't send the turn retries the newest stored question", async () => {

@@ -12,6 +12,7 @@ import { recordConsole } from "#testing/page.ts"
 import { renderApp } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { toastText } from "#testing/toasts.ts"
+import { READ_RETRY } from "#web/api/hooks/use-query.ts"
 import { ACTIVE_MEETING_POLL_MS } from "#web/meetings/live/use-active-meeting.ts"
 import { PANEL_OPEN_IN_APP_TO_ADD_TEXT, PanelThreadView } from "./panel-thread-view.tsx"
 // Loaded on demand by the view, and here at once, so that no test waits for the compiler.
@@ -39,6 +40,24 @@ test("the panel is ready once it is drawn, and a command to open the transcript 
   await advance(ACTIVE_MEETING_POLL_MS)
   await until(() => screen.queryByRole("dialog", { name: "Transcript" }))
   expect(notes).toEqual([["panel.command deferred_unbound"]])
+})
+
+test("a thread whose first read fails is read again, while the composer stays in place", async () => {
+  const [backend, advance] = [await connectToLocalBackend(), stopClock()]
+  const thread = backend.world.threads.add({ ownerId: MARA.id, title: "Pilot" })
+  backend.world.threads.addMessage(thread, { role: "assistant", content: "Hello" })
+  const path = `/api/v1/threads/${thread.id}`
+  backend.controls.addFault({ path, refuse: { status: 503 } })
+  await renderApp(<PanelThreadView threadId={thread.id} />, { backend, flags: FLAGS })
+  await until(() => screen.queryByText("Hello"))
+  const composer = screen.getByRole("textbox")
+  const answer = backend.controls.hold({ path })
+  await advance(READ_RETRY.firstMs)
+  await until(() => backend.controls.requestsTo(path).length === 2)
+  expect(composer.isConnected).toBe(true)
+  answer()
+  await until(() => screen.queryByRole("heading", { name: "Pilot" }))
+  expect(composer.isConnected).toBe(true)
 })
 
 test("a message's offer to add Orvo to the call is carried out by the panel itself", async () => {

@@ -1,7 +1,8 @@
-import { useCallback, useMemo } from "react"
+import { useCallback, useMemo, useState } from "react"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { FailureNotice } from "#design-system/status/failure-notice.tsx"
 import { Spinner } from "#design-system/status/spinner.tsx"
+import { retryTransient, useQuery } from "#web/api/hooks/use-query.ts"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"
 import { TranscriptProbe } from "#web/companion/prompts/transcript-probe.ts"
@@ -19,6 +20,7 @@ import { useMeetingAgenda } from "#web/library/agenda/use-meeting-agenda.ts"
 import { toDisplayMessages } from "#web/threads/messages/display-message.ts"
 import { usePracticeCall } from "#web/threads/practice/use-practice-call.ts"
 import { usePracticeEndRouting } from "#web/threads/practice/use-practice-end-routing.ts"
+import { threadQuery } from "#web/threads/thread-queries.ts"
 import { type ThreadState, useThread } from "#web/threads/use-thread.ts"
 import { useAnnouncedAgenda } from "../thread/call/use-announced-agenda.ts"
 import { useThreadCall } from "../thread/call/use-thread-call.ts"
@@ -35,8 +37,12 @@ export const PANEL_OPEN_IN_APP_TO_ADD_TEXT = `Open this thread in ${PRODUCT_NAME
 /** The panel has no room for an artifact, so its messages show none. */
 const NO_ARTIFACTS = new Map<string, never>()
 
-const EmptyConversation = ({ error, isNotFound, refresh }: ThreadState) =>
-  error ? (
+const Loading = () => <Spinner size="lg" label="Loading the call" className="m-auto" />
+
+const EmptyConversation = ({ error, isLoading, isNotFound, refresh }: ThreadState) =>
+  isLoading ? (
+    <Loading />
+  ) : error ? (
     <FailureNotice className="m-auto" onRetry={isNotFound ? undefined : refresh}>
       {error.message}
     </FailureNotice>
@@ -50,6 +56,11 @@ const EmptyConversation = ({ error, isNotFound, refresh }: ThreadState) =>
 export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => {
   const loaded = useThread(threadId)
   const { isLoading, isMessagesLoading, messages: records, refresh: refreshMessages, thread } = loaded
+  // While messages are shown, nothing offers to load the thread's title and workspace again.
+  useQuery(threadQuery(threadId), { retry: retryTransient })
+  // Loading again must not take the composer away from a user who is typing.
+  const [wasLoaded, setLoaded] = useState(false)
+  if (!isLoading && !wasLoaded) setLoaded(true)
   const messages = useMemo(() => toDisplayMessages(records), [records])
   const workspaceId = thread?.workspaceId ?? null
   useVoiceModality()
@@ -115,10 +126,10 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
     refresh,
   )
 
-  if (isLoading) {
+  if (!wasLoaded) {
     return (
-      <RoundedPanel className="flex h-full items-center justify-center">
-        <Spinner size="lg" label="Loading the call" />
+      <RoundedPanel className="flex h-full">
+        <Loading />
       </RoundedPanel>
     )
   }

@@ -61,6 +61,13 @@ test.each([
   await waitFor(() => expect(readPendingInviteToken() !== null).toBe(isKept))
 })
 
+test("the link of an accepted invitation leads a signed-in user on to the app", async () => {
+  const { invitation, show } = await invite(MARA)
+  invitation.state = "accepted"
+  await show()
+  expect((await screen.findByRole("link", { name: "Open Orvo" })).getAttribute("href")).toBe("/")
+})
+
 test("without a stored token the link is asked for again", async () => {
   await renderApp(<InviteEntryPage />)
   expect((await screen.findByRole("heading")).textContent).toBe("Open your invitation link again")
@@ -102,7 +109,7 @@ test.each([
 
 test("when the terms status can't be read, Accept says so and reads it again", async () => {
   const { show } = await invite(OSKAR)
-  await show({ path: /terms\/status$/, refuse: { status: 503 } })
+  await show({ path: /terms\/status$/, refuse: { status: 200 } }) // Without the fields, which isn't tried again by itself.
   await pressAccept()
   expect(await alertText()).toBe("Couldn't check your terms acceptance. Try again.")
   await pressAccept()

@@ -1,5 +1,7 @@
 import { Button } from "#design-system/controls/button.tsx"
+import { useCurrentUser } from "#web/account/current-user.ts"
 import { ActionRow, StatusPage } from "#web/account/status-page.tsx"
+import { OpenAppLink } from "../open-app-link.tsx"
 import type { DormantStatus } from "./invitation-phase.ts"
 
 const STATUS_TEXTS: Record<DormantStatus, { readonly heading: string; readonly body: string }> = {
@@ -18,9 +20,18 @@ const STATUS_TEXTS: Record<DormantStatus, { readonly heading: string; readonly b
   expired: { heading: "This invitation has expired", body: "Your admin can send you a new one." },
 }
 
-export const InvitationStatusView = ({ status }: { readonly status: DormantStatus }) => (
-  <StatusPage {...STATUS_TEXTS[status]} quietBody />
-)
+export const InvitationStatusView = ({ status }: { readonly status: DormantStatus }) => {
+  const isSignedIn = useCurrentUser() !== null
+  return (
+    <StatusPage {...STATUS_TEXTS[status]} quietBody>
+      {status === "accepted" && isSignedIn && (
+        <ActionRow className="mt-0">
+          <OpenAppLink>Open Orvo</OpenAppLink>
+        </ActionRow>
+      )}
+    </StatusPage>
+  )
+}
 
 export const InvalidInvitationView = () => (
   <StatusPage
