@@ -3,17 +3,11 @@ import type { UserProfileUpdate } from "#web/api/account/user-profile.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { retryTransient, useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
-import { isStored, sendOrConfirm } from "#web/api/hooks/write.ts"
 
 const userProfileAtom = ApiClient.query(UserSettingsGroup, "getUserProfile", { rereadOnFocus: true })
 
-const readStored = ApiClient.mutation(UserSettingsGroup, "getUserProfile")
-
 const sendChanges = (payload: UserProfileUpdate) =>
-  sendOrConfirm(
-    () => ApiClient.mutation(UserSettingsGroup, "updateUserProfile")({ payload }),
-    isStored(readStored, payload),
-  )
+  ApiClient.mutation(UserSettingsGroup, "updateUserProfile")({ payload })
 
 const SAVE_ERROR = new Error("Failed to update profile")
 

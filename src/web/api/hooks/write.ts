@@ -1,6 +1,5 @@
-import { Equal, Option } from "effect"
+import { Option } from "effect"
 import { Atom, type AtomRegistry } from "effect/reactivity"
-import { errorTagOf } from "#web/base/error-tag.ts"
 import { isOutcomeUnknown } from "../client/failures.ts"
 import type { Optimistic } from "./optimistic.ts"
 
@@ -49,20 +48,6 @@ export const sendOrFind = async <A>(send: () => Promise<A>, findSaved: () => Pro
 export const sendOrConfirm = async (send: () => Promise<unknown>, isDone: () => Promise<boolean>): Promise<void> => {
   await sendOrFind<unknown>(send, async () => (await isDone()) || undefined)
 }
-
-export const includesChange = (stored: object, change: object): boolean =>
-  Equal.equals({ ...stored, ...change }, { ...stored })
-
-/** The `isDone` of a change: the stored fields have its values. */
-export const isStored = (read: () => Promise<object>, change: object) => async (): Promise<boolean> =>
-  includesChange(await read(), change)
-
-/** The `isDone` of a deletion: reading the item fails with this error. */
-export const isGone = (read: () => Promise<unknown>, notFoundTag: string) => (): Promise<boolean> =>
-  read().then(
-    () => false,
-    (error) => errorTagOf(error) === notFoundTag,
-  )
 
 /** `useWrite` without a view, for stores and controllers. Never rejects. */
 export const runWrite = <A>(

@@ -9,7 +9,7 @@ import { AutomationsGroup } from "#web/api/automations/automations-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { invalidateKeys } from "#web/api/client/reactivity.ts"
 import { reloadQuery } from "#web/api/hooks/read.ts"
-import { includesChange, isGone, runWrite, sendOrConfirm, sendOrFind, type WritePlan } from "#web/api/hooks/write.ts"
+import { runWrite, sendOrConfirm, type WritePlan } from "#web/api/hooks/write.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { AUTOMATIONS_KEYS, automationSummariesAtom, UNDER_AUTOMATIONS_KEYS as KEYS } from "./automation-queries.ts"
@@ -23,20 +23,12 @@ export type AutomationWriteResult<Success = unknown, Failure = Pick<AutomationWr
 export type Saved = AutomationWriteResult<{ readonly automation: Automation }, AutomationWriteError>
 type Started = AutomationWriteResult<{ readonly run: AutomationRun }>
 
-const readAutomation = ApiClient.mutation(AutomationsGroup, "getAutomation")
 const changeAutomation = ApiClient.mutation(AutomationsGroup, "changeAutomation")
 const enableAutomation = ApiClient.mutation(AutomationsGroup, "enableAutomation")
 const disableAutomation = ApiClient.mutation(AutomationsGroup, "disableAutomation")
 const removeAutomation = ApiClient.mutation(AutomationsGroup, "removeAutomation")
 const runAutomationNow = ApiClient.mutation(AutomationsGroup, "runNow")
 const rerunAutomationRun = ApiClient.mutation(AutomationsGroup, "rerun")
-
-/** The automation if it has this change. The stored trigger has more fields than one that is sent. */
-const findWith = async (id: AutomationId, { trigger, ...others }: AutomationChange) => {
-  const { automation } = await readAutomation({ path: { id } })
-  const isSaved = includesChange(automation, others) && includesChange(automation.trigger, trigger ?? {})
-  return isSaved ? automation : undefined
-}
 
 const failed = (failure: unknown) => ({ ok: false, error: errorTagOf(failure) }) as const
 
@@ -73,18 +65,12 @@ export const makeAutomationMutations = (registry: AtomRegistry.AtomRegistry) => 
   return {
     create: (payload: AutomationCreate) => save(() => createAutomationOnce(registry, payload)),
     change: (id: AutomationId, payload: AutomationChange) =>
-      save(() =>
-        sendOrFind(
-          () => changeAutomation({ path: { id }, payload, ...KEYS }),
-          () => findWith(id, payload),
-        ),
-      ),
+      save(() => changeAutomation({ path: { id }, payload, ...KEYS })),
     enable: (id: AutomationId) => toggle(id, true),
     disable: (id: AutomationId) => toggle(id, false),
 
     remove: async (id: AutomationId): Promise<AutomationWriteResult> => {
-      const isDone = isGone(() => readAutomation({ path: { id } }), "AutomationsNotFound")
-      const result = await write(() => sendOrConfirm(() => removeAutomation({ path: { id }, ...KEYS }), isDone))
+      const result = await write(() => removeAutomation({ path: { id }, ...KEYS }))
       return result.ok ? { ok: true } : failed(result.error)
     },
 

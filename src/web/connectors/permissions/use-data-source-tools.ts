@@ -3,13 +3,12 @@ import { use, useMemo } from "react"
 import { type ActionOutcome, OUTCOME_SUCCESS, outcomeFailure } from "#web/account/action-outcome.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { invalidateKeys } from "#web/api/client/reactivity.ts"
-import type { PolicySection, ToolPolicyView } from "#web/api/connectors/data-source-tools.ts"
+import type { PolicySection } from "#web/api/connectors/data-source-tools.ts"
 import { DataSourcesGroup } from "#web/api/connectors/data-sources-group.ts"
 import type { ToolPolicy } from "#web/api/connectors/tool-policy.ts"
 import { reloadQuery } from "#web/api/hooks/read.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
-import { sendOrConfirm } from "#web/api/hooks/write.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { DATA_SOURCE_CONNECTIONS_KEYS } from "../data-sources/data-source-status.ts"
 import { useDataSourceEvents } from "../data-sources/use-data-source-events.ts"
@@ -19,7 +18,6 @@ import { groupToolsBySection } from "./permission-rules.ts"
 export const dataSourceToolsQuery = (provider: string) =>
   ApiClient.query(DataSourcesGroup, "getDataSourceTools", { path: { provider } })
 
-const readTools = ApiClient.mutation(DataSourcesGroup, "getDataSourceTools")
 const putToolPolicy = ApiClient.mutation(DataSourcesGroup, "setToolPolicy")
 const putSectionPolicy = ApiClient.mutation(DataSourcesGroup, "setSectionPolicy")
 
@@ -28,18 +26,6 @@ type PolicyChange = { readonly policy: ToolPolicy } & (
   | { readonly section: PolicySection }
 )
 
-const send = (provider: string, { policy, ...target }: PolicyChange): Promise<unknown> =>
-  "section" in target
-    ? putSectionPolicy({ path: { provider, ...target }, payload: { policy } })
-    : putToolPolicy({ path: { provider, ...target }, payload: { policy } })
-
-const isStored = async (provider: string, { policy, ...target }: PolicyChange): Promise<boolean> => {
-  const { tools } = await readTools({ path: { provider } })
-  const isTarget = ({ group, name }: ToolPolicyView) =>
-    "section" in target ? (group === "read_only") === (target.section === "read_only") : name === target.toolName
-  return tools.filter(isTarget).every((tool) => tool.policy === policy)
-}
-
 /** A connected provider's tools with the user's policy for each. A change is pending until the tools were read again. */
 export const useDataSourceTools = (provider: string, enabled = true) => {
   const registry = use(RegistryContext)
@@ -47,12 +33,11 @@ export const useDataSourceTools = (provider: string, enabled = true) => {
   useDataSourceEvents(refresh, enabled)
 
   const { pending, run } = useWrite(
-    async (change: PolicyChange) => {
+    async ({ policy, ...target }: PolicyChange) => {
+      const payload = { policy }
       try {
-        await sendOrConfirm(
-          () => send(provider, change),
-          () => isStored(provider, change),
-        )
+        if ("section" in target) await putSectionPolicy({ path: { provider, ...target }, payload })
+        else await putToolPolicy({ path: { provider, ...target }, payload })
       } finally {
         await reloadQuery(registry, dataSourceToolsQuery(provider)) // Also when only the answer was lost.
       }

@@ -1,4 +1,4 @@
-import { Effect } from "effect"
+import { Effect, Equal } from "effect"
 import type { DesktopSettingsUpdates } from "#contract/shell/desktop-settings.ts"
 import { EmptyPayload } from "#contract/common/field-kinds.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
@@ -6,7 +6,7 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import { DesktopSettingsGroup } from "#web/api/desktop/desktop-settings-group.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
-import { isStored, sendOrConfirm } from "#web/api/hooks/write.ts"
+import { sendOrConfirm } from "#web/api/hooks/write.ts"
 import type { Backoff } from "#web/api/streams/retry-policy.ts"
 import { getDesktopBridge } from "#web/base/desktop-bridge-client.ts"
 
@@ -30,7 +30,10 @@ const readStored = ApiClient.mutation(DesktopSettingsGroup, "getDesktopSettings"
 const sendUpdates = (payload: DesktopSettingsUpdates) =>
   sendOrConfirm(
     () => ApiClient.mutation(DesktopSettingsGroup, "updateDesktopSettings")({ payload, reactivityKeys }),
-    isStored(readStored, payload),
+    async () => {
+      const stored = await readStored().catch(() => null)
+      return stored !== null && Equal.equals({ ...stored, ...payload }, { ...stored })
+    },
   )
 
 const sendMigration = () => ApiClient.mutation(DesktopSettingsGroup, "applyMigration")({ reactivityKeys })

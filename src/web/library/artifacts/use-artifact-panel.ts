@@ -2,11 +2,10 @@ import { RegistryContext } from "@effect/atom-react"
 import { use, useMemo, useState } from "react"
 import { ArtifactsGroup } from "#web/api/artifacts/artifacts-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { isGone, runWrite, sendOrConfirm } from "#web/api/hooks/write.ts"
+import { runWrite } from "#web/api/hooks/write.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { artifactQueryFor } from "./use-artifact.ts"
 
-const readArtifact = ApiClient.mutation(ArtifactsGroup, "getArtifact")
 const sendRename = ApiClient.mutation(ArtifactsGroup, "renameArtifact")
 const sendDelete = ApiClient.mutation(ArtifactsGroup, "deleteArtifact")
 
@@ -33,18 +32,14 @@ export const useArtifactPanel = () => {
       },
       close: (): void => setSelectedId(null),
       rename: async (id: string, name: string): Promise<void> => {
-        const isDone = async () => (await readArtifact({ path: { id } })).sourceRef.label === name
-        const send = () => sendOrConfirm(() => sendRename({ path: { id }, payload: { name } }), isDone)
-        const result = await runWrite(registry, send, { key: id })
+        const result = await runWrite(registry, () => sendRename({ path: { id }, payload: { name } }), { key: id })
         if (!result.ok && result.isAbandoned) return
         registry.refresh(artifactQueryFor(id))
         if (result.ok) track("artifact.renamed", id)
         else logAndThrow("Failed to rename artifact", result.error)
       },
       deleteArtifact: async (id: string): Promise<void> => {
-        const isDone = isGone(() => readArtifact({ path: { id } }), "ArtifactNotFound")
-        const send = () => sendOrConfirm(() => sendDelete({ path: { id } }), isDone)
-        const result = await runWrite(registry, send, { key: id })
+        const result = await runWrite(registry, () => sendDelete({ path: { id } }), { key: id })
         if (!result.ok) return result.isAbandoned ? undefined : logAndThrow("Failed to delete artifact", result.error)
         setSelectedId((shown) => (shown === id ? null : shown))
         track("artifact.deleted", id)

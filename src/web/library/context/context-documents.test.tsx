@@ -9,7 +9,6 @@ import { toastText } from "#testing/toasts.ts"
 import { renderApp } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { chooseFromMenu, openMenu, press } from "../menus.fixture.ts"
-import { contextMutations } from "./context-mutations.ts"
 import { useThreadContextDocuments } from "./use-thread-context-documents.tsx"
 import { useWorkspaceContextDocuments } from "./use-workspace-context-documents.tsx"
 
@@ -109,29 +108,6 @@ test("a thread's document moves to the workspace, and the list follows the threa
   thread.workspaceId = null
   rerender(<ThreadRail id={thread.id} workspaceId={null} />)
   await screen.findByText(/^No context yet/)
-})
-
-test("an addition, a move and a removal count as made when only their answers were lost", async () => {
-  const { controls, thread, workspace, world } = await setUp()
-  const upload = world.context.uploads.add({ ownerId: MARA.id, filename: "a.md", mimeType: "text/markdown", text: "A" })
-  const id = ContentRecordId.make(upload.id)
-  const source = { provider: "drive", externalId: "1", sourceUrl: "https://docs.google.com/a" }
-  const picked = { ...source, title: "Notes", fileType: "text/plain", mimeType: null, modifiedAt: null } as const
-  const writes = [
-    () =>
-      contextMutations.addThreadContext(thread.id, { contentRecordId: id, origin: { kind: "uploaded" }, filename: "" }),
-    () => contextMutations.moveToWorkspace(id, workspace.id),
-    () => contextMutations.removeWorkspaceContext(workspace.id, id),
-    () => contextMutations.addThreadConnectorContext(thread.id, picked),
-  ]
-  const earlier = world.context.items.all.length
-  const added: Array<number> = []
-  for (const write of writes) {
-    controls.addFault({ path: /context/, drop: "answer" })
-    await write()
-    added.push(world.context.items.all.length - earlier)
-  }
-  expect(added).toEqual([1, 1, 0, 1])
 })
 
 test("a failed list can be retried; a removal counts the threads anew, and its failure keeps the document", async () => {

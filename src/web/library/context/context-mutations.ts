@@ -2,11 +2,8 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import type { ConnectorDocument } from "#web/api/context/connector-document.ts"
 import { contextFilename } from "#web/api/context/context-filename.ts"
 import { ContextGroup } from "#web/api/context/context-group.ts"
-import type { ContextItem, ContextItemInput } from "#web/api/context/context-item.ts"
-import { sendOrConfirm } from "#web/api/hooks/write.ts"
+import type { ContextItemInput } from "#web/api/context/context-item.ts"
 
-const readThread = ApiClient.mutation(ContextGroup, "listThreadContext")
-const readWorkspace = ApiClient.mutation(ContextGroup, "listWorkspaceContext")
 const addToThread = ApiClient.mutation(ContextGroup, "addThreadContext")
 const addToWorkspace = ApiClient.mutation(ContextGroup, "addWorkspaceContext")
 const pickForThread = ApiClient.mutation(ContextGroup, "addThreadConnectorContext")
@@ -20,56 +17,20 @@ const withCleanName = (item: ContextItemInput): ContextItemInput => ({
   filename: contextFilename(item.filename),
 })
 
-type ItemTest = (item: ContextItem) => boolean
-
-const hasId =
-  (id: string): ItemTest =>
-  (item) =>
-    item.id === id
-const isFrom =
-  ({ externalId, provider }: ConnectorDocument): ItemTest =>
-  ({ origin }) =>
-    origin.kind === "connector" && origin.provider === provider && origin.externalId === externalId
-
-/** For `sendOrConfirm`. */
-const inThread = (threadId: string, test: ItemTest) => async () =>
-  (await readThread({ path: { threadId } })).some((item) => !item.inherited && test(item))
-const inWorkspace = (workspaceId: string, test: ItemTest) => async () =>
-  (await readWorkspace({ path: { workspaceId } })).some(test)
-const not = (isTrue: () => Promise<boolean>) => async () => !(await isTrue())
-
 /** Each rejects on failure. */
 export const contextMutations = {
   addThreadContext: (threadId: string, item: ContextItemInput) =>
-    sendOrConfirm(
-      () => addToThread({ path: { threadId }, payload: withCleanName(item) }),
-      inThread(threadId, hasId(item.contentRecordId)),
-    ),
+    addToThread({ path: { threadId }, payload: withCleanName(item) }),
   addWorkspaceContext: (workspaceId: string, item: ContextItemInput) =>
-    sendOrConfirm(
-      () => addToWorkspace({ path: { workspaceId }, payload: withCleanName(item) }),
-      inWorkspace(workspaceId, hasId(item.contentRecordId)),
-    ),
+    addToWorkspace({ path: { workspaceId }, payload: withCleanName(item) }),
   addThreadConnectorContext: (threadId: string, payload: ConnectorDocument) =>
-    sendOrConfirm(() => pickForThread({ path: { threadId }, payload }), inThread(threadId, isFrom(payload))),
+    pickForThread({ path: { threadId }, payload }),
   addWorkspaceConnectorContext: (workspaceId: string, payload: ConnectorDocument) =>
-    sendOrConfirm(
-      () => pickForWorkspace({ path: { workspaceId }, payload }),
-      inWorkspace(workspaceId, isFrom(payload)),
-    ),
+    pickForWorkspace({ path: { workspaceId }, payload }),
   moveToWorkspace: (contentRecordId: string, workspaceId: string) =>
-    sendOrConfirm(
-      () => move({ path: { contentRecordId }, payload: { workspaceId } }),
-      inWorkspace(workspaceId, hasId(contentRecordId)),
-    ),
+    move({ path: { contentRecordId }, payload: { workspaceId } }),
   removeThreadContext: (threadId: string, contentRecordId: string) =>
-    sendOrConfirm(
-      () => removeFromThread({ path: { threadId, contentRecordId } }),
-      not(inThread(threadId, hasId(contentRecordId))),
-    ),
+    removeFromThread({ path: { threadId, contentRecordId } }),
   removeWorkspaceContext: (workspaceId: string, contentRecordId: string) =>
-    sendOrConfirm(
-      () => removeFromWorkspace({ path: { workspaceId, contentRecordId } }),
-      not(inWorkspace(workspaceId, hasId(contentRecordId))),
-    ),
+    removeFromWorkspace({ path: { workspaceId, contentRecordId } }),
 }

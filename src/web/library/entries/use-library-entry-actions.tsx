@@ -3,7 +3,6 @@ import { ToastAction } from "#design-system/toasts/toast.tsx"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
-import { isGone, isStored, sendOrConfirm } from "#web/api/hooks/write.ts"
 import { ArtifactLibraryGroup } from "#web/api/library/artifact-library-group.ts"
 import { encodeLibraryEntryRef } from "#web/api/library/entry-ref-key.ts"
 import type { LibraryEntry } from "#web/api/library/library-entry.ts"
@@ -14,7 +13,6 @@ import { loggedFailure } from "./logged-failure.ts"
 /** Where an entry's menu is shown, for analytics and its layout. */
 export type EntryMenuSurface = "panel" | "pinned" | "rail" | "row" | "toolbar"
 
-const readEntry = ApiClient.mutation(ArtifactLibraryGroup, "getEntry")
 const sendRename = ApiClient.mutation(ArtifactLibraryGroup, "renameEntry")
 const sendDelete = ApiClient.mutation(ArtifactLibraryGroup, "deleteEntry")
 const sendDuplicate = ApiClient.mutation(ArtifactLibraryGroup, "duplicateEntry")
@@ -33,23 +31,16 @@ export const useLibraryEntryActions = () => {
 
   const rename = useWrite(
     ({ entry, name }: { readonly entry: LibraryEntry; readonly name: string }) =>
-      sendOrConfirm(
-        () => sendRename({ ...about(entry), payload: { name } }),
-        isStored(() => readEntry({ path: { ref: entry.ref } }), { name }),
-      ),
+      sendRename({ ...about(entry), payload: { name } }),
     {
       key: ({ entry }) => keyOf(entry),
       failureToast: loggedFailure("Failed to rename artifact", "Couldn't rename artifact"),
     },
   )
-  const remove = useWrite(
-    (entry: LibraryEntry) =>
-      sendOrConfirm(
-        () => sendDelete(about(entry)),
-        isGone(() => readEntry({ path: { ref: entry.ref } }), "EntryNotFound"),
-      ),
-    { key: keyOf, failureToast: loggedFailure("Failed to delete artifact", "Couldn't delete artifact") },
-  )
+  const remove = useWrite((entry: LibraryEntry) => sendDelete(about(entry)), {
+    key: keyOf,
+    failureToast: loggedFailure("Failed to delete artifact", "Couldn't delete artifact"),
+  })
   const duplicate = useWrite((entry: LibraryEntry) => sendDuplicate(about(entry)), {
     key: keyOf,
     failureToast: loggedFailure("Failed to duplicate artifact", "Couldn't duplicate artifact"),

@@ -3,7 +3,7 @@ import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import { sendOrConfirm } from "#web/api/hooks/write.ts"
 import { ArtifactLibraryGroup } from "#web/api/library/artifact-library-group.ts"
-import type { AccessPolicy, SharedAccessMode } from "#web/api/library/entry-access.ts"
+import type { SharedAccessMode } from "#web/api/library/entry-access.ts"
 import type { EntryRef } from "#web/api/library/entry-ref.ts"
 import { useEntryEvents } from "../entries/entry-read.ts"
 import { ARTIFACT_LIBRARY_KEYS } from "../entries/library-keys.ts"
@@ -19,8 +19,6 @@ const reactivityKeys = ARTIFACT_LIBRARY_KEYS
 export const entryAccessQuery = (ref: EntryRef) =>
   ApiClient.query(ArtifactLibraryGroup, "getEntryAccess", { path: { ref }, reactivityKeys })
 
-const isInvited = ({ invitees }: AccessPolicy, userId: string) => invitees.some((invitee) => invitee.userId === userId)
-
 /** An entry's access policy, kept current, with its three writes. They share one `pending`. */
 export const useArtifactAccess = (ref: EntryRef | null) => {
   const { data, error, refresh } = useQuery(ref && entryAccessQuery(ref))
@@ -28,31 +26,25 @@ export const useArtifactAccess = (ref: EntryRef | null) => {
   const { isPending, run } = useWrite((send: () => Promise<unknown>) => send(), {
     failureToast: loggedFailure("Failed to change artifact access", "Couldn't change access"),
   })
-  const change = (
-    path: { readonly ref: EntryRef },
-    send: () => Promise<unknown>,
-    isIn: (now: AccessPolicy) => boolean,
-  ) => run(() => sendOrConfirm(send, async () => isIn(await readPolicy({ path }))))
 
   return {
     policy: data ?? null,
     failed: error !== null && data === undefined,
     pending: isPending,
     setMode: (mode: SharedAccessMode): void => {
-      if (!ref) return
-      const send = () => sendMode({ path: { ref }, payload: { mode }, reactivityKeys })
-      void change({ ref }, send, (now) => now.mode === mode)
+      if (ref) void run(() => sendMode({ path: { ref }, payload: { mode }, reactivityKeys }))
     },
     invite: (userIds: ReadonlyArray<string>, onDone: () => void): void => {
       if (!ref || userIds.length === 0) return
       const send = () => sendInvite({ path: { ref }, payload: { userIds }, reactivityKeys })
-      const areInvited = (now: AccessPolicy) => userIds.every((userId) => isInvited(now, userId))
-      void change({ ref }, send, areInvited).then(({ ok }) => ok && onDone())
+      const areInvited = async () => {
+        const { invitees } = await readPolicy({ path: { ref } })
+        return userIds.every((userId) => invitees.some((invitee) => invitee.userId === userId))
+      }
+      void run(() => sendOrConfirm(send, areInvited)).then(({ ok }) => ok && onDone())
     },
     revoke: (userId: string): void => {
-      if (!ref) return
-      const send = () => sendRevoke({ path: { ref, userId }, reactivityKeys })
-      void change({ ref }, send, (now) => !isInvited(now, userId))
+      if (ref) void run(() => sendRevoke({ path: { ref, userId }, reactivityKeys }))
     },
   }
 }

@@ -5,7 +5,6 @@ import { DesktopSettingsGroup } from "#web/api/desktop/desktop-settings-group.ts
 import type { PerMeetingOverrideInput, PerMeetingOverrideResponse } from "#web/api/desktop/per-meeting-override.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
-import { sendOrConfirm } from "#web/api/hooks/write.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import {
   MEETING_CALL_PREFERENCES_KEYS as reactivityKeys,
@@ -18,7 +17,6 @@ export const NO_OVERRIDES: ReadonlyArray<PerMeetingOverrideResponse> = []
 export const perMeetingOverridesQuery = ApiClient.query(DesktopSettingsGroup, "listPerMeetingOverrides", {
   reactivityKeys,
 })
-const readStored = ApiClient.mutation(DesktopSettingsGroup, "listPerMeetingOverrides")
 export const setPerMeetingOverrideMutation = ApiClient.mutation(DesktopSettingsGroup, "setPerMeetingOverride")
 export const clearPerMeetingOverrideMutation = ApiClient.mutation(DesktopSettingsGroup, "clearPerMeetingOverride")
 
@@ -32,32 +30,19 @@ export type OverrideChange =
   | { readonly set: PerMeetingOverrideInput }
   | { readonly clear: string; readonly scope: OverrideScope | undefined }
 
-const send = (change: OverrideChange): Promise<unknown> =>
-  "set" in change
-    ? setPerMeetingOverrideMutation({ payload: change.set, reactivityKeys })
-    : clearPerMeetingOverrideMutation({
-        path: { overrideKey: change.clear },
-        urlParams: { scope: change.scope },
-        reactivityKeys,
-      })
-
-const isStored = async (change: OverrideChange): Promise<boolean> => {
-  const { getOverride } = makeOverrideLookups(await readStored())
-  if ("clear" in change) return getOverride(change.clear) === null
-  const { set } = change
-  return getOverride(set.scope === "series" ? set.seriesId : set.calendarEventId) === set.mode
-}
-
 /** The key of every write that changes a meeting's mode, so that the last choice counts wherever it was made. */
 export const MODE_WRITES = "meeting-mode"
 
 /** For a write that has the key `MODE_WRITES` itself. Others take the hook's `setOverride` and `clearOverride`. */
 export const sendOverrideChange = async (change: OverrideChange): Promise<"saved" | "series_only"> => {
   try {
-    await sendOrConfirm(
-      () => send(change),
-      () => isStored(change),
-    )
+    if ("set" in change) await setPerMeetingOverrideMutation({ payload: change.set, reactivityKeys })
+    else
+      await clearPerMeetingOverrideMutation({
+        path: { overrideKey: change.clear },
+        urlParams: { scope: change.scope },
+        reactivityKeys,
+      })
     return "saved"
   } catch (error) {
     if (isSeriesOnlyRefusal(error)) return "series_only"

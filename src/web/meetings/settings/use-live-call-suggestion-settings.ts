@@ -4,18 +4,12 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import { optimisticChange } from "#web/api/hooks/optimistic.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
-import { isStored, sendOrConfirm } from "#web/api/hooks/write.ts"
 
 const preferencesQuery = ApiClient.query(WhisperGroup, "getLiveCallSuggestionPreferences", { rereadOnFocus: true })
 
-const readStored = ApiClient.mutation(WhisperGroup, "getLiveCallSuggestionPreferences")
-
 /** Names only the changed switch, so that a change of the other one in another window isn't undone. */
 const sendSwitches = (payload: LiveCallSuggestionSwitches) =>
-  sendOrConfirm(
-    () => ApiClient.mutation(WhisperGroup, "setLiveCallSuggestionSwitches")({ payload }),
-    isStored(readStored, payload),
-  )
+  ApiClient.mutation(WhisperGroup, "setLiveCallSuggestionSwitches")({ payload })
 
 export const useLiveCallSuggestionSettings = () => {
   const { data, error, isLoading, refresh } = useQuery(preferencesQuery)

@@ -57,7 +57,7 @@ test.each([
 
 test("the delete dialog stays open, with its buttons disabled, until a failed request has settled", async () => {
   const { controls } = await renderApp(<WorkspacesPage page={1} />)
-  controls.addFault({ method: "DELETE", path: /workspaces/, drop: true })
+  controls.addFault({ method: "DELETE", path: /workspaces/, drop: true, times: 2 })
   fireEvent.keyDown((await screen.findAllByRole("button", { name: /^Workspace options/ }))[0]!, { key: "Enter" })
   fireEvent.click(await screen.findByRole("menuitem", { name: "Delete" }))
   const confirm = await screen.findByRole("button", { name: "Delete workspace" })

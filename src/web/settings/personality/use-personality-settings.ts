@@ -5,7 +5,6 @@ import { optimisticChange } from "#web/api/hooks/optimistic.ts"
 import { retryTransient, useQuery } from "#web/api/hooks/use-query.ts"
 import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
-import { isStored, sendOrConfirm } from "#web/api/hooks/write.ts"
 import { PersonalityGroup } from "#web/api/personality/personality-group.ts"
 import { type PersonalityDimensionsUpdate, PersonalityStep } from "#web/api/personality/personality.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
@@ -14,18 +13,14 @@ import { clampScaleValue, type ScaleKey, type ScaleValue } from "./personality-s
 export const PERSONALITY_SAVE_DEBOUNCE_MS = 300
 
 const personalityQuery = ApiClient.query(PersonalityGroup, "getPersonalitySettings", {})
-const readStored = ApiClient.mutation(PersonalityGroup, "getPersonalitySettings")
 const updatePersonality = ApiClient.mutation(PersonalityGroup, "updatePersonalitySettings")
-
-const sendUpdates = (payload: PersonalityDimensionsUpdate) =>
-  sendOrConfirm(() => updatePersonality({ payload }), isStored(readStored, payload))
 
 /** The scales show the stored values with the save in flight and the waiting changes applied on top. */
 export const usePersonalitySettings = () => {
   const [saveError, setSaveError] = useState<unknown>(null)
   const read = useQuery(personalityQuery, { retry: retryTransient })
   useRereadOnFocus(read.refresh)
-  const save = useWrite(sendUpdates, {
+  const save = useWrite((payload: PersonalityDimensionsUpdate) => updatePersonality({ payload }), {
     optimistic: (updates) => optimisticChange(personalityQuery, (stored) => ({ ...stored, ...updates })),
   })
   const [shownPending, showPending] = useState<PersonalityDimensionsUpdate>({})

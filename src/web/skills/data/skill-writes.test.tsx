@@ -26,7 +26,7 @@ test.each([
   [{ refuse: { status: 409, body: { _tag: "SkillNameConflict", message: "Taken." } } }, "Taken."],
   [{ refuse: { status: 409, body: { _tag: "SkillNameConflict", message: "" } } }, "Couldn't rename the skill."],
   [{ refuse: { status: 500, body: { _tag: "RoleCheckFailed", message: "SQL error" } } }, "Couldn't rename the skill."],
-  [{ drop: true }, "Couldn't reach Orvo. Check your connection and try again."],
+  [{ drop: true, times: 2 }, "Couldn't reach Orvo. Check your connection and try again."],
 ] as const)("the failure %j is shown as %j", async (fault, message) => {
   const { controls, path, skill, writes } = await renderWrites()
   controls.addFault({ path, ...fault })

@@ -10,7 +10,7 @@ import {
 } from "#design-system/menus/dropdown-menu.tsx"
 import type { MemberRole } from "#web/api/team/membership.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
-import { changeRole, membersQuery } from "../membership.ts"
+import { changeRoleMutation, membersQuery } from "../membership.ts"
 import { DataMoveDialog } from "./data-move-dialog.tsx"
 import { MEMBER_WRITE_REFUSALS, MemberConfirmDialog } from "./member-confirm-dialog.tsx"
 import { RemoveMemberDialog } from "./remove-member-dialog.tsx"
@@ -87,7 +87,7 @@ export const MemberActionsMenu = ({ userId, name, role, demotionBlocked }: Props
         body={texts.body}
         action={texts.action}
         pendingAction="Saving…"
-        run={() => changeRole(userId, target)}
+        run={() => changeRoleMutation({ path: { userId }, payload: { role: target } })}
         refusals={MEMBER_WRITE_REFUSALS}
         fallbackError="Couldn't change the role. Try again."
         onDone={refreshMembers}

@@ -1,7 +1,7 @@
 import { useAtomRefresh } from "@effect/atom-react"
 import { type RefObject, useRef } from "react"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
-import { membersQuery, removeMember } from "../membership.ts"
+import { membersQuery, removeMemberMutation } from "../membership.ts"
 import { MEMBER_WRITE_REFUSALS, MemberConfirmDialog } from "./member-confirm-dialog.tsx"
 import { focusTargetAfterRemoval } from "./row-menu-trigger.tsx"
 
@@ -25,7 +25,7 @@ export const RemoveMemberDialog = ({ userId, name, trigger, ...state }: MemberDi
       action="Remove from team"
       pendingAction="Removing…"
       destructive
-      run={() => removeMember(userId)}
+      run={() => removeMemberMutation({ path: { userId } })}
       refusals={MEMBER_WRITE_REFUSALS}
       fallbackError="Couldn't remove this member. Try again."
       onDone={() => {

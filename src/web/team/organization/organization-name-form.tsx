@@ -3,7 +3,7 @@ import { Button } from "#design-system/controls/button.tsx"
 import { FieldNote } from "#design-system/fields/field-note.tsx"
 import { TextField } from "#design-system/fields/text-field.tsx"
 import { useWrite } from "#web/api/hooks/use-write.ts"
-import { renameOrganization } from "../membership.ts"
+import { renameOrganizationMutation } from "../membership.ts"
 import { taggedErrorMessage } from "#web/base/tagged-error-message.ts"
 
 interface Props {
@@ -16,14 +16,17 @@ export const OrganizationNameForm = ({ storedName, reread }: Props) => {
   const [savedName, setSavedName] = useState<string | null>(null)
   if (edited === storedName) setEdited(null)
   const value = edited ?? storedName
-  const { clearError, error, isPending, run } = useWrite(renameOrganization, {
-    reread,
-    onSuccess: (_, name) => {
-      // What was typed while the request ran is kept.
-      setEdited((held) => (held === null || held === name ? name.trim() : held))
-      setSavedName(name.trim())
+  const { clearError, error, isPending, run } = useWrite(
+    (name: string) => renameOrganizationMutation({ payload: { name } }),
+    {
+      reread,
+      onSuccess: (_, name) => {
+        // What was typed while the request ran is kept.
+        setEdited((held) => (held === null || held === name ? name.trim() : held))
+        setSavedName(name.trim())
+      },
     },
-  })
+  )
   const fieldError = taggedErrorMessage(error, ["OrganizationNameRejected"])
 
   const submit = (event: SubmitEvent) => {

@@ -1,7 +1,7 @@
 import { useAtomSet } from "@effect/atom-react"
 import { useMemo } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { isGone, isStored, sendOrConfirm } from "#web/api/hooks/write.ts"
+import { sendOrConfirm } from "#web/api/hooks/write.ts"
 import type { CreateThreadRequest, MeetingThreadRequest } from "#web/api/threads/thread-requests.ts"
 import { ThreadsGroup } from "#web/api/threads/threads-group.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
@@ -43,25 +43,18 @@ export const useThreadActions = () => {
       getOrCreateForMeeting: ({ workspaceId = null, ...meeting }: MeetingThreadRequest) =>
         getOrCreateMeetingThread({ payload: { ...meeting, workspaceId }, reactivityKeys }),
 
-      rename: (id: string, title: string) =>
-        sendOrConfirm(
-          () => updateThread({ path: { id }, payload: { title }, reactivityKeys }),
-          isStored(() => readThread({ path: { id } }), { title }),
-        ),
+      rename: (id: string, title: string) => updateThread({ path: { id }, payload: { title }, reactivityKeys }),
 
       move: (id: string, workspaceId: string | null) =>
         sendOrConfirm(
           () => moveThread({ path: { id }, payload: { workspaceId }, reactivityKeys }),
-          isStored(() => readThread({ path: { id } }), { workspaceId }),
+          async () => (await readThread({ path: { id } })).workspaceId === workspaceId,
         ),
 
       remove: async (id: string): Promise<void> => {
         setArchives((map) => beginArchive(map, id))
         try {
-          await sendOrConfirm(
-            () => deleteThread({ path: { id }, reactivityKeys }),
-            isGone(() => readThread({ path: { id } }), "ThreadNotFound"),
-          )
+          await deleteThread({ path: { id }, reactivityKeys })
         } catch (error) {
           if (errorTagOf(error) !== "ThreadNotFound") {
             setArchives((map) => revertArchive(map, id))

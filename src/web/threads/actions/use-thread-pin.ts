@@ -3,7 +3,6 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import { optimisticValue } from "#web/api/hooks/optimistic.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
-import { sendOrConfirm } from "#web/api/hooks/write.ts"
 import { ThreadNavGroup } from "#web/api/threads/thread-nav-group.ts"
 import { THREAD_PINS_REACTIVITY_KEYS as reactivityKeys, threadNavQuery } from "../thread-queries.ts"
 
@@ -11,13 +10,8 @@ const threadPinnedQuery = Atom.family((threadId: string) =>
   Atom.mapResult(threadNavQuery, ({ pinned }) => pinned.some(({ id }) => id === threadId)),
 )
 
-const readNav = ApiClient.mutation(ThreadNavGroup, "getThreadNav")
-
 const sendPinned = (id: string, pinned: boolean) =>
-  sendOrConfirm(
-    () => ApiClient.mutation(ThreadNavGroup, pinned ? "pinThread" : "unpinThread")({ path: { id }, reactivityKeys }),
-    async () => (await readNav()).pinned.some((thread) => thread.id === id) === pinned,
-  )
+  ApiClient.mutation(ThreadNavGroup, pinned ? "pinThread" : "unpinThread")({ path: { id }, reactivityKeys })
 
 export const useThreadPin = (threadId: string) => {
   const query = threadPinnedQuery(threadId)

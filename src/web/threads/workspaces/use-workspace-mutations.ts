@@ -2,7 +2,6 @@ import { RegistryContext } from "@effect/atom-react"
 import { use } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { makeCreateOnce } from "#web/api/hooks/create-once.ts"
-import { isGone, isStored, sendOrConfirm } from "#web/api/hooks/write.ts"
 import type { CreateWorkspaceRequest, UpdateWorkspaceRequest, WorkspaceCreated } from "#web/api/workspaces/workspace.ts"
 import { WorkspacesGroup } from "#web/api/workspaces/workspaces-group.ts"
 import { workspaceQuery } from "./workspace-details.ts"
@@ -15,7 +14,6 @@ const createWorkspaceOnce = makeCreateOnce({
   itemsOf: ({ items }) => items,
   isMadeFrom: ({ name }, payload) => name === payload.name,
 })
-const readWorkspace = ApiClient.mutation(WorkspacesGroup, "getWorkspace")
 const updateWorkspaceMutation = ApiClient.mutation(WorkspacesGroup, "updateWorkspace")
 const deleteWorkspaceMutation = ApiClient.mutation(WorkspacesGroup, "deleteWorkspace")
 
@@ -35,20 +33,7 @@ export const useWorkspaceMutations = ({ onChanged }: { readonly onChanged?: () =
   return {
     create: (payload: CreateWorkspaceRequest) => changing(createWorkspaceOnce(registry, payload)),
     update: (id: string, payload: UpdateWorkspaceRequest) =>
-      changing(
-        sendOrConfirm(
-          () => updateWorkspaceMutation({ path: { id }, payload }),
-          isStored(() => readWorkspace({ path: { id } }), payload),
-        ),
-        id,
-      ),
-    remove: (id: string) =>
-      changing(
-        sendOrConfirm(
-          () => deleteWorkspaceMutation({ path: { id } }),
-          isGone(() => readWorkspace({ path: { id } }), "WorkspaceNotFound"),
-        ),
-        id,
-      ),
+      changing(updateWorkspaceMutation({ path: { id }, payload }), id),
+    remove: (id: string) => changing(deleteWorkspaceMutation({ path: { id } }), id),
   }
 }

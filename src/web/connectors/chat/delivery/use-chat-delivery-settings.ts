@@ -5,7 +5,6 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import { optimisticChange } from "#web/api/hooks/optimistic.ts"
 import { retryTransient, useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
-import { isStored, sendOrConfirm } from "#web/api/hooks/write.ts"
 
 const settingsQuery = (provider: ChatProvider) =>
   ApiClient.query(ChatGroup, "getChatDeliverySettings", { path: { provider }, rereadOnFocus: true })
@@ -25,12 +24,8 @@ export const useChatDeliverySettings = (provider: ChatProvider | null) => {
  */
 export const useSaveChatDeliverySettings = (provider: ChatProvider) =>
   useWrite(
-    async (change: (stored: ChatDeliverySettings) => ChatDeliverySettings) => {
-      const path = { provider }
-      const read = () => readStored({ path })
-      const payload = change(await read())
-      return sendOrConfirm(() => save({ path, payload }), isStored(read, payload))
-    },
+    async (change: (stored: ChatDeliverySettings) => ChatDeliverySettings) =>
+      save({ path: { provider }, payload: change(await readStored({ path: { provider } })) }),
     {
       key: `chat-delivery-settings:${provider}`,
       optimistic: (change) => optimisticChange(settingsQuery(provider), change),

@@ -3,30 +3,18 @@ import type { LiveCallSuggestionAction } from "#web/api/actions/action-records.t
 import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
 import type { Thumb } from "#web/companion/guidance/feedback-thumbs.tsx"
 import { feedbackEntityKey } from "#web/companion/suggestions/feedback-rows.ts"
-import { useEarlierFeedback } from "#web/companion/suggestions/use-earlier-feedback.ts"
 import { useWhisperFeedback } from "#web/companion/suggestions/use-whisper-feedback.ts"
-import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 
 const SUGGESTION_PREFIX = feedbackEntityKey("suggestion", "")
-
-/** The calls whose suggestions the thread shows, the latest first. */
-const suggestingSessions = (messages: ReadonlyArray<DisplayMessage>): ReadonlyArray<string> => {
-  const actions = messages.toReversed().flatMap((message) => message.actions ?? [])
-  return [
-    ...new Set(actions.flatMap((action) => (action.type === "live_call_suggestion" && action.botSessionId) || [])),
-  ]
-}
 
 interface Options {
   readonly sessionId: string | null
   readonly isLive: boolean
-  readonly messages: ReadonlyArray<DisplayMessage>
   readonly send: (text: string) => boolean
 }
 
 /** The thumbs and "Tell me more" under the live suggestions in a thread. */
-export const useSuggestionHandlers = ({ isLive, messages, send, sessionId }: Options) => {
-  useEarlierFeedback(useMemo(() => suggestingSessions(messages), [messages]).filter((id) => id !== sessionId))
+export const useSuggestionHandlers = ({ isLive, send, sessionId }: Options) => {
   const { feedbackByEntity, submitFeedback } = useWhisperFeedback({ botSessionId: sessionId, isCallLive: isLive })
   const liveCallSuggestionFeedback = useMemo((): ReadonlyMap<string, Thumb> => {
     const scores = [...feedbackByEntity].filter(([key]) => key.startsWith(SUGGESTION_PREFIX))

@@ -157,7 +157,7 @@ export const useThreadCall = (options: ThreadCallOptions): ThreadCall => {
           : { sessionId: probedSessionId, onHasTranscript: markHasTranscript, onKnownEmpty: setKnownEmpty },
       [markHasTranscript, probedSessionId, setKnownEmpty],
     ),
-    ...useSuggestionHandlers({ sessionId, isLive: callState === "live", messages, send: options.send }),
+    ...useSuggestionHandlers({ sessionId, isLive: callState === "live", send: options.send }),
     ...handlers,
   }
 }
