@@ -84,6 +84,7 @@ export const ThreadLists = ({ pinned, recents, navListStatus, actions, onOpen }:
       <RenameDialog
         open={renaming !== null}
         onOpenChange={() => setRenaming(null)}
+        itemId={renaming?.id}
         currentName={renaming?.title ?? ""}
         entityLabel="Thread"
         onConfirm={(name) => renaming && onRenameThread(renaming.id, name)}

@@ -66,6 +66,22 @@ test("the field follows a changed name only until something is typed, or the dia
   expect(field().value).toBe("Pilot")
 })
 
+test("a confirmed name is there again when the dialog is reopened for the same item, until that has a new name", () => {
+  const { change } = renderRename({ itemId: "1" })
+  const reopen = (props: Partial<RenameDialogProps>) => {
+    change({ open: false, currentName: "", itemId: undefined })
+    change(props)
+    return field().value
+  }
+  type("Renewal")
+  fireEvent.submit(field())
+  expect(reopen({ itemId: "2" })).toBe("Pilot")
+  expect(reopen({})).toBe("Renewal")
+  expect(screen.getByRole<HTMLButtonElement>("button", { name: "Save" }).disabled).toBe(false)
+  expect(reopen({ currentName: "Renewal 2027" })).toBe("Renewal 2027")
+  expect(reopen({})).toBe("Pilot")
+})
+
 test("a confirmed dialog stays open until its owner closes it", () => {
   const calls: Array<unknown> = []
   render(

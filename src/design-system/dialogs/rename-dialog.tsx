@@ -30,11 +30,11 @@ interface RenameFormProps {
   readonly requiredMessage?: string | undefined
 }
 
-/** The typed name. It starts anew whenever the dialog opens, and follows the current name until the user types. */
-const useDraft = (open: boolean, currentName: string) => {
+/** The typed name. It starts anew whenever the dialog opens, and follows the given name until the user types. */
+const useDraft = (open: boolean, name: string) => {
   const inputRef = useRef<HTMLInputElement>(null)
-  const [draft, setDraft] = useState({ text: currentName, isRefused: false })
-  const startsFrom = open ? currentName : null
+  const [draft, setDraft] = useState({ text: name, isRefused: false })
+  const startsFrom = open ? name : null
   const [startedFrom, setStartedFrom] = useState(startsFrom)
   const isTyped = startsFrom !== null && startedFrom !== null && draft.text !== startedFrom
   if (startsFrom !== startedFrom && !isTyped) {
@@ -53,6 +53,7 @@ const useDraft = (open: boolean, currentName: string) => {
 
 const RenameForm = ({
   open,
+  firstText,
   onOpenChange,
   currentName,
   entityLabel,
@@ -62,8 +63,8 @@ const RenameForm = ({
   hideFieldLabel = false,
   showCancel = true,
   requiredMessage,
-}: RenameFormProps) => {
-  const { inputRef, draft, setDraft } = useDraft(open, currentName)
+}: RenameFormProps & { readonly firstText: string }) => {
+  const { inputRef, draft, setDraft } = useDraft(open, firstText)
   const name = draft.text.trim()
   const isChanged = name !== "" && name !== currentName.trim()
   const canSubmit = requiredMessage !== undefined || isChanged
@@ -106,16 +107,38 @@ const RenameForm = ({
 }
 
 export interface RenameDialogProps extends RenameFormProps {
+  /** For a dialog that several items share. */
+  readonly itemId?: string | undefined
   readonly onCloseAutoFocus?: CloseAutoFocus | undefined
 }
 
-export const RenameDialog = ({ onCloseAutoFocus, ...props }: RenameDialogProps) => (
-  <Dialog open={props.open} onOpenChange={props.onOpenChange}>
-    <DialogContent className="sm:max-w-[420px]" onCloseAutoFocus={onCloseAutoFocus}>
-      <DialogHeader>
-        <DialogTitle className="font-semibold">Rename {props.entityLabel}</DialogTitle>
-      </DialogHeader>
-      <RenameForm {...props} />
-    </DialogContent>
-  </Dialog>
-)
+interface Confirmed {
+  readonly from: string
+  readonly name: string
+}
+
+export const RenameDialog = ({ itemId = "", onCloseAutoFocus, ...props }: RenameDialogProps) => {
+  const { currentName, onConfirm } = props
+  // The dialog closes before the rename has been answered. While the item still has its old name, as after a refusal, the
+  // dialog opens with the name that the user typed.
+  const [confirmed, setConfirmed] = useState<Readonly<Record<string, Confirmed | undefined>>>({})
+  const latest = confirmed[itemId]
+  if (latest && latest.from !== currentName) setConfirmed({ ...confirmed, [itemId]: undefined })
+  return (
+    <Dialog open={props.open} onOpenChange={props.onOpenChange}>
+      <DialogContent className="sm:max-w-[420px]" onCloseAutoFocus={onCloseAutoFocus}>
+        <DialogHeader>
+          <DialogTitle className="font-semibold">Rename {props.entityLabel}</DialogTitle>
+        </DialogHeader>
+        <RenameForm
+          {...props}
+          firstText={latest?.from === currentName ? latest.name : currentName}
+          onConfirm={(name) => {
+            setConfirmed({ ...confirmed, [itemId]: { from: currentName, name } })
+            onConfirm(name)
+          }}
+        />
+      </DialogContent>
+    </Dialog>
+  )
+}

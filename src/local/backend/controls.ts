@@ -14,8 +14,8 @@ export interface Fault {
   readonly until?: Promise<void>
   /** The response that replaces the handler's. */
   readonly refuse?: { readonly status: number; readonly body?: unknown }
-  /** Closes the connection without a response. */
-  readonly drop?: true
+  /** Closes the connection without a response: instead of handling the request, or after it. */
+  readonly drop?: true | "answer"
 }
 
 export interface ArrivedRequest {
@@ -59,6 +59,7 @@ export const makeTrafficControls = () => {
           const { body: answer = {}, status } = fault.refuse
           return HttpServerResponse.jsonUnsafe(answer, { status })
         }
+        if (fault?.drop === "answer") yield* handler
         if (fault?.drop) {
           ;(request.source as IncomingMessage).socket.destroy()
           return HttpServerResponse.empty() // Never sent, because the connection is closed.

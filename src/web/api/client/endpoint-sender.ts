@@ -2,7 +2,8 @@ import { Effect, Schema } from "effect"
 import { type HttpClient, HttpClientError } from "effect/http"
 import { HttpApi, HttpApiClient, type HttpApiEndpoint, HttpApiGroup } from "effect/http-api"
 import { InputCheck } from "../common/input-check.ts"
-import { ParseError, ResponseError, toRequestError } from "./failures.ts"
+import { errorTagOf } from "#web/base/error-tag.ts"
+import { ParseError, RequestError, ResponseError, toRequestError } from "./failures.ts"
 
 export interface RequestInput {
   readonly path?: unknown
@@ -46,16 +47,39 @@ const nameFailure = (failure: unknown, declared: ReadonlySet<number>): unknown =
     : new ResponseError({ message: `HTTP ${status}`, status, response })
 }
 
+/** Whether the request does the same when it is sent twice. One that names the state it expects would be refused. */
+const isRepeatable = (method: string, payload: unknown): boolean =>
+  ["PUT", "PATCH", "DELETE"].includes(method) &&
+  !Object.keys(payload as object).some((field) => field.startsWith("expected"))
+
+const isConnectionBroken = (failure: unknown): boolean =>
+  failure instanceof RequestError && failure.reason === "Transport"
+
+/** How the backend answers a deletion when there is nothing left to delete. */
+const isGone = (failure: unknown): boolean => /Not(Found|Connected|Installed)(Error)?$/.test(errorTagOf(failure) ?? "")
+
+/**
+ * If the connection breaks before the answer, nobody knows whether the backend has made the change. Sending it once more
+ * settles that, and a user isn't told of a failure beside a change that was saved.
+ */
+const orOnceMore = (method: string, sending: Effect.Effect<unknown, unknown>): Effect.Effect<unknown, unknown> => {
+  const again = method === "DELETE" ? Effect.catchIf(sending, isGone, () => Effect.void) : sending
+  return Effect.catchIf(sending, isConnectionBroken, () => again)
+}
+
 const makeSend = (httpClient: HttpClient.HttpClient, endpoint: HttpApiEndpoint.Top): Send => {
   const api = HttpApi.make("orvo").add(HttpApiGroup.make("group").add(endpoint.middleware(InputCheck)))
   const declared = declaredStatuses(api)
   // None of our middleware has a client side, so the client is created synchronously and needs no services.
   const making = HttpApiClient.endpoint(api, { group: "group", endpoint: endpoint.identifier, httpClient })
   const method = Effect.runSync(making as Effect.Effect<unknown>) as Method
-  return ({ headers = {}, path = {}, payload = {}, urlParams = {} }, responseMode) =>
-    method({ params: path, query: urlParams, payload, headers, responseMode }).pipe(
-      Effect.mapError((failure) => nameFailure(failure, declared)),
+  return ({ headers = {}, path = {}, payload = {}, urlParams = {} }, responseMode) => {
+    const sending = Effect.mapError(
+      method({ params: path, query: urlParams, payload, headers, responseMode }),
+      (failure) => nameFailure(failure, declared),
     )
+    return isRepeatable(endpoint.method, payload) ? orOnceMore(endpoint.method, sending) : sending
+  }
 }
 
 /**

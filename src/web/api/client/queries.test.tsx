@@ -122,7 +122,7 @@ test("a write whose answer was lost invalidates its keys, as it may have been ma
   const atom = nav({ reactivityKeys: ["threads"] })
   registry.mount(atom)
   await vi.waitFor(() => expect(registry.get(atom)).toMatchObject({ _tag: "Success", waiting: false }))
-  controls.addFault({ path: /pin$/, drop: true })
+  controls.addFault({ path: /pin$/, drop: true, times: 2 })
   const write = pinThread({ path: { id: world.threads.all[2]!.id }, reactivityKeys: ["threads"] })
   await expect(write).rejects.toMatchObject({ _tag: "RequestError" })
   expect(registry.get(atom).waiting).toBe(true)

@@ -30,13 +30,23 @@ const writesOf = Option.liftThrowable((registry: AtomRegistry.AtomRegistry) => r
 
 const ABANDONED = { ok: false, error: new Error("The session has ended"), isAbandoned: true } as const
 
-/** For the `send` of a write. If only its answer was lost, as `isDone` tells from a fresh read, it has succeeded. */
-export const sendOrConfirm = async (send: () => Promise<unknown>, isDone: () => Promise<boolean>): Promise<void> => {
+/**
+ * For the `send` of a write. If only its answer was lost, `findSaved` gives what a fresh read shows in its place. A read
+ * that fails tells nothing.
+ */
+export const sendOrFind = async <A>(send: () => Promise<A>, findSaved: () => Promise<A | undefined>): Promise<A> => {
   try {
-    await send()
+    return await send()
   } catch (error) {
-    if (!isOutcomeUnknown(error) || !(await isDone())) throw error
+    const saved = isOutcomeUnknown(error) ? await findSaved().catch(() => undefined) : undefined
+    if (saved === undefined) throw error
+    return saved
   }
+}
+
+/** The same for a write whose answer isn't needed: `isDone` tells from a fresh read that it has succeeded. */
+export const sendOrConfirm = async (send: () => Promise<unknown>, isDone: () => Promise<boolean>): Promise<void> => {
+  await sendOrFind<unknown>(send, async () => (await isDone()) || undefined)
 }
 
 /** `useWrite` without a view, for stores and controllers. Never rejects. */

@@ -40,6 +40,20 @@ test("writes resolve with their refusal, refresh the reads, and are tracked only
   ])
 })
 
+test("a change and a deletion whose answers were lost count as made", async () => {
+  const { automation, backend } = await backendWithAutomation()
+  const { result } = await renderAppHook(useAutomationMutations, { backend, flags: AUTOMATIONS_ON })
+  const { change, remove } = result.current
+  const { id, instructions, trigger } = automation
+  const losingAnswer = (write: () => Promise<unknown>) => {
+    backend.controls.addFault({ path: `/api/v1/automations/${id}`, drop: "answer" })
+    return act(write)
+  }
+  const changes = { name: "Renamed", instructions, trigger: { ...trigger, offsetMinutes: 30 } }
+  expect(await losingAnswer(() => change(id, changes))).toMatchObject({ ok: true, automation: { name: "Renamed" } })
+  expect(await losingAnswer(() => remove(id))).toEqual({ ok: true })
+})
+
 test("a write to an automation that was deleted elsewhere takes it off the list", async () => {
   const { automation, backend } = await backendWithAutomation()
   const { result } = await renderAppHook(() => ({ ...useAutomationMutations(), list: useAutomationSummaries() }), {

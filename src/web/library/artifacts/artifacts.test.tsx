@@ -82,6 +82,17 @@ test("the panel closes only when the artifact that it shows is deleted, and fail
   ])
 })
 
+test("an artifact's rename and deletion count as made when only their answers were lost", async () => {
+  const { backend, controls, notes, world } = await withArtifacts()
+  const { result } = await renderAppHook(useArtifactPanel, { backend })
+  controls.addFault({ path: ONE_ARTIFACT, drop: "answer" })
+  await act(() => result.current.rename(notes.id, "Minutes"))
+  expect(notes.name).toBe("Minutes")
+  controls.addFault({ path: ONE_ARTIFACT, drop: "answer" })
+  await act(() => result.current.deleteArtifact(notes.id))
+  expect(world.library.artifacts).not.toContain(notes)
+})
+
 test.for([
   [{ threadId: null }, true, "This removes it from this workspace."],
   [{}, true, "This removes it from this thread and this workspace."],

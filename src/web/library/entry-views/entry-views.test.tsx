@@ -68,6 +68,21 @@ test("a rename needs a name, and its failure is told", async () => {
   expect(controls.requestsTo(/entries/).filter(({ method }) => method === "PATCH")).toHaveLength(1)
 })
 
+test("no failure is told when only the answers to a rename and a deletion were lost", async () => {
+  const { controls, entry, onClose } = await openPage(PLAN)
+  const entryPath = /entries\/[^/]+$/
+  controls.addFault({ method: "PATCH", path: entryPath, drop: "answer" })
+  await chooseFromMenu(MENU, "Rename")
+  fireEvent.change(await screen.findByRole("textbox", { name: "artifact name" }), { target: { value: "Rollout" } })
+  await press("Rename")
+  await until(() => nameOf(entry) === "Rollout")
+  controls.addFault({ method: "DELETE", path: entryPath, drop: "answer" })
+  await chooseFromMenu(MENU, "Delete")
+  await press("Delete")
+  await until(() => onClose.mock.calls.length > 0)
+  expect(screen.queryByText(/^Couldn't/)).toBeNull()
+})
+
 test("the toast of a duplicate opens the copy", async () => {
   const { address, world } = await openPage(GUIDE)
   await chooseFromMenu(MENU, "Duplicate")

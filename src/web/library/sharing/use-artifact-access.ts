@@ -1,6 +1,7 @@
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
+import { sendOrConfirm } from "#web/api/hooks/write.ts"
 import { ArtifactLibraryGroup } from "#web/api/library/artifact-library-group.ts"
 import type { SharedAccessMode } from "#web/api/library/entry-access.ts"
 import type { EntryRef } from "#web/api/library/entry-ref.ts"
@@ -8,6 +9,7 @@ import { useEntryEvents } from "../entries/entry-read.ts"
 import { ARTIFACT_LIBRARY_KEYS } from "../entries/library-keys.ts"
 import { loggedFailure } from "../entries/logged-failure.ts"
 
+const readPolicy = ApiClient.mutation(ArtifactLibraryGroup, "getEntryAccess")
 const sendMode = ApiClient.mutation(ArtifactLibraryGroup, "setEntryAccessMode")
 const sendInvite = ApiClient.mutation(ArtifactLibraryGroup, "inviteEntryAccess")
 const sendRevoke = ApiClient.mutation(ArtifactLibraryGroup, "revokeEntryAccess")
@@ -34,9 +36,12 @@ export const useArtifactAccess = (ref: EntryRef | null) => {
     },
     invite: (userIds: ReadonlyArray<string>, onDone: () => void): void => {
       if (!ref || userIds.length === 0) return
-      void run(() => sendInvite({ path: { ref }, payload: { userIds }, reactivityKeys })).then(
-        ({ ok }) => ok && onDone(),
-      )
+      const send = () => sendInvite({ path: { ref }, payload: { userIds }, reactivityKeys })
+      const areInvited = async () => {
+        const { invitees } = await readPolicy({ path: { ref } })
+        return userIds.every((userId) => invitees.some((invitee) => invitee.userId === userId))
+      }
+      void run(() => sendOrConfirm(send, areInvited)).then(({ ok }) => ok && onDone())
     },
     revoke: (userId: string): void => {
       if (ref) void run(() => sendRevoke({ path: { ref, userId }, reactivityKeys }))

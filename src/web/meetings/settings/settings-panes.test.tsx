@@ -150,7 +150,7 @@ test.each([
   recordConsole("warn")
   const main = installMainProcess()
   const { controls } = await show(<DesktopMeetingsSection />, IDRIS)
-  controls.addFault({ method: "PUT", path, drop: true })
+  controls.addFault({ method: "PUT", path, drop: true, times: 2 })
   await press(role, name, toast)
   expect(main.sentOn(IpcChannel.SettingsChanged)).toHaveLength(1)
 })

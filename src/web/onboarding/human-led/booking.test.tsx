@@ -41,7 +41,7 @@ test("a booking and the choice of the web count as saved when only the answer wa
     () => ({ booking: useBookingSave(onSaved), web: useWebChoice() }),
     { userId: SUNNIVA.id },
   )
-  const answers = [1, 2].map(() => controls.hold({ method: "PUT", path: /human-led-onboarding/, drop: true }))
+  const answers = [1, 2].map(() => controls.hold({ method: "PUT", path: /human-led-onboarding/, drop: true, times: 2 }))
   const startsAt = inHours(1)
   act(() => {
     void result.current.booking.save(bookingAt(startsAt))

@@ -159,6 +159,7 @@ export const ThreadsPage = ({ page }: { readonly page: number }) => {
         open={renaming !== null}
         onOpenChange={() => setRenaming(null)}
         entityLabel="Thread"
+        itemId={renaming?.id}
         currentName={renaming?.title ?? ""}
         onConfirm={(title) => renaming && void rename(renaming.id, title)}
       />

@@ -5,6 +5,8 @@ import { IDRIS } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp } from "#testing/render-app.tsx"
 import { until } from "#testing/time.ts"
+import { toRead } from "#web/api/hooks/read.ts"
+import { workspacesListQuery } from "#web/threads/workspaces/workspaces-list.ts"
 import { WorkspacesPage } from "./workspaces-page.tsx"
 
 const PATH = "/api/v1/workspaces"
@@ -31,9 +33,31 @@ test("a blank name is refused, and a failed creation shows inline and as a toast
   expect(JSON.parse(creation.body)).toEqual({ name: "Ostrel", source: "manual" })
 })
 
+test.each([
+  ["at once", 0],
+  ["with the next click", 9],
+])("a workspace whose answer was lost isn't created twice: it is found %s", async (_, failedReads) => {
+  const { address, controls, registry, world } = await renderApp(<WorkspacesPage page={1} />)
+  fireEvent.click(await screen.findByRole("button", { name: "New workspace" }))
+  fireEvent.change(screen.getByRole("textbox", { name: "Name" }), { target: { value: "Nordics" } })
+  await until(() => toRead(registry.get(workspacesListQuery)).data)
+  controls.addFault({ method: "POST", path: PATH, drop: "answer" })
+  if (failedReads) controls.addFault({ method: "GET", path: PATH, refuse: { status: 503 }, times: failedReads })
+  const create = screen.getByRole("button", { name: "Create" })
+  fireEvent.click(create)
+  if (failedReads) {
+    await screen.findByRole("alert")
+    controls.clearFaults()
+    fireEvent.click(create)
+  }
+  const created = () => world.workspaces.all.filter(({ name }) => name === "Nordics")
+  await until(() => address() === `/workspaces/${created()[0]?.id}`)
+  expect(created()).toHaveLength(1)
+})
+
 test("the delete dialog stays open, with its buttons disabled, until a failed request has settled", async () => {
   const { controls } = await renderApp(<WorkspacesPage page={1} />)
-  controls.addFault({ method: "DELETE", path: /workspaces/, drop: true })
+  controls.addFault({ method: "DELETE", path: /workspaces/, drop: true, times: 2 })
   fireEvent.keyDown((await screen.findAllByRole("button", { name: /^Workspace options/ }))[0]!, { key: "Enter" })
   fireEvent.click(await screen.findByRole("menuitem", { name: "Delete" }))
   const confirm = await screen.findByRole("button", { name: "Delete workspace" })

@@ -167,6 +167,7 @@ export const WorkspacesPage = ({ page }: { readonly page: number }) => {
         open={renaming !== null}
         onOpenChange={() => setRenaming(null)}
         entityLabel="Workspace"
+        itemId={renaming?.id}
         currentName={renaming?.name ?? ""}
         onConfirm={(name) => renaming && void actions.rename({ id: renaming.id, name })}
       />

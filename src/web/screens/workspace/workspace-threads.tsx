@@ -72,6 +72,7 @@ export const WorkspaceThreads = ({ workspaceId, focusFallback }: Props) => {
         open={renaming !== null}
         onOpenChange={() => setRenaming(null)}
         entityLabel="Thread"
+        itemId={renaming?.id}
         currentName={renaming?.title ?? ""}
         onConfirm={(title) => renaming && void renameThread(renaming.id, title)}
       />

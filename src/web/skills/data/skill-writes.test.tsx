@@ -26,11 +26,28 @@ test.each([
   [{ refuse: { status: 409, body: { _tag: "SkillNameConflict", message: "Taken." } } }, "Taken."],
   [{ refuse: { status: 409, body: { _tag: "SkillNameConflict", message: "" } } }, "Couldn't rename the skill."],
   [{ refuse: { status: 500, body: { _tag: "RoleCheckFailed", message: "SQL error" } } }, "Couldn't rename the skill."],
-  [{ drop: true }, "Couldn't reach Orvo. Check your connection and try again."],
+  [{ drop: true, times: 2 }, "Couldn't reach Orvo. Check your connection and try again."],
 ] as const)("the failure %j is shown as %j", async (fault, message) => {
   const { controls, path, skill, writes } = await renderWrites()
   controls.addFault({ path, ...fault })
   expect(await act(() => writes.rename(skill.id, "Other"))).toEqual({ kind: "refused", message })
+})
+
+test("a skill's change counts as made when only its answer was lost", async () => {
+  const { controls, path, skill, world, writes } = await renderWrites()
+  const changes = [
+    () => writes.rename(skill.id, "Other"),
+    () => writes.setShared(skill.id, true),
+    () => writes.setMyChoice(skill.id, false),
+    () => writes.setShared(skill.id, false),
+    () => writes.setEnabled(skill.id, false),
+    () => writes.remove(skill.id),
+  ]
+  for (const change of changes) {
+    controls.addFault({ path: new RegExp(`^${path}`), drop: "answer" })
+    expect(await act<unknown>(change)).toMatchObject({ kind: "done" })
+  }
+  expect(world.skills.all).not.toContain(skill)
 })
 
 test("a skill deleted elsewhere is gone, and leaves the list", async () => {

@@ -187,15 +187,27 @@ test("the invite form stays open with each refusal, and closes once the invitati
   expect(world.team.invitations.outbox.at(-1)?.to).toBe(OSKAR.email)
 })
 
-test("an invitation that was saved, but not answered, is listed beside the failure", async () => {
-  const { controls, world } = await openAsAdmin()
+test("invitations, roles and removals count as saved when only their answers were lost", async () => {
+  const { controls } = await openAsAdmin()
+  const losingAnswer = async (path: RegExp, button: string) => {
+    controls.addFault({ path, drop: "answer" })
+    await press(button)
+    await dialogClosed()
+  }
   await press("Invite")
-  fireEvent.change(screen.getByLabelText("Email address"), { target: { value: OSKAR.email } })
-  world.team.invitations.send(IDRIS, OSKAR.email)
-  controls.addFault({ method: "POST", path: /\/invitations$/, refuse: { status: 502 } })
-  await press("Send invite")
-  expect(await alertText()).toBe("Couldn't send the invitation. Try again.")
+  fireEvent.change(screen.getByLabelText("Email address"), { target: { value: OSKAR.email.toUpperCase() } })
+  await losingAnswer(/\/invitations$/, "Send invite")
   await waitFor(() => expect(rowText(OSKAR.email)).toContain("Invited by Idris Bell"))
+  await choose(OSKAR.email, "Revoke invitation")
+  await losingAnswer(/\/revoke$/, "Revoke invitation")
+  await waitFor(() => expect(rowText(OSKAR.email)).toBeUndefined())
+
+  await choose(MARA.name, "Make admin")
+  await losingAnswer(/\/role$/, "Make admin")
+  await waitFor(() => expect(rowText(MARA.name)).toContain("Admin"))
+  await choose(MARA.name, "Remove from team")
+  await losingAnswer(/\/members\/[^/]+$/, "Remove from team")
+  await waitFor(() => expect(rowText(MARA.name)).toBeUndefined())
 })
 
 test("an invitation is resent, sent again after it expired, and revoked", async () => {

@@ -28,13 +28,13 @@ test("an admin sees why a name wasn't saved, and the trimmed name once it is", a
 
 test("a rename whose answer was lost shows wherever the name is shown", async () => {
   const twice = [1, 2].map((key) => <OrganizationNameSection key={key} />)
-  const { controls, world } = await renderApp(twice, { userId: IDRIS.id })
+  const { controls } = await renderApp(twice, { userId: IDRIS.id })
   const [field, other] = await screen.findAllByRole<HTMLInputElement>("textbox", { name: "Organization name" })
-  controls.addFault({ method: "PATCH", path: /organization$/, refuse: { status: 502 } })
-  world.team.names.set(IDRIS.organizationId, "Halvorn AS")
-  fireEvent.change(field!, { target: { value: "Halvorn AS" } })
+  controls.addFault({ method: "PATCH", path: /organization$/, drop: "answer" })
+  fireEvent.change(field!, { target: { value: " Halvorn AS" } })
   fireEvent.submit(field!.form!)
   await waitFor(() => expect(other!.value).toBe("Halvorn AS"))
+  await screen.findByText("Name saved.")
 })
 
 test("a name that another admin has saved arrives with the focus", async () => {

@@ -86,6 +86,23 @@ test("a thread that is gone already counts as removed; any other failure shows i
   expect(result.current.hidden.has(thread.id)).toBe(true)
 })
 
+test("a change to a thread counts as made when only its answer was lost", async () => {
+  const { backend, controls, thread, world } = await backendWithThread()
+  const workspace = world.workspaces.add({ ownerId: MARA.id, name: "Ostrel" })
+  const { result } = await renderAppHook(() => ({ ...useThreadActions(), ...useThreadPin(thread.id) }), { backend })
+  const { move, remove, rename, setPinned } = result.current
+  const losingAnswer = (write: () => Promise<unknown>) => {
+    controls.addFault({ path: new RegExp(`^/api/v1/threads/${thread.id}`), drop: "answer" })
+    return act(write)
+  }
+  await losingAnswer(() => rename(thread.id, "Renamed"))
+  await losingAnswer(() => move(thread.id, workspace.id))
+  expect(await losingAnswer(() => setPinned(true))).toMatchObject({ ok: true })
+  expect(thread).toMatchObject({ title: "Renamed", workspaceId: workspace.id, pinnedAt: expect.any(String) })
+  await losingAnswer(() => remove(thread.id))
+  expect(world.threads.all).not.toContain(thread)
+})
+
 test("the paged list takes a page once, tries a failed one again, and keeps its length after a write", async () => {
   const { backend, controls, thread, world } = await backendWithThread()
   for (let count = 0; count < 120; count++) world.threads.add({ ownerId: MARA.id, title: "More" })

@@ -1,6 +1,7 @@
 import { useAtomSet } from "@effect/atom-react"
 import { useMemo } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
+import { sendOrConfirm } from "#web/api/hooks/write.ts"
 import type { CreateThreadRequest, MeetingThreadRequest } from "#web/api/threads/thread-requests.ts"
 import { ThreadsGroup } from "#web/api/threads/threads-group.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
@@ -11,6 +12,7 @@ import { beginArchive, confirmArchive, pendingArchivesAtom, revertArchive } from
 
 const createThread = ApiClient.mutation(ThreadsGroup, "createThread")
 const getOrCreateMeetingThread = ApiClient.mutation(ThreadsGroup, "getOrCreateMeetingThread")
+const readThread = ApiClient.mutation(ThreadsGroup, "getThread")
 const updateThread = ApiClient.mutation(ThreadsGroup, "updateThread")
 const moveThread = ApiClient.mutation(ThreadsGroup, "moveThread")
 const deleteThread = ApiClient.mutation(ThreadsGroup, "deleteThread")
@@ -44,7 +46,10 @@ export const useThreadActions = () => {
       rename: (id: string, title: string) => updateThread({ path: { id }, payload: { title }, reactivityKeys }),
 
       move: (id: string, workspaceId: string | null) =>
-        moveThread({ path: { id }, payload: { workspaceId }, reactivityKeys }),
+        sendOrConfirm(
+          () => moveThread({ path: { id }, payload: { workspaceId }, reactivityKeys }),
+          async () => (await readThread({ path: { id } })).workspaceId === workspaceId,
+        ),
 
       remove: async (id: string): Promise<void> => {
         setArchives((map) => beginArchive(map, id))

@@ -1,3 +1,4 @@
+import { useAtomMount } from "@effect/atom-react"
 import { type SyntheticEvent, useRef, useState } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import {
@@ -10,6 +11,7 @@ import {
 } from "#design-system/dialogs/dialog.tsx"
 import { TextField } from "#design-system/fields/text-field.tsx"
 import { useWrite } from "#web/api/hooks/use-write.ts"
+import { workspacesListQuery } from "./workspaces-list.ts"
 
 export const CREATE_WORKSPACE_FAILED = "Failed to create workspace"
 
@@ -26,6 +28,7 @@ const CreateWorkspaceForm = ({ onClose, onCreate }: FormProps) => {
   const [name, setName] = useState("")
   const [isBlank, setBlank] = useState(false)
   const field = useRef<HTMLInputElement>(null)
+  useAtomMount(workspacesListQuery) // Tells the new workspace if the answer to its creation is lost.
   const creation = useWrite(onCreate, { onSuccess: () => onClose() })
 
   const submit = (event: SyntheticEvent) => {

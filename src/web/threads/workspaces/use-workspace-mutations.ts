@@ -1,12 +1,19 @@
 import { RegistryContext } from "@effect/atom-react"
 import { use } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import type { CreateWorkspaceRequest, UpdateWorkspaceRequest } from "#web/api/workspaces/workspace.ts"
+import { makeCreateOnce } from "#web/api/hooks/create-once.ts"
+import type { CreateWorkspaceRequest, UpdateWorkspaceRequest, WorkspaceCreated } from "#web/api/workspaces/workspace.ts"
 import { WorkspacesGroup } from "#web/api/workspaces/workspaces-group.ts"
 import { workspaceQuery } from "./workspace-details.ts"
 import { workspacesListQuery } from "./workspaces-list.ts"
 
 const createWorkspaceMutation = ApiClient.mutation(WorkspacesGroup, "createWorkspace")
+const createWorkspaceOnce = makeCreateOnce({
+  send: (payload: CreateWorkspaceRequest): Promise<WorkspaceCreated> => createWorkspaceMutation({ payload }),
+  query: workspacesListQuery,
+  itemsOf: ({ items }) => items,
+  isMadeFrom: ({ name }, payload) => name === payload.name,
+})
 const updateWorkspaceMutation = ApiClient.mutation(WorkspacesGroup, "updateWorkspace")
 const deleteWorkspaceMutation = ApiClient.mutation(WorkspacesGroup, "deleteWorkspace")
 
@@ -24,7 +31,7 @@ export const useWorkspaceMutations = ({ onChanged }: { readonly onChanged?: () =
     }
   }
   return {
-    create: (payload: CreateWorkspaceRequest) => changing(createWorkspaceMutation({ payload })),
+    create: (payload: CreateWorkspaceRequest) => changing(createWorkspaceOnce(registry, payload)),
     update: (id: string, payload: UpdateWorkspaceRequest) =>
       changing(updateWorkspaceMutation({ path: { id }, payload }), id),
     remove: (id: string) => changing(deleteWorkspaceMutation({ path: { id } }), id),

@@ -36,7 +36,7 @@ test("a rename and a deletion reach every reader of the workspace, and a failed 
   await waitFor(() => expect(result.current.label).toEqual({ name: null, failed: true }))
 })
 
-test("a workspace whose deletion was saved, but not answered, leaves the lists", async () => {
+test("a rename and a deletion whose answers were lost count as made, and the workspace leaves the lists", async () => {
   const backend = await connectToLocalBackend()
   const { workspaces } = backend.world
   const { id } = workspaces.all[0]!
@@ -44,8 +44,10 @@ test("a workspace whose deletion was saved, but not answered, leaves the lists",
   const listed = () => result.current.data?.items.some((workspace) => workspace.id === id)
   await waitFor(() => expect(listed()).toBe(true))
 
-  workspaces.remove(workspaces.all[0]!)
-  backend.controls.addFault({ method: "DELETE", path: `/api/v1/workspaces/${id}`, refuse: { status: 502 } })
-  await act(() => expect(result.current.remove(id)).rejects.toMatchObject({ status: 502 }))
+  backend.controls.addFault({ method: "PUT", path: `/api/v1/workspaces/${id}`, drop: "answer" })
+  await act(() => result.current.update(id, { name: "Freight" }))
+  expect(workspaces.all[0]!.name).toBe("Freight")
+  backend.controls.addFault({ method: "DELETE", path: `/api/v1/workspaces/${id}`, drop: "answer" })
+  await act(() => result.current.remove(id))
   await waitFor(() => expect(listed()).toBe(false))
 })
