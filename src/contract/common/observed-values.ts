@@ -1,20 +1,10 @@
-import { Effect, Schema, SchemaGetter } from "effect"
+import { Effect, Schema } from "effect"
 import { CaptureStartWindowSource, DesktopCaptureMode, StopReason } from "../capture/capture-session.ts"
-import { textUpTo } from "./field-kinds.ts"
+import { knownOr, textUpTo } from "./field-kinds.ts"
 import { CallPlatform } from "../meetings/meeting-platform.ts"
 import { ZoomTitleReadOutcome } from "../meetings/zoom-identity.ts"
 
 // A desktop app may be newer than the backend. One value that the backend doesn't know must not cost the whole report.
-
-const knownOr = <A extends string | null>(wire: Schema.Codec<string | null>, known: Schema.Codec<A>, fallback: A) => {
-  const isKnown = Schema.is(known)
-  return wire.pipe(
-    Schema.decodeTo(known, {
-      decode: SchemaGetter.transform((value) => (isKnown(value) ? value : fallback)),
-      encode: SchemaGetter.transform((value) => value),
-    }),
-  )
-}
 
 /** Decodes a short text that isn't in the set as null instead of failing. */
 export const observedOrNull = <A extends string>(set: Schema.Codec<A>) =>

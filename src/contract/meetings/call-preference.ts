@@ -1,4 +1,5 @@
 import { Schema } from "effect"
+import { readableItems } from "../common/readable-items.ts"
 import { PerMeetingMode } from "../capture/recording-mode.ts"
 
 /** How a calendar meeting will be recorded, according to all of the user's settings. */
@@ -10,5 +11,5 @@ export const MeetingCallPreference = Schema.Struct({
 })
 export type MeetingCallPreference = typeof MeetingCallPreference.Type
 
-export const MeetingCallPreferencesResponse = Schema.Struct({ meetings: Schema.Array(MeetingCallPreference) })
+export const MeetingCallPreferencesResponse = Schema.Struct({ meetings: readableItems(MeetingCallPreference) })
 export type MeetingCallPreferencesResponse = typeof MeetingCallPreferencesResponse.Type

@@ -20,6 +20,7 @@ test.each([
 test.each([
   [{ paused: true }, "Orvo is paused"],
   [{ meetingTitle: null }, "Active call"],
+  [{ meetingTitle: " " }, "Active call"],
 ])("the pill with %j is named %s", (changes, name) => {
   expect(pillAccessibleName(aPill(changes))).toBe(name)
 })

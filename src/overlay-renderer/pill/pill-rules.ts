@@ -4,7 +4,7 @@ import type { RecordingMode } from "#contract/capture/recording-mode.ts"
 export const supportsPillResize = (userAgent: string): boolean => userAgent.includes("Macintosh")
 
 export const pillAccessibleName = ({ meetingTitle, paused }: Pill): string =>
-  paused ? "Orvo is paused" : meetingTitle || "Active call"
+  paused ? "Orvo is paused" : meetingTitle?.trim() || "Active call"
 
 export const pillWaveformActive = ({ paused, recording }: Pill): boolean => recording && !paused
 

@@ -7,6 +7,7 @@ const FAMILY = "👨‍👩‍👧"
 it.each([
   ["none", null, "Meet…"],
   ["only control characters", "\n\u0000\u2028\ufeff", "Meet…"],
+  ["only spaces", "  ", "Meet…"],
   ["an override and a zero-width space", "a\u202eb\u200bc", "abc"],
   ["exactly the budget", "abcd", "abcd"],
   ["Japanese", "週次定例会議", "週次定例…"],

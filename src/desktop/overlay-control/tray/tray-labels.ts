@@ -23,7 +23,7 @@ const truncateGraphemes = (text: string, budget: number): string => {
 }
 
 export const displayTitle = (title: string | null, budget: number): string =>
-  truncateGraphemes(stripControlCharacters(title ?? "") || MEETING_TITLE_FALLBACK, budget)
+  truncateGraphemes(stripControlCharacters(title ?? "").trim() || MEETING_TITLE_FALLBACK, budget)
 
 const menuTitle = (title: string | null): string => displayTitle(title, IN_PROGRESS_TITLE_BUDGET)
 

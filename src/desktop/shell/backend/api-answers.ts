@@ -6,8 +6,8 @@ import {
   AdHocBehavior,
   AutoJoinPolicy,
   OverrideScope,
-  PerMeetingMode,
   RecordingMode,
+  StoredMeetingMode,
 } from "#contract/capture/recording-mode.ts"
 import { RecordingSessionStatus } from "#contract/capture/recording-session.ts"
 
@@ -66,7 +66,7 @@ export type CalendarMeetingsResponse = typeof CalendarMeetingsResponse.Type
 
 export const PerMeetingOverrideResponse = Schema.Struct({
   calendarEventId: Schema.String,
-  mode: PerMeetingMode,
+  mode: StoredMeetingMode,
   scope: Schema.optionalKey(OverrideScope),
   seriesId: Schema.optionalKey(NullableText),
 })
@@ -75,7 +75,7 @@ export type PerMeetingOverrideResponse = typeof PerMeetingOverrideResponse.Type
 export const PerMeetingOverridesResponse = Schema.Array(PerMeetingOverrideResponse)
 
 export const ResolvedDesktopCallResponse = Schema.TaggedUnion({
-  matched: { calendarEventId: Schema.String, perMeetingOverride: Schema.NullOr(PerMeetingMode) },
+  matched: { calendarEventId: Schema.String, perMeetingOverride: Schema.NullOr(StoredMeetingMode) },
   unmatched: {},
   undetermined: {},
 })

@@ -57,6 +57,17 @@ describe("requests", () => {
     ])
   })
 
+  test("a meeting whose stored mode is newer than the app isn't recorded, and the others keep theirs", async () => {
+    const { api, run } = setUp([
+      json([
+        { calendarEventId: "a", mode: "video_only" },
+        { calendarEventId: "b", mode: "notetaker" },
+      ]),
+    ])
+    const rows = await run(api.listPerMeetingOverrides())
+    expect(rows.map(({ mode }) => mode)).toEqual(["do_not_record", "notetaker"])
+  })
+
   const bodyOf = async (call: (api: ApiClient) => Effect.Effect<unknown, unknown>) => {
     const { api, run, sent } = setUp([json({})])
     await run(Effect.ignore(call(api)))

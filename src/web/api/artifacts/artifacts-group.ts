@@ -2,6 +2,7 @@ import { Schema } from "effect"
 import { HttpApiEndpoint, HttpApiGroup } from "effect/http-api"
 import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
 import { defaulted, UuidText } from "#contract/common/field-kinds.ts"
+import { readableItems } from "#contract/common/readable-items.ts"
 import { Authorization } from "../common/authorization.ts"
 import { firstPageByDefault } from "../common/pages.ts"
 import { PublishFailed } from "../content/content-errors.ts"
@@ -68,13 +69,13 @@ export class ArtifactsGroup extends HttpApiGroup.make("artifacts")
     }),
     HttpApiEndpoint.get("listWorkspaceArtifacts", "/artifacts/workspace/:workspaceId", {
       params: { workspaceId: UuidText },
-      success: Schema.Array(WorkspaceArtifactItem),
+      success: readableItems(WorkspaceArtifactItem),
       error: WorkspaceNotFound,
     }),
     HttpApiEndpoint.get("resolveCards", "/artifacts/resolve-cards", {
       // An empty list can't be expressed in a query, so the parameter is absent then.
       query: { ids: defaulted(Schema.Array(UuidText), []) },
-      success: Schema.Array(ArtifactCard),
+      success: readableItems(ArtifactCard),
     }),
     withSseEvents(
       HttpApiEndpoint.get("subscribeArtifactEvents", "/artifacts/events/stream", {

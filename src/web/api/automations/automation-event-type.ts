@@ -1,4 +1,5 @@
 import { Schema } from "effect"
+import { readableItems } from "#contract/common/readable-items.ts"
 
 export const EventTypeAttribute = Schema.Struct({
   name: Schema.String,
@@ -20,6 +21,6 @@ export const AutomationEventType = Schema.Struct({
   description: Schema.String,
   available: Schema.Boolean,
   unavailableCopy: Schema.String,
-  attributes: Schema.Array(EventTypeAttribute),
+  attributes: readableItems(EventTypeAttribute),
 })
 export type AutomationEventType = typeof AutomationEventType.Type

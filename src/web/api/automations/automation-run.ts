@@ -84,7 +84,7 @@ export const interventionOutcomeNeedsId = Schema.makeFilter<
 const work = {
   failureCode: KnownFailureCode,
   interventionOutcome: Schema.optionalKey(InterventionOutcome),
-  artifacts: Schema.Array(RunArtifact),
+  artifacts: readableItems(RunArtifact),
   connectorsUsed: Schema.Array(Schema.String),
   skillsUsed: Schema.Array(Schema.String),
   usage: Schema.optionalKey(Schema.Struct({ inputTokens: Count, outputTokens: Count })),

@@ -1,5 +1,6 @@
 import { Schema } from "effect"
 import { NullableText } from "#contract/common/field-kinds.ts"
+import { readableItems } from "#contract/common/readable-items.ts"
 import { OAuthStart, OriginText } from "../common/oauth.ts"
 
 export const ChatProvider = Schema.Literal("slack")
@@ -23,7 +24,7 @@ export const ChatConnectionStatus = Schema.Struct({
   platformWorkspaceId: NullableText,
   platformWorkspaceName: NullableText,
   platformUserName: NullableText,
-  capabilities: Schema.Array(ChatCapabilityStatus),
+  capabilities: readableItems(ChatCapabilityStatus),
 })
 export type ChatConnectionStatus = typeof ChatConnectionStatus.Type
 

@@ -47,6 +47,16 @@ test("the status of a connector that this client doesn't know is decoded", () =>
   expect(accepts(ProviderStatus, { ...status, provider: "new", missingCapabilities: ["sharing"] })).toBe(true)
 })
 
+test("a connector's status keeps its other fields when its approval has a state that is newer than the app", () => {
+  const organizationCredential = { source: "shared", redirectUri: null }
+  const newer = { ...status, orgApproval: { state: "expired" }, organizationCredential }
+  expect(readAs(ProviderStatus, newer)).toMatchObject({
+    connected: true,
+    orgApproval: { state: "none" },
+    organizationCredential: { source: "unavailable" },
+  })
+})
+
 const codeChallenge = "c".repeat(43)
 const rejection = (length: number) => ({
   _tag: "ConnectionRejected",

@@ -1,5 +1,6 @@
 import { Schema } from "effect"
 import { defaulted } from "#contract/common/field-kinds.ts"
+import { readableItems } from "#contract/common/readable-items.ts"
 import { ToolPolicyChangedEvent } from "#contract/session/session-event.ts"
 import { ToolGroup, ToolPolicy } from "./tool-policy.ts"
 
@@ -22,17 +23,17 @@ export const ToolPolicyView = Schema.Struct({
 export type ToolPolicyView = typeof ToolPolicyView.Type
 
 export const DataSourceToolList = Schema.Struct({
-  tools: Schema.Array(ToolPolicyView),
+  tools: readableItems(ToolPolicyView),
   /** Tools that the connector offers, but that are withheld from the assistant. */
   leftOutTools: defaulted(
-    Schema.Array(Schema.Struct({ name: Schema.String, reason: Schema.Literal("schema_too_large") })),
+    readableItems(Schema.Struct({ name: Schema.String, reason: Schema.Literal("schema_too_large") })),
     [],
   ),
 })
 export type DataSourceToolList = typeof DataSourceToolList.Type
 
 export const EffectivePolicyList = Schema.Struct({
-  tools: Schema.Array(Schema.Struct({ name: Schema.String, group: ToolGroup, effectivePolicy: ToolPolicy })),
+  tools: readableItems(Schema.Struct({ name: Schema.String, group: ToolGroup, effectivePolicy: ToolPolicy })),
 })
 export type EffectivePolicyList = typeof EffectivePolicyList.Type
 

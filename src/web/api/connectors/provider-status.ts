@@ -1,5 +1,6 @@
 import { Schema } from "effect"
-import { NullableText } from "#contract/common/field-kinds.ts"
+import { readableItems } from "#contract/common/readable-items.ts"
+import { knownOr, NullableText } from "#contract/common/field-kinds.ts"
 import { OrgApprovalState } from "./org-approval.ts"
 
 export const VerifyOutcome = Schema.Literals(["healthy", "needs_reauth", "transient_error", "not_connected"])
@@ -50,14 +51,14 @@ export const ProviderStatus = Schema.Struct({
   ...connectionState,
   orgApproval: Schema.optionalKey(
     Schema.Struct({
-      state: OrgApprovalState,
+      state: knownOr(Schema.String, OrgApprovalState, "none"),
       requestedAt: Schema.optionalKey(Schema.String),
       approvedAt: Schema.optionalKey(Schema.String),
     }),
   ),
   organizationCredential: Schema.optionalKey(
     Schema.Struct({
-      source: OrganizationCredentialSource,
+      source: knownOr(Schema.String, OrganizationCredentialSource, "unavailable"),
       /** The redirect URL that an administrator enters in the connector's application. */
       redirectUri: NullableText,
       setAt: Schema.optionalKey(Schema.String),
@@ -82,5 +83,5 @@ export const ProviderVerification = Schema.Struct({ ...connectionState, verifyOu
 )
 export type ProviderVerification = typeof ProviderVerification.Type
 
-export const DataSourceVerificationList = Schema.Struct({ providers: Schema.Array(ProviderVerification) })
+export const DataSourceVerificationList = Schema.Struct({ providers: readableItems(ProviderVerification) })
 export type DataSourceVerificationList = typeof DataSourceVerificationList.Type

@@ -1,6 +1,6 @@
 import { Schema } from "effect"
 import { defaulted, nullWhenAbsent } from "#contract/common/field-kinds.ts"
-import { OverrideScope, PerMeetingMode } from "#contract/capture/recording-mode.ts"
+import { OverrideScope, PerMeetingMode, StoredMeetingMode } from "#contract/capture/recording-mode.ts"
 import { PathText } from "../common/fields.ts"
 
 /** A calendar event's id, or a series' id. */
@@ -9,7 +9,7 @@ export const OverrideKey = PathText.check(Schema.isMaxLength(512))
 /** One stored choice of how a meeting is recorded. */
 export const PerMeetingOverrideResponse = Schema.Struct({
   calendarEventId: Schema.String,
-  mode: PerMeetingMode,
+  mode: StoredMeetingMode,
   scope: defaulted(OverrideScope, "occurrence"),
   seriesId: nullWhenAbsent(Schema.String),
 })

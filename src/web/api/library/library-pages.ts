@@ -52,7 +52,7 @@ export type TypeFacet = typeof TypeFacet.Type
 
 export const LibraryPage = Schema.Struct({
   entries: readableItems(LibraryEntry),
-  facets: Schema.Array(TypeFacet),
+  facets: readableItems(TypeFacet),
   nextCursor: NullableText,
 })
 export type LibraryPage = typeof LibraryPage.Type

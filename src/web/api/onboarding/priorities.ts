@@ -1,4 +1,5 @@
 import { Schema } from "effect"
+import { readableItems } from "#contract/common/readable-items.ts"
 import { NullableText } from "#contract/common/field-kinds.ts"
 import { internalError } from "../common/api-error.ts"
 
@@ -19,7 +20,7 @@ export const PrioritiesRead = Schema.Struct({
   onCall: PriorityState,
   connectors: PriorityState,
   skills: PriorityState,
-  skillResults: Schema.Array(SkillResultState),
+  skillResults: readableItems(SkillResultState),
   liveConnectors: Schema.Array(ConnectorState),
   updateDealsRunning: Schema.Boolean,
 })

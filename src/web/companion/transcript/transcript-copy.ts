@@ -1,6 +1,6 @@
 import type { TranscriptStreamEntry } from "#web/api/calls/call-streams.ts"
 import { formatCueTime } from "#web/library/transcripts/clock-time.ts"
-import { UNNAMED_SPEAKER } from "./transcript-line.ts"
+import { speakerNameOf } from "./transcript-line.ts"
 import { spokenClockTime } from "./transcript-times.ts"
 
 export interface PostCallSegment {
@@ -18,9 +18,7 @@ export const formatLiveTranscript = (
 ): string =>
   entries
     .filter(({ type }) => type === "complete")
-    .map((entry) =>
-      block(spokenClockTime(entry, sessionStartedAt), entry.participantName ?? UNNAMED_SPEAKER, entry.text),
-    )
+    .map((entry) => block(spokenClockTime(entry, sessionStartedAt), speakerNameOf(entry.participantName), entry.text))
     .join("\n\n")
 
 export const formatPostCallTranscript = (segments: ReadonlyArray<PostCallSegment>): string =>

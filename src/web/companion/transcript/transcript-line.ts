@@ -8,9 +8,12 @@ export type TranscriptLine = TranscriptAnchor
 
 type Spoken = Pick<TranscriptStreamEntry, "participantId" | "participantName" | "text" | "timestamp">
 
+export const speakerNameOf = (participantName: string | null): string =>
+  participantName?.trim() ? participantName : UNNAMED_SPEAKER
+
 export const transcriptAskTarget = ({ participantId, participantName, text, timestamp }: Spoken): TranscriptLine => ({
   speakerId: participantId,
-  speakerName: participantName ?? UNNAMED_SPEAKER,
+  speakerName: speakerNameOf(participantName),
   ts: timestamp,
   text,
 })

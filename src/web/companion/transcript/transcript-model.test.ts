@@ -5,6 +5,7 @@ import { localClockTime } from "../clock-time.ts"
 import { aliasHostDetections, aliasHostSpeaker } from "./host-speaker.ts"
 import { matchDetectionsToLines } from "./line-flags.ts"
 import { formatLiveTranscript, formatPostCallTranscript } from "./transcript-copy.ts"
+import { speakerNameOf } from "./transcript-line.ts"
 import { applyTranscriptEntries, EMPTY_TRANSCRIPT_MODEL } from "./transcript-model.ts"
 import { transcriptRowTimeLabel } from "./transcript-times.ts"
 
@@ -83,6 +84,10 @@ test("a copy has the finished lines, with a time where one is known", () => {
   ]
   expect(formatLiveTranscript(entries)).toBe(`[${localClockTime(START)}] A: Hi.\n\nSpeaker: Hello.`)
   expect(formatPostCallTranscript([{ speaker: "A", startTime: 65, text: "Hi." }])).toBe("[01:05] A: Hi.")
+})
+
+test("a participant with a blank name is called like one without a name", () => {
+  expect([null, "", " ", "Ada"].map(speakerNameOf)).toEqual(["Speaker", "Speaker", "Speaker", "Ada"])
 })
 
 test.each([
