@@ -8,6 +8,7 @@ export const makeManualClock = (start = 0) => {
   }
   return {
     now: (): number => time,
+    pendingTimers: (): number => timers.length,
     schedule: (callback: () => void, ms: number): (() => void) => {
       const timer = { at: time + ms, callback }
       timers.push(timer)
