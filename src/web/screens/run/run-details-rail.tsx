@@ -2,6 +2,7 @@ import { Link as RouterLink, useNavigate } from "@tanstack/react-router"
 import { type ReactNode, useId } from "react"
 import { Button, type ButtonProps } from "#design-system/controls/button.tsx"
 import { Link } from "#design-system/controls/link.tsx"
+import { useFocusRecovery } from "#design-system/hooks/use-focus-recovery.ts"
 import { cn } from "#design-system/styles/cn.ts"
 import type { AutomationRun } from "#web/api/automations/automation-run.ts"
 import { connectorProviderLabel } from "#web/api/connectors/connector-provider.ts"
@@ -88,7 +89,7 @@ export const RunDetailsRail = ({ automationName, run, now }: Props) => {
   const openRun = (runId: string) =>
     logRejection(navigate({ to: "/automations/$automationId/runs/$runId", params: { automationId, runId } }))
   return (
-    <aside aria-label="Run details" className="flex flex-col gap-6 p-6">
+    <aside aria-label="Run details" className="flex flex-col gap-6 p-6 outline-hidden" {...useFocusRecovery()}>
       <LinkButton className="self-start type-title text-foreground" onClick={openAutomation}>
         <span dir="auto" title={automationName} className="line-clamp-2 wrap-anywhere">
           {automationName}
