@@ -89,23 +89,25 @@ export const RunDetailsRail = ({ automationName, run, now }: Props) => {
   const openRun = (runId: string) =>
     logRejection(navigate({ to: "/automations/$automationId/runs/$runId", params: { automationId, runId } }))
   return (
-    <aside aria-label="Run details" className="flex flex-col gap-6 p-6 outline-hidden" {...useFocusRecovery()}>
+    <aside aria-label="Run details" className="flex flex-col gap-6 p-6">
       <LinkButton className="self-start type-title text-foreground" onClick={openAutomation}>
         <span dir="auto" title={automationName} className="line-clamp-2 wrap-anywhere">
           {automationName}
         </span>
       </LinkButton>
-      <dl className="flex flex-col gap-4">
-        {subjectLabel && <DetailRow label="Subject">{subjectLabel}</DetailRow>}
-        <DetailRow label="Outcome">{runStatusLabel(run, now)}</DetailRow>
-        {summary && <DetailRow label="Summary">{formatRunSummary(summary)}</DetailRow>}
-        {summary && failureCode === "needs_approval" && <NeededApproval summary={summary} />}
-      </dl>
-      {canRetryRun(run) && (
-        <div>
-          <RetryRunButton key={`${run.id}:${attempt}`} run={run} />
-        </div>
-      )}
+      <div className="flex flex-col gap-6 outline-hidden" {...useFocusRecovery()}>
+        <dl className="flex flex-col gap-4">
+          {subjectLabel && <DetailRow label="Subject">{subjectLabel}</DetailRow>}
+          <DetailRow label="Outcome">{runStatusLabel(run, now)}</DetailRow>
+          {summary && <DetailRow label="Summary">{formatRunSummary(summary)}</DetailRow>}
+          {summary && failureCode === "needs_approval" && <NeededApproval summary={summary} />}
+        </dl>
+        {canRetryRun(run) && (
+          <div>
+            <RetryRunButton key={`${run.id}:${attempt}`} run={run} />
+          </div>
+        )}
+      </div>
       <dl className="flex flex-col gap-4">
         <DetailRow label="Attempt">Attempt {attempt}</DetailRow>
         <DetailRow label="Connectors">{connectorsUsed.map(connectorProviderLabel).join(", ") || "None yet"}</DetailRow>
