@@ -47,6 +47,7 @@ test("a thread is started by keyboard with a skill, and the message is restored 
   await page.keyboard.press("Enter")
 
   const { answer, question } = await startedThread(orvo, page)
+  await untilFocused(page)
   expect(question.content).toBe("Discovery call prep for Ostrel Health\nshort")
   expect(answer.toolCalls?.[0]).toMatchObject({ toolName: "load_skill", args: { name: "Discovery call prep" } })
 })

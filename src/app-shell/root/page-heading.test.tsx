@@ -74,3 +74,21 @@ test("a focus that the navigation has left alone stays, and a late heading takes
   await until(() => document.title === "Pellowby Foods – Orvo")
   expect(document.activeElement).toBe(document.body)
 })
+
+test("the heading takes no focus from a composer that is disabled until the reply has ended", async () => {
+  const { goTo, rerender } = await renderPage(<Pages thread={null} />, { at: "/threads" })
+  const thread = (title: string | null, isReplying = false) => (
+    <>
+      {title && <h1>{title}</h1>}
+      <textarea disabled={isReplying} />
+    </>
+  )
+  screen.getByText("Ostrel Health").focus()
+  await goTo("/threads/a")
+  rerender(<Pages thread={thread(null)} />)
+  screen.getByRole("textbox").focus()
+  screen.getByRole("textbox").blur() // As the browser does when the field becomes disabled.
+  rerender(<Pages thread={thread("Ostrel Health", true)} />)
+  await until(() => document.title === "Ostrel Health – Orvo")
+  expect(document.activeElement).toBe(document.body)
+})

@@ -49,6 +49,7 @@ export const PageHeading = (): null => {
     let title = ""
     /** Until the user does something. */
     let lost: LostFocus | null = null
+    let lastFocused: Element | null = null
 
     const setTitle = () => {
       const name = heading && (heading.dataset["pageTitle"] ?? heading.textContent)
@@ -58,6 +59,8 @@ export const PageHeading = (): null => {
     const giveFocus = () => {
       if (!lost || !heading || !document.activeElement?.matches("body, main, h1")) return
       if (heading.closest("[aria-hidden=true]")) return // It is behind a dialog.
+      // A new thread's composer is disabled until its reply has ended, and then takes the focus back.
+      if (lastFocused?.isConnected && lastFocused.matches(":disabled")) return
       heading.tabIndex = -1
       const heir = (lost.control && controlsNamed(lost.control.name)[lost.control.index]) ?? heading
       heir.focus({ preventScroll: true, focusVisible: lost.focusVisible })
@@ -81,6 +84,7 @@ export const PageHeading = (): null => {
     for (const input of ["keydown", "pointerdown"]) {
       addEventListener(input, () => void (lost = null), { capture: true, signal: inputs.signal })
     }
+    addEventListener("focusin", () => void (lastFocused = document.activeElement), { signal: inputs.signal })
     const unsubscribes = [
       router.subscribe("onBeforeLoad", ({ fromLocation, pathChanged }) => {
         const { activeElement } = document

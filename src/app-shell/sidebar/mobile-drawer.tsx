@@ -1,3 +1,4 @@
+import { useRouter } from "@tanstack/react-router"
 import { type ReactNode, useEffect, useEffectEvent, useRef } from "react"
 import { cn } from "#design-system/styles/cn.ts"
 
@@ -7,10 +8,14 @@ interface Props {
   readonly children: ReactNode
 }
 
-/** The sidebar of a narrow window. It gets the focus when it opens, closes on Escape, and then returns the focus. */
+/**
+ * The sidebar of a narrow window. It gets the focus when it opens, closes on Escape, and then returns the focus. Back and
+ * Forward close it too, because it would hide the page that they lead to.
+ */
 export const MobileDrawer = ({ open, onClose, children }: Props) => {
   const drawerRef = useRef<HTMLElement>(null)
   const close = useEffectEvent(onClose)
+  const { history } = useRouter()
 
   useEffect(() => {
     if (!open) return
@@ -21,11 +26,15 @@ export const MobileDrawer = ({ open, onClose, children }: Props) => {
     }
     drawerRef.current?.focus({ preventScroll: true })
     window.addEventListener("keydown", onKeyDown)
+    const unsubscribe = history.subscribe(({ action: { type } }) => {
+      if (type !== "PUSH" && type !== "REPLACE") close()
+    })
     return () => {
       window.removeEventListener("keydown", onKeyDown)
+      unsubscribe()
       if (opener instanceof HTMLElement && !document.activeElement?.closest("[role=dialog]")) opener.focus()
     }
-  }, [open])
+  }, [open, history])
 
   return (
     <>

@@ -61,10 +61,12 @@ test("a failed run is retried once for two clicks, and a refused retry can be re
   const retry = screen.getByRole("button", { name: "Retry" })
   fireEvent.click(retry)
   await screen.findByText("Couldn't retry this run")
+  retry.focus()
   fireEvent.click(retry)
   fireEvent.click(retry)
   await screen.findByText(`Queued… ${LATER}`)
   expect(screen.queryByText("Nothing posted")).toBeNull()
+  await until(() => screen.getByLabelText("Run details").contains(document.activeElement))
   expect(controls.requestsTo(path)).toHaveLength(2)
 })
 

@@ -2,6 +2,7 @@ import { Link as RouterLink, useNavigate } from "@tanstack/react-router"
 import { type ReactNode, useId } from "react"
 import { Button, type ButtonProps } from "#design-system/controls/button.tsx"
 import { Link } from "#design-system/controls/link.tsx"
+import { useFocusRecovery } from "#design-system/hooks/use-focus-recovery.ts"
 import { cn } from "#design-system/styles/cn.ts"
 import type { AutomationRun } from "#web/api/automations/automation-run.ts"
 import { connectorProviderLabel } from "#web/api/connectors/connector-provider.ts"
@@ -94,17 +95,19 @@ export const RunDetailsRail = ({ automationName, run, now }: Props) => {
           {automationName}
         </span>
       </LinkButton>
-      <dl className="flex flex-col gap-4">
-        {subjectLabel && <DetailRow label="Subject">{subjectLabel}</DetailRow>}
-        <DetailRow label="Outcome">{runStatusLabel(run, now)}</DetailRow>
-        {summary && <DetailRow label="Summary">{formatRunSummary(summary)}</DetailRow>}
-        {summary && failureCode === "needs_approval" && <NeededApproval summary={summary} />}
-      </dl>
-      {canRetryRun(run) && (
-        <div>
-          <RetryRunButton key={`${run.id}:${attempt}`} run={run} />
-        </div>
-      )}
+      <div className="flex flex-col gap-6 outline-hidden" {...useFocusRecovery()}>
+        <dl className="flex flex-col gap-4">
+          {subjectLabel && <DetailRow label="Subject">{subjectLabel}</DetailRow>}
+          <DetailRow label="Outcome">{runStatusLabel(run, now)}</DetailRow>
+          {summary && <DetailRow label="Summary">{formatRunSummary(summary)}</DetailRow>}
+          {summary && failureCode === "needs_approval" && <NeededApproval summary={summary} />}
+        </dl>
+        {canRetryRun(run) && (
+          <div>
+            <RetryRunButton key={`${run.id}:${attempt}`} run={run} />
+          </div>
+        )}
+      </div>
       <dl className="flex flex-col gap-4">
         <DetailRow label="Attempt">Attempt {attempt}</DetailRow>
         <DetailRow label="Connectors">{connectorsUsed.map(connectorProviderLabel).join(", ") || "None yet"}</DetailRow>
