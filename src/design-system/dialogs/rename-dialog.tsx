@@ -113,17 +113,18 @@ export interface RenameDialogProps extends RenameFormProps {
 }
 
 interface Confirmed {
+  readonly itemId: string | undefined
   readonly from: string
   readonly name: string
 }
 
-export const RenameDialog = ({ itemId = "", onCloseAutoFocus, ...props }: RenameDialogProps) => {
+export const RenameDialog = ({ itemId, onCloseAutoFocus, ...props }: RenameDialogProps) => {
   const { currentName, onConfirm } = props
   // The dialog closes before the rename has been answered. While the item still has its old name, as after a refusal, the
   // dialog opens with the name that the user typed.
-  const [confirmed, setConfirmed] = useState<Readonly<Record<string, Confirmed | undefined>>>({})
-  const latest = confirmed[itemId]
-  if (latest && latest.from !== currentName) setConfirmed({ ...confirmed, [itemId]: undefined })
+  const [confirmed, setConfirmed] = useState<Confirmed>()
+  const latest = confirmed?.itemId === itemId ? confirmed : undefined
+  if (latest && latest.from !== currentName) setConfirmed(undefined)
   return (
     <Dialog open={props.open} onOpenChange={props.onOpenChange}>
       <DialogContent className="sm:max-w-[420px]" onCloseAutoFocus={onCloseAutoFocus}>
@@ -132,9 +133,9 @@ export const RenameDialog = ({ itemId = "", onCloseAutoFocus, ...props }: Rename
         </DialogHeader>
         <RenameForm
           {...props}
-          firstText={latest?.from === currentName ? latest.name : currentName}
+          firstText={latest?.name ?? currentName}
           onConfirm={(name) => {
-            setConfirmed({ ...confirmed, [itemId]: { from: currentName, name } })
+            setConfirmed({ itemId, from: currentName, name })
             onConfirm(name)
           }}
         />
