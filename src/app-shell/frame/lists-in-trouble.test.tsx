@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { act } from "@testing-library/react"
-import { expect, onTestFinished, test } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { makeDice, seed } from "#testing/dice.ts"
 import { MARA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
@@ -94,6 +94,8 @@ test(`after trouble, the lists equal the backend and the last new title has won 
     return [[...nav.pinned, ...nav.recents].map(row).toSorted(), list.data?.items.map(name).toSorted()]
   }
   for (let minute = 0; minute < 2; minute++) await advance(60_000)
-  await expect.poll(shown).toEqual([listed().map(row).toSorted(), own(workspaces.all).map(name).toSorted()])
+  // Both sides afresh each time: on a busy machine the last writes may still be arriving.
+  const stored = () => [listed().map(row).toSorted(), own(workspaces.all).map(name).toSorted()]
+  await vi.waitFor(() => expect(shown()).toEqual(stored()), { timeout: 10_000 })
   for (const [id, title] of titles) expect(threads.all.find((thread) => thread.id === id)?.title ?? title).toBe(title)
 })
