@@ -136,16 +136,24 @@ test.each([
   },
 )
 
+// The call resolves to event-a. event-b has the same link, and begins when event-a ends.
 test.each([
-  { offered: "local_recording", isRecording: false },
-  { offered: "agent", isRecording: true },
-] as const)("after declining the $offered, recording: $isRecording", async ({ isRecording, offered }) => {
-  const rig = await makePipelineRig()
-  const key = { calendarEventId: "event-a", meetingLink: LINK_A, seriesId: null }
-  rig.callIntents.set(key, { kind: "declined", offered }, rig.now() + 60_000)
-  await rig.join(call("a", LINK_A))
-  expect(rig.orchestrator.isRecording()).toBe(isRecording)
-})
+  { offered: "local_recording", of: "event-a", minutesAgo: 20, isRecording: false },
+  { offered: "agent", of: "event-a", minutesAgo: 1, isRecording: true },
+  { offered: "local_recording", of: "event-b", minutesAgo: 1, isRecording: false },
+  { offered: "agent", of: "event-b", minutesAgo: 1, isRecording: true },
+  { offered: "local_recording", of: "event-b", minutesAgo: 20, isRecording: true },
+] as const)(
+  "after declining the $offered of $of $minutesAgo min ago, recording: $isRecording",
+  async ({ isRecording, minutesAgo, of, offered }) => {
+    const rig = await makePipelineRig()
+    const key = { calendarEventId: of, meetingLink: LINK_A, seriesId: null }
+    rig.callIntents.set(key, { kind: "declined", offered }, rig.now() + 45 * 60_000)
+    await rig.advance(minutesAgo * 60_000)
+    await rig.join(call("a", LINK_A))
+    expect(rig.orchestrator.isRecording()).toBe(isRecording)
+  },
+)
 
 test("a call that the user left is recorded again for an intent armed since, but not for one armed before", async () => {
   const rig = await armed("event-a", "event-b")

@@ -15,6 +15,7 @@ import type { Refusal } from "./known-calls.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
 import type { AuthorizedCaptureResult, RecordingStarts } from "./recording-starts.ts"
 import {
+  SHARED_ROOM_ARMED_WITHIN_MS,
   type SharedRoomGuard,
   type SharedRoomJudgment,
   sharedRoomPrecheck,
@@ -218,7 +219,10 @@ export const makeStartIntents = (
     if (isIgnored) {
       yield* logInfo("Agent decline ignored at detection — local capture follows the ordinary rules")
     }
-    const userDeclined = matched !== null && !isIgnored
+    // A user who joins early from the card is still in the time of the meeting before, which may have the same link.
+    const hasDeclinedRoom =
+      meetingLink !== null && callIntents.hasDeclinedOnLink(meetingLink, deps.now() - SHARED_ROOM_ARMED_WITHIN_MS)
+    const userDeclined = (matched !== null && !isIgnored) || hasDeclinedRoom
     if (candidates.length === 0) return { userDeclined, refusalNotice: null }
 
     const judgment = yield* judgeSharedRoomCandidate(candidates, leaveLift)
