@@ -140,7 +140,7 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
   const decide = Effect.fnUntraced(function* (detected: DetectedMeeting, known: KnownCall) {
     const [first, firstReason] = judge(known, null)
     if (first !== "read") yield* logDecision(firstReason, detected)
-    if (first === "wait") return wait(known)
+    if (first === "wait" || (first === "leave" && knownCalls.isRefusalPresumed())) return wait(known)
     if (first === "record" && known.start !== null) return starts.continueRecording(detected, known.start)
     if (first !== "read") return
 

@@ -1,6 +1,6 @@
 import { Effect, Option } from "effect"
 import type { DetectedMeeting } from "#contract/meetings/detected-meeting.ts"
-import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
+import { linksMatch, provablyDifferentCall } from "#contract/meeting-link/meeting-key.ts"
 import { sanitizeMeetingLinkForStorage } from "#contract/meeting-link/stored-link.ts"
 import { logInfo, NONE, orWarn } from "../../common/log-lines.ts"
 import { logSafeLink } from "../../common/log-safe-url.ts"
@@ -71,6 +71,8 @@ export const makeKnownCalls = (deps: Deps) => {
   const { callIntents, currentUserId, meetingDetector, monotonicNowMs: now, refusedCallsStore, runFork } = deps
   let calls: ReadonlyArray<KnownCall> = []
   let tracked: KnownCall | null = null
+  /** The tracked call was reported without a link, and is taken for the refused one just before it. */
+  let isPresumed = false
 
   const isOnHold = ({ windowIds }: KnownCall) => [...windowIds].some((id) => meetingDetector.isWindowOpen(id))
 
@@ -92,23 +94,43 @@ export const makeKnownCalls = (deps: Deps) => {
     if (recallWindowId !== null) call.windowIds.add(recallWindowId)
   }
 
-  const find = ({ meetingLink, recallWindowId }: CallIdentity): KnownCall | undefined => {
+  /** After the call's end, the same window may show another one. */
+  const isSame = ({ meetingLink, recallWindowId }: CallIdentity, call: KnownCall) =>
+    [...call.links].some((link) => linksMatch(link, meetingLink)) ||
+    (!call.isEndConfirmed && recallWindowId !== null && call.windowIds.has(recallWindowId))
+
+  const find = (identity: CallIdentity): KnownCall | undefined => {
     dropExpired()
-    const isSame = (call: KnownCall) =>
-      [...call.links].some((link) => linksMatch(link, meetingLink)) ||
-      // After the call's end, the same window may show another one.
-      (!call.isEndConfirmed && recallWindowId !== null && call.windowIds.has(recallWindowId))
+    const { meetingLink } = identity
     const mayBeSame = ({ endedAtMs, isEndConfirmed, refusal }: KnownCall) =>
       meetingLink === null &&
       (refusal !== null || !isEndConfirmed) &&
       (endedAtMs === null || now() - endedAtMs <= QUARANTINE_MS)
-    return calls.find(isSame) ?? calls.find(mayBeSame)
+    return calls.find((call) => isSame(identity, call)) ?? calls.find(mayBeSame)
+  }
+
+  const add = (): KnownCall => {
+    const call = newCall()
+    calls = [...calls, call]
+    return call
+  }
+
+  const settlePresumption = (call: KnownCall, { meetingLink, recallWindowId }: CallIdentity) => {
+    isPresumed = false
+    // The user may have started its recording meanwhile.
+    if (call.refusal === null || ![...call.links].every((link) => provablyDifferentCall(link, meetingLink))) return
+    if (recallWindowId !== null) call.windowIds.delete(recallWindowId)
+    tracked = add()
+    call.endedAtMs = now()
+    call.isEndConfirmed = true
+    storeRefusals()
   }
 
   /** The call that the detector tracks. The SDK may have corrected its link since it was detected. */
   const current = (): KnownCall | null => {
     const meeting = meetingDetector.currentMeeting()
     if (meeting === null || tracked === null) return null
+    if (isPresumed && meeting.meetingLink !== null) settlePresumption(tracked, meeting)
     learn(tracked, meeting)
     tracked.ownerId ??= currentUserId()
     return tracked
@@ -135,6 +157,8 @@ export const makeKnownCalls = (deps: Deps) => {
 
   return {
     current,
+    /** Whether the call's link, which the SDK may report later, can still show that the user hasn't refused it. */
+    isRefusalPresumed: (): boolean => isPresumed,
 
     restore: refusedCallsStore.read.pipe(
       Effect.map(Option.getOrElse(() => [])),
@@ -154,16 +178,15 @@ export const makeKnownCalls = (deps: Deps) => {
     ),
 
     noteDetected: (meeting: DetectedMeeting): void => {
-      let call = find(meeting)
-      if (call === undefined) {
-        call = newCall()
-        calls = [...calls, call]
-      }
+      const call = find(meeting) ?? add()
+      isPresumed = call.refusal !== null && !isSame(meeting, call)
       call.endedAtMs = null
       call.isEndConfirmed = false
       learn(call, meeting)
       tracked = call
       endAllBut(call)
+      // It isn't stored any more if it had ended.
+      if (call.refusal !== null) storeRefusals()
     },
 
     noteEnded: (meeting: DetectedMeeting): void => {

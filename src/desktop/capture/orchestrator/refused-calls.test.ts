@@ -115,6 +115,30 @@ test.each([
   expect(rig.sdk.openRecordings()).toEqual(["next"])
 })
 
+test.each([
+  [LINK_A, []],
+  [OTHER_LINK, ["b"]],
+])("a call without a link just after a refused one is decided by its link, %s", async (link, recordings) => {
+  const rig = await makePipelineRig()
+  await joinAndStop(rig)
+  await rig.hangUp("a")
+  await rig.join(call("b", null, 600), 3000)
+  expect(rig.sdk.openRecordings()).toEqual([])
+  rig.sdk.emit("meeting-updated", { window: call("b", link).window })
+  await rig.advance(20_000)
+  expect(rig.sdk.openRecordings()).toEqual(recordings)
+})
+
+test("a refused call whose window has opened again stays refused when the app is restarted", async () => {
+  const rig = await makePipelineRig()
+  await joinAndStop(rig)
+  await rig.hangUp("a")
+  await rig.join(call("b", LINK_A, 600))
+  const relaunched = await makePipelineRig({ after: rig })
+  await relaunched.join(call("b", LINK_A, 600), 60_000)
+  expect(relaunched.sdk.openRecordings()).toEqual([])
+})
+
 test("a refused call stays refused when the app is restarted during it, and its link is free again after it", async () => {
   const relaunched = await relaunchDuringStoppedCall()
   await relaunched.join(call("a", LINK_A, 600), 60_000)
