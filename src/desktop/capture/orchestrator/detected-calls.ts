@@ -140,13 +140,16 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
   const decide = Effect.fnUntraced(function* (detected: DetectedMeeting, known: KnownCall) {
     const [first, firstReason] = judge(known, null)
     if (first !== "read") yield* logDecision(firstReason, detected)
-    if (first === "wait" || (first === "leave" && knownCalls.isRefusalPresumed())) return wait(known)
+    const isPresumed = knownCalls.isRefusalPresumed()
+    if (first === "wait" || (first === "leave" && isPresumed)) return wait(known)
     if (first === "record" && known.start !== null) return starts.continueRecording(detected, known.start)
     if (first !== "read") return
 
     const identified = yield* identify(detected, known)
     const undecided = identified && (yield* intents.applyIntents(identified))
-    if (identified === null || undecided === null) return known.refusal === null ? wait(known) : undefined
+    if (identified === null || undecided === null) {
+      return known.refusal === null || isPresumed ? wait(known) : undefined
+    }
     if (undecided.userDeclined) knownCalls.refuse(known)
 
     const [then, reason] = judge(known, identified.resolution)

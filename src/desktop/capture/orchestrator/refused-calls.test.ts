@@ -116,17 +116,19 @@ test.each([
 })
 
 test.each([
-  [LINK_A, []],
-  [OTHER_LINK, ["b"]],
-])("a call without a link just after a refused one is decided by its link, %s", async (link, recordings) => {
+  { link: LINK_A, isRequested: false, recordings: [] },
+  { link: OTHER_LINK, isRequested: false, recordings: ["b"] },
+  { link: OTHER_LINK, isRequested: true, recordings: ["b"] },
+])("a call without a link just after a refused one is decided by its link: %o", async (given) => {
   const rig = await makePipelineRig()
   await joinAndStop(rig)
+  if (given.isRequested) await rig.start(rig.meeting("event-a", OTHER_LINK))
   await rig.hangUp("a")
   await rig.join(call("b", null, 600), 3000)
   expect(rig.sdk.openRecordings()).toEqual([])
-  rig.sdk.emit("meeting-updated", { window: call("b", link).window })
+  rig.sdk.emit("meeting-updated", { window: call("b", given.link).window })
   await rig.advance(20_000)
-  expect(rig.sdk.openRecordings()).toEqual(recordings)
+  expect(rig.sdk.openRecordings()).toEqual(given.recordings)
 })
 
 test("a refused call whose window has opened again stays refused when the app is restarted", async () => {
