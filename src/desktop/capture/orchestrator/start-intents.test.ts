@@ -109,6 +109,17 @@ test.each([
   expect([rig.traces(), rig.screen.toasts]).toEqual([AT_REST, []])
 })
 
+test("an intent found by its link fires once the mode can be read", async () => {
+  const rig = await armed("event-b")
+  resolveToNothing(rig)
+  rig.backend.fail("getDesktopSettings", refused(null))
+  await rig.join(call("a", LINK_A), 10_000)
+  expect([rig.traces(), rig.screen.toasts]).toEqual([AT_REST, []])
+  rig.backend.heal()
+  await rig.advance(30_000)
+  expect(rig.traces()).toEqual(recordingOf("a", "session-1"))
+})
+
 test.each([
   { refusals: 1, traces: recordingOf("a", "session-1") },
   { refusals: 2, traces: AT_REST },

@@ -58,7 +58,7 @@ const logConsumed = (entry: StartIntentEntry, reason: string) =>
   logInfo("Start intent consumed without capture", { ...about(entry), reason })
 
 /** Whether the meeting's recording mode still matches the one that authorized the intent. */
-const modeFits = ({ intent }: StartIntentEntry, mode: PerMeetingMode | null): boolean =>
+const modeFits = ({ intent }: StartIntentEntry, mode: PerMeetingMode | "unreadable" | null): boolean =>
   mode === (intent.authorizedBy === "notetaker" ? "notetaker" : "call_participant")
 
 /** Applies the decisions that the user made before the call was detected. */
@@ -77,9 +77,9 @@ export const makeStartIntents = (
   const readMode = ({ key }: StartIntentEntry, which: "link-matched" | "shared-room") =>
     deps.consent
       .getEffectiveRecordingMode({ id: key.calendarEventId, seriesId: key.seriesId })
-      .pipe(orWarn(`getEffectiveRecordingMode failed for a ${which} start intent`, null))
+      .pipe(orWarn(`getEffectiveRecordingMode failed for a ${which} start intent`, "unreadable"))
 
-  const isAuthorized = (entry: StartIntentEntry, mode: PerMeetingMode | null): Effect.Effect<boolean> =>
+  const isAuthorized = (entry: StartIntentEntry, mode: PerMeetingMode | "unreadable" | null): Effect.Effect<boolean> =>
     modeFits(entry, mode) && entry.intent.authorizedBy === "bot_unavailable_fallback"
       ? deps.callPreferences.isBotUnavailableFor(entry.key.calendarEventId)
       : Effect.succeed(modeFits(entry, mode))
@@ -138,7 +138,8 @@ export const makeStartIntents = (
   const decideByIntent = Effect.fnUntraced(function* (identified: IdentifiedCall, entry: StartIntentEntry) {
     const matchedByLink = identified.resolution.calendarEventId === null
     const mode = matchedByLink ? yield* readMode(entry, "link-matched") : identified.resolution.mode
-    if (!isStillArmed(entry)) return true
+    // An intent whose mode couldn't be read stays armed, and the call is looked at again.
+    if (!isStillArmed(entry) || mode === "unreadable") return true
     const authorized = yield* isAuthorized(entry, mode)
     if (!isStillArmed(entry)) return true
 
