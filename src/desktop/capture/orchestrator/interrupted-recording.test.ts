@@ -126,6 +126,21 @@ test.each<[string, (backend: PipelineRig["backend"]) => void]>([
   expect(lines.length).toBeGreaterThan(55)
 })
 
+test("the next call after a long sleep isn't taken for the rest of the call before it", async () => {
+  let wallClock = () => 0
+  const rig = await makePipelineRig({ now: () => wallClock() })
+  wallClock = rig.now
+  await rig.join(call("a", LINK_A, 600), 10_000)
+  await rig.during(rig.orchestrator.endActiveRecordingForSuspend, 1000)
+  wallClock = () => rig.now() + 3_600_000
+  rig.sdk.exit(1)
+  rig.sdk.endCall("a")
+  rig.rearmRecordingRuntime()
+  await rig.advance(5000)
+  await rig.join(call("b", LINK_A, 600), 5000)
+  expect(rig.traces()).toEqual(recordingOf("b", "session-2"))
+})
+
 test("a session that is refused after an interruption ends the recording, and the user is told", async () => {
   const rig = await makePipelineRig()
   rig.backend.slow("createDesktopSession", 8000)

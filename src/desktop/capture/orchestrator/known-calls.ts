@@ -233,6 +233,11 @@ export const makeKnownCalls = (deps: Deps) => {
       if (tracked?.start?.generation === generation) tracked.start = null
     },
 
+    /** The ordinary rules decide about every call again. */
+    forgetStarts: (): void => {
+      for (const call of calls) call.start = null
+    },
+
     /** Makes the call that of the user who is recording it, even if they had refused that before. */
     noteStarted: (call: KnownCall, start: StartInput, userId: string | null): void => {
       call.ownerId = userId
