@@ -15,8 +15,8 @@ import {
   recordingOf,
 } from "../pipeline/pipeline.fixture.ts"
 
-const matched = (perMeetingOverride: "notetaker" | "do_not_record") =>
-  ({ _tag: "matched", calendarEventId: "event-a", perMeetingOverride }) as const
+const matched = (perMeetingOverride: "notetaker" | "do_not_record", calendarEventId = "event-a") =>
+  ({ _tag: "matched", calendarEventId, perMeetingOverride }) as const
 
 const alwaysOn = ({ world }: FakeBackend) => (world.settings.adHocBehavior = "always_on")
 const unmatched = ({ world }: FakeBackend) => (world.resolution = { _tag: "unmatched" })
@@ -53,6 +53,28 @@ test.each<[string, ReturnType<typeof decisionOf>, ...Array<(backend: FakeBackend
   expect(rig.traces()).toEqual(AT_REST)
   expect(rig.screen.prompt).toBeNull()
   expect(rig.screen.toasts).toHaveLength(decision === "records" ? 1 : 0)
+})
+
+test.each([
+  { case: "runs over", minutes: 50, resolution: { _tag: "unmatched" }, decision: "stays idle" },
+  {
+    case: "runs into the next one in its room",
+    minutes: 31,
+    resolution: matched("notetaker", "b"),
+    decision: "stays idle",
+  },
+  { case: "was another's, joined early", minutes: 2, resolution: matched("notetaker", "b"), decision: "records" },
+  { case: "is to be recorded after all", minutes: 31, resolution: matched("notetaker"), decision: "records" },
+] as const)("a meeting set to Don't record that $case: $decision", async ({ decision, minutes, resolution }) => {
+  const rig = await makePipelineRig()
+  alwaysOn(rig.backend)
+  rig.backend.world.resolution = matched("do_not_record")
+  await rig.join(call("a", LINK_A))
+  await rig.advance(minutes * 60_000)
+  rig.backend.world.resolution = resolution
+  await rig.signIn("mara") // As at each refresh of the token.
+  await rig.advance(1000)
+  expect(decisionOf(rig)).toBe(decision)
 })
 
 test("a start by hand that fails leaves the call to the ordinary rules, even if it took long", async () => {

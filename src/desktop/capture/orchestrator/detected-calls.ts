@@ -4,7 +4,7 @@ import { logInfo, orWarn } from "../../common/log-lines.ts"
 import { makeTaskGroup } from "../../common/task-group.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
 import { makeAdHocOffer } from "./ad-hoc-offer.ts"
-import type { CallResolver, SettingsReads } from "./call-resolution.ts"
+import type { CallResolution, CallResolver, SettingsReads } from "./call-resolution.ts"
 import type { KnownCall } from "./known-calls.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
 import { type CallReads, decideRecording } from "./recording-rule.ts"
@@ -14,6 +14,9 @@ import type { StopRequests } from "./stop-requests.ts"
 
 /** How soon to look again at what nothing announces, such as the end of a remote switch-off. Costs no request. */
 const NEXT_LOOK = "15 seconds"
+/** A call that is joined early may first be taken for the meeting before in the same room. */
+const MAX_EARLY_MS = 10 * 60_000
+const RUNS_OVER = ["leave", "Recording skipped — a meeting set to do_not_record runs over"] as const
 
 interface Parts {
   readonly intents: StartIntents
@@ -137,6 +140,17 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
     return logInfo(reason, { source })
   }
 
+  /** Whether a meeting that isn't to be recorded goes on in the time of the next one in its room, or of none. */
+  const runsOver = (known: KnownCall, { calendarEventId, mode }: CallResolution): boolean => {
+    const { unwantedMeeting: unwanted } = known
+    const now = deps.monotonicNowMs()
+    const isOther = unwanted !== null && unwanted.calendarEventId !== calendarEventId
+    if (isOther && (calendarEventId === null || now - unwanted.foundAtMs > MAX_EARLY_MS)) return true
+    if (mode !== "do_not_record") known.unwantedMeeting = null
+    else if (unwanted === null || isOther) known.unwantedMeeting = { calendarEventId, foundAtMs: now }
+    return false
+  }
+
   const decide = Effect.fnUntraced(function* (detected: DetectedMeeting, known: KnownCall) {
     const [first, firstReason] = judge(known, null)
     if (first !== "read") yield* logDecision(firstReason, detected)
@@ -152,7 +166,7 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
     }
     if (undecided.userDeclined) knownCalls.refuse(known)
 
-    const [then, reason] = judge(known, identified.resolution)
+    const [then, reason] = runsOver(known, identified.resolution) ? RUNS_OVER : judge(known, identified.resolution)
     yield* logDecision(reason, detected)
     if (then === "leave" && undecided.refusalNotice !== null && toldAbout !== known) {
       toldAbout = known
