@@ -3,6 +3,7 @@ import { describe, expect, test } from "vitest"
 import { ThreadId } from "#contract/common/identifiers.ts"
 import { AssistId } from "#contract/overlay/assist.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
 import type { ZoomMeetingIdentityAddonLoad } from "../native/zoom-meeting-identity-addon.ts"
 import { type FakeBackend, refused, SESSION_NOT_FOUND } from "../pipeline/backend.fixture.ts"
 import {
@@ -15,7 +16,7 @@ import {
   recordingOf,
 } from "../pipeline/pipeline.fixture.ts"
 
-const matched = (perMeetingOverride: "notetaker" | "do_not_record", calendarEventId = "event-a") =>
+const matched = (perMeetingOverride: PerMeetingMode, calendarEventId = "event-a") =>
   ({ _tag: "matched", calendarEventId, perMeetingOverride }) as const
 
 const alwaysOn = ({ world }: FakeBackend) => (world.settings.adHocBehavior = "always_on")
@@ -63,19 +64,24 @@ test.each([
     resolution: matched("notetaker", "b"),
     decision: "stays idle",
   },
-  { case: "was another's, joined early", minutes: 2, resolution: matched("notetaker", "b"), decision: "records" },
-  { case: "is to be recorded after all", minutes: 31, resolution: matched("notetaker"), decision: "records" },
-] as const)("a meeting set to Don't record that $case: $decision", async ({ decision, minutes, resolution }) => {
-  const rig = await makePipelineRig()
-  alwaysOn(rig.backend)
-  rig.backend.world.resolution = matched("do_not_record")
-  await rig.join(call("a", LINK_A))
-  await rig.advance(minutes * 60_000)
-  rig.backend.world.resolution = resolution
-  await rig.signIn("mara") // As at each refresh of the token.
-  await rig.advance(1000)
-  expect(decisionOf(rig)).toBe(decision)
-})
+  { case: "was the one before, joined early", minutes: 2, resolution: matched("notetaker", "b"), decision: "records" },
+  { case: "is to be recorded here after all", minutes: 31, resolution: matched("notetaker"), decision: "records" },
+] as const)(
+  "a meeting that isn't to be recorded here and $case: $decision",
+  async ({ decision, minutes, resolution }) => {
+    for (const mode of ["call_participant", "do_not_record"] as const) {
+      const rig = await makePipelineRig()
+      alwaysOn(rig.backend)
+      rig.backend.world.resolution = matched(mode)
+      await rig.join(call("a", LINK_A))
+      await rig.advance(minutes * 60_000)
+      rig.backend.world.resolution = resolution
+      await rig.signIn("mara") // As at each refresh of the token.
+      await rig.advance(1000)
+      expect([mode, decisionOf(rig)]).toEqual([mode, decision])
+    }
+  },
+)
 
 test("a start by hand that fails leaves the call to the ordinary rules, even if it took long", async () => {
   const rig = await makePipelineRig()

@@ -16,7 +16,7 @@ import type { StopRequests } from "./stop-requests.ts"
 const NEXT_LOOK = "15 seconds"
 /** A call that is joined early may first be taken for the meeting before in the same room. */
 const MAX_EARLY_MS = 10 * 60_000
-const RUNS_OVER = ["leave", "Recording skipped — a meeting set to do_not_record runs over"] as const
+const RUNS_OVER = ["leave", "Recording skipped — a meeting that isn't recorded here runs over"] as const
 
 interface Parts {
   readonly intents: StartIntents
@@ -140,14 +140,15 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
     return logInfo(reason, { source })
   }
 
-  /** Whether a meeting that isn't to be recorded goes on in the time of the next one in its room, or of none. */
+  /** Whether a meeting that isn't recorded here goes on in the time of the next one in its room, or of none. */
   const runsOver = (known: KnownCall, { calendarEventId, mode }: CallResolution): boolean => {
-    const { unwantedMeeting: unwanted } = known
+    const { unrecordedMeeting: earlier } = known
     const now = deps.monotonicNowMs()
-    const isOther = unwanted !== null && unwanted.calendarEventId !== calendarEventId
-    if (isOther && (calendarEventId === null || now - unwanted.foundAtMs > MAX_EARLY_MS)) return true
-    if (mode !== "do_not_record") known.unwantedMeeting = null
-    else if (unwanted === null || isOther) known.unwantedMeeting = { calendarEventId, foundAtMs: now }
+    const isOther = earlier !== null && earlier.calendarEventId !== calendarEventId
+    if (isOther && (calendarEventId === null || now - earlier.foundAtMs > MAX_EARLY_MS)) return true
+    const isUnrecorded = mode === "do_not_record" || mode === "call_participant"
+    if (!isUnrecorded || calendarEventId === null) known.unrecordedMeeting = null
+    else if (earlier === null || isOther) known.unrecordedMeeting = { calendarEventId, foundAtMs: now }
     return false
   }
 

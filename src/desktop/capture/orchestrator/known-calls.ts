@@ -36,8 +36,8 @@ export interface KnownCall {
   refusal: Refusal | null
   /** Set once it is decided that the call is recorded. After a failure or an interruption, it is started so again. */
   start: StartInput | null
-  /** The meeting that the call was found to be, and when, if the user has set that to "Don't record". */
-  unwantedMeeting: { readonly calendarEventId: string | null; readonly foundAtMs: number } | null
+  /** The meeting that the call was found to be, and when, if its recording mode keeps it from being recorded here. */
+  unrecordedMeeting: { readonly calendarEventId: string; readonly foundAtMs: number } | null
   /** When its running recording began. */
   startedAtMs: number | null
   /** Attempts to record the call that failed or broke off one after the other. */
@@ -55,7 +55,7 @@ const newCall = (known: Partial<KnownCall> = {}): KnownCall => ({
   ownerId: null,
   refusal: null,
   start: null,
-  unwantedMeeting: null,
+  unrecordedMeeting: null,
   startedAtMs: null,
   failures: 0,
   nextAttemptAtMs: -Infinity,
@@ -200,7 +200,7 @@ export const makeKnownCalls = (deps: Deps) => {
       learn(ended, meeting)
       // The next call on this link is another one, unless the user refused this one and its window opens again.
       ended.start = null
-      ended.unwantedMeeting = null
+      ended.unrecordedMeeting = null
       ended.isEndConfirmed = true
       if (ended.refusal !== null) storeRefusals()
       else if (!isOnHold(ended)) calls = calls.filter((call) => call !== ended)
