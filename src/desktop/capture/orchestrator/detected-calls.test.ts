@@ -83,6 +83,19 @@ test.each([
   },
 )
 
+test("a call without a link after a restart of the SDK isn't taken for the Don't record meeting before it", async () => {
+  const rig = await makePipelineRig()
+  rig.backend.world.resolution = matched("do_not_record")
+  await rig.join(call("a", LINK_A))
+  await rig.advance(30 * 60_000)
+  rig.sdk.exit(0)
+  rig.sdk.endCall("a")
+  await rig.advance(5000)
+  rig.backend.world.resolution = matched("notetaker", "b")
+  await rig.join(call("b", null), 1000)
+  expect(decisionOf(rig)).toBe("records")
+})
+
 test("a start by hand that fails leaves the call to the ordinary rules, even if it took long", async () => {
   const rig = await makePipelineRig()
   rig.backend.fail("getDesktopSettings", refused(500), 1)

@@ -182,7 +182,9 @@ export const makeKnownCalls = (deps: Deps) => {
 
     noteDetected: (meeting: DetectedMeeting): void => {
       const call = find(meeting) ?? add()
-      isPresumed = call.refusal !== null && !isSame(meeting, call)
+      const isUncertain = !isSame(meeting, call)
+      if (isUncertain) call.unrecordedMeeting = null
+      isPresumed = isUncertain && call.refusal !== null
       call.endedAtMs = null
       call.isEndConfirmed = false
       learn(call, meeting)

@@ -1,7 +1,7 @@
 import { manualStartBlockedContent, type ManualStartBlockedReason } from "#contract/capture/start-refusal.ts"
 import type { StartIntentEntry } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
 
-export const SHARED_ROOM_ARMED_WITHIN_MS = 5 * 60_000
+const SHARED_ROOM_ARMED_WITHIN_MS = 5 * 60_000
 
 /**
  * Several calendar events can share one meeting link. When a call resolves to one of them while a start intent waits on

@@ -153,7 +153,7 @@ test.each([
   { offered: "agent", of: "event-a", minutesAgo: 1, isRecording: true },
   { offered: "local_recording", of: "event-b", minutesAgo: 1, isRecording: false },
   { offered: "agent", of: "event-b", minutesAgo: 1, isRecording: true },
-  { offered: "local_recording", of: "event-b", minutesAgo: 20, isRecording: true },
+  { offered: "local_recording", of: "event-b", minutesAgo: 2, isRecording: true },
 ] as const)(
   "after declining the $offered of $of $minutesAgo min ago, recording: $isRecording",
   async ({ isRecording, minutesAgo, of, offered }) => {

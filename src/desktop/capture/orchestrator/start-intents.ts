@@ -9,13 +9,13 @@ import {
   type MeetingCallIntentEntry,
   type StartIntentEntry,
 } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
+import { FIRING_WINDOW_MS } from "../../overlay-control/call-cards/meeting-times.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
 import type { CallResolution } from "./call-resolution.ts"
 import type { Refusal } from "./known-calls.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
 import type { AuthorizedCaptureResult, RecordingStarts } from "./recording-starts.ts"
 import {
-  SHARED_ROOM_ARMED_WITHIN_MS,
   type SharedRoomGuard,
   type SharedRoomJudgment,
   sharedRoomPrecheck,
@@ -220,9 +220,9 @@ export const makeStartIntents = (
     if (isIgnored) {
       yield* logInfo("Agent decline ignored at detection — local capture follows the ordinary rules")
     }
-    // A user who joins early from the card is still in the time of the meeting before, which may have the same link.
+    // Until its meeting begins, a call that was joined from the card may count as the one before it in the same room.
     const hasDeclinedRoom =
-      meetingLink !== null && callIntents.hasDeclinedOnLink(meetingLink, deps.now() - SHARED_ROOM_ARMED_WITHIN_MS)
+      meetingLink !== null && callIntents.hasDeclinedOnLink(meetingLink, deps.now() - FIRING_WINDOW_MS)
     const userDeclined = (matched !== null && !isIgnored) || hasDeclinedRoom
     if (candidates.length === 0) return { userDeclined, refusalNotice: null }
 
