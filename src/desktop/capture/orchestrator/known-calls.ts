@@ -97,7 +97,7 @@ export const makeKnownCalls = (deps: Deps) => {
     if (recallWindowId !== null) call.windowIds.add(recallWindowId)
   }
 
-  /** After the call's end, the same window may show another one. */
+  /** Compares the windows only until the call's end, because the same window may then show another one. */
   const isSame = ({ meetingLink, recallWindowId }: CallIdentity, call: KnownCall) =>
     [...call.links].some((link) => linksMatch(link, meetingLink)) ||
     (!call.isEndConfirmed && recallWindowId !== null && call.windowIds.has(recallWindowId))
