@@ -109,10 +109,14 @@ test.each([
   expect([rig.traces(), rig.screen.toasts]).toEqual([AT_REST, []])
 })
 
-test("an intent found by its link fires once the mode can be read", async () => {
+test.each([
+  { found: "by its link", arrange: resolveToNothing, unread: "getDesktopSettings" },
+  { found: "by its link", arrange: resolveToNothing, unread: "listPerMeetingOverrides" },
+  { found: "in a shared room", arrange: () => {}, unread: "listPerMeetingOverrides" },
+] as const)("an intent found $found fires once its mode can be read: $unread", async ({ arrange, unread }) => {
   const rig = await armed("event-b")
-  resolveToNothing(rig)
-  rig.backend.fail("getDesktopSettings", refused(null))
+  arrange(rig)
+  rig.backend.fail(unread, refused(null))
   await rig.join(call("a", LINK_A), 10_000)
   expect([rig.traces(), rig.screen.toasts]).toEqual([AT_REST, []])
   rig.backend.heal()
@@ -165,6 +169,16 @@ test.each([
     expect(rig.orchestrator.isRecording()).toBe(isRecording)
   },
 )
+
+test("declining the next meeting in the room doesn't end the recording of this one when the SDK exits", async () => {
+  const rig = await makePipelineRig()
+  await rig.join(call("a", LINK_A, 60), 5000)
+  const key = { calendarEventId: "event-b", meetingLink: LINK_A, seriesId: null }
+  rig.callIntents.set(key, { kind: "declined", offered: "local_recording" }, rig.now() + 45 * 60_000)
+  rig.sdk.exit(1)
+  await rig.advance(30_000)
+  expect(rig.sdk.openRecordings()).toEqual(["a"])
+})
 
 test("a call that the user left is recorded again for an intent armed since, but not for one armed before", async () => {
   const rig = await armed("event-a", "event-b")

@@ -58,7 +58,7 @@ const logConsumed = (entry: StartIntentEntry, reason: string) =>
   logInfo("Start intent consumed without capture", { ...about(entry), reason })
 
 /** Whether the meeting's recording mode still matches the one that authorized the intent. */
-const modeFits = ({ intent }: StartIntentEntry, mode: PerMeetingMode | "unreadable" | null): boolean =>
+const modeFits = ({ intent }: StartIntentEntry, mode: PerMeetingMode | null): boolean =>
   mode === (intent.authorizedBy === "notetaker" ? "notetaker" : "call_participant")
 
 /** Applies the decisions that the user made before the call was detected. */
@@ -79,7 +79,7 @@ export const makeStartIntents = (
       .getEffectiveRecordingMode({ id: key.calendarEventId, seriesId: key.seriesId })
       .pipe(orWarn(`getEffectiveRecordingMode failed for a ${which} start intent`, "unreadable"))
 
-  const isAuthorized = (entry: StartIntentEntry, mode: PerMeetingMode | "unreadable" | null): Effect.Effect<boolean> =>
+  const isAuthorized = (entry: StartIntentEntry, mode: PerMeetingMode | null): Effect.Effect<boolean> =>
     modeFits(entry, mode) && entry.intent.authorizedBy === "bot_unavailable_fallback"
       ? deps.callPreferences.isBotUnavailableFor(entry.key.calendarEventId)
       : Effect.succeed(modeFits(entry, mode))
@@ -165,14 +165,16 @@ export const makeStartIntents = (
     return true
   })
 
+  /** Returns null if the candidate's mode couldn't be read. */
   const judgeSharedRoomCandidate = Effect.fnUntraced(function* (
     candidates: ReadonlyArray<StartIntentEntry>,
     leaveLift: StartIntentEntry | null,
-  ): Effect.fn.Return<SharedRoomJudgment> {
+  ): Effect.fn.Return<SharedRoomJudgment | null> {
     const precheck = sharedRoomPrecheck(candidates, leaveLift, deps.now())
     if (precheck.kind === "refused") return precheck
     const { entry } = precheck
     const mode = yield* readMode(entry, "shared-room")
+    if (mode === "unreadable") return null
     if (!(yield* isAuthorized(entry, mode))) return { kind: "refused", guard: "candidate_not_authorized" }
     return isStillArmed(entry) ? precheck : { kind: "refused", guard: "candidate_changed" }
   })
@@ -184,7 +186,7 @@ export const makeStartIntents = (
     return armedSince.length === 1 ? armedSince[0]! : null
   }
 
-  /** Returns null if an intent has decided about the call. */
+  /** Returns null if an intent has decided about the call, or if it couldn't be decided yet. */
   const applyIntents = Effect.fnUntraced(function* (identified: IdentifiedCall): Effect.fn.Return<Undecided | null> {
     const { detectedLink: meetingLink, refusal } = identified
     const resolvedEventId = identified.resolution.calendarEventId
@@ -221,12 +223,16 @@ export const makeStartIntents = (
       yield* logInfo("Agent decline ignored at detection — local capture follows the ordinary rules")
     }
     // Until its meeting begins, a call that was joined from the card may count as the one before it in the same room.
+    // A call whose recording has begun already wasn't joined from that card.
     const hasDeclinedRoom =
-      meetingLink !== null && callIntents.hasDeclinedOnLink(meetingLink, deps.now() - FIRING_WINDOW_MS)
+      meetingLink !== null &&
+      !knownCalls.current()?.start &&
+      callIntents.hasDeclinedOnLink(meetingLink, deps.now() - FIRING_WINDOW_MS)
     const userDeclined = (matched !== null && !isIgnored) || hasDeclinedRoom
     if (candidates.length === 0) return { userDeclined, refusalNotice: null }
 
     const judgment = yield* judgeSharedRoomCandidate(candidates, leaveLift)
+    if (judgment === null) return null
     if (judgment.kind === "refused") {
       yield* logSkipped(judgment.guard)
       return { userDeclined, refusalNotice: sharedRoomRefusalNotice(judgment.guard, candidates) }
