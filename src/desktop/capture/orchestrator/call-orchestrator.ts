@@ -95,8 +95,7 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
     /** To be called whenever something has changed that the decision about an open call depends on. */
     decideAgain: detections.decideAgain,
     noteAwake: (): void => {
-      // No call goes on for so long without the computer. The next one may have the same link, or none yet.
-      if (deps.now() - state.suspendedAtMs > Duration.toMillis(INTERRUPTION_LIMIT)) knownCalls.forgetStarts()
+      if (deps.now() - state.suspendedAtMs > Duration.toMillis(INTERRUPTION_LIMIT)) knownCalls.noteLongSleep()
       state.asleepUntilMs = -Infinity
       state.suspendedAtMs = Infinity
     },

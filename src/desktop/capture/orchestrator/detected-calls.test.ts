@@ -76,25 +76,40 @@ test.each([
       await rig.join(call("a", LINK_A))
       await rig.advance(minutes * 60_000)
       rig.backend.world.resolution = resolution
+      rig.backend.fail("resolveDesktopCall", refused(null), 1)
       await rig.signIn("mara") // As at each refresh of the token.
-      await rig.advance(1000)
+      await rig.advance(5000)
       expect([mode, decisionOf(rig)]).toEqual([mode, decision])
     }
   },
 )
 
-test("a call without a link after a restart of the SDK isn't taken for the Don't record meeting before it", async () => {
+test("the bot's meeting isn't recorded here after it, even if its mode couldn't be read in between", async () => {
   const rig = await makePipelineRig()
-  rig.backend.world.resolution = matched("do_not_record")
-  await rig.join(call("a", LINK_A))
-  await rig.advance(30 * 60_000)
-  rig.sdk.endCall("a")
-  rig.sdk.exit(0)
-  await rig.advance(5000)
+  rig.backend.world.settings.recordingMode = "call_participant"
+  await rig.join(call("a", LINK_A), 31 * 60_000)
+  rig.backend.fail("getDesktopSettings", refused(null), 1)
+  await rig.signIn("mara")
   rig.backend.world.resolution = matched("notetaker", "b")
-  await rig.join(call("b", null), 1000)
-  expect(decisionOf(rig)).toBe("records")
+  await rig.advance(5000)
+  expect(decisionOf(rig)).toBe("stays idle")
 })
+
+test.each([null, LINK_A])(
+  "a call (%s) just after a restart of the SDK isn't the unrecorded one before it",
+  async (link) => {
+    const rig = await makePipelineRig()
+    rig.backend.world.resolution = matched("do_not_record")
+    await rig.join(call("a", LINK_A))
+    await rig.advance(30 * 60_000)
+    rig.sdk.endCall("a")
+    rig.sdk.exit(0)
+    await rig.advance(5000)
+    rig.backend.world.resolution = matched("notetaker", "b")
+    await rig.join(call("b", link), 1000)
+    expect(decisionOf(rig)).toBe("records")
+  },
+)
 
 test("a start by hand that fails leaves the call to the ordinary rules, even if it took long", async () => {
   const rig = await makePipelineRig()

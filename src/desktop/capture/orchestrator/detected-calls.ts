@@ -16,7 +16,6 @@ import type { StopRequests } from "./stop-requests.ts"
 const NEXT_LOOK = "15 seconds"
 /** A call that is joined early may first be taken for the meeting before in the same room. */
 const MAX_EARLY_MS = 10 * 60_000
-const RUNS_OVER = ["leave", "Recording skipped — a meeting that isn't recorded here runs over"] as const
 
 interface Parts {
   readonly intents: StartIntents
@@ -140,34 +139,40 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
     return logInfo(reason, { source })
   }
 
-  /** Whether a meeting that isn't recorded here goes on in the time of the next one in its room, or of none. */
-  const runsOver = (known: KnownCall, { calendarEventId, mode }: CallResolution): boolean => {
+  /** A meeting that isn't recorded here may go on in the time of the next one in its room, or of none. */
+  const judgeIdentified = (known: KnownCall, resolution: CallResolution): ReturnType<typeof judge> => {
+    const { calendarEventId, isIdentified, mode } = resolution
     const { unrecordedMeeting: earlier } = known
     const now = deps.monotonicNowMs()
     const isOther = earlier !== null && earlier.calendarEventId !== calendarEventId
-    if (isOther && (calendarEventId === null || now - earlier.foundAtMs > MAX_EARLY_MS)) return true
-    const isUnrecorded = mode === "do_not_record" || mode === "call_participant"
-    if (!isUnrecorded || calendarEventId === null) known.unrecordedMeeting = null
-    else if (earlier === null || isOther) known.unrecordedMeeting = { calendarEventId, foundAtMs: now }
-    return false
+    if (isOther && !isIdentified) {
+      return ["retry", "Recording skipped — it may still be a meeting that isn't recorded here"]
+    }
+    if (isOther && (calendarEventId === null || now - earlier.foundAtMs > MAX_EARLY_MS)) {
+      return ["leave", "Recording skipped — a meeting that isn't recorded here runs over"]
+    }
+    if (mode === "notetaker") known.unrecordedMeeting = null
+    else if (mode !== null && calendarEventId !== null && (earlier === null || isOther)) {
+      known.unrecordedMeeting = { calendarEventId, foundAtMs: now }
+    }
+    return judge(known, resolution)
   }
 
   const decide = Effect.fnUntraced(function* (detected: DetectedMeeting, known: KnownCall) {
     const [first, firstReason] = judge(known, null)
     if (first !== "read") yield* logDecision(firstReason, detected)
-    const isPresumed = knownCalls.isRefusalPresumed()
-    if (first === "wait" || (first === "leave" && isPresumed)) return wait(known)
+    if (first === "wait" || first === "leave") return wait(known)
     if (first === "record" && known.start !== null) return starts.continueRecording(detected, known.start)
     if (first !== "read") return
 
     const identified = yield* identify(detected, known)
     const undecided = identified && (yield* intents.applyIntents(identified))
     if (identified === null || undecided === null) {
-      return known.refusal === null || isPresumed ? wait(known) : undefined
+      return known.refusal === null || knownCalls.isRefusalPresumed() ? wait(known) : undefined
     }
     if (undecided.userDeclined) knownCalls.refuse(known)
 
-    const [then, reason] = runsOver(known, identified.resolution) ? RUNS_OVER : judge(known, identified.resolution)
+    const [then, reason] = judgeIdentified(known, identified.resolution)
     yield* logDecision(reason, detected)
     if (then === "leave" && undecided.refusalNotice !== null && toldAbout !== known) {
       toldAbout = known

@@ -36,6 +36,8 @@ export interface KnownCall {
   refusal: Refusal | null
   /** Set once it is decided that the call is recorded. After a failure or an interruption, it is started so again. */
   start: StartInput | null
+  /** After a long sleep, only a call in the same window is recorded as the rest of this one. */
+  hasSleptSinceStart: boolean
   /** The meeting that the call was found to be, and when, if its recording mode keeps it from being recorded here. */
   unrecordedMeeting: { readonly calendarEventId: string; readonly foundAtMs: number } | null
   /** When its running recording began. */
@@ -55,6 +57,7 @@ const newCall = (known: Partial<KnownCall> = {}): KnownCall => ({
   ownerId: null,
   refusal: null,
   start: null,
+  hasSleptSinceStart: false,
   unrecordedMeeting: null,
   startedAtMs: null,
   failures: 0,
@@ -74,7 +77,7 @@ export const makeKnownCalls = (deps: Deps) => {
   const { callIntents, currentUserId, meetingDetector, monotonicNowMs: now, refusedCallsStore, runFork } = deps
   let calls: ReadonlyArray<KnownCall> = []
   let tracked: KnownCall | null = null
-  /** The tracked call was reported without a link, and is taken for the refused one just before it. */
+  /** The tracked call was reported without a link, so it is taken for the refused one just before it. */
   let isPresumed = false
 
   const isOnHold = ({ windowIds }: KnownCall) => [...windowIds].some((id) => meetingDetector.isWindowOpen(id))
@@ -93,8 +96,11 @@ export const makeKnownCalls = (deps: Deps) => {
   }
 
   const learn = (call: KnownCall, { meetingLink, recallWindowId }: CallIdentity) => {
+    const isNewLink = meetingLink !== null && !call.links.has(meetingLink)
     if (meetingLink !== null) call.links.add(meetingLink)
     if (recallWindowId !== null) call.windowIds.add(recallWindowId)
+    // A restarted SDK may give the call's window another id.
+    if (isNewLink && call.refusal !== null) storeRefusals()
   }
 
   /** Compares the windows only until the call's end, because the same window may then show another one. */
@@ -118,14 +124,15 @@ export const makeKnownCalls = (deps: Deps) => {
     return call
   }
 
-  const settlePresumption = (call: KnownCall, { meetingLink, recallWindowId }: CallIdentity) => {
+  /** The link is known now. If it is another one than the refused call's, this is a new call. */
+  const settlePresumption = (refused: KnownCall, { meetingLink, recallWindowId }: CallIdentity) => {
     isPresumed = false
-    // The user may have started its recording meanwhile.
-    if (call.refusal === null || ![...call.links].every((link) => provablyDifferentCall(link, meetingLink))) return
-    if (recallWindowId !== null) call.windowIds.delete(recallWindowId)
+    const links = [...refused.links]
+    if (links.length === 0 || !links.every((link) => provablyDifferentCall(link, meetingLink))) return
+    if (recallWindowId !== null) refused.windowIds.delete(recallWindowId)
+    refused.endedAtMs = now()
+    refused.isEndConfirmed = true
     tracked = add()
-    call.endedAtMs = now()
-    call.isEndConfirmed = true
     storeRefusals()
   }
 
@@ -135,6 +142,8 @@ export const makeKnownCalls = (deps: Deps) => {
     if (meeting === null || tracked === null) return null
     if (isPresumed && meeting.meetingLink !== null) settlePresumption(tracked, meeting)
     learn(tracked, meeting)
+    const isSameWindow = tracked.start?.call?.recallWindowId === meeting.recallWindowId
+    if (tracked.hasSleptSinceStart && !isSameWindow) tracked.start = null
     tracked.ownerId ??= currentUserId()
     return tracked
   }
@@ -182,15 +191,15 @@ export const makeKnownCalls = (deps: Deps) => {
 
     noteDetected: (meeting: DetectedMeeting): void => {
       const call = find(meeting) ?? add()
-      const isUncertain = !isSame(meeting, call)
-      if (isUncertain) call.unrecordedMeeting = null
-      isPresumed = isUncertain && call.refusal !== null
+      isPresumed = call.refusal !== null && !isSame(meeting, call)
+      // The next call may have the same link, or none yet.
+      if (meeting.recallWindowId === null || !call.windowIds.has(meeting.recallWindowId)) call.unrecordedMeeting = null
       call.endedAtMs = null
       call.isEndConfirmed = false
       learn(call, meeting)
       tracked = call
       endAllBut(call)
-      // It isn't stored any more if it had ended.
+      // The end of a call removes its refusal from the store.
       if (call.refusal !== null) storeRefusals()
     },
 
@@ -239,19 +248,21 @@ export const makeKnownCalls = (deps: Deps) => {
       if (tracked?.start?.generation === generation) tracked.start = null
     },
 
-    /** The ordinary rules decide about every call again. */
-    forgetStarts: (): void => {
-      for (const call of calls) call.start = null
+    /** Another call may have begun in the same room meanwhile. */
+    noteLongSleep: (): void => {
+      for (const call of calls) call.hasSleptSinceStart = true
     },
 
     /** Makes the call that of the user who is recording it, even if they had refused that before. */
     noteStarted: (call: KnownCall, start: StartInput, userId: string | null): void => {
       call.ownerId = userId
+      isPresumed = false
       if (call.refusal !== null) {
         call.refusal = null
         storeRefusals()
       }
       call.start = start
+      call.hasSleptSinceStart = false
       call.startedAtMs = now()
     },
 
