@@ -1,7 +1,6 @@
-import { Effect, Result } from "effect"
+import { Effect } from "effect"
 import type { ConsentError } from "#contract/backend/backend-errors.ts"
 import { type PerMeetingMode, resolveEffectiveMode } from "#contract/capture/recording-mode.ts"
-import { logWarning } from "../../common/log-lines.ts"
 import type { ConsentBindings, MeetingReference } from "./consent-bindings.ts"
 import type { ConsentCardProducer } from "./consent-card-producer.ts"
 import type { ConsentBanner } from "./consent-ipc-targets.ts"
@@ -48,19 +47,10 @@ export const makeConsentManager = ({ banner, bindings, consentCard }: ConsentMan
       options: { readonly substituteDoNotRecordWithDefault?: boolean } = {},
     ): Effect.fn.Return<PerMeetingMode | null, ConsentError> {
       if (meeting === null) return yield* getRecordingMode
-      const [globalMode, override] = yield* Effect.all(
-        [getRecordingMode, Effect.result(bindings.readPerMeetingOverride(meeting))],
-        { concurrency: "unbounded" },
-      )
-      if (Result.isFailure(override)) {
-        yield* logWarning("per-meeting override read failed; declining to record (fail closed)", {
-          calendarEventId: meeting.id,
-          seriesId: meeting.seriesId,
-          error: override.failure.message,
-        })
-        return "do_not_record"
-      }
-      const mode = resolveEffectiveMode(globalMode, override.success)
+      const [globalMode, override] = yield* Effect.all([getRecordingMode, bindings.readPerMeetingOverride(meeting)], {
+        concurrency: "unbounded",
+      })
+      const mode = resolveEffectiveMode(globalMode, override)
       return mode === "do_not_record" && options.substituteDoNotRecordWithDefault ? globalMode : mode
     }),
   }

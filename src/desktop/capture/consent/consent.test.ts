@@ -62,12 +62,10 @@ describe("the mode of a meeting", () => {
     expect(await run(consent.getEffectiveRecordingMode(MEETING, { substituteDoNotRecordWithDefault }))).toBe(mode)
   })
 
-  test("is Don't record when the overrides cannot be read, and an error when the settings cannot", async () => {
+  test.each(["listPerMeetingOverrides", "getDesktopSettings"] as const)("is an error when %s fails", async (name) => {
     const { backend, consent, run } = setUp()
+    backend.fail(name, refused(503))
     const read = consent.getEffectiveRecordingMode(MEETING, { substituteDoNotRecordWithDefault: true })
-    backend.fail("listPerMeetingOverrides", refused(500))
-    expect(await run(read)).toBe("do_not_record")
-    backend.fail("getDesktopSettings", refused(503))
     expect(await run(Effect.flip(read))).toMatchObject({ _tag: "ConsentError", message: "answered 503" })
   })
 })

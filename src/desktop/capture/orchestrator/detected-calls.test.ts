@@ -3,6 +3,7 @@ import { describe, expect, test } from "vitest"
 import { ThreadId } from "#contract/common/identifiers.ts"
 import { AssistId } from "#contract/overlay/assist.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
 import type { ZoomMeetingIdentityAddonLoad } from "../native/zoom-meeting-identity-addon.ts"
 import { type FakeBackend, refused, SESSION_NOT_FOUND } from "../pipeline/backend.fixture.ts"
 import {
@@ -15,8 +16,8 @@ import {
   recordingOf,
 } from "../pipeline/pipeline.fixture.ts"
 
-const matched = (perMeetingOverride: "notetaker" | "do_not_record") =>
-  ({ _tag: "matched", calendarEventId: "event-a", perMeetingOverride }) as const
+const matched = (perMeetingOverride: PerMeetingMode, calendarEventId = "event-a") =>
+  ({ _tag: "matched", calendarEventId, perMeetingOverride }) as const
 
 const alwaysOn = ({ world }: FakeBackend) => (world.settings.adHocBehavior = "always_on")
 const unmatched = ({ world }: FakeBackend) => (world.resolution = { _tag: "unmatched" })
@@ -54,6 +55,61 @@ test.each<[string, ReturnType<typeof decisionOf>, ...Array<(backend: FakeBackend
   expect(rig.screen.prompt).toBeNull()
   expect(rig.screen.toasts).toHaveLength(decision === "records" ? 1 : 0)
 })
+
+test.each([
+  { case: "runs over", minutes: 50, resolution: { _tag: "unmatched" }, decision: "stays idle" },
+  {
+    case: "runs into the next one in its room",
+    minutes: 31,
+    resolution: matched("notetaker", "b"),
+    decision: "stays idle",
+  },
+  { case: "was the one before, joined early", minutes: 2, resolution: matched("notetaker", "b"), decision: "records" },
+  { case: "is to be recorded here after all", minutes: 31, resolution: matched("notetaker"), decision: "records" },
+] as const)(
+  "a meeting that isn't to be recorded here and $case: $decision",
+  async ({ decision, minutes, resolution }) => {
+    for (const mode of ["call_participant", "do_not_record"] as const) {
+      const rig = await makePipelineRig()
+      alwaysOn(rig.backend)
+      rig.backend.world.resolution = matched(mode)
+      await rig.join(call("a", LINK_A))
+      await rig.advance(minutes * 60_000)
+      rig.backend.world.resolution = resolution
+      rig.backend.fail("resolveDesktopCall", refused(null), 1)
+      await rig.signIn("mara") // As at each refresh of the token.
+      await rig.advance(5000)
+      expect([mode, decisionOf(rig)]).toEqual([mode, decision])
+    }
+  },
+)
+
+test("the bot's meeting isn't recorded here after it, even if its mode couldn't be read in between", async () => {
+  const rig = await makePipelineRig()
+  rig.backend.world.settings.recordingMode = "call_participant"
+  await rig.join(call("a", LINK_A), 31 * 60_000)
+  rig.backend.fail("getDesktopSettings", refused(null), 1)
+  await rig.signIn("mara")
+  rig.backend.world.resolution = matched("notetaker", "b")
+  await rig.advance(5000)
+  expect(decisionOf(rig)).toBe("stays idle")
+})
+
+test.each([null, LINK_A])(
+  "a call (%s) just after a restart of the SDK isn't the unrecorded one before it",
+  async (link) => {
+    const rig = await makePipelineRig()
+    rig.backend.world.resolution = matched("do_not_record")
+    await rig.join(call("a", LINK_A))
+    await rig.advance(30 * 60_000)
+    rig.sdk.endCall("a")
+    rig.sdk.exit(0)
+    await rig.advance(5000)
+    rig.backend.world.resolution = matched("notetaker", "b")
+    await rig.join(call("b", link), 1000)
+    expect(decisionOf(rig)).toBe("records")
+  },
+)
 
 test("a start by hand that fails leaves the call to the ordinary rules, even if it took long", async () => {
   const rig = await makePipelineRig()

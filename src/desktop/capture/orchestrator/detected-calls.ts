@@ -4,7 +4,7 @@ import { logInfo, orWarn } from "../../common/log-lines.ts"
 import { makeTaskGroup } from "../../common/task-group.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
 import { makeAdHocOffer } from "./ad-hoc-offer.ts"
-import type { CallResolver, SettingsReads } from "./call-resolution.ts"
+import type { CallResolution, CallResolver, SettingsReads } from "./call-resolution.ts"
 import type { KnownCall } from "./known-calls.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
 import { type CallReads, decideRecording } from "./recording-rule.ts"
@@ -14,6 +14,8 @@ import type { StopRequests } from "./stop-requests.ts"
 
 /** How soon to look again at what nothing announces, such as the end of a remote switch-off. Costs no request. */
 const NEXT_LOOK = "15 seconds"
+/** A call that is joined early may first be taken for the meeting before in the same room. */
+const MAX_EARLY_MS = 10 * 60_000
 
 interface Parts {
   readonly intents: StartIntents
@@ -137,19 +139,40 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
     return logInfo(reason, { source })
   }
 
+  /** A meeting that isn't recorded here may go on in the time of the next one in its room, or of none. */
+  const judgeIdentified = (known: KnownCall, resolution: CallResolution): ReturnType<typeof judge> => {
+    const { calendarEventId, isIdentified, mode } = resolution
+    const { unrecordedMeeting: earlier } = known
+    const now = deps.monotonicNowMs()
+    const isOther = earlier !== null && earlier.calendarEventId !== calendarEventId
+    if (isOther && !isIdentified) {
+      return ["retry", "Recording skipped — it may still be a meeting that isn't recorded here"]
+    }
+    if (isOther && (calendarEventId === null || now - earlier.foundAtMs > MAX_EARLY_MS)) {
+      return ["leave", "Recording skipped — a meeting that isn't recorded here runs over"]
+    }
+    if (mode === "notetaker") known.unrecordedMeeting = null
+    else if (mode !== null && calendarEventId !== null && (earlier === null || isOther)) {
+      known.unrecordedMeeting = { calendarEventId, foundAtMs: now }
+    }
+    return judge(known, resolution)
+  }
+
   const decide = Effect.fnUntraced(function* (detected: DetectedMeeting, known: KnownCall) {
     const [first, firstReason] = judge(known, null)
     if (first !== "read") yield* logDecision(firstReason, detected)
-    if (first === "wait") return wait(known)
+    if (first === "wait" || first === "leave") return wait(known)
     if (first === "record" && known.start !== null) return starts.continueRecording(detected, known.start)
     if (first !== "read") return
 
     const identified = yield* identify(detected, known)
     const undecided = identified && (yield* intents.applyIntents(identified))
-    if (identified === null || undecided === null) return known.refusal === null ? wait(known) : undefined
+    if (identified === null || undecided === null) {
+      return known.refusal === null || knownCalls.isRefusalPresumed() ? wait(known) : undefined
+    }
     if (undecided.userDeclined) knownCalls.refuse(known)
 
-    const [then, reason] = judge(known, identified.resolution)
+    const [then, reason] = judgeIdentified(known, identified.resolution)
     yield* logDecision(reason, detected)
     if (then === "leave" && undecided.refusalNotice !== null && toldAbout !== known) {
       toldAbout = known

@@ -126,6 +126,30 @@ test.each<[string, (backend: PipelineRig["backend"]) => void]>([
   expect(lines.length).toBeGreaterThan(55)
 })
 
+test.each([
+  { next: "the next call in the same room is recorded by itself", windowId: "b", session: "session-2" },
+  { next: "a call that is still open goes on as the user chose", windowId: "a", session: "session-1" },
+])("after a long sleep, $next", async ({ session, windowId }) => {
+  let wallClock = () => 0
+  const rig = await makePipelineRig({ now: () => wallClock() })
+  wallClock = rig.now
+  rig.backend.world.resolution = { _tag: "matched", calendarEventId: "a", perMeetingOverride: "do_not_record" }
+  await rig.join(call("a", LINK_A, 600), 5000)
+  await rig.start({ kind: "home" }, 5000)
+  await rig.during(rig.orchestrator.endActiveRecordingForSuspend, 1000)
+  wallClock = () => rig.now() + 3_600_000
+  rig.sdk.exit(1)
+  if (windowId === "b") {
+    rig.sdk.endCall("a")
+    rig.backend.world.resolution = { _tag: "matched", calendarEventId: "b", perMeetingOverride: "notetaker" }
+  }
+  rig.rearmRecordingRuntime()
+  await rig.advance(5000)
+  if (windowId === "b") rig.sdk.startCall(call("b", LINK_A, 600))
+  await rig.advance(5000)
+  expect(rig.traces()).toEqual(recordingOf(windowId, session))
+})
+
 test("a session that is refused after an interruption ends the recording, and the user is told", async () => {
   const rig = await makePipelineRig()
   rig.backend.slow("createDesktopSession", 8000)

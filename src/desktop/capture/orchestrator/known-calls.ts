@@ -1,6 +1,6 @@
 import { Effect, Option } from "effect"
 import type { DetectedMeeting } from "#contract/meetings/detected-meeting.ts"
-import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
+import { linksMatch, provablyDifferentCall } from "#contract/meeting-link/meeting-key.ts"
 import { sanitizeMeetingLinkForStorage } from "#contract/meeting-link/stored-link.ts"
 import { logInfo, NONE, orWarn } from "../../common/log-lines.ts"
 import { logSafeLink } from "../../common/log-safe-url.ts"
@@ -36,6 +36,10 @@ export interface KnownCall {
   refusal: Refusal | null
   /** Set once it is decided that the call is recorded. After a failure or an interruption, it is started so again. */
   start: StartInput | null
+  /** After a long sleep, only a call in the same window is recorded as the rest of this one. */
+  hasSleptSinceStart: boolean
+  /** The meeting that the call was found to be, and when, if its recording mode keeps it from being recorded here. */
+  unrecordedMeeting: { readonly calendarEventId: string; readonly foundAtMs: number } | null
   /** When its running recording began. */
   startedAtMs: number | null
   /** Attempts to record the call that failed or broke off one after the other. */
@@ -53,6 +57,8 @@ const newCall = (known: Partial<KnownCall> = {}): KnownCall => ({
   ownerId: null,
   refusal: null,
   start: null,
+  hasSleptSinceStart: false,
+  unrecordedMeeting: null,
   startedAtMs: null,
   failures: 0,
   nextAttemptAtMs: -Infinity,
@@ -71,6 +77,8 @@ export const makeKnownCalls = (deps: Deps) => {
   const { callIntents, currentUserId, meetingDetector, monotonicNowMs: now, refusedCallsStore, runFork } = deps
   let calls: ReadonlyArray<KnownCall> = []
   let tracked: KnownCall | null = null
+  /** The tracked call was reported without a link, so it is taken for the refused one just before it. */
+  let isPresumed = false
 
   const isOnHold = ({ windowIds }: KnownCall) => [...windowIds].some((id) => meetingDetector.isWindowOpen(id))
 
@@ -88,28 +96,54 @@ export const makeKnownCalls = (deps: Deps) => {
   }
 
   const learn = (call: KnownCall, { meetingLink, recallWindowId }: CallIdentity) => {
+    const isNewLink = meetingLink !== null && !call.links.has(meetingLink)
     if (meetingLink !== null) call.links.add(meetingLink)
     if (recallWindowId !== null) call.windowIds.add(recallWindowId)
+    // A restarted SDK may give the call's window another id.
+    if (isNewLink && call.refusal !== null) storeRefusals()
   }
 
-  const find = ({ meetingLink, recallWindowId }: CallIdentity): KnownCall | undefined => {
+  /** Compares the windows only until the call's end, because the same window may then show another one. */
+  const isSame = ({ meetingLink, recallWindowId }: CallIdentity, call: KnownCall) =>
+    [...call.links].some((link) => linksMatch(link, meetingLink)) ||
+    (!call.isEndConfirmed && recallWindowId !== null && call.windowIds.has(recallWindowId))
+
+  const find = (identity: CallIdentity): KnownCall | undefined => {
     dropExpired()
-    const isSame = (call: KnownCall) =>
-      [...call.links].some((link) => linksMatch(link, meetingLink)) ||
-      // After the call's end, the same window may show another one.
-      (!call.isEndConfirmed && recallWindowId !== null && call.windowIds.has(recallWindowId))
+    const { meetingLink } = identity
     const mayBeSame = ({ endedAtMs, isEndConfirmed, refusal }: KnownCall) =>
       meetingLink === null &&
       (refusal !== null || !isEndConfirmed) &&
       (endedAtMs === null || now() - endedAtMs <= QUARANTINE_MS)
-    return calls.find(isSame) ?? calls.find(mayBeSame)
+    return calls.find((call) => isSame(identity, call)) ?? calls.find(mayBeSame)
+  }
+
+  const add = (): KnownCall => {
+    const call = newCall()
+    calls = [...calls, call]
+    return call
+  }
+
+  /** The link is known now. If it is another one than the refused call's, this is a new call. */
+  const settlePresumption = (refused: KnownCall, { meetingLink, recallWindowId }: CallIdentity) => {
+    isPresumed = false
+    const links = [...refused.links]
+    if (links.length === 0 || !links.every((link) => provablyDifferentCall(link, meetingLink))) return
+    if (recallWindowId !== null) refused.windowIds.delete(recallWindowId)
+    refused.endedAtMs = now()
+    refused.isEndConfirmed = true
+    tracked = add()
+    storeRefusals()
   }
 
   /** The call that the detector tracks. The SDK may have corrected its link since it was detected. */
   const current = (): KnownCall | null => {
     const meeting = meetingDetector.currentMeeting()
     if (meeting === null || tracked === null) return null
+    if (isPresumed && meeting.meetingLink !== null) settlePresumption(tracked, meeting)
     learn(tracked, meeting)
+    const isSameWindow = tracked.start?.call?.recallWindowId === meeting.recallWindowId
+    if (tracked.hasSleptSinceStart && !isSameWindow) tracked.start = null
     tracked.ownerId ??= currentUserId()
     return tracked
   }
@@ -135,6 +169,8 @@ export const makeKnownCalls = (deps: Deps) => {
 
   return {
     current,
+    /** Whether the call's link, which the SDK may report later, can still show that the user hasn't refused it. */
+    isRefusalPresumed: (): boolean => isPresumed,
 
     restore: refusedCallsStore.read.pipe(
       Effect.map(Option.getOrElse(() => [])),
@@ -154,16 +190,17 @@ export const makeKnownCalls = (deps: Deps) => {
     ),
 
     noteDetected: (meeting: DetectedMeeting): void => {
-      let call = find(meeting)
-      if (call === undefined) {
-        call = newCall()
-        calls = [...calls, call]
-      }
+      const call = find(meeting) ?? add()
+      isPresumed = call.refusal !== null && !isSame(meeting, call)
+      // The next call may have the same link, or none yet.
+      if (meeting.recallWindowId === null || !call.windowIds.has(meeting.recallWindowId)) call.unrecordedMeeting = null
       call.endedAtMs = null
       call.isEndConfirmed = false
       learn(call, meeting)
       tracked = call
       endAllBut(call)
+      // The end of a call removes its refusal from the store.
+      if (call.refusal !== null) storeRefusals()
     },
 
     noteEnded: (meeting: DetectedMeeting): void => {
@@ -174,6 +211,7 @@ export const makeKnownCalls = (deps: Deps) => {
       learn(ended, meeting)
       // The next call on this link is another one, unless the user refused this one and its window opens again.
       ended.start = null
+      ended.unrecordedMeeting = null
       ended.isEndConfirmed = true
       if (ended.refusal !== null) storeRefusals()
       else if (!isOnHold(ended)) calls = calls.filter((call) => call !== ended)
@@ -210,14 +248,21 @@ export const makeKnownCalls = (deps: Deps) => {
       if (tracked?.start?.generation === generation) tracked.start = null
     },
 
+    /** Another call may have begun in the same room meanwhile. */
+    noteLongSleep: (): void => {
+      for (const call of calls) call.hasSleptSinceStart = true
+    },
+
     /** Makes the call that of the user who is recording it, even if they had refused that before. */
     noteStarted: (call: KnownCall, start: StartInput, userId: string | null): void => {
       call.ownerId = userId
+      isPresumed = false
       if (call.refusal !== null) {
         call.refusal = null
         storeRefusals()
       }
       call.start = start
+      call.hasSleptSinceStart = false
       call.startedAtMs = now()
     },
 

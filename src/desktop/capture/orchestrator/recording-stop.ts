@@ -22,7 +22,7 @@ const INTERRUPTIONS: ReadonlySet<StopReason> = new Set([
   "unexpected_capture_stopped",
 ])
 /** After a longer interruption, the rest of the call gets a session of its own, so that the summary needn't wait. */
-const INTERRUPTION_LIMIT = "2 minutes"
+export const INTERRUPTION_LIMIT = "2 minutes"
 const SESSION_CHECK_LIMIT = "2 seconds"
 
 const STOP_FAILED = { title: "Couldn't stop recording", body: "Retrying… Don't want to wait?" }

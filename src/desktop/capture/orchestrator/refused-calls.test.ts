@@ -115,6 +115,59 @@ test.each([
   expect(rig.sdk.openRecordings()).toEqual(["next"])
 })
 
+test.each([
+  { link: LINK_A, isRequested: false, recordings: [] },
+  { link: OTHER_LINK, isRequested: false, recordings: ["b"] },
+  { link: OTHER_LINK, isRequested: true, recordings: ["b"] },
+])("a call without a link just after a refused one is decided by its link: %o", async (given) => {
+  const rig = await makePipelineRig()
+  await joinAndStop(rig)
+  if (given.isRequested) await rig.start(rig.meeting("event-a", OTHER_LINK))
+  await rig.hangUp("a")
+  await rig.join(call("b", null, 600), 3000)
+  expect(rig.sdk.openRecordings()).toEqual([])
+  rig.sdk.emit("meeting-updated", { window: call("b", given.link).window })
+  await rig.advance(20_000)
+  expect(rig.sdk.openRecordings()).toEqual(given.recordings)
+})
+
+test("a call that was refused before its link was known stays refused, also when the app is restarted", async () => {
+  const rig = await makePipelineRig()
+  await rig.join(call("a", null, 600), 5000)
+  await rig.invoke(IpcChannel.RecordingStop)
+  await rig.hangUp("a")
+  await rig.join(call("b", null, 600), 1000)
+  rig.sdk.emit("meeting-updated", { window: call("b", LINK_A).window })
+  await rig.advance(20_000)
+  expect(rig.sdk.openRecordings()).toEqual([])
+  const relaunched = await makePipelineRig({ after: rig })
+  await relaunched.join(call("c", LINK_A, 600), 60_000)
+  expect(relaunched.sdk.openRecordings()).toEqual([])
+})
+
+test("a call just after a refused one that is started and stopped before its link is known stays refused", async () => {
+  const rig = await makePipelineRig()
+  await joinAndStop(rig)
+  await rig.hangUp("a")
+  await rig.join(call("b", null, 600), 1000)
+  await rig.start({ kind: "home" }, 1000)
+  expect(rig.sdk.openRecordings()).toEqual(["b"])
+  await rig.invoke(IpcChannel.RecordingStop)
+  rig.sdk.emit("meeting-updated", { window: call("b", OTHER_LINK).window })
+  await rig.advance(60_000)
+  expect(rig.sdk.openRecordings()).toEqual([])
+})
+
+test("a refused call whose window has opened again stays refused when the app is restarted", async () => {
+  const rig = await makePipelineRig()
+  await joinAndStop(rig)
+  await rig.hangUp("a")
+  await rig.join(call("b", LINK_A, 600))
+  const relaunched = await makePipelineRig({ after: rig })
+  await relaunched.join(call("b", LINK_A, 600), 60_000)
+  expect(relaunched.sdk.openRecordings()).toEqual([])
+})
+
 test("a refused call stays refused when the app is restarted during it, and its link is free again after it", async () => {
   const relaunched = await relaunchDuringStoppedCall()
   await relaunched.join(call("a", LINK_A, 600), 60_000)

@@ -110,6 +110,21 @@ test.each([
 })
 
 test.each([
+  { found: "by its link", arrange: resolveToNothing, unread: "getDesktopSettings" },
+  { found: "by its link", arrange: resolveToNothing, unread: "listPerMeetingOverrides" },
+  { found: "in a shared room", arrange: () => {}, unread: "listPerMeetingOverrides" },
+] as const)("an intent found $found fires once its mode can be read: $unread", async ({ arrange, unread }) => {
+  const rig = await armed("event-b")
+  arrange(rig)
+  rig.backend.fail(unread, refused(null))
+  await rig.join(call("a", LINK_A), 10_000)
+  expect([rig.traces(), rig.screen.toasts]).toEqual([AT_REST, []])
+  rig.backend.heal()
+  await rig.advance(30_000)
+  expect(rig.traces()).toEqual(recordingOf("a", "session-1"))
+})
+
+test.each([
   { refusals: 1, traces: recordingOf("a", "session-1") },
   { refusals: 2, traces: AT_REST },
 ])("a fired intent retries the creation of its session once; refusals: $refusals", async ({ refusals, traces }) => {
@@ -136,15 +151,33 @@ test.each([
   },
 )
 
+// The call resolves to event-a. event-b has the same link, and begins when event-a ends.
 test.each([
-  { offered: "local_recording", isRecording: false },
-  { offered: "agent", isRecording: true },
-] as const)("after declining the $offered, recording: $isRecording", async ({ isRecording, offered }) => {
+  { offered: "local_recording", of: "event-a", minutesAgo: 20, isRecording: false },
+  { offered: "agent", of: "event-a", minutesAgo: 1, isRecording: true },
+  { offered: "local_recording", of: "event-b", minutesAgo: 1, isRecording: false },
+  { offered: "agent", of: "event-b", minutesAgo: 1, isRecording: true },
+  { offered: "local_recording", of: "event-b", minutesAgo: 2, isRecording: true },
+] as const)(
+  "after declining the $offered of $of $minutesAgo min ago, recording: $isRecording",
+  async ({ isRecording, minutesAgo, of, offered }) => {
+    const rig = await makePipelineRig()
+    const key = { calendarEventId: of, meetingLink: LINK_A, seriesId: null }
+    rig.callIntents.set(key, { kind: "declined", offered }, rig.now() + 45 * 60_000)
+    await rig.advance(minutesAgo * 60_000)
+    await rig.join(call("a", LINK_A))
+    expect(rig.orchestrator.isRecording()).toBe(isRecording)
+  },
+)
+
+test("declining the next meeting in the room doesn't end the recording of this one when the SDK exits", async () => {
   const rig = await makePipelineRig()
-  const key = { calendarEventId: "event-a", meetingLink: LINK_A, seriesId: null }
-  rig.callIntents.set(key, { kind: "declined", offered }, rig.now() + 60_000)
-  await rig.join(call("a", LINK_A))
-  expect(rig.orchestrator.isRecording()).toBe(isRecording)
+  await rig.join(call("a", LINK_A, 60), 5000)
+  const key = { calendarEventId: "event-b", meetingLink: LINK_A, seriesId: null }
+  rig.callIntents.set(key, { kind: "declined", offered: "local_recording" }, rig.now() + 45 * 60_000)
+  rig.sdk.exit(1)
+  await rig.advance(30_000)
+  expect(rig.sdk.openRecordings()).toEqual(["a"])
 })
 
 test("a call that the user left is recorded again for an intent armed since, but not for one armed before", async () => {

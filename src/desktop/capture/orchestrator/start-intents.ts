@@ -9,6 +9,7 @@ import {
   type MeetingCallIntentEntry,
   type StartIntentEntry,
 } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
+import { FIRING_WINDOW_MS } from "../../overlay-control/call-cards/meeting-times.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
 import type { CallResolution } from "./call-resolution.ts"
 import type { Refusal } from "./known-calls.ts"
@@ -76,7 +77,7 @@ export const makeStartIntents = (
   const readMode = ({ key }: StartIntentEntry, which: "link-matched" | "shared-room") =>
     deps.consent
       .getEffectiveRecordingMode({ id: key.calendarEventId, seriesId: key.seriesId })
-      .pipe(orWarn(`getEffectiveRecordingMode failed for a ${which} start intent`, null))
+      .pipe(orWarn(`getEffectiveRecordingMode failed for a ${which} start intent`, "unreadable"))
 
   const isAuthorized = (entry: StartIntentEntry, mode: PerMeetingMode | null): Effect.Effect<boolean> =>
     modeFits(entry, mode) && entry.intent.authorizedBy === "bot_unavailable_fallback"
@@ -137,7 +138,8 @@ export const makeStartIntents = (
   const decideByIntent = Effect.fnUntraced(function* (identified: IdentifiedCall, entry: StartIntentEntry) {
     const matchedByLink = identified.resolution.calendarEventId === null
     const mode = matchedByLink ? yield* readMode(entry, "link-matched") : identified.resolution.mode
-    if (!isStillArmed(entry)) return true
+    // An intent whose mode couldn't be read stays armed, and the call is looked at again.
+    if (!isStillArmed(entry) || mode === "unreadable") return true
     const authorized = yield* isAuthorized(entry, mode)
     if (!isStillArmed(entry)) return true
 
@@ -163,14 +165,16 @@ export const makeStartIntents = (
     return true
   })
 
+  /** Returns null if the candidate's mode couldn't be read. */
   const judgeSharedRoomCandidate = Effect.fnUntraced(function* (
     candidates: ReadonlyArray<StartIntentEntry>,
     leaveLift: StartIntentEntry | null,
-  ): Effect.fn.Return<SharedRoomJudgment> {
+  ): Effect.fn.Return<SharedRoomJudgment | null> {
     const precheck = sharedRoomPrecheck(candidates, leaveLift, deps.now())
     if (precheck.kind === "refused") return precheck
     const { entry } = precheck
     const mode = yield* readMode(entry, "shared-room")
+    if (mode === "unreadable") return null
     if (!(yield* isAuthorized(entry, mode))) return { kind: "refused", guard: "candidate_not_authorized" }
     return isStillArmed(entry) ? precheck : { kind: "refused", guard: "candidate_changed" }
   })
@@ -182,7 +186,7 @@ export const makeStartIntents = (
     return armedSince.length === 1 ? armedSince[0]! : null
   }
 
-  /** Returns null if an intent has decided about the call. */
+  /** Returns null if an intent has decided about the call, or if it couldn't be decided yet. */
   const applyIntents = Effect.fnUntraced(function* (identified: IdentifiedCall): Effect.fn.Return<Undecided | null> {
     const { detectedLink: meetingLink, refusal } = identified
     const resolvedEventId = identified.resolution.calendarEventId
@@ -218,10 +222,17 @@ export const makeStartIntents = (
     if (isIgnored) {
       yield* logInfo("Agent decline ignored at detection — local capture follows the ordinary rules")
     }
-    const userDeclined = matched !== null && !isIgnored
+    // Until its meeting begins, a call that was joined from the card may count as the one before it in the same room.
+    // A call whose recording has begun already wasn't joined from that card.
+    const hasDeclinedRoom =
+      meetingLink !== null &&
+      !knownCalls.current()?.start &&
+      callIntents.hasDeclinedOnLink(meetingLink, deps.now() - FIRING_WINDOW_MS)
+    const userDeclined = (matched !== null && !isIgnored) || hasDeclinedRoom
     if (candidates.length === 0) return { userDeclined, refusalNotice: null }
 
     const judgment = yield* judgeSharedRoomCandidate(candidates, leaveLift)
+    if (judgment === null) return null
     if (judgment.kind === "refused") {
       yield* logSkipped(judgment.guard)
       return { userDeclined, refusalNotice: sharedRoomRefusalNotice(judgment.guard, candidates) }

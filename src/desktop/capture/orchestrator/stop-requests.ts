@@ -66,6 +66,7 @@ export const makeStopRequests = (
 
     endActiveRecordingForSuspend: Effect.suspend(() => {
       state.asleepUntilMs = deps.monotonicNowMs() + MAX_UNREPORTED_SLEEP_MS
+      state.suspendedAtMs = deps.now()
       return stopRecording("suspend")
     }),
 

@@ -59,6 +59,8 @@ export interface MeetingCallIntentRegistry {
     readonly meetingLink: string
   }) => ReadonlyArray<StartIntentEntry>
   readonly dueStartsOnLink: (meetingLink: string) => ReadonlyArray<StartIntentEntry>
+  /** Whether the user has turned down the recording of any meeting on the link since then. */
+  readonly hasDeclinedOnLink: (meetingLink: string, sinceMs: number) => boolean
   readonly lastArmedSeq: () => number
   /** Increases with every `clearAll`, so that a start in progress can detect that its session has ended. */
   readonly epoch: () => number
@@ -109,6 +111,12 @@ export const makeMeetingCallIntentRegistry = ({
       .filter(({ intent, key }) => intent.startsAtMs <= horizon && linksMatch(key.meetingLink, meetingLink))
   }
 
+  const declinedAmong = (entries: ReadonlyArray<MeetingCallIntentEntry>, meetingLink: string) =>
+    entries.filter(
+      ({ intent, key }) =>
+        intent.kind === "declined" && !decidesNothingAtDetection(intent) && linksMatch(key.meetingLink, meetingLink),
+    )
+
   const match: MeetingCallIntentRegistry["match"] = ({ calendarEventId, meetingLink }) => {
     const entries = liveEntries()
     if (calendarEventId !== null) return stored.get(calendarEventId)?.entry ?? null
@@ -116,9 +124,7 @@ export const makeMeetingCallIntentRegistry = ({
     const [due, ...alsoDue] = dueAmong(entries, meetingLink)
     // With several due meetings on one link, it is unknown which of them the call belongs to.
     if (due) return alsoDue.length === 0 ? due : null
-    const declinesCall = ({ intent, key }: MeetingCallIntentEntry) =>
-      intent.kind === "declined" && !decidesNothingAtDetection(intent) && linksMatch(key.meetingLink, meetingLink)
-    return entries.find(declinesCall) ?? null
+    return declinedAmong(entries, meetingLink)[0] ?? null
   }
 
   const spendStarts: MeetingCallIntentRegistry["spendStarts"] = (isSpent) => {
@@ -153,6 +159,8 @@ export const makeMeetingCallIntentRegistry = ({
       return skipped
     },
     dueStartsOnLink: (meetingLink) => dueAmong(liveEntries(), meetingLink),
+    hasDeclinedOnLink: (meetingLink, sinceMs) =>
+      declinedAmong(liveEntries(), meetingLink).some(({ armedAtMs }) => armedAtMs >= sinceMs),
     lastArmedSeq: () => armedSeq,
     epoch: () => epoch,
     clearAll: () => {
