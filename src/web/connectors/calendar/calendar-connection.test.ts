@@ -121,7 +121,7 @@ describe("Google Calendar", () => {
     recordConsole("warn")
     const { controls, events, result, world } = await start(MARA)
     world.preferences.of(MARA.id).autoJoin = "all_meetings"
-    controls.addFault({ path: /oauth\/disconnect/, refuse: { status: 503 } })
+    controls.addFault({ path: /oauth\/disconnect/, refuse: { status: 503 }, times: 2 })
     await act(() => result.current.disconnect())
     expect(result.current.error).toBe("Couldn't disconnect Google Calendar. Please try again.")
 
@@ -179,6 +179,7 @@ describe("Outlook Calendar", () => {
     controls.addFault({ path: /oauth\/disconnect/, refuse: { status: 502 } })
     world.calendar.providers.delete(SUNNIVA.id)
     await act(() => result.current.disconnect())
+    await until(() => !result.current.isConnected)
     expect(result.current).toMatchObject({ isConnected: false, error: null })
   })
 

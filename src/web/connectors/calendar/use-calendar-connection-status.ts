@@ -1,4 +1,4 @@
-import { AsyncResult, Atom, type AtomRegistry } from "effect/reactivity"
+import { AsyncResult, Atom } from "effect/reactivity"
 import { useCurrentUser } from "#web/account/current-user.ts"
 import { resultToConnection } from "#web/account/read-states.ts"
 import { GOOGLE_INTEGRATION_SCOPES, holdsIntegration } from "#web/api/calendar/calendar-integration.ts"
@@ -8,7 +8,6 @@ import type { GoogleOAuthStatus } from "#web/api/calendar/google-oauth.ts"
 import { MicrosoftOAuthGroup } from "#web/api/calendar/microsoft-oauth-group.ts"
 import type { MicrosoftOAuthStatus } from "#web/api/calendar/microsoft-oauth.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { reloadQuery } from "#web/api/hooks/read.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import type { Backoff } from "#web/api/streams/retry-policy.ts"
 import { loginProviderFromUserId } from "#web/base/auth/login-method.ts"
@@ -53,14 +52,6 @@ export const hasRequiredGoogleScopes = (status: GoogleOAuthStatus, name: string)
 export const connectionState = (status: GoogleOAuthStatus | MicrosoftOAuthStatus): ConnectionState => {
   if (status.needsReauth) return "needs_reauth"
   return status.connected ? "connected" : "not_connected"
-}
-
-export const readIsDisconnected = async (
-  registry: AtomRegistry.AtomRegistry,
-  query: typeof googleOAuthStatusQuery | typeof microsoftOAuthStatusQuery,
-): Promise<boolean> => {
-  const { data } = await reloadQuery<GoogleOAuthStatus | MicrosoftOAuthStatus, unknown>(registry, query)
-  return data !== undefined && connectionState(data) === "not_connected"
 }
 
 export const googleIntegrationState = (status: GoogleOAuthStatus, name: string): ConnectionState =>

@@ -4,8 +4,7 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import { invalidateKeys } from "#web/api/client/reactivity.ts"
 import { ConnectionRejected } from "#web/api/connectors/connection-errors.ts"
 import { DataSourcesGroup } from "#web/api/connectors/data-sources-group.ts"
-import { reloadQuery } from "#web/api/hooks/read.ts"
-import { runWrite, sendOrConfirm } from "#web/api/hooks/write.ts"
+import { runWrite } from "#web/api/hooks/write.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { pageOrigin } from "#web/base/page-origin.ts"
 import { isHttpsUrl, navigateOAuthWindow, openOAuthPopup } from "../oauth/oauth-window.ts"
@@ -20,7 +19,7 @@ import {
   DISCONNECT_FAILED_MESSAGE,
   ORG_CREDENTIAL_MISSING_MESSAGE,
 } from "./connection-messages.ts"
-import { DATA_SOURCE_CONNECTIONS_KEYS as reactivityKeys, dataSourceStatusAtom } from "./data-source-status.ts"
+import { DATA_SOURCE_CONNECTIONS_KEYS as reactivityKeys } from "./data-source-status.ts"
 import {
   clearDataSourceOAuthState,
   dataSourceStateMatches,
@@ -131,13 +130,7 @@ export const makeConnectionActions = (registry: AtomRegistry.AtomRegistry, onCha
 
   disconnect: async (provider: string): Promise<ActionOutcome> => {
     clearDataSourceOAuthState(provider)
-    const isDone = async () => {
-      const { data } = await reloadQuery(registry, dataSourceStatusAtom)
-      const status = data?.providers.find((each) => each.provider === provider)
-      return status !== undefined && !status.connected && !status.needsReauth
-    }
-    const send = () => sendOrConfirm(() => removeConnection(provider), isDone)
-    const { ok } = await runWrite(registry, send, inOrder(provider))
+    const { ok } = await runWrite(registry, () => removeConnection(provider), inOrder(provider))
     if (!ok) return outcomeFailure(DISCONNECT_FAILED_MESSAGE)
     onChanged?.(provider)
     return OUTCOME_SUCCESS

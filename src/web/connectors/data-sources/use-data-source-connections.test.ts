@@ -74,10 +74,10 @@ describe("connecting", () => {
     expect(await hook().disconnect("gmail")).toBe(OUTCOME_SUCCESS)
     await expect.poll(() => statusOf("gmail").connected).toBe(false)
 
-    controls.addFault({ method: "DELETE", times: 2, ...refuse(/hubspot/, 500) })
+    controls.addFault({ method: "DELETE", ...refuse(/hubspot/, 500) })
     expect(await hook().disconnect("hubspot")).toEqual(outcomeFailure(messages.DISCONNECT_FAILED_MESSAGE))
-    connectors.disconnect(connectors.connectionOf(MARA, "hubspot")!)
-    expect(await hook().disconnect("hubspot")).toBe(OUTCOME_SUCCESS) // Only the answer was lost.
+    controls.addFault({ method: "DELETE", path: /hubspot/, drop: "answer" })
+    expect(await hook().disconnect("hubspot")).toBe(OUTCOME_SUCCESS)
   })
 
   test("the popup opens before the first wait, and an instance is sent only when there is one", async () => {

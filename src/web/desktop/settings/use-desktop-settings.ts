@@ -1,4 +1,4 @@
-import { Effect, Equal } from "effect"
+import { Effect } from "effect"
 import type { DesktopSettingsUpdates } from "#contract/shell/desktop-settings.ts"
 import { EmptyPayload } from "#contract/common/field-kinds.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
@@ -6,7 +6,6 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import { DesktopSettingsGroup } from "#web/api/desktop/desktop-settings-group.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
-import { sendOrConfirm } from "#web/api/hooks/write.ts"
 import type { Backoff } from "#web/api/streams/retry-policy.ts"
 import { getDesktopBridge } from "#web/base/desktop-bridge-client.ts"
 
@@ -24,17 +23,8 @@ const SAVE_ERROR = new Error("Failed to update desktop settings")
 const reactivityKeys = MEETING_CALL_PREFERENCES_KEYS
 const desktopSettingsQuery = ApiClient.query(DesktopSettingsGroup, "getDesktopSettings", { rereadOnFocus: true })
 
-const readStored = ApiClient.mutation(DesktopSettingsGroup, "getDesktopSettings")
-
-/** Also succeeds when only the answer was lost, because callers act on a saved change, such as by calling off bots. */
 const sendUpdates = (payload: DesktopSettingsUpdates) =>
-  sendOrConfirm(
-    () => ApiClient.mutation(DesktopSettingsGroup, "updateDesktopSettings")({ payload, reactivityKeys }),
-    async () => {
-      const stored = await readStored().catch(() => null)
-      return stored !== null && Equal.equals({ ...stored, ...payload }, { ...stored })
-    },
-  )
+  ApiClient.mutation(DesktopSettingsGroup, "updateDesktopSettings")({ payload, reactivityKeys })
 
 const sendMigration = () => ApiClient.mutation(DesktopSettingsGroup, "applyMigration")({ reactivityKeys })
 

@@ -119,7 +119,7 @@ test("a failed list can be retried; a removal counts the threads anew, and its f
   await screen.findByText("a.md")
 
   world.threads.add({ ownerId: MARA.id, title: "Another", workspaceId: workspace.id })
-  controls.addFault({ method: "DELETE", path: /context/, refuse: { status: 503 } })
+  controls.addFault({ method: "DELETE", path: /context/, refuse: { status: 503 }, times: 2 })
   await press("Remove a.md")
   await screen.findByText("Removes this context from all 2 threads in this workspace.")
   await press("Remove")

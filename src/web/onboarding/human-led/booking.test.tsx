@@ -41,18 +41,16 @@ test("a booking and the choice of the web count as saved when only the answer wa
     () => ({ booking: useBookingSave(onSaved), web: useWebChoice() }),
     { userId: SUNNIVA.id },
   )
-  const answers = [1, 2].map(() => controls.hold({ method: "PUT", path: /human-led-onboarding/, drop: true, times: 2 }))
-  const startsAt = inHours(1)
+  controls.addFault({ method: "PUT", path: /booking$/, drop: "answer" })
+  controls.addFault({ method: "PUT", path: /setup-path$/, drop: "answer" })
   act(() => {
-    void result.current.booking.save(bookingAt(startsAt))
+    void result.current.booking.save(bookingAt(inHours(1)))
     void result.current.web.choose()
   })
-  await until(() => controls.requestsTo(/human-led-onboarding/).length === 2)
-  const stored = { ...bookingAt(startsAt), startsAt: startsAt.toISOString(), endsAt: "", cancelUrl: "" }
-  world.onboarding.change(SUNNIVA.id, { booking: stored, setupPath: "web" })
-  answers.forEach((lose) => lose())
   await until(() => result.current.booking.state === "idle" && result.current.web.state === "idle")
-  expect(onSaved).toHaveBeenCalledExactlyOnceWith(stored)
+  const { booking, setupPath } = world.onboarding.of(SUNNIVA.id)
+  expect(onSaved).toHaveBeenCalledExactlyOnceWith(booking)
+  expect(setupPath).toBe("web")
 })
 
 test("a save times out after 15 seconds, and its late answer changes nothing", async () => {

@@ -1,7 +1,6 @@
 import { RegistryContext } from "@effect/atom-react"
 import { use, useRef, useState } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { reloadQuery } from "#web/api/hooks/read.ts"
 import { runWrite } from "#web/api/hooks/write.ts"
 import { bookingEndsAt } from "#web/api/onboarding/booking-clock.ts"
 import type { BookingSource, OnboardingBookingWire } from "#web/api/onboarding/booking.ts"
@@ -34,12 +33,8 @@ export const useBookingSave = (onSaved: (booking: OnboardingBookingWire) => void
 
   const attempt = (booking: NewBooking): Promise<OnboardingBookingWire | null> =>
     saveInTime(async () => {
-      const payload = payloadOf(booking)
-      const result = await runWrite(registry, () => recordBookingMutation({ payload }))
-      if (result.ok) return result.value
-      // Perhaps only the answer was lost.
-      const stored = (await reloadQuery(registry, bookingQuery)).data?.booking
-      return stored && Date.parse(stored.startsAt) === Date.parse(payload.startsAt) ? stored : null
+      const result = await runWrite(registry, () => recordBookingMutation({ payload: payloadOf(booking) }))
+      return result.ok ? result.value : null
     })
 
   const save = async (booking: NewBooking): Promise<void> => {

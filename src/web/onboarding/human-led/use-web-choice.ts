@@ -16,9 +16,8 @@ export const useWebChoice = () => {
   const choose = async (): Promise<void> => {
     setState("saving")
     const isSaved = await saveInTime(async () => {
-      await runWrite(registry, () => setSetupPathMutation({ payload: { setupPath: "web" } }))
-      // Also after a failure: perhaps only the answer was lost.
-      return (await reloadQuery(registry, bookingQuery)).data?.setupPath === "web"
+      const result = await runWrite(registry, () => setSetupPathMutation({ payload: { setupPath: "web" } }))
+      return result.ok && (await reloadQuery(registry, bookingQuery)).error === null
     })
     setState(isSaved ? "idle" : "failed")
   }

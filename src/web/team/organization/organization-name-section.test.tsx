@@ -17,7 +17,7 @@ test("an admin sees why a name wasn't saved, and the trimmed name once it is", a
   await save(" ")
   expect(await alertText()).toBe("Enter a name for your organization.")
   expect(field.getAttribute("aria-invalid")).toBe("true")
-  controls.addFault({ method: "PATCH", path: /organization$/, refuse: { status: 503 } })
+  controls.addFault({ method: "PATCH", path: /organization$/, refuse: { status: 503 }, times: 2 })
   await save("Halvorn AS")
   expect(await alertText()).toBe("Couldn't save the name. Try again.")
 

@@ -5,16 +5,11 @@ import type { CalendarIntegration } from "#web/api/calendar/calendar-integration
 import { GoogleOAuthGroup } from "#web/api/calendar/google-oauth-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
-import { runWrite, sendOrConfirm } from "#web/api/hooks/write.ts"
+import { runWrite } from "#web/api/hooks/write.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { useConsentWaitEnd } from "../../oauth/use-consent-wait-end.ts"
 import { GOOGLE_DISCONNECT_FAILED_TEXT } from "../calendar-failures.ts"
-import {
-  connectionState,
-  googleIntegrationState,
-  googleOAuthStatusQuery,
-  readIsDisconnected,
-} from "../use-calendar-connection-status.ts"
+import { connectionState, googleIntegrationState, googleOAuthStatusQuery } from "../use-calendar-connection-status.ts"
 import {
   completeGoogleFlow,
   type CompletionOptions,
@@ -71,9 +66,7 @@ export const useGoogleCalendarConnection = () => {
 
     disconnect: async (): Promise<void> => {
       setActionError(null)
-      const isDone = () => readIsDisconnected(registry, googleOAuthStatusQuery)
-      const send = () => sendOrConfirm(disconnectGoogleOAuthMutation, isDone)
-      const result = await runWrite(registry, send, GOOGLE_WRITE_ORDER)
+      const result = await runWrite(registry, () => disconnectGoogleOAuthMutation(), GOOGLE_WRITE_ORDER)
       if (!result.ok && result.isAbandoned) return
       if (!result.ok && errorTagOf(result.error) !== "NotConnected") {
         console.warn("google OAuth: disconnect failed", { error: result.error })

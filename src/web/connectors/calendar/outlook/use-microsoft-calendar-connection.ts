@@ -5,7 +5,7 @@ import { resultToConnection } from "#web/account/read-states.ts"
 import { MicrosoftOAuthGroup } from "#web/api/calendar/microsoft-oauth-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
-import { runWrite, sendOrConfirm } from "#web/api/hooks/write.ts"
+import { runWrite } from "#web/api/hooks/write.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { pageOrigin } from "#web/base/page-origin.ts"
 import { isHttpsUrl, navigateOAuthWindow } from "../../oauth/oauth-window.ts"
@@ -16,9 +16,7 @@ import {
   connectionState,
   MICROSOFT_CONNECTION_KEYS as reactivityKeys,
   MICROSOFT_STATUS_DEFAULT,
-  microsoftOAuthStatusQuery,
   microsoftStatusAtom,
-  readIsDisconnected,
 } from "../use-calendar-connection-status.ts"
 import { microsoftAttemptRereadAtom } from "./attempt-reread.ts"
 
@@ -73,9 +71,7 @@ export const useMicrosoftCalendarConnection = ({ enabled }: { readonly enabled: 
 
     disconnect: async (): Promise<void> => {
       setFailure(null)
-      const isDone = () => readIsDisconnected(registry, microsoftOAuthStatusQuery)
-      const send = () => sendOrConfirm(() => disconnectMicrosoftOAuthMutation({ reactivityKeys }), isDone)
-      const result = await runWrite(registry, send)
+      const result = await runWrite(registry, () => disconnectMicrosoftOAuthMutation({ reactivityKeys }))
       if (result.ok || result.isAbandoned) return
       if (errorTagOf(result.error) !== "MicrosoftNotConnected") {
         console.warn("microsoft OAuth: disconnect failed", { error: result.error })
