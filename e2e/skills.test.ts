@@ -112,7 +112,7 @@ test("a control that is disabled during its request gets the keyboard focus back
   const page = await signedInPage(orvo, "/customize")
   await row(page, "Follow-up email").click()
   const pressAndRefuse = async (control: Locator, method: string, message: string) => {
-    orvo.backend.controls.addFault({ method, path: /skills/, delayMs: 200, refuse: { status: 503 } })
+    orvo.backend.controls.addFault({ method, path: /skills/, delayMs: 200, refuse: { status: 500 } })
     await control.press("Enter")
     await shown(page, message)
     await eventually(() => hasFocus(control), 2000).toBe(true)
