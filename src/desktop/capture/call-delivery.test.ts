@@ -73,7 +73,7 @@ test("a session that is created late in a call opens its thread and gets what wa
   expect(rig.currentCaptureSession()).toMatchObject({ activeBackendSessionId: "session-1" })
 })
 
-test.each([refused(403), refused(404), SESSION_NOT_FOUND])(
+test.each([refused(403), SESSION_NOT_FOUND])(
   "a recording that the backend refuses to save (%#) ends at once, says so and isn't started again",
   async (error) => {
     const rig = await makePipelineRig()

@@ -221,6 +221,7 @@ test(`a hundred calls in a row lose nothing silently, mix up no users and leave 
     const windowId = `call-${number}`
     const script = call(windowId, `https://zoom.us/j/9551234${1000 + number}`, 6)
     story.push(`seed ${seed}, ${windowId}`)
+    backend.world.resolution = { _tag: "matched", calendarEventId: windowId, perMeetingOverride: null }
     let hasRefused = false
     const strike = async (name = faults[roll(faults.length)]!) => {
       story.push(`${name} at ${computer.rig.now() % 100_000}`)

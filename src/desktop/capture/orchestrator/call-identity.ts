@@ -1,25 +1,18 @@
 import type { MeetingContext } from "#contract/capture/capture-session.ts"
 import type { DetectedMeeting } from "#contract/meetings/detected-meeting.ts"
-
-export interface CallIdentity {
-  readonly meetingLink: string | null
-  readonly recallWindowId: string | null
-}
+import type { StartPlan } from "./start-core.ts"
 
 /** What the orchestrator remembers about the detected call that it records. */
 export interface CapturedCall {
   readonly kind: "detected_call"
+  /** Its key in the call book. Null if the call ended before its recording began. */
+  readonly key: number | null
+  readonly plan: StartPlan
   readonly sdkLink: string | null
   readonly zoomLink: string | null
   readonly recallWindowId: string | null
   readonly calendarEventId: string | null
 }
-
-/** The call's identity as the detector reports it, so without the link that was read from Zoom. */
-export const sdkIdentityOf = ({ recallWindowId, sdkLink }: CapturedCall): CallIdentity => ({
-  meetingLink: sdkLink,
-  recallWindowId,
-})
 
 /** Prefers the invite link that was read from Zoom, because the SDK only infers its link. */
 export const identityLink = ({ sdkLink, zoomLink }: Pick<CapturedCall, "sdkLink" | "zoomLink">): string | null =>

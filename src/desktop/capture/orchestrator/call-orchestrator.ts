@@ -8,6 +8,7 @@ import { identityLink } from "./call-identity.ts"
 import { makeCallResolution } from "./call-resolution.ts"
 import type { OptionalCollaborators, OrchestratorDeps, RequiredCollaborators } from "./collaborators.ts"
 import { makeDetectedCalls } from "./detected-calls.ts"
+import { INTERRUPTION_LIMIT } from "./interruptions.ts"
 import { makeManualStart } from "./manual-start.ts"
 import { makeMeetingIntentStart } from "./meeting-intent-start.ts"
 import { makeOrchestratorContext } from "./orchestrator-context.ts"
@@ -15,7 +16,7 @@ import { type CallTarget, callTargetPath, capturedCall } from "./orchestrator-st
 import { makePauseAndResume } from "./pause-and-resume.ts"
 import { makePracticeCapture } from "./practice-capture.ts"
 import { makeRecordingStarts } from "./recording-starts.ts"
-import { INTERRUPTION_LIMIT, makeRecordingStop } from "./recording-stop.ts"
+import { makeRecordingStop } from "./recording-stop.ts"
 import { makeStartGuards } from "./start-guards.ts"
 import { makeStartIntents } from "./start-intents.ts"
 import { makeStopRequests } from "./stop-requests.ts"
@@ -37,20 +38,26 @@ const defaultCollaborators = (): OptionalCollaborators => ({
 export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Partial<OptionalCollaborators>) => {
   const deps: OrchestratorDeps = { ...defaultCollaborators(), ...collaborators }
   const context = makeOrchestratorContext(deps)
-  const { endNotice, feeds, knownCalls, slot, state } = context
+  const { callBook, endNotice, feeds, interruptions, slot, state } = context
   const stops = makeRecordingStop(context)
   const stopRequests = makeStopRequests(context, stops)
   const { pauseActiveRecording, resumeActiveRecording } = makePauseAndResume(context, stops)
   const starts = makeRecordingStarts(context, stops)
   const resolver = makeCallResolution(context)
   const guards = makeStartGuards(deps)
-  const intents = makeStartIntents(context, { guards, starts })
+  const intents = makeStartIntents(context, guards)
   const detections = makeDetectedCalls(context, { intents, resolver, starts, stopRequests })
   const manual = makeManualStart(context, { guards, resolver, starts })
   const startMeetingIntent = makeMeetingIntentStart(context, { guards, manual, stopRequests })
   const { startManualCapture, stopManualCapture } = makePracticeCapture(context, stops)
   const subscriptions: Array<Unsubscribe> = []
 
+  // Before anything that follows from the change, such as the end of a call.
+  deps.meetingDetector.onWindowsChanged(() => {
+    callBook.follow()
+    stopRequests.stopInClosedWindow()
+    detections.handleChange()
+  })
   stops.onSettled(detections.handleStopped)
   slot.onGivenBack(() => {
     if (state.isSdkSuspect) deps.checkSdk()
@@ -69,7 +76,7 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
   /** Ends a recording when another user signs in. After a mere sign-out it goes on: the session may have expired. */
   const endRecordingOfPreviousUser = Effect.gen(function* () {
     const userId = deps.currentUserId()
-    if (userId !== null && (state.interruption?.record.owner ?? userId) !== userId) yield* stops.endInterruption
+    if (userId !== null && (state.interruption?.record.owner ?? userId) !== userId) yield* interruptions.end
     const isOwnerReplaced = () => slot.isOwnerAway() && deps.currentUserId() !== null
     if (!isOwnerReplaced()) return
     yield* logWarning("Another user signed in during a recording — stopping it")
@@ -83,19 +90,18 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
 
   return {
     /** To be run before detection starts. */
-    restoreRefusals: knownCalls.restore,
+    restoreRefusals: callBook.restore,
     start: (): void => {
       detections.start()
       subscriptions.push(
-        deps.meetingDetector.onMeetingDetected(detections.handleDetected),
+        deps.meetingDetector.onMeetingDetected(detections.handleChange),
         deps.meetingDetector.onMeetingEnded(detections.handleEnded),
-        deps.meetingDetector.onMeetingMoved(stopRequests.handleMeetingMoved),
       )
     },
     /** To be called whenever something has changed that the decision about an open call depends on. */
     decideAgain: detections.decideAgain,
     noteAwake: (): void => {
-      if (deps.now() - state.suspendedAtMs > Duration.toMillis(INTERRUPTION_LIMIT)) knownCalls.noteLongSleep()
+      if (deps.now() - state.suspendedAtMs > Duration.toMillis(INTERRUPTION_LIMIT)) callBook.noteLongSleep()
       state.asleepUntilMs = -Infinity
       state.suspendedAtMs = Infinity
     },
@@ -119,7 +125,10 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
     stopForRevokedPermission: stopRequests.stopForRevokedPermission,
     endActiveRecordingForQuit: stopRequests.endActiveRecordingForQuit,
     endActiveRecordingForSuspend: stopRequests.endActiveRecordingForSuspend,
-    endActiveRecordingForRuntimeExit: stopRequests.endActiveRecordingForRuntimeExit,
+    endActiveRecordingForRuntimeExit: Effect.suspend(() => {
+      callBook.noteExit()
+      return stopRequests.endActiveRecordingForRuntimeExit
+    }),
     endRecordingOfPreviousUser,
 
     startManual: manual.startManual,

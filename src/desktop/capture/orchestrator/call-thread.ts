@@ -5,6 +5,9 @@ import type { CallRecord } from "../relay/call-record.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
 import { callTargetPath } from "./orchestrator-state.ts"
 
+/** After that, opening the thread would bring the main window to the front in the middle of the call. */
+const OPEN_WITHIN_MS = 15_000
+
 /** Starts the live suggestions of a call that has got its session, and opens its thread. */
 export const makeCallThread = ({ deps, slot, state }: Pick<OrchestratorContext, "deps" | "slot" | "state">) =>
   /** `isThreadShown`: the window already shows the thread, and the user may have left it on purpose. */
@@ -25,8 +28,9 @@ export const makeCallThread = ({ deps, slot, state }: Pick<OrchestratorContext, 
     }
     state.lastCallPanel = { threadId, sessionId }
     if (slot.isOwnerAway()) return
+    const isLate = deps.now() - (state.activeCaptureStartedAt?.getTime() ?? 0) > OPEN_WITHIN_MS
     yield* Effect.sync(() => {
-      if (!isThreadShown) deps.navigate(callTargetPath({ threadId, sessionId }))
+      if (!isThreadShown && !isLate) deps.navigate(callTargetPath({ threadId, sessionId }))
       deps.onActiveCallTargetReady()
     }).pipe(orLogCrash("opening the call's thread failed"))
   })

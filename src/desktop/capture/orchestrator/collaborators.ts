@@ -103,7 +103,7 @@ export interface OptionalCollaborators {
 export interface RequiredCollaborators {
   readonly meetingDetector: Pick<
     MeetingDetector,
-    "currentMeeting" | "isWindowOpen" | "onMeetingDetected" | "onMeetingEnded" | "onMeetingMoved"
+    "currentMeeting" | "onMeetingDetected" | "onMeetingEnded" | "onWindowsChanged" | "openWindows"
   >
   readonly audio: AudioCaptureManager
   readonly permissions: Pick<PermissionService, "captureBlocked" | "captureBlockedLive" | "trayState">

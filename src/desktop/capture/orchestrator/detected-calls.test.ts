@@ -235,7 +235,7 @@ test("a user who accepted the offer is told if the recording can't start", async
   rig.screen.prompt?.callCardOwner?.accept()
   await rig.advance(1000)
   expect(rig.orchestrator.isRecording()).toBe(false)
-  expect(rig.screen.toasts).toEqual(["Couldn't start transcribing: Please try again."])
+  expect(rig.screen.toasts).toEqual(["Couldn't start transcribing: Orvo keeps trying."])
 })
 
 test("a recording that lasts five minutes is credited to the reminder of its meeting", async () => {
@@ -262,6 +262,7 @@ test.each([
   await rig.invoke(IpcChannel.RecordingStop, { ms: 600_000 })
   await rig.hangUp("a")
   await rig.advance(expected.afterMs)
+  rig.backend.world.resolution = matched("notetaker", "the next meeting")
   await rig.join(call("b", expected.link))
   expect(decisionOf(rig)).toBe(expected.decision)
 })

@@ -37,3 +37,4 @@ export const makeEndNotice = ({ notifications, runFork }: Pick<OrchestratorDeps,
     stop: waiting.interrupt,
   }
 }
+export type EndNotice = ReturnType<typeof makeEndNotice>

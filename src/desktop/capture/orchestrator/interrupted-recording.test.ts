@@ -114,6 +114,8 @@ test.each<[string, (backend: PipelineRig["backend"]) => void]>([
       backend.fail("createDesktopSession", refused(503), 1)
     },
   ],
+  // A 404 without a tag comes from a proxy or from a deployment under way.
+  ["a proxy refuses first", (backend) => backend.fail("createDesktopSession", refused(404), 1)],
 ])("a session that %s gets the whole call, although its recording was interrupted meanwhile", async (_, delay) => {
   const rig = await makePipelineRig()
   delay(rig.backend)

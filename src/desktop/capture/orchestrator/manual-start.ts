@@ -159,7 +159,6 @@ export const makeManualStart = (
       threadId: manualStartThreadId(start),
       workspaceId: manualStartWorkspaceId(start),
       calendarEventId: manualStartMeeting(start)?.id ?? null,
-      sessionCreateRetries: 0,
     })
     if (result.kind === "started") return result
     const hasCallEnded = result.kind === "claim_released" && state.detectionEpoch !== claimEpoch

@@ -15,6 +15,10 @@ import type { RecordingSlot } from "./recording-slot.ts"
 export type NativeStopOutcome = "stopped" | "already_stopped" | "failed"
 type StartError = CaptureError | CapturePermissionError
 
+/** Whether the SDK itself is the reason, and not a missing permission or upload token. */
+export const isSdkFailure = (error: StartError): boolean =>
+  error._tag === "CaptureError" && error.startFailure !== null && error.startFailure.reason !== "upload_token_failed"
+
 type Deps = Pick<OrchestratorDeps, "audio" | "isCaptureStartRecoveryEnabled" | "reportCaptureStartFailure" | "runFork">
 
 /** The orchestrator's access to the capture layer. Counts failed starts, and stops captures that hold no slot. */
@@ -23,8 +27,8 @@ export const makeNativeCapture = (state: OrchestratorState, slot: RecordingSlot,
   let consecutiveCaptureStartFailures = 0
 
   const noteCaptureStartFailure = (error: StartError): void => {
+    if (isSdkFailure(error)) state.isSdkSuspect = true
     if (error._tag !== "CaptureError" || error.startFailure === null) return
-    if (error.startFailure.reason !== "upload_token_failed") state.isSdkSuspect = true
     const attempt = ++consecutiveCaptureStartFailures
     if (deps.isCaptureStartRecoveryEnabled()) deps.reportCaptureStartFailure({ ...error.startFailure, attempt })
   }
@@ -49,7 +53,7 @@ export const makeNativeCapture = (state: OrchestratorState, slot: RecordingSlot,
       )
     })
 
-  const retryStrayStop = Effect.fnUntraced(function* (onStoppedLater: Effect.Effect<void>) {
+  const retryStrayStop = Effect.fnUntraced(function* (onStoppedLater: Effect.Effect<void> = Effect.void) {
     const captureId = audio.currentSession()?.id
     // A later start may already have stopped this capture. The running one then belongs to that start.
     const stopIfStillThere = Effect.suspend(() =>
@@ -106,5 +110,12 @@ export const makeNativeCapture = (state: OrchestratorState, slot: RecordingSlot,
     (task) => state.nativeCaptureLock.withPermit(task),
   )
 
-  return { start, restart: counted(audio.resumeCapture), stop, stopStray }
+  return {
+    start,
+    restart: counted(audio.resumeCapture),
+    stop,
+    stopStray,
+    /** For a capture that has failed to stop and is about to lose its slot. */
+    keepStopping: (): void => void runFork(retryStrayStop()),
+  }
 }

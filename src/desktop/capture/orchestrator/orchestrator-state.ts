@@ -20,6 +20,9 @@ export interface CallTarget {
 
 /** A recording that broke off while its call goes on. The rest of the call is recorded as its continuation. */
 export interface Interruption {
+  readonly callKey: number
+  /** The window that was recorded. */
+  readonly windowId: string | null
   /** Stays open for the rest of the call, unless its session has ended. */
   readonly record: CallRecord
   readonly startedAt: Date
@@ -86,7 +89,6 @@ export interface OrchestratorState extends CaptureFacts {
   readonly survivalTimer: TaskGroup
   readonly noticeKeepalive: TaskGroup
   readonly stopRetryLoop: TaskGroup
-  readonly interruptionLimit: TaskGroup
   /**
    * Held during a start, pause or resume. The capture layer can only stop the current recording, not a given one. So an
    * operation that a stop has overtaken must undo its work before the next one begins, or it would stop the new
@@ -113,7 +115,6 @@ export const makeOrchestratorState = (runFork: RunFork): OrchestratorState => ({
   survivalTimer: makeTaskGroup(runFork),
   noticeKeepalive: makeTaskGroup(runFork),
   stopRetryLoop: makeTaskGroup(runFork),
-  interruptionLimit: makeTaskGroup(runFork),
   nativeCaptureLock: Semaphore.makeUnsafe(1),
 })
 

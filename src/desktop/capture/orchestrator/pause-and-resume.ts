@@ -3,7 +3,7 @@ import { CaptureError } from "#contract/capture/capture-errors.ts"
 import { logWarning, orLogCrash } from "../../common/log-lines.ts"
 import { sendingAs } from "../../shell/backend/record-owner.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
-import { activeSessionId } from "./orchestrator-state.ts"
+import { activeSessionId, capturedCall } from "./orchestrator-state.ts"
 import type { RecordingStop } from "./recording-stop.ts"
 
 const TRANSITION_WAIT_POLL_INTERVAL = 50
@@ -13,7 +13,7 @@ type Refusal = readonly [reason: NonNullable<CaptureError["reason"]>, message: s
 
 /** Pauses and resumes the recording. A stop doesn't wait for that, so both check for one after every wait. */
 export const makePauseAndResume = (
-  { deps, native, slot, state, tray }: OrchestratorContext,
+  { callBook, deps, native, slot, state, tray }: OrchestratorContext,
   { stopRecording }: RecordingStop,
 ) => {
   const isInTransition = () => state.captureTransitionInFlight || (state.recording && state.inFlightStop !== null)
@@ -70,6 +70,8 @@ export const makePauseAndResume = (
     yield* state.nativeCaptureLock.withPermit(pauseNative(generation))
     if (!slot.isCurrent(generation)) return
     state.paused = true
+    const call = capturedCall(state)
+    if (call !== null) callBook.refuse(call.key, "user", call.plan)
     tray.showPaused(true)
     yield* onSession(deps.sessions.pause)
   })
@@ -91,6 +93,13 @@ export const makePauseAndResume = (
     return null
   })
 
+  /** Takes back the refusal that the pause was. */
+  const endPause = (): void => {
+    state.paused = false
+    const call = capturedCall(state)
+    if (call !== null) callBook.record(call.key, call.plan)
+  }
+
   const pauseSessionAgain = onSession(deps.sessions.pause).pipe(
     orLogCrash("resumeActiveRecording: compensating re-pause failed after a native resume error"),
   )
@@ -102,7 +111,7 @@ export const makePauseAndResume = (
     if (isCallOver || (sessionId !== null && (yield* deps.sessions.resume(sessionId)).ended)) {
       if (!slot.isCurrent(generation)) return
       // The user wants the recording to go on, so what is heard from now on gets another session.
-      state.paused = false
+      endPause()
       yield* stopRecording("session_not_active")
       return
     }
@@ -111,7 +120,7 @@ export const makePauseAndResume = (
       .pipe(Effect.tapError(() => (slot.isCurrent(generation) ? pauseSessionAgain : Effect.void)))
     if (capture === null || !slot.isCurrent(generation)) return
     state.activeCaptureId = capture.id
-    state.paused = false
+    endPause()
     tray.showPaused(false)
   })
 

@@ -8,8 +8,8 @@ import type { RecordingStop } from "./recording-stop.ts"
 
 /** The practice call of the onboarding. Nobody else is on it, so it has no consent, audit, notice or tray state. */
 export const makePracticeCapture = (
-  { backendSession, deps, feeds, native, slot, state, tray }: OrchestratorContext,
-  { asStopInFlight, takeInterruption }: RecordingStop,
+  { backendSession, deps, feeds, interruptions, native, slot, state, tray }: OrchestratorContext,
+  { asStopInFlight }: RecordingStop,
 ) => {
   let practiceClaim: number | null = null
 
@@ -36,7 +36,7 @@ export const makePracticeCapture = (
       feeds.wireTranscriptOnly(record, ({ isFinal, text }) => {
         deps.runFork(logDebug("manual_capture_transcript_chunk", { chars: text.length, final: isFinal }))
       })
-    yield* takeInterruption(false)
+    yield* interruptions.take(null)
     const capture = yield* native
       .start(meetingContext, generation, listen)
       .pipe(Effect.catch(({ message }) => Effect.as(logError("manual capture failed", { error: message }), null)))

@@ -21,8 +21,12 @@ export interface CallFacts {
   readonly isRefused: boolean
   /** The user has requested the recording of some call since they refused this one. It may be this one. */
   readonly isStartRequestedSince: boolean
-  /** How a recording of this call was started that has failed or broken off. Null if there was none. */
-  readonly begunBy: ConsentSource | null
+  /** Who wishes the call to be recorded. Null if that is to be decided. */
+  readonly wishedBy: ConsentSource | null
+  /** False while the call is without a window, which may open again. */
+  readonly isWindowOpen: boolean
+  /** The SDK refuses to record the window, which has probably closed unnoticed. */
+  readonly isGivenUp: boolean
   readonly isVoiceModeActive: boolean
   readonly isRecordingEnabled: boolean
   readonly isCapturePermitted: boolean
@@ -44,7 +48,7 @@ export type Decision = "ask" | "leave" | "read" | "record" | "retry" | "wait"
 
 /** Decides whether an open call should be recorded now. Asked again whenever one of the facts may have changed. */
 export const decideRecording = (facts: CallFacts): readonly [decision: Decision, reason: string] => {
-  const { begunBy, ownerId, reads, userId } = facts
+  const { ownerId, reads, userId, wishedBy } = facts
   if (userId === null) return ["wait", "Auto-detect suppressed — nobody is signed in"]
   if (ownerId !== null && ownerId !== userId) return ["leave", "Auto-detect suppressed — it is another user's call"]
   if (facts.isRefused && (reads !== null || !facts.isStartRequestedSince)) {
@@ -54,9 +58,11 @@ export const decideRecording = (facts: CallFacts): readonly [decision: Decision,
   if (!facts.isRecordingEnabled) return ["wait", "auto-start suppressed — recording remotely disabled"]
   if (!facts.isCapturePermitted) return ["wait", "Auto-detect suppressed — a capture permission is missing"]
   if (!facts.isSdkReady) return ["wait", "Detection held off — the recording SDK isn't ready"]
+  if (!facts.isWindowOpen) return ["wait", "Detection held off — the call's window has closed"]
+  if (facts.isGivenUp) return ["leave", "Recording skipped — the SDK can't record this window"]
   if (!facts.isSlotFree) return ["wait", "Detection held off — the recording slot is taken"]
   if (!facts.isAttemptDue) return ["wait", "Detection held off — the last attempt has just failed"]
-  if (begunBy !== null && begunBy !== "auto") return ["record", "Recording the rest of a call that the user chose"]
+  if (wishedBy !== null && wishedBy !== "auto") return ["record", "Recording a call that the user chose"]
 
   if (reads === null) return ["read", "Deciding about a detected call"]
   if (reads.mode === null) {
@@ -67,7 +73,7 @@ export const decideRecording = (facts: CallFacts): readonly [decision: Decision,
   if (reads.mode === "do_not_record") return ["leave", "Recording skipped — per-meeting override is do_not_record"]
   if (reads.mode === "call_participant") return ["leave", "Recording skipped — the backend's bot records the call"]
   // The user may have chosen "Don't record" since then, but needn't be asked again.
-  if (begunBy !== null) return ["record", "Recording the rest of an interrupted call"]
+  if (wishedBy !== null) return ["record", "Recording the rest of an interrupted call"]
   if (!reads.isImpromptu) return ["record", "Recording a meeting of the calendar"]
   // An unidentified call may belong to a meeting that is set to "Don't record".
   return reads.isIdentified && reads.adHocBehavior === "always_on"

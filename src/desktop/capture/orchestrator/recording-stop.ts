@@ -5,31 +5,14 @@ import { orLogCrash } from "../../common/log-lines.ts"
 import { STOP_RETRY_INTERVAL } from "../sdk/recording-lifecycle.ts"
 import { identityLink } from "./call-identity.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
-import {
-  activeRecord,
-  activeSessionId,
-  capturedCall,
-  type Interruption,
-  type StopInFlight,
-} from "./orchestrator-state.ts"
+import { activeRecord, activeSessionId, capturedCall, type StopInFlight } from "./orchestrator-state.ts"
 import { noticeIdentityOf } from "./recording-notice.ts"
-
-/** The recording ended although nobody wanted that. If its call goes on, the rest of it is recorded. */
-const INTERRUPTIONS: ReadonlySet<StopReason> = new Set([
-  "permission_revoked",
-  "session_not_active",
-  "suspend",
-  "unexpected_capture_stopped",
-])
-/** After a longer interruption, the rest of the call gets a session of its own, so that the summary needn't wait. */
-export const INTERRUPTION_LIMIT = "2 minutes"
-const SESSION_CHECK_LIMIT = "2 seconds"
 
 const STOP_FAILED = { title: "Couldn't stop recording", body: "Retrying… Don't want to wait?" }
 
 /** The one procedure by which a recording ends, whatever the reason. One stop runs at a time. */
 export const makeRecordingStop = (context: OrchestratorContext) => {
-  const { audit, backendSession, deps, endNotice, feeds, knownCalls, native, slot, state, tray } = context
+  const { audit, backendSession, deps, endNotice, feeds, interruptions, native, slot, state, tray } = context
   const settled = makeListenerRegistry()
   let callEndNotifiedFor: string | null = null
 
@@ -90,54 +73,20 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
     yield* ensureStopRetryLoop
   })
 
-  /** Returns null if the recording isn't to go on: its call has ended, or the user stopped it or is no longer here. */
-  const interruptionBy = (reasons: ReadonlyArray<StopReason>): Interruption | null => {
-    const { activeCaptureRecord: record, transcriptBeganAt: startedAt } = state
-    const call = knownCalls.current()
-    // Only the user ends a pause.
-    if (call !== null && state.paused) knownCalls.refuse(call)
-    const isBegun = call?.start?.generation === state.slotClaimGeneration
-    const isOwnerReplaced = deps.currentUserId() !== null && slot.isOwnerAway()
-    if (!isBegun || isOwnerReplaced || !reasons.every((reason) => INTERRUPTIONS.has(reason))) return null
-    return record && startedAt && { record, startedAt, isThreadShown: state.lastCallPanel !== null }
-  }
-
-  /** Ends the session of an interrupted recording, unless that is about to go on. */
-  const limitInterruption = Effect.gen(function* () {
-    do yield* Effect.sleep(INTERRUPTION_LIMIT)
-    while (state.recording)
-    if (state.interruption === null) return
-    // After a crash of the SDK, nothing reports the end of a call.
-    if (knownCalls.current() === null) return void deps.runFork(endInterruption)
-    deps.runFork(backendSession.release(state.interruption.record))
-  })
-
-  const endInterruption = Effect.suspend(() => {
-    const record = state.interruption?.record ?? null
-    state.interruptionLimit.interrupt()
-    state.interruption = null
-    return Effect.map(backendSession.release(record), () => {
-      if (record !== null) endNotice.tellCallEnded(record)
-    })
-  })
-
   const tearDown = Effect.fnUntraced(function* (reasons: ReadonlyArray<StopReason>) {
     const call = capturedCall(state)
     const { activeCaptureMode: mode } = state
     const record = activeRecord(state)
-    const interruption = interruptionBy(reasons)
-    state.interruptionLimit.interrupt()
-    state.interruption = interruption
+    const isInterrupted = interruptions.begin(reasons)
     slot.tearDown()
     feeds.unwire()
     if (call !== null) yield* deps.recordingNoticeGuard.touch(noticeIdentityOf(call), deps.now())
     state.noticeKeepalive.interrupt()
     tray.settleTrayRecordingState("idle")
-    if (interruption === null || reasons.includes("session_not_active")) yield* backendSession.release(record)
+    if (!isInterrupted || reasons.includes("session_not_active")) yield* backendSession.release(record)
     deps.consent.fireCallEndedConsent(mode)
     // A start that was stopped before its capture began never told the user about a call, so there is no end to report.
-    if (interruption !== null) state.interruptionLimit.start(limitInterruption)
-    else if (record !== null) endNotice.tellCallEnded(record)
+    if (!isInterrupted && record !== null) endNotice.tellCallEnded(record)
     // Last, because this stop may be running inside that loop's own task.
     state.stopRetryLoop.interrupt()
   })
@@ -158,6 +107,8 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
     yield* announceEnd(stop.pendingReason ?? reason, sessionAtStop)
     const reasons = stop.pendingReason === null ? [reason] : [reason, stop.pendingReason]
     if (isStillOpen && !reasons.includes("unexpected_capture_stopped")) return yield* releaseSessionOnly
+    // The SDK may go on recording a window that its call has left.
+    if (isStillOpen) native.keepStopping()
     // A retry is named "manual_stop", whoever wanted the stop.
     yield* tearDown(isAutomaticRetry ? reasons.slice(1) : reasons)
   })
@@ -166,9 +117,9 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
   const stopRecording = (reason: StopReason, isAutomaticRetry = false): Effect.Effect<void> =>
     Effect.suspend(() => {
       if (!state.recording) {
-        return state.interruption === null || INTERRUPTIONS.has(reason)
+        return state.interruption === null || interruptions.isInterrupting(reason)
           ? Effect.void
-          : asStopInFlight(() => endInterruption)
+          : asStopInFlight(() => interruptions.end)
       }
       if (state.inFlightStop !== null) {
         if (reason !== "manual_stop") state.inFlightStop.pendingReason ??= reason
@@ -183,27 +134,6 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
       )
     })
 
-  /**
-   * Returns the interrupted recording that a new one continues. If it continues none, or the backend has ended the
-   * session meanwhile, the interrupted session ends first.
-   */
-  const takeInterruption = Effect.fnUntraced(function* (continues: boolean) {
-    const { interruption } = state
-    if (interruption === null) return null
-    const { record } = interruption
-    if (continues && !record.isOver()) {
-      const session = record.session()
-      if (session === null) return interruption
-      const { ended } = yield* deps.sessions
-        .resume(session.sessionId)
-        .pipe(Effect.timeoutOrElse({ duration: SESSION_CHECK_LIMIT, orElse: () => Effect.succeed({ ended: false }) }))
-      if (!ended) return interruption
-    }
-    if (!continues) state.interruption = null
-    yield* backendSession.release(record)
-    return null
-  })
-
-  return { stopRecording, endInterruption, takeInterruption, asStopInFlight, onSettled: settled.add }
+  return { stopRecording, asStopInFlight, onSettled: settled.add }
 }
 export type RecordingStop = ReturnType<typeof makeRecordingStop>

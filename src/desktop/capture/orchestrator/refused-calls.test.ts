@@ -4,6 +4,10 @@ import { AT_REST, call, LINK_A, LINK_B, makePipelineRig, type PipelineRig } from
 
 const OTHER_LINK = "https://zoom.us/j/95599998888"
 
+/** The next call in the same room is another meeting. */
+const beginNextMeeting = ({ backend }: PipelineRig) =>
+  (backend.world.resolution = { _tag: "matched", calendarEventId: "the next meeting", perMeetingOverride: null })
+
 const joinAndStop = async (rig: PipelineRig) => {
   await rig.join(call("a", LINK_A, 600), 5000)
   await rig.invoke(IpcChannel.RecordingStop)
@@ -111,6 +115,7 @@ test.each([
   await rig.invoke(IpcChannel.RecordingStop)
   await rig.hangUp("a")
   await rig.advance(later)
+  beginNextMeeting(rig)
   await rig.join(call("next", link, 60), 5000)
   expect(rig.sdk.openRecordings()).toEqual(["next"])
 })
@@ -124,6 +129,7 @@ test.each([
   await joinAndStop(rig)
   if (given.isRequested) await rig.start(rig.meeting("event-a", OTHER_LINK))
   await rig.hangUp("a")
+  beginNextMeeting(rig)
   await rig.join(call("b", null, 600), 3000)
   expect(rig.sdk.openRecordings()).toEqual([])
   rig.sdk.emit("meeting-updated", { window: call("b", given.link).window })
@@ -173,17 +179,18 @@ test("a refused call stays refused when the app is restarted during it, and its 
   await relaunched.join(call("a", LINK_A, 600), 60_000)
   expect(relaunched.sdk.openRecordings()).toEqual([])
   await relaunched.hangUp("a")
-  expect(relaunched.stores.refusedCallsStore.value).toEqual([])
   const next = await makePipelineRig({ after: relaunched })
+  beginNextMeeting(next)
   await next.join(call("b", LINK_A, 600), 5000)
   expect(next.sdk.openRecordings()).toEqual(["b"])
 })
 
-test("the refusal of a call that ended while the app was closed is forgotten at the next call", async () => {
+test("of a refused call that ended while the app was closed, only its calendar event is remembered", async () => {
   const relaunched = await relaunchDuringStoppedCall()
   await relaunched.advance(60_000)
+  beginNextMeeting(relaunched)
   await relaunched.join(call("b", LINK_B, 60), 5000)
-  expect(relaunched.stores.refusedCallsStore.value).toEqual([])
+  expect(relaunched.stores.refusedCallsStore.value).toMatchObject([{ calendarEventId: "event-a", links: [] }])
 })
 
 test("a quit during a recording isn't the user's refusal: the relaunched app records the call again", async () => {

@@ -2,6 +2,7 @@ import { Effect, Result } from "effect"
 import type { ConsentSource } from "#contract/capture/audit-events.ts"
 import type { CaptureSession } from "#contract/capture/capture-session.ts"
 import type { DetectedMeeting } from "#contract/meetings/detected-meeting.ts"
+import { manualStartBlockedContent } from "#contract/capture/start-refusal.ts"
 import type { RecordingMode } from "#contract/capture/recording-mode.ts"
 import { logError, logInfo, logWarning, NONE } from "../../common/log-lines.ts"
 import type { DesktopSessionResponse } from "../../shell/backend/api-answers.ts"
@@ -21,6 +22,7 @@ import {
 } from "./call-identity.ts"
 import { zoomIdentityOf } from "./call-resolution.ts"
 import { makeCallThread } from "./call-thread.ts"
+import { isSdkFailure } from "./native-capture.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
 import { activeRecord, capturedCall } from "./orchestrator-state.ts"
 import { makeRecordingNotice, noticeIdentityOf } from "./recording-notice.ts"
@@ -28,32 +30,36 @@ import type { RecordingStop } from "./recording-stop.ts"
 
 const ASSIST_SURVIVAL_THRESHOLD = "5 minutes"
 
-export interface StartInput {
-  /** The claim under which this start runs. */
-  readonly generation: number
-  /** Null for a recording of the desktop's sound that belongs to no detected call. */
-  readonly call: DetectedMeeting | null
+/** How a call is to be recorded. Each of its recordings is started so. */
+export interface StartPlan {
   readonly discovery: Discovery | null
-  readonly mode: RecordingMode
   readonly threadId: string | null
   readonly workspaceId: string | null
   readonly calendarEventId: string | null
   /** The event that detection resolved the call to; absent when detection had no part in the start. */
   readonly detectedCalendarEventId?: string | null
-  /** Whether the start is rolled back if its backend session can't be created. */
-  readonly sessionRequired: boolean
-  readonly sessionCreateRetries: number
   readonly consentSource: ConsentSource
   readonly assist: Assist | null
-  /** Whether this records the rest of a call whose recording was interrupted. */
-  readonly continues: boolean
+}
+
+export interface StartInput extends StartPlan {
+  /** The claim under which this start runs. */
+  readonly generation: number
+  /** Null for a recording of the desktop's sound that belongs to no detected call. */
+  readonly call: DetectedMeeting | null
+  /** The call's key in the call book. */
+  readonly callKey: number | null
+  /** Whether the user waits for the result. Without a backend session, such a start is then rolled back. */
+  readonly sessionRequired: boolean
 }
 
 export type StartResult =
   | { readonly kind: "started"; readonly session: CaptureSession }
-  | { readonly kind: "capture_failed" }
+  | { readonly kind: "capture_failed"; readonly isBySdk: boolean }
   | { readonly kind: "superseded" }
   | { readonly kind: "session_failed"; readonly cause: SessionFailureCause }
+
+const MODE: RecordingMode = "notetaker"
 
 const linksOf = ({ call, discovery }: StartInput) => ({
   sdkLink: call?.meetingLink ?? null,
@@ -74,8 +80,8 @@ const detectPlatform = (call: DetectedMeeting | null): Effect.Effect<DetectedPla
  * Starts every recording except the practice call: capture, consent, backend session, thread, notice, in that order.
  * Never interrupt it: only a start that runs to its end cleans up what a stop in between has orphaned.
  */
-export const makeStartCore = (context: OrchestratorContext, { stopRecording, takeInterruption }: RecordingStop) => {
-  const { audit, backendSession, deps, endNotice, feeds, knownCalls, native, slot, state, tray } = context
+export const makeStartCore = (context: OrchestratorContext, { stopRecording }: RecordingStop) => {
+  const { audit, backendSession, callBook, deps, endNotice, feeds, interruptions, native, slot, state, tray } = context
   const openCallThread = makeCallThread(context)
   const postRecordingNotice = makeRecordingNotice(state, slot, audit, deps)
 
@@ -88,18 +94,23 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording, tak
     state.activeCaptureRecord = record
     state.activeCaptureStartedAt = new Date(deps.now())
     state.transcriptBeganAt = capture.startedAt
-    state.activeCaptureMode = input.mode
+    state.activeCaptureMode = MODE
     state.activeCapture =
       input.call === null
         ? { kind: "context_free" }
-        : { kind: "detected_call", ...linksOf(input), calendarEventId: input.calendarEventId }
-    const known = input.call && knownCalls.current()
-    if (known !== null) knownCalls.noteStarted(known, input, state.activeCaptureUserId)
+        : {
+            kind: "detected_call",
+            key: input.callKey,
+            plan: input,
+            ...linksOf(input),
+            calendarEventId: input.calendarEventId,
+          }
+    if (input.call !== null) callBook.noteStarted(input.call.recallWindowId)
     tray.settleTrayRecordingState("active")
     const recorded = capturedCall(state)
     // Before the reminder to tell the others, which doesn't cover a question.
     deps.dialogs.settleCardsOf(recorded && identityLink(recorded))
-    deps.consent.fireCallStartConsent({ mode: input.mode })
+    deps.consent.fireCallStartConsent({ mode: MODE })
     audit.fireConsentAudit("granted", input.consentSource)
   }
 
@@ -131,9 +142,9 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording, tak
   })
 
   /** Undoes a start without a session. The consent banner and card stay for as long as the microphone may be on. */
-  const rollBack = Effect.fnUntraced(function* ({ generation, mode }: StartInput, record: CallRecord) {
+  const rollBack = Effect.fnUntraced(function* (generation: number, record: CallRecord) {
     audit.fireConsentAudit("revoked", "session_create_failed")
-    const retract = Effect.sync(() => deps.consent.fireCallStartFailedConsent(mode))
+    const retract = Effect.sync(() => deps.consent.fireCallStartFailedConsent(MODE))
     const isStopped = yield* native.stopStray("orphaned-capture rollback: stopCapture failed", retract)
     feeds.release(record)
     record.close()
@@ -171,16 +182,23 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording, tak
   })
 
   /** Ends a recording that the backend will never save, and keeps it from being started again by itself. */
-  const stopUnsaved = Effect.fnUntraced(function* (input: StartInput, record: CallRecord) {
+  const stopUnsaved = Effect.fnUntraced(function* (
+    { callKey, threadId }: StartInput,
+    record: CallRecord,
+    cause: SessionFailureCause,
+  ) {
     yield* slot.stopSettled
     if (record.isOver()) return record.close()
-    const known = input.call && knownCalls.current()
-    if (known?.refusal === null) knownCalls.refuse(known, true)
+    // Without the thread that was chosen for it, the call is decided like any other.
+    const isThreadMissing = cause === "not_owned" && threadId !== null
+    if (isThreadMissing) callBook.wish(callKey, null)
+    else if (callBook.find(callKey)?.wish?.kind !== "no") callBook.refuse(callKey, "backend")
     // Otherwise the recording is interrupted.
-    if (state.activeCaptureRecord === record)
-      yield* rollBack({ ...input, generation: state.slotClaimGeneration }, record)
+    if (state.activeCaptureRecord === record) yield* rollBack(state.slotClaimGeneration, record)
     else record.close()
-    endNotice.tellRefused(record)
+    const notice = isThreadMissing ? manualStartBlockedContent("thread_not_owned", null) : null
+    if (notice === null) endNotice.tellRefused(record)
+    else deps.notifications.notify("manual_start_blocked", notice)
   })
 
   /** For a call whose session couldn't be created at its start. What it has said waits in its record. */
@@ -192,7 +210,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording, tak
     const created = yield* backendSession.keepRequesting(record, params)
     if (created === null) record.close()
     else if (Result.isSuccess(created)) yield* joinSession(input, record, created.success)
-    else yield* stopUnsaved(input, record)
+    else yield* stopUnsaved(input, record, created.failure)
   })
 
   /** Succeeds with null if the session comes later. */
@@ -204,7 +222,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording, tak
   ): Effect.fn.Return<DesktopSessionResponse | null, SessionFailureCause> {
     const params = yield* sessionParams(input, capture, platform)
     return yield* Effect.catchIf(
-      backendSession.request(params, input.sessionCreateRetries),
+      backendSession.request(params),
       (cause) => cause === "backend_error" && (!input.sessionRequired || isStopped(input, record)),
       () => {
         deps.runFork(sendingAs(record.owner, joinLateSession(input, record, params)))
@@ -220,7 +238,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording, tak
     platform: DetectedPlatform,
     isThreadShown: boolean,
   ) {
-    const { generation, mode } = input
+    const { generation } = input
     const links = linksOf(input)
     // Removed from the registry even if another assist takes precedence, so that no later call is credited with it.
     const reminderAssist = deps.assistRegistry.takeForSession(identityLink(links))
@@ -229,7 +247,14 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording, tak
     if (session !== null) yield* joinSession(input, record, session, isThreadShown)
     if (!slot.isLive(generation)) return
     const sessionId = session?.sessionId ?? null
-    const notice = { identity: noticeIdentityOf(links), platform, mode, sessionId, userId: record.owner, generation }
+    const notice = {
+      identity: noticeIdentityOf(links),
+      platform,
+      mode: MODE,
+      sessionId,
+      userId: record.owner,
+      generation,
+    }
     yield* postRecordingNotice(notice)
   })
 
@@ -239,7 +264,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording, tak
   ): Effect.fn.Return<StartResult> {
     const { call, generation } = input
     const platform = yield* detectPlatform(call)
-    const interrupted = yield* takeInterruption(input.continues)
+    const interrupted = yield* interruptions.take(input.sessionRequired ? null : input.callKey)
     const record = interrupted?.record ?? deps.callRecords.open(userId)
     const started = yield* Effect.result(
       native.start(
@@ -256,7 +281,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording, tak
       if (Result.isSuccess(started)) return { kind: "superseded" }
       yield* logError("audio capture failed", { error: started.failure.message })
       if (slot.isCurrent(generation)) tray.settleTrayRecordingState("error")
-      return { kind: "capture_failed" }
+      return { kind: "capture_failed", isBySdk: isSdkFailure(started.failure) }
     }
 
     adoptCapture(input, capture, record)
@@ -266,17 +291,18 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording, tak
     if (isStopped(input, record)) {
       // The record of an interrupted recording stays open for the rest of the call, which may be recording already.
       if (activeRecord(state) !== record) yield* backendSession.release(record)
-      if (Result.isFailure(created)) yield* stopUnsaved(input, record)
+      if (Result.isFailure(created)) yield* stopUnsaved(input, record, created.failure)
       else if (created.success !== null && interrupted === null) yield* joinSession(input, record, created.success)
       if (slot.holdsCaptureOf(generation)) yield* stopRecording("manual_stop")
       return { kind: "superseded" }
     }
     if (Result.isFailure(created)) {
-      if (created.failure !== "backend_error") knownCalls.forgetStart(input)
-      yield* input.sessionRequired ? rollBack(input, record) : stopUnsaved(input, record)
+      yield* input.sessionRequired ? rollBack(generation, record) : stopUnsaved(input, record, created.failure)
       return { kind: "session_failed", cause: created.failure }
     }
     state.interruption = null
+    // A start that the user is told has failed leaves no wish behind.
+    if (input.sessionRequired && !state.paused) callBook.record(input.callKey, input)
     yield* continueWith(input, record, created.success, platform, interrupted?.isThreadShown ?? false)
     return { kind: "started", session: capture }
   })

@@ -4,7 +4,7 @@ import { DESKTOP_CALENDAR_MATCH_GRACE_MS } from "#contract/meetings/detected-mee
 import type { PermissionKind } from "#contract/capture/permissions.ts"
 import { logInfo, logWarning, orLogCrash } from "../../common/log-lines.ts"
 import type { MeetingCallIntentEntry } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
-import { type CapturedCall, identityLink, sdkIdentityOf } from "./call-identity.ts"
+import { type CapturedCall, identityLink } from "./call-identity.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
 import { activeSessionId, capturedCall } from "./orchestrator-state.ts"
 import type { RecordingStop } from "./recording-stop.ts"
@@ -14,7 +14,7 @@ const MAX_UNREPORTED_SLEEP_MS = 60_000
 
 /** The requests that stop a recording, each with the steps that belong to it. */
 export const makeStopRequests = (
-  { deps, knownCalls, slot, state }: OrchestratorContext,
+  { callBook, deps, native, slot, state }: OrchestratorContext,
   { stopRecording }: RecordingStop,
 ) => {
   const logRemoved = (message: string, entries: ReadonlyArray<Pick<MeetingCallIntentEntry, "key">>) =>
@@ -47,12 +47,16 @@ export const makeStopRequests = (
 
     stopActiveRecording: Effect.gen(function* () {
       const call = capturedCall(state)
+      const current = callBook.current()
       // The backend's kill switch stops recordings, too, but isn't an answer of the user.
-      const isStopped = (state.recording || state.interruption !== null) && deps.isRecordingEnabled()
-      const known = (call && knownCalls.find(sdkIdentityOf(call))) ?? knownCalls.current()
-      if (isStopped && known) knownCalls.refuse(known)
+      if ((state.recording || state.interruption !== null) && deps.isRecordingEnabled()) {
+        // Both, because the recording may just be passing from one call to the other.
+        for (const key of new Set([call?.key ?? null, current?.key ?? null])) callBook.refuse(key, "user")
+      }
       if (call !== null) yield* dropStartIntentsOf(call)
-      yield* stopRecording("manual_stop")
+      if (state.recording || deps.audio.currentSession() === null) return yield* stopRecording("manual_stop")
+      // The SDK goes on with a recording that the app has given up.
+      yield* native.stopStray("stray capture: stopCapture failed")
     }),
 
     /** A quit says nothing about the call: an update may restart the app during it. */
@@ -84,11 +88,14 @@ export const makeStopRequests = (
       if (recordingId === state.activeCaptureId) stopInBackground("unexpected_capture_stopped", "handleUnexpectedStop")
     },
 
-    /** Not every SDK ends the recording of a window that has closed. The rest is recorded in the meeting's new one. */
-    handleMeetingMoved: (closedWindowId: string): void => {
+    /** Not every SDK ends the recording of a window that has closed. The rest is recorded in the call's new one. */
+    stopInClosedWindow: (): void => {
+      const recorded = capturedCall(state)
+      const call = callBook.find(recorded?.key ?? null)
+      const hasMoved = call?.gone === null && !call.windows.includes(recorded!.recallWindowId!)
       // During a pause nothing is recorded, and the resume begins in the new window.
-      if (!state.paused && capturedCall(state)?.recallWindowId === closedWindowId) {
-        stopInBackground("unexpected_capture_stopped", "handleMeetingMoved")
+      if (hasMoved && !state.paused && state.inFlightStop === null) {
+        stopInBackground("unexpected_capture_stopped", "stopInClosedWindow")
       }
     },
 

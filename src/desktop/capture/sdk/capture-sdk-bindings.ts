@@ -148,6 +148,8 @@ export const makeCaptureSdkBindings = ({
     (listener) =>
       subscribeToSdk(recallSdk, "realtime-event", (payload) => {
         const envelope = readEnvelope(payload)
+        // It would be saved as said in the running call.
+        if (envelope?.window && lifecycle.isOfEarlierRecording(envelope.window.id)) return
         const value = envelope && pick(envelope.event, payload)
         if (value !== null) listener(value)
       })

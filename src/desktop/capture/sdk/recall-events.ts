@@ -53,7 +53,7 @@ export const RecallRealtimeEvent = {
   AudioFrame: "audio_mixed_raw.data",
 } as const
 
-export const RecallRealtimeEnvelope = Schema.Struct({ event: Schema.String })
+export const RecallRealtimeEnvelope = Schema.Struct({ event: Schema.String, window: maybe(RecallWindow) })
 
 const RecallWordTimestamp = Schema.Struct({
   /** Seconds since the recording began. */

@@ -14,7 +14,6 @@ const setUp = async () => {
   const heard: Array<string> = []
   detector.onMeetingDetected(({ recallWindowId }) => heard.push(`+${recallWindowId}`))
   detector.onMeetingEnded(({ recallWindowId }) => heard.push(`-${recallWindowId}`))
-  detector.onMeetingMoved((closedWindowId) => heard.push(`${closedWindowId}>`))
   await local.run(detector.start)
   const report = (what: string, window: unknown) => local.control.emit(`meeting-${what}`, { window })
   return { ...local, activeWindow, detector, heard, report }
@@ -30,14 +29,16 @@ test.each<[string, Array<Step>, string, string | null]>([
   ["closes and is still in its grace", [closed(A), 1999], "+a", "a"],
   ["closes for two seconds", [closed(A), 2000, 9000], "+a -a", null],
   ["closes twice, which begins the grace anew", [closed(A), 1500, closed(A), 1999], "+a", "a"],
-  ["opens again on its link", [closed(A), 1999, detected({ ...A, id: "a2" }), 9000], "+a a>", "a2"],
+  ["opens again on its link", [closed(A), 1999, detected({ ...A, id: "a2" }), 9000], "+a", "a2"],
   ["closes and is followed by another", [closed(A), detected(B), 9000], "+a -a +b", "b"],
   ["closes and comes back without a link", [closed(A), detected({ id: "a" }), 9000], "+a -a +a", "a"],
   ["is superseded without closing", [detected(B)], "+a -a +b", "b"],
   ["opens a second window", [detected({ ...A, id: "a2" }), 9000], "+a", "a2"],
-  ["closes its second window", [detected({ ...A, id: "a2" }), closed({ id: "a2" }), 9000], "+a a2>", "a"],
-  ["closes its first window", [detected({ ...A, id: "a2" }), closed(A), 9000], "+a a>", "a2"],
-  ["closes both windows", [detected({ ...A, id: "a2" }), closed(A), closed({ id: "a2" }), 9000], "+a a> -a2", null],
+  ["closes its second window", [detected({ ...A, id: "a2" }), closed({ id: "a2" }), 9000], "+a", "a"],
+  ["closes its first window", [detected({ ...A, id: "a2" }), closed(A), 9000], "+a", "a2"],
+  ["closes both windows", [detected({ ...A, id: "a2" }), closed(A), closed({ id: "a2" }), 9000], "+a -a2", null],
+  ["is followed by another, which closes first", [detected(B), closed(B), 2000], "+a -a +b -b +a", "a"],
+  ["is reported again behind another", [detected(B), detected(A), 9000], "+a -a +b", "b"],
   ["hears of another window", [closed(B), ["updated", B], 9000], "+a", "a"],
   ["hears nonsense", [closed({}), detected({ id: 7 }), 9000], "+a", "a"],
 ])("a meeting that %s", async (_, steps, announced, windowId) => {

@@ -83,6 +83,7 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
   const unownedWindows = new Set<string>()
   let active: Recording | null = null
   let lastRecordingEndedAtMs: number | null = null
+  let lastEndedWindowId: string | null = null
 
   const untilConfirmed = <A>(
     request: Effect.Effect<void, CaptureError>,
@@ -161,6 +162,7 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
   const endActive = (recording: Recording, awaited: boolean) => {
     active = null
     lastRecordingEndedAtMs = monotonicNowMs()
+    lastEndedWindowId = recording.windowId
     deps.onEnded(recording.recordingId, awaited)
   }
 
@@ -270,6 +272,9 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
   return {
     start,
     stop,
+    /** Whether an event of this window comes late, from the recording before the running one. */
+    isOfEarlierRecording: (windowId: string): boolean =>
+      active !== null && windowId !== active.windowId && windowId === lastEndedWindowId,
     endForRuntimeExit: (): void => {
       solicitedStops.clear()
       unownedWindows.clear()

@@ -7,10 +7,12 @@ import { unscheduledCallCard } from "./call-card-selection.ts"
 
 const DEFAULT_DIALOG_TIMEOUT_MS = 5 * 60_000
 
+/** "lost": the card couldn't be shown. */
 type Outcome = "accepted" | "declined" | "timed_out" | "superseded" | "lost" | "interrupted"
 
 export interface AdHocAnswer {
   readonly accepted: boolean
+  readonly outcome: Outcome
 }
 
 export interface DialogPresenter {
@@ -47,7 +49,7 @@ export const makeDialogPresenter = ({
     runFork(Effect.logInfo("Ad-hoc prompt settled").pipe(Effect.annotateLogs({ outcome })))
     overlay.dismissForOwner(prompt.owner)
     if (outcome !== "timed_out") prompt.cancelTimer()
-    if (outcome !== "interrupted") prompt.answer({ accepted: outcome === "accepted" })
+    if (outcome !== "interrupted") prompt.answer({ accepted: outcome === "accepted", outcome })
     return true
   }
 

@@ -45,11 +45,12 @@ export type PersistedChatNoticeAuditEntry = typeof PersistedChatNoticeAuditEntry
 export const PersistedSessionEndEntry = Schema.Struct({ sessionId: Schema.String, userId, retries })
 export type PersistedSessionEndEntry = typeof PersistedSessionEndEntry.Type
 
-/** An open call that the user doesn't want to be recorded. Its links have no passcodes. */
+/** A call that the user doesn't want to be recorded. Its links have no passcodes. */
 export const RefusedCall = Schema.Struct({
   userId: Schema.NullOr(Schema.String),
   links: Schema.Array(Schema.String),
   windowIds: Schema.Array(Schema.String),
+  calendarEventId: NullableText,
   refusedAt: Schema.Finite,
 })
 export type RefusedCall = typeof RefusedCall.Type
