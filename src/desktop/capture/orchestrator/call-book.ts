@@ -1,11 +1,11 @@
 import { Effect, Option } from "effect"
-import { sanitizeMeetingLinkForStorage } from "#contract/meeting-link/stored-link.ts"
 import { logInfo, NONE, orWarn } from "../../common/log-lines.ts"
 import { logSafeLink } from "../../common/log-safe-url.ts"
 import type { RefusedCall } from "../../shell/storage/persisted-entries.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
 import * as openCalls from "./open-calls.ts"
 import type { StartPlan } from "./start-core.ts"
+import { callFromRefusal, refusalsToStore } from "./stored-refusals.ts"
 
 export type OpenCall = openCalls.OpenCall<StartPlan>
 export type Refusal = openCalls.Refusal<StartPlan>
@@ -50,26 +50,10 @@ export const makeCallBook = (deps: Deps) => {
   let stored: ReadonlyArray<RefusedCall> = []
   const newKey = () => ++lastKey
 
-  /** What the user refused must outlast an update or a crash of the app. Of a call that has ended, its event is left. */
-  const refusalsToStore = (): ReadonlyArray<RefusedCall> =>
-    calls.flatMap(({ gone, links, meeting, ownerId, windows, wish }) => {
-      if (wish?.kind !== "no" || wish.by !== "user" || wish.copiedFrom !== null) return []
-      const isOver = gone !== null && !gone.isLost
-      const calendarEventId = meeting?.id ?? null
-      if (isOver && calendarEventId === null) return []
-      return {
-        userId: ownerId,
-        links: isOver ? [] : links.flatMap((link) => sanitizeMeetingLinkForStorage(link) ?? []),
-        windowIds: isOver ? [] : windows,
-        calendarEventId,
-        refusedAt: wish.atMs,
-      }
-    })
-
   const update = (next: ReadonlyArray<OpenCall>): void => {
     if (next === calls) return
     calls = next
-    const refusals = refusalsToStore()
+    const refusals = refusalsToStore(calls)
     if (JSON.stringify(refusals) === JSON.stringify(stored)) return
     stored = refusals
     runFork(refusedCallsStore.write(refusals).pipe(orWarn("refused calls: persist failed", undefined)))
@@ -87,9 +71,6 @@ export const makeCallBook = (deps: Deps) => {
     )
   }
 
-  const change = (key: number | null, changed: (call: OpenCall) => Partial<OpenCall>): void =>
-    update(calls.map((call) => (call.key === key ? { ...call, ...changed(call) } : call)))
-
   const find = (key: number | null): OpenCall | null => calls.find((call) => call.key === key) ?? null
 
   /** The call that the detector tracks, also while its window has closed for a moment. */
@@ -100,12 +81,7 @@ export const makeCallBook = (deps: Deps) => {
     return shown.find(({ gone }) => gone === null) ?? shown.findLast(({ gone }) => gone!.atMs > -Infinity) ?? null
   }
 
-  /** A newer word about a meeting replaces the refusal that outlived an earlier call. */
-  const wish = (key: number | null, wanted: OpenCall["wish"]): void => {
-    const id = find(key)?.meeting?.id ?? null
-    if (id !== null) update(calls.filter((call) => call.key === key || call.gone === null || call.meeting?.id !== id))
-    change(key, () => ({ wish: wanted }))
-  }
+  const wish = (key: number | null, wanted: OpenCall["wish"]): void => update(openCalls.setWish(calls, key, wanted))
 
   const refuse = (key: number | null, by: Refusal["by"], paused: StartPlan | null = null): void => {
     const call = find(key)
@@ -134,8 +110,9 @@ export const makeCallBook = (deps: Deps) => {
       const id = detectedCalendarEventId ?? calendarEventId
       const isFound = id !== null || detectedCalendarEventId === null
       const found = isFound ? { id, foundAtMs: monotonicNowMs(), isLeft: false } : null
-      change(key, ({ meeting }) => ({ ownerId: currentUserId(), meeting: meeting ?? found }))
-      wish(key, { kind: "record", plan, isToConfirm: false })
+      const ownerId = currentUserId()
+      update(calls.map((call) => (call.key === key ? { ...call, ownerId, meeting: call.meeting ?? found } : call)))
+      wish(key, { kind: "record", atMs: deps.now(), plan, isToConfirm: false })
     },
 
     restore: refusedCallsStore.read.pipe(
@@ -143,40 +120,15 @@ export const makeCallBook = (deps: Deps) => {
       orWarn("refused calls: read failed", []),
       Effect.map((refusals) => {
         stored = refusals
-        const intentSeq = callIntents.lastArmedSeq()
-        update(
-          refusals.map(({ calendarEventId, links, refusedAt, userId, windowIds }) => ({
-            key: newKey(),
-            windows: windowIds,
-            links,
-            meeting: calendarEventId === null ? null : { id: calendarEventId, foundAtMs: -Infinity, isLeft: false },
-            gone: windowIds.length > 0 ? { atMs: Infinity, isLost: true } : { atMs: -Infinity, isLost: false },
-            wish: { kind: "no", by: "user", atMs: refusedAt, intentSeq, paused: null, copiedFrom: null },
-            ownerId: userId,
-            awakeAtMs: null,
-          })),
-        )
+        update(refusals.map((refusal) => callFromRefusal(refusal, newKey(), callIntents.lastArmedSeq())))
       }),
     ),
 
     /** The call was found to be this calendar event, or none. Returns it with what is known of it now. */
     identify: (call: OpenCall, id: string | null, isLeft: boolean): OpenCall => {
-      const isSame = call.meeting === null || call.meeting.id === id
-      const meeting = { id, isLeft, foundAtMs: (isSame && call.meeting?.foundAtMs) || monotonicNowMs() }
-      if (call.wish?.kind === "record" && call.wish.isToConfirm && !isSame) {
-        // Another meeting in the same room is another call.
-        const key = newKey()
-        change(call.key, () => ({ key, meeting, wish: null }))
-        return find(key) ?? call
-      }
-      const confirmed = call.wish?.kind === "record" ? { ...call.wish, isToConfirm: false } : call.wish
-      change(call.key, () => ({ meeting, wish: confirmed }))
-      const refused = calls.find(
-        ({ key, ownerId, wish: earlier, ...other }) =>
-          key !== call.key && other.meeting?.id === id && earlier?.kind === "no" && ownerId === call.ownerId,
-      )
-      if (id !== null && confirmed === null && refused !== undefined) wish(call.key, refused.wish)
-      return find(call.key) ?? call
+      const key = openCalls.isNextMeeting(call, id) ? lastKey + 1 : call.key
+      update(openCalls.noteMeeting(calls, call, { id, isLeft, foundAtMs: monotonicNowMs() }, newKey))
+      return find(key) ?? call
     },
 
     noteLongSleep: (): void => {

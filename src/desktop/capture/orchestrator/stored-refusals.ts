@@ -1,0 +1,35 @@
+import { sanitizeMeetingLinkForStorage } from "#contract/meeting-link/stored-link.ts"
+import type { RefusedCall } from "../../shell/storage/persisted-entries.ts"
+import type { OpenCall } from "./open-calls.ts"
+
+/** What the user refused, for an update or a crash of the app. Of a call that is over, its calendar event is left. */
+export const refusalsToStore = (calls: ReadonlyArray<OpenCall>): ReadonlyArray<RefusedCall> =>
+  calls.flatMap(({ gone, links, meeting, ownerId, windows, wish }) => {
+    if (wish?.kind !== "no" || wish.by !== "user" || wish.copiedFrom !== null) return []
+    const isOver = gone !== null && !gone.isLost
+    const calendarEventId = meeting?.id ?? null
+    if (isOver && calendarEventId === null) return []
+    return {
+      userId: ownerId,
+      links: isOver ? [] : links.flatMap((link) => sanitizeMeetingLinkForStorage(link) ?? []),
+      windowIds: isOver ? [] : windows,
+      calendarEventId,
+      refusedAt: wish.atMs,
+    }
+  })
+
+/** The SDK will report which of the calls are still open. */
+export const callFromRefusal = <Plan>(
+  { calendarEventId, links, refusedAt, userId, windowIds }: RefusedCall,
+  key: number,
+  intentSeq: number,
+): OpenCall<Plan> => ({
+  key,
+  windows: windowIds,
+  links,
+  meeting: calendarEventId === null ? null : { id: calendarEventId, foundAtMs: -Infinity, isLeft: false },
+  gone: windowIds.length > 0 ? { atMs: Infinity, isLost: true } : { atMs: -Infinity, isLost: false },
+  wish: { kind: "no", by: "user", atMs: refusedAt, intentSeq, paused: null, copiedFrom: null },
+  ownerId: userId,
+  awakeAtMs: null,
+})
