@@ -102,6 +102,7 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
     decideAgain: detections.decideAgain,
     noteAwake: (): void => {
       if (deps.now() - state.suspendedAtMs > Duration.toMillis(INTERRUPTION_LIMIT)) callBook.noteLongSleep()
+      callBook.noteAwake()
       state.asleepUntilMs = -Infinity
       state.suspendedAtMs = Infinity
     },

@@ -2,6 +2,7 @@ import { expect, test } from "vitest"
 import { LINK_A, LINK_B } from "../pipeline/pipeline.fixture.ts"
 import {
   followWindows,
+  isNextMeeting,
   noteLongSleep,
   noteMeeting,
   type OpenCall,
@@ -9,6 +10,7 @@ import {
   type Refusal,
   setWish,
 } from "./open-calls.ts"
+import type { StartPlan } from "./start-core.ts"
 import { callFromRefusal, refusalsToStore } from "./stored-refusals.ts"
 
 const SECOND = 1000
@@ -55,7 +57,7 @@ interface World {
   /** The user has refused a call without a link. No link can show that the next call without one is another. */
   readonly isBareRefused: boolean
   readonly rooms: Readonly<Record<RoomName, Room>>
-  readonly calls: ReadonlyArray<OpenCall<string>>
+  readonly calls: ReadonlyArray<OpenCall>
   readonly callsSoFar: number
 }
 
@@ -139,7 +141,7 @@ const current = (world: World) => {
 }
 
 const say =
-  (word: "no" | "yes", wish: Omit<RecordWish<string>, "atMs"> | Omit<Refusal<string>, "atMs">): Event =>
+  (word: "no" | "yes", wish: Omit<RecordWish, "atMs"> | Omit<Refusal, "atMs">): Event =>
   (world) => {
     const shown = current(world)
     if (shown === null) return null
@@ -191,7 +193,7 @@ const EVENTS: Readonly<Record<string, Event>> = {
   "B gets its link": getLink("B"),
   "B closes": close("B"),
   "the user says no": say("no", NO),
-  "the user says yes": say("yes", { kind: "record", plan: "by hand", isToConfirm: false }),
+  "the user says yes": say("yes", { kind: "record", plan: {} as StartPlan, isToConfirm: false }),
   "the SDK restarts": (world) => follow(world, false),
   "the app restarts": (world) => {
     const forget = (word: Word) => (word === "yes" ? null : word)
@@ -240,10 +242,11 @@ const react = (before: World): World => {
   if (shown === null) return world
   const { call, window } = shown
   if (call.wish !== null && !(call.wish.kind === "record" && call.wish.isToConfirm)) return world
-  let { callsSoFar } = world
   const id = call.links.length > 0 ? `${window.room}${world.rooms[window.room].event}` : null
   const found = { id, isLeft: false, foundAtMs: 0 }
-  return { ...world, calls: noteMeeting(world.calls, call, found, () => ++callsSoFar), callsSoFar }
+  const callsSoFar = world.callsSoFar + (isNextMeeting(call, id) ? 1 : 0)
+  const key = isNextMeeting(call, id) ? callsSoFar : call.key
+  return { ...world, calls: noteMeeting(world.calls, call, found, key), callsSoFar }
 }
 
 const decisionOf = (world: World) => {
@@ -323,7 +326,7 @@ test("every sequence of six events leaves each window with one call, and the use
         const world = react(happened)
         const [expected, decision] = [expectedOf(world), decisionOf(world)]
         if (!hasEachWindowOneCall(world) || (expected !== "unknown" && decision !== expected)) {
-          expect.fail(`${tell({ world, event, before })}and the app ${decision}, not ${expected}`)
+          throw new Error(`${tell({ world, event, before })}and the app ${decision}, not ${expected}`)
         }
         if (length === 6) continue
         const name = nameOf(world)

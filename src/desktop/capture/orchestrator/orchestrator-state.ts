@@ -1,6 +1,5 @@
 import { type Deferred, Semaphore } from "effect"
 import type { StopReason } from "#contract/capture/capture-session.ts"
-import type { RecordingMode } from "#contract/capture/recording-mode.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import { makeTaskGroup, type TaskGroup } from "../../common/task-group.ts"
 import type { CallRecord } from "../relay/call-record.ts"
@@ -11,6 +10,9 @@ export interface StopInFlight {
   pendingReason: StopReason | null
   readonly settled: Deferred.Deferred<void>
 }
+
+/** The mode of all recordings on this computer. In the other ones, a bot records the call, or nobody does. */
+export const RECORDED_MODE = "notetaker"
 
 /** The thread and the backend session of the call that is being recorded. */
 export interface CallTarget {
@@ -38,11 +40,6 @@ interface CaptureFacts {
   activeCaptureStartedAt: Date | null
   /** The beginning of the transcript's time axis. The rest of an interrupted call keeps it. */
   transcriptBeganAt: Date | null
-  /**
-   * The mode under which the consent banner and card were shown. It also decides about removing them, because the
-   * user's setting may have changed since.
-   */
-  activeCaptureMode: RecordingMode | null
   /** The user who started the recording. Its requests and audit events are sent as them, whoever is signed in. */
   activeCaptureUserId: string | null
   activeCaptureRecord: CallRecord | null
@@ -53,7 +50,6 @@ export const NO_CAPTURE: Readonly<CaptureFacts> = {
   activeCapture: null,
   activeCaptureStartedAt: null,
   transcriptBeganAt: null,
-  activeCaptureMode: null,
   activeCaptureUserId: null,
   activeCaptureRecord: null,
 }

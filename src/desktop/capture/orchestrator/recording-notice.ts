@@ -1,11 +1,10 @@
 import { Effect, Schedule } from "effect"
-import type { RecordingMode } from "#contract/capture/recording-mode.ts"
 import { logDebug, logInfo, logWarning, NONE, orWarn } from "../../common/log-lines.ts"
 import { type NoticeIdentity, RECORDING_NOTICE_KEEPALIVE_MS } from "../zoom/recording-notice-guard.ts"
 import type { AuditTrail } from "./audit-trail.ts"
 import { type CapturedCall, type DetectedPlatform, identityLink } from "./call-identity.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
-import type { OrchestratorState } from "./orchestrator-state.ts"
+import { type OrchestratorState, RECORDED_MODE } from "./orchestrator-state.ts"
 import type { RecordingSlot } from "./recording-slot.ts"
 
 const CHAT_INJECTION_RETRY_DELAY = "2 seconds"
@@ -22,7 +21,6 @@ export const noticeIdentityOf = (
 interface Notice {
   readonly identity: NoticeIdentity
   readonly platform: DetectedPlatform
-  readonly mode: RecordingMode
   readonly sessionId: string | null
   readonly userId: string | null
   readonly generation: number
@@ -31,8 +29,8 @@ interface Notice {
 const resolveChatSkipReason = (enabled: boolean | "unreadable") =>
   enabled === "unreadable" ? "setting_read_failed" : enabled ? "unsupported_platform" : "setting_disabled"
 
-const logSkipped = ({ mode, platform, sessionId }: Notice, reason: string) =>
-  logInfo("desktop.consent.chat.skipped", { reason, platform, mode, sessionId: sessionId ?? NONE })
+const logSkipped = ({ platform, sessionId }: Notice, reason: string) =>
+  logInfo("desktop.consent.chat.skipped", { reason, platform, mode: RECORDED_MODE, sessionId: sessionId ?? NONE })
 
 type Deps = Pick<OrchestratorDeps, "chatInjector" | "consent" | "now" | "recordingNoticeGuard">
 
@@ -80,7 +78,6 @@ export const makeRecordingNotice = (
     )
 
   return Effect.fnUntraced(function* (notice: Notice) {
-    if (notice.mode !== "notetaker") return yield* logSkipped(notice, "non_notetaker_mode")
     const enabled = yield* consent.isChatInjectionEnabled.pipe(
       orWarn("isChatInjectionEnabled failed — defaulting to off", "unreadable"),
     )

@@ -5,7 +5,7 @@ import { orLogCrash } from "../../common/log-lines.ts"
 import { STOP_RETRY_INTERVAL } from "../sdk/recording-lifecycle.ts"
 import { identityLink } from "./call-identity.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
-import { activeRecord, activeSessionId, capturedCall, type StopInFlight } from "./orchestrator-state.ts"
+import { activeRecord, activeSessionId, capturedCall, RECORDED_MODE, type StopInFlight } from "./orchestrator-state.ts"
 import { noticeIdentityOf } from "./recording-notice.ts"
 
 const STOP_FAILED = { title: "Couldn't stop recording", body: "Retrying… Don't want to wait?" }
@@ -75,7 +75,7 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
 
   const tearDown = Effect.fnUntraced(function* (reasons: ReadonlyArray<StopReason>) {
     const call = capturedCall(state)
-    const { activeCaptureMode: mode } = state
+    const mode = state.activeCapture && RECORDED_MODE
     const record = activeRecord(state)
     const isInterrupted = interruptions.begin(reasons)
     slot.tearDown()

@@ -3,7 +3,6 @@ import type { ConsentSource } from "#contract/capture/audit-events.ts"
 import type { CaptureSession } from "#contract/capture/capture-session.ts"
 import type { DetectedMeeting } from "#contract/meetings/detected-meeting.ts"
 import { manualStartBlockedContent } from "#contract/capture/start-refusal.ts"
-import type { RecordingMode } from "#contract/capture/recording-mode.ts"
 import { logError, logInfo, logWarning, NONE } from "../../common/log-lines.ts"
 import type { DesktopSessionResponse } from "../../shell/backend/api-answers.ts"
 import type { DesktopSessionInput } from "../../shell/backend/api-bodies.ts"
@@ -24,7 +23,7 @@ import { zoomIdentityOf } from "./call-resolution.ts"
 import { makeCallThread } from "./call-thread.ts"
 import { isSdkFailure } from "./native-capture.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
-import { activeRecord, capturedCall } from "./orchestrator-state.ts"
+import { activeRecord, capturedCall, RECORDED_MODE } from "./orchestrator-state.ts"
 import { makeRecordingNotice, noticeIdentityOf } from "./recording-notice.ts"
 import type { RecordingStop } from "./recording-stop.ts"
 
@@ -59,8 +58,6 @@ export type StartResult =
   | { readonly kind: "superseded" }
   | { readonly kind: "session_failed"; readonly cause: SessionFailureCause }
 
-const MODE: RecordingMode = "notetaker"
-
 const linksOf = ({ call, discovery }: StartInput) => ({
   sdkLink: call?.meetingLink ?? null,
   zoomLink: discovery?.zoomLink ?? null,
@@ -94,7 +91,6 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     state.activeCaptureRecord = record
     state.activeCaptureStartedAt = new Date(deps.now())
     state.transcriptBeganAt = capture.startedAt
-    state.activeCaptureMode = MODE
     state.activeCapture =
       input.call === null
         ? { kind: "context_free" }
@@ -110,7 +106,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     const recorded = capturedCall(state)
     // Before the reminder to tell the others, which doesn't cover a question.
     deps.dialogs.settleCardsOf(recorded && identityLink(recorded))
-    deps.consent.fireCallStartConsent({ mode: MODE })
+    deps.consent.fireCallStartConsent({ mode: RECORDED_MODE })
     audit.fireConsentAudit("granted", input.consentSource)
   }
 
@@ -144,7 +140,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
   /** Undoes a start without a session. The consent banner and card stay for as long as the microphone may be on. */
   const rollBack = Effect.fnUntraced(function* (generation: number, record: CallRecord) {
     audit.fireConsentAudit("revoked", "session_create_failed")
-    const retract = Effect.sync(() => deps.consent.fireCallStartFailedConsent(MODE))
+    const retract = Effect.sync(() => deps.consent.fireCallStartFailedConsent(RECORDED_MODE))
     const isStopped = yield* native.stopStray("orphaned-capture rollback: stopCapture failed", retract)
     feeds.release(record)
     record.close()
@@ -247,14 +243,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     if (session !== null) yield* joinSession(input, record, session, isThreadShown)
     if (!slot.isLive(generation)) return
     const sessionId = session?.sessionId ?? null
-    const notice = {
-      identity: noticeIdentityOf(links),
-      platform,
-      mode: MODE,
-      sessionId,
-      userId: record.owner,
-      generation,
-    }
+    const notice = { identity: noticeIdentityOf(links), platform, sessionId, userId: record.owner, generation }
     yield* postRecordingNotice(notice)
   })
 

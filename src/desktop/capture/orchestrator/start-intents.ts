@@ -11,8 +11,8 @@ import {
 } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
 import { FIRING_WINDOW_MS } from "../../overlay-control/call-cards/meeting-times.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
-import type { Refusal } from "./call-book.ts"
 import type { CallResolution } from "./call-resolution.ts"
+import type { Refusal } from "./open-calls.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
 import {
   type SharedRoomGuard,

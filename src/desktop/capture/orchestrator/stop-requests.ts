@@ -47,11 +47,11 @@ export const makeStopRequests = (
 
     stopActiveRecording: Effect.gen(function* () {
       const call = capturedCall(state)
-      const current = callBook.current()
       // The backend's kill switch stops recordings, too, but isn't an answer of the user.
       if ((state.recording || state.interruption !== null) && deps.isRecordingEnabled()) {
-        // Both, because the recording may just be passing from one call to the other.
-        for (const key of new Set([call?.key ?? null, current?.key ?? null])) callBook.refuse(key, "user")
+        // The recording may just be passing from one call to the other.
+        const stopped = [callBook.find(call?.key ?? null), callBook.current(), callBook.newest()]
+        for (const key of new Set(stopped.flatMap((known) => known?.key ?? []))) callBook.refuse(key, "user")
       }
       if (call !== null) yield* dropStartIntentsOf(call)
       if (state.recording || deps.audio.currentSession() === null) return yield* stopRecording("manual_stop")

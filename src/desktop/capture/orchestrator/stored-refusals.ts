@@ -19,11 +19,11 @@ export const refusalsToStore = (calls: ReadonlyArray<OpenCall>): ReadonlyArray<R
   })
 
 /** The SDK will report which of the calls are still open. */
-export const callFromRefusal = <Plan>(
+export const callFromRefusal = (
   { calendarEventId, links, refusedAt, userId, windowIds }: RefusedCall,
   key: number,
   intentSeq: number,
-): OpenCall<Plan> => ({
+): OpenCall => ({
   key,
   windows: windowIds,
   links,

@@ -51,6 +51,8 @@ export const makeFakeBackend = () => {
       calendarEventId: "event-a",
       perMeetingOverride: null,
     } as ResolvedDesktopCallResponse,
+    /** By the call's link, in place of `resolution`. */
+    resolutions: {} as Record<string, ResolvedDesktopCallResponse>,
     overrides: [] as Array<PerMeetingOverrideResponse>,
     preferences: [] as Array<MeetingCallPreference>,
   }
@@ -82,7 +84,7 @@ export const makeFakeBackend = () => {
     getDesktopSettings: () => world.settings,
     listPerMeetingOverrides: () => world.overrides,
     getMeetingCallPreferences: () => world.preferences,
-    resolveDesktopCall: () => world.resolution,
+    resolveDesktopCall: ({ meetingLink }) => world.resolutions[meetingLink ?? ""] ?? world.resolution,
     mintSdkUploadToken: () => ({ uploadToken: "token", recordingId: `recording-${++recordings}` }),
     createDesktopSession: createSession,
     createDesktopPracticeSession: createSession,

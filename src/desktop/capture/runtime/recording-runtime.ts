@@ -159,13 +159,9 @@ export const makeRecordingRuntime = (deps: RecordingRuntimeDeps): RecordingRunti
   })
 
   const wakeRearm = Effect.gen(function* () {
-    if (sdk.isInitialized() && !orchestrator.isRecording()) {
-      const running = yield* recallSdk.isRunning()
-      if (!running && !orchestrator.isRecording()) {
-        yield* takeDown(sdk.shutDown("Recall SDK shutdown failed during wake re-arm"))
-      }
-    }
-    yield* restore
+    const mayHang = sdk.isInitialized() && !orchestrator.isRecording()
+    const hangs = mayHang && !(yield* recallSdk.isRunning()) && !orchestrator.isRecording()
+    yield* hangs ? restart(sdk.shutDown("Recall SDK shutdown failed during wake re-arm")) : restore
   }).pipe(restartLock.withPermit)
 
   /** No recording starts during the check, because that would keep a hanging SDK from being restarted. */

@@ -90,6 +90,9 @@ export const makeRecallMeetingDetector = ({
   const ended = makeListenerRegistry<DetectedMeeting>()
   const windowsChanged = makeListenerRegistry()
   const openWindows = new Map<string, DetectedMeeting>()
+  /** The order in which the windows first appeared. A restarted SDK reports those that are still open in any order. */
+  const appearances = new Map<string, number>()
+  let windowsSoFar = 0
   let active: DetectedMeeting | null = null
   /** Null while detection is stopped. */
   let unsubscribeFromLog: Unsubscribe | null = null
@@ -153,10 +156,13 @@ export const makeRecallMeetingDetector = ({
     detected.emit(meeting)
   }
 
+  const appearedAt = ({ recallWindowId }: DetectedMeeting): number => appearances.get(recallWindowId ?? "") ?? 0
+  const byAppearance = () => [...openWindows.values()].toSorted((a, b) => appearedAt(a) - appearedAt(b))
+
   /** Of several open meetings only the newest is active. When it ends, the one before it is again. */
   const returnToOpenMeeting = () => {
     endActiveMeeting()
-    const meeting = [...openWindows.values()].at(-1)
+    const meeting = byAppearance().at(-1)
     if (meeting) takeDetected(meeting)
   }
 
@@ -164,11 +170,10 @@ export const makeRecallMeetingDetector = ({
     const meeting = readMeeting(payload)
     if (!meeting) return
     const windowId = meeting.recallWindowId!
-    const isKnown = openWindows.has(windowId)
+    if (!appearances.has(windowId)) appearances.set(windowId, ++windowsSoFar)
     openWindows.set(windowId, meeting)
     windowsChanged.emit()
-    // A restarted SDK reports all open windows again, also those behind the current one.
-    if (unsubscribeFromLog && !(isKnown && active && active.recallWindowId !== windowId)) takeDetected(meeting)
+    if (unsubscribeFromLog && !(active && appearedAt(meeting) < appearedAt(active))) takeDetected(meeting)
   }
 
   const handleUpdated = (payload: unknown) => {
@@ -197,6 +202,7 @@ export const makeRecallMeetingDetector = ({
     runFork(logInfo("Recall SDK meeting-closed event received", { windowId: windowId ?? "<unknown>" }))
     if (windowId === undefined) return
     openWindows.delete(windowId)
+    appearances.delete(windowId)
     windowsChanged.emit()
     const meeting = active
     if (!meeting || meeting.recallWindowId !== windowId) return
@@ -234,7 +240,8 @@ export const makeRecallMeetingDetector = ({
     onMeetingEnded: ended.add,
     onWindowsChanged: windowsChanged.add,
     openWindows: () =>
-      unsubscribeFromLog && Array.from(openWindows, ([id, { meetingLink }]) => ({ id, link: meetingLink })),
+      unsubscribeFromLog &&
+      byAppearance().map(({ meetingLink: link, recallWindowId }) => ({ id: recallWindowId!, link })),
     currentMeeting: () => active,
     detectActiveMeeting: Effect.sync(() => active),
   }
