@@ -1,7 +1,7 @@
 import { Button } from "#design-system/controls/button.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { cn } from "#design-system/styles/cn.ts"
-import { FOCUS_RING, ROW_END_CLASSES, ROW_END_MENU_CLASSES } from "#design-system/styles/shared-classes.ts"
+import { FOCUS_RING_INSET, ROW_END_CLASSES, ROW_END_MENU_CLASSES } from "#design-system/styles/shared-classes.ts"
 import { formatTimeAgo } from "#web/account/time-ago.ts"
 import type { ThreadWire } from "#web/api/threads/thread.ts"
 import { ThreadActionsMenu } from "#web/threads/actions/thread-actions-menu.tsx"
@@ -21,7 +21,7 @@ export const ThreadsPageRow = ({ thread, onClick, ...menu }: Props) => (
       className={cn(
         "flex h-11 w-full items-center gap-4 rounded px-3 text-left transition-colors",
         "group-hover/row:bg-secondary-hover group-has-data-[state=open]/row:bg-secondary-hover",
-        FOCUS_RING,
+        FOCUS_RING_INSET,
       )}
       onClick={onClick}
     >
