@@ -35,7 +35,7 @@ export const ROW_ACTION_SLOT_CLASSES =
 export const ROW_END_MENU_CLASSES =
   "absolute inset-y-0 right-1 my-auto text-muted-foreground pointer-fine:group-[:not(:hover,:focus-within,:has([data-state=open]))]/row:opacity-0"
 export const ROW_END_CLASSES =
-  "shrink-0 pointer-fine:group-[:is(:hover,:focus-within,:has([data-state=open]))]/row:opacity-0 pointer-coarse:mr-7"
+  "min-w-4 shrink-0 pointer-fine:group-[:is(:hover,:focus-within,:has([data-state=open]))]/row:opacity-0 pointer-coarse:mr-7"
 
 /** Keeps an element out of the analytics' screen replays. */
 export const SESSION_REPLAY_BLOCK_CLASS = "amp-block"
