@@ -83,7 +83,7 @@ const SidebarBody = memo(function SidebarBody(props: BodyProps) {
           )}
         </div>
       </div>
-      <div className="flex shrink-0 px-3 py-2">
+      <div className={cn("flex shrink-0 px-3 py-2", !collapsed && "border-t border-border-subtle")}>
         <AccountMenu
           profile={userProfile}
           collapsed={collapsed}

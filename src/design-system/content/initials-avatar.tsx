@@ -2,8 +2,8 @@ import type { ComponentProps } from "react"
 import { cn } from "../styles/cn.ts"
 import { initialsFor } from "./initials.ts"
 
-/** Wide initials such as "MW" would touch the edge of the small one. */
-const SIZES = { sm: "size-6 type-micro tracking-tight", md: "size-8 type-helper" }
+/** In any larger type, wide initials such as "MW" would touch the edge of the small one. */
+const SIZES = { sm: "size-6 type-micro text-[0.625rem] tracking-tight", md: "size-8 type-helper" }
 
 export interface InitialsAvatarProps extends Omit<ComponentProps<"span">, "children"> {
   readonly name?: string | null | undefined

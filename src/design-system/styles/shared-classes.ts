@@ -28,5 +28,14 @@ export const FIELD_STATES =
 export const ROW_ACTION_SLOT_CLASSES =
   "box-content flex w-0 shrink-0 items-center overflow-hidden pl-0 opacity-0 transition-[width,opacity,padding] group-focus-within/row:w-6 group-focus-within/row:pl-1 group-focus-within/row:opacity-100 group-hover/row:w-6 group-hover/row:pl-1 group-hover/row:opacity-100 group-has-[[aria-haspopup][data-state=open]]/row:w-6 group-has-[[aria-haspopup][data-state=open]]/row:pl-1 group-has-[[aria-haspopup][data-state=open]]/row:opacity-100"
 
+/**
+ * A menu's button that takes the place of the row's end while the row is hovered or focused, or the menu open. The row
+ * carries `group/row`. Touch screens have no hover, so there the menu is always visible, beside the row's end.
+ */
+export const ROW_END_MENU_CLASSES =
+  "absolute inset-y-0 right-1 my-auto text-muted-foreground pointer-fine:group-[:not(:hover,:focus-within,:has([data-state=open]))]/row:opacity-0"
+export const ROW_END_CLASSES =
+  "min-w-4 shrink-0 pointer-fine:group-[:is(:hover,:focus-within,:has([data-state=open]))]/row:opacity-0 pointer-coarse:mr-7"
+
 /** Keeps an element out of the analytics' screen replays. */
 export const SESSION_REPLAY_BLOCK_CLASS = "amp-block"

@@ -1,4 +1,5 @@
 import { Button } from "#design-system/controls/button.tsx"
+import { EmptyState } from "#design-system/status/empty-state.tsx"
 import { Spinner, type SpinnerProps } from "#design-system/status/spinner.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 
@@ -16,12 +17,11 @@ interface FailureProps {
 
 /** In the place of content that couldn't be loaded. */
 export const LoadErrorState = ({ message, onRetry, className }: FailureProps) => (
-  <div role="alert" className={cn("flex flex-col items-center gap-3 py-10 text-center", className)}>
-    <p className="type-helper text-muted-foreground">{message}</p>
+  <EmptyState role="alert" icon="ph:warning-circle" title={message} className={className}>
     <Button type="button" variant="secondary" size="sm" onClick={() => onRetry()}>
       Try again
     </Button>
-  </div>
+  </EmptyState>
 )
 
 interface InlineFailureProps extends FailureProps {

@@ -43,7 +43,7 @@ const ConnectorDetailSlot = (props: { provider: string; onBack: () => void; chil
       variant="ghost"
       size="sm"
       aria-label="Back to connectors"
-      className="-mt-1.5 mb-4 -ml-2 gap-1.5 px-2 text-muted-foreground"
+      className="-mt-0.5 mb-4 -ml-2 gap-1.5 px-2 text-muted-foreground"
       onClick={props.onBack}
     >
       <Icon icon="ph:arrow-left" />

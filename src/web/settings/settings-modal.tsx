@@ -39,7 +39,7 @@ const SectionPane = ({ section, selection, ...detailPanes }: PaneProps) => {
   return (
     <div
       ref={scrollArea}
-      className="relative flex min-h-0 min-w-0 flex-1 flex-col overflow-y-auto p-5 max-md:low:flex-none max-md:low:overflow-visible md:px-10 md:py-6"
+      className="relative flex min-h-0 min-w-0 flex-1 flex-col overflow-y-auto p-5 max-md:low:flex-none max-md:low:overflow-visible md:px-10"
     >
       <SettingsSectionHostContext value={host}>
         <SectionErrorBoundary sectionName={section.label}>
@@ -112,7 +112,7 @@ export const SettingsModal = (props: SettingsModalProps) => {
         className="flex h-154 w-[calc(100%-1.5rem)] max-w-240 flex-col gap-0 overflow-hidden p-0 max-md:low:overflow-y-auto md:flex-row"
       >
         <div className="flex shrink-0 flex-col border-border-subtle max-md:border-b md:w-56 md:border-r">
-          <DialogTitle className="px-5 pt-5 pb-5.5 font-medium md:px-5.5">Settings</DialogTitle>
+          <DialogTitle className="px-5 pt-5 pb-5.5 font-medium md:px-5.5 md:pt-5.5 md:pb-5">Settings</DialogTitle>
           <Navigation groups={groups} active={active} onSelect={selection.select} />
           {active?.id === CONNECTORS_SECTION && !selection.detail && (
             <div className="mt-auto px-5 pb-4 md:px-3 md:pb-3">{connectorRequestCard}</div>

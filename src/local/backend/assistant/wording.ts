@@ -14,8 +14,11 @@ export const bullets = (items: ReadonlyArray<string>): string => items.map((item
 export const numbered = (items: ReadonlyArray<string>): string =>
   items.map((item, index) => `${index + 1}. ${item}`).join("\n")
 
-export const table = (head: ReadonlyArray<string>, rows: ReadonlyArray<ReadonlyArray<string>>): string =>
-  [head, head.map(() => "---"), ...rows].map((cells) => `| ${cells.join(" | ")} |`).join("\n")
+/** Columns of numbers are aligned right. */
+export const table = (head: ReadonlyArray<string>, rows: ReadonlyArray<ReadonlyArray<string>>): string => {
+  const rule = head.map((_, column) => (rows.every((cells) => /^\$?[\d,]+$/.test(cells[column]!)) ? "---:" : "---"))
+  return [head, rule, ...rows].map((cells) => `| ${cells.join(" | ")} |`).join("\n")
+}
 
 /** Escapes Markdown, because the text comes from users. */
 export const bold = (text: string): string => `**${asPlainMarkdown(text.trim())}**`

@@ -28,8 +28,9 @@ const isAbout = (entry: AgendaItem, text: string): boolean =>
   sharedCount(entry, text) >= Math.max(1, Math.min(2, keywordsOf(entry.text).size))
 
 /**
- * Updates the agenda after a line of the call. A line that mentions a topic puts it in focus. An entry is covered by a
- * statement that mentions it, or that answers a question about it. A topic with items is covered once all of them are.
+ * Updates the agenda after a line of the call. A line that mentions an open topic puts it in focus. An entry is covered
+ * by a statement that mentions it, or that answers a question about it. A topic with items is covered once all of them
+ * are.
  */
 export const trackAgenda = (world: World, call: Call, segment: TranscriptSegmentMessage): void => {
   const { agendas } = world
@@ -37,7 +38,9 @@ export const trackAgenda = (world: World, call: Call, segment: TranscriptSegment
   if (agenda?.sourceSessionId !== call.id || agenda.phase === "final") return
   const line = toSpokenLine(world, call, segment)
 
-  const focus = agenda.topics.findLast((topic) => [topic, ...topic.items].some((entry) => isAbout(entry, line.text)))
+  const focus = agenda.topics.findLast(
+    (topic) => !topic.covered && [topic, ...topic.items].some((entry) => isAbout(entry, line.text)),
+  )
   if (focus) agendas.setFocus(agenda, focus.id)
 
   const statements = sentencesOf(line.text).filter(hasSubstance)

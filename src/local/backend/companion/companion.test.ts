@@ -84,14 +84,18 @@ describe("suggestions", () => {
 
 test("the first minute of the simulated call contains a question, an objection and a covered topic", async () => {
   const { assistance, playSimulatedCall, thread, world } = await onCall({ isPilotReview: true })
-  const covered = () => world.agendas.ofThread(thread.id)!.topics.flatMap((topic) => (topic.covered ? topic.text : []))
+  const agenda = () => world.agendas.ofThread(thread.id)!
+  const covered = () => agenda().topics.flatMap((topic) => (topic.covered ? topic.text : []))
+  const focus = () => agenda().topics.find(({ id }) => id === agenda().focusTopicId)?.text
   // A recording misses the first words of the call.
   playSimulatedCall(8000, 45_000)
   expect([...assistance.detections.values()].map(({ category }) => category)).toEqual(["question", "objection"])
   expect(covered()).toEqual(["Pilot results", "Security"])
+  expect(focus()).toBe("Rollout to the depots")
 
   playSimulatedCall(45_000)
   expect(covered()).toEqual(["Pilot results", "Security", "Rollout to the depots", "An offer for all depots"])
+  expect(focus()).toBe("A reference visit")
 })
 
 describe("on-call actions", () => {

@@ -83,6 +83,13 @@ const withChange = (topics: Agenda["topics"], entryId: string, change: Partial<A
       : { ...topic, items: topic.items.map((item) => (item.id === entryId ? { ...item, ...change } : item)) },
   )
 
+/** The topic itself while it is open. Else the next open one, coming back to those that were skipped at the end. */
+const openTopicFrom = (topics: Agenda["topics"], topicId: string | null): string | null => {
+  const start = topics.findIndex(({ id }) => id === topicId)
+  if (start < 0) return null
+  return [...topics.slice(start), ...topics.slice(0, start)].find(({ covered }) => !covered)?.id ?? null
+}
+
 /** The agendas of meeting threads. Every change raises the revision and announces itself on the stream `entries`. */
 export const makeAgendaStore = ({ now, publish }: StoreDeps) => {
   const agendas: Array<Agenda> = []
@@ -91,6 +98,10 @@ export const makeAgendaStore = ({ now, publish }: StoreDeps) => {
     Object.assign(agenda, fields, { revision: agenda.revision + 1, changedAt: now() })
     publish({ to: agenda.ownerId, stream: "entries", event: { entry: agenda, change: "updated" } })
   }
+
+  /** A covered topic doesn't keep the focus. */
+  const changeTopics = (agenda: Agenda, topics: Agenda["topics"], fields: Partial<Agenda> = {}): void =>
+    change(agenda, { ...fields, topics, focusTopicId: openTopicFrom(topics, agenda.focusTopicId) })
 
   const ofThread = (threadId: string | null): Agenda | undefined => agendas.find((each) => each.threadId === threadId)
 
@@ -104,9 +115,7 @@ export const makeAgendaStore = ({ now, publish }: StoreDeps) => {
       const title = label(draft.title)
       const held = ofThread(threadId)
       if (held) {
-        const topics = topicsFrom(draft, held.topics, held.phase === "live")
-        const focusTopicId = topics.some(({ id }) => id === held.focusTopicId) ? held.focusTopicId : null
-        change(held, { title, topics, focusTopicId })
+        changeTopics(held, topicsFrom(draft, held.topics, held.phase === "live"), { title })
         return held
       }
       const id = AgendaId.make(randomUUID())
@@ -140,11 +149,11 @@ export const makeAgendaStore = ({ now, publish }: StoreDeps) => {
       if (!entry || entry.trackerCovered || entry.coveredBy === "seller") return
       agenda.trackedIn.set(entryId, agenda.revision + 1)
       const heard = { covered: true, trackerCovered: true, outcome: label(outcome ?? "") || null } as const
-      change(agenda, { topics: withChange(agenda.topics, entryId, heard) })
+      changeTopics(agenda, withChange(agenda.topics, entryId, heard))
     },
 
     markByHand: (agenda: Agenda, entryId: string, covered: boolean): void =>
-      change(agenda, { topics: withChange(agenda.topics, entryId, { covered, coveredBy: "seller" }) }),
+      changeTopics(agenda, withChange(agenda.topics, entryId, { covered, coveredBy: "seller" })),
 
     moveTo: (agenda: Agenda, threadId: Agenda["threadId"]): void => change(agenda, { threadId }),
 

@@ -6,7 +6,7 @@ import { connectorProviderLabel } from "#web/api/connectors/connector-provider.t
 import { logRejection } from "#web/base/log-rejection.ts"
 import { useSettingsModalActions } from "#web/settings/settings-modal-state.ts"
 import { SKILL_ROUTE } from "#web/skills/skill-path.ts"
-import { LoadErrorState, RefreshFailedNotice } from "../load-states.tsx"
+import { RefreshFailedNotice } from "../load-states.tsx"
 import { DetailSection, NoneYet } from "./detail-section.tsx"
 import { useToolsUsed } from "./use-tools-used.ts"
 
@@ -39,11 +39,12 @@ export const ConnectorsAndSkillsUsed = ({ automationId }: { readonly automationI
   if (failed && !loaded) {
     return (
       <DetailSection title="Connectors used">
-        <LoadErrorState
-          message="Couldn't load connectors and skills used"
-          className="items-start gap-2 py-0 text-start"
-          onRetry={retry}
-        />
+        <div role="alert" className="flex flex-col items-start gap-2">
+          <p className="type-helper text-muted-foreground">Couldn't load connectors and skills used</p>
+          <Button variant="secondary" size="sm" onClick={retry}>
+            Try again
+          </Button>
+        </div>
       </DetailSection>
     )
   }

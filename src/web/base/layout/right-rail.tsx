@@ -105,11 +105,11 @@ export const RightRail = ({ scope, visible, onClose, ...content }: RightRailProp
       <div
         ref={contentRef}
         tabIndex={-1}
-        className="h-full max-w-screen p-2 outline-hidden max-md:w-screen!"
+        className="h-full max-w-screen outline-hidden max-md:w-screen!"
         style={{ width }}
       >
         <div
-          className="h-full overflow-y-auto rounded border border-border-subtle bg-panel outline-hidden"
+          className="h-full overflow-y-auto border-border-subtle bg-panel outline-hidden md:border-l"
           {...useFocusRecovery()}
         >
           {shown &&

@@ -65,7 +65,7 @@ export const ArtifactPanel = (props: ArtifactPanelProps) => {
     <section aria-label="Artifact panel" className={cn("flex h-full min-h-0 flex-col", className)}>
       <header className="flex min-h-14 shrink-0 flex-wrap items-center gap-x-2 border-b border-border-subtle py-2 pr-3 pl-6">
         <div className="flex min-h-8 min-w-0 flex-1 basis-48 items-center gap-2">
-          <h2 className="min-w-0 type-title">
+          <h2 className="min-w-0 type-button leading-5">
             <TruncatedText text={sourceDisplayLabel(artifact)} side="bottom" />
           </h2>
           <Badge variant="secondary">{CONTENT_KIND_LABELS[kind]}</Badge>

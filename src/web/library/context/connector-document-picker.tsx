@@ -111,7 +111,6 @@ export const ConnectorDocumentPicker = (props: PickerProps) => {
         aria-label={`Search ${props.displayName}`}
         placeholder={`Search ${props.displayName}...`}
         autoComplete="off"
-        className="px-2 type-menu"
         leading={<Icon icon="ph:magnifying-glass" className="text-muted-foreground" />}
         value={text}
         onChange={({ target }) => setText(target.value)}

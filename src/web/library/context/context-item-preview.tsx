@@ -66,7 +66,7 @@ export const ContextItemPreview = ({ item: { fileType, filename, id }, onClose }
   return (
     <div className="flex h-full min-h-0 flex-col">
       <header className="flex h-14 shrink-0 items-center gap-2 border-b border-border-subtle pr-3 pl-6">
-        <h2 className="min-w-0 type-title">
+        <h2 className="min-w-0 type-button leading-5">
           <TruncatedText text={filename} side="bottom" />
         </h2>
         {typeLabel && <Badge variant="outline">{typeLabel}</Badge>}

@@ -24,7 +24,7 @@ export const LibraryEntryFrame = ({
 }: LibraryEntryFrameProps) => (
   <div className="@container flex h-full min-h-0 flex-col">
     <header className="flex h-14 shrink-0 items-center gap-2 border-b border-border-subtle pr-3 pl-6">
-      <h1 className="min-w-0 flex-1 type-title">
+      <h1 className="min-w-0 flex-1 type-button leading-5">
         <TruncatedText text={entry.name} side="bottom" />
       </h1>
       {threadAction}

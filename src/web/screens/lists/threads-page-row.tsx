@@ -1,7 +1,7 @@
 import { Button } from "#design-system/controls/button.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { cn } from "#design-system/styles/cn.ts"
-import { FOCUS_RING } from "#design-system/styles/shared-classes.ts"
+import { FOCUS_RING_INSET, ROW_END_CLASSES, ROW_END_MENU_CLASSES } from "#design-system/styles/shared-classes.ts"
 import { formatTimeAgo } from "#web/account/time-ago.ts"
 import type { ThreadWire } from "#web/api/threads/thread.ts"
 import { ThreadActionsMenu } from "#web/threads/actions/thread-actions-menu.tsx"
@@ -19,16 +19,16 @@ export const ThreadsPageRow = ({ thread, onClick, ...menu }: Props) => (
     <button
       type="button"
       className={cn(
-        "flex h-11 w-full items-center gap-4 rounded pr-12 pl-3 text-left transition-colors",
+        "flex h-11 w-full items-center gap-4 rounded px-3 text-left transition-colors",
         "group-hover/row:bg-secondary-hover group-has-data-[state=open]/row:bg-secondary-hover",
-        FOCUS_RING,
+        FOCUS_RING_INSET,
       )}
       onClick={onClick}
     >
       <span dir="auto" title={thread.title} className="mr-auto truncate type-nav leading-5">
         {thread.title}
       </span>
-      <span className="shrink-0 type-helper text-muted-foreground">
+      <span className={cn("type-helper text-muted-foreground tabular-nums", ROW_END_CLASSES)}>
         {formatTimeAgo(thread.lastMessageAt ?? thread.updatedAt)}
       </span>
     </button>
@@ -37,11 +37,7 @@ export const ThreadsPageRow = ({ thread, onClick, ...menu }: Props) => (
       threadId={thread.id}
       threadTitle={thread.title}
       trigger={
-        <Button
-          variant="ghost"
-          size="icon"
-          className="absolute inset-y-0 right-1.5 my-auto text-muted-foreground opacity-0 group-focus-within/row:opacity-100 group-hover/row:opacity-100 data-[state=open]:opacity-100 pointer-coarse:opacity-100"
-        >
+        <Button variant="ghost" size="icon" className={ROW_END_MENU_CLASSES}>
           <Icon icon="ph:dots-three-vertical" />
         </Button>
       }

@@ -53,8 +53,8 @@ export const UsageDashboard = () => {
   return (
     <div className="flex flex-col gap-6">
       {/* The padding keeps the button clear of the dialog's close button. */}
-      <div className="flex items-center gap-3 max-sm:flex-wrap md:-mt-2 md:pr-5">
-        <h2 className="mr-auto shrink-0 type-section md:mt-2">Usage Summary</h2>
+      <div className="flex items-center gap-3 max-sm:flex-wrap md:-mt-1 md:pr-5">
+        <h2 className="mr-auto shrink-0 type-section">Usage Summary</h2>
         {exportError && (
           <FieldNote isError className="max-sm:order-last max-sm:w-full">
             {exportError}

@@ -1,5 +1,6 @@
 import { Button } from "#design-system/controls/button.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
+import { ROW_END_MENU_CLASSES } from "#design-system/styles/shared-classes.ts"
 import { DeleteMenuItem } from "#design-system/menus/delete-menu-item.tsx"
 import {
   DropdownMenu,
@@ -58,7 +59,7 @@ export const SkillRowMenu = (props: Props) => (
         variant="ghost"
         size="icon"
         aria-label={`Options for ${props.skill.name}`}
-        className="absolute inset-y-0 right-1.5 my-auto text-muted-foreground md:pointer-fine:not-group-focus-within/row:not-group-hover/row:data-[state=closed]:opacity-0"
+        className={ROW_END_MENU_CLASSES}
       >
         <Icon icon="ph:dots-three-vertical" />
       </Button>

@@ -1,7 +1,7 @@
 import { Link } from "@tanstack/react-router"
 import type { MouseEvent, ReactNode } from "react"
 import { cn } from "#design-system/styles/cn.ts"
-import { FOCUS_RING_INSET } from "#design-system/styles/shared-classes.ts"
+import { FOCUS_RING_INSET, ROW_END_CLASSES } from "#design-system/styles/shared-classes.ts"
 import type { ManagedSkill } from "#web/api/skills/skill.ts"
 import { SkillIcon } from "../skill-icon.tsx"
 import { skillRowSubtitle, skillRowTrailing } from "../skill-labels.ts"
@@ -25,7 +25,7 @@ export const SkillRow = ({ skill, now, onOpen, menu }: Props) => (
     <Link
       to={SKILL_ROUTE}
       params={{ skillId: skill.id }}
-      className={cn("flex min-h-14 items-center gap-3 rounded py-2 pr-11 pl-3", FOCUS_RING_INSET)}
+      className={cn("flex min-h-14 items-center gap-3 rounded px-3 py-2", FOCUS_RING_INSET)}
       onClick={(event) => {
         if (!onOpen || !isPlainClick(event)) return
         event.preventDefault()
@@ -44,7 +44,9 @@ export const SkillRow = ({ skill, now, onOpen, menu }: Props) => (
         </span>
         <span className="block truncate type-helper text-muted-foreground">{skillRowSubtitle(skill)}</span>
       </span>
-      <span className="shrink-0 type-helper text-muted-foreground tabular-nums">{skillRowTrailing(skill, now)}</span>
+      <span className={cn("type-helper text-muted-foreground tabular-nums", menu ? ROW_END_CLASSES : "shrink-0")}>
+        {skillRowTrailing(skill, now)}
+      </span>
     </Link>
     {menu}
   </li>

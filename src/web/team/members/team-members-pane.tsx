@@ -25,8 +25,7 @@ export const TeamMembersPane = ({ slot, invite, contributedRows = NO_ROWS }: Pro
         {/* The right padding leaves room for the dialog's close button. */}
         <div className="flex items-center justify-between gap-4 md:pr-5">
           <h2 className="type-section">Team</h2>
-          {/* On a line with the close button, which is a little higher than the heading. */}
-          <div className="-my-1 flex md:-translate-y-1">{viewerIsAdmin && invite}</div>
+          <div className="-my-1 flex">{viewerIsAdmin && invite}</div>
         </div>
         {data && viewerId !== null && !viewerIsAdmin && (
           <FieldNote className="mt-1">Only admins can invite people to this team.</FieldNote>
