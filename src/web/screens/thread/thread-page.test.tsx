@@ -126,6 +126,7 @@ test("an agenda can be opened from its thread before the call, also without on-c
   const { thread } = threads.forMeeting("event-weekly-pipeline-review", fields)
   agendas.save({ ownerId: MARA.id, threadId: thread.id, title: "Pipeline", topics: [] })
   await openThread({ threadId: thread.id, search: {} }, { backend, flags: { agenda_mode_enabled: true } })
-  fireEvent.click(await screen.findByRole("button", { name: "View agenda" }))
+  fireEvent.click(await screen.findByRole("button", { name: "View agenda", expanded: false }))
   expect(await screen.findByRole("dialog", { name: "Call companion" })).toBeTruthy()
+  screen.getByRole("button", { name: "View agenda", expanded: true })
 })
