@@ -76,3 +76,16 @@ test("during a call, a new suggestion is read out once, and neither those from b
   playSimulatedCall(25_000, 38_500)
   await eventually(() => spoken).toEqual([expect.stringMatching(/^Objection Agree that it only works/)])
 })
+
+test("the reason why a file was refused is read out once", async ({ orvo }) => {
+  const page = await signedInPage(orvo, "/newthread")
+  const spoken = await spokenTextsOf(page)
+  const names = ["a.txt", "b.txt"]
+  for (const name of names) {
+    await page.locator("input[type=file]").setInputFiles({ name, mimeType: "text/plain", buffer: Buffer.alloc(0) })
+    await eventually(() => spoken).toContainEqual(expect.stringContaining(name))
+  }
+  expect(spoken).toEqual(
+    names.map((name) => `Error: ${name} — File is empty. Please upload a non-empty document. Remove ${name}`),
+  )
+})
