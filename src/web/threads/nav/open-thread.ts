@@ -1,7 +1,9 @@
 import { useAtomSet } from "@effect/atom-react"
+import { Schema } from "effect"
 import { Atom } from "effect/reactivity"
 import { useCallback } from "react"
 import type { ThreadWire } from "#web/api/threads/thread.ts"
+import { persistedAtom } from "#web/base/storage/persisted-atom.ts"
 import { useAppendThreadEvent } from "../events/thread-event-log.ts"
 
 export interface OpenThread {
@@ -11,6 +13,15 @@ export interface OpenThread {
 }
 
 export const openThreadAtom = Atom.make<OpenThread | null>(null)
+
+/** The thread that the desktop's main window shows while it has the focus. The call panel is a window of its own. */
+export const threadInFocusAtom = persistedAtom({
+  key: "orvo.thread-in-focus",
+  schema: Schema.String,
+  defaultValue: null,
+  perUser: true,
+  followsOtherWindows: true,
+})
 
 /** The thread that this window has just created. It stays first in the sidebar until the user leaves it. */
 export const newThreadIdAtom = Atom.keepAlive(Atom.make<string | null>(null))

@@ -42,8 +42,11 @@ const usePublishOpenThread = (threadId: string, showing: boolean): void => {
   }, [registry, threadId])
 }
 
-/** For a thread's page: tells the sidebar which thread is open, and keeps it read while the user can see it. */
-export const useThreadReadMarking = (threadId: string): void => {
+/**
+ * For a thread's page: tells the sidebar which thread is open, and keeps it read while the user can see it. Returns
+ * whether they can.
+ */
+export const useThreadReadMarking = (threadId: string): boolean => {
   const showing = useSyncExternalStore(subscribeToVisibility, isShowing)
   const append = useAppendThreadEvent()
   usePublishOpenThread(threadId, showing)
@@ -70,4 +73,5 @@ export const useThreadReadMarking = (threadId: string): void => {
       .findLast((activity) => activity.threadId === threadId && activity.fromOrvo)
     if (reply) markRead(reply.lastMessageAt)
   })
+  return showing
 }
