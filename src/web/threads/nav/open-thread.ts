@@ -26,14 +26,19 @@ export const threadInFocusAtom = persistedAtom({
 /** The thread that this window has just created. It stays first in the sidebar until the user leaves it. */
 export const newThreadIdAtom = Atom.keepAlive(Atom.make<string | null>(null))
 
+/** The same, but only until its page has opened once: all that it shows then is new to the user. */
+export const unheardThreadIdAtom = Atom.keepAlive(Atom.make<string | null>(null))
+
 export const useRecordThreadStarted = () => {
   const setNewThreadId = useAtomSet(newThreadIdAtom)
+  const setUnheardThreadId = useAtomSet(unheardThreadIdAtom)
   const append = useAppendThreadEvent()
   return useCallback(
     ({ id, title, createdAt, workspaceId }: Pick<ThreadWire, "id" | "title" | "createdAt" | "workspaceId">): void => {
       setNewThreadId(id)
+      setUnheardThreadId(id)
       append({ type: "thread_started", threadId: id, title, startedAt: createdAt, workspaceId })
     },
-    [setNewThreadId, append],
+    [setNewThreadId, setUnheardThreadId, append],
   )
 }
