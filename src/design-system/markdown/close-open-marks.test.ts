@@ -11,7 +11,11 @@ const REPLY = `Vessim has **two *open* questions**, and ***one* more**. See [the
 
 Next steps:
 - **Price:** last year's at https://b.example/_a
-- __Seats__ and _more_ in snake_case
+- __Seats__ and _more of seat_count_ in snake_case
+  - \`rows[0]\`, for 5*3
+    \`\`\`
+    a ** b
+    \`\`\`
 2. Two
 
 \`\`\`
