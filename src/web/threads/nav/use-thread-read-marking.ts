@@ -42,11 +42,8 @@ const usePublishOpenThread = (threadId: string, showing: boolean): void => {
   }, [registry, threadId])
 }
 
-/**
- * For a thread's page: tells the sidebar which thread is open, and keeps it read while the user can see it. Returns
- * whether they can.
- */
-export const useThreadReadMarking = (threadId: string): boolean => {
+/** For a thread's page: tells the sidebar which thread is open, and keeps it read while the user can see it. */
+export const useThreadReadMarking = (threadId: string): void => {
   const showing = useSyncExternalStore(subscribeToVisibility, isShowing)
   const append = useAppendThreadEvent()
   usePublishOpenThread(threadId, showing)
@@ -73,5 +70,4 @@ export const useThreadReadMarking = (threadId: string): boolean => {
       .findLast((activity) => activity.threadId === threadId && activity.fromOrvo)
     if (reply) markRead(reply.lastMessageAt)
   })
-  return showing
 }

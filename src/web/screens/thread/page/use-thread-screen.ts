@@ -1,13 +1,11 @@
-import { useAtomSet } from "@effect/atom-react"
 import { useNavigate } from "@tanstack/react-router"
-import { useCallback, useEffect, useMemo } from "react"
+import { useCallback, useMemo } from "react"
 import { useOnboardingStatus } from "#web/account/use-onboarding-status.ts"
 import { calendarEventIdFromThreadKey } from "#web/api/threads/thread-key.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import type { FirstTurnOptions } from "#web/conversation/engine/use-first-turn.ts"
 import { useNewThreadEvents } from "#web/threads/events/use-new-thread-events.ts"
 import { toAllDisplayMessages, toDisplayMessages } from "#web/threads/messages/display-message.ts"
-import { threadInFocusAtom } from "#web/threads/nav/open-thread.ts"
 import { useThreadReadMarking } from "#web/threads/nav/use-thread-read-marking.ts"
 import { useThreadsList } from "#web/threads/nav/use-threads-list.ts"
 import { useThread } from "#web/threads/use-thread.ts"
@@ -29,12 +27,7 @@ export const useThreadScreen = (threadId: string, search: ThreadSearch) => {
   const { refresh: refreshList } = useThreadsList()
   const { isComplete, isLoading: isOnboardingLoading } = useOnboardingStatus()
   const navigate = useNavigate()
-  const isShowing = useThreadReadMarking(threadId)
-  const setThreadInFocus = useAtomSet(threadInFocusAtom)
-  useEffect(() => {
-    setThreadInFocus(isShowing ? threadId : null)
-    return () => setThreadInFocus(null)
-  }, [isShowing, setThreadInFocus, threadId])
+  useThreadReadMarking(threadId)
   useNewThreadEvents((events) => {
     const mayHaveChanged = events.some(
       (event) =>

@@ -1,5 +1,6 @@
 import { useAtom, useAtomSet } from "@effect/atom-react"
 import { memo, useCallback, useEffect, useEffectEvent, useLayoutEffect, useState } from "react"
+import { useWindowFocus } from "#design-system/hooks/use-window-focus.ts"
 import { LiveAnnouncer } from "#design-system/status/live-announcer.tsx"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"
@@ -18,7 +19,7 @@ import { useMeetingAgenda } from "#web/library/agenda/use-meeting-agenda.ts"
 import { addOrvoModalOpenAtom } from "#web/meetings/bots/add-orvo-modal-state.ts"
 import { useActiveMeeting } from "#web/meetings/live/use-active-meeting.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
-import { unheardThreadIdAtom } from "#web/threads/nav/open-thread.ts"
+import { threadInFocusAtom, unheardThreadIdAtom } from "#web/threads/nav/open-thread.ts"
 import { usePracticeCall } from "#web/threads/practice/use-practice-call.ts"
 import { shouldShowCaptureIndicator } from "../call/call-entry-rules.ts"
 import { useSilentCallGuidance } from "../call/silent-call-guidance.ts"
@@ -86,6 +87,12 @@ export const ThreadToolsHost = memo(function ThreadToolsHost(props: ThreadToolsH
   useEffect(() => {
     if (unheardThreadId === threadId) setUnheardThreadId(null)
   }, [setUnheardThreadId, threadId, unheardThreadId])
+  const setThreadInFocus = useAtomSet(threadInFocusAtom)
+  const hasFocus = useWindowFocus()
+  useEffect(() => {
+    setThreadInFocus(hasFocus ? threadId : null)
+    return () => setThreadInFocus(null)
+  }, [hasFocus, setThreadInFocus, threadId])
 
   const refreshAgenda = useEffectEvent(() => {
     if (isAgendaOn && !agenda.isLoading) agenda.refresh()
