@@ -5,10 +5,8 @@ const MOST_KEPT = 20
 const KEPT_MS = 2000
 
 interface Props<Item> {
-  /** Null until the first list is known. */
+  /** Null until the first list is known. What that contains is never announced. */
   readonly items: ReadonlyArray<Item> | null
-  /** Whether the first list is announced, too. */
-  readonly announcesFirst?: boolean | undefined
   /** Blank while there is nothing to say about the item yet. Memoise it: a new function is asked again. */
   readonly textOf: (item: Item) => string
   readonly "data-testid"?: string
@@ -18,13 +16,8 @@ interface Props<Item> {
  * Reads out each item that joins a list, once. A busy part of the screen is silent itself and has one of these: as a
  * live region it would also speak its clocks, its buttons, and every word of a text that is still being written.
  */
-export const Announcer = <Item extends { readonly id: string }>({
-  announcesFirst = false,
-  items,
-  textOf,
-  ...props
-}: Props<Item>) => {
-  const heardIds = useRef(announcesFirst ? new Set<string>() : null)
+export const Announcer = <Item extends { readonly id: string }>({ items, textOf, ...props }: Props<Item>) => {
+  const heardIds = useRef<Set<string>>(null)
   const count = useRef(0)
   const [spoken, setSpoken] = useState<ReadonlyArray<{ readonly key: number; readonly text: string }>>([])
   useEffect(() => {

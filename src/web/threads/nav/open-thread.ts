@@ -26,7 +26,7 @@ export const threadInFocusAtom = persistedAtom({
 /** The thread that this window has just created. It stays first in the sidebar until the user leaves it. */
 export const newThreadIdAtom = Atom.keepAlive(Atom.make<string | null>(null))
 
-/** The same, but only until its page has opened once: all that it shows then is new to the user. */
+/** The same, until its page has opened once: a move to a workspace opens it again, at another address. */
 export const unheardThreadIdAtom = Atom.keepAlive(Atom.make<string | null>(null))
 
 export const useRecordThreadStarted = () => {

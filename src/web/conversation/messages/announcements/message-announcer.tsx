@@ -10,13 +10,11 @@ interface Props {
   /** All that are shown, oldest first. The pending ones are left out: a reply is read out when it is finished. */
   readonly messages: ReadonlyArray<DisplayMessage>
   readonly messagesLoading: boolean
-  /** The user has just begun the conversation, so that all of it is new, however late it loads. */
-  readonly isNewThread?: boolean | undefined
   readonly artifactMap: ReadonlyMap<string, ArtifactListItem>
 }
 
 /** Reads out what others add to a conversation while it is open. Key it by the thread. */
-export const MessageAnnouncer = ({ artifactMap, isNewThread, messages, messagesLoading }: Props) => {
+export const MessageAnnouncer = ({ artifactMap, messages, messagesLoading }: Props) => {
   const finished = useMemo(
     () => messages.filter((message) => !isPendingMessage(message) || message.id.startsWith(NOTICE_PREFIX)),
     [messages],
@@ -42,8 +40,8 @@ export const MessageAnnouncer = ({ artifactMap, isNewThread, messages, messagesL
   )
   return (
     <>
-      <Announcer items={arrived} announcesFirst={isNewThread} textOf={messageSpeech} />
-      <Announcer items={artifacts} announcesFirst={isNewThread} textOf={artifactSpeech} />
+      <Announcer items={arrived} textOf={messageSpeech} />
+      <Announcer items={artifacts} textOf={artifactSpeech} />
     </>
   )
 }

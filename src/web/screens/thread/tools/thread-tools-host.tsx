@@ -197,9 +197,9 @@ export const ThreadToolsHost = memo(function ThreadToolsHost(props: ThreadToolsH
       {isPractice && <PracticeAnnouncer key={`practice ${threadId}`} agenda={agenda.agenda} />}
       <MessageAnnouncer
         key={threadId}
-        messages={visibleMessages}
+        // What is there at first isn't read out, but in a new thread it may already hold the first reply.
+        messages={unheardThreadId === threadId ? [] : visibleMessages}
         messagesLoading={messagesLoading}
-        isNewThread={unheardThreadId === threadId}
         artifactMap={side.artifactMap}
       />
       {/* The prompt's own region appears together with its text, and so may stay silent. */}
