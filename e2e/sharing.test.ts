@@ -84,6 +84,7 @@ test("Mara shares her call's summary with Idris and by link, and withdraws both"
   // Once his invitation is withdrawn, Idris loses the entry at once, and has only the access of any visitor.
   await mara.getByRole("listitem").filter({ hasText: IDRIS.name }).getByRole("button", { name: "Viewer" }).click()
   await mara.getByRole("menuitem", { name: "Remove access" }).click()
+  await shows(mara, `Removed access for ${IDRIS.name}`)
   await eventually(() => pathOf(idris)).toBe("/artifacts")
   await idris.goto(link)
   await idris.getByRole("link", { name: "Open Orvo" }).waitFor()

@@ -24,10 +24,12 @@ test("an artifact replaces the rail, and on a phone it can be closed to return t
   await card.press("Enter")
   await panel.getByRole("table").waitFor()
   await rail.waitFor({ state: "hidden" })
+  expect(await card.getAttribute("aria-expanded")).toBe("true")
   expect(await seriousFaults(page, "main")).toEqual([])
   await panel.getByRole("button", { name: "Close", exact: true }).press("Enter")
   await rail.waitFor()
   await eventually(() => card.evaluate((element) => element === document.activeElement)).toBe(true)
+  expect(await card.getAttribute("aria-expanded")).toBe("false")
 
   await page.setViewportSize({ width: 390, height: 844 })
   await rail.getByRole("button", { name: /^Document artifact/ }).click()

@@ -85,19 +85,21 @@ describe("toasts", () => {
     expect(buttons()).toEqual(expected)
   })
 
-  test("a toast, which takes no focus, is read out", () => {
-    const { push } = start("overlay:pill:show", aPill())
+  test.each([
+    ["overlay:show", aCallCard(), "Pellowby renewal\nStarts in 2 minutes"],
+    ["overlay:show", anAnswer(), "Orvo\nAgree first."],
+    ["overlay:show", aToast("stop_failed"), "Couldn't stop recording\nRetrying… Don't want to wait?"],
+    ["overlay:pill:show", aPill({ stopping: true }), "Orvo is recording this call"],
+    ["overlay:pill:show", aPill({ paused: true }), "Orvo is paused"],
+    ["overlay:pill:show", aPill({ serverUnreachable: true }), "Orvo can't reach the server — retrying"],
+  ])("%#: what takes no focus is read out until it is dismissed", (channel, payload, speech) => {
+    const { push } = start("overlay:pill:level", { level: 0 })
     const region = document.querySelector("[aria-live=polite]")!
-    const spoken = [aCallCard(), anAnswer(), aToast("stop_failed")].map((toast) => {
-      push("overlay:show", toast)
-      return region.textContent
-    })
-    expect(spoken).toEqual([
-      "Pellowby renewal\nStarts in 2 minutes",
-      "Orvo\nAgree first.",
-      "Couldn't stop recording\nRetrying… Don't want to wait?",
-    ])
+    expect(region.textContent).toBe("")
+    push(channel, payload)
+    expect(region.textContent).toBe(speech)
     push("overlay:dismiss")
+    pass(0)
     expect(region.textContent).toBe("")
   })
 

@@ -5,7 +5,7 @@ import { LiveAnnouncer } from "#design-system/status/live-announcer.tsx"
 import type { Bridge } from "./bridge.ts"
 import { installInputTransparency } from "./input-transparency.ts"
 import { FloatingCallPill } from "./pill/floating-call-pill.tsx"
-import { primaryActionForPill, supportsPillResize } from "./pill/pill-rules.ts"
+import { pillSpeech, primaryActionForPill, supportsPillResize } from "./pill/pill-rules.ts"
 import { Presence, type SurfaceMotion } from "./presence.tsx"
 import { toastSpeech } from "./toasts/toast-speech.ts"
 import { renderToast } from "./toasts/render-toast.tsx"
@@ -57,7 +57,8 @@ export const OverlayApp = ({ bridge }: { readonly bridge: Bridge }) => {
   return (
     <>
       <Presence surfaces={surfaces.filter((surface) => surface !== null)} />
-      <LiveAnnouncer text={toast ? toastSpeech(toast) : ""} />
+      {/* Neither takes the focus, so both are read out by themselves. */}
+      <LiveAnnouncer text={toast ? toastSpeech(toast) : pill ? pillSpeech(pill) : ""} />
     </>
   )
 }

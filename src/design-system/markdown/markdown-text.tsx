@@ -1,5 +1,6 @@
 import { memo, useLayoutEffect, useMemo, useState } from "react"
 import { cn } from "../styles/cn.ts"
+import { closeOpenMarks } from "./close-open-marks.ts"
 import { makeIncrementalRenderer } from "./incremental-renderer.tsx"
 import "./markdown.css"
 
@@ -31,11 +32,11 @@ export const MarkdownText = memo(function MarkdownText({
   const render = useMemo(() => makeIncrementalRenderer({ media }), [media])
   const [heldText, setHeldText] = useState<string | null>(null)
   const shownText = streaming && heldText !== null && text.startsWith(heldText) ? heldText : text
-  const { startedAt, blocks } = useMemo(
+  const { startedAt, blocks } = useMemo(() => {
     // oxlint-disable-next-line react/purity -- the time only measures this render; nothing drawn depends on it
-    () => ({ startedAt: performance.now(), blocks: render(shownText, streaming) }),
-    [render, shownText, streaming],
-  )
+    const startedAt = performance.now()
+    return { startedAt, blocks: render(streaming ? closeOpenMarks(shownText) : shownText, streaming) }
+  }, [render, shownText, streaming])
 
   // One long list or table is a single block that is parsed again for every token. Backing off keeps the page responsive.
   useLayoutEffect(() => {

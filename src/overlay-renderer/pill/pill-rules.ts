@@ -33,6 +33,12 @@ export const primaryActionForPill = ({ mode, paused }: Pick<Pill, "mode" | "paus
 export const orvoControlLabel = (mode: RecordingMode, engaged: boolean): ControlLabel =>
   PRIMARY_CONTROL[primaryActionForPill({ mode, paused: !engaged })]
 
+/** Names no meeting: its title may come or change later, and the state would be read out again. */
+export const pillSpeech = (pill: Pill): string => {
+  if (pill.serverUnreachable) return primaryControlFor(pill).tooltip
+  return pill.paused ? pillAccessibleName(pill) : "Orvo is recording this call"
+}
+
 /** The row's text button. A pending action is shown only until the call has reached the requested state. */
 export const primaryControlFor = (pill: Pill): ControlLabel & { readonly busy: boolean } => {
   const { actionPending, mode, paused, serverUnreachable } = pill

@@ -2,7 +2,7 @@ import type { OverlayShowPayload } from "#contract/overlay/overlay.ts"
 import { toNoticeCard } from "./notice-texts.ts"
 import { toToastViewModel } from "./toast-view-model.ts"
 
-/** A toast takes no focus, so it is read out by itself: its texts, without its buttons. */
+/** Its texts, without its buttons. */
 export const toastSpeech = (toast: OverlayShowPayload): string => {
   const { callCard, variant } = toast
   const isResponse = variant === "prompt_response"

@@ -2,13 +2,13 @@ import { Button, type ButtonProps } from "#design-system/controls/button.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { Tooltip, TooltipContent, TooltipTrigger } from "#design-system/menus/tooltip.tsx"
 
-interface Props extends ButtonProps {
+export interface CardIconButtonProps extends ButtonProps {
   readonly icon: string
   readonly tooltip?: string | undefined
   readonly tooltipSide?: "top" | "bottom" | undefined
 }
 
-export const CardIconButton = ({ icon, tooltip, tooltipSide = "top", ...props }: Props) => {
+export const CardIconButton = ({ icon, tooltip, tooltipSide = "top", ...props }: CardIconButtonProps) => {
   const button = (
     <Button
       variant="ghost"

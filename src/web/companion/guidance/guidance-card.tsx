@@ -4,7 +4,7 @@ import { hasDisplayContent } from "#design-system/content/has-display-content.ts
 import { Button } from "#design-system/controls/button.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { cn } from "#design-system/styles/cn.ts"
-import { CardIconButton } from "./card-icon-button.tsx"
+import { CopyMessageButton, type CopyMessageButtonProps } from "./copy-message-button.tsx"
 import { FeedbackThumbs, type ThumbsProps } from "./feedback-thumbs.tsx"
 import { useRelativeTime } from "./use-relative-time.ts"
 
@@ -76,7 +76,7 @@ export interface GuidanceCardProps {
   readonly contextLine?: ContextLine | undefined
   readonly metaLine?: string | undefined
   readonly feedback?: ThumbsProps | undefined
-  readonly copy?: { readonly isCopied: boolean; readonly onCopy: () => void } | undefined
+  readonly copy?: CopyMessageButtonProps | undefined
   readonly onTellMeMore?: (() => void) | undefined
   readonly tellMeMoreDisabled?: boolean | undefined
   readonly isStreaming?: boolean | undefined
@@ -104,14 +104,7 @@ const FinishedFooter = ({ copy, feedback, onTellMeMore, tellMeMoreDisabled = fal
     <div className={FOOTER}>
       {onTellMeMore && <TellMeMoreButton disabled={tellMeMoreDisabled} onClick={onTellMeMore} />}
       <div className="ml-auto flex items-center">
-        {copy && (
-          <CardIconButton
-            icon={copy.isCopied ? "ph:check" : "ph:copy"}
-            tooltip={copy.isCopied ? "Copied!" : "Copy"}
-            aria-label="Copy message"
-            onClick={() => copy.onCopy()}
-          />
-        )}
+        {copy && <CopyMessageButton {...copy} />}
         {feedback && <FeedbackThumbs {...feedback} />}
       </div>
     </div>

@@ -70,20 +70,19 @@ export const MessageComposer = (props: MessageComposerProps) => {
           focus={focus}
         />
       )}
-      {attachments.length > 0 && (
-        <div aria-live="polite" className="flex max-h-[25dvh] flex-wrap gap-2 overflow-y-auto">
-          {attachments.map(({ id, filename, status, error }) => (
-            <ComposerAttachmentChip
-              key={id}
-              filename={filename}
-              status={status}
-              error={error}
-              disabled={disabled}
-              onRemove={onFileRemove && (() => removeFile(id))}
-            />
-          ))}
-        </div>
-      )}
+      {/* Also there without files, because a region that appears together with its text may stay silent. */}
+      <div aria-live="polite" className="flex max-h-[25dvh] flex-wrap gap-2 overflow-y-auto empty:absolute">
+        {attachments.map(({ id, filename, status, error }) => (
+          <ComposerAttachmentChip
+            key={id}
+            filename={filename}
+            status={status}
+            error={error}
+            disabled={disabled}
+            onRemove={onFileRemove && (() => removeFile(id))}
+          />
+        ))}
+      </div>
 
       {/* Both layouts have the same elements in the same order, so that a switch keeps the caret and the composition. */}
       <div

@@ -10,6 +10,9 @@ const Log = (options: ConversationScrollOptions) => {
   return (
     <div ref={scrollRef} onScroll={handleScroll}>
       <p />
+      <button type="button" aria-expanded={false} data-opens-beside>
+        Plan
+      </button>
       <button type="button" aria-expanded={false}>
         Sources
       </button>
@@ -67,6 +70,7 @@ const showLog = () => {
       for (const report of observers) report()
       return top
     },
+    openBeside: () => fireEvent.click(log.querySelector("[data-opens-beside]")!),
     openSomething: () => fireEvent.click(log.lastElementChild!),
     scrollTo: (wanted: number) => {
       top = wanted
@@ -110,10 +114,13 @@ test("content that arrives above the text being read doesn't move it, also betwe
 })
 
 test("what the user opens at the end unfolds downward, and the next content is followed again", () => {
-  const { draw, growUnrendered, openSomething } = showLog()
+  const { draw, growUnrendered, openBeside, openSomething } = showLog()
   draw(500)
   openSomething()
   expect([growUnrendered(500), growUnrendered(560), growUnrendered(600)]).toEqual([400, 400, 500])
   openSomething()
   expect(draw(700)).toBe(600)
+  // A panel beside the log makes it narrower, and its text longer.
+  openBeside()
+  expect(growUnrendered(800)).toBe(700)
 })

@@ -14,9 +14,9 @@ export interface ConversationScrollOptions {
   readonly suggestionScrollSignature?: string | null | undefined
 }
 
-/** Opens what it belongs to in place, unlike a menu's trigger. */
+/** Opens what it belongs to in place, unlike a menu's trigger or a card whose panel opens beside the conversation. */
 const isDisclosure = (target: EventTarget | null): boolean =>
-  target instanceof Element && target.closest("[aria-expanded]:not([aria-haspopup])") !== null
+  target instanceof Element && target.closest("[aria-expanded]:not([aria-haspopup], [data-opens-beside])") !== null
 
 const hasChanged = (before: ReadonlyArray<unknown> | undefined, now: ReadonlyArray<unknown>) =>
   before?.length !== now.length || now.some((value, index) => !Object.is(value, before[index]))

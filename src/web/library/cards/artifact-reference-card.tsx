@@ -9,6 +9,7 @@ import { ARTIFACT_KIND_ICONS, artifactCardSubtitle } from "../artifacts/artifact
 import { useArtifact } from "../artifacts/use-artifact.ts"
 import { CARD_ENTRANCE, CARD_HEADER, CARD_SURFACE } from "./card-classes.ts"
 import { CardTitle } from "./reference-card.tsx"
+import { useOpensBeside } from "./shown-beside.ts"
 
 export interface ArtifactReferenceCardProps {
   readonly artifact: ArtifactListItem
@@ -38,6 +39,7 @@ export const ArtifactReferenceCard = (props: ArtifactReferenceCardProps) => {
       <button
         type="button"
         aria-label={`Open ${CONTENT_KIND_LABELS[kind]}: ${title}`}
+        {...useOpensBeside(id)}
         className={cn("absolute inset-0 rounded", FOCUS_RING)}
         onClick={open}
       />

@@ -4,6 +4,7 @@ import { cn } from "#design-system/styles/cn.ts"
 import { FOCUS_RING } from "#design-system/styles/shared-classes.ts"
 import { IconTile } from "../artifacts/icon-tile.tsx"
 import { CARD_ENTRANCE, CARD_HEADER, CARD_SURFACE } from "./card-classes.ts"
+import { useOpensBeside } from "./shown-beside.ts"
 
 interface CardTitleProps {
   /** An icon's name. */
@@ -27,13 +28,15 @@ export const CardTitle = ({ icon, title, subtitle, titleAs: Title = "p" }: CardT
 
 export interface ReferenceCardProps extends CardTitleProps {
   readonly onClick: () => void
+  /** What it opens: an artifact's id, or `AGENDA`. */
+  readonly opens: string
   readonly "aria-label": string
   /** A preview, under the header. */
   readonly children?: ReactNode
 }
 
 /** Something that a message refers to. The whole card opens it. */
-export const ReferenceCard = ({ onClick, "aria-label": label, children, ...title }: ReferenceCardProps) => (
+export const ReferenceCard = ({ onClick, opens, "aria-label": label, children, ...title }: ReferenceCardProps) => (
   <div className={cn("relative hover:border-border-strong", CARD_SURFACE, CARD_ENTRANCE)}>
     <div className={cn(CARD_HEADER, Boolean(children) && "border-b border-border-subtle")}>
       <CardTitle {...title} />
@@ -44,6 +47,7 @@ export const ReferenceCard = ({ onClick, "aria-label": label, children, ...title
     <button
       type="button"
       aria-label={label}
+      {...useOpensBeside(opens)}
       className={cn("absolute inset-0 rounded", FOCUS_RING)}
       onClick={() => onClick()}
     />

@@ -60,6 +60,7 @@ export const TranscriptReferenceCard = ({ artifactId, onClick }: TranscriptRefer
       titleAs="h3"
       subtitle={formatArtifactDate(data.createdAt)}
       aria-label={`Open Transcript: ${title}`}
+      opens={artifactId}
       onClick={() => onClick(artifactId)}
     >
       {entries.length > 0 && (

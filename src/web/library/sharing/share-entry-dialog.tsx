@@ -40,6 +40,11 @@ const OpenShareDialog = ({ entryRef, name, access, footerAction }: SharedEntry) 
       },
     )
   }
+  const onRevoke = (userId: string) => {
+    const person = policy?.invitees.find((invitee) => invitee.userId === userId)
+    setAnnouncement("")
+    revoke(userId, () => setAnnouncement(`Removed access for ${person?.name}`))
+  }
   const onModeChange = (mode: string) => {
     if (isShareAccessMode(mode) && mode !== policy?.mode) setMode(mode)
   }
@@ -57,7 +62,7 @@ const OpenShareDialog = ({ entryRef, name, access, footerAction }: SharedEntry) 
         controls={{
           pending,
           onModeChange,
-          onRevoke: revoke,
+          onRevoke,
           invitation: { query, onQueryChange: setQuery, matches, picks, onPicksChange: setPicks, onInvite },
         }}
         footerAction={(policy ? viewerCanOpen(policy, viewerId) : failed) && footerAction}

@@ -43,8 +43,8 @@ export const useArtifactAccess = (ref: EntryRef | null) => {
       }
       void run(() => sendOrConfirm(send, areInvited)).then(({ ok }) => ok && onDone())
     },
-    revoke: (userId: string): void => {
-      if (ref) void run(() => sendRevoke({ path: { ref, userId }, reactivityKeys }))
+    revoke: (userId: string, onDone: () => void): void => {
+      if (ref) void run(() => sendRevoke({ path: { ref, userId }, reactivityKeys })).then(({ ok }) => ok && onDone())
     },
   }
 }

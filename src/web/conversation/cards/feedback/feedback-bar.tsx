@@ -1,6 +1,7 @@
 import { cn } from "#design-system/styles/cn.ts"
 import type { FeedbackRating } from "#web/api/feedback/feedback.ts"
 import { CardIconButton } from "#web/companion/guidance/card-icon-button.tsx"
+import { CopyMessageButton } from "#web/companion/guidance/copy-message-button.tsx"
 
 /** Hides a control until its message, which carries `group/message`, is hovered or holds the focus. */
 const SHOWN_WITH_MESSAGE =
@@ -30,13 +31,7 @@ export const FeedbackBar = (props: FeedbackBarProps) => {
   const { alwaysVisible, copyToClipboard, isCopied, rating, ratingDisabled, submitFeedback } = props
   return (
     <div className={cn("-ml-1.5 flex items-center", !alwaysVisible && SHOWN_WITH_MESSAGE)}>
-      <CardIconButton
-        icon={isCopied ? "ph:check" : "ph:copy"}
-        tooltip={isCopied ? "Copied!" : "Copy"}
-        tooltipSide="bottom"
-        aria-label="Copy message"
-        onClick={() => copyToClipboard()}
-      />
+      <CopyMessageButton isCopied={isCopied} onCopy={copyToClipboard} tooltipSide="bottom" />
       {THUMBS.map(({ filled, icon, label, of, tooltip }) => (
         <CardIconButton
           key={of}

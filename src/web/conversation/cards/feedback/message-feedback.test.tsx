@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent } from "@testing-library/react"
+import { cleanup, fireEvent, screen } from "@testing-library/react"
 import { expect, test } from "vitest"
 import { MARA } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
@@ -49,6 +49,7 @@ test("A message that isn't stored yet can be copied, but not rated", async () =>
   const copyIcon = () => button("Copy message").querySelector("svg")!.dataset["icon"]
   fireEvent.click(button("Copy message"))
   await until(() => copyIcon() === "ph:check")
+  expect(screen.getByText("Copied").closest("[aria-live=polite]")).not.toBeNull()
   await advance(2000)
   expect([copyIcon(), copied, controls.requestsTo(/feedback/)]).toEqual(["ph:copy", ["Hello"], []])
   expect(events).toEqual([["feedback.copy.clicked", { messageId: "pending-1", threadId: "t" }]])

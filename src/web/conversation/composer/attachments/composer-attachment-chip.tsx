@@ -14,13 +14,7 @@ interface Props extends Pick<ComposerAttachment, "filename" | "status" | "error"
 const noteOf = (status: Props["status"], error: string | null) => {
   if (status === "uploading") return "Uploading…"
   if (status === "ready") return <Icon icon="ph:check" width={14} aria-label="Ready" className="text-success" />
-  return (
-    error && (
-      <span role="alert" title={error}>
-        — {error}
-      </span>
-    )
-  )
+  return error && <span title={error}>— {error}</span>
 }
 
 export const ComposerAttachmentChip = ({ filename, status, error, onRemove, disabled }: Props) => (

@@ -1,6 +1,7 @@
 import { formatArtifactDate } from "#web/library/artifacts/artifact-labels.ts"
 import { ReferenceCard } from "#web/library/cards/reference-card.tsx"
 import { RemovedArtifactNotice } from "#web/library/cards/removed-artifact-notice.tsx"
+import { AGENDA } from "#web/library/cards/shown-beside.ts"
 import { REPLY_WIDTH } from "../message-classes.ts"
 
 interface AgendaReferenceProps {
@@ -23,6 +24,7 @@ export const AgendaReference = ({ title, name, isStale, createdAt, onClick }: Ag
         title={name || "Agenda"}
         subtitle={createdAt ? formatArtifactDate(createdAt) : null}
         aria-label={`Open ${name || "Agenda"}`}
+        opens={AGENDA}
         onClick={() => onClick?.()}
       />
     )}

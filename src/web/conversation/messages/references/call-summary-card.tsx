@@ -21,6 +21,7 @@ export const CallSummaryCard = ({ artifactId, onClick }: CallSummaryCardProps) =
       title={title}
       subtitle={formatArtifactDate(data.createdAt)}
       aria-label={`Open ${title}`}
+      opens={artifactId}
       onClick={() => onClick(artifactId)}
     />
   )

@@ -78,7 +78,8 @@ const Transcript = ({ fullName, transcript }: Pick<PracticeCallPanelProps, "full
       Listening for your voice…
     </TabNotice>
   ) : (
-    <ol aria-live="polite">
+    // Not a live region: a screen reader would speak the user's words into the microphone, which is open.
+    <ol>
       {transcript.map((segment, index) => (
         // oxlint-disable-next-line react/no-array-index-key -- a segment is replaced in its place or added at the end
         <PracticeTranscriptRow key={index} fullName={fullName} segment={segment} />

@@ -4,16 +4,17 @@ import { expect, test } from "vitest"
 import { renderPage } from "#testing/render-app.tsx"
 import { stopClock } from "#testing/time.ts"
 import { PracticeCallScreen } from "./practice-call-screen.tsx"
+import type { PracticeCapture } from "./use-practice-capture.ts"
 
-const SILENCE = { phase: "idle", transcript: [], start: () => {}, end: () => {} } as const
+const SILENCE = { phase: "idle", start: () => {}, end: () => {} } as const
 const SKIP = "Skip — I'd rather not say it out loud"
 
-const setUp = async () => {
+const setUp = async (transcript: PracticeCapture["transcript"] = []) => {
   const advance = stopClock()
   const told: Array<string> = []
   await renderPage(
     <PracticeCallScreen
-      call={{ ...SILENCE, end: () => told.push("end") }}
+      call={{ ...SILENCE, transcript, end: () => told.push("end") }}
       onReady={() => told.push("ready")}
       onEnded={(outcome) => told.push(outcome)}
       userName=" "
@@ -42,6 +43,11 @@ test("a user who says nothing can go on after 8 s, and sees the sample after 7 m
   screen.getByTestId("sample-whisper-card")
   await press("Continue")
   expect(told).toEqual(["ready", "end", "end", "finished"])
+})
+
+test("the user's words aren't read out, because the microphone would hear them", async () => {
+  await setUp([{ speaker: "You", speakerRole: "user", text: "Let's talk.", startTime: 0, endTime: 0, isFinal: true }])
+  expect(screen.getByText("Let's talk.").closest("[aria-live]")).toBeNull()
 })
 
 test("a skip is reported unless the user goes back and continues", async () => {

@@ -4,6 +4,7 @@ import { Badge } from "#design-system/status/badge.tsx"
 import { LiveBadge } from "#design-system/status/live-badge.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { MeetingPlatformGlyph } from "#web/companion/details/meeting-platform-glyph.tsx"
+import { AGENDA, useOpensBeside } from "#web/library/cards/shown-beside.ts"
 import type { Stage } from "#web/meetings/live/meeting-state.ts"
 import {
   type AgendaCta,
@@ -36,6 +37,7 @@ const JoinLink = ({ link }: { readonly link: string }) => (
 
 const AgendaButton = ({ cta }: { readonly cta: AgendaCta }) => {
   const isBusy = isAgendaCtaBusy(cta)
+  const opensAgenda = useOpensBeside(AGENDA)
   return (
     <Button
       size="sm"
@@ -43,6 +45,7 @@ const AgendaButton = ({ cta }: { readonly cta: AgendaCta }) => {
       variant={cta.label === "Create agenda" ? "default" : "outline"}
       disabled={isBusy}
       aria-busy={isBusy}
+      {...(cta.label === "View agenda" && opensAgenda)}
       onClick={() => cta.onClick()}
     >
       {cta.label}

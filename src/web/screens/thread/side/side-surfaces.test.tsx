@@ -16,6 +16,7 @@ import {
 import { MeetingCompanionCard } from "#web/companion/panel/card/meeting-companion-card.tsx"
 import { useCallStage } from "#web/companion/stage/use-call-stage.ts"
 import { useMeetingAgenda } from "#web/library/agenda/use-meeting-agenda.ts"
+import { AGENDA, shownBesideAtom } from "#web/library/cards/shown-beside.ts"
 import { callPanelAtom } from "#web/meetings/bots/call-panel-state.ts"
 import { sessionsRestoredAtom } from "#web/meetings/bots/use-global-session-restore.ts"
 import { SideSurfaces } from "./side-surfaces.tsx"
@@ -152,7 +153,7 @@ test("without on-call actions the transcript of a call opens beside the thread, 
   const backend = await connectToLocalBackend()
   const { call, thread } = beginCall(backend.world)
   backend.world.calls.end(call)
-  backend.world.library.addCallArtifact(call, "transcript", "[Ada] [00:01:02]: Hello")
+  const transcript = backend.world.library.addCallArtifact(call, "transcript", "[Ada] [00:01:02]: Hello")
   const { address, registry } = await renderApp(
     <>
       <Screen threadId={thread.id} onCallActionsEnabled={false} />
@@ -165,4 +166,7 @@ test("without on-call actions the transcript of a call opens beside the thread, 
   await press(/^Transcript artifact/)
   await screen.findByRole("tab", { name: "Transcript", selected: true })
   expect([address(), isRailOpen()]).toEqual([`/?sessionId=${call.id}`, false])
+  expect(registry.get(shownBesideAtom)).toBe(transcript.id)
+  await press("View agenda")
+  expect(registry.get(shownBesideAtom)).toBe(AGENDA)
 })

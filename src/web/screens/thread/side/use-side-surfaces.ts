@@ -1,4 +1,4 @@
-import { useAtom, useAtomSubscribe } from "@effect/atom-react"
+import { useAtom, useAtomSet, useAtomSubscribe } from "@effect/atom-react"
 import { useNavigate } from "@tanstack/react-router"
 import { useEffect, useState } from "react"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
@@ -11,6 +11,7 @@ import { type ArtifactReference, useArtifactOpener } from "#web/conversation/thr
 import { useMessageArtifacts } from "#web/conversation/thread/use-message-artifacts.ts"
 import type { AgendaState } from "#web/library/agenda/use-meeting-agenda.ts"
 import { useArtifactExport } from "#web/library/artifacts/use-artifact-export.tsx"
+import { AGENDA, shownBesideAtom } from "#web/library/cards/shown-beside.ts"
 import type { OpenAttachedEntry } from "#web/library/entry-views/attached-entry-rows.tsx"
 import { useCallPanel } from "#web/meetings/bots/use-call-panel.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
@@ -59,6 +60,8 @@ export const useSideSurfaces = (options: SideSurfacesOptions) => {
   const agendaRequestCount = agendaRequest.threadId === threadId ? agendaRequest.count : 0
   const isAgendaRequested = agendaState !== null && agendaRequestCount > 0
 
+  /** The transcript that was opened in the canvas. */
+  const [canvasTranscriptId, setCanvasTranscriptId] = useState<string | null>(null)
   const canvasOpen = !onCallActionsEnabled && (callPanel.isOpenForThread(threadId) || isAgendaRequested)
   const occupied = canvasOpen || detail.isOpen
 
@@ -66,6 +69,7 @@ export const useSideSurfaces = (options: SideSurfacesOptions) => {
   if (hadCanvas !== canvasOpen) {
     setHadCanvas(canvasOpen)
     if (canvasOpen) detail.close()
+    else setCanvasTranscriptId(null)
   }
   useEffect(() => {
     if (canvasOpen) setRailOpen(false)
@@ -93,6 +97,7 @@ export const useSideSurfaces = (options: SideSurfacesOptions) => {
     setRailOpen(false)
     if (onCallActionsEnabled) return options.onOpenTranscript()
     callPanel.open(sessionId, threadId, "transcript")
+    setCanvasTranscriptId(artifactId)
     closeAgenda()
     const search = (held: object) => ({ ...held, sessionId, artifactId: undefined })
     logRejection(navigate({ to: ".", search, replace: true }))
@@ -152,6 +157,13 @@ export const useSideSurfaces = (options: SideSurfacesOptions) => {
   useAtomSubscribe(showChatRequestAtom, handlers.showChat)
 
   useOccupiedReport(occupied, isRailOpen)
+  const isAgendaShown = isAgendaRequested && (canvasOpen || (isRailOpen && !occupied))
+  const shownBeside = isAgendaShown ? AGENDA : (detail.artifactId ?? detail.entry?.recordId ?? canvasTranscriptId)
+  const setShownBeside = useAtomSet(shownBesideAtom)
+  useEffect(() => {
+    setShownBeside(shownBeside)
+    return () => setShownBeside(undefined)
+  }, [setShownBeside, shownBeside])
   useArtifactFromUrl({
     artifactId: options.openArtifactId,
     canvasOpen,

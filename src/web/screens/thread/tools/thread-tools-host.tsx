@@ -1,5 +1,6 @@
-import { useAtomSet } from "@effect/atom-react"
+import { useAtom, useAtomSet } from "@effect/atom-react"
 import { memo, useCallback, useEffect, useEffectEvent, useLayoutEffect, useState } from "react"
+import { useWindowFocus } from "#design-system/hooks/use-window-focus.ts"
 import { LiveAnnouncer } from "#design-system/status/live-announcer.tsx"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"
@@ -18,6 +19,7 @@ import { useMeetingAgenda } from "#web/library/agenda/use-meeting-agenda.ts"
 import { addOrvoModalOpenAtom } from "#web/meetings/bots/add-orvo-modal-state.ts"
 import { useActiveMeeting } from "#web/meetings/live/use-active-meeting.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
+import { threadInFocusAtom, unheardThreadIdAtom } from "#web/threads/nav/open-thread.ts"
 import { usePracticeCall } from "#web/threads/practice/use-practice-call.ts"
 import { shouldShowCaptureIndicator } from "../call/call-entry-rules.ts"
 import { useSilentCallGuidance } from "../call/silent-call-guidance.ts"
@@ -81,6 +83,16 @@ export const ThreadToolsHost = memo(function ThreadToolsHost(props: ThreadToolsH
   const call = onCallActionsEnabled ? toldCall : callWithoutActions
   const isPractice = usePracticeCall(threadId).practice
   const isBusy = isGenerating || call.isBusy
+  const [unheardThreadId, setUnheardThreadId] = useAtom(unheardThreadIdAtom)
+  useEffect(() => {
+    if (unheardThreadId === threadId) setUnheardThreadId(null)
+  }, [setUnheardThreadId, threadId, unheardThreadId])
+  const setThreadInFocus = useAtomSet(threadInFocusAtom)
+  const hasFocus = useWindowFocus()
+  useEffect(() => {
+    setThreadInFocus(hasFocus ? threadId : null)
+    return () => setThreadInFocus(null)
+  }, [hasFocus, setThreadInFocus, threadId])
 
   const refreshAgenda = useEffectEvent(() => {
     if (isAgendaOn && !agenda.isLoading) agenda.refresh()
@@ -185,7 +197,8 @@ export const ThreadToolsHost = memo(function ThreadToolsHost(props: ThreadToolsH
       {isPractice && <PracticeAnnouncer key={`practice ${threadId}`} agenda={agenda.agenda} />}
       <MessageAnnouncer
         key={threadId}
-        messages={visibleMessages}
+        // What is there at first isn't read out, but in a new thread it may already hold the first reply.
+        messages={unheardThreadId === threadId ? [] : visibleMessages}
         messagesLoading={messagesLoading}
         artifactMap={side.artifactMap}
       />
