@@ -50,6 +50,28 @@ test("a skill's change counts as made when only its answer was lost", async () =
   expect(world.skills.all).not.toContain(skill)
 })
 
+test("a skill that was added without an answer counts as added, and a second try adds no other", async () => {
+  const { controls, skill, world, writes } = await renderWrites()
+  const ways = [
+    () => writes.create({ name: "Recap ", description: "", body: "x" }),
+    () => writes.duplicate(skill.id),
+    () => writes.upload("---\nname: brief\ndescription: Briefs me\n---\nDo it."),
+  ]
+  const before = world.skills.all.length
+  for (const add of ways) {
+    controls.addFault({ method: "POST", path: /skills/, drop: "answer" })
+    expect(await act<unknown>(add)).toMatchObject({ kind: "done" })
+  }
+  expect(world.skills.all).toHaveLength(before + ways.length)
+
+  controls.addFault({ method: "POST", path: /skills/, drop: "answer" })
+  controls.addFault({ method: "GET", path: SKILLS, refuse: { status: 503 }, times: Infinity })
+  expect(await act(() => writes.duplicate(skill.id))).toMatchObject({ kind: "refused" })
+  controls.clearFaults()
+  expect(await act(() => writes.duplicate(skill.id))).toMatchObject({ kind: "done" })
+  expect(world.skills.all).toHaveLength(before + ways.length + 1)
+})
+
 test("a skill deleted elsewhere is gone, and leaves the list", async () => {
   const { result, skill, world, writes } = await renderWrites()
   world.skills.remove(skill)
