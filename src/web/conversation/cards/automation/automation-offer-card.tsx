@@ -6,11 +6,13 @@ import { AutomationId } from "#web/api/automations/automation-ids.ts"
 import { AutomationsGroup } from "#web/api/automations/automations-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
+import { sendOrConfirm } from "#web/api/hooks/write.ts"
 import { UNDER_AUTOMATIONS_KEYS } from "#web/automations/client/automation-queries.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { connectorDisplay } from "#web/connectors/vocabulary/connector-display.ts"
 import { CONNECTORS_SECTION } from "#web/settings/section-ids.ts"
 import { useSettingsModalActions } from "#web/settings/settings-modal-state.ts"
+import { readStoredMessages } from "../../engine/agent-requests.ts"
 import type { AutomationCardButton } from "./automation-card-rules.ts"
 import { AutomationOfferView } from "./automation-card-views.tsx"
 
@@ -26,6 +28,8 @@ const cardStateAtom = Atom.family((_cardKey: string) => Atom.setIdleTTL(Atom.mak
 
 const cardAction = ApiClient.mutation(AutomationsGroup, "cardAction")
 
+const RECHECK_LIMIT_MS = 10_000
+
 interface AutomationOfferCardProps {
   readonly action: EntityCardAction
   readonly threadId?: string | undefined
@@ -39,18 +43,34 @@ export const AutomationOfferCard = ({ action, threadId, messageId }: AutomationO
   const { openSettings } = useSettingsModalActions()
 
   const wasDeleted = (error: unknown) => mode === "existing" && errorTagOf(error) === "AutomationsNotFound"
+  const send = (button: AutomationCardButton) =>
+    cardAction({
+      payload: {
+        threadId: ThreadId.make(threadId!),
+        messageId: MessageId.make(messageId!),
+        action: button.action,
+        ...(templateId && { templateId }),
+        ...(automationId && { automationId: AutomationId.make(automationId) }),
+      },
+      ...UNDER_AUTOMATIONS_KEYS,
+    })
+  const isDone = async ({ resolution }: AutomationCardButton) => {
+    const messages = await readStoredMessages(threadId!, RECHECK_LIMIT_MS)
+    const cards = messages.find(({ id }) => id === messageId)?.actions ?? []
+    return cards.some(
+      (card) =>
+        card.type === "entity_card" &&
+        card.automationId === automationId &&
+        card.templateId === templateId &&
+        card.resolution === resolution,
+    )
+  }
   const write = useWrite(
     (button: AutomationCardButton) =>
-      cardAction({
-        payload: {
-          threadId: ThreadId.make(threadId!),
-          messageId: MessageId.make(messageId!),
-          action: button.action,
-          ...(templateId && { templateId }),
-          ...(automationId && { automationId: AutomationId.make(automationId) }),
-        },
-        ...UNDER_AUTOMATIONS_KEYS,
-      }),
+      sendOrConfirm(
+        () => send(button),
+        () => isDone(button),
+      ),
     { failureToast: (error, { verb }) => (wasDeleted(error) ? null : `Couldn't ${verb} ${title}`) },
   )
 
