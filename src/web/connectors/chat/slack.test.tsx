@@ -203,6 +203,7 @@ describe("sending", () => {
     controls.addFault({ method: "POST", path: /invite/, drop: "answer" })
     await press("Invite Orvo")
     await screen.findByText("Workspace channels")
+    expect(screen.queryByRole("alert")).toBeNull()
   })
 
   test("sends the text of the click, with one idempotency key for each destination", async () => {
