@@ -101,7 +101,7 @@ test.for([
   { file: textFile("a.txt"), failing: /context\/workspace/, text: 'Couldn\'t add "a.txt" to context', uploads: 1 },
 ])("a file is refused with $text", async ({ failing, file, text, uploads }) => {
   const { controls, showWorkspace } = await setUp()
-  if (failing) controls.addFault({ method: "POST", path: failing, refuse: { status: 503 } })
+  if (failing) controls.addFault({ method: "POST", path: failing, refuse: { status: 503 }, times: 2 })
   await showWorkspace()
   chooseFiles(file)
   await screen.findByText(text)
