@@ -57,13 +57,7 @@ export const AutomationOfferCard = ({ action, threadId, messageId }: AutomationO
   const isDone = async ({ resolution }: AutomationCardButton) => {
     const messages = await readStoredMessages(threadId!, RECHECK_LIMIT_MS)
     const cards = messages.find(({ id }) => id === messageId)?.actions ?? []
-    return cards.some(
-      (card) =>
-        card.type === "entity_card" &&
-        card.automationId === automationId &&
-        card.templateId === templateId &&
-        card.resolution === resolution,
-    )
+    return cards.some((card) => card.type === "entity_card" && card.title === title && card.resolution === resolution)
   }
   const write = useWrite(
     (button: AutomationCardButton) =>
