@@ -121,6 +121,14 @@ describe("adding the bot to a pasted link", () => {
     expect(seen).toMatchObject({ isDialogOpen: false, toasts: [] })
   })
 
+  test("a refusal is shown, also when an earlier bot is in the call", async () => {
+    const { addBot, controls, result, seen, thread } = await start()
+    addBot(thread.id)
+    controls.addFault({ path: SESSIONS, refuse: { status: 404, body: { _tag: "WorkspaceNotFound" } } })
+    await act(() => result.current.handleAddOrvoConfirm(ZOOM, "transcribe"))
+    expect(seen).toMatchObject({ isDialogOpen: true, toasts: ["Couldn't join meeting"], went: [] })
+  })
+
   test("from a workspace, the call's thread is made in it", async () => {
     const { result, seen, workspaceId, world } = await start(undefined, true)
     await act(() => result.current.handleAddOrvoConfirm(ZOOM, "transcribe", "Kickoff"))
