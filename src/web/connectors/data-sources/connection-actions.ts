@@ -4,7 +4,6 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import { invalidateKeys } from "#web/api/client/reactivity.ts"
 import { ConnectionRejected } from "#web/api/connectors/connection-errors.ts"
 import { DataSourcesGroup } from "#web/api/connectors/data-sources-group.ts"
-import { reloadQuery } from "#web/api/hooks/read.ts"
 import { runWrite, sendOrConfirm } from "#web/api/hooks/write.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { pageOrigin } from "#web/base/page-origin.ts"
@@ -20,7 +19,7 @@ import {
   DISCONNECT_FAILED_MESSAGE,
   ORG_CREDENTIAL_MISSING_MESSAGE,
 } from "./connection-messages.ts"
-import { DATA_SOURCE_CONNECTIONS_KEYS as reactivityKeys, dataSourceStatusAtom } from "./data-source-status.ts"
+import { DATA_SOURCE_CONNECTIONS_KEYS as reactivityKeys } from "./data-source-status.ts"
 import {
   clearDataSourceOAuthState,
   dataSourceStateMatches,
@@ -31,6 +30,7 @@ import {
 
 const initiate = ApiClient.mutation(DataSourcesGroup, "initiateDataSourceConnection")
 const complete = ApiClient.mutation(DataSourcesGroup, "completeDataSourceConnection")
+const readStatuses = ApiClient.mutation(DataSourcesGroup, "getDataSourceStatus")
 const remove = ApiClient.mutation(DataSourcesGroup, "disconnectDataSource")
 
 export interface OAuthReturn {
@@ -45,7 +45,6 @@ const inOrder = (provider: string) => ({ key: `data-source:${provider}` })
 
 /** Rejects, and keeps the flow, when the exchange may be tried again. */
 const exchangeCode = async (
-  registry: AtomRegistry.AtomRegistry,
   { code, issuer, provider, state }: OAuthReturn,
   isRelayed: boolean,
 ): Promise<ActionOutcome> => {
@@ -62,8 +61,8 @@ const exchangeCode = async (
   const endFlow = () => dataSourceStateMatches(provider, state) && discardFlowSecrets(provider)
   const payload = { code, state, issuer, codeVerifier: flow.codeVerifier }
   const isConnected = async () => {
-    const { data } = await reloadQuery(registry, dataSourceStatusAtom)
-    const status = data?.providers.find((each) => each.provider === provider)
+    const { providers } = await readStatuses()
+    const status = providers.find((each) => each.provider === provider)
     // A connection that lacks a capability may be the one that this flow was to extend.
     return status?.connected === true && !status.missingCapabilities?.length
   }
@@ -130,11 +129,7 @@ export const makeConnectionActions = (registry: AtomRegistry.AtomRegistry, onCha
     { isRelayed = false }: { readonly isRelayed?: boolean } = {},
   ): Promise<ActionOutcome> => {
     // The flow is read only in its turn, so a return that arrives twice finds it ended and doesn't send a used code.
-    const result = await runWrite(
-      registry,
-      () => exchangeCode(registry, returned, isRelayed),
-      inOrder(returned.provider),
-    )
+    const result = await runWrite(registry, () => exchangeCode(returned, isRelayed), inOrder(returned.provider))
     if (!result.ok) return outcomeFailure(CONNECT_FINISH_FAILED_MESSAGE)
     if (result.value === OUTCOME_SUCCESS) onChanged?.(returned.provider)
     return result.value

@@ -5,7 +5,6 @@ import type { CalendarIntegration } from "#web/api/calendar/calendar-integration
 import { GoogleOAuthGroup } from "#web/api/calendar/google-oauth-group.ts"
 import type { GoogleOAuthCompleteInput } from "#web/api/calendar/google-oauth.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { reloadQuery } from "#web/api/hooks/read.ts"
 import { runWrite, sendOrConfirm } from "#web/api/hooks/write.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { pageOrigin } from "#web/base/page-origin.ts"
@@ -26,6 +25,7 @@ import { googleIntegrationState, googleOAuthStatusQuery } from "../use-calendar-
 
 const initiateGoogleOAuthMutation = ApiClient.mutation(GoogleOAuthGroup, "initiateGoogleOAuth")
 const completeGoogleOAuthMutation = ApiClient.mutation(GoogleOAuthGroup, "completeGoogleOAuth")
+const readStatus = ApiClient.mutation(GoogleOAuthGroup, "getGoogleOAuthStatus")
 
 /** Per-tab storage carries the flow across the visit to the consent page. */
 const stored = (key: string) => storedValue({ key, schema: Schema.String, area: "session", perUser: true })
@@ -86,10 +86,8 @@ export const GOOGLE_WRITE_ORDER = { key: "google-calendar" }
 const exchangeCode = async (registry: AtomRegistry.AtomRegistry, payload: GoogleOAuthCompleteInput): Promise<void> => {
   registry.set(googleCompletionOutcomeAtom, null)
   const reread = () => registry.refresh(googleOAuthStatusQuery)
-  const isConnected = async () => {
-    const { data } = await reloadQuery(registry, googleOAuthStatusQuery)
-    return data !== undefined && googleIntegrationState(data, GOOGLE_CALENDAR_INTEGRATION.name) === "connected"
-  }
+  const isConnected = async () =>
+    googleIntegrationState(await readStatus(), GOOGLE_CALENDAR_INTEGRATION.name) === "connected"
   const send = () => sendOrConfirm(() => completeGoogleOAuthMutation({ payload }), isConnected)
   const result = await runWrite(registry, send, { ...GOOGLE_WRITE_ORDER, reread })
   if (!result.ok && result.isAbandoned) return
