@@ -26,7 +26,6 @@ export const duplicateSkillOnce = (registry: AtomRegistry.AtomRegistry, id: stri
   return copyOnce(registry, { id, description: skills?.find((skill) => skill.id === id)?.description })
 }
 
-/** The backend refuses a name that is taken, and so does the page before it sends one. */
 export const uploadSkillOnce = (registry: AtomRegistry.AtomRegistry, text: string): Promise<SkillUploadResult> =>
   sendOrFind(
     () => skillsApi.upload(text),
@@ -34,7 +33,7 @@ export const uploadSkillOnce = (registry: AtomRegistry.AtomRegistry, text: strin
       const { importSkillDocument } = await import("#web/api/skills/skill-import.ts")
       const { name, report } = Result.getOrThrow(importSkillDocument(text, new Date()))
       const { data } = await reloadQuery(registry, managedSkillsQuery)
-      const skill = data?.skills.find((each) => each.name === name)
+      const skill = data?.skills.find((each) => each.name === name && each.author?.isCaller)
       return skill && { skill, report }
     },
   )

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act, waitFor } from "@testing-library/react"
 import { expect, test, vi } from "vitest"
+import { IDRIS } from "#local/backend/world.ts"
 import { renderAppHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { toastText } from "#testing/toasts.ts"
@@ -70,6 +71,15 @@ test("a skill that was added without an answer counts as added, and a second try
   controls.clearFaults()
   expect(await act(() => writes.duplicate(skill.id))).toMatchObject({ kind: "done" })
   expect(world.skills.all).toHaveLength(before + ways.length + 1)
+})
+
+test("an upload that never arrived isn't taken for a teammate's skill of the same name", async () => {
+  const { controls, world, writes } = await renderWrites()
+  const fields = { name: "brief", description: "", body: "x" }
+  world.skills.share(world.skills.add(world.people.byId.get(IDRIS.id)!, fields))
+  controls.addFault({ method: "POST", path: /upload/, refuse: { status: 503 } })
+  const text = "---\nname: brief\ndescription: Briefs me\n---\nDo it."
+  expect(await act(() => writes.upload(text))).toMatchObject({ kind: "refused" })
 })
 
 test("a skill deleted elsewhere is gone, and leaves the list", async () => {
