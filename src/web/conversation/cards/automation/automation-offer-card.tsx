@@ -12,7 +12,7 @@ import { errorTagOf } from "#web/base/error-tag.ts"
 import { connectorDisplay } from "#web/connectors/vocabulary/connector-display.ts"
 import { CONNECTORS_SECTION } from "#web/settings/section-ids.ts"
 import { useSettingsModalActions } from "#web/settings/settings-modal-state.ts"
-import { readStoredMessages } from "../../engine/agent-requests.ts"
+import { readStoredCards } from "../../engine/agent-requests.ts"
 import type { AutomationCardButton } from "./automation-card-rules.ts"
 import { AutomationOfferView } from "./automation-card-views.tsx"
 
@@ -27,8 +27,6 @@ const UNTOUCHED: CardState = { inFlight: false, resolution: null }
 const cardStateAtom = Atom.family((_cardKey: string) => Atom.setIdleTTL(Atom.make(UNTOUCHED), "1 minute"))
 
 const cardAction = ApiClient.mutation(AutomationsGroup, "cardAction")
-
-const RECHECK_LIMIT_MS = 10_000
 
 interface AutomationOfferCardProps {
   readonly action: EntityCardAction
@@ -55,8 +53,7 @@ export const AutomationOfferCard = ({ action, threadId, messageId }: AutomationO
       ...UNDER_AUTOMATIONS_KEYS,
     })
   const isDone = async ({ resolution }: AutomationCardButton) => {
-    const messages = await readStoredMessages(threadId!, RECHECK_LIMIT_MS)
-    const cards = messages.find(({ id }) => id === messageId)?.actions ?? []
+    const cards = await readStoredCards(threadId!, messageId!)
     return cards.some((card) => card.type === "entity_card" && card.title === title && card.resolution === resolution)
   }
   const write = useWrite(

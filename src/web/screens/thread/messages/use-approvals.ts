@@ -10,7 +10,7 @@ import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { useDataSourceEvents } from "#web/connectors/data-sources/use-data-source-events.ts"
 import type { ApprovalOutcome } from "#web/conversation/cards/approval/approval-rules.ts"
-import { readStoredMessages } from "#web/conversation/engine/agent-requests.ts"
+import { readStoredCards } from "#web/conversation/engine/agent-requests.ts"
 import type { AgentStream } from "#web/conversation/engine/use-agent-stream.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import {
@@ -26,17 +26,13 @@ const sendDecision = ApiClient.mutation(ThreadsGroup, "approvalDecision")
 
 const NO_OUTCOMES: ApprovalOutcomes = new Map()
 
-const RECHECK_LIMIT_MS = 10_000
-
 interface Decided extends Pick<ApprovalDecisionResult, "blockedReason" | "missingCapability" | "resolution"> {
   readonly gatedCall: Pick<GatedCall, "connector" | "kind" | "nativeName">
 }
 
-/** What the thread's card says by now. The backend's answer can be lost after it has applied the decision. */
 const readStoredDecision = async (threadId: string, messageId: string): Promise<Decided | undefined> => {
-  const messages = await readStoredMessages(threadId, RECHECK_LIMIT_MS)
-  const actions = messages.find(({ id }) => id === messageId)?.actions ?? []
-  const request = actions.find((action) => action.type === "approval_request")
+  const cards = await readStoredCards(threadId, messageId)
+  const request = cards.find((card) => card.type === "approval_request")
   if (!request?.resolution) return undefined
   const { action, blockedReason, connector, kind, missingCapability, nativeName, resolution } = request
   return {
