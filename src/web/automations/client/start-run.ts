@@ -24,8 +24,5 @@ export const runAutomationOnce = makeCreateOnce({
 export const retryFailedRun = (runId: RunId, payload: RerunRequest = {}): Promise<AutomationRun> =>
   sendOrFind(
     () => rerun({ path: { runId }, payload, ...KEYS }),
-    async () => {
-      const run = await readRun({ path: { runId } })
-      return run.outcome === "failed" ? undefined : run
-    },
+    () => readRun({ path: { runId } }).then((run) => (run.outcome === "failed" ? undefined : run)),
   )

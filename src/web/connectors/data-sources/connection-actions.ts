@@ -60,12 +60,11 @@ const exchangeCode = async (
   // The user may have started another flow while the code was being exchanged.
   const endFlow = () => dataSourceStateMatches(provider, state) && discardFlowSecrets(provider)
   const payload = { code, state, issuer, codeVerifier: flow.codeVerifier }
-  const isConnected = async () => {
-    const { providers } = await readStatuses()
-    const status = providers.find((each) => each.provider === provider)
-    // A connection that lacks a capability may be the one that this flow was to extend.
-    return status?.connected === true && !status.missingCapabilities?.length
-  }
+  // A connection that lacks a capability may be the one that this flow was to extend.
+  const isConnected = async () =>
+    (await readStatuses()).providers.some(
+      (each) => each.provider === provider && each.connected && !each.missingCapabilities?.length,
+    )
   try {
     await sendOrConfirm(() => complete({ path: { provider }, payload, reactivityKeys }), isConnected)
   } catch (error) {

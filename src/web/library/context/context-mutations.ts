@@ -19,16 +19,12 @@ const withCleanName = (item: ContextItemInput): ContextItemInput => ({
   filename: contextFilename(item.filename),
 })
 
-const ALREADY_THERE = new Set<string | null>(["DuplicateContextDocument", "WorkspaceContextReadOnly"])
+const isAlreadyThere = (error: unknown): boolean =>
+  ["DuplicateContextDocument", "WorkspaceContextReadOnly"].includes(errorTagOf(error) ?? "")
 
 /** If the answer is lost, a second request tells: what has been added or moved already is refused. */
 const addOnce = (send: () => Promise<unknown>): Promise<void> =>
-  sendOrConfirm(send, () =>
-    send().then(
-      () => true,
-      (error: unknown) => ALREADY_THERE.has(errorTagOf(error)),
-    ),
-  )
+  sendOrConfirm(send, () => send().then(() => true, isAlreadyThere))
 
 /** Each rejects on failure. */
 export const contextMutations = {

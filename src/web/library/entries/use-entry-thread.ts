@@ -24,10 +24,7 @@ const resolveThread = ApiClient.mutation(ArtifactLibraryGroup, "resolveThread")
 const startThread = (ref: EntryRef): Promise<OpenEntryThread> =>
   sendOrFind(
     () => sendStart({ path: { ref } }),
-    async () => {
-      const target = await resolveThread({ path: { ref } })
-      return target.kind === "open" ? target : undefined
-    },
+    () => resolveThread({ path: { ref } }).then((target) => (target.kind === "open" ? target : undefined)),
   )
 
 export const useStartThreadFromEntry = () => {

@@ -23,7 +23,7 @@ const sendDuplicate = ApiClient.mutation(ArtifactLibraryGroup, "duplicateEntry")
 const sendPin = ApiClient.mutation(ArtifactLibraryGroup, "pinEntry")
 const sendUnpin = ApiClient.mutation(ArtifactLibraryGroup, "unpinEntry")
 
-const about = ({ ref }: LibraryEntry) => ({ path: { ref }, reactivityKeys: ARTIFACT_LIBRARY_KEYS })
+const about = ({ ref }: Pick<LibraryEntry, "ref">) => ({ path: { ref }, reactivityKeys: ARTIFACT_LIBRARY_KEYS })
 const keyOf = ({ ref }: LibraryEntry) => encodeLibraryEntryRef(ref)
 
 const ownEntriesQuery = ApiClient.query(ArtifactLibraryGroup, "listEntries", {
@@ -35,8 +35,7 @@ const ownEntriesQuery = ApiClient.query(ArtifactLibraryGroup, "listEntries", {
 const listed = (entry: LibraryEntry) => ({ id: keyOf(entry), entry })
 
 const duplicateOnce = makeCreateOnce({
-  send: async ({ ref }: Pick<LibraryEntry, "name" | "ref">) =>
-    listed(await sendDuplicate({ path: { ref }, reactivityKeys: ARTIFACT_LIBRARY_KEYS })),
+  send: (original: Pick<LibraryEntry, "name" | "ref">) => sendDuplicate(about(original)).then(listed),
   query: ownEntriesQuery,
   itemsOf: ({ entries }) => entries.map(listed),
   isMadeFrom: ({ entry }, original) => entry.name.includes(original.name),

@@ -5,14 +5,11 @@ import { legacyCallBotsClient } from "#web/api/calls/legacy-call-bots-client.ts"
 import { sendOrFind } from "#web/api/hooks/write.ts"
 
 /** Sends the bot into a call. If the answer is lost, the user must still know that the call is being recorded. */
-export const joinCall = (request: JoinCallRequest): Promise<CallBotSession> =>
-  sendOrFind(
+export const joinCall = (request: JoinCallRequest): Promise<CallBotSession> => {
+  const isSent = ({ meetingLink, threadId }: CallBotSession) =>
+    linksMatch(meetingLink, request.meetingLink) && threadId === (request.threadId ?? threadId)
+  return sendOrFind(
     () => legacyCallBotsClient.joinCall(request),
-    async () => {
-      const active = await legacyCallBotsClient.listActiveSessions()
-      return active.find(
-        ({ meetingLink, threadId }) =>
-          linksMatch(meetingLink, request.meetingLink) && threadId === (request.threadId ?? threadId),
-      )
-    },
+    () => legacyCallBotsClient.listActiveSessions().then((active) => active.find(isSent)),
   )
+}

@@ -13,10 +13,8 @@ const readStatus = ApiClient.mutation(ChatGroup, "getChatConnectionStatus")
 const completeInstall = ({ provider, ...payload }: ChatOAuthCompletion & { readonly provider: ChatProvider }) =>
   sendOrFind(
     () => complete({ path: { provider }, payload, reactivityKeys: CHAT_STATUS_KEYS }),
-    async () => {
-      const { workspaceInstalled } = await readStatus({ path: { provider } })
-      return workspaceInstalled ? { redirectTo: "" } : undefined // The flow's stored path is taken instead.
-    },
+    // Without a path in the answer, the flow's stored one is taken.
+    () => readStatus({ path: { provider } }).then((chat) => (chat.workspaceInstalled ? { redirectTo: "" } : undefined)),
   )
 
 /** Finishes the install of the workspace's bot. The result holds `redirectTo` or the failure; it never rejects. */

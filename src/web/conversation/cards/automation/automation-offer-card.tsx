@@ -41,26 +41,26 @@ export const AutomationOfferCard = ({ action, threadId, messageId }: AutomationO
   const { openSettings } = useSettingsModalActions()
 
   const wasDeleted = (error: unknown) => mode === "existing" && errorTagOf(error) === "AutomationsNotFound"
-  const send = (button: AutomationCardButton) =>
-    cardAction({
-      payload: {
-        threadId: ThreadId.make(threadId!),
-        messageId: MessageId.make(messageId!),
-        action: button.action,
-        ...(templateId && { templateId }),
-        ...(automationId && { automationId: AutomationId.make(automationId) }),
-      },
-      ...UNDER_AUTOMATIONS_KEYS,
-    })
-  const isDone = async ({ resolution }: AutomationCardButton) => {
-    const cards = await readStoredCards(threadId!, messageId!)
-    return cards.some((card) => card.type === "entity_card" && card.title === title && card.resolution === resolution)
-  }
   const write = useWrite(
     (button: AutomationCardButton) =>
       sendOrConfirm(
-        () => send(button),
-        () => isDone(button),
+        () =>
+          cardAction({
+            payload: {
+              threadId: ThreadId.make(threadId!),
+              messageId: MessageId.make(messageId!),
+              action: button.action,
+              ...(templateId && { templateId }),
+              ...(automationId && { automationId: AutomationId.make(automationId) }),
+            },
+            ...UNDER_AUTOMATIONS_KEYS,
+          }),
+        async () => {
+          const cards = await readStoredCards(threadId!, messageId!)
+          return cards.some(
+            (card) => card.type === "entity_card" && card.title === title && card.resolution === button.resolution,
+          )
+        },
       ),
     { failureToast: (error, { verb }) => (wasDeleted(error) ? null : `Couldn't ${verb} ${title}`) },
   )
