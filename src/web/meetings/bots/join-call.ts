@@ -6,8 +6,10 @@ import { sendOrFind } from "#web/api/hooks/write.ts"
 
 /** Sends the bot into a call. If the answer is lost, the user must still know that the call is being recorded. */
 export const joinCall = (request: JoinCallRequest): Promise<CallBotSession> => {
-  const isSent = ({ meetingLink, threadId }: CallBotSession) =>
-    linksMatch(meetingLink, request.meetingLink) && threadId === (request.threadId ?? threadId)
+  const isSent = ({ meetingLink, providerRemoval, threadId }: CallBotSession) =>
+    linksMatch(meetingLink, request.meetingLink) &&
+    threadId === (request.threadId ?? threadId) &&
+    providerRemoval !== "pending" // An earlier bot that is leaving.
   return sendOrFind(
     () => legacyCallBotsClient.joinCall(request),
     () => legacyCallBotsClient.listActiveSessions().then((active) => active.find(isSent)),
