@@ -3,6 +3,7 @@ import type { HttpClientError, HttpClientResponse } from "effect/http"
 import { Auth0SdkError } from "#web/base/auth/auth-adapter.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import type { HttpApiDecodeError } from "../common/input-check.ts"
+import type { JsonRequestError } from "./json-request.ts"
 
 /** The request wasn't sent, or got no response. "Transport" means that the network couldn't be reached. */
 export class RequestError extends Data.TaggedError("RequestError")<{
@@ -39,9 +40,13 @@ export const isConnectionTrouble = (error: unknown): boolean =>
     (error instanceof Auth0SdkError && error.refreshFailureCode) || (errorTagOf(error) ?? ""),
   )
 
-/** The backend hasn't said whether it has done what it was asked for, so it may have. */
-export const isOutcomeUnknown = (error: unknown): boolean =>
-  isConnectionTrouble(error) || ["ParseError", "TimeoutException"].includes(errorTagOf(error) ?? "")
+/** The backend hasn't said whether it has done what it was asked for, so it may have. With a 4xx it has said no. */
+export const isOutcomeUnknown = (error: unknown): boolean => {
+  const { name, status = 0 } = (error ?? {}) as Partial<JsonRequestError>
+  if (status >= 400 && status < 500) return false
+  const isUnanswered = name === "JsonRequestError" || isConnectionTrouble(error)
+  return isUnanswered || ["ParseError", "TimeoutException"].includes(errorTagOf(error) ?? "")
+}
 
 /** Aborts a call after this time. */
 export const timeLimit =

@@ -28,7 +28,8 @@ export const makeCreateOnce = <Payload, Item extends { readonly id: string }, Li
   query,
   send,
 }: Creation<Payload, Item, List>) => {
-  const unansweredAtom = Atom.keepAlive(Atom.make<Attempt<Payload> | null>(null))
+  // Later, the user means another item.
+  const unansweredAtom = Atom.setIdleTTL(Atom.make<Attempt<Payload> | null>(null), "10 minutes")
 
   return async (registry: AtomRegistry.AtomRegistry, payload: Payload): Promise<Item> => {
     const unanswered = registry.get(unansweredAtom)

@@ -12,6 +12,7 @@ import { RequestError } from "../client/failures.ts"
 import { cachedAtom } from "../client/reactivity.ts"
 import { LibraryUnavailable, OperationNotAllowed, ThreadStartFailed } from "../library/library-errors.ts"
 import type { ConnectionCallbacks } from "../streams/follow-stream.ts"
+import { makeCreateOnce } from "./create-once.ts"
 import type { AfterRefresh, Page } from "./later-pages.ts"
 import { optimisticChange, optimisticValue } from "./optimistic.ts"
 import { type Query, reloadQuery } from "./read.ts"
@@ -249,6 +250,28 @@ test("a write or a reload that starts after the user's session has ended sends n
   expect(await runWrite(registry, requests.send)).toMatchObject({ ok: false, isAbandoned: true })
   expect(await reloadQuery(registry, requests.query)).toMatchObject({ data: undefined, error: expect.any(Error) })
   expect(requests.inputs).toEqual([])
+})
+
+test("an unanswered creation isn't taken for one that the user asks for an hour later", async () => {
+  const [registry, advance, items] = [testRegistry(), stopClock(), new Array<{ id: string }>()]
+  let isOnline = false
+  const query = cachedAtom(Effect.promise(async () => [...items]))
+  const createOnce = makeCreateOnce({
+    query,
+    itemsOf: (list) => list,
+    isMadeFrom: () => isOnline,
+    send: async (_name: string) => {
+      items.push({ id: `${items.length}` })
+      if (isOnline) return items.at(-1)!
+      throw new RequestError({ reason: "Transport", message: "offline" })
+    },
+  })
+  registry.mount(query)
+  await advance(0)
+  await expect(createOnce(registry, "copy")).rejects.toThrow("offline")
+  isOnline = true
+  await advance(3_600_000)
+  expect(await createOnce(registry, "copy")).toEqual({ id: "1" })
 })
 
 test("listeners share one connection, which reconnects by its policy and ends on a final failure", async () => {

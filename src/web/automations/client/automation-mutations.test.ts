@@ -54,6 +54,41 @@ test("a change and a deletion whose answers were lost count as made", async () =
   expect(await losingAnswer(() => remove(id))).toEqual({ ok: true })
 })
 
+test("a run whose answer was lost counts as started, and a second try starts no other", async () => {
+  const { automation, backend } = await backendWithAutomation()
+  const { id } = automation
+  const { controls, world } = backend
+  const { result } = await renderAppHook(
+    () => ({ ...useAutomationMutations(), list: useAutomationSummaries(), subjects: useSubjectChoices(id) }),
+    { backend, flags: AUTOMATIONS_ON },
+  )
+  await waitFor(() => expect(result.current.subjects.choices.length * result.current.list.summaries.length).not.toBe(0))
+  const { reference } = result.current.subjects.choices[0]!
+  const runNow = () => act(() => result.current.runNow(id, reference))
+  const failRun = () => {
+    const running = world.automations.runs.find(({ endedAt }) => !endedAt)!
+    const verdict = { outcome: "failed", failureCode: "generation_failed", summary: "" } as const
+    world.automations.endRun(automation, running, verdict)
+  }
+  world.automations.queueMs = 60_000
+
+  controls.addFault({ method: "POST", path: /run$/, drop: "answer" })
+  expect(await runNow()).toMatchObject({ ok: true, run: { kind: "manual" } })
+  failRun()
+
+  controls.addFault({ method: "POST", path: /run$/, drop: "answer" })
+  controls.addFault({ path: "/api/v1/automations", refuse: { status: 503 }, times: Infinity })
+  expect(await runNow()).toMatchObject({ ok: false })
+  failRun()
+  controls.clearFaults()
+  const found = await runNow()
+  expect(found).toMatchObject({ ok: true, run: { outcome: "failed" } })
+  expect(world.automations.runs).toHaveLength(2)
+
+  controls.addFault({ method: "POST", path: /rerun$/, drop: "answer" })
+  expect(await act(() => result.current.rerun(found.ok ? found.run : null!))).toMatchObject({ run: { attempt: 2 } })
+})
+
 test("a write to an automation that was deleted elsewhere takes it off the list", async () => {
   const { automation, backend } = await backendWithAutomation()
   const { result } = await renderAppHook(() => ({ ...useAutomationMutations(), list: useAutomationSummaries() }), {

@@ -15,6 +15,7 @@ import { errorTagOf } from "#web/base/error-tag.ts"
 import { AUTOMATIONS_KEYS, automationSummariesAtom, UNDER_AUTOMATIONS_KEYS as KEYS } from "./automation-queries.ts"
 import { type AutomationWriteError, toAutomationWriteError } from "./automation-write-error.ts"
 import { createAutomationOnce } from "./create-automation.ts"
+import { retryFailedRun, runAutomationOnce } from "./start-run.ts"
 
 export type AutomationWriteResult<Success = unknown, Failure = Pick<AutomationWriteError, "error">> =
   | ({ readonly ok: true } & Success)
@@ -27,8 +28,6 @@ const changeAutomation = ApiClient.mutation(AutomationsGroup, "changeAutomation"
 const enableAutomation = ApiClient.mutation(AutomationsGroup, "enableAutomation")
 const disableAutomation = ApiClient.mutation(AutomationsGroup, "disableAutomation")
 const removeAutomation = ApiClient.mutation(AutomationsGroup, "removeAutomation")
-const runAutomationNow = ApiClient.mutation(AutomationsGroup, "runNow")
-const rerunAutomationRun = ApiClient.mutation(AutomationsGroup, "rerun")
 
 const failed = (failure: unknown) => ({ ok: false, error: errorTagOf(failure) }) as const
 
@@ -75,14 +74,14 @@ export const makeAutomationMutations = (registry: AtomRegistry.AtomRegistry) => 
     },
 
     runNow: async (id: AutomationId, reference: string): Promise<Started> => {
-      const result = await write(() => runAutomationNow({ path: { id }, payload: { reference }, ...KEYS }))
+      const result = await write(() => runAutomationOnce(registry, { id, reference }))
       if (!result.ok) return failed(result.error)
       getAnalytics().trackEvent("automations.ui.run_now", { automationId: id, subjectPicked: true })
       return { ok: true, run: result.value }
     },
 
     rerun: async ({ id: runId, failureCode }: AutomationRun): Promise<Started> => {
-      const result = await write(() => rerunAutomationRun({ path: { runId }, payload: {}, ...KEYS }))
+      const result = await write(() => retryFailedRun(runId))
       if (!result.ok) return failed(result.error)
       if (!result.value.endedAt) {
         getAnalytics().trackEvent("automations.ui.retry", {

@@ -70,6 +70,7 @@ describe("Google", () => {
   const returnWith = async (refuse: NonNullable<Fault["refuse"]>, forgedState?: string) => {
     const popup = installPopup()
     const page = await open("/home", { method: "POST", path: /oauth\/complete/, refuse })
+    page.backend.world.calendar.providers.clear()
     await startGoogleFlow(page.registry, GOOGLE_CALENDAR_INTEGRATION)
     const state = forgedState ?? new URL(popup.location.href).searchParams.get("state")!
     await page.goTo(`${GOOGLE}?${new URLSearchParams({ code: "c", state })}`)

@@ -73,9 +73,10 @@ describe("Google Calendar", () => {
   test("shows a connection whose answer was lost", async () => {
     const page = await start()
     const { code, state } = await consent(page)
-    page.controls.addFault({ path: /oauth\/complete/, refuse: { status: 502 } })
-    page.world.calendar.providers.set(SUNNIVA.id, "google-calendar")
+    page.controls.addFault({ path: /oauth\/complete/, drop: "answer" })
     act(() => void page.result.current.google.completeOAuth(code, state))
+    await until(() => page.result.current.google.completionOutcome)
+    expect(page.result.current.google.completionOutcome).toMatchObject({ kind: "success" })
     await expect.poll(() => page.result.current.isConnected).toBe(true)
   })
 

@@ -4,7 +4,7 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import { invalidateKeys } from "#web/api/client/reactivity.ts"
 import { ConnectionRejected } from "#web/api/connectors/connection-errors.ts"
 import { DataSourcesGroup } from "#web/api/connectors/data-sources-group.ts"
-import { runWrite } from "#web/api/hooks/write.ts"
+import { runWrite, sendOrConfirm } from "#web/api/hooks/write.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { pageOrigin } from "#web/base/page-origin.ts"
 import { isHttpsUrl, navigateOAuthWindow, openOAuthPopup } from "../oauth/oauth-window.ts"
@@ -30,6 +30,7 @@ import {
 
 const initiate = ApiClient.mutation(DataSourcesGroup, "initiateDataSourceConnection")
 const complete = ApiClient.mutation(DataSourcesGroup, "completeDataSourceConnection")
+const readStatuses = ApiClient.mutation(DataSourcesGroup, "getDataSourceStatus")
 const remove = ApiClient.mutation(DataSourcesGroup, "disconnectDataSource")
 
 export interface OAuthReturn {
@@ -59,8 +60,13 @@ const exchangeCode = async (
   // The user may have started another flow while the code was being exchanged.
   const endFlow = () => dataSourceStateMatches(provider, state) && discardFlowSecrets(provider)
   const payload = { code, state, issuer, codeVerifier: flow.codeVerifier }
+  // A connection that lacks a capability may be the one that this flow was to extend.
+  const isConnected = async () =>
+    (await readStatuses()).providers.some(
+      (each) => each.provider === provider && each.connected && !each.missingCapabilities?.length,
+    )
   try {
-    await complete({ path: { provider }, payload, reactivityKeys })
+    await sendOrConfirm(() => complete({ path: { provider }, payload, reactivityKeys }), isConnected)
   } catch (error) {
     if (!(error instanceof ConnectionRejected)) throw error
     endFlow()

@@ -67,6 +67,13 @@ describe("connecting", () => {
     await expect.poll(() => statusOf("linear").connected).toBe(false)
   })
 
+  test("an exchange counts when only its answer was lost", async () => {
+    const { authorize, controls, hook } = await setUp()
+    const returned = await authorize("linear")
+    controls.addFault({ method: "POST", path: /complete/, drop: "answer" })
+    expect(await hook().completeConnection(returned)).toBe(OUTCOME_SUCCESS)
+  })
+
   test("what another device has disconnected can be disconnected; any other refusal is a failure", async () => {
     const { backend, controls, hook, statusOf } = await setUp()
     const { connectors } = backend.world

@@ -83,6 +83,12 @@ export const subscribeToReplyOf = (id: string, sent: SentMessage): GenerationStr
 export const readStoredMessages = (id: string, limitMs: number): Promise<ReadonlyArray<MessageWire>> =>
   runInSession(timeLimit(limitMs)(listMessages(id))).then(({ items }) => items)
 
+/** What a message's cards say by now, for a click on one whose answer was lost. */
+export const readStoredCards = async (threadId: string, messageId: string) => {
+  const messages = await readStoredMessages(threadId, LIVENESS_TIMEOUT_MS)
+  return messages.find(({ id }) => id === messageId)?.actions ?? []
+}
+
 export const isGenerationActive = (id: string, limitMs = Infinity): Promise<boolean> =>
   runInSession(timeLimit(limitMs)(ApiClient.call(AgentGroup, "activeThreadGeneration", { path: { id } }))).then(
     ({ generationId }) => generationId !== null,

@@ -68,6 +68,20 @@ test("of three files the second fails; the others are added under clean names, a
   expect(screen.queryByRole("button", { name: "Context item actions" })).toBeNull()
 })
 
+test("documents whose answers were lost are added without a failure", async () => {
+  const { controls, showWorkspace } = await setUp()
+  await showWorkspace()
+  const loseAnswer = () => controls.addFault({ method: "POST", path: /context\/workspace/, drop: "answer" })
+  loseAnswer()
+  chooseFiles(textFile("one.txt"))
+  await waitFor(() => expect(rows()).toEqual(["one.txt"]))
+  await openPicker()
+  loseAnswer()
+  fireEvent.click(await screen.findByRole("menuitem", { name: /^Pilot checklist/ }))
+  await waitFor(() => expect(rows()).toHaveLength(2))
+  expect(toastText()).toBeNull()
+})
+
 test("of several refused files each is named with its reason", async () => {
   const { showWorkspace } = await setUp()
   await showWorkspace()
@@ -87,7 +101,7 @@ test.for([
   { file: textFile("a.txt"), failing: /context\/workspace/, text: 'Couldn\'t add "a.txt" to context', uploads: 1 },
 ])("a file is refused with $text", async ({ failing, file, text, uploads }) => {
   const { controls, showWorkspace } = await setUp()
-  if (failing) controls.addFault({ method: "POST", path: failing, refuse: { status: 503 } })
+  if (failing) controls.addFault({ method: "POST", path: failing, refuse: { status: 503 }, times: 2 })
   await showWorkspace()
   chooseFiles(file)
   await screen.findByText(text)

@@ -3,6 +3,8 @@ import type { ConnectorDocument } from "#web/api/context/connector-document.ts"
 import { contextFilename } from "#web/api/context/context-filename.ts"
 import { ContextGroup } from "#web/api/context/context-group.ts"
 import type { ContextItemInput } from "#web/api/context/context-item.ts"
+import { sendOrConfirm } from "#web/api/hooks/write.ts"
+import { errorTagOf } from "#web/base/error-tag.ts"
 
 const addToThread = ApiClient.mutation(ContextGroup, "addThreadContext")
 const addToWorkspace = ApiClient.mutation(ContextGroup, "addWorkspaceContext")
@@ -17,18 +19,25 @@ const withCleanName = (item: ContextItemInput): ContextItemInput => ({
   filename: contextFilename(item.filename),
 })
 
+const isAlreadyThere = (error: unknown): boolean =>
+  ["DuplicateContextDocument", "WorkspaceContextReadOnly"].includes(errorTagOf(error) ?? "")
+
+/** If the answer is lost, a second request tells: what has been added or moved already is refused. */
+const addOnce = (send: () => Promise<unknown>): Promise<void> =>
+  sendOrConfirm(send, () => send().then(() => true, isAlreadyThere))
+
 /** Each rejects on failure. */
 export const contextMutations = {
   addThreadContext: (threadId: string, item: ContextItemInput) =>
-    addToThread({ path: { threadId }, payload: withCleanName(item) }),
+    addOnce(() => addToThread({ path: { threadId }, payload: withCleanName(item) })),
   addWorkspaceContext: (workspaceId: string, item: ContextItemInput) =>
-    addToWorkspace({ path: { workspaceId }, payload: withCleanName(item) }),
+    addOnce(() => addToWorkspace({ path: { workspaceId }, payload: withCleanName(item) })),
   addThreadConnectorContext: (threadId: string, payload: ConnectorDocument) =>
-    pickForThread({ path: { threadId }, payload }),
+    addOnce(() => pickForThread({ path: { threadId }, payload })),
   addWorkspaceConnectorContext: (workspaceId: string, payload: ConnectorDocument) =>
-    pickForWorkspace({ path: { workspaceId }, payload }),
+    addOnce(() => pickForWorkspace({ path: { workspaceId }, payload })),
   moveToWorkspace: (contentRecordId: string, workspaceId: string) =>
-    move({ path: { contentRecordId }, payload: { workspaceId } }),
+    addOnce(() => move({ path: { contentRecordId }, payload: { workspaceId } })),
   removeThreadContext: (threadId: string, contentRecordId: string) =>
     removeFromThread({ path: { threadId, contentRecordId } }),
   removeWorkspaceContext: (workspaceId: string, contentRecordId: string) =>

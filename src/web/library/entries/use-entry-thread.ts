@@ -1,6 +1,7 @@
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
+import { sendOrFind } from "#web/api/hooks/write.ts"
 import { ArtifactLibraryGroup } from "#web/api/library/artifact-library-group.ts"
 import type { EntryRef } from "#web/api/library/entry-ref.ts"
 import type { OpenEntryThread } from "#web/api/library/library-entry.ts"
@@ -18,10 +19,17 @@ export const useEntryThreadResolution = (ref: EntryRef | null) => {
 }
 
 const sendStart = ApiClient.mutation(ArtifactLibraryGroup, "startThread")
+const resolveThread = ApiClient.mutation(ArtifactLibraryGroup, "resolveThread")
+
+const startThread = (ref: EntryRef): Promise<OpenEntryThread> =>
+  sendOrFind(
+    () => sendStart({ path: { ref } }),
+    () => resolveThread({ path: { ref } }).then((target) => (target.kind === "open" ? target : undefined)),
+  )
 
 export const useStartThreadFromEntry = () => {
   const isMounted = useIsMounted()
-  const { isPending, run } = useWrite((ref: EntryRef) => sendStart({ path: { ref } }), {
+  const { isPending, run } = useWrite(startThread, {
     failureToast: loggedFailure("Failed to start thread", "Couldn't start thread"),
   })
   return {

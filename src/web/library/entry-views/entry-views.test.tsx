@@ -83,8 +83,9 @@ test("no failure is told when only the answers to a rename and a deletion were l
   expect(screen.queryByText(/^Couldn't/)).toBeNull()
 })
 
-test("the toast of a duplicate opens the copy", async () => {
-  const { address, world } = await openPage(GUIDE)
+test("the toast of a duplicate opens the copy, also when only the answer was lost", async () => {
+  const { address, controls, world } = await openPage(GUIDE)
+  controls.addFault({ method: "POST", path: /duplicate$/, drop: "answer" })
   await chooseFromMenu(MENU, "Duplicate")
   await press("Open")
   const copy = world.library.artifacts.at(-1)!
@@ -95,6 +96,7 @@ test("an opened entry is tracked and recorded once, starts a thread, and closes 
   const events = recordAnalytics()
   const { controls, entry, onClose, onOpenThread, world } = await openPage(GUIDE)
   await chooseFromMenu(MENU, "Pin")
+  controls.addFault({ method: "POST", path: /thread$/, drop: "answer" })
   await press("Start thread")
   await screen.findByRole("button", { name: "Thread" })
   expect(onOpenThread.mock.calls).toEqual([

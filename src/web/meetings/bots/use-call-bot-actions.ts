@@ -7,6 +7,7 @@ import type { CallBotSession } from "#web/api/calls/call-bot-session.ts"
 import { legacyCallBotsClient } from "#web/api/calls/legacy-call-bots-client.ts"
 import { runInSession } from "#web/base/auth/user-session.ts"
 import { callBotSessionsAtom, upsertSessionInto } from "./call-bot-sessions.ts"
+import { joinCall } from "./join-call.ts"
 import { leaveFailuresAtom, makeLeaveCall, pendingLeaveSessionIdsAtom } from "./leave-call.ts"
 
 export class CallBotsFetchError extends Data.TaggedError("CallBotsFetchError")<{
@@ -37,11 +38,7 @@ const makeActions = (registry: AtomRegistry.AtomRegistry) => {
     joinCall: async (body: JoinCallRequest): Promise<void> => {
       const thisJoin = AsyncResult.initial<CallBotSession, CallBotsFetchError>(true)
       registry.set(joinCallAtom, thisJoin)
-      const join = request(
-        () => legacyCallBotsClient.joinCall(body),
-        "join_failed",
-        "[joinCallAtom] failed to join call",
-      )
+      const join = request(() => joinCall(body), "join_failed", "[joinCallAtom] failed to join call")
       const result = AsyncResult.fromExit(await runInSession(Effect.exit(join)))
       if (AsyncResult.isSuccess(result)) upsertSession(result.value)
       registry.update(joinCallAtom, (latest) => (latest === thisJoin ? result : latest))

@@ -12,6 +12,7 @@ import {
   toThread,
 } from "../actions/meeting-threads.ts"
 import { useOneAtATime } from "../actions/use-one-at-a-time.ts"
+import { joinCall } from "./join-call.ts"
 import { threadExistence, type ThreadExists } from "./thread-existence.ts"
 import type { CallBotActions } from "./use-call-bot-actions.ts"
 
@@ -55,14 +56,9 @@ const joinIntoMeetingThread = async (
     .catch(logFailure(OPEN_THREAD_FAILED_TEXT))
   if (!thread) return showToast({ variant: "error", title: OPEN_THREAD_FAILED_TEXT })
 
-  const joined = await legacyCallBotsClient
-    .joinCall({ meetingLink: meeting.meetingLink, threadId: thread.id })
-    .catch(async (error: unknown) => {
-      logFailure("useJoinMeeting: joinCall after thread create failed")(error)
-      // The bot may be on its way, and only the answer have been lost.
-      const active = await legacyCallBotsClient.listActiveSessions().catch(() => [])
-      return active.find(({ meetingLink, threadId }) => threadId === thread.id && meetingLink === meeting.meetingLink)
-    })
+  const joined = await joinCall({ meetingLink: meeting.meetingLink, threadId: thread.id }).catch(
+    logFailure("useJoinMeeting: joinCall after thread create failed"),
+  )
   const session = joined ?? earlier
   if (session) callBotActions.upsertSession(session)
   // Nothing else would tell the user that the call goes unrecorded.
@@ -98,7 +94,7 @@ const joinIntoNewThread = async (deps: JoinMeetingDeps, meetingLink: string, tit
   const { workspaceId } = deps
   try {
     const body = { meetingLink, ...(title && { title }), ...(workspaceId && { workspaceId }) }
-    const session = await legacyCallBotsClient.joinCall(body)
+    const session = await joinCall(body)
     deps.callBotActions.upsertSession(session)
     const { threadId } = session
     if (threadId === null) deps.showToast({ variant: "error", title: ADD_FAILED_TEXT })

@@ -1,9 +1,9 @@
-import { legacyCallBotsClient } from "#web/api/calls/legacy-call-bots-client.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { useCalendarConnectionStatus } from "#web/connectors/calendar/use-calendar-connection-status.ts"
 import { useDesktopBridge } from "#web/desktop/bridge/bridge-hooks.ts"
 import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
 import { useSettingsModalActions } from "#web/settings/settings-modal-state.ts"
+import { joinCall } from "../bots/join-call.ts"
 import { useCallBotActions } from "../bots/use-call-bot-actions.ts"
 import { useUpcomingMeetings } from "../calendar/use-upcoming-meetings.ts"
 import { type ChatChipActions, useChatChipActions } from "../link-chip/use-chat-chip-actions.ts"
@@ -33,7 +33,7 @@ export const useShellChipActions = (shell: ShellMeetingsValue): ChatChipActions 
     calendarLoading: calendar.isInitialLoading,
     calendarUnavailable: calendar.statusUnavailable,
     activeMeeting: useActiveMeeting().activeMeeting,
-    joinCall: legacyCallBotsClient.joinCall,
+    joinCall,
     upsertSession: useCallBotActions().upsertSession,
     navigate: shell.navigate,
     startMeeting: shell.startMeeting,

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act, waitFor } from "@testing-library/react"
 import { expect, test, vi } from "vitest"
+import { IDRIS } from "#local/backend/world.ts"
 import { renderAppHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { toastText } from "#testing/toasts.ts"
@@ -48,6 +49,37 @@ test("a skill's change counts as made when only its answer was lost", async () =
     expect(await act<unknown>(change)).toMatchObject({ kind: "done" })
   }
   expect(world.skills.all).not.toContain(skill)
+})
+
+test("a skill that was added without an answer counts as added, and a second try adds no other", async () => {
+  const { controls, skill, world, writes } = await renderWrites()
+  const ways = [
+    () => writes.create({ name: "Recap ", description: "", body: "x" }),
+    () => writes.duplicate(skill.id),
+    () => writes.upload("---\nname: brief\ndescription: Briefs me\n---\nDo it."),
+  ]
+  const before = world.skills.all.length
+  for (const add of ways) {
+    controls.addFault({ method: "POST", path: /skills/, drop: "answer" })
+    expect(await act<unknown>(add)).toMatchObject({ kind: "done" })
+  }
+  expect(world.skills.all).toHaveLength(before + ways.length)
+
+  controls.addFault({ method: "POST", path: /skills/, drop: "answer" })
+  controls.addFault({ method: "GET", path: SKILLS, refuse: { status: 503 }, times: Infinity })
+  expect(await act(() => writes.duplicate(skill.id))).toMatchObject({ kind: "refused" })
+  controls.clearFaults()
+  expect(await act(() => writes.duplicate(skill.id))).toMatchObject({ kind: "done" })
+  expect(world.skills.all).toHaveLength(before + ways.length + 1)
+})
+
+test("an upload that never arrived isn't taken for a teammate's skill of the same name", async () => {
+  const { controls, world, writes } = await renderWrites()
+  const fields = { name: "brief", description: "", body: "x" }
+  world.skills.share(world.skills.add(world.people.byId.get(IDRIS.id)!, fields))
+  controls.addFault({ method: "POST", path: /upload/, refuse: { status: 503 } })
+  const text = "---\nname: brief\ndescription: Briefs me\n---\nDo it."
+  expect(await act(() => writes.upload(text))).toMatchObject({ kind: "refused" })
 })
 
 test("a skill deleted elsewhere is gone, and leaves the list", async () => {

@@ -6,6 +6,7 @@ import { runWrite } from "#web/api/hooks/write.ts"
 import type { ManagedSkill, SkillUploadResult } from "#web/api/skills/skill.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { isGivenAway } from "../skill-permissions.ts"
+import { createSkillOnce, duplicateSkillOnce, uploadSkillOnce } from "./add-skill.ts"
 import { managedSkillsQuery, refreshInvocableSkills, skillDocumentQuery } from "./skill-queries.ts"
 import {
   type Done,
@@ -84,9 +85,10 @@ const makeSkillWrites = (registry: AtomRegistry.AtomRegistry) => {
       write("update", id, "Couldn't change who the skill applies to.", () => skillsApi.setShared(id, shared)),
     setMyChoice: (id: string, on: boolean) => write("myChoice", id, UPDATE_FAILED, () => skillsApi.setMyChoice(id, on)),
     remove: (id: string) => write("remove", id, "Couldn't delete the skill.", () => skillsApi.remove(id)),
-    duplicate: (id: string) => write("duplicate", id, DUPLICATE_FAILED, () => skillsApi.duplicate(id)),
-    create: (input: NewSkillInput) => add("create", "Couldn't create the skill.", () => skillsApi.create(input)),
-    upload: (text: string) => add("upload", "Couldn't add the skill.", () => skillsApi.upload(text)),
+    duplicate: (id: string) => write("duplicate", id, DUPLICATE_FAILED, () => duplicateSkillOnce(registry, id)),
+    create: (input: NewSkillInput) =>
+      add("create", "Couldn't create the skill.", () => createSkillOnce(registry, input)),
+    upload: (text: string) => add("upload", "Couldn't add the skill.", () => uploadSkillOnce(registry, text)),
   }
 }
 

@@ -5,7 +5,7 @@ import type { CalendarIntegration } from "#web/api/calendar/calendar-integration
 import { GoogleOAuthGroup } from "#web/api/calendar/google-oauth-group.ts"
 import type { GoogleOAuthCompleteInput } from "#web/api/calendar/google-oauth.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { runWrite } from "#web/api/hooks/write.ts"
+import { runWrite, sendOrConfirm } from "#web/api/hooks/write.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { pageOrigin } from "#web/base/page-origin.ts"
 import { acceptedReturnPath } from "#web/base/same-origin-path.ts"
@@ -19,11 +19,13 @@ import {
   googleCompleteErrorText,
   googleStartErrorText,
 } from "../calendar-failures.ts"
+import { GOOGLE_CALENDAR_INTEGRATION } from "../calendar-integrations.ts"
 import { noteCalendarOAuthReturn } from "../calendar-oauth-return.ts"
-import { googleOAuthStatusQuery } from "../use-calendar-connection-status.ts"
+import { googleIntegrationState, googleOAuthStatusQuery } from "../use-calendar-connection-status.ts"
 
 const initiateGoogleOAuthMutation = ApiClient.mutation(GoogleOAuthGroup, "initiateGoogleOAuth")
 const completeGoogleOAuthMutation = ApiClient.mutation(GoogleOAuthGroup, "completeGoogleOAuth")
+const readStatus = ApiClient.mutation(GoogleOAuthGroup, "getGoogleOAuthStatus")
 
 /** Per-tab storage carries the flow across the visit to the consent page. */
 const stored = (key: string) => storedValue({ key, schema: Schema.String, area: "session", perUser: true })
@@ -84,10 +86,10 @@ export const GOOGLE_WRITE_ORDER = { key: "google-calendar" }
 const exchangeCode = async (registry: AtomRegistry.AtomRegistry, payload: GoogleOAuthCompleteInput): Promise<void> => {
   registry.set(googleCompletionOutcomeAtom, null)
   const reread = () => registry.refresh(googleOAuthStatusQuery)
-  const result = await runWrite(registry, () => completeGoogleOAuthMutation({ payload }), {
-    ...GOOGLE_WRITE_ORDER,
-    reread,
-  })
+  const isConnected = async () =>
+    googleIntegrationState(await readStatus(), GOOGLE_CALENDAR_INTEGRATION.name) === "connected"
+  const send = () => sendOrConfirm(() => completeGoogleOAuthMutation({ payload }), isConnected)
+  const result = await runWrite(registry, send, { ...GOOGLE_WRITE_ORDER, reread })
   if (!result.ok && result.isAbandoned) return
   const error = result.ok ? null : result.error
   const watchSetupFailed = errorTagOf(error) === "WatchSetupFailed"

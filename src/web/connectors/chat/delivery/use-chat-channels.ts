@@ -6,6 +6,7 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import { reloadQuery } from "#web/api/hooks/read.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
+import { sendOrConfirm } from "#web/api/hooks/write.ts"
 
 const channelsQuery = (provider: ChatProvider, includeNonMember: boolean) =>
   ApiClient.query(ChatGroup, "listChatChannels", {
@@ -25,11 +26,12 @@ export const useChatChannels = (provider: ChatProvider | null, includeNonMember 
 /** Pending until the channel is among the member channels. */
 export const useInviteBot = (provider: ChatProvider) => {
   const registry = use(RegistryContext)
-  return useWrite(async (channelIdOrName: string) => {
-    try {
-      return await invite({ path: { provider }, payload: { channelIdOrName } })
-    } finally {
-      await reloadQuery(registry, channelsQuery(provider, false)) // Also when only the answer was lost.
+  return useWrite(async (channelId: string) => {
+    const isMember = async () => {
+      const { data } = await reloadQuery(registry, channelsQuery(provider, false))
+      return data?.some((channel) => channel.channelId === channelId) === true
     }
+    const send = () => invite({ path: { provider }, payload: { channelIdOrName: channelId } })
+    await sendOrConfirm(() => send().then(isMember), isMember)
   })
 }

@@ -1,25 +1,27 @@
 // @vitest-environment happy-dom
 import { expect, test } from "vitest"
+import type { Fault } from "#local/backend/controls.ts"
+import { MARA } from "#local/backend/world.ts"
 import { renderAppHook } from "#testing/render-app.tsx"
-import { ChatGroup } from "#web/api/chat/chat-group.ts"
-import { ApiClient } from "#web/api/client/api-client.ts"
-import { useQuery } from "#web/api/hooks/use-query.ts"
-import { CHAT_STATUS_KEYS, useCompleteChatOAuth } from "./use-complete-chat-oauth.ts"
-
-const statusQuery = ApiClient.query(ChatGroup, "getChatConnectionStatus", {
-  path: { provider: "slack" },
-  reactivityKeys: CHAT_STATUS_KEYS,
-})
+import { useChatConnectionStatus } from "../use-chat-connection-status.ts"
+import { useCompleteChatOAuth } from "./use-complete-chat-oauth.ts"
 
 test("a completed install answers where to go and reads the chat status again; a refusal is a result", async () => {
-  const { controls, result } = await renderAppHook(() => ({ ...useCompleteChatOAuth(), ...useQuery(statusQuery) }))
-  const reads = () => controls.requestsTo(/chat\/status/).filter(({ method }) => method === "GET").length
-  const completeWith = (status: number, body: unknown) => {
-    controls.addFault({ method: "POST", path: /chat\/connect\/complete\/slack/, refuse: { status, body } })
+  const { controls, result, world } = await renderAppHook(() => ({
+    ...useCompleteChatOAuth(),
+    chat: useChatConnectionStatus("slack"),
+  }))
+  const isInstalled = () => result.current.chat.status?.workspaceInstalled
+  const completeWith = (fault: Omit<Fault, "path">) => {
+    controls.addFault({ method: "POST", path: /chat\/connect\/complete\/slack/, ...fault })
     return result.current.completeConnection("slack", "code", "state")
   }
-  await expect.poll(reads).toBe(1)
-  expect(await completeWith(500, {})).toMatchObject({ ok: false })
-  expect(await completeWith(200, { redirectTo: "/home" })).toEqual({ ok: true, value: { redirectTo: "/home" } })
-  await expect.poll(reads).toBe(2)
+  world.chat.setBotInstalled(MARA.organizationId, false)
+  expect(await completeWith({ refuse: { status: 500 } })).toMatchObject({ ok: false })
+  await expect.poll(isInstalled).toBe(false)
+  world.chat.setBotInstalled(MARA.organizationId, true)
+  const body = { redirectTo: "/home" }
+  expect(await completeWith({ refuse: { status: 200, body } })).toEqual({ ok: true, value: body })
+  await expect.poll(isInstalled).toBe(true)
+  expect(await completeWith({ drop: true })).toMatchObject({ ok: true })
 })

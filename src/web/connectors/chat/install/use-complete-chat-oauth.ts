@@ -1,19 +1,27 @@
 import { useCallback } from "react"
-import type { ChatProvider } from "#web/api/chat/chat-connection.ts"
+import type { ChatOAuthCompletion, ChatProvider } from "#web/api/chat/chat-connection.ts"
 import { ChatGroup } from "#web/api/chat/chat-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
+import { sendOrFind } from "#web/api/hooks/write.ts"
 
 export const CHAT_STATUS_KEYS = ["chat-connection-status"] as const
 
-export const completeChatOAuthMutation = ApiClient.mutation(ChatGroup, "completeChatOAuth")
+const complete = ApiClient.mutation(ChatGroup, "completeChatOAuth")
+const readStatus = ApiClient.mutation(ChatGroup, "getChatConnectionStatus")
+
+const completeInstall = ({ provider, ...payload }: ChatOAuthCompletion & { readonly provider: ChatProvider }) =>
+  sendOrFind(
+    () => complete({ path: { provider }, payload, reactivityKeys: CHAT_STATUS_KEYS }),
+    // Without a path in the answer, the flow's stored one is taken.
+    () => readStatus({ path: { provider } }).then((chat) => (chat.workspaceInstalled ? { redirectTo: "" } : undefined)),
+  )
 
 /** Finishes the install of the workspace's bot. The result holds `redirectTo` or the failure; it never rejects. */
 export const useCompleteChatOAuth = () => {
-  const { run } = useWrite(completeChatOAuthMutation)
+  const { run } = useWrite(completeInstall)
   const completeConnection = useCallback(
-    (provider: ChatProvider, code: string, state: string) =>
-      run({ path: { provider }, payload: { code, state }, reactivityKeys: CHAT_STATUS_KEYS }),
+    (provider: ChatProvider, code: string, state: string) => run({ provider, code, state }),
     [run],
   )
   return { completeConnection }

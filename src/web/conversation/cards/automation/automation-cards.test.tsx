@@ -34,11 +34,12 @@ test("An offer that can't be turned on says so and stays open; turned on, it sta
   expect(button("Turn on").disabled).toBe(true)
 })
 
-test("An automation is paused from its card", async () => {
-  const { loadPage, world } = await askForCards("Automate my meeting prep")
+test("An automation is paused from its card, also when only the answer is lost", async () => {
+  const { controls, loadPage, world } = await askForCards("Automate my meeting prep")
   const automation = world.automations.all.find(({ templateId }) => templateId === "meeting-prep")!
   const { container } = await loadPage()
   expect(container.textContent).toContain("Lead time1 hour")
+  controls.addFault({ path: /card-action/, drop: "answer" })
   await pressWhenEnabled("Pause")
   await shows("Paused")
   expect(automation.enabled).toBe(false)

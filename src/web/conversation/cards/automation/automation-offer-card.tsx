@@ -6,11 +6,13 @@ import { AutomationId } from "#web/api/automations/automation-ids.ts"
 import { AutomationsGroup } from "#web/api/automations/automations-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
+import { sendOrConfirm } from "#web/api/hooks/write.ts"
 import { UNDER_AUTOMATIONS_KEYS } from "#web/automations/client/automation-queries.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { connectorDisplay } from "#web/connectors/vocabulary/connector-display.ts"
 import { CONNECTORS_SECTION } from "#web/settings/section-ids.ts"
 import { useSettingsModalActions } from "#web/settings/settings-modal-state.ts"
+import { readStoredCards } from "../../engine/agent-requests.ts"
 import type { AutomationCardButton } from "./automation-card-rules.ts"
 import { AutomationOfferView } from "./automation-card-views.tsx"
 
@@ -41,16 +43,25 @@ export const AutomationOfferCard = ({ action, threadId, messageId }: AutomationO
   const wasDeleted = (error: unknown) => mode === "existing" && errorTagOf(error) === "AutomationsNotFound"
   const write = useWrite(
     (button: AutomationCardButton) =>
-      cardAction({
-        payload: {
-          threadId: ThreadId.make(threadId!),
-          messageId: MessageId.make(messageId!),
-          action: button.action,
-          ...(templateId && { templateId }),
-          ...(automationId && { automationId: AutomationId.make(automationId) }),
+      sendOrConfirm(
+        () =>
+          cardAction({
+            payload: {
+              threadId: ThreadId.make(threadId!),
+              messageId: MessageId.make(messageId!),
+              action: button.action,
+              ...(templateId && { templateId }),
+              ...(automationId && { automationId: AutomationId.make(automationId) }),
+            },
+            ...UNDER_AUTOMATIONS_KEYS,
+          }),
+        async () => {
+          const cards = await readStoredCards(threadId!, messageId!)
+          return cards.some(
+            (card) => card.type === "entity_card" && card.title === title && card.resolution === button.resolution,
+          )
         },
-        ...UNDER_AUTOMATIONS_KEYS,
-      }),
+      ),
     { failureToast: (error, { verb }) => (wasDeleted(error) ? null : `Couldn't ${verb} ${title}`) },
   )
 

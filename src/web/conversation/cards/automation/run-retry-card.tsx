@@ -4,10 +4,8 @@ import { use, useEffect, useEffectEvent } from "react"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { MessageId, ThreadId } from "#contract/common/identifiers.ts"
 import { RunId } from "#web/api/automations/automation-ids.ts"
-import { AutomationsGroup } from "#web/api/automations/automations-group.ts"
-import { ApiClient } from "#web/api/client/api-client.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
-import { UNDER_AUTOMATIONS_KEYS } from "#web/automations/client/automation-queries.ts"
+import { retryFailedRun } from "#web/automations/client/start-run.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { useDataSourceConnections } from "#web/connectors/data-sources/use-data-source-connections.ts"
@@ -20,12 +18,10 @@ import { runRetryStateAtom } from "./run-retry-state.ts"
 const Identity = Schema.Struct({ runId: RunId, threadId: ThreadId, messageId: MessageId })
 const decodeIdentity = Schema.decodeUnknownOption(Identity)
 
-const rerun = ApiClient.mutation(AutomationsGroup, "rerun")
-
 /** A run that no longer exists leaves nothing to retry, so that is no failure. */
 const retryRun = async ({ runId, ...payload }: typeof Identity.Type, card: RunRetryAction): Promise<void> => {
   try {
-    const run = await rerun({ path: { runId }, payload, ...UNDER_AUTOMATIONS_KEYS })
+    const run = await retryFailedRun(runId, payload)
     if (run.endedAt) return
     const failureCode = runRetryFailureCode(card)
     getAnalytics().trackEvent("automations.ui.retry", { runId, ...(failureCode && { failureCode }), source: "message" })

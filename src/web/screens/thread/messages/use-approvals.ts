@@ -3,15 +3,14 @@ import { use, useCallback, useLayoutEffect, useMemo, useRef, useState } from "re
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import type { ApprovalDecision } from "#web/api/actions/approval.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { isConnectionTrouble } from "#web/api/client/failures.ts"
-import { runWrite } from "#web/api/hooks/write.ts"
+import { runWrite, sendOrFind } from "#web/api/hooks/write.ts"
 import type { ApprovalDecisionResult, GatedCall } from "#web/api/threads/approval-decision.ts"
 import { ThreadsGroup } from "#web/api/threads/threads-group.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { useDataSourceEvents } from "#web/connectors/data-sources/use-data-source-events.ts"
 import type { ApprovalOutcome } from "#web/conversation/cards/approval/approval-rules.ts"
-import { readStoredMessages } from "#web/conversation/engine/agent-requests.ts"
+import { readStoredCards } from "#web/conversation/engine/agent-requests.ts"
 import type { AgentStream } from "#web/conversation/engine/use-agent-stream.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import {
@@ -27,17 +26,13 @@ const sendDecision = ApiClient.mutation(ThreadsGroup, "approvalDecision")
 
 const NO_OUTCOMES: ApprovalOutcomes = new Map()
 
-const RECHECK_LIMIT_MS = 10_000
-
 interface Decided extends Pick<ApprovalDecisionResult, "blockedReason" | "missingCapability" | "resolution"> {
   readonly gatedCall: Pick<GatedCall, "connector" | "kind" | "nativeName">
 }
 
-/** What the thread's card says by now. The backend's answer can be lost after it has applied the decision. */
 const readStoredDecision = async (threadId: string, messageId: string): Promise<Decided | undefined> => {
-  const messages = await readStoredMessages(threadId, RECHECK_LIMIT_MS).catch(() => []) // Then the failure is shown.
-  const actions = messages.find(({ id }) => id === messageId)?.actions ?? []
-  const request = actions.find((action) => action.type === "approval_request")
+  const cards = await readStoredCards(threadId, messageId)
+  const request = cards.find((card) => card.type === "approval_request")
   if (!request?.resolution) return undefined
   const { action, blockedReason, connector, kind, missingCapability, nativeName, resolution } = request
   return {
@@ -99,31 +94,27 @@ export const useApprovals = (options: ApprovalsOptions) => {
         )
       const click = noteSkillWriteClick()
       const send = () => sendDecision({ path: { id: threadId }, payload: { messageId, decision } })
-      const result = await runWrite(registry, send)
-      let decided: Decided | undefined
-      if (result.ok) {
-        decided = result.value
-      } else {
+      const result = await runWrite(registry, () =>
+        sendOrFind<Decided>(send, () => readStoredDecision(threadId, messageId)),
+      )
+      if (!result.ok) {
         if (result.isAbandoned) return
         const tag = errorTagOf(result.error)
         if (tag === "ApprovalCheckpointNotFound") return storeOutcome({ kind: "stale" })
-        if (isConnectionTrouble(result.error)) decided = await readStoredDecision(threadId, messageId)
-        if (!decided) {
-          const title =
-            tag === "NotConnected"
-              ? "That connector is no longer connected. Reconnect it in Settings."
-              : "Couldn't apply that decision. Try again."
-          showToast({ variant: "error", title })
-          throw result.error
-        }
+        const title =
+          tag === "NotConnected"
+            ? "That connector is no longer connected. Reconnect it in Settings."
+            : "Couldn't apply that decision. Try again."
+        showToast({ variant: "error", title })
+        throw result.error
       }
 
-      const { blockedReason, gatedCall, missingCapability, resolution } = decided
+      const { blockedReason, gatedCall, missingCapability, resolution } = result.value
       storeOutcome({ kind: "resolved", decision, resolution, blockedReason, missingCapability })
       noteSkillWriteDecision(click, decision !== "skip" && isSkillWriteCall(gatedCall))
       // The call goes on in a turn of its own.
       if (shownThreadId.current === threadId) attachToActiveGeneration()
-      trackDecision(messageId, decision, decided)
+      trackDecision(messageId, decision, result.value)
     },
     [threadId, registry, showToast, noteSkillWriteClick, noteSkillWriteDecision, attachToActiveGeneration],
   )
