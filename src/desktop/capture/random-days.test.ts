@@ -63,7 +63,9 @@ const makeDay = async (dice: (sides: number) => number) => {
   /** Which call each window shows. */
   const shown = new Map<string, string>()
 
-  const recordedRoom = () => rooms.find(({ windowId }) => rig.sdk.openRecordings().includes(windowId))
+  /** The windows that are recorded. A call's second window counts as its first. */
+  const recorded = () => rig.sdk.openRecordings().map((id) => id.replace(" again", ""))
+  const recordedRoom = () => rooms.find(({ windowId }) => recorded().includes(windowId))
 
   const openWindow = async (room: Room) => {
     room.windowId = `w${++windows}`
@@ -229,13 +231,12 @@ const makeDay = async (dice: (sides: number) => number) => {
     await rig.advance(isTroubled ? 120_000 : 8000)
     isTroubled = false
     const room = open.at(-1)
-    const { capture, crashes, isRecording, trayShowsRecording, ...traces } = rig.traces()
-    const openRecordings = traces.openRecordings.map((id) => id.replace(" again", ""))
-    if (openRecordings.length > 0) day.checkedRecordings++
-    tell(`recorded: ${openRecordings.join() || "nothing"}`)
+    const { capture, crashes, isRecording, trayShowsRecording } = rig.traces()
+    if (recorded().length > 0) day.checkedRecordings++
+    tell(`recorded: ${recorded().join() || "nothing"}`)
     const isWished = room && (room.word === "yes" || (room.word === null && room.mode === "notetaker"))
-    if (room?.word !== "unsure") expect(openRecordings).toEqual(isWished ? [room.windowId] : [])
-    const isShown = openRecordings.length > 0 || capture === "paused"
+    if (room?.word !== "unsure") expect(recorded()).toEqual(isWished ? [room.windowId] : [])
+    const isShown = recorded().length > 0 || capture === "paused"
     expect([crashes, isRecording, trayShowsRecording]).toEqual([[], isShown, isShown])
     for (const [id, { transcript }] of rig.backend.sessions) {
       const calls = new Set(transcript.map(({ text }) => shown.get(text.split(" ")[0]!)))

@@ -69,6 +69,18 @@ test.each<[string, string, (rig: PipelineRig) => unknown, Expected?]>([
       denied.clear()
     },
   ],
+  [
+    "another call rings",
+    "meeting_ended",
+    async (rig) => {
+      const { world } = rig.backend
+      const { resolution } = world
+      world.resolution = { _tag: "unmatched" }
+      await rig.join(call("ringing", LINK_B), 5000)
+      world.resolution = resolution
+      await rig.hangUp("ringing")
+    },
+  ],
   ["the meeting's window is replaced", "unexpected_capture_stopped", (rig) => reopen(rig), { window: "b" }],
   [
     "the window is replaced, and the SDK records the old one",

@@ -10,6 +10,7 @@ import type { RecordingSlot } from "./recording-slot.ts"
 
 /** The recording ended although nobody wanted that. If its call goes on, the rest of it is recorded. */
 const INTERRUPTING: ReadonlySet<StopReason> = new Set([
+  "meeting_ended", // Another call was detected during this one.
   "permission_revoked",
   "session_not_active",
   "suspend",
@@ -51,21 +52,28 @@ export const makeInterruptions = ({ backendSession, callBook, deps, endNotice, s
     deps.runFork(backendSession.release(state.interruption.record))
   })
 
+  /** Also true during the moment in which a closed window may open again. */
+  const isOpen = (callKey: number): boolean =>
+    callBook.find(callKey)?.gone === null || callBook.current()?.key === callKey
+
   /** Null if the recording isn't to go on: its call has ended, or the user stopped it or is no longer here. */
   const interruptionBy = (reasons: ReadonlyArray<StopReason>): Interruption | null => {
     const { activeCaptureRecord: record, transcriptBeganAt: startedAt } = state
-    const call = callBook.current()
     const recorded = capturedCall(state)
-    const isWished = call?.wish?.kind === "record" && call.key === recorded?.key
+    const call = callBook.find(recorded?.key ?? null)
+    const isWished = call?.wish?.kind === "record" && isOpen(call.key)
     const isOwnerReplaced = deps.currentUserId() !== null && slot.isOwnerAway()
     if (!isWished || isOwnerReplaced || !reasons.every((reason) => INTERRUPTING.has(reason))) return null
-    const about = { callKey: call.key, windowId: recorded.recallWindowId, isThreadShown: state.lastCallPanel !== null }
+    const about = { callKey: call.key, windowId: recorded!.recallWindowId, isThreadShown: state.lastCallPanel !== null }
     return record && startedAt && { ...about, record, startedAt }
   }
 
   return {
     end,
-    isInterrupting: (reason: StopReason): boolean => INTERRUPTING.has(reason),
+    /** Whether the interrupted call is over for this reason. */
+    isOverBy: (reason: StopReason): boolean =>
+      state.interruption !== null &&
+      (!INTERRUPTING.has(reason) || (reason === "meeting_ended" && !isOpen(state.interruption.callKey))),
 
     /** Called while the recording that has ended still holds the slot. Returns whether its call is to go on. */
     begin: (reasons: ReadonlyArray<StopReason>): boolean => {

@@ -116,11 +116,8 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
   /** Does nothing if nothing is recording, or if another stop is in flight. */
   const stopRecording = (reason: StopReason, isAutomaticRetry = false): Effect.Effect<void> =>
     Effect.suspend(() => {
-      if (!state.recording) {
-        return state.interruption === null || interruptions.isInterrupting(reason)
-          ? Effect.void
-          : asStopInFlight(() => interruptions.end)
-      }
+      if (!state.recording)
+        return interruptions.isOverBy(reason) ? asStopInFlight(() => interruptions.end) : Effect.void
       if (state.inFlightStop !== null) {
         if (reason !== "manual_stop") state.inFlightStop.pendingReason ??= reason
         return Effect.void
