@@ -29,8 +29,8 @@ interface Room {
   mode: (typeof MODES)[number]
   /** What the user last said about recording the call. Unsure if the app can't know whether that still counts. */
   word: "no" | "unsure" | "yes" | null
-  /** The call went on in its window when the next meeting began. */
-  isOverrun: boolean
+  /** The app can't know which meeting this call is. */
+  isUncertain: boolean
 }
 
 const makeDay = async (dice: (sides: number) => number) => {
@@ -54,7 +54,7 @@ const makeDay = async (dice: (sides: number) => number) => {
     meetings: 0,
     mode: "unplanned",
     word: null,
-    isOverrun: false,
+    isUncertain: false,
   }))
   /** The rooms with an open call, the newest last. */
   let open: ReadonlyArray<Room> = []
@@ -112,7 +112,7 @@ const makeDay = async (dice: (sides: number) => number) => {
   const begin = async (room: Room) => {
     const calendarEventId = scheduleMeeting(room)
     room.word = null
-    room.isOverrun = false
+    room.isUncertain = false
     room.calls++
     if (room.mode === "call_participant" && dice(2) === 0) await requestRecording(room, calendarEventId)
     tell(`${room.name}: a call begins (${room.mode})`)
@@ -145,7 +145,7 @@ const makeDay = async (dice: (sides: number) => number) => {
       const seconds = pick([0.5, 1.5, 3, 20])
       tell(`${room.name}: the window is away for ${seconds} s`)
       closeWindow(room)
-      if (room.isOverrun && room.word === "yes") room.word = "unsure"
+      if (room.isUncertain && room.word === "yes") room.word = "unsure"
       await rig.advance(seconds * 1000)
       await openWindow(room)
     },
@@ -181,7 +181,10 @@ const makeDay = async (dice: (sides: number) => number) => {
     },
     async () => {
       tell("the app crashes and is launched again")
-      for (const room of rooms) if (room.word === "yes") room.word = null
+      for (const room of rooms) {
+        if (room.word === "yes") room.word = null
+        if (room.word === "no") room.isUncertain = true
+      }
       rig.backend.noteExit()
       rig = await launch(rig)
       for (const { link, windowId } of open) await rig.join(call(windowId, link, 400), 0)
@@ -191,13 +194,13 @@ const makeDay = async (dice: (sides: number) => number) => {
       await rig.during(rig.orchestrator.endActiveRecordingForSuspend, 1000)
       sleptMs += 3_600_000
       for (const room of open) {
-        if (room.isOverrun && room.word !== "no") room.word = "unsure"
+        if (room.isUncertain && room.word !== "no") room.word = "unsure"
         if (dice(2) === 0) continue
         const isLeft = room.mode === "do_not_record" || room.mode === "call_participant"
         scheduleMeeting(room)
         tell(`${room.name}: the next meeting has begun (${room.mode})`)
         if (room.word !== "no" && (isLeft || room.word === "yes")) room.word = "unsure"
-        room.isOverrun = true
+        room.isUncertain = true
       }
       if (dice(2) === 0) rig.sdk.exit(1)
       rig.rearmRecordingRuntime()

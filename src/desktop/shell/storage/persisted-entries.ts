@@ -50,7 +50,7 @@ export const RefusedCall = Schema.Struct({
   userId: Schema.NullOr(Schema.String),
   links: Schema.Array(Schema.String),
   windowIds: Schema.Array(Schema.String),
-  calendarEventId: NullableText,
+  calendarEventId: defaulted(NullableText, null),
   refusedAt: Schema.Finite,
 })
 export type RefusedCall = typeof RefusedCall.Type
