@@ -95,6 +95,21 @@ test("the bot's meeting isn't recorded here after it, even if its mode couldn't 
   expect(decisionOf(rig)).toBe("stays idle")
 })
 
+test("a call whose title keeps changing isn't looked up more often, whether the backend works or not", async () => {
+  for (const isWorking of [true, false]) {
+    const rig = await makePipelineRig()
+    rig.backend.world.resolution = matched("do_not_record")
+    if (!isWorking) rig.backend.fail("resolveDesktopCall", refused(503))
+    await rig.join(call("a", LINK_A), 60_000)
+    const lookups = rig.backend.sent("resolveDesktopCall").length
+    for (let second = 0; second < 25; second++) {
+      rig.sdk.emit("meeting-updated", { window: { ...call("a", LINK_A).window, title: `Call a (${second})` } })
+      await rig.advance(1000)
+    }
+    expect(rig.backend.sent("resolveDesktopCall").length - lookups).toBeLessThan(2)
+  }
+})
+
 test.each([null, LINK_A])(
   "a call (%s) just after a restart of the SDK isn't the unrecorded one before it",
   async (link) => {

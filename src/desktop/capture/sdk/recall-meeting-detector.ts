@@ -192,7 +192,7 @@ export const makeRecallMeetingDetector = ({
       }
       openWindows.set(windowId, meeting)
       if (applied) track(meeting)
-      windowsChanged.emit()
+      if (meeting.meetingLink !== known.meetingLink) windowsChanged.emit()
     }
     if (!active && unsubscribeFromLog) activeWindow.set(windowId)
   }
