@@ -176,7 +176,7 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
     const undecided = identified && (yield* intents.applyIntents(identified))
     if (identified === null || undecided === null) {
       // A request may have become the wish for this call.
-      isAskedAgain ||= callBook.find(known.key)?.wish?.kind === "record"
+      isAskedAgain ||= callBook.find(known.key)?.wish !== known.wish
       return lookAgainIn(NEXT_LOOK_MS)
     }
     if (undecided.userDeclined) callBook.refuse(known.key, "user")

@@ -124,6 +124,17 @@ test.each([
   expect(rig.traces()).toEqual(recordingOf("a", "session-1"))
 })
 
+test("a request for a call that was recorded before isn't read again at once if it can't be read", async () => {
+  const rig = await makePipelineRig()
+  await rig.join(call("a", LINK_A), 1000)
+  await rig.hangUp("a")
+  await rig.start(rig.meeting("event-b", LINK_A))
+  resolveToNothing(rig)
+  rig.backend.fail("listPerMeetingOverrides", refused(503))
+  await rig.join(call("again", LINK_A), 10_000)
+  expect(rig.backend.sent("listPerMeetingOverrides").length).toBeLessThan(5)
+})
+
 test.each<[string, (rig: PipelineRig) => unknown]>([
   ["the backend's refusals", ({ backend }) => backend.fail("createDesktopSession", refused(503), 2)],
   ["a refusal of the SDK", ({ sdk }) => sdk.setFault("startRecording", { refuse: "busy", once: true })],
