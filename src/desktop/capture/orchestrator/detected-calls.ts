@@ -210,6 +210,8 @@ export const makeDetectedCalls = (context: OrchestratorContext, { intents, resol
     if (!isDetecting || decision.isRunning()) return
     decision.start(
       Effect.gen(function* () {
+        // The detector reports a change of the windows before it follows the call into another one.
+        yield* Effect.yieldNow
         while (isAskedAgain) {
           isAskedAgain = false
           const detected = deps.meetingDetector.currentMeeting()

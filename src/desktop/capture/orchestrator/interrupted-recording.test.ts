@@ -218,6 +218,21 @@ test("the rest of a call isn't recorded if the user has chosen Don't record duri
   expect(rig.traces()).toEqual(AT_REST)
 })
 
+test("the recording goes on at once in a window that replaces the meeting's", async () => {
+  const rig = await recording()
+  await reopen(rig)
+  await rig.advance(500)
+  expect(rig.traces()).toEqual(recordingOf("b", "session-1"))
+})
+
+test("Stop ends the session, too, while the SDK refuses to stop in the window that the call has left", async () => {
+  const rig = await recording()
+  rig.sdk.setFault("stopRecording", { refuse: "busy" })
+  await reopen(rig, { keepRecording: true })
+  await rig.during(rig.orchestrator.stopActiveRecording)
+  expect([rig.traces().activeSessions, rig.screen.toasts]).toEqual([[], [CALL_ENDED]])
+})
+
 test("a recording that was paused when it broke off isn't continued", async () => {
   const rig = await recording()
   await rig.invoke(IpcChannel.RecordingPause)

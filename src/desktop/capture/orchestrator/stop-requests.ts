@@ -54,9 +54,10 @@ export const makeStopRequests = (
         for (const key of new Set(stopped.flatMap((known) => known?.key ?? []))) callBook.refuse(key, "user")
       }
       if (call !== null) yield* dropStartIntentsOf(call)
-      if (state.recording || deps.audio.currentSession() === null) return yield* stopRecording("manual_stop")
-      // The SDK goes on with a recording that the app has given up.
-      yield* native.stopStray("stray capture: stopCapture failed")
+      // The SDK may go on with a recording that the app has given up.
+      const isStray = !state.recording && deps.audio.currentSession() !== null
+      yield* stopRecording("manual_stop")
+      if (isStray) yield* native.stopStray("stray capture: stopCapture failed")
     }),
 
     /** A quit says nothing about the call: an update may restart the app during it. */
