@@ -71,7 +71,8 @@ export const makeCallBook = (deps: Deps) => {
     )
   }
 
-  const find = (key: number | null): OpenCall | null => calls.find((call) => call.key === key) ?? null
+  const find = (key: number | null): OpenCall | null =>
+    calls.find((call) => call.key === key || (key !== null && call.formerKeys.includes(key))) ?? null
 
   /** The call in the newest open window. The detector may still track another one, whose window has just closed. */
   const newest = (): OpenCall | null => {
@@ -88,7 +89,8 @@ export const makeCallBook = (deps: Deps) => {
     return shown.find(({ gone }) => gone === null) ?? shown.findLast(({ gone }) => gone!.atMs > -Infinity) ?? null
   }
 
-  const wish = (key: number | null, wanted: OpenCall["wish"]): void => update(openCalls.setWish(calls, key, wanted))
+  const wish = (key: number | null, wanted: OpenCall["wish"]): void =>
+    update(openCalls.setWish(calls, find(key)?.key ?? null, wanted))
 
   const refuse = (key: number | null, by: Refusal["by"], paused: StartPlan | null = null): void => {
     const call = find(key)
@@ -117,13 +119,9 @@ export const makeCallBook = (deps: Deps) => {
       const { calendarEventId, detectedCalendarEventId } = plan
       const id = detectedCalendarEventId ?? calendarEventId
       const planned = id === null ? null : { id, foundAtMs: monotonicNowMs(), isLeft: false }
-      const ownerId = currentUserId()
-      update(
-        calls.map((call) => {
-          const meeting = call.meeting?.id ? call.meeting : (planned ?? call.meeting)
-          return call.key === key ? { ...call, ownerId, meeting } : call
-        }),
-      )
+      const known = find(key)
+      const meeting = known?.meeting?.id ? known.meeting : (planned ?? known?.meeting ?? null)
+      update(calls.map((call) => (call === known ? { ...call, ownerId: currentUserId(), meeting } : call)))
       wish(key, { kind: "record", atMs: deps.now(), plan, isToConfirm: false })
     },
 

@@ -89,6 +89,17 @@ test.each<[string, string, (rig: PipelineRig) => unknown, Expected?]>([
     { window: "b" },
   ],
   [
+    "another window of the meeting opens, and gets its link late",
+    "meeting_ended",
+    async ({ backend, join, sdk }) => {
+      backend.world.resolutions[""] = { _tag: "unmatched" }
+      await join(call("b", null, 600))
+      sdk.emit("meeting-updated", { window: call("b", LINK_A).window })
+      sdk.endCall("a")
+    },
+    { window: "b" },
+  ],
+  [
     "the backend ends the session",
     "session_not_active",
     ({ backend }) => void (backend.sessions.get("session-1")!.status = "ended"),

@@ -53,8 +53,11 @@ export const makeInterruptions = ({ backendSession, callBook, deps, endNotice, s
   })
 
   /** Also true during the moment in which a closed window may open again. */
-  const isOpen = (callKey: number): boolean =>
-    callBook.find(callKey)?.gone === null || callBook.current()?.key === callKey
+  const isOpen = (callKey: number): boolean => {
+    const current = callBook.current()
+    const call = callBook.find(callKey)
+    return call !== null && (call.gone === null || call === current)
+  }
 
   /** Null if the recording isn't to go on: its call has ended, or the user stopped it or is no longer here. */
   const interruptionBy = (reasons: ReadonlyArray<StopReason>): Interruption | null => {
@@ -91,7 +94,8 @@ export const makeInterruptions = ({ backendSession, callBook, deps, endNotice, s
       const { interruption } = state
       if (interruption === null) return null
       const { record } = interruption
-      const isContinued = interruption.callKey === callKey
+      const call = callBook.find(interruption.callKey)
+      const isContinued = call !== null && call === callBook.find(callKey)
       if (isContinued && !record.isOver()) {
         const session = record.session()
         if (session === null) return interruption

@@ -25,6 +25,7 @@ export const callFromRefusal = (
   intentSeq: number,
 ): OpenCall => ({
   key,
+  formerKeys: [],
   windows: windowIds,
   links,
   meeting: calendarEventId === null ? null : { id: calendarEventId, foundAtMs: -Infinity, isLeft: false },
