@@ -58,7 +58,7 @@ export const makeAdHocOffer = ({ callBook, deps, slot }: OrchestratorContext, on
       yield* logWarning("call identification unavailable; asking before recording", { reason: resolution.unidentified })
     }
     const assist = yield* attemptAssist("call_card")
-    const { outcome } = yield* deps.dialogs.showAdHocPrompt(displayTitleOf(call.title, discovery))
+    const outcome = yield* deps.dialogs.showAdHocPrompt(displayTitleOf(call.title, discovery))
     if (outcome === "lost") yield* Effect.sleep(ASK_AGAIN_AFTER)
     askedAbout = null
     if (outcome === "timed_out") unanswered.add(callKey)

@@ -92,11 +92,11 @@ export const makeCallBook = (deps: Deps) => {
   const wish = (key: number | null, wanted: OpenCall["wish"]): void =>
     update(openCalls.setWish(calls, find(key)?.key ?? null, wanted))
 
-  const refuse = (key: number | null, by: Refusal["by"], paused: StartPlan | null = null): void => {
+  const refuse = (key: number | null, by: Refusal["by"]): void => {
     const call = find(key)
     if (call === null) return
     const intentSeq = callIntents.lastArmedSeq()
-    wish(key, { kind: "no", by, atMs: deps.now(), intentSeq, paused, copiedFrom: null })
+    wish(key, { kind: "no", by, atMs: deps.now(), intentSeq, copiedFrom: null })
     const [link = null] = call.links
     const about = { meetingHost: logSafeLink(link), windowId: call.windows[0] ?? NONE }
     runFork(

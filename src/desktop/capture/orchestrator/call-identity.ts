@@ -7,11 +7,11 @@ export interface CapturedCall {
   readonly kind: "detected_call"
   /** Its key in the call book. Null if the call ended before its recording began. */
   readonly key: number | null
+  /** Also for the rest of the call, after a pause or an interruption. */
   readonly plan: StartPlan
   readonly sdkLink: string | null
   readonly zoomLink: string | null
   readonly recallWindowId: string | null
-  readonly calendarEventId: string | null
 }
 
 /** Prefers the invite link that was read from Zoom, because the SDK only infers its link. */

@@ -162,7 +162,7 @@ const say =
     return { ...inRoom(said, window.room, { word, saidAtMs, saidOf, lastSaid: word }), windows }
   }
 
-const NO = { kind: "no", by: "user", intentSeq: 0, paused: null, copiedFrom: null } as const
+const NO = { kind: "no", by: "user", intentSeq: 0, copiedFrom: null } as const
 
 const follow = (world: World, isSdkUp = true): World => {
   let { callsSoFar } = world

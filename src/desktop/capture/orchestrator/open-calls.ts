@@ -26,8 +26,6 @@ export interface Refusal {
   readonly atMs: number
   /** The number of the latest start intent at that time. A newer one allows recording the call after all. */
   readonly intentSeq: number
-  /** Set by a pause: how the recording goes on after it. */
-  readonly paused: StartPlan | null
   /**
    * Set if the refusal is that of the call just before, because this one has no link yet and may be the same call.
    * Another link than these then shows that it isn't.
@@ -36,10 +34,10 @@ export interface Refusal {
 }
 
 /** The last word about a call. If there is none, the settings decide. */
-export type Wish = RecordWish | Refusal | null
+type Wish = RecordWish | Refusal | null
 
 /** The calendar event that a call was found to be. */
-export interface FoundMeeting {
+interface FoundMeeting {
   /** Null if the call belongs to none. */
   readonly id: string | null
   readonly foundAtMs: number
@@ -66,7 +64,7 @@ export interface OpenCall {
   readonly awakeAtMs: number | null
 }
 
-export interface Surroundings {
+interface Surroundings {
   /** Oldest first. Null while the SDK is restarted: then nobody knows which windows are open. */
   readonly windows: ReadonlyArray<OpenWindow> | null
   /** By the monotonic clock. */

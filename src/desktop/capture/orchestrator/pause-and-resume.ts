@@ -72,7 +72,7 @@ export const makePauseAndResume = (
     if (!slot.isCurrent(generation)) return
     state.paused = true
     const call = capturedCall(state)
-    if (call !== null) callBook.refuse(call.key, "user", call.plan)
+    if (call !== null) callBook.refuse(call.key, "user")
     tray.showPaused(true)
     yield* onSession(deps.sessions.pause)
   })

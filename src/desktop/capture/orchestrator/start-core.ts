@@ -94,13 +94,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     state.activeCapture =
       input.call === null
         ? { kind: "context_free" }
-        : {
-            kind: "detected_call",
-            key: input.callKey,
-            plan: input,
-            ...linksOf(input),
-            calendarEventId: input.calendarEventId,
-          }
+        : { kind: "detected_call", key: input.callKey, plan: input, ...linksOf(input) }
     if (input.call !== null) callBook.noteStarted(input.call.recallWindowId)
     tray.settleTrayRecordingState("active")
     const recorded = capturedCall(state)

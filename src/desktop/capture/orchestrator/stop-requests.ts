@@ -24,7 +24,7 @@ export const makeStopRequests = (
 
   /** Clears the start intents for the call, which would start its recording again at the next detection. */
   const dropStartIntentsOf = Effect.fnUntraced(function* (call: CapturedCall) {
-    const { calendarEventId } = call
+    const { calendarEventId } = call.plan
     const meetingLink = identityLink(call)
     yield* logRemoved(
       "Start intent cleared — the user stopped its call",

@@ -30,7 +30,7 @@ export const callFromRefusal = (
   links,
   meeting: calendarEventId === null ? null : { id: calendarEventId, foundAtMs: -Infinity, isLeft: false },
   gone: windowIds.length > 0 ? { atMs: Infinity, isLost: true } : { atMs: -Infinity, isLost: false },
-  wish: { kind: "no", by: "user", atMs: refusedAt, intentSeq, paused: null, copiedFrom: null },
+  wish: { kind: "no", by: "user", atMs: refusedAt, intentSeq, copiedFrom: null },
   ownerId: userId,
   awakeAtMs: null,
 })

@@ -10,14 +10,9 @@ const DEFAULT_DIALOG_TIMEOUT_MS = 5 * 60_000
 /** "lost": the card couldn't be shown. */
 type Outcome = "accepted" | "declined" | "timed_out" | "superseded" | "lost" | "interrupted"
 
-export interface AdHocAnswer {
-  readonly accepted: boolean
-  readonly outcome: Outcome
-}
-
 export interface DialogPresenter {
   /** Asks whether to transcribe a call that matches no calendar event. Interrupting the wait takes the card down. */
-  readonly showAdHocPrompt: (meetingTitle: string | null) => Effect.Effect<AdHocAnswer>
+  readonly showAdHocPrompt: (meetingTitle: string | null) => Effect.Effect<Outcome>
   /** Takes down the cards that ask about a call which is being recorded now, however its recording was started. */
   readonly settleCardsOf: (meetingLink: string | null) => void
 }
@@ -25,7 +20,7 @@ export interface DialogPresenter {
 export type AdHocPromptOverlay = Pick<ToastWindow, "dismissForLink" | "dismissForOwner" | "show">
 
 interface Prompt {
-  readonly answer: (answer: AdHocAnswer) => void
+  readonly answer: (outcome: Outcome) => void
   readonly cancelTimer: () => void
   readonly owner: CallCardOwner
 }
@@ -49,7 +44,7 @@ export const makeDialogPresenter = ({
     runFork(Effect.logInfo("Ad-hoc prompt settled").pipe(Effect.annotateLogs({ outcome })))
     overlay.dismissForOwner(prompt.owner)
     if (outcome !== "timed_out") prompt.cancelTimer()
-    if (outcome !== "interrupted") prompt.answer({ accepted: outcome === "accepted", outcome })
+    if (outcome !== "interrupted") prompt.answer(outcome)
     return true
   }
 
@@ -82,7 +77,7 @@ export const makeDialogPresenter = ({
   }
 
   const showAdHocPrompt: DialogPresenter["showAdHocPrompt"] = (meetingTitle) =>
-    Effect.callback<AdHocAnswer>((resume) => {
+    Effect.callback<Outcome>((resume) => {
       settleActive("superseded")
       const timer = runFork(
         Effect.delay(
@@ -91,7 +86,7 @@ export const makeDialogPresenter = ({
         ),
       )
       const prompt: Prompt = active.issue({
-        answer: (answer) => resume(Effect.succeed(answer)),
+        answer: (outcome) => resume(Effect.succeed(outcome)),
         cancelTimer: () => timer.interruptUnsafe(),
         owner: { accept: () => settle(prompt, "accepted"), close: () => void settle(prompt, "declined") },
       })
