@@ -68,7 +68,7 @@ export interface OrchestratorState extends CaptureFacts {
   interruption: Interruption | null
   /** Until the wake-up is reported, and at most until this monotonic time, nothing is recorded. */
   asleepUntilMs: number
-  /** When a sleep last interrupted a recording, by the wall clock: the monotonic clock may stand still meanwhile. */
+  /** When the computer went to sleep, by the wall clock: the monotonic clock may stand still meanwhile. */
   suspendedAtMs: number
   /** The SDK failed to start a recording, so it may have hung. */
   isSdkSuspect: boolean

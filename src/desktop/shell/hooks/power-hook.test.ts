@@ -9,7 +9,6 @@ test("sleep ends a recording; on waking, the network is reset first, and nothing
   const [resume, suspend] = [makeListenerRegistry(), makeListenerRegistry()]
   const steps: Array<string> = []
   const note = (step: string) => Effect.sync(() => void steps.push(step))
-  let isRecording = false
   const hook = makePowerHook({
     subscribeResume: resume.add,
     subscribeSuspend: suspend.add,
@@ -17,13 +16,10 @@ test("sleep ends a recording; on waking, the network is reset first, and nothing
     requestToken: () => Effect.andThen(note("token"), Effect.never),
     rearmRecordingRuntime: () => steps.push("rearm"),
     catchUp: () => steps.push("catch up"),
-    isRecordingActive: () => isRecording,
     endActiveRecordingForSuspend: () => note("end"),
     runFork,
   })
   await run(hook.initialize)
-  suspend.emit()
-  isRecording = true
   suspend.emit()
   resume.emit()
   expect(steps).toEqual(["end"])

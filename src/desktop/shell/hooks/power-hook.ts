@@ -12,7 +12,7 @@ export interface PowerDependencies {
   readonly rearmRecordingRuntime: () => void
   /** For what timers would have done, had they not stood still during the sleep. */
   readonly catchUp: () => void
-  readonly isRecordingActive: () => boolean
+  /** Also notes the sleep: what is remembered of a call doesn't outlast a long one. */
   readonly endActiveRecordingForSuspend: () => Effect.Effect<void>
   readonly runFork: RunFork
 }
@@ -29,9 +29,7 @@ export const makePowerHook = (deps: PowerDependencies): Required<LifecycleHook> 
       deps.catchUp()
     })
 
-  const onSuspend = () => {
-    if (deps.isRecordingActive()) deps.runFork(deps.endActiveRecordingForSuspend())
-  }
+  const onSuspend = () => void deps.runFork(deps.endActiveRecordingForSuspend())
 
   return {
     initialize: Effect.sync(() => {
