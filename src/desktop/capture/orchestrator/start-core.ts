@@ -181,8 +181,10 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     if (record.isOver()) return record.close()
     // Without the thread that was chosen for it, the call is decided like any other.
     const isThreadMissing = cause === "not_owned" && threadId !== null
-    if (isThreadMissing) callBook.wish(callKey, null)
-    else if (callBook.find(callKey)?.wish?.kind !== "no") callBook.refuse(callKey, "backend")
+    if (callBook.find(callKey)?.wish?.kind !== "no") {
+      if (isThreadMissing) callBook.wish(callKey, null)
+      else callBook.refuse(callKey, "backend")
+    }
     // Otherwise the recording is interrupted.
     if (state.activeCaptureRecord === record) yield* rollBack(state.slotClaimGeneration, record)
     else record.close()

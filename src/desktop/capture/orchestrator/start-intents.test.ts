@@ -155,6 +155,17 @@ test("a requested recording whose thread is gone is decided like any other call"
   expect(rig.screen.toasts).toEqual(["Couldn't start transcribing: Not available for this conversation."])
 })
 
+test("a requested recording whose thread is gone stays paused if the user has paused it", async () => {
+  const rig = await armed("event-b")
+  resolveTo(rig, "notetaker")
+  rig.backend.fail("createDesktopSession", refused(503))
+  await rig.join(call("a", LINK_A), 5000)
+  await rig.invoke(IpcChannel.RecordingPause)
+  rig.backend.fail("createDesktopSession", SESSION_NOT_FOUND, 1)
+  await rig.advance(60_000)
+  expect(rig.traces()).toEqual(AT_REST)
+})
+
 test.each([
   { botAvailable: false, traces: recordingOf("a", "session-1") },
   { botAvailable: true, traces: AT_REST },
