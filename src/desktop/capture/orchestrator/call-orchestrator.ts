@@ -126,10 +126,7 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
     stopForRevokedPermission: stopRequests.stopForRevokedPermission,
     endActiveRecordingForQuit: stopRequests.endActiveRecordingForQuit,
     endActiveRecordingForSuspend: stopRequests.endActiveRecordingForSuspend,
-    endActiveRecordingForRuntimeExit: Effect.suspend(() => {
-      callBook.noteExit()
-      return stopRequests.endActiveRecordingForRuntimeExit
-    }),
+    endActiveRecordingForRuntimeExit: stopRequests.endActiveRecordingForRuntimeExit,
     endRecordingOfPreviousUser,
 
     startManual: manual.startManual,

@@ -77,6 +77,7 @@ export const makeStopRequests = (
 
     /** Repeats the stop, because one in flight may have given up on the capture before the exit was reported. */
     endActiveRecordingForRuntimeExit: Effect.gen(function* () {
+      callBook.noteExit()
       const generation = state.captureGeneration
       while (slot.isLive(generation)) {
         const inFlight = state.inFlightStop
