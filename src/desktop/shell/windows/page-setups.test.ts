@@ -4,7 +4,7 @@ import { makePageSetups } from "./page-setups.ts"
 
 type Kind = "mainWindow" | "panel" | "overlay"
 
-const setUp = (kind: Kind, isPackaged = true, env: Record<string, string> = {}) => {
+const setUp = (kind: Kind, isPackaged = true, env: Record<string, string> = {}, isMainWindowShown = true) => {
   const clock = { now: 0 }
   const timers = new Set<{ readonly callback: () => void }>()
   const seen = {
@@ -13,6 +13,7 @@ const setUp = (kind: Kind, isPackaged = true, env: Record<string, string> = {}) 
     loaded: [] as Array<string>,
     file: [] as Array<string>,
     output: [] as Array<string>,
+    asked: [] as Array<string>,
     routed: [] as Array<string>,
   }
   const withoutTime = (line: string) => line.replace("1970-01-01T00:00:00.000Z ", "").trimEnd()
@@ -33,7 +34,11 @@ const setUp = (kind: Kind, isPackaged = true, env: Record<string, string> = {}) 
       timers.add(timer)
       return () => timers.delete(timer)
     },
-    showMessageBox: (_request, onPressed) => onPressed(0),
+    isMainWindowShown: () => isMainWindowShown,
+    showMessageBox: ({ message }, onPressed) => {
+      seen.asked.push(message)
+      onPressed(0)
+    },
   })
   const consoles: Array<(details: ConsoleMessage) => void> = []
   const page = {
@@ -137,6 +142,15 @@ test.each([
     end("killed")
   }
   expect([reloads(), loaded]).toEqual([expected, opened])
+})
+
+test("while the main window is hidden, its failing page is replaced by Home without a question", () => {
+  const { asked, end, loaded, passTime } = setUp("mainWindow", true, {}, false)
+  end("crashed")
+  end("crashed")
+  expect(loaded).toEqual([])
+  passTime()
+  expect([loaded, asked]).toEqual([["orvo://desktop/home"], []])
 })
 
 test("the process of a page that hangs is ended, unless the page reacts again in time or crashes by itself", () => {

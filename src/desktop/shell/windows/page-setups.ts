@@ -33,6 +33,7 @@ export interface PageSetupDependencies {
   readonly writeToStandardOutput: (line: string) => void
   readonly routeExternalOpen: (url: string, via: "window-open" | "will-navigate") => void
   readonly scheduleTimeout: Schedule
+  readonly isMainWindowShown: () => boolean
   /** Tells the listener the index of the button that was pressed. */
   readonly showMessageBox: (request: MessageBoxRequest, onPressed: (button: number) => void) => void
 }
@@ -102,9 +103,15 @@ export const makePageSetups = (deps: PageSetupDependencies) => {
     attachRendererConsoleForwarder({ enabled, page, now, write: deps.writeToStandardOutput })
     logErrors(page, { enabled: isPackaged })
     logCrashes(page, "renderer process gone")
-    recover(page, () =>
-      deps.showMessageBox(PAGE_FAILS, (button) => (button === 0 ? page.load(`${RENDERER_URL}home`) : page.reload())),
-    )
+    const openHome = () => page.load(`${RENDERER_URL}home`)
+    recover(page, () => {
+      if (deps.isMainWindowShown()) {
+        deps.showMessageBox(PAGE_FAILS, (button) => (button === 0 ? openHome() : page.reload()))
+      } else {
+        // Nobody would see the question. The delay limits how often a page that always crashes can do so.
+        deps.scheduleTimeout(openHome, CRASH_LOOP_MS)
+      }
+    })
   })
 
   const panel = setup("main-bridge.cjs", (page) => {

@@ -7,6 +7,7 @@ import type { RunFork } from "../../common/run-fork.ts"
 import type { DisplayProvider } from "../../platform/displays.ts"
 import type { MainWindowFactory, MainWindowHandle } from "../../platform/main-window.ts"
 import { BootstrapError } from "../lifecycle-hook.ts"
+import { DownloadLogsPortError } from "../menu/download-logs-flow.ts"
 import type { WindowStateStore } from "../storage/file-stores.ts"
 import { WINDOW_BACKGROUND_COLOR } from "../storage/startup-appearance.ts"
 import { isAuthCompactSize } from "./auth-compact-mode.ts"
@@ -41,6 +42,8 @@ export interface WindowManager {
   readonly focus: () => void
   readonly navigateTo: (path: string) => void
   readonly send: SendToPage
+  /** Fails without an open window. */
+  readonly showMessageBox: MainWindowHandle["showMessageBox"]
   readonly forgetHistory: () => void
   readonly setBackgroundColor: (color: string) => void
   readonly setCloseRecordingCheck: (check: CloseRecordingCheck) => void
@@ -209,6 +212,12 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
     focus,
     navigateTo,
     send,
+    showMessageBox: (request) =>
+      Effect.suspend(
+        () =>
+          liveWindow()?.showMessageBox(request) ??
+          Effect.fail(new DownloadLogsPortError({ message: "The main window isn't open" })),
+      ),
     forgetHistory: () => liveWindow()?.forgetHistory(),
     setBackgroundColor: (color) => liveWindow()?.setBackgroundColor(color),
     setCloseRecordingCheck: (check) => void (closeRecordingCheck = check),
