@@ -133,7 +133,7 @@ const realOverlayWindowFactory = makeOverlayWindowFactory({
 })
 const stores = makeDesktopStores(makeRealFileSystem(), appPaths.userData())
 const setNativeThemeSource = makeNativeThemeSourceSetter(process.platform, nativeThemeSource)
-const { installAndRestart, isQuitting, onSessionEnd, realAppContract } = makeQuitControl({
+const { installAndRestart, isQuitting, onSessionEnd, realAppContract, restart } = makeQuitControl({
   app: application,
   quitAndInstall: (onFailure) => updateService?.quitAndInstall(onFailure),
   relaunchApp,
@@ -282,6 +282,7 @@ const bootstrap = Effect.gen(function* () {
     menuBindings: { applyDefaultMenu: () => applyMenu(false) },
     requestUpdateCheck,
     installAndRestart,
+    relaunchApp: restart,
     extraHooks: [runtimeDisposeHook, protocolHandler.hook, manualCheckHook],
     now,
     runFork,
