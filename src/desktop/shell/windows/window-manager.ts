@@ -7,7 +7,6 @@ import type { RunFork } from "../../common/run-fork.ts"
 import type { DisplayProvider } from "../../platform/displays.ts"
 import type { MainWindowFactory, MainWindowHandle } from "../../platform/main-window.ts"
 import { BootstrapError } from "../lifecycle-hook.ts"
-import { DownloadLogsPortError } from "../menu/download-logs-flow.ts"
 import type { WindowStateStore } from "../storage/file-stores.ts"
 import { WINDOW_BACKGROUND_COLOR } from "../storage/startup-appearance.ts"
 import { isAuthCompactSize } from "./auth-compact-mode.ts"
@@ -42,7 +41,7 @@ export interface WindowManager {
   readonly focus: () => void
   readonly navigateTo: (path: string) => void
   readonly send: SendToPage
-  /** Fails without an open window. */
+  /** Without an open window, the box counts as cancelled. */
   readonly showMessageBox: MainWindowHandle["showMessageBox"]
   readonly forgetHistory: () => void
   readonly setBackgroundColor: (color: string) => void
@@ -213,11 +212,7 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
     navigateTo,
     send,
     showMessageBox: (request) =>
-      Effect.suspend(
-        () =>
-          liveWindow()?.showMessageBox(request) ??
-          Effect.fail(new DownloadLogsPortError({ message: "The main window isn't open" })),
-      ),
+      Effect.suspend(() => liveWindow()?.showMessageBox(request) ?? Effect.succeed(request.cancelId)),
     forgetHistory: () => liveWindow()?.forgetHistory(),
     setBackgroundColor: (color) => liveWindow()?.setBackgroundColor(color),
     setCloseRecordingCheck: (check) => void (closeRecordingCheck = check),

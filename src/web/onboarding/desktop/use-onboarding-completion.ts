@@ -31,25 +31,22 @@ export const useOnboardingCompletion = (
     getAnalytics().trackEvent(DESKTOP_EVENTS.OnboardingCompleted, properties)
   }
 
-  const recordAfter = async (pauseMs: number) => {
-    await runInSession(Effect.sleep(pauseMs))
-    return (await recordOnboardingAck()) && (await completeOnboarding())
+  const record = async (pausesMs: ReadonlyArray<number>) => {
+    for (const pauseMs of pausesMs) {
+      await runInSession(Effect.sleep(pauseMs))
+      const recorded = (await recordOnboardingAck()) && (await completeOnboarding())
+      if (recorded) return recorded
+    }
+    return null
   }
 
   const persist = async () => {
-    const attempts = (async () => {
-      for (const pauseMs of PAUSES_MS) {
-        const recorded = await recordAfter(pauseMs)
-        if (recorded) return recorded
-      }
-      return null
-    })()
+    const attempts = record(PAUSES_MS)
     const completion = await saveInTime(() => attempts)
     if (!completion) {
       console.error("desktop onboarding completion did not fully persist; proceeding anyway")
       void attempts.then(async (recorded) => {
-        let isRecorded = recorded !== null
-        while (!isRecorded) isRecorded = Boolean(await recordAfter(LATER_PAUSE_MS))
+        while (!recorded) recorded = await record([LATER_PAUSE_MS])
       })
       return false
     }
