@@ -4,8 +4,9 @@ import { makePageSetups } from "./page-setups.ts"
 
 type Kind = "mainWindow" | "panel" | "overlay"
 
-const setUp = (kind: Kind, isPackaged = true, env: Record<string, string> = {}, isMainWindowShown = true) => {
+const setUp = (kind: Kind, isPackaged = true, env: Record<string, string> = {}) => {
   const clock = { now: 0 }
+  const mainWindow = { isShown: true }
   const timers = new Set<{ readonly callback: () => void }>()
   const seen = {
     reloads: 0,
@@ -34,7 +35,7 @@ const setUp = (kind: Kind, isPackaged = true, env: Record<string, string> = {}, 
       timers.add(timer)
       return () => timers.delete(timer)
     },
-    isMainWindowShown: () => isMainWindowShown,
+    isMainWindowShown: () => mainWindow.isShown,
     showMessageBox: ({ message }, onPressed) => {
       seen.asked.push(message)
       onPressed(0)
@@ -64,10 +65,13 @@ const setUp = (kind: Kind, isPackaged = true, env: Record<string, string> = {}, 
     for (const listener of consoles) listener({ level, message, sourceId, lineNumber: 7 })
   }
   const passTime = () => {
-    for (const { callback } of timers) callback()
+    for (const timer of [...timers]) {
+      timers.delete(timer)
+      timer.callback()
+    }
     return seen.killed
   }
-  return { ...seen, ...page, reloads: () => seen.reloads, clock, end, passTime, print, setups }
+  return { ...seen, ...page, reloads: () => seen.reloads, clock, end, mainWindow, passTime, print, setups }
 }
 
 const ROUTED = ["window-open https://a.example/", "will-navigate https://b.example/"]
@@ -144,13 +148,22 @@ test.each([
   expect([reloads(), loaded]).toEqual([expected, opened])
 })
 
-test("while the main window is hidden, its failing page is replaced by Home without a question", () => {
-  const { asked, end, loaded, passTime } = setUp("mainWindow", true, {}, false)
-  end("crashed")
-  end("crashed")
-  expect(loaded).toEqual([])
+test("while the main window is hidden, its failing page is replaced by Home, and after that the question waits", () => {
+  const { asked, end, loaded, mainWindow, passTime } = setUp("mainWindow")
+  mainWindow.isShown = false
+  const crashTwice = () => {
+    end("crashed")
+    end("crashed")
+    passTime()
+    return [loaded.length, asked.length]
+  }
+  expect([crashTwice(), crashTwice()]).toEqual([
+    [1, 0],
+    [1, 0],
+  ])
+  mainWindow.isShown = true
   passTime()
-  expect([loaded, asked]).toEqual([["orvo://desktop/home"], []])
+  expect([loaded, asked.length]).toEqual([["orvo://desktop/home", "orvo://desktop/home"], 1])
 })
 
 test("the process of a page that hangs is ended, unless the page reacts again in time or crashes by itself", () => {

@@ -104,14 +104,19 @@ export const makePageSetups = (deps: PageSetupDependencies) => {
     logErrors(page, { enabled: isPackaged })
     logCrashes(page, "renderer process gone")
     const openHome = () => page.load(`${RENDERER_URL}home`)
-    recover(page, () => {
+    let openedHomeAt = -Infinity
+    const giveUp = () => {
       if (deps.isMainWindowShown()) {
-        deps.showMessageBox(PAGE_FAILS, (button) => (button === 0 ? openHome() : page.reload()))
-      } else {
-        // Nobody would see the question. The delay limits how often a page that always crashes can do so.
-        deps.scheduleTimeout(openHome, CRASH_LOOP_MS)
+        return deps.showMessageBox(PAGE_FAILS, (button) => (button === 0 ? openHome() : page.reload()))
       }
-    })
+      // Nobody would see the question yet. If Home fails, too, each further load would only cost the backend requests.
+      deps.scheduleTimeout(() => {
+        if (deps.isMainWindowShown() || Math.abs(now() - openedHomeAt) < FAILURES_WINDOW_MS) return giveUp()
+        openedHomeAt = now()
+        openHome()
+      }, CRASH_LOOP_MS)
+    }
+    recover(page, giveUp)
   })
 
   const panel = setup("main-bridge.cjs", (page) => {
