@@ -12,6 +12,7 @@ type Outcome = "accepted" | "declined" | "timed_out" | "superseded" | "interrupt
 
 export interface AdHocAnswer {
   readonly accepted: boolean
+  readonly outcome: Outcome
 }
 
 export interface DialogPresenter {
@@ -48,7 +49,7 @@ export const makeDialogPresenter = ({
     runFork(Effect.logInfo("Ad-hoc prompt settled").pipe(Effect.annotateLogs({ outcome })))
     overlay.dismissForOwner(prompt.owner)
     if (outcome !== "timed_out") prompt.cancelWait()
-    if (outcome !== "interrupted") prompt.answer({ accepted: outcome === "accepted" })
+    if (outcome !== "interrupted") prompt.answer({ accepted: outcome === "accepted", outcome })
     return true
   }
 
