@@ -41,6 +41,8 @@ export interface WindowManager {
   readonly focus: () => void
   readonly navigateTo: (path: string) => void
   readonly send: SendToPage
+  /** Without an open window, the box counts as cancelled. */
+  readonly showMessageBox: MainWindowHandle["showMessageBox"]
   readonly forgetHistory: () => void
   readonly setBackgroundColor: (color: string) => void
   readonly setCloseRecordingCheck: (check: CloseRecordingCheck) => void
@@ -209,6 +211,8 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
     focus,
     navigateTo,
     send,
+    showMessageBox: (request) =>
+      Effect.suspend(() => liveWindow()?.showMessageBox(request) ?? Effect.succeed(request.cancelId)),
     forgetHistory: () => liveWindow()?.forgetHistory(),
     setBackgroundColor: (color) => liveWindow()?.setBackgroundColor(color),
     setCloseRecordingCheck: (check) => void (closeRecordingCheck = check),
