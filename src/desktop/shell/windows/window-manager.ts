@@ -39,7 +39,8 @@ export interface WindowManager {
   /** Brings the window to the front, at the path if one is given, and opens a new one if it is gone. */
   readonly reveal: (path?: string) => void
   readonly focus: () => void
-  readonly navigateTo: (path: string) => void
+  /** `isUnasked`: the page may first let the user finish what they are writing. */
+  readonly navigateTo: (path: string, isUnasked?: boolean) => void
   readonly send: SendToPage
   readonly forgetHistory: () => void
   readonly setBackgroundColor: (color: string) => void
@@ -86,10 +87,10 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
     if (bounds) window.setBounds(bounds)
   }
   const send: SendToPage = (...push) => liveWindow()?.send(...push)
-  const navigateTo = (path: string) => {
+  const navigateTo = (path: string, isUnasked = false) => {
     if (isPageLoading) return void pathsAwaitingPage.push(path)
     focus()
-    send(IpcChannel.DeepLinkNavigate, { path })
+    send(IpcChannel.DeepLinkNavigate, { path, ...(isUnasked && { isUnasked }) })
   }
 
   const bringForward = (path: string | undefined) => {

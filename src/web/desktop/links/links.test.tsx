@@ -5,6 +5,7 @@ import { RenameDialog } from "#design-system/dialogs/rename-dialog.tsx"
 import { installMainProcess } from "#testing/main-process.ts"
 import { recordConsole } from "#testing/page.ts"
 import { renderPage, renderPageHook } from "#testing/render-app.tsx"
+import { stopClock } from "#testing/time.ts"
 import { raiseForceUpgrade } from "#web/api/client/force-upgrade.ts"
 import { listenForDeepLinks } from "./deep-link-inbox.ts"
 import { ExternalLinkConfirmHost } from "./external-link-confirm-host.tsx"
@@ -43,6 +44,24 @@ test("the caller starts the navigations that lead away from the settings, unless
   screen.getByRole("textbox").focus()
   await main.push("deep-link:navigate", { path: "/threads/b" })
   expect([history.location.href, leave.mock.calls.length]).toEqual(["/threads/b", 1])
+})
+
+test.each([
+  ["emptied", (field: HTMLTextAreaElement) => void (field.value = "")],
+  ["left", (field: HTMLTextAreaElement) => field.blur()],
+])("a call that begins while the user writes leads to its thread once the text is %s", async (_, finish) => {
+  const [main, advance] = [installMainProcess(), stopClock()]
+  onTestFinished(listenForDeepLinks()!)
+  const beside = <textarea defaultValue="Half a sen" />
+  const { history } = await renderPageHook(useDeepLinkNavigation, { at: "/home", beside })
+  const field = screen.getByRole<HTMLTextAreaElement>("textbox")
+  field.focus()
+  await main.push("deep-link:navigate", { path: "/threads/a?sessionId=s", isUnasked: true })
+  await advance(5000)
+  expect(history.location.href).toBe("/home")
+  finish(field)
+  await advance(1000)
+  expect(history.location.href).toBe("/threads/a?sessionId=s")
 })
 
 test.each([
