@@ -48,7 +48,7 @@ const pressAccept = async () => {
 
 test.each([
   [{ state: "accepted" }, "This link has already been used", true],
-  [{ state: "declined" }, "This invitation was declined", true],
+  [{ state: "declined" }, "This invitation was declined", false],
   [{ state: "revoked" }, "This invitation is no longer active", false],
   [{ expiresAt: 0 }, "This invitation has expired", false],
   [{ token: "another" }, "This invitation link isn't valid", false],
