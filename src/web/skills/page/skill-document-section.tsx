@@ -103,7 +103,11 @@ const SkillDocumentPanel = ({ editor, canEdit, viewMode, onViewModeChange, text,
             onChange={({ target }) => editor.setDraft(target.value)}
           />
           <div className="flex justify-end gap-2">
-            <Button variant="ghost" disabled={saving} onClick={() => (dirty ? askToDiscard(true) : editor.endEditing())}>
+            <Button
+              variant="ghost"
+              disabled={saving}
+              onClick={() => (dirty ? askToDiscard(true) : editor.endEditing())}
+            >
               Cancel
             </Button>
             <Button disabled={!dirty || saving} onClick={editor.save}>
