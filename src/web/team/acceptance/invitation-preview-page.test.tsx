@@ -68,6 +68,16 @@ test("the link of an accepted invitation leads a signed-in user on to the app", 
   expect((await screen.findByRole("link", { name: "Open Orvo" })).getAttribute("href")).toBe("/")
 })
 
+test("somebody else than the invited person can leave the invitation for the app", async () => {
+  const { invitation, show } = await invite(OSKAR)
+  Object.assign(invitation, { email: "another@example.com" })
+  await show()
+  const link = await screen.findByRole("link", { name: "Back to Orvo" })
+  link.addEventListener("click", (event) => event.preventDefault())
+  link.click()
+  expect(readPendingInviteToken()).toBeNull()
+})
+
 test("without a stored token the link is asked for again", async () => {
   await renderApp(<InviteEntryPage />)
   expect((await screen.findByRole("heading")).textContent).toBe("Open your invitation link again")
