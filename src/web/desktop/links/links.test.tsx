@@ -47,14 +47,13 @@ test("the caller starts the navigations that lead away from the settings, unless
 })
 
 test.each([
-  ["emptied", (field: HTMLTextAreaElement) => void (field.value = "")],
-  ["left", (field: HTMLTextAreaElement) => field.blur()],
-])("a call that begins while the user writes leads to its thread once the text is %s", async (_, finish) => {
+  ["emptied", <textarea defaultValue="Half a sen" />, (field: HTMLInputElement) => void (field.value = "")],
+  ["left", <input defaultValue="Half a na" />, (field: HTMLInputElement) => field.blur()],
+])("a call that begins while the user writes leads to its thread once the text is %s", async (_, beside, finish) => {
   const [main, advance] = [installMainProcess(), stopClock()]
   onTestFinished(listenForDeepLinks()!)
-  const beside = <textarea defaultValue="Half a sen" />
   const { history } = await renderPageHook(useDeepLinkNavigation, { at: "/home", beside })
-  const field = screen.getByRole<HTMLTextAreaElement>("textbox")
+  const field = screen.getByRole<HTMLInputElement>("textbox")
   field.focus()
   await main.push("deep-link:navigate", { path: "/threads/a?sessionId=s", isUnasked: true })
   await advance(5000)
