@@ -14,6 +14,7 @@ export const LandingRedirect = () => {
   const result = useAtomValue(currentUserAtom)
   const isWaiting = useUserLoadGrace(result)
   const user = userOf(result)
+  const homePath = user && homePathOf(user)
   const enterApp = useEnterApp()
   const navigate = useNavigate()
   const { history } = useRouter()
@@ -22,14 +23,14 @@ export const LandingRedirect = () => {
     // The link that started the desktop app has already navigated, and this screen only stays until the next one has
     // loaded.
     if (history.location.pathname !== "/") return
-    if (user) {
+    if (homePath) {
       markSignedInBefore()
-      enterApp(homePathOf(user))
+      enterApp(homePath)
     } else if (!isWaiting) {
       // The query is kept: it may name the campaign that brought the visitor.
       logRejection(navigate({ to: isDesktopApp() ? "/login" : defaultSignedOutPath(), search: true, replace: true }))
     }
-  }, [user, isWaiting, enterApp, history, navigate])
+  }, [homePath, isWaiting, enterApp, history, navigate])
 
   return <AuthenticatingScreen />
 }
