@@ -69,7 +69,7 @@ export const useBookingSave = (onSaved: (booking: OnboardingBookingWire) => void
 
   const resume = useEffectEvent(() => {
     const unsaved = unsavedBooking.read()
-    if (unsaved && Date.parse(unsaved.endsAt) > Date.now() && !isRunning.current) void save(unsaved)
+    if (unsaved && Date.parse(unsaved.endsAt) > Date.now()) void save(unsaved)
   })
   useEffect(() => resume(), [])
 

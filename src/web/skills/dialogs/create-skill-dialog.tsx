@@ -148,14 +148,7 @@ const CreateSkillForm = ({ open, onOpenChange, onCreate, dialog }: Props & { rea
           Create
         </Button>
       </DialogFooter>
-      <DiscardDraftDialog
-        open={isDiscardAsked}
-        onOpenChange={askToDiscard}
-        onConfirm={() => {
-          askToDiscard(false)
-          close(true)
-        }}
-      />
+      <DiscardDraftDialog open={isDiscardAsked} onOpenChange={askToDiscard} onConfirm={() => close(true)} />
     </form>
   )
 }

@@ -2,9 +2,13 @@ import { ConfirmDialog, type ConfirmDialogProps } from "#design-system/dialogs/c
 
 type Props = Pick<ConfirmDialogProps, "open" | "onOpenChange" | "onConfirm" | "onCloseAutoFocus">
 
-export const DiscardDraftDialog = (props: Props) => (
+export const DiscardDraftDialog = ({ onConfirm, ...props }: Props) => (
   <ConfirmDialog
     {...props}
+    onConfirm={() => {
+      props.onOpenChange(false)
+      onConfirm()
+    }}
     showCloseButton={false}
     heading="Discard this draft?"
     body="Your changes haven't been saved and will be lost."

@@ -119,10 +119,7 @@ const SkillDocumentPanel = ({ editor, canEdit, viewMode, onViewModeChange, text,
       <DiscardDraftDialog
         open={isDiscardAsked}
         onOpenChange={askToDiscard}
-        onConfirm={() => {
-          askToDiscard(false)
-          editor.endEditing()
-        }}
+        onConfirm={editor.endEditing}
         onCloseAutoFocus={() => editButtonRef.current?.focus()}
       />
     </Card>
