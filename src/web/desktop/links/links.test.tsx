@@ -47,21 +47,25 @@ test("the caller starts the navigations that lead away from the settings, unless
 })
 
 test.each([
-  ["emptied", <textarea defaultValue="Half a sen" />, (field: HTMLInputElement) => void (field.value = "")],
-  ["left", <input defaultValue="Half a na" />, (field: HTMLInputElement) => field.blur()],
-])("a call that begins while the user writes leads to its thread once the text is %s", async (_, beside, finish) => {
-  const [main, advance] = [installMainProcess(), stopClock()]
-  onTestFinished(listenForDeepLinks()!)
-  const { history } = await renderPageHook(useDeepLinkNavigation, { at: "/home", beside })
-  const field = screen.getByRole<HTMLInputElement>("textbox")
-  field.focus()
-  await main.push("deep-link:navigate", { path: "/threads/a?sessionId=s", isUnasked: true })
-  await advance(5000)
-  expect(history.location.href).toBe("/home")
-  finish(field)
-  await advance(1000)
-  expect(history.location.href).toBe("/threads/a?sessionId=s")
-})
+  ["emptied", "textarea", (field: HTMLInputElement): void => void (field.value = "")],
+  ["left", "input", (field: HTMLInputElement): void => field.blur()],
+] as const)(
+  "a call that begins while the user writes leads to its thread once the text is %s",
+  async (_, Field, finish) => {
+    const [main, advance] = [installMainProcess(), stopClock()]
+    onTestFinished(listenForDeepLinks()!)
+    const beside = <Field defaultValue="Half a sen" />
+    const { history } = await renderPageHook(useDeepLinkNavigation, { at: "/home", beside })
+    const field = screen.getByRole<HTMLInputElement>("textbox")
+    field.focus()
+    await main.push("deep-link:navigate", { path: "/threads/a?sessionId=s", isUnasked: true })
+    await advance(5000)
+    expect(history.location.href).toBe("/home")
+    finish(field)
+    await advance(1000)
+    expect(history.location.href).toBe("/threads/a?sessionId=s")
+  },
+)
 
 test.each([
   "https://docs.[example.co.uk]/a?b#c",
