@@ -152,8 +152,7 @@ test("a quick prompt on the pill is sent to the web app, and its answer is shown
 })
 
 test("during a call, the shortcuts for prompts go to the page that is visible", async ({ orvo }) => {
-  // On macOS the row layout gets a new window, whose panel opens by itself.
-  const desktop = await orvo.startSignedIn({ platform: "win32" })
+  const desktop = await orvo.startSignedIn()
   const shortcuts = async () => (await desktop.describe()).shortcuts
   const press = (key: string) =>
     desktop.perform({
@@ -169,7 +168,6 @@ test("during a call, the shortcuts for prompts go to the page that is visible", 
   const { threadId } = await untilTranscribed(orvo)
   expect(await shortcuts()).toEqual([])
   await switchOnCallActions(orvo, desktop)
-  await overlaysOf(desktop).click(button("Expand the panel"))
   const panel = await until(() => desktop.pagesAt(`orvo://desktop/panel/${threadId}`)[0])
   await panel.getByRole("main").waitFor()
   const inPanel = await listenIn<PromptHotkeyPayload>(panel, IpcChannel.PromptHotkey)

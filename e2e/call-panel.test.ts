@@ -20,8 +20,7 @@ const WORRY = "My worry is the drivers. If they have to open a second app, they 
 
 test("the call panel beside the pill works by click and by global shortcut", async ({ orvo }) => {
   orvo.backend.setFlag("agenda_mode_enabled", true)
-  // On macOS the row layout gets a new window, whose panel opens by itself.
-  const desktop = await orvo.startSignedIn({ platform: "win32" })
+  const desktop = await orvo.startSignedIn()
   const overlays = overlaysOf(desktop)
   await desktop.perform({ do: "start-call", script: conversationIn() })
   const call = await untilTranscribed(orvo)
@@ -31,7 +30,6 @@ test("the call panel beside the pill works by click and by global shortcut", asy
   const buyer = { participantId: "2", participantName: "Ada Vessim" }
   orvo.backend.world.calls.addUtterance(call, { ...buyer, text: WORRY, isFinal: true })
 
-  await overlays.click(button("Expand the panel"))
   const panel = await until(() => desktop.pagesAt(`orvo://desktop/panel/${threadId}`)[0])
   await panel.getByRole("region", { name: "Meeting agenda" }).getByText("Next").waitFor()
   await panel.getByText(WORRY).waitFor()

@@ -26,10 +26,16 @@ test.for(PLATFORMS)("on %s a scheduled call is recorded, paused, resumed and sto
   world.preferences.changeSettings(MARA.id, { chatInjectionEnabled: true })
   const desktop = await orvo.startSignedIn({ platform })
   const overlays = overlaysOf(desktop)
+  await desktop.mainWindow.getByRole("button", { name: "Threads", exact: true }).click()
+  await desktop.mainWindow.getByRole("button", { name: "New thread" }).click()
+  const message = desktop.mainWindow.getByRole("textbox", { name: "Message input" })
+  await message.fill("Half a sen")
 
   await desktop.perform({ do: "start-call", script: conversationIn() })
   const recording = await untilTranscribed(orvo)
   expect(recording.request).toMatchObject({ calendarEventId: "event-vessim-freight-pilot-review", platform: "zoom" })
+  expect(pathOf(desktop.mainWindow), "the user is still writing").toBe("/newthread")
+  await message.fill("")
   await until(() => pathOf(desktop.mainWindow) === `/threads/${recording.threadId}`)
 
   await switchOnCallActions(orvo, desktop)

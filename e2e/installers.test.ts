@@ -72,6 +72,7 @@ describe.each(apps)("the installed app in $name", ({ licenses, name, platform, r
     const nativeModules = Object.keys(NATIVE_MODULES).map((module) => join(resources, "native", module))
     const read = [
       join(sdkDir, RECALL_SDK_ENTRY_FILE),
+      join(sdkDir, "node_modules/library/index.js"),
       join(resources, "app-update.yml"),
       ...trayIcons,
       ...nativeModules,

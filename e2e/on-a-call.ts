@@ -125,10 +125,7 @@ export const overlaysOf = (desktop: RunningDesktop) => {
   }
 }
 
-/**
- * Switches the pill of a running call from the upright layout to the row. Setting the flag before the call would be a
- * race: the pill's first layout, and so whether its panel opens, would depend on which of the two came first.
- */
+/** Switches the pill of a running call from the upright layout to the row, whose panel then opens by itself. */
 export const switchOnCallActions = async ({ backend }: Orvo, desktop: RunningDesktop): Promise<void> => {
   await until(() => backend.controls.requestsTo("/flags/stream").length > 0)
   await overlaysOf(desktop).see(button("Stop transcribing"))

@@ -104,6 +104,7 @@ test("a conflicting save keeps the draft, also when the user leaves the page and
   await eventually(() => editor.inputValue()).toContain("Mine!")
 
   await button(page, "Cancel").click()
+  await button(page, "Discard").click()
   await shown(page, "Idris was here.")
   await eventually(() => hasFocus(button(page, "Edit"))).toBe(true)
 })

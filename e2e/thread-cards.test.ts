@@ -83,7 +83,7 @@ test("a call card's longer answer is kept when it is finished, and leaves no mes
   const { playSimulatedCall, thread } = beginCall(world, { isPilotReview: true })
   playSimulatedCall(0, 38_500)
   const page = await signedInPage(orvo, `/threads/${thread.id}`)
-  await page.getByRole("button", { name: /^Help me respond/ }).click()
+  await page.getByRole("button", { name: /^Help me respond (Ctrl\+Shift\+|⇧⌘)R$/ }).click()
   const answer = conversation(page).getByText("If there is pushback.")
   const tellMeMore = conversation(page).getByRole("button", { name: "Tell me more" }).last()
   await conversation(page).getByText("Help me respond", { exact: true }).waitFor()

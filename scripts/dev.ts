@@ -1,3 +1,4 @@
+import { join } from "node:path"
 import { build, createServer, type Rolldown } from "vite"
 import { startBackend } from "../src/local/backend/server.ts"
 import type { LaunchedDesktop } from "../src/local/desktop-shell/launch.ts"
@@ -44,7 +45,8 @@ await runOrExplain(async () => {
   const chromium = requireChromium()
   console.log("Building Orvo …")
   await prepareBuild()
-  const backend = await startBackend({ keyFile: SIGNING_KEY_FILE })
+  // The desktop's sign-in leads through a page of the web app on the backend's own origin.
+  const backend = await startBackend({ webAppFolder: join(ROOT, "build/dist"), keyFile: SIGNING_KEY_FILE })
   setFeatureFlags(backend)
   printInvitationLinks(backend, `http://127.0.0.1:${webPort}`)
   const proxy = Object.fromEntries(BACKEND_PATHS.map((path) => [path, { target: backend.origin, ws: true }]))

@@ -1,5 +1,5 @@
 import type { ChildProcess } from "node:child_process"
-import { cpSync } from "node:fs"
+import { cpSync, existsSync } from "node:fs"
 import { join } from "node:path"
 import { LOCAL_HOST_SUFFIX } from "../src/local/backend/hosts.ts"
 import { type LocalBackend, startBackend } from "../src/local/backend/server.ts"
@@ -73,7 +73,8 @@ type OrvoOptions = Omit<LaunchOptions, "home" | "hosts" | "main"> & Partial<Laun
 /** Copies the resources that an installer would install, for an app that is launched as `packaged`. */
 export const installResources = (home: string): void => {
   for (const { from, to } of packaging.extraResources) {
-    cpSync(join(ROOT, from), join(home, "resources", to), { recursive: true })
+    // The recording SDK's stand-in has no libraries of its own.
+    if (existsSync(join(ROOT, from))) cpSync(join(ROOT, from), join(home, "resources", to), { recursive: true })
   }
 }
 

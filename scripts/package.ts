@@ -24,11 +24,11 @@ const listContents = (): void => {
  * configuration and lists the files that an installer would contain.
  */
 await runOrExplain(async () => {
-  requireDeployment(process.argv.slice(2), process.env)
+  const config = { ...packaging, ...requireDeployment(process.argv.slice(2), process.env) }
   await buildAll()
-  await validateConfiguration(packaging, new DebugLogger(false))
+  await validateConfiguration(config, new DebugLogger(false))
   listContents()
   if (process.platform === "linux")
     console.log("\nInstallers are made on macOS and Windows; the configuration is valid.")
-  else await build({ projectDir: ROOT, config: packaging })
+  else await build({ projectDir: ROOT, config })
 })

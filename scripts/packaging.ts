@@ -21,6 +21,8 @@ export const packaging = {
     { from: "build/assets", to: "assets" },
     { from: "build/native", to: "native" },
     { from: "build/recording-sdk", to: "recording-sdk" },
+    // electron-builder leaves out a folder of this name at the root of the folder above.
+    { from: "build/recording-sdk/node_modules", to: "recording-sdk/node_modules" },
   ],
   asar: true,
   protocols: [{ name: "Orvo", schemes: ["orvo"] }],

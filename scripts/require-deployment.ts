@@ -12,17 +12,20 @@ const REQUIRED = [
   "ORVO_RECORDING_SDK_FOLDER",
 ]
 
-/** Without a backend's URL the build falls back to the local backend, which no customer's computer can reach. */
+/**
+ * Without a backend's URL the build falls back to the local backend, which no customer's computer can reach. Only an
+ * installer for a trial of that may lack a signature.
+ */
 export const requireDeployment = (
   args: ReadonlyArray<string>,
   environment: Readonly<Record<string, string | undefined>>,
-): void => {
+): { readonly forceCodeSigning: boolean } => {
   const isForLocalBackend = args.includes(LOCAL_BACKEND)
   if (isForLocalBackend && environment["ORVO_API_BASE_URL"]) {
     throw new ExplainedFailure(`ORVO_API_BASE_URL names a backend, so leave out ${LOCAL_BACKEND}.`)
   }
   const missing = REQUIRED.filter((name) => !environment[name])
-  if (isForLocalBackend || missing.length === 0) return
+  if (isForLocalBackend || missing.length === 0) return { forceCodeSigning: !isForLocalBackend }
   throw new ExplainedFailure(
     `An installer needs these settings in the environment: ${missing.join(", ")}.
 The README explains them. "npm run package -- ${LOCAL_BACKEND}" makes one for the local backend, for a trial.`,

@@ -20,7 +20,7 @@ import {
 } from "./platform/application.ts"
 import { makeChannelRegistry } from "./platform/channel-registry.ts"
 import { systemClipboard } from "./platform/clipboard.ts"
-import { showErrorBox, showMessageBox } from "./platform/dialogs.ts"
+import { showErrorBox } from "./platform/dialogs.ts"
 import { displayProvider, workAreaNearest } from "./platform/displays.ts"
 import { encryptedStorage } from "./platform/encrypted-storage.ts"
 import { makeRealFileSystem } from "./platform/file-system.ts"
@@ -119,7 +119,8 @@ const pages = makePageSetups({
   writeToStandardOutput: (line) => process.stdout.write(line),
   routeExternalOpen: (url, via) => externalLinks.routeExternalOpen(url, via),
   scheduleTimeout,
-  showMessageBox: (request, onPressed) => void runFork(Effect.map(showMessageBox(request), onPressed)),
+  isMainWindowShown: () => windowManager.isMainWindowShown(),
+  showMessageBox: (request, onPressed) => void runFork(Effect.map(windowManager.showMessageBox(request), onPressed)),
 })
 const realMainWindowFactory = makeMainWindowFactory({ ...build, page: pages.mainWindow })
 const realOverlayWindowFactory = makeOverlayWindowFactory({
@@ -132,7 +133,7 @@ const realOverlayWindowFactory = makeOverlayWindowFactory({
 })
 const stores = makeDesktopStores(makeRealFileSystem(), appPaths.userData())
 const setNativeThemeSource = makeNativeThemeSourceSetter(process.platform, nativeThemeSource)
-const { installAndRestart, isQuitting, onSessionEnd, realAppContract } = makeQuitControl({
+const { installAndRestart, isQuitting, onSessionEnd, realAppContract, restart } = makeQuitControl({
   app: application,
   quitAndInstall: (onFailure) => updateService?.quitAndInstall(onFailure),
   relaunchApp,
@@ -257,7 +258,7 @@ const bootstrap = Effect.gen(function* () {
     runFork,
   })
   const requestUpdateCheck = manualCheck.trigger
-  const applyMenu = makeMenuApplier({ allowsDeveloperTools, recordedProxy, requestUpdateCheck, runFork })
+  const applyMenu = makeMenuApplier({ allowsDeveloperTools, recordedProxy, requestUpdateCheck, windowManager, runFork })
 
   const runtimeDisposeHook: LifecycleHook = { initialize: Effect.void, shutdown: disposeMainRuntime }
   const manualCheckHook: LifecycleHook = { initialize: Effect.void, shutdown: manualCheck.shutdown }
@@ -281,6 +282,7 @@ const bootstrap = Effect.gen(function* () {
     menuBindings: { applyDefaultMenu: () => applyMenu(false) },
     requestUpdateCheck,
     installAndRestart,
+    relaunchApp: restart,
     extraHooks: [runtimeDisposeHook, protocolHandler.hook, manualCheckHook],
     now,
     runFork,

@@ -9,6 +9,7 @@ import { installMainProcess } from "#testing/main-process.ts"
 import { recordConsole } from "#testing/page.ts"
 import { renderPage } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
+import { CallEndedRelay } from "#web/desktop/relays/call-ended-relay.ts"
 import { TrayFeedRelay } from "#web/meetings/relays/tray-feed-relay.ts"
 import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
 import { usePerMeetingOverrides } from "#web/meetings/preferences/use-per-meeting-overrides.ts"
@@ -31,6 +32,7 @@ const Relays = () => {
     <ShellMeetings>
       <ShellRelays />
       <TrayFeedRelay />
+      <CallEndedRelay />
       {overridesReady && settings?.recordingMode}
     </ShellMeetings>
   )
@@ -60,6 +62,24 @@ test("starting from a call card opens the meeting's thread and asks to record in
   ])
   page.unmount()
   expect(main.sentOn("call-card:start-subscriber")).toEqual([{ mounted: true }, { mounted: false }])
+})
+
+test("a recording that has ended on this computer leaves the tray before the backend knows, and returns if it goes on", async () => {
+  const { world, main, advance, trayRows } = await start()
+  const { id: threadId } = world.threads.add({ ownerId: MARA.id, title: "Call" })
+  const { id: activeBackendSessionId } = world.calls.addRecording(MARA.id, { threadId })
+  await advance(5000)
+  await until(() => trayRows().length === 1)
+
+  const capture = { id: "c", startedAt: new Date(0), meetingContext: null, serverUnreachable: true }
+  const record = () => main.push("capture:state-changed", { ...capture, state: "capturing", activeBackendSessionId })
+  await record()
+  await main.push("capture:state-changed", { ...capture, state: "stopped", activeBackendSessionId: null })
+  await main.push("call:ended", { meetingLink: null, reason: "manual_stop", startedAt: null, endedAt: new Date(0) })
+  await until(() => trayRows().length === 0)
+  expect(world.calls.recordings[0]?.endedAt).toBeNull()
+  await record()
+  await until(() => trayRows().length === 1)
 })
 
 test("a meeting in the tray starts at most once in 30 s, and not while the tray shows its recording", async () => {

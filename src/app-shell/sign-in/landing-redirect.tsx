@@ -4,6 +4,7 @@ import { useEffect } from "react"
 import { currentUserAtom, userOf } from "#web/account/current-user.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
+import { homePathOf } from "./home-path.ts"
 import { AuthenticatingScreen } from "./require-auth.tsx"
 import { defaultSignedOutPath, markSignedInBefore } from "./sign-in-memory.ts"
 import { useEnterApp } from "./use-enter-app.ts"
@@ -12,7 +13,8 @@ import { useUserLoadGrace } from "./use-user-load-grace.ts"
 export const LandingRedirect = () => {
   const result = useAtomValue(currentUserAtom)
   const isWaiting = useUserLoadGrace(result)
-  const isSignedIn = userOf(result) !== null
+  const user = userOf(result)
+  const homePath = user && homePathOf(user)
   const enterApp = useEnterApp()
   const navigate = useNavigate()
   const { history } = useRouter()
@@ -21,14 +23,14 @@ export const LandingRedirect = () => {
     // The link that started the desktop app has already navigated, and this screen only stays until the next one has
     // loaded.
     if (history.location.pathname !== "/") return
-    if (isSignedIn) {
+    if (homePath) {
       markSignedInBefore()
-      enterApp("/home")
+      enterApp(homePath)
     } else if (!isWaiting) {
       // The query is kept: it may name the campaign that brought the visitor.
       logRejection(navigate({ to: isDesktopApp() ? "/login" : defaultSignedOutPath(), search: true, replace: true }))
     }
-  }, [isSignedIn, isWaiting, enterApp, history, navigate])
+  }, [homePath, isWaiting, enterApp, history, navigate])
 
   return <AuthenticatingScreen />
 }

@@ -9,6 +9,7 @@ import { componentOnDemand } from "#web/base/code-on-demand.tsx"
 import { acceptedReturnPath } from "#web/base/same-origin-path.ts"
 import { useQuery } from "../root/query.ts"
 import { AccessEndedScreen } from "./access-ended-screen.tsx"
+import { homePathOf } from "./home-path.ts"
 import { LoginPage } from "./login/login-page.tsx"
 import { OutOfReachScreen } from "./out-of-reach-screen.tsx"
 import { AuthenticatingScreen } from "./require-auth.tsx"
@@ -39,7 +40,8 @@ export const LoginRouter = ({ mode }: Props) => {
   const logout = useAtomSet(logoutAtom)
   const { returnTo } = useQuery()
 
-  if (userOf(result)) return <Redirect to={acceptedReturnPath(returnTo) ?? "/home"} />
+  const user = userOf(result)
+  if (user) return <Redirect to={acceptedReturnPath(returnTo) ?? homePathOf(user)} />
   if (isAccessEndedRefusal(result)) {
     // A user who was removed from a team can come back through an invitation.
     const isInvited = !isDesktopApp() && returnTo === "/invite" && readPendingInviteToken() !== null

@@ -4,6 +4,8 @@ export const WindowNavigatePayload = Schema.Struct({
   path: Schema.String.check(
     Schema.makeFilter((path) => path.startsWith("/") || "path must be app-relative (start with /)"),
   ),
+  /** The user hasn't asked for it, and may first finish what they are writing. */
+  isUnasked: Schema.optionalKey(Schema.Boolean),
 })
 export type WindowNavigatePayload = typeof WindowNavigatePayload.Type
 

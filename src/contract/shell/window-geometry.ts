@@ -11,6 +11,10 @@ export const WindowState = Schema.Struct({
 })
 export type WindowState = typeof WindowState.Type
 
+/** "legacy" is vertical and can be widened; "row" has a fixed size and can hold the call panel. */
+export const PillLayout = Schema.Literals(["legacy", "row"])
+export type PillLayout = typeof PillLayout.Type
+
 export const PillPosition = Schema.Struct({
   x: Schema.Finite,
   y: Schema.Finite,
@@ -18,5 +22,7 @@ export const PillPosition = Schema.Struct({
   width: nullWhenAbsent(Schema.Finite),
   panelExpanded: defaulted(Schema.Boolean, false),
   panelHeight: nullWhenAbsent(Schema.Finite),
+  /** The layout that x and y belong to. Older versions didn't store it. */
+  layout: Schema.optionalKey(PillLayout),
 })
 export type PillPosition = typeof PillPosition.Type

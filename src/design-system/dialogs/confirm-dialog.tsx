@@ -20,6 +20,8 @@ export interface ConfirmDialogProps {
   readonly heading: ReactNode
   readonly body: ReactNode
   readonly confirmLabel: ReactNode
+  /** "Cancel" when absent. */
+  readonly cancelLabel?: string | undefined
   /** The dialog stays open until its owner closes it, which may first wait for the action to succeed. */
   readonly onConfirm: () => void
   readonly onCloseAutoFocus?: CloseAutoFocus | undefined
@@ -40,6 +42,7 @@ export const ConfirmDialog = ({
   heading,
   body,
   confirmLabel,
+  cancelLabel = "Cancel",
   onConfirm,
   onCloseAutoFocus,
   isPending = false,
@@ -61,7 +64,7 @@ export const ConfirmDialog = ({
       <DialogFooter>
         <DialogClose>
           <Button variant="ghost" disabled={isPending}>
-            Cancel
+            {cancelLabel}
           </Button>
         </DialogClose>
         <Button

@@ -54,10 +54,13 @@ export const activateApp = (): void => {
   if (process.platform === "darwin") app.focus({ steal: true })
 }
 
-/** Quits normally, including the shutdown drain, and starts the app again. */
+/**
+ * Ends the process and starts the app again. With exit code 0 the update service would install a staged release, and its
+ * installer for Windows ends the restarted app and leaves it closed.
+ */
 export const relaunchApp = (): void => {
   app.relaunch({ args: relaunchArguments(process.argv) })
-  app.quit()
+  app.exit(1)
 }
 
 /** Electron reports no failure, so the item is read back: a policy or the user's system settings can refuse it. */

@@ -49,10 +49,7 @@ const toUpdateService = (updater: AppUpdater): UpdateService => ({
   checkForUpdates: async () => toUpdateInfo(await updater.checkForUpdates()),
   downloadUpdate: async () => void (await updater.downloadUpdate()),
   quitAndInstall: (onFailure) => {
-    updater.once("error", (error) => {
-      updater.autoInstallOnAppQuit = false // Otherwise the quit that follows would try to install again.
-      onFailure(error)
-    })
+    updater.once("error", onFailure)
     updater.quitAndInstall(true, true)
   },
   onDownloaded: (listener) => void updater.on("update-downloaded", ({ version }) => listener(version)),

@@ -72,12 +72,17 @@ test.each([false, true])(
   },
 )
 
-test("an app that the user opens again while it quits starts again", async () => {
-  const { advance, app, endings, events } = setUp(slowShutdown)
-  app.quit()
-  events.emit("second-instance")
-  await advance(1000)
-  expect(endings).toEqual(["relaunch"])
+test("a restart, or opening the app while it quits, starts it again after the drain", async () => {
+  const reopened = setUp(slowShutdown)
+  reopened.app.quit()
+  reopened.events.emit("second-instance")
+  const restarted = setUp(slowShutdown)
+  restarted.restart()
+  for (const { advance, endings } of [reopened, restarted]) {
+    expect(endings).toEqual([])
+    await advance(1000)
+    expect(endings).toEqual(["relaunch"])
+  }
 })
 
 test("a recording delays the end of the user's session until the drain, after which nothing is installed", async () => {

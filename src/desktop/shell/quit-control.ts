@@ -15,6 +15,7 @@ export interface QuitControlDependencies {
   readonly app: ApplicationContract
   /** Has the update service install silently and start the app again. */
   readonly quitAndInstall: (onFailure: (error: unknown) => void) => void
+  /** Starts the app again at once, without the drain and without an update. */
   readonly relaunchApp: () => void
   readonly isRecordingOrStopping: () => boolean
   readonly runFork: RunFork
@@ -29,11 +30,11 @@ export const makeQuitControl = (deps: QuitControlDependencies) => {
   let installOnQuit = false
   let isQuitting = false
   let isSessionEnding = false
-  let isReopened = false
+  let startsAgain = false
   let hasInstallFailed = false
   app.onBeforeQuit(() => void (isQuitting = true))
   // The drain can take seconds. A launch during it ends at once, because this process still has the instance lock.
-  const reopen = () => void (isReopened ||= isQuitting)
+  const reopen = () => void (startsAgain ||= isQuitting)
   app.on("second-instance", reopen)
   app.on("activate", reopen)
 
@@ -61,7 +62,7 @@ export const makeQuitControl = (deps: QuitControlDependencies) => {
     // The update service installs only after exit code 0. An installer that the shutdown cuts off would break the app.
     if (isSessionEnding) app.exit(1)
     else if (action === "install-and-restart") install()
-    else if (isReopened) relaunchApp()
+    else if (startsAgain) relaunchApp()
     else app.quit()
   }
 
@@ -76,7 +77,12 @@ export const makeQuitControl = (deps: QuitControlDependencies) => {
       isSessionEnding = true
       app.quit()
     },
-    /** Quits normally, including the shutdown drain, and then runs the installer. */
+    /** Quits normally, including the shutdown drain, and starts the app again. */
+    restart: (): void => {
+      startsAgain = true
+      app.quit()
+    },
+    /** The same, but runs the installer in between. */
     installAndRestart: (): void => {
       installOnQuit = true
       runFork(Effect.logInfo("[desktop] install-and-restart requested"))

@@ -15,12 +15,12 @@ const read = (path: string): Buffer => {
 /** The web app's assets. Their names contain a hash of their content, so browsers never ask for one again. */
 export const webAssets = (webAppFolder: string) => {
   const folder = join(webAppFolder, "assets")
-  const names = new Set(readdirSync(folder))
   return HttpRouter.add(
     "GET",
     "/assets/:name",
     Effect.map(HttpRouter.params, ({ name = "" }) =>
-      names.has(name)
+      // Listed for each request, because `npm run dev` builds the web app while the backend runs.
+      readdirSync(folder).includes(name)
         ? HttpServerResponse.uint8Array(read(join(folder, name)), {
             contentType: Option.getOrElse(Mime.getType(name), () => "application/octet-stream"),
             headers: { "cache-control": "public, max-age=31536000, immutable" },

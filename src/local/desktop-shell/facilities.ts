@@ -23,12 +23,7 @@ export const clipboard = {
 /** Asks the user whether to join the simulated call, like a meeting app's lobby. */
 const offerToJoin = async (call: CallScript, url: string): Promise<void> => {
   const detail = `${url}\nOn the local desktop, a meeting is a simulated call.`
-  const { response } = await dialog.showMessageBox({
-    message: "Join this meeting?",
-    detail,
-    buttons: ["Join", "Cancel"],
-  })
-  if (response === 0) joinCall(call)
+  if ((await showDialog({ title: "Join this meeting?", detail, buttons: ["Join", "Cancel"] })) === 0) joinCall(call)
 }
 
 export const shell = {
@@ -47,12 +42,14 @@ export const dialog = {
   showMessageBox: async (
     ...args: [Electron.MessageBoxOptions] | [unknown, Electron.MessageBoxOptions]
   ): Promise<Electron.MessageBoxReturnValue> => {
+    // Electron shows it, but blocks the main process until it is answered.
+    if (args.length === 1 && setting.platform === "darwin") throw new Error("This message box has no parent window.")
     const { buttons = ["OK"], detail = "", message } = args.at(-1) as Electron.MessageBoxOptions
     return { response: await showDialog({ title: message, detail, buttons }), checkboxChecked: false }
   },
   showErrorBox: (title: string, content: string): void => {
     console.error(`${title}\n${content}`)
-    void dialog.showMessageBox({ message: title, detail: content })
+    void showDialog({ title, detail: content, buttons: ["OK"] })
   },
 } satisfies Pick<Electron.Dialog, "showErrorBox"> & { readonly showMessageBox: unknown }
 

@@ -12,7 +12,7 @@ test.each<[string, AsyncResult.AsyncResult<string, string>, boolean, string]>([
   ["read again", AsyncResult.success("on", waiting), false, "ON"],
   ["failed", AsyncResult.fail("no"), false, "unavailable"],
   ["tried again after a failure", AsyncResult.fail("no", waiting), true, "loading"],
-  ["tried again, with an older value", AsyncResult.failWithPrevious("no", { previous, ...waiting }), false, "loading"],
+  ["failed, with an older value", AsyncResult.failWithPrevious("no", { previous }), false, "ON"],
 ])("%s", (_name, result, showsSpinner, connection) => {
   expect(toRead(result).isLoading).toBe(showsSpinner)
   expect(resultToConnection(toRead(result), (value) => value.toUpperCase())).toBe(connection)

@@ -8,9 +8,6 @@ import type { OrchestratorContext } from "./orchestrator-context.ts"
 import type { IdentifiedCall } from "./start-intents.ts"
 import type { StartPlan } from "./start-core.ts"
 
-/** For a question whose window failed to load. */
-const ASK_AGAIN_AFTER = "10 seconds"
-
 /** How a call is recorded that no start by hand belongs to. */
 export const planFor = (
   { discovery, resolution: { calendarEventId } }: IdentifiedCall,
@@ -59,7 +56,6 @@ export const makeAdHocOffer = ({ callBook, deps, slot }: OrchestratorContext, on
     }
     const assist = yield* attemptAssist("call_card")
     const outcome = yield* deps.dialogs.showAdHocPrompt(displayTitleOf(call.title, discovery))
-    if (outcome === "lost") yield* Effect.sleep(ASK_AGAIN_AFTER)
     askedAbout = null
     if (outcome === "timed_out") unanswered.add(callKey)
     // The end of the session closes the prompt, too, and is no answer.

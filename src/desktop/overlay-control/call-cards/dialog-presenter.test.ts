@@ -66,13 +66,18 @@ it("waits behind another toast for its answer, but not longer than its five minu
   expect([answers, outcomes(), overlay.currentToastVariant()]).toEqual([[false], ["timed_out"], "stop_failed"])
 })
 
-it("is lost when its window fails, and never appears when it settled while that loaded", async () => {
-  const { advance, alive, answers, ask, outcomes, settleActiveAdHoc, world } = setUp()
-  Object.assign(world, { failingLoads: 1, loadMs: 100 })
-  ask()
-  await advance(100)
+it("goes on asking while its window fails, and never appears when it settled while that loaded", async () => {
+  const { advance, alive, answers, ask, overlay, settleActiveAdHoc, world } = setUp()
+  world.failingLoads = 100
+  ask("Call")
+  await advance(6 * MINUTE)
+  world.failingLoads = 0
+  await advance(10 * SECOND)
+  expect([answers, overlay.currentCallCard()?.title]).toEqual([[], "Call"])
+
+  world.loadMs = 100
   ask()
   settleActiveAdHoc(true)
-  await advance(100)
-  expect([answers, outcomes(), alive()]).toEqual([[false, true], ["lost", "accepted"], []])
+  await advance(250)
+  expect([answers, alive()]).toEqual([[false, true], []])
 })

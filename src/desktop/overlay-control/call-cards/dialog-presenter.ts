@@ -1,4 +1,4 @@
-import { Effect, Option } from "effect"
+import { Effect, Option, Schedule } from "effect"
 import type { RunFork } from "../../common/run-fork.ts"
 import { makeStaleGuard } from "../../common/stale-guard.ts"
 import { toastPayload } from "../windows/toast-payload.ts"
@@ -6,9 +6,9 @@ import type { CallCardOwner, ToastWindow } from "../windows/toast-window.ts"
 import { unscheduledCallCard } from "./call-card-selection.ts"
 
 const DEFAULT_DIALOG_TIMEOUT_MS = 5 * 60_000
+const SHOW_RETRY_DELAY = "10 seconds"
 
-/** "lost": the card couldn't be shown. */
-type Outcome = "accepted" | "declined" | "timed_out" | "superseded" | "lost" | "interrupted"
+type Outcome = "accepted" | "declined" | "timed_out" | "superseded" | "interrupted"
 
 export interface DialogPresenter {
   /** Asks whether to transcribe a call that matches no calendar event. Interrupting the wait takes the card down. */
@@ -21,7 +21,7 @@ export type AdHocPromptOverlay = Pick<ToastWindow, "dismissForLink" | "dismissFo
 
 interface Prompt {
   readonly answer: (outcome: Outcome) => void
-  readonly cancelTimer: () => void
+  readonly cancelWait: () => void
   readonly owner: CallCardOwner
 }
 
@@ -43,7 +43,7 @@ export const makeDialogPresenter = ({
     active.clear()
     runFork(Effect.logInfo("Ad-hoc prompt settled").pipe(Effect.annotateLogs({ outcome })))
     overlay.dismissForOwner(prompt.owner)
-    if (outcome !== "timed_out") prompt.cancelTimer()
+    if (outcome !== "timed_out") prompt.cancelWait()
     if (outcome !== "interrupted") prompt.answer(outcome)
     return true
   }
@@ -67,30 +67,27 @@ export const makeDialogPresenter = ({
         callCardOwner: prompt.owner,
       })
       .pipe(
-        Effect.catch((error) =>
-          Effect.logError("Ad-hoc overlay show failed").pipe(
-            Effect.annotateLogs({ error }),
-            Effect.andThen(Effect.sync(() => settle(prompt, "lost"))),
-          ),
-        ),
+        Effect.tapError((error) => Effect.logError("Ad-hoc overlay show failed").pipe(Effect.annotateLogs({ error }))),
+        // A question that the user hasn't seen isn't answered. The wait is interrupted when the prompt settles.
+        Effect.retry(Schedule.spaced(SHOW_RETRY_DELAY)),
       )
   }
 
   const showAdHocPrompt: DialogPresenter["showAdHocPrompt"] = (meetingTitle) =>
     Effect.callback<Outcome>((resume) => {
       settleActive("superseded")
-      const timer = runFork(
-        Effect.delay(
-          Effect.sync(() => settle(prompt, "timed_out")),
-          dialogTimeoutMs,
-        ),
-      )
       const prompt: Prompt = active.issue({
         answer: (outcome) => resume(Effect.succeed(outcome)),
-        cancelTimer: () => timer.interruptUnsafe(),
+        cancelWait: () => wait.interruptUnsafe(),
         owner: { accept: () => settle(prompt, "accepted"), close: () => void settle(prompt, "declined") },
       })
-      runFork(Effect.andThen(Effect.logInfo("Ad-hoc prompt shown"), showCard(prompt, meetingTitle)))
+      const wait = runFork(
+        Effect.logInfo("Ad-hoc prompt shown").pipe(
+          Effect.andThen(showCard(prompt, meetingTitle)),
+          Effect.andThen(Effect.sleep(dialogTimeoutMs)),
+          Effect.andThen(Effect.sync(() => settle(prompt, "timed_out"))),
+        ),
+      )
       return Effect.sync(() => void settle(prompt, "interrupted"))
     })
 

@@ -75,10 +75,11 @@ it("leaves no pill when the recording ends before its window has loaded", async 
   expect(alive()).toEqual([])
 })
 
-it("tries again at the next change after a failed show", () => {
-  const { alive, logged, record, world } = setUp()
-  world.failingLoads = 1
+it("tries again at the next change after a failed show", async () => {
+  const { advance, alive, logged, record, world } = setUp()
+  world.failingLoads = 3
   record(true)
+  await advance(2000)
   expect([alive().length, logged("FloatingCallPill show failed").length]).toEqual([0, 1])
   record(true)
   expect(alive()).toHaveLength(1)

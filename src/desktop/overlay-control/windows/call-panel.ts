@@ -32,7 +32,7 @@ export interface PanelTarget {
 /** The web app's page for the call's thread, below the row pill and inside its window. */
 export interface CallPanel {
   readonly panelIsOpen: () => boolean
-  /** Whether the panel is open in a window that is visible and isn't being dismissed. */
+  /** Whether the panel's page is ready, in a window that is visible and isn't being dismissed. */
   readonly panelIsShown: () => boolean
   readonly ownsPanelSender: (senderId: SenderId) => boolean
   readonly togglePanel: (threadId: string, panelUrl: PanelUrl) => Effect.Effect<void, OverlayError>
@@ -198,7 +198,7 @@ export const makeCallPanel = (deps: CallPanelDeps, host: PillHost) => {
 
   const operations: CallPanel = {
     panelIsOpen: () => windowWithPanel() !== null,
-    panelIsShown: () => (windowWithPanel()?.isVisible() ?? false) && !host.slot.isDismissing(),
+    panelIsShown: () => (windowWithPanel()?.isVisible() ?? false) && commands.isReady() && !host.slot.isDismissing(),
     ownsPanelSender,
 
     togglePanel: Effect.fnUntraced(function* (threadId, panelUrl) {

@@ -67,7 +67,7 @@ export const makeFakeWindow = (
     setIgnoreMouseEvents: (ignore) => void (window.clickThrough = ignore),
     setBounds: (bounds) => void (window.bounds = bounds),
     getBounds: () => window.bounds,
-    loadUrl: load,
+    loadUrl: () => Effect.suspend(load),
     setFocusable: (focusable) => void (window.focusable = focusable),
     isFocusable: () => window.focusable,
     msSinceLastPointerDown: () => null,

@@ -13,6 +13,7 @@ export const makePanelCommands = (runFork: RunFork) => {
     runFork(Effect.logInfo(text).pipe(Effect.annotateLogs({ command })))
 
   return {
+    isReady: () => ready,
     send: (window: OverlayWindowHandle, payload: PanelCommandPayload): void => {
       if (ready) window.sendToPanelView(IpcChannel.PanelCommand, payload)
       else pending = payload

@@ -10,6 +10,7 @@ it.each([
   ["the widest width", "legacy", { x: 5, y: 50, width: 280 }, area(5, 50, 280, 230)],
   ["the row's width", "legacy", { x: 5, y: 50, width: 272 }, area(5, 50, 44, 180)],
   ["a panel's width", "legacy", { x: 5, y: 50, width: 281 }, area(5, 50, 44, 180)],
+  ["a fraction of a pixel", "legacy", { x: -0.4, y: 50.5, width: null }, area(0, 51, 44, 180)],
   ["any width", "row", { x: 5, y: 50, width: 100 }, area(5, 50, 272, 44)],
   ["a place on the other display", "legacy", { x: -900, y: -150, width: null }, area(-900, -150, 44, 180)],
   ["a place on a display that is gone", "legacy", { x: 3000, y: 2000, width: null }, area(1876, 895, 44, 180)],

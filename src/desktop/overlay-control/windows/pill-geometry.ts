@@ -7,13 +7,11 @@ import {
   REDESIGNED_PILL_ROW_HEIGHT,
 } from "#contract/overlay/overlay-measures.ts"
 import type { FloatingCallPillPayload } from "#contract/overlay/overlay.ts"
-import type { PillPosition } from "#contract/shell/window-geometry.ts"
-import { centerOf, clamp, clampBoundsToWorkArea } from "../../common/areas.ts"
+import type { PillLayout, PillPosition } from "#contract/shell/window-geometry.ts"
+import { centerOf, clamp, clampBoundsToWorkArea, rightOf } from "../../common/areas.ts"
 import type { Area, Display } from "../../platform/displays.ts"
 import { computeRightCenterBounds, displayForBounds } from "./overlay-geometry.ts"
 
-/** "legacy" is vertical and can be widened; "row" has a fixed size and can hold the call panel. */
-export type PillLayout = "legacy" | "row"
 /** The side of the pill that moves when its width changes. */
 export type ResizeEdge = FloatingCallPillPayload["resizeEdge"]
 
@@ -27,6 +25,16 @@ const PANEL_TOP = REDESIGNED_PILL_ROW_HEIGHT + PANEL_GAP
 const PANEL_MIN_WIDTH = 360
 export const PANEL_DEFAULT_HEIGHT = 560
 const PANEL_MIN_HEIGHT = 240
+
+/** The desktop shell accepts only whole pixels and rejects -0, which rounding can return. Adding 0 turns it into 0. */
+export const wholePixel = (value: number): number => Math.round(value) + 0
+
+export const toWholePixels = ({ height, width, x, y }: Area): Area => ({
+  x: wholePixel(x),
+  y: wholePixel(y),
+  width: wholePixel(width),
+  height: wholePixel(height),
+})
 
 const clampPillWidth = (width: number): number =>
   Number.isNaN(width) ? PILL_MIN_WIDTH : clamp(width, PILL_MIN_WIDTH, PILL_MAX_WIDTH)
@@ -116,9 +124,12 @@ export const fitResizeToWorkArea = (
   return clampBoundsToWorkArea({ x: proposed.x, y: proposed.y, width, height: heightFor(width) }, workArea)
 }
 
-/** The bounds of a new pill window: its stored position, fitted to the current displays. */
+/**
+ * The bounds of a pill without panel: its stored position, fitted to the current displays. In another layout than the
+ * stored one, the pill keeps the side opposite its resize edge.
+ */
 export const resolvePillBounds = (placement: {
-  readonly persisted: Pick<PillPosition, "width" | "x" | "y"> | null
+  readonly persisted: Pick<PillPosition, "layout" | "width" | "x" | "y"> | null
   readonly displays: ReadonlyArray<Display>
   readonly primary: Display
   readonly margin: number
@@ -129,7 +140,13 @@ export const resolvePillBounds = (placement: {
   if (persisted === null) {
     return computeRightCenterBounds(primary, { width: minWidth, height: heightFor(minWidth) }, margin)
   }
+  const { x, y } = persisted
+  const storedLayout = persisted.layout ?? layout
+  const storedWidth = widthForLayout(storedLayout, persisted.width)
+  const stored = { x, y, width: storedWidth, height: LAYOUT_SIZE_RULE[storedLayout].heightFor(storedWidth) }
+  const display = displayForBounds(displays, stored)
   const width = widthForLayout(layout, persisted.width)
-  const stored = { x: persisted.x, y: persisted.y, width, height: heightFor(width) }
-  return fitResizeToWorkArea(stored, displays, heightFor, minWidth)
+  const keepsRight = resizeEdgeForBounds(stored, display) === "left"
+  const wanted = { x: keepsRight ? rightOf(stored) - width : x, y, width, height: heightFor(width) }
+  return toWholePixels(fitResizeToWorkArea(wanted, [display], heightFor, minWidth))
 }

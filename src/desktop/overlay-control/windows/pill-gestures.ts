@@ -3,7 +3,7 @@ import { OverlayPillDragPayload, OverlayPillResizePayload } from "#contract/over
 import { PanelResizePayload } from "#contract/overlay/panel.ts"
 import { bottomOf, clampBoundsToWorkArea } from "../../common/areas.ts"
 import type { RunFork } from "../../common/run-fork.ts"
-import type { Area, Point } from "../../platform/displays.ts"
+import type { Point } from "../../platform/displays.ts"
 import type { OverlayWindowHandle } from "../../platform/overlay-window.ts"
 import { displayForDrag } from "./overlay-geometry.ts"
 import {
@@ -14,6 +14,8 @@ import {
   panelHeightForWorkArea,
   panelSizeRule,
   panelViewBounds,
+  toWholePixels,
+  wholePixel,
   windowHeightWithPanel,
 } from "./pill-geometry.ts"
 import type { PillPlacement } from "./pill-placement.ts"
@@ -28,16 +30,6 @@ export interface PillGestures {
 const decodeDrag = Schema.decodeUnknownResult(OverlayPillDragPayload)
 const decodeResize = Schema.decodeUnknownResult(OverlayPillResizePayload)
 const decodePanelResize = Schema.decodeUnknownResult(PanelResizePayload)
-
-/** The desktop shell accepts only whole pixels and rejects -0, which rounding can return. Adding 0 turns it into 0. */
-const wholePixel = (value: number): number => Math.round(value) + 0
-
-const toWholePixels = ({ height, width, x, y }: Area): Area => ({
-  x: wholePixel(x),
-  y: wholePixel(y),
-  width: wholePixel(width),
-  height: wholePixel(height),
-})
 
 /** Handles drags and resizes of the pill and its panel. */
 export const makePillGestures = (deps: {

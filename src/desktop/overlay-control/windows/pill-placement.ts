@@ -1,6 +1,6 @@
 import { Effect, Option } from "effect"
 import { PILL_MIN_WIDTH, presentationForWidth, REDESIGNED_PILL_ROW_HEIGHT } from "#contract/overlay/overlay-measures.ts"
-import type { PillPosition } from "#contract/shell/window-geometry.ts"
+import type { PillLayout, PillPosition } from "#contract/shell/window-geometry.ts"
 import { rightOf } from "../../common/areas.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import type { Cancel, Schedule } from "../../common/timers.ts"
@@ -10,7 +10,6 @@ import type { PillPositionStore } from "../../shell/storage/file-stores.ts"
 import { displayForBounds } from "./overlay-geometry.ts"
 import {
   legacyPersistedWidth,
-  type PillLayout,
   pillWidthOrDefault,
   REDESIGNED_PILL_WIDTH,
   type ResizeEdge,
@@ -59,7 +58,12 @@ export const makePillPlacement = (deps: PillPlacementDeps, liveWindow: () => Ove
     rememberedPanelHeight: null,
     appliedPanelHeight: null,
   }
-  let pendingWrite: { readonly position: PillPosition; readonly cancel: Cancel } | null = null
+  /**
+   * Where the user left the pill, undefined until the file has been read. A change of layout moves the window but not
+   * this, so that changing back returns the pill to its place.
+   */
+  let position: PillPosition | null | undefined
+  let cancelWrite: Cancel | null = null
 
   const displays = (): ReadonlyArray<Display> => {
     const all = deps.displays.getAllDisplays()
@@ -68,15 +72,15 @@ export const makePillPlacement = (deps: PillPlacementDeps, liveWindow: () => Ove
   const displayOf = (bounds: Area): Display => displayForBounds(displays(), bounds)
   const edgeOf = (bounds: Area): ResizeEdge => resizeEdgeForBounds(bounds, displayOf(bounds))
 
-  const boundsFor = (persisted: PillPosition | null, layout: PillLayout): Area =>
+  const boundsFor = (layout: PillLayout): Area =>
     resolvePillBounds({
-      persisted,
+      persisted: position ?? null,
       layout,
       displays: displays(),
       primary: deps.displays.getPrimaryDisplay(),
       margin: deps.margin,
     })
-  const lastBounds = (): Area => shape.lastBounds ?? boundsFor(null, "legacy")
+  const lastBounds = (): Area => shape.lastBounds ?? boundsFor("legacy")
   const currentResizeEdge = (): ResizeEdge => edgeOf(lastBounds())
 
   /** The x position of a window after its width has changed: the side opposite the resize edge stays in place. */
@@ -119,25 +123,22 @@ export const makePillPlacement = (deps: PillPlacementDeps, liveWindow: () => Ove
     width: shape.chosenWidth,
     panelExpanded: shape.panelExpanded,
     panelHeight: shape.rememberedPanelHeight,
+    layout: shape.layout,
   })
 
-  const persistNow = (position: PillPosition): void =>
-    void deps.runFork(
-      Effect.catch(deps.pillPositionStore.write(position), (error) =>
+  const persistNow = (next: PillPosition): void => {
+    cancelWrite?.()
+    cancelWrite = null
+    position = next
+    deps.runFork(
+      Effect.catch(deps.pillPositionStore.write(next), (error) =>
         Effect.logWarning("Pill position persist failed").pipe(Effect.annotateLogs({ error })),
       ),
     )
-
-  /** Returns the position that was still to be written. */
-  const cancelPendingWrite = (): PillPosition | null => {
-    const pending = pendingWrite
-    pendingWrite = null
-    pending?.cancel()
-    return pending?.position ?? null
   }
 
-  const reportSettledGesture = (position: PillPosition): void => {
-    const width = pillWidthOrDefault(position.width)
+  const reportSettledGesture = (): void => {
+    const width = pillWidthOrDefault(shape.chosenWidth)
     if (width !== shape.committedWidth) {
       const crossed = presentationForWidth(width) !== presentationForWidth(shape.committedWidth)
       shape.committedWidth = width
@@ -149,7 +150,7 @@ export const makePillPlacement = (deps: PillPlacementDeps, liveWindow: () => Ove
       return
     }
     const moved = adoptPlacement(window.getBounds())
-    if (moved) persistNow({ ...position, x: moved.x, y: moved.y })
+    if (moved) persistNow(positionAt(moved))
   }
 
   return {
@@ -162,46 +163,42 @@ export const makePillPlacement = (deps: PillPlacementDeps, liveWindow: () => Ove
     collapsedPlacement,
     adoptPlacement,
 
-    /** The position of a pending write is newer than the file's. */
     readPosition: Effect.suspend(() =>
-      pendingWrite ? Effect.succeed(pendingWrite.position) : Effect.map(deps.pillPositionStore.read, Option.getOrNull),
+      position === undefined
+        ? Effect.map(deps.pillPositionStore.read, (stored) => void (position ??= Option.getOrNull(stored)))
+        : Effect.void,
     ),
 
-    /** Resets the state for a new window that was created at `bounds` from the stored position. */
-    commitNewWindow: (layout: PillLayout, bounds: Area, stored: PillPosition | null): void => {
-      const storedWidth = stored?.width ?? null
+    /** Resets the state for a new window. */
+    commitNewWindow: (layout: PillLayout): void => {
+      const storedWidth = position?.width ?? null
       shape.layout = layout
-      shape.lastBounds = bounds
+      shape.lastBounds = boundsFor(layout)
       shape.chosenWidth = layout === "row" ? storedWidth : legacyPersistedWidth(storedWidth)
       shape.committedWidth = pillWidthOrDefault(shape.chosenWidth)
-      shape.committedEdge = edgeOf(bounds)
-      shape.panelExpanded = layout === "row" && (stored?.panelExpanded ?? false)
-      shape.rememberedPanelHeight = stored?.panelHeight ?? null
-      if (stored?.panelExpanded && layout === "legacy") {
-        persistNow({ ...stored, width: shape.chosenWidth, panelExpanded: false })
+      shape.committedEdge = edgeOf(shape.lastBounds)
+      shape.panelExpanded = layout === "row" && (position?.panelExpanded ?? false)
+      shape.rememberedPanelHeight = position?.panelHeight ?? null
+      if (position?.panelExpanded && layout === "legacy") {
+        persistNow({ ...position, width: shape.chosenWidth, panelExpanded: false })
       }
     },
 
     /** Debounces the writes: a gesture sends many messages, and only its last position needs to be stored. */
     schedulePersist: (window: Area): void => {
-      cancelPendingWrite()
-      const position = positionAt(collapsedPlacement(window))
-      const cancel = deps.scheduleTimeout(() => {
-        pendingWrite = null
-        persistNow(position)
-        reportSettledGesture(position)
+      cancelWrite?.()
+      const next = positionAt(collapsedPlacement(window))
+      position = next
+      cancelWrite = deps.scheduleTimeout(() => {
+        persistNow(next)
+        reportSettledGesture()
       }, PILL_DRAG_PERSIST_DEBOUNCE_MS)
-      pendingWrite = { position, cancel }
     },
 
-    persistPanelState: (): void => {
-      cancelPendingWrite()
-      persistNow(positionAt(lastBounds()))
-    },
+    persistPanelState: (): void => persistNow(positionAt(lastBounds())),
 
     flush: (): void => {
-      const position = cancelPendingWrite()
-      if (position) persistNow(position)
+      if (cancelWrite && position) persistNow(position)
     },
   }
 }

@@ -8,6 +8,7 @@ import {
   PILL_SPEAKER_MAX_LENGTH,
 } from "#contract/overlay/overlay.ts"
 import { parseErrorShape } from "#contract/common/parse-error-shape.ts"
+import type { PillLayout } from "#contract/shell/window-geometry.ts"
 import type { Platform } from "#contract/capture/permissions.ts"
 import { clipped } from "#contract/common/text.ts"
 import { clamp, clampBoundsToWorkArea, sameBounds } from "../../common/areas.ts"
@@ -16,8 +17,7 @@ import type { OverlayWindowHandle } from "../../platform/overlay-window.ts"
 import { type CallPanelDeps, makeCallPanel } from "./call-panel.ts"
 import { createAndShow, type OverlayPageSource } from "./create-and-show.ts"
 import { makeOverlaySlot } from "./overlay-slot.ts"
-import { buildOverlayWindowOptions } from "./overlay-window-options.ts"
-import { LAYOUT_SIZE_RULE, type PillLayout, type ResizeEdge, widthForLayout } from "./pill-geometry.ts"
+import { type ResizeEdge, widthForLayout } from "./pill-geometry.ts"
 import { makePillGestures } from "./pill-gestures.ts"
 import { makePillPlacement, type PillPlacementDeps } from "./pill-placement.ts"
 
@@ -119,14 +119,12 @@ export const makePillWindow = (deps: PillWindowDeps) => {
     if (layout === "legacy") closePanel(window)
     shape.layout = layout
     applyCollapsedFocusability(window)
-    const before = window.getBounds()
-    const width = widthForLayout(layout, shape.chosenWidth)
-    if (layout === "legacy") shape.committedWidth = width
-    const x = placement.anchoredX(before, width)
-    // At the bottom of the screen there may be no room for the taller layout.
-    moveTo(window, onScreen({ x, y: before.y, width, height: LAYOUT_SIZE_RULE[layout].heightFor(width) }))
-    if (x !== before.x) placement.persistPanelState()
+    if (layout === "legacy") shape.committedWidth = widthForLayout(layout, shape.chosenWidth)
+    moveTo(window, placement.boundsFor(layout))
   }
+
+  /** For a call that got its thread while the pill had the vertical layout. The panel logs its own failure. */
+  const attachPanelAfterFlip = Effect.ignore(panel.operations.attachActiveCallPanelIfExpanded)
 
   const bringOnScreen = (window: OverlayWindowHandle): void => {
     panel.fitPanelHeight(window)
@@ -175,16 +173,12 @@ export const makePillWindow = (deps: PillWindowDeps) => {
     const replaced = liveWindow()
     const reason = creationReason()
     everBuilt = true
-    const stored = yield* placement.readPosition
-    const bounds = placement.boundsFor(stored, show.layout)
+    yield* placement.readPosition
     const acceptFirstMouse = wantsFirstMouse(show.layout)
     const window = yield* createAndShow(deps, {
       slot,
-      options: buildOverlayWindowOptions(bounds, {
-        contentProtection: !deps.overlayCaptureVisible(),
-        ignoreMouseEvents: false,
-        acceptFirstMouse,
-      }),
+      bounds: () => placement.boundsFor(show.layout),
+      acceptFirstMouse,
       push: [IpcChannel.OverlayPillShow, show.encoded],
       stillWanted: show.stillWanted,
       onCreated: Effect.logInfo("pill.window created").pipe(Effect.annotateLogs({ reason })),
@@ -192,7 +186,7 @@ export const makePillWindow = (deps: PillWindowDeps) => {
     progress.loading = false
     if (window === null) return
 
-    placement.commitNewWindow(show.layout, bounds, stored)
+    placement.commitNewWindow(show.layout)
     if (acceptFirstMouse) {
       firstMouseWindows.add(window)
       window.setFocusable(true)
@@ -214,7 +208,10 @@ export const makePillWindow = (deps: PillWindowDeps) => {
 
     const window = liveWindow()
     if (window && !slot.isDismissing() && !needsNewWindow(window, show.layout)) {
-      if (show.stillWanted()) showInPlace(window, show)
+      if (!show.stillWanted()) return
+      const flips = show.layout !== shape.layout
+      showInPlace(window, show)
+      if (flips) yield* attachPanelAfterFlip
       return
     }
 
@@ -260,6 +257,7 @@ export const makePillWindow = (deps: PillWindowDeps) => {
       if (layout === shape.layout || needsNewWindow(window, layout)) return
       logInfo("pill.window relayout", { from: shape.layout, to: layout, hidden: true })
       flipLayoutInPlace(window, layout)
+      deps.runFork(attachPanelAfterFlip)
     },
     pillLayout: () => shape.layout,
     currentResizeEdge: placement.currentResizeEdge,

@@ -108,8 +108,8 @@ describe("a call card that another toast replaces", () => {
     await run(overlay.show(toastPayload("call_card", { callCard: { ...callCard!, situation: "scheduled" } })))
     await run(overlay.show(card("question")))
     notify("recording_stopped", TEXTS)
-    world.failingLoads = 1
-    await advance(6250)
+    world.failingLoads = 3
+    await advance(8250)
     expect(onScreen(test)).toBeNull()
     overlay.dismissForCalendarEvent("a")
     expect(onScreen(test)).toBe("question")
@@ -217,9 +217,10 @@ it("keeps the toast on screen when the next is no longer wanted, fails to load o
   const { advance, alive, logged, notify, overlay, run, windows, world } = setUp()
   await run(overlay.show(card("a")))
   world.loadMs = 100
-  world.failingLoads = 1
-  let wanted = true
+  world.failingLoads = 3
   notify("recording_stopped", TEXTS)
+  await advance(2300)
+  let wanted = true
   notify("recording_stopped", TEXTS, { stillWanted: () => wanted })
   wanted = false
   await advance(100)

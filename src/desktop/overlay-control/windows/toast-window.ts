@@ -21,7 +21,6 @@ import type { DisplayProvider, Point } from "../../platform/displays.ts"
 import { createAndShow, type OverlayPageSource } from "./create-and-show.ts"
 import { computeToastWindowBounds, type Size } from "./overlay-geometry.ts"
 import { makeOverlaySlot } from "./overlay-slot.ts"
-import { buildOverlayWindowOptions } from "./overlay-window-options.ts"
 import { makeVerifiedSenderDecode, type SenderId } from "./verified-sender-decode.ts"
 
 export const NOTICE_DISMISS_MS = 6000
@@ -164,16 +163,6 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
   const currentBounds = () =>
     computeToastWindowBounds(deps.displays.getPrimaryDisplay(), deps.toastSize, deps.margin, TOAST_SHADOW_ROOM)
 
-  const windowOptions = () => {
-    const bounds = currentBounds()
-    return buildOverlayWindowOptions(bounds, {
-      contentProtection: !deps.overlayCaptureVisible(),
-      // The page enables clicks when the pointer moves onto the card. A pointer that is already there may not move.
-      ignoreMouseEvents: !boundsContainPoint(bounds, deps.cursorPoint()),
-      acceptFirstMouse: false,
-    })
-  }
-
   /** Returns whether the toast was still wanted once its page had loaded. */
   const present = Effect.fnUntraced(function* (toast: Toast, stillWanted: () => boolean, autoDismissMs?: number) {
     const payload = yield* encodeShow(toast.payload, theme)
@@ -182,7 +171,9 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
     const window = yield* createAndShow(deps, {
       slot,
       push: [IpcChannel.OverlayShow, payload],
-      options: windowOptions(),
+      bounds: currentBounds,
+      // The page enables clicks when the pointer moves onto the card. A pointer that is already there may not move.
+      ignoreMouseEvents: !boundsContainPoint(currentBounds(), deps.cursorPoint()),
       stillWanted: () =>
         !disposed &&
         loading.has(entry) &&

@@ -25,6 +25,7 @@ export const pages = makePageSetups({
   writeToStandardOutput: () => {},
   routeExternalOpen: (url, via) => noted.push(`${via} ${url}`),
   scheduleTimeout,
+  isMainWindowShown: () => true,
   showMessageBox: () => {},
 })
 

@@ -66,6 +66,16 @@ describe.runIf(process.platform === "linux")("the real update service", { timeou
     expect(output()).toMatch(/drain complete[^]*update install failed/)
   })
 
+  test("isn't installed by a restart, which the installer would undo", async () => {
+    const { appFile, desktop, output } = await startAgainst(RELEASE)
+    await expect.poll(output, PATIENCE).toContain("update:ready")
+    const firstRun = desktop.process.pid
+    await desktop.perform({ do: "choose", menu: "application", path: [1] })
+    await expect.poll(() => desktop.process.pid, PATIENCE).not.toBe(firstRun)
+    expect(output()).toContain("drain complete")
+    expect(readFileSync(appFile, "utf8")).toBe(INSTALLED)
+  })
+
   test("refuses a download with another digest, and installs nothing when the app quits", async () => {
     const tamperedContents = RELEASE.contents.replace("touch", "rm -f")
     const { appFile, desktop, downloads, output } = await startAgainst({ ...RELEASE, tamperedContents })

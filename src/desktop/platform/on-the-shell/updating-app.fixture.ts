@@ -10,7 +10,7 @@ import { loadUpdateService } from "../update-service.ts"
 
 /** An app that does nothing but update itself. It prints the messages that it would send to its page. */
 const service = deferUpdateService({ load: () => loadUpdateService(runFork), firstWindowLoaded: Effect.void, runFork })
-const { installAndRestart, realAppContract } = makeQuitControl({
+const { installAndRestart, realAppContract, restart } = makeQuitControl({
   app: application,
   quitAndInstall: service.quitAndInstall,
   relaunchApp,
@@ -29,7 +29,10 @@ const updater = makeAutoUpdaterHook({
   onNoticeShown: () => {},
   runFork,
 })
-setApplicationMenu([{ label: "Install", click: installAndRestart }])
+setApplicationMenu([
+  { label: "Install", click: installAndRestart },
+  { label: "Restart", click: restart },
+])
 startMainProcess({
   app: realAppContract,
   windowManager: { createMainWindow: Effect.void, reveal: () => {} },

@@ -2,29 +2,14 @@ import { Schema } from "effect"
 import { readableItems } from "#contract/common/readable-items.ts"
 import { NullableText } from "#contract/common/field-kinds.ts"
 import { OrganizationId } from "#contract/common/identifiers.ts"
-import {
-  AdHocBehavior,
-  AutoJoinPolicy,
-  OverrideScope,
-  RecordingMode,
-  StoredMeetingMode,
-} from "#contract/capture/recording-mode.ts"
+import { AutoJoinPolicy, OverrideScope, StoredMeetingMode } from "#contract/capture/recording-mode.ts"
+import { DesktopSettingsBody } from "#contract/shell/desktop-settings.ts"
 import { RecordingSessionStatus } from "#contract/capture/recording-session.ts"
 
 // Each schema has only the fields that the main process reads, so that backend changes don't break an installed app.
 
-export const DesktopSettingsResponse = Schema.Struct({
-  recordingMode: Schema.NullOr(RecordingMode),
-  adHocBehavior: AdHocBehavior,
-  chatInjectionEnabled: Schema.Boolean,
-  launchAtLogin: Schema.Boolean,
-  whisperScreenCaptureEnabled: Schema.optionalKey(Schema.Boolean),
-  pillAlwaysVisibleEnabled: Schema.optionalKey(Schema.Boolean),
-  consentCardAckAt: Schema.optionalKey(NullableText),
-  onboardingAckAt: NullableText,
-  migrationCompletedAt: NullableText,
-  firstCloseTooltipShown: Schema.Boolean,
-})
+/** All of them: a setting that was missing here would be false in the main process, whatever the user has chosen. */
+export const DesktopSettingsResponse = DesktopSettingsBody
 export type DesktopSettingsResponse = typeof DesktopSettingsResponse.Type
 
 export const MigrationStatusResponse = Schema.Struct({ hasAutoJoin: Schema.Boolean, autoJoinPolicy: AutoJoinPolicy })

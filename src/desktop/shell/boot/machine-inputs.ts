@@ -6,7 +6,6 @@ import {
   application,
   appName,
   appVersion,
-  relaunchApp,
   subscribeAppBecameActive,
   subscribeWindowFocus,
   systemVersion,
@@ -55,7 +54,6 @@ export const resolveMachineInputs = Effect.fnUntraced(function* ({ assetsDir, ru
     subscribeAppBecameActive,
     ...makePowerSubscriptions(subscribePowerEvent, runFork),
     quit: application.quit,
-    relaunchApp,
     scheduleTimeout,
     scheduleInterval,
   } satisfies Partial<DesktopRuntimeInputs>

@@ -3,11 +3,12 @@ import { join } from "node:path"
 import type { RunFork } from "../../common/run-fork.ts"
 import { setApplicationMenu } from "../../platform/application-menu.ts"
 import { appName, appPaths, appVersion, isPackaged } from "../../platform/application.ts"
-import { showItemInFolder, showMessageBox } from "../../platform/dialogs.ts"
+import { showItemInFolder } from "../../platform/dialogs.ts"
 import { desktopConfig } from "../desktop-config.ts"
 import { makeDownloadLogsFlow } from "../menu/download-logs-flow.ts"
 import { buildLogArchive } from "../menu/log-archive.ts"
 import { buildDefaultMenuTemplate } from "../menu/menu-template.ts"
+import type { WindowManager } from "../windows/window-manager.ts"
 
 const archiveLogs = (proxy: string) =>
   buildLogArchive({
@@ -28,10 +29,15 @@ export const makeMenuApplier = (deps: {
   readonly allowsDeveloperTools: boolean
   readonly recordedProxy: () => string
   readonly requestUpdateCheck: () => void
+  readonly windowManager: Pick<WindowManager, "reveal" | "showMessageBox">
   readonly runFork: RunFork
 }) => {
   const downloadLogs = makeDownloadLogsFlow({
-    showMessageBox,
+    showMessageBox: (request) => {
+      // On macOS, the menu also works while the window is hidden.
+      deps.windowManager.reveal()
+      return deps.windowManager.showMessageBox(request)
+    },
     showItemInFolder,
     supportEmail: desktopConfig.supportEmail,
     buildArchive: () => archiveLogs(deps.recordedProxy()),

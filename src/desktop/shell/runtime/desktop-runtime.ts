@@ -199,7 +199,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     captureStateSignal,
     currentUserId: sessionManager.heldUserId,
     subscribeToToken: sessionManager.subscribe,
-    navigateTo: windowManager.navigateTo,
+    navigateTo: (path) => windowManager.navigateTo(path, true),
     reveal: windowManager.reveal,
     isMainWindowShown: windowManager.isMainWindowShown,
     isTrayStartDispatchPending: trayHook.isStartDispatchPending,

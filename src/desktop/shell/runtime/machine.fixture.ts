@@ -38,6 +38,7 @@ export const makeFakeMainWindow = () => {
     focus: () => {},
     navigateTo: () => {},
     send: (channel, payload) => void mainWindow.pushes.push([channel, payload]),
+    showMessageBox: () => Effect.never,
     forgetHistory: () => {},
     setBackgroundColor: (color) => void (mainWindow.backgroundColor = color),
     setCloseRecordingCheck: (check) => void (mainWindow.closeCheck = check),

@@ -138,13 +138,16 @@ describe("a quick prompt", () => {
     expect(rig.overlayManager.currentPromptResponse()).toBeNull()
   })
 
-  test("by shortcut goes to the panel, unless the user is in the main window", async () => {
+  test("by shortcut goes to the panel once its page is ready, unless the user is in the main window", async () => {
     const rig = await inCall()
     const press = rig.machine.shortcuts.get("CommandOrControl+Shift+R")!
     const heard = () => [
       rig.overlays.pill()!.panel!.pushes.filter(([channel]) => channel === IpcChannel.PromptHotkey).length,
       rig.mainWindow.pushed(IpcChannel.PromptHotkey).length,
     ]
+    press()
+    expect(rig.mainWindow.pushed(IpcChannel.PromptDispatch)).toHaveLength(1)
+    rig.overlayManager.handlePanelReady(rig.overlays.pill()!.panel!.pageId)
     press()
     expect(heard()).toEqual([1, 0])
     Object.assign(rig.mainWindow, { isFocused: true, isShown: true })

@@ -6,6 +6,7 @@ type Kind = "mainWindow" | "panel" | "overlay"
 
 const setUp = (kind: Kind, isPackaged = true, env: Record<string, string> = {}) => {
   const clock = { now: 0 }
+  const mainWindow = { isShown: true }
   const timers = new Set<{ readonly callback: () => void }>()
   const seen = {
     reloads: 0,
@@ -13,6 +14,7 @@ const setUp = (kind: Kind, isPackaged = true, env: Record<string, string> = {}) 
     loaded: [] as Array<string>,
     file: [] as Array<string>,
     output: [] as Array<string>,
+    asked: [] as Array<string>,
     routed: [] as Array<string>,
   }
   const withoutTime = (line: string) => line.replace("1970-01-01T00:00:00.000Z ", "").trimEnd()
@@ -33,7 +35,11 @@ const setUp = (kind: Kind, isPackaged = true, env: Record<string, string> = {}) 
       timers.add(timer)
       return () => timers.delete(timer)
     },
-    showMessageBox: (_request, onPressed) => onPressed(0),
+    isMainWindowShown: () => mainWindow.isShown,
+    showMessageBox: ({ message }, onPressed) => {
+      seen.asked.push(message)
+      onPressed(0)
+    },
   })
   const consoles: Array<(details: ConsoleMessage) => void> = []
   const page = {
@@ -59,10 +65,13 @@ const setUp = (kind: Kind, isPackaged = true, env: Record<string, string> = {}) 
     for (const listener of consoles) listener({ level, message, sourceId, lineNumber: 7 })
   }
   const passTime = () => {
-    for (const { callback } of timers) callback()
+    for (const timer of [...timers]) {
+      timers.delete(timer)
+      timer.callback()
+    }
     return seen.killed
   }
-  return { ...seen, ...page, reloads: () => seen.reloads, clock, end, passTime, print, setups }
+  return { ...seen, ...page, reloads: () => seen.reloads, clock, end, mainWindow, passTime, print, setups }
 }
 
 const ROUTED = ["window-open https://a.example/", "will-navigate https://b.example/"]
@@ -137,6 +146,24 @@ test.each([
     end("killed")
   }
   expect([reloads(), loaded]).toEqual([expected, opened])
+})
+
+test("while the main window is hidden, its failing page is replaced by Home, and after that the question waits", () => {
+  const { asked, end, loaded, mainWindow, passTime } = setUp("mainWindow")
+  mainWindow.isShown = false
+  const crashTwice = () => {
+    end("crashed")
+    end("crashed")
+    passTime()
+    return [loaded.length, asked.length]
+  }
+  expect([crashTwice(), crashTwice()]).toEqual([
+    [1, 0],
+    [1, 0],
+  ])
+  mainWindow.isShown = true
+  passTime()
+  expect([loaded, asked.length]).toEqual([["orvo://desktop/home", "orvo://desktop/home"], 1])
 })
 
 test("the process of a page that hangs is ended, unless the page reacts again in time or crashes by itself", () => {

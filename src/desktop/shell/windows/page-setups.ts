@@ -33,6 +33,7 @@ export interface PageSetupDependencies {
   readonly writeToStandardOutput: (line: string) => void
   readonly routeExternalOpen: (url: string, via: "window-open" | "will-navigate") => void
   readonly scheduleTimeout: Schedule
+  readonly isMainWindowShown: () => boolean
   /** Tells the listener the index of the button that was pressed. */
   readonly showMessageBox: (request: MessageBoxRequest, onPressed: (button: number) => void) => void
 }
@@ -102,9 +103,20 @@ export const makePageSetups = (deps: PageSetupDependencies) => {
     attachRendererConsoleForwarder({ enabled, page, now, write: deps.writeToStandardOutput })
     logErrors(page, { enabled: isPackaged })
     logCrashes(page, "renderer process gone")
-    recover(page, () =>
-      deps.showMessageBox(PAGE_FAILS, (button) => (button === 0 ? page.load(`${RENDERER_URL}home`) : page.reload())),
-    )
+    const openHome = () => page.load(`${RENDERER_URL}home`)
+    let openedHomeAt = -Infinity
+    const giveUp = () => {
+      if (deps.isMainWindowShown()) {
+        return deps.showMessageBox(PAGE_FAILS, (button) => (button === 0 ? openHome() : page.reload()))
+      }
+      // Nobody would see the question yet. If Home fails, too, each further load would only cost the backend requests.
+      deps.scheduleTimeout(() => {
+        if (deps.isMainWindowShown() || Math.abs(now() - openedHomeAt) < FAILURES_WINDOW_MS) return giveUp()
+        openedHomeAt = now()
+        openHome()
+      }, CRASH_LOOP_MS)
+    }
+    recover(page, giveUp)
   })
 
   const panel = setup("main-bridge.cjs", (page) => {

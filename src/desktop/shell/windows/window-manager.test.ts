@@ -46,6 +46,7 @@ const setUp = () => {
       getBounds: () => bounds,
       setBounds: ({ height, width, x, y }) => note(`move to ${width}x${height} at ${x},${y}`),
       setMinimumSize: () => {},
+      showMessageBox: () => Effect.succeed(0),
       forgetHistory: () => {},
       setBackgroundColor: note,
       onMoveOrResize: on("move"),

@@ -39,8 +39,11 @@ export interface WindowManager {
   /** Brings the window to the front, at the path if one is given, and opens a new one if it is gone. */
   readonly reveal: (path?: string) => void
   readonly focus: () => void
-  readonly navigateTo: (path: string) => void
+  /** `isUnasked`: the page may first let the user finish what they are writing. */
+  readonly navigateTo: (path: string, isUnasked?: boolean) => void
   readonly send: SendToPage
+  /** Without an open window, the box counts as cancelled. */
+  readonly showMessageBox: MainWindowHandle["showMessageBox"]
   readonly forgetHistory: () => void
   readonly setBackgroundColor: (color: string) => void
   readonly setCloseRecordingCheck: (check: CloseRecordingCheck) => void
@@ -86,10 +89,10 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
     if (bounds) window.setBounds(bounds)
   }
   const send: SendToPage = (...push) => liveWindow()?.send(...push)
-  const navigateTo = (path: string) => {
+  const navigateTo = (path: string, isUnasked = false) => {
     if (isPageLoading) return void pathsAwaitingPage.push(path)
     focus()
-    send(IpcChannel.DeepLinkNavigate, { path })
+    send(IpcChannel.DeepLinkNavigate, { path, ...(isUnasked && { isUnasked }) })
   }
 
   const bringForward = (path: string | undefined) => {
@@ -209,6 +212,8 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
     focus,
     navigateTo,
     send,
+    showMessageBox: (request) =>
+      Effect.suspend(() => liveWindow()?.showMessageBox(request) ?? Effect.succeed(request.cancelId)),
     forgetHistory: () => liveWindow()?.forgetHistory(),
     setBackgroundColor: (color) => liveWindow()?.setBackgroundColor(color),
     setCloseRecordingCheck: (check) => void (closeRecordingCheck = check),

@@ -163,7 +163,7 @@ export const makeAgendaStore = ({ now, publish }: StoreDeps) => {
 
     // The three steps by which an agenda follows its call.
     goLive: (agenda: Agenda, callId: string): void =>
-      change(agenda, { phase: "live", health: "tracking", sourceSessionId: callId }),
+      change(agenda, { phase: "live", health: "tracking", sourceSessionId: callId, finalizedAt: null }),
     beginFinishing: (agenda: Agenda): void => change(agenda, { phase: "finishing", health: "finishing" }),
     finalize: (agenda: Agenda): void =>
       change(agenda, { phase: "final", health: "final", focusTopicId: null, finalizedAt: now() }),

@@ -17,7 +17,7 @@ const withMeeting = async () => {
   }
 }
 
-test("an agenda follows its thread's first call, and keeps its marks when it is rewritten during it", async () => {
+test("an agenda follows its thread's call, also when that is joined again, and keeps its marks when it is rewritten", async () => {
   const { save, startCall, world } = await withMeeting()
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] })
   onTestFinished(() => void vi.useRealTimers())
@@ -32,8 +32,9 @@ test("an agenda follows its thread's first call, and keeps its marks when it is 
   world.calls.end(call)
   expect(agenda.phase).toBe("finishing")
   vi.advanceTimersByTime(AGENDA_FINISHING_MS)
-  startCall()
-  expect(agenda).toMatchObject({ phase: "final", sourceSessionId: call.id })
+  expect(agenda.phase).toBe("final")
+  const again = startCall()
+  expect(agenda).toMatchObject({ phase: "live", sourceSessionId: again.id })
 })
 
 test("a thread has no agenda at first; one that is made during the call is live at once, and only its owner's", async () => {

@@ -77,6 +77,10 @@ export const isAccepted = ({ status }: { readonly status: number }): boolean => 
 
 export const failureText = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure))
 
+/** For the user. The backend words its refusals for them; the client's own failures are worded for a log. */
+export const refusalText = (error: unknown, fallback: string): string =>
+  (error instanceof Error && !isOutcomeUnknown(error) && error.message) || fallback
+
 /** Drops the request itself: its URL can contain an invitation's token, and failures are logged. */
 export const toRequestError = ({ reason }: HttpClientError.HttpClientError): RequestError => {
   const cause = "cause" in reason ? reason.cause : undefined

@@ -20,7 +20,7 @@ import { reconnectsAtom } from "./reconnects.ts"
 import { listenTo, sharedStream, useStream } from "./shared-stream.ts"
 import { useCursorPages } from "./use-cursor-pages.ts"
 import { usePagedSearch } from "./use-paged-search.ts"
-import { useQuery } from "./use-query.ts"
+import { READ_RETRY, useQuery } from "./use-query.ts"
 import { useWrite } from "./use-write.ts"
 import { runWrite } from "./write.ts"
 
@@ -378,7 +378,7 @@ test("a numbered page beyond the end is replaced by the last, and a search retur
   expect(result.current.items).toEqual(['{"page":1,"pageSize":10,"search":"pilot"}'])
 })
 
-test("a numbered page whose refresh has failed isn't tried again by itself", async () => {
+test("a numbered page whose refresh has failed stays without an error, and is read again", async () => {
   const advance = stopClock()
   const page = Effect.succeed({ items: ["one"], total: 1 })
   const outcomes = [page, Effect.fail(new RequestError({ reason: "Transport", message: "offline" })), page]
@@ -387,8 +387,9 @@ test("a numbered page whose refresh has failed isn't tried again by itself", asy
     usePagedSearch(() => query, { pageSize: 10, page: 1, onPageChange: () => {} }),
   )
   act(result.current.refetch)
-  await advance(60_000)
-  expect([result.current.error?.message, outcomes]).toEqual(["Failed to load data", [page]])
+  expect([result.current.items, result.current.error, outcomes]).toEqual([["one"], null, [page]])
+  await advance(READ_RETRY.firstMs)
+  expect(outcomes).toEqual([])
 })
 
 test("a page that has become empty is replaced by the previous one, although that one's cached total is outdated", async () => {

@@ -38,7 +38,7 @@ export const usePagedSearch = <Item>(
   const totalPages = Math.max(1, Math.ceil((total ?? 0) / pageSize))
   const page = total === null ? urlPage : Math.min(urlPage, totalPages)
   const request = { page, pageSize, ...(debouncedSearch !== "" && { search: debouncedSearch }) }
-  const read = useQuery(queryOf(request), { retry: null }) // The lists show a failure with a button to try again.
+  const read = useQuery(queryOf(request))
   // Until the URL has changed too, the total can only shrink: the cached total of an earlier page would lead back to
   // the empty page.
   const maxTotal = total !== null && page < urlPage ? total : Infinity
@@ -60,7 +60,7 @@ export const usePagedSearch = <Item>(
   }, [page, urlPage])
 
   const goToPage = (next: number): void => onPageChange(Math.min(Math.max(next, 1), totalPages), { replace: false })
-  const hasFailed = read.error !== null
+  const hasFailed = read.error !== null && read.data === undefined
   return {
     items: read.data?.items ?? NO_ITEMS,
     total: total ?? 0,

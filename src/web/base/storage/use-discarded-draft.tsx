@@ -3,7 +3,7 @@ import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 
 const DRAFT_UNDO_MS = 8000
 
-/** Nothing asks before a draft is discarded. This tells the user, and offers to bring it back. */
+/** For a draft that is discarded without a question: tells the user, and offers to bring it back. */
 export const useDiscardedDraft = (): ((restore: () => void) => void) => {
   const { showToast } = useGlobalToast()
   return useCallback(

@@ -6,10 +6,10 @@ interface Props extends WaveformProps {
   readonly levelSource?: CaptureLevelSource | undefined
 }
 
-/**
- * A component of its own, so that a new level re-renders nothing else. An explicit `level` wins over the source. The bars
- * rest while the user is in another window, mostly the call's.
- */
+/** While the user is in another window, mostly the call's, the bars only step: that shows a sound, and costs little power. */
+const UNFOCUSED_FRAME_MS = 500
+
+/** A component of its own, so that a new level re-renders nothing else. An explicit `level` wins over the source. */
 export const CaptureLevelMeter = ({ levelSource, level, ...props }: Props) => {
   const hasFocus = useWindowFocus()
   const desktopLevel = useDesktopCaptureLevel()
@@ -17,7 +17,7 @@ export const CaptureLevelMeter = ({ levelSource, level, ...props }: Props) => {
   return (
     <Waveform
       level={level ?? (levelSource?.kind === "desktop" ? desktopLevel : activityLevel)}
-      frozen={!hasFocus}
+      frameMs={hasFocus ? undefined : UNFOCUSED_FRAME_MS}
       {...props}
     />
   )

@@ -5,6 +5,7 @@ import { RenameDialog } from "#design-system/dialogs/rename-dialog.tsx"
 import { installMainProcess } from "#testing/main-process.ts"
 import { recordConsole } from "#testing/page.ts"
 import { renderPage, renderPageHook } from "#testing/render-app.tsx"
+import { stopClock } from "#testing/time.ts"
 import { raiseForceUpgrade } from "#web/api/client/force-upgrade.ts"
 import { listenForDeepLinks } from "./deep-link-inbox.ts"
 import { ExternalLinkConfirmHost } from "./external-link-confirm-host.tsx"
@@ -44,6 +45,27 @@ test("the caller starts the navigations that lead away from the settings, unless
   await main.push("deep-link:navigate", { path: "/threads/b" })
   expect([history.location.href, leave.mock.calls.length]).toEqual(["/threads/b", 1])
 })
+
+test.each([
+  ["emptied", "textarea", (field: HTMLInputElement): void => void (field.value = "")],
+  ["left", "input", (field: HTMLInputElement): void => field.blur()],
+] as const)(
+  "a call that begins while the user writes leads to its thread once the text is %s",
+  async (_, Field, finish) => {
+    const [main, advance] = [installMainProcess(), stopClock()]
+    onTestFinished(listenForDeepLinks()!)
+    const beside = <Field defaultValue="Half a sen" />
+    const { history } = await renderPageHook(useDeepLinkNavigation, { at: "/home", beside })
+    const field = screen.getByRole<HTMLInputElement>("textbox")
+    field.focus()
+    await main.push("deep-link:navigate", { path: "/threads/a?sessionId=s", isUnasked: true })
+    await advance(5000)
+    expect(history.location.href).toBe("/home")
+    finish(field)
+    await advance(1000)
+    expect(history.location.href).toBe("/threads/a?sessionId=s")
+  },
+)
 
 test.each([
   "https://docs.[example.co.uk]/a?b#c",

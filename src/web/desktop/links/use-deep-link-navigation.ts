@@ -20,9 +20,23 @@ const deepLinkNavigation = (path: string, currentPathname: string) => {
   return { ...route, replace: isSettingsPath(to) && isSettingsPath(currentPathname) }
 }
 
+const focusedTextField = () =>
+  document.activeElement?.closest<HTMLInputElement>("textarea, input:not([type=checkbox], [type=radio])")
+
 /** In the settings, or in a dialog that would close with them. */
-const isWritingInDialog = (): boolean =>
-  document.activeElement?.matches("[role=dialog] :is(textarea, input:not([type=checkbox], [type=radio]))") === true
+const isWritingInDialog = (): boolean => Boolean(focusedTextField()?.closest("[role=dialog]"))
+
+const WRITING_CHECK_MS = 250
+/** Long after a call has begun, its thread would come as a surprise. */
+const LONGEST_WAIT_MS = 120_000
+
+/**
+ * In a message, or in any other text that isn't a dialog's: the rest would go into the next page's composer, where Enter
+ * sends it. While the mouse is pressed it may be on the button that sends the text.
+ */
+const isWritingOnPage = (): boolean =>
+  (document.hasFocus() && !isWritingInDialog() && Boolean(focusedTextField()?.value.trim())) ||
+  document.documentElement.matches(":active")
 
 /** `leave` starts a navigation away from the settings, so that whoever owns their dialog can close it. */
 export const useDeepLinkNavigation = (
@@ -38,5 +52,20 @@ export const useDeepLinkNavigation = (
     if (isSettingsPath(navigation.to) || isWritingInDialog()) logRejection(navigate())
     else leave(navigate, navigation.to)
   })
-  useEffect(() => receiveDeepLinks((payload) => receive(payload)), [])
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const follow = (payload: unknown, waitedMs = 0) => {
+      clearTimeout(timer)
+      const isUnasked = Predicate.hasProperty(payload, "isUnasked") && payload.isUnasked === true
+      if (!isUnasked || !isWritingOnPage()) receive(payload)
+      else if (waitedMs < LONGEST_WAIT_MS) {
+        timer = setTimeout(() => follow(payload, waitedMs + WRITING_CHECK_MS), WRITING_CHECK_MS)
+      }
+    }
+    const stop = receiveDeepLinks((payload) => follow(payload))
+    return () => {
+      clearTimeout(timer)
+      stop()
+    }
+  }, [])
 }

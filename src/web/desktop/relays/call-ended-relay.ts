@@ -27,8 +27,12 @@ export const CallEndedRelay = () => {
   // The capture state forgets its session before the end of the call is announced.
   const lastSession = useRef<string | null>(null)
   useEffect(() => {
-    if (recording.active) lastSession.current = recording.backendSessionId
-  }, [recording])
+    if (!recording.active) return
+    const sessionId = recording.backendSessionId
+    lastSession.current = sessionId
+    // A recording that begins again may go on in the same session.
+    if (sessionId !== null) setEndedCalls((calls) => calls.filter((call) => call.sessionId !== sessionId))
+  }, [recording, setEndedCalls])
   useBridgePush(useDesktopBridge(), IpcChannel.CallEnded, CallEndedPayload, ({ reason, ...ended }) => {
     const sessionId = lastSession.current
     // Only these two tie a call to a meeting.

@@ -4,6 +4,7 @@ import { EmptyPayload } from "#contract/common/field-kinds.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { DesktopSettingsGroup } from "#web/api/desktop/desktop-settings-group.ts"
+import { optimisticChange } from "#web/api/hooks/optimistic.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import type { Backoff } from "#web/api/streams/retry-policy.ts"
@@ -30,14 +31,15 @@ const sendMigration = () => ApiClient.mutation(DesktopSettingsGroup, "applyMigra
 
 export const useDesktopSettings = (enabled = true) => {
   const query = enabled ? desktopSettingsQuery : null
-  const { data, error, isLoading, isRefreshing, refresh } = useQuery(query, { retry: RECORDING_READ_RETRY })
-  const update = useWrite(sendUpdates, { reread: refresh })
+  const { data, error, isLoading, refresh } = useQuery(query, { retry: RECORDING_READ_RETRY })
+  const update = useWrite(sendUpdates, {
+    optimistic: (updates) => optimisticChange(desktopSettingsQuery, (settings) => ({ ...settings, ...updates })),
+  })
   const migration = useWrite(sendMigration, { reread: refresh })
   return {
     // Whether a call is recorded is never decided from settings that may be out of date.
     settings: error === null ? (data ?? null) : null,
     isLoading,
-    isRefreshing,
     unavailable: error !== null,
     error,
     isSaving: update.isPending || migration.isPending,

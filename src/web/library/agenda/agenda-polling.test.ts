@@ -4,6 +4,7 @@ import { AGENDA_WATCH_MAX, AGENDA_WATCH_TTL_MS, makeWatchMemory } from "./watch-
 
 test.for([
   [{ phase: "final", hasError: true, watchedOrRecent: true }, null],
+  [{ phase: "final", watched: true, watchedOrRecent: true }, 10_000],
   [{ phase: "live" }, 5000],
   [{ phase: "prep" }, 30_000],
   [{ phase: "prep", watchedOrRecent: true }, 5000],

@@ -21,6 +21,8 @@ interface PollFacts {
 /** Null: no polling. */
 export const meetingAgendaPollMs = ({ hasError, phase, watched, watchedOrRecent }: PollFacts): number | null => {
   if (phase === "prep" && watchedOrRecent) return LIVE_POLL_MS
+  // The user has joined the call again, and the agenda goes on soon.
+  if (phase === "final" && watched) return AGENDA_FIRST_POLL_MS
   if (phase) return AGENDA_POLL_MS_BY_PHASE[phase]
   if (hasError) return LIVE_POLL_MS
   return watched ? AGENDA_FIRST_POLL_MS : null

@@ -113,7 +113,7 @@ test("a failed mark keeps its error when the mark that was queued behind it is s
   expect(result.current.coverageError).toBe(false)
 })
 
-test("the agenda is read at once when its call begins, then every five seconds until it is final", async () => {
+test("the agenda is read at once when its call begins, then every five seconds until it is final or goes on", async () => {
   const { agenda, agendas, backend, controls, threadId } = await withAgenda({ isLive: false })
   const advance = stopClock()
   const { rerender, result } = await renderAppHook((watched: boolean) => useMeetingAgenda(threadId, watched), {
@@ -127,9 +127,14 @@ test("the agenda is read at once when its call begins, then every five seconds u
   agendas.finalize(agenda)
   await advance(5000)
   await until(() => result.current.agenda?.phase === "final")
-  controls.addFault({ path: READ, refuse: { status: 503 } })
+  rerender(false)
   await advance(60_000)
-  expect([controls.requestsTo(READ).length, result.current.hasError]).toEqual([3, false])
+  expect(controls.requestsTo(READ)).toHaveLength(3)
+
+  agendas.goLive(agenda, "the same call, joined again")
+  rerender(true)
+  await advance(10_000)
+  await until(() => result.current.agenda?.phase === "live")
 })
 
 test("a failed first read stays on screen while it is tried again; a prepared agenda can't be marked", async () => {

@@ -174,6 +174,19 @@ test.each([
   )
 })
 
+test("on return to the window the switches stay usable while the settings are read again", async () => {
+  installMainProcess()
+  const { controls } = await show(<DesktopMeetingsSection />)
+  await until(() => control("switch", "Launch at login"))
+  const answer = controls.hold({ path: SETTINGS })
+  const reads = controls.requestsTo(SETTINGS).length
+  fireEvent.focus(window)
+  await until(() => controls.requestsTo(SETTINGS).length > reads)
+  const { disabled } = control("switch", "Launch at login")!
+  answer()
+  expect(disabled).toBe(false)
+})
+
 test("Launch at login leaves the system alone when the setting can't be saved", async () => {
   const main = installMainProcess()
   const { controls } = await show(<DesktopMeetingsSection />)

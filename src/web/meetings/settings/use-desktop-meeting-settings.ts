@@ -57,8 +57,7 @@ export const useDesktopMeetingSettings = () => {
     unavailable: stored.unavailable,
     refresh: stored.refresh,
     saveError: stored.saveError,
-    // Until the settings have been read again the controls show the old values, and a click would repeat the change.
-    isSaving: stored.isSaving || stored.isRefreshing || loginItem.isPending,
+    isSaving: stored.isSaving || loginItem.isPending,
 
     setRecordingMode: (recordingMode: RecordingMode) =>
       recordingMode === "notetaker"

@@ -54,9 +54,9 @@ test.each([/onboarding-ack$/, /onboarding\/complete$/])(
   },
 )
 
-test("an acknowledgement that keeps failing keeps nobody out of the app", async () => {
+test("an acknowledgement that keeps failing keeps nobody out of the app, and is sent until it succeeds", async () => {
   const errors = recordConsole("error")
-  const { completions, controls, lastEvent, press } = await show({ initialStep: "recap" })
+  const { completions, controls, lastEvent, press, world } = await show({ initialStep: "recap" })
   controls.addFault({ path: "/api/v1/desktop/settings/onboarding-ack", refuse: { status: 503 }, times: 9 })
   const advance = stopClock()
   await press("Open Orvo")
@@ -65,6 +65,11 @@ test("an acknowledgement that keeps failing keeps nobody out of the app", async 
   expect(controls.requestsTo(/onboarding\/complete$/)).toEqual([])
   expect(lastEvent()).toMatchObject([expect.anything(), { onboarding_completed_at: null, persisted: false }])
   expect(errors.flat()).toContain("desktop onboarding completion did not fully persist; proceeding anyway")
+
+  const isRecorded = () => world.preferences.of(SUNNIVA.id).settings.onboardingAckAt !== null
+  expect(isRecorded()).toBe(false)
+  for (let minute = 0; minute < 10 && !isRecorded(); minute++) await advance(60_000)
+  await until(() => controls.requestsTo(/onboarding\/complete$/).length === 1)
 })
 
 test("an acknowledgement without an answer keeps nobody out of the app for longer than 15 s", async () => {

@@ -1,16 +1,20 @@
+import { Effect } from "effect"
 import { useRef } from "react"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { DESKTOP_EVENTS } from "#web/base/analytics/desktop-events.ts"
+import { runInSession } from "#web/base/auth/user-session.ts"
 import { saveInTime } from "../save-in-time.ts"
 import type { OnboardingUserType } from "./use-onboarding-reports.ts"
 import { useOnboardingSettings } from "./use-onboarding-settings.ts"
 
-/** Before each attempt. */
+/** Before each attempt that the user waits for. */
 const PAUSES_MS = [0, 1000, 3000]
+/** Before each further one. */
+const LATER_PAUSE_MS = 30_000
 
 /**
  * Records that onboarding is done, and then opens the app. Neither a lasting failure nor a missing answer holds the user
- * back: if the backend still lacks the fact, the next start shows the onboarding again.
+ * back. The attempts go on in the open app, because the next start would show the onboarding again.
  */
 export const useOnboardingCompletion = (
   userType: OnboardingUserType | null,
@@ -27,17 +31,23 @@ export const useOnboardingCompletion = (
     getAnalytics().trackEvent(DESKTOP_EVENTS.OnboardingCompleted, properties)
   }
 
+  const record = async (pausesMs: ReadonlyArray<number>) => {
+    for (const pauseMs of pausesMs) {
+      await runInSession(Effect.sleep(pauseMs))
+      const recorded = (await recordOnboardingAck()) && (await completeOnboarding())
+      if (recorded) return recorded
+    }
+    return null
+  }
+
   const persist = async () => {
-    const completion = await saveInTime(async () => {
-      for (const pauseMs of PAUSES_MS) {
-        await new Promise((resolve) => setTimeout(resolve, pauseMs))
-        const recorded = (await recordOnboardingAck()) && (await completeOnboarding())
-        if (recorded) return recorded
-      }
-      return null
-    })
+    const attempts = record(PAUSES_MS)
+    const completion = await saveInTime(() => attempts)
     if (!completion) {
       console.error("desktop onboarding completion did not fully persist; proceeding anyway")
+      void attempts.then(async (recorded) => {
+        while (!recorded) recorded = await record([LATER_PAUSE_MS])
+      })
       return false
     }
     report(completion.onboardingCompletedAt, true)

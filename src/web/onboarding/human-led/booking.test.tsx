@@ -53,6 +53,20 @@ test("a booking and the choice of the web count as saved when only the answer wa
   expect(setupPath).toBe("web")
 })
 
+test("a booking that couldn't be saved is saved after a reload", async () => {
+  const onSaved = vi.fn<(booking: OnboardingBookingWire) => void>()
+  const first = await renderAppHook(() => useBookingSave(onSaved), { userId: SUNNIVA.id })
+  first.controls.addFault({ method: "PUT", path: /booking$/, refuse: { status: 503 }, times: 2 })
+  act(() => void first.result.current.save(bookingAt(inHours(1))))
+  await until(() => first.result.current.state === "failed")
+  first.unmount()
+
+  const { result } = await renderAppHook(() => useBookingSave(onSaved), first)
+  await until(() => onSaved.mock.calls.length)
+  expect(onSaved).toHaveBeenCalledExactlyOnceWith(first.world.onboarding.of(SUNNIVA.id).booking)
+  expect(result.current.state).toBe("idle")
+})
+
 test("a save times out after 15 seconds, and its late answer changes nothing", async () => {
   const onSaved = vi.fn<(booking: OnboardingBookingWire) => void>()
   const { controls, result } = await renderAppHook(() => useBookingSave(onSaved), { userId: SUNNIVA.id })

@@ -136,7 +136,7 @@ export const ThreadsPage = ({ page }: { readonly page: number }) => {
         headingRef={heading}
         noun="thread"
         count={list.totalKnown ? list.shownTotal : null}
-        hasFailed={list.error !== null && list.items.length === 0}
+        hasFailed={list.error !== null}
         pagination={list.pagination}
         actions={
           <>

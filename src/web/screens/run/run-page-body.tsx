@@ -1,8 +1,9 @@
 import { useEffect, useEffectEvent } from "react"
+import { FailureNotice } from "#design-system/status/failure-notice.tsx"
 import { LiveAnnouncer } from "#design-system/status/live-announcer.tsx"
 import type { AutomationRun } from "#web/api/automations/automation-run.ts"
 import { useMarkAutomationOpened } from "#web/automations/client/use-mark-automation-opened.ts"
-import { isRunInProgress, runAnnouncement } from "#web/automations/labels/run-labels.ts"
+import { formatRunSummary, isRunInProgress, runAnnouncement } from "#web/automations/labels/run-labels.ts"
 import { useMarkOpenedOnRunEnd } from "#web/automations/runs/use-mark-opened-on-run-end.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { CONVERSATION_COLUMN } from "../thread/view/conversation-log.tsx"
@@ -38,7 +39,7 @@ const RunConversation = ({ run, now }: Omit<Props, "automationName">) => {
 
 /** Key it by the run. */
 export const RunPageBody = ({ automationName, run, now }: Props) => {
-  const { automationId, id: runId, interventionId, openedAt, outcome } = run
+  const { automationId, failureCode, id: runId, interventionId, openedAt, outcome, summary } = run
   useMarkOpenedOnRunEnd(automationId, useMarkAutomationOpened(automationId, runId).markAgain, run)
 
   const reportOpened = useEffectEvent(() =>
@@ -56,6 +57,12 @@ export const RunPageBody = ({ automationName, run, now }: Props) => {
     <div className="@container flex min-h-0 flex-1">
       <LiveAnnouncer text={runAnnouncement(run, now)} />
       <div className={CONVERSATION_COLUMN}>
+        {/* In place of the details, for which a narrow window has no room. */}
+        {outcome === "failed" && failureCode !== "stopped" && summary && (
+          <div className="px-4 pt-4 md:px-10 @4xl:hidden">
+            <FailureNotice className="mx-auto max-w-document">{formatRunSummary(summary)}</FailureNotice>
+          </div>
+        )}
         <RunConversation run={run} now={now} />
       </div>
       <div className="w-92 shrink-0 overflow-y-auto border-l border-border-subtle bg-panel @max-4xl:hidden">

@@ -59,7 +59,7 @@ test("a failed save reverts only its own scale: earlier saves stay, and waiting 
   choose("Proactive")
   await pass(300)
   await untilSaved(2)
-  expect(screen.getByRole("alert")).toBeDefined()
+  expect(screen.getByRole("alert").textContent).toBe("Couldn't save your change. Please try again.")
   expect(chosen()).toEqual(["Analytical", "Balanced (default)", "Balanced (default)", "Balanced (default)"])
 
   controls.addFault({ method: "PUT", path: PATH, delayMs: 1000, refuse: { status: 500 } })

@@ -1,7 +1,7 @@
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { FailureNotice } from "#design-system/status/failure-notice.tsx"
 import { Skeleton } from "#design-system/status/skeleton.tsx"
-import { failureText } from "#web/api/client/failures.ts"
+import { refusalText } from "#web/api/client/failures.ts"
 import { PersonalityScaleControl } from "./personality-scale-control.tsx"
 import { PERSONALITY_SCALES } from "./personality-scales.ts"
 import { usePersonalitySettings } from "./use-personality-settings.ts"
@@ -41,7 +41,7 @@ export const PersonalityPane = () => {
           <div className="pointer-events-none sticky bottom-3 mt-4 flex flex-col-reverse gap-2">
             {saveError !== null && (
               <FailureNotice className="bg-popover shadow-menu">
-                Couldn't save your change: {failureText(saveError)}
+                {refusalText(saveError, "Couldn't save your change. Please try again.")}
               </FailureNotice>
             )}
             <p aria-live="polite" className="flex h-6 justify-end type-helper text-muted-foreground">

@@ -13,9 +13,9 @@ import { useOnceGone } from "#web/base/dialogs/use-once-gone.ts"
 import { type PendingDialog, usePendingDialog } from "#web/base/dialogs/use-pending-dialog.ts"
 import { draftStorage } from "#web/base/storage/draft-storage.ts"
 import { persistedAtom } from "#web/base/storage/persisted-atom.ts"
-import { useDiscardedDraft } from "#web/base/storage/use-discarded-draft.tsx"
 import type { Completion } from "../data/skill-write-outcome.ts"
 import type { NewSkillInput } from "../data/skills-api.ts"
+import { DiscardDraftDialog } from "./discard-draft-dialog.tsx"
 import { type OpenState, SkillDialog } from "./skill-dialog.tsx"
 
 const CREATE_SKILL_PLACEHOLDER = `# Prep for a call
@@ -51,7 +51,7 @@ const CreateSkillForm = ({ open, onOpenChange, onCreate, dialog }: Props & { rea
   const [missing, setMissing] = useState<ReadonlyArray<Field>>([])
   const [refusal, setRefusal] = useState<string | null>(null)
   const onceGone = useOnceGone()
-  const tellDiscarded = useDiscardedDraft()
+  const [isDiscardAsked, askToDiscard] = useState(false)
   const { showToast } = useGlobalToast()
 
   const bind = (field: Field) => ({
@@ -69,12 +69,8 @@ const CreateSkillForm = ({ open, onOpenChange, onCreate, dialog }: Props & { rea
     onOpenChange(false)
   }
   const cancel = () => {
-    close(!dialog.pending)
-    if (dialog.pending || Object.values(values).every((value) => value.trim() === "")) return
-    tellDiscarded(() => {
-      setValues(values)
-      onOpenChange(true)
-    })
+    if (dialog.pending || Object.values(values).every((value) => value.trim() === "")) close(!dialog.pending)
+    else askToDiscard(true)
   }
 
   const submit = (event: SyntheticEvent) => {
@@ -152,6 +148,7 @@ const CreateSkillForm = ({ open, onOpenChange, onCreate, dialog }: Props & { rea
           Create
         </Button>
       </DialogFooter>
+      <DiscardDraftDialog open={isDiscardAsked} onOpenChange={askToDiscard} onConfirm={() => close(true)} />
     </form>
   )
 }

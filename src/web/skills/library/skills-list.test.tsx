@@ -46,7 +46,7 @@ test("the Add menu is hidden until a failed read of the skills has been repeated
   await waitFor(() => expect(open).toHaveBeenCalledWith("create-skill"))
 })
 
-test("the create dialog asks for what is missing, and keeps a refused form, also if it was closed meanwhile", async () => {
+test("the create dialog asks for what is missing, and keeps a refused form until that is discarded, also if it was closed meanwhile", async () => {
   const { controls } = await renderList()
   await openMenu("Add")
   await click("menuitem", "Create a skill")
@@ -63,6 +63,13 @@ test("the create dialog asks for what is missing, and keeps a refused form, also
   await openMenu("Add")
   await click("menuitem", "Create a skill")
   expect(await screen.findByRole("textbox", { name: "Instructions" })).toHaveProperty("value", "Be brief.")
+
+  await click("button", "Cancel")
+  await click("button", "Discard")
+  await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull())
+  await openMenu("Add")
+  await click("menuitem", "Create a skill")
+  expect(await screen.findByRole("textbox", { name: "Instructions" })).toHaveProperty("value", "")
 })
 
 test("what is typed after the create dialog was reopened during a save is kept when that succeeds", async () => {

@@ -1,4 +1,4 @@
-import { useEffect, useId, useRef } from "react"
+import { useEffect, useId, useRef, useState } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { SegmentedControl, type SegmentedOption } from "#design-system/controls/segmented-control.tsx"
 import { describedBy, FieldNote } from "#design-system/fields/field-note.tsx"
@@ -6,6 +6,7 @@ import { Textarea } from "#design-system/fields/textarea.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { Card } from "#design-system/layout/card.tsx"
 import { FailureNotice } from "#design-system/status/failure-notice.tsx"
+import { DiscardDraftDialog } from "../dialogs/discard-draft-dialog.tsx"
 import { CentredSpinner } from "../load-states.tsx"
 import { SkillDocumentRendered, SkillDocumentSource } from "./skill-document-views.tsx"
 import type { SkillEditor } from "./use-skill-editor.ts"
@@ -47,6 +48,7 @@ interface PanelProps extends Props {
 const SkillDocumentPanel = ({ editor, canEdit, viewMode, onViewModeChange, text, isEditBlocked }: PanelProps) => {
   const { changedElsewhere, dirty, draft, editing, refusal, saving } = editor
   const { editButtonRef, textareaRef } = useEditingFocus(editing, isEditBlocked)
+  const [isDiscardAsked, askToDiscard] = useState(false)
   const id = useId()
   const View = viewMode === "raw" ? SkillDocumentSource : SkillDocumentRendered
   return (
@@ -101,7 +103,11 @@ const SkillDocumentPanel = ({ editor, canEdit, viewMode, onViewModeChange, text,
             onChange={({ target }) => editor.setDraft(target.value)}
           />
           <div className="flex justify-end gap-2">
-            <Button variant="ghost" disabled={saving} onClick={editor.cancelEditing}>
+            <Button
+              variant="ghost"
+              disabled={saving}
+              onClick={() => (dirty ? askToDiscard(true) : editor.endEditing())}
+            >
               Cancel
             </Button>
             <Button disabled={!dirty || saving} onClick={editor.save}>
@@ -110,6 +116,12 @@ const SkillDocumentPanel = ({ editor, canEdit, viewMode, onViewModeChange, text,
           </div>
         </div>
       )}
+      <DiscardDraftDialog
+        open={isDiscardAsked}
+        onOpenChange={askToDiscard}
+        onConfirm={editor.endEditing}
+        onCloseAutoFocus={() => editButtonRef.current?.focus()}
+      />
     </Card>
   )
 }

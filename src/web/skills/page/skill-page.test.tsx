@@ -141,13 +141,18 @@ test("a draft whose save has arrived without an answer goes on from there", asyn
   })
 })
 
-test("a draft that was cancelled can be brought back", async () => {
+test("Cancel asks before it discards a draft, and leaves the keyboard on Edit", async () => {
   await renderSkill("Follow-up email")
   await startDraft()
   await click("button", "Cancel")
-  expect(screen.queryByRole("textbox")).toBeNull()
-  await click("button", "Undo")
+  await click("button", "Keep editing")
+  await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull())
   expect(editor().value).toMatch(/Mine$/)
+
+  await click("button", "Cancel")
+  await click("button", "Discard")
+  await waitFor(() => expect(document.activeElement?.textContent).toBe("Edit"))
+  expect(screen.queryByText(/Mine$/)).toBeNull()
 })
 
 test("the saved text stays when its refresh fails, and the next edit continues from it without a conflict", async () => {

@@ -3,7 +3,6 @@ import { use, useEffect, useEffectEvent, useRef, useState } from "react"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import type { ManagedSkill } from "#web/api/skills/skill.ts"
 import { logRejectionLabelled } from "#web/base/log-rejection.ts"
-import { useDiscardedDraft } from "#web/base/storage/use-discarded-draft.tsx"
 import { useIsMounted } from "#web/base/use-is-mounted.ts"
 import { useInvocableSkills } from "../data/skill-queries.ts"
 import type { Completion, SkillWriteOutcome } from "../data/skill-write-outcome.ts"
@@ -27,7 +26,6 @@ export const useSkillEditor = (skill: ManagedSkill, leave: () => void) => {
   const edit = useAtomValue(editAtom)
   const setEdit = (next: SkillEdit | null) => registry.set(editAtom, next)
   const [refusal, setRefusal] = useState<string | null>(null)
-  const tellDiscarded = useDiscardedDraft()
   const [saving, setSaving] = useState(false)
   const [toggling, setToggling] = useState(false)
   const [choosing, setChoosing] = useState(false)
@@ -137,10 +135,7 @@ export const useSkillEditor = (skill: ManagedSkill, leave: () => void) => {
       setRefusal(null)
       registry.update(editAtom, (held) => held && { ...held, draft })
     },
-    cancelEditing: (): void => {
-      setEdit(null)
-      if (dirty) tellDiscarded(() => setEdit(edit))
-    },
+    endEditing: (): void => setEdit(null),
     save: (): void => {
       if (!edit) return
       const { draft, sentText = draft } = edit

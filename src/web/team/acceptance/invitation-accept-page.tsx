@@ -22,7 +22,7 @@ import {
   type Statement,
   VISIBILITY_ICON,
 } from "./invitation-statements.tsx"
-import { clearPendingInviteAccept } from "./pending-invite.ts"
+import { clearPendingInviteAccept, forgetPendingInviteToken } from "./pending-invite.ts"
 import { RefusalLine } from "./refusal-line.tsx"
 import { useAcceptAfterTerms } from "./use-accept-after-terms.ts"
 
@@ -110,6 +110,7 @@ export const InvitationAcceptPage = ({ token, preview, accountHoldsContent, isRe
     setPhase({ kind: "declining" })
     const result = await sendDecline(token)
     setAskingToDecline(false)
+    if (result.ok) forgetPendingInviteToken(token)
     setPhase(
       result.ok ? { kind: "gate", state: { kind: "dormant", status: "declined" } } : declineFailureState(result.error),
     )

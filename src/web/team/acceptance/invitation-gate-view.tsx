@@ -26,6 +26,7 @@ const InvitationEmailMismatchPage = ({ invitedEmail, signedInEmail }: Invitation
         <Button disabled={isLeaving} onClick={() => void switchAccount.run()}>
           {isLeaving ? "Signing out…" : "Switch account"}
         </Button>
+        <OpenAppLink variant="outline">Back to Orvo</OpenAppLink>
       </ActionRow>
       <FinePrint>If you use Orvo on another email, ask your admin to invite that address instead.</FinePrint>
     </StatusPage>

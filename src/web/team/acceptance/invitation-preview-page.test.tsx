@@ -48,7 +48,7 @@ const pressAccept = async () => {
 
 test.each([
   [{ state: "accepted" }, "This link has already been used", true],
-  [{ state: "declined" }, "This invitation was declined", true],
+  [{ state: "declined" }, "This invitation was declined", false],
   [{ state: "revoked" }, "This invitation is no longer active", false],
   [{ expiresAt: 0 }, "This invitation has expired", false],
   [{ token: "another" }, "This invitation link isn't valid", false],
@@ -66,6 +66,16 @@ test("the link of an accepted invitation leads a signed-in user on to the app", 
   invitation.state = "accepted"
   await show()
   expect((await screen.findByRole("link", { name: "Open Orvo" })).getAttribute("href")).toBe("/")
+})
+
+test("somebody else than the invited person can leave the invitation for the app", async () => {
+  const { invitation, show } = await invite(OSKAR)
+  Object.assign(invitation, { email: "another@example.com" })
+  await show()
+  const link = await screen.findByRole("link", { name: "Back to Orvo" })
+  link.addEventListener("click", (event) => event.preventDefault())
+  link.click()
+  expect(readPendingInviteToken()).toBeNull()
 })
 
 test("without a stored token the link is asked for again", async () => {

@@ -82,7 +82,7 @@ const ResolvedInvitationView = ({ token, status }: Props & { readonly status: Re
 }
 
 const isDeadLink = (state: PreviewState | undefined): boolean =>
-  state?.kind === "resolved" ? state.status === "revoked" : state?.kind === "expired" || state?.kind === "invalid"
+  state?.kind === "resolved" ? state.status !== "accepted" : state?.kind === "expired" || state?.kind === "invalid"
 
 const InvitationFlow = ({ token }: Props) => {
   const { data: state, isLoading, isRefreshing, refresh } = useQuery(invitationPreviewAtom(token))

@@ -1,6 +1,10 @@
 import { Schema } from "effect"
-import { PENDING_INVITE_TOKEN_KEY, readPendingInviteToken } from "#web/account/pending-invite-token.ts"
-import { removeSessionStorageItem, writeSessionStorageItem } from "#web/base/storage/browser-storage.ts"
+import {
+  dropPendingInviteToken,
+  PENDING_INVITE_TOKEN_KEY,
+  readPendingInviteToken,
+} from "#web/account/pending-invite-token.ts"
+import { writeSessionStorageItem } from "#web/base/storage/browser-storage.ts"
 import { storedValue } from "#web/base/storage/persisted-atom.ts"
 
 // The token waits in the tab's storage during sign-in and the terms page, so that no return URL has to carry it.
@@ -31,6 +35,6 @@ export const clearPendingInviteAccept = (token: string): void => {
 export const storePendingInviteToken = (token: string): void => writeSessionStorageItem(PENDING_INVITE_TOKEN_KEY, token)
 
 export const forgetPendingInviteToken = (token: string): void => {
-  if (readPendingInviteToken() === token) removeSessionStorageItem(PENDING_INVITE_TOKEN_KEY)
+  if (readPendingInviteToken() === token) dropPendingInviteToken()
   clearPendingInviteAccept(token)
 }

@@ -21,6 +21,13 @@ test.each([
     ["open"],
   ],
   ["no expired one of a member", EXPIRED, [member({ email: "Ada@x.example" })], []],
+  ["no open one of somebody who has just joined", [sent("open", "ada", "viewed", 3)], [member({ email: "Ada" })], []],
+  [
+    "an open one of a former member",
+    [sent("open", "ada", "viewed", 3)],
+    [member({ email: "Ada", status: "removed" })],
+    ["open"],
+  ],
   [
     "none that was answered",
     [sent("a", "a", "accepted", 1), sent("b", "b", "declined", 1), sent("c", "c", "revoked", 1)],

@@ -14,13 +14,17 @@ export const INVITATION_STATUS_BUCKET: Record<InvitationStatus, ContributedRow["
 
 const addressOf = ({ email }: { readonly email: string | null }) => email?.trim().toLowerCase()
 
-/** Every open invitation, and the latest expired one of each address that is neither invited again nor a member's. */
+/**
+ * Every open invitation, and the latest expired one of each address that is neither invited again nor a member's. That of
+ * somebody who has just joined may still be listed as open.
+ */
 export const invitationRows = (
   invitations: ReadonlyArray<Invitation>,
   members: ReadonlyArray<Member>,
   now = Date.now(),
 ): ReadonlyArray<Omit<ContributedRow, "actions">> => {
   const open = invitations.filter(({ status }) => INVITATION_STATUS_BUCKET[status] === "invited")
+  const joined = new Set(members.filter(({ status }) => status === "active").map(addressOf))
   const taken = new Set([...members, ...open].map(addressOf))
   const latestExpired = new Map<string | undefined, Invitation>()
   for (const invitation of invitations.filter(({ status }) => status === "expired")) {
@@ -34,7 +38,7 @@ export const invitationRows = (
     const { createdAt, email, id, invitedByUserId } = invitation
     const status = INVITATION_STATUS_BUCKET[invitation.status]
     const address = addressOf(invitation)
-    if (status === null) return []
+    if (status === null || joined.has(address)) return []
     if (status === "not-accepted" && (taken.has(address) || latestExpired.get(address) !== invitation)) return []
     const inviter = members.find(({ userId }) => userId === invitedByUserId)
     const inviterName = inviter?.displayName || inviter?.email

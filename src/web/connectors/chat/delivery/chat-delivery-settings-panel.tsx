@@ -6,6 +6,7 @@ import { Collapsible, CollapsibleContent, CollapsibleTrigger } from "#design-sys
 import { FailureNotice } from "#design-system/status/failure-notice.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { FOCUS_RING_INSET } from "#design-system/styles/shared-classes.ts"
+import { refusalText } from "#web/api/client/failures.ts"
 import type { ChatProvider } from "#web/api/chat/chat-connection.ts"
 import {
   applyDeliveryChange,
@@ -13,7 +14,6 @@ import {
   deliveryCategorySetting,
   type DeliverySetting,
 } from "#web/api/chat/delivery-categories.ts"
-import { chatFailureText } from "../chat-display.ts"
 import { DeliveryDestinationPicker } from "./delivery-destination-picker.tsx"
 import { useChatChannels } from "./use-chat-channels.ts"
 import { useChatDeliverySettings, useSaveChatDeliverySettings } from "./use-chat-delivery-settings.ts"
@@ -54,7 +54,7 @@ export const ChatDeliverySettingsPanel = ({ provider, botInstalled, onInviteToCh
       <CollapsibleContent className="px-2">
         {save.error !== null && (
           <FailureNotice className="my-2">
-            {chatFailureText(save.error, "Failed to update delivery settings")}
+            {refusalText(save.error, "Failed to update delivery settings")}
           </FailureNotice>
         )}
         {DELIVERY_CATEGORIES.map(({ category, label }) => {

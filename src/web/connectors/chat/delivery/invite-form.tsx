@@ -5,9 +5,9 @@ import { FieldNote } from "#design-system/fields/field-note.tsx"
 import { TextField } from "#design-system/fields/text-field.tsx"
 import { FailureNotice } from "#design-system/status/failure-notice.tsx"
 import { Spinner } from "#design-system/status/spinner.tsx"
+import { refusalText } from "#web/api/client/failures.ts"
 import type { ChatProvider } from "#web/api/chat/chat-connection.ts"
 import { useDebouncedValue } from "#web/base/use-debounced-value.ts"
-import { chatFailureText } from "../chat-display.ts"
 import { DestinationRow } from "./destination-row.tsx"
 import { useChatChannels, useInviteBot } from "./use-chat-channels.ts"
 
@@ -105,7 +105,7 @@ export const InviteForm = ({ draft, productName, listsAddedLast = false, onInvit
         </p>
       )}
       {invite.error !== null && (
-        <FailureNotice>{chatFailureText(invite.error, `Failed to invite ${productName} to channel`)}</FailureNotice>
+        <FailureNotice>{refusalText(invite.error, `Failed to invite ${productName} to channel`)}</FailureNotice>
       )}
       <DialogFooter>
         <Button variant="ghost" onClick={finish}>

@@ -5,6 +5,7 @@ import { useEffect, useState } from "react"
 import { FieldNote } from "#design-system/fields/field-note.tsx"
 import { FailureNotice } from "#design-system/status/failure-notice.tsx"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
+import { refusalText } from "#web/api/client/failures.ts"
 import type { ChatProvider } from "#web/api/chat/chat-connection.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import { copyToClipboard } from "#web/base/clipboard.ts"
@@ -12,7 +13,6 @@ import { errorTagOf } from "#web/base/error-tag.ts"
 import { persistedAtom } from "#web/base/storage/persisted-atom.ts"
 import { CopyableUrl } from "../../approval/setup-instructions.tsx"
 import { useRoundTripBusy } from "../../oauth/use-round-trip-busy.ts"
-import { chatFailureText } from "../chat-display.ts"
 import { ChatDeliverySettingsPanel } from "../delivery/chat-delivery-settings-panel.tsx"
 import { InviteBotDialog } from "../delivery/invite-bot-dialog.tsx"
 import { useChatConnectionStatus } from "../use-chat-connection-status.ts"
@@ -53,7 +53,7 @@ const useWorkspaceInstall = (provider: ChatProvider) => {
     setError(null)
     const result = await run(send)
     if (!result.ok) {
-      setError(chatFailureText(result.error, fallback))
+      setError(refusalText(result.error, fallback))
       // A colleague has uninstalled it since the status was read.
       if (errorTagOf(result.error) === "ChatWorkspaceNotInstalled") refresh()
     }

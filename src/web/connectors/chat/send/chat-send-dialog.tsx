@@ -9,12 +9,13 @@ import { EmptyState } from "#design-system/status/empty-state.tsx"
 import { FailureNotice } from "#design-system/status/failure-notice.tsx"
 import { Skeleton } from "#design-system/status/skeleton.tsx"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
+import { refusalText } from "#web/api/client/failures.ts"
 import type { ChatProvider } from "#web/api/chat/chat-connection.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { parseAppPath } from "#web/desktop/links/app-path.ts"
 import { CONNECTORS_SETTINGS_PATH } from "../../oauth/return-path.ts"
-import { CHAT_PROVIDER_DISPLAY, chatFailureText } from "../chat-display.ts"
+import { CHAT_PROVIDER_DISPLAY } from "../chat-display.ts"
 import { DestinationRow } from "../delivery/destination-row.tsx"
 import { channelLabel, destinationOf, DM_CHOICE } from "../delivery/destinations.ts"
 import { InviteForm, useInviteDraft } from "../delivery/invite-form.tsx"
@@ -157,7 +158,7 @@ export const ChatSendDialog = ({ provider, message, open, onOpenChange }: Props)
             </div>
             {send.error !== null && (
               <FailureNotice data-testid="chat-send-modal-error">
-                {chatFailureText(send.error, "Send failed")}
+                {refusalText(send.error, "Send failed")}
               </FailureNotice>
             )}
             <DialogFooter>

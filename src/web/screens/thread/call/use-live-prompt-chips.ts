@@ -2,7 +2,6 @@ import { useMemo } from "react"
 import type { CompanionCallStatus } from "#web/api/assistance/companion.ts"
 import { IN_CALL_PROMPTS, type InCallPrompt } from "#web/api/assistance/in-call-prompts.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
-import { isDesktopApp } from "#web/base/client-identity.ts"
 import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
 import type { QuickAction } from "#web/companion/actions/quick-actions.ts"
 import { hotkeyLabel, hotkeyPlatform } from "#web/companion/prompts/hotkey-label.ts"
@@ -74,8 +73,7 @@ export const useLivePromptChips = (options: Options): ReadonlyArray<ComposerProm
     return IN_CALL_PROMPTS.map((prompt) => ({
       key: prompt.key,
       label: prompt.label,
-      // Only the desktop app listens for the shortcuts.
-      hotkeyLabel: prompt.hotkey === null || !isDesktopApp() ? undefined : hotkeyLabel(prompt.hotkey, platform),
+      hotkeyLabel: prompt.hotkey === null ? undefined : hotkeyLabel(prompt.hotkey, platform),
       busy: runningAction === prompt.key,
       disabled: isDisabled,
       onSelect: () => select(prompt),

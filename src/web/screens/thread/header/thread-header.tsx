@@ -106,8 +106,8 @@ export const ThreadHeader = memo(function ThreadHeader(props: ThreadHeaderProps)
   const isCallEntryShown = showFeedback && props.callAction.kind !== "none"
   // A pressed call button disappears. Its space stays until the pointer has left the header: otherwise the next button
   // would slide under it, and take a second press.
-  const [isSpaceHeld, setSpaceHeld] = useState(false)
-  const hasCallEntry = isCallEntryShown || isSpaceHeld
+  const [heldWidth, holdWidth] = useState(0)
+  const hasCallEntry = isCallEntryShown || heldWidth > 0
   if (!hasBreadcrumb && !threadTitle && !meetingBar) return null
   return (
     // The padding subtracts the call button's width from the container width that the meeting bar's layout depends on.
@@ -116,7 +116,7 @@ export const ThreadHeader = memo(function ThreadHeader(props: ThreadHeaderProps)
         "@container/header shrink-0 border-b border-border-subtle px-5 md:px-6",
         hasCallEntry && "md:pr-50",
       )}
-      onPointerLeave={() => setSpaceHeld(false)}
+      onPointerLeave={() => holdWidth(0)}
     >
       <div
         className={cn(
@@ -134,7 +134,10 @@ export const ThreadHeader = memo(function ThreadHeader(props: ThreadHeaderProps)
         </div>
         <ThreadHeaderActions {...props} />
         {hasCallEntry && (
-          <div className={cn(isSpaceHeld && "md:min-w-42.5")} onPointerDown={() => setSpaceHeld(true)}>
+          <div
+            style={{ minWidth: heldWidth }}
+            onPointerDown={({ currentTarget }) => holdWidth(currentTarget.offsetWidth)}
+          >
             {isCallEntryShown && <ThreadCallEntry {...props} />}
           </div>
         )}
