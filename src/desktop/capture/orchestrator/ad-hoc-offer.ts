@@ -55,7 +55,7 @@ export const makeAdHocOffer = ({ callBook, deps, slot }: OrchestratorContext, on
       yield* logWarning("call identification unavailable; asking before recording", { reason: resolution.unidentified })
     }
     const assist = yield* attemptAssist("call_card")
-    const outcome = yield* deps.dialogs.showAdHocPrompt(displayTitleOf(call.title, discovery))
+    const { outcome } = yield* deps.dialogs.showAdHocPrompt(displayTitleOf(call.title, discovery))
     askedAbout = null
     if (outcome === "timed_out") unanswered.add(callKey)
     // The end of the session closes the prompt, too, and is no answer.

@@ -32,6 +32,7 @@ export interface MeetingDetector {
   /** The windows of all open calls, oldest first. Null while detection is stopped. */
   readonly openWindows: () => ReadonlyArray<OpenWindow> | null
   readonly currentMeeting: () => DetectedMeeting | null
+  readonly detectActiveMeeting: Effect.Effect<DetectedMeeting | null>
 }
 
 export interface MeetingDetectorDeps {
@@ -242,5 +243,6 @@ export const makeRecallMeetingDetector = ({
       unsubscribeFromLog &&
       byAppearance().map(({ meetingLink: link, recallWindowId }) => ({ id: recallWindowId!, link })),
     currentMeeting: () => active,
+    detectActiveMeeting: Effect.sync(() => active),
   }
 }

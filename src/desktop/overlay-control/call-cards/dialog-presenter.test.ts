@@ -14,7 +14,7 @@ const setUp = () => {
     settleActiveAdHoc,
     answers,
     ask: (title: string | null = null) =>
-      test.runFork(Effect.map(presenter.showAdHocPrompt(title), (outcome) => answers.push(outcome === "accepted"))),
+      test.runFork(Effect.map(presenter.showAdHocPrompt(title), ({ accepted }) => answers.push(accepted))),
     outcomes: () => test.logged("Ad-hoc prompt settled").map(({ annotations }) => annotations["outcome"]),
   }
 }

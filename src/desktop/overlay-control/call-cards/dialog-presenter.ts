@@ -10,9 +10,14 @@ const SHOW_RETRY_DELAY = "10 seconds"
 
 type Outcome = "accepted" | "declined" | "timed_out" | "superseded" | "interrupted"
 
+export interface AdHocAnswer {
+  readonly accepted: boolean
+  readonly outcome: Outcome
+}
+
 export interface DialogPresenter {
   /** Asks whether to transcribe a call that matches no calendar event. Interrupting the wait takes the card down. */
-  readonly showAdHocPrompt: (meetingTitle: string | null) => Effect.Effect<Outcome>
+  readonly showAdHocPrompt: (meetingTitle: string | null) => Effect.Effect<AdHocAnswer>
   /** Takes down the cards that ask about a call which is being recorded now, however its recording was started. */
   readonly settleCardsOf: (meetingLink: string | null) => void
 }
@@ -20,7 +25,7 @@ export interface DialogPresenter {
 export type AdHocPromptOverlay = Pick<ToastWindow, "dismissForLink" | "dismissForOwner" | "show">
 
 interface Prompt {
-  readonly answer: (outcome: Outcome) => void
+  readonly answer: (answer: AdHocAnswer) => void
   readonly cancelWait: () => void
   readonly owner: CallCardOwner
 }
@@ -44,7 +49,7 @@ export const makeDialogPresenter = ({
     runFork(Effect.logInfo("Ad-hoc prompt settled").pipe(Effect.annotateLogs({ outcome })))
     overlay.dismissForOwner(prompt.owner)
     if (outcome !== "timed_out") prompt.cancelWait()
-    if (outcome !== "interrupted") prompt.answer(outcome)
+    if (outcome !== "interrupted") prompt.answer({ accepted: outcome === "accepted", outcome })
     return true
   }
 
@@ -74,10 +79,10 @@ export const makeDialogPresenter = ({
   }
 
   const showAdHocPrompt: DialogPresenter["showAdHocPrompt"] = (meetingTitle) =>
-    Effect.callback<Outcome>((resume) => {
+    Effect.callback<AdHocAnswer>((resume) => {
       settleActive("superseded")
       const prompt: Prompt = active.issue({
-        answer: (outcome) => resume(Effect.succeed(outcome)),
+        answer: (answer) => resume(Effect.succeed(answer)),
         cancelWait: () => wait.interruptUnsafe(),
         owner: { accept: () => settle(prompt, "accepted"), close: () => void settle(prompt, "declined") },
       })

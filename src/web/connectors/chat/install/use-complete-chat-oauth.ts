@@ -7,12 +7,12 @@ import { sendOrFind } from "#web/api/hooks/write.ts"
 
 export const CHAT_STATUS_KEYS = ["chat-connection-status"] as const
 
-const complete = ApiClient.mutation(ChatGroup, "completeChatOAuth")
+export const completeChatOAuthMutation = ApiClient.mutation(ChatGroup, "completeChatOAuth")
 const readStatus = ApiClient.mutation(ChatGroup, "getChatConnectionStatus")
 
 const completeInstall = ({ provider, ...payload }: ChatOAuthCompletion & { readonly provider: ChatProvider }) =>
   sendOrFind(
-    () => complete({ path: { provider }, payload, reactivityKeys: CHAT_STATUS_KEYS }),
+    () => completeChatOAuthMutation({ path: { provider }, payload, reactivityKeys: CHAT_STATUS_KEYS }),
     // Without a path in the answer, the flow's stored one is taken.
     () => readStatus({ path: { provider } }).then((chat) => (chat.workspaceInstalled ? { redirectTo: "" } : undefined)),
   )
