@@ -15,11 +15,13 @@ export const openThreadAtom = Atom.make<OpenThread | null>(null)
 /** The thread that this window has just created. It stays first in the sidebar until the user leaves it. */
 export const newThreadIdAtom = Atom.keepAlive(Atom.make<string | null>(null))
 
+export type StartedThread = Pick<ThreadWire, "id" | "title" | "createdAt" | "workspaceId">
+
 export const useRecordThreadStarted = () => {
   const setNewThreadId = useAtomSet(newThreadIdAtom)
   const append = useAppendThreadEvent()
   return useCallback(
-    ({ id, title, createdAt, workspaceId }: Pick<ThreadWire, "id" | "title" | "createdAt" | "workspaceId">): void => {
+    ({ id, title, createdAt, workspaceId }: StartedThread): void => {
       setNewThreadId(id)
       append({ type: "thread_started", threadId: id, title, startedAt: createdAt, workspaceId })
     },
