@@ -56,6 +56,7 @@ test.for([
     backend.world.calls.end(call)
     // Until the page has received the end of the call, the button opens the live transcript.
     if (onCallActions) await page.getByText("Meeting ended").waitFor()
+    else if (agendas) await page.getByRole("tab", { name: "Summary", selected: true }).waitFor()
     await page
       .getByRole("log")
       .getByRole("button", { name: /^Open Transcript/ })

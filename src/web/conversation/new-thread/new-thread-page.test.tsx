@@ -12,6 +12,7 @@ import { toastText } from "#testing/toasts.ts"
 import { currentUserAtom } from "#web/account/current-user.ts"
 import { toRead } from "#web/api/hooks/read.ts"
 import { carriedSkillAtom, trySkillNavState } from "#web/skills/carried-skill.ts"
+import { invocableSkillsQuery } from "#web/skills/data/skill-queries.ts"
 import { threadNavQuery } from "#web/threads/thread-queries.ts"
 import { click, findAll, input, press, write } from "../composer/composer.fixture.tsx"
 import "../composer/skills/composer-skills.tsx"
@@ -65,6 +66,15 @@ test("a linked or tried skill becomes the chip and leaves the location; one that
   press("Enter")
   await until(() => address().startsWith("/threads/"))
   expect(world.threads.all.find(({ id }) => address().endsWith(id))?.messages[0]?.content).toBe("Prospect research")
+})
+
+test("a tried skill becomes the chip also if the list of skills can't be read at first", async () => {
+  const backend = await connectToLocalBackend()
+  backend.controls.addFault({ path: /skills/, refuse: { status: 500 } })
+  const { registry } = await renderNewThread({ backend, at: "/newthread?skillId=create-skill" })
+  await until(() => toRead(registry.get(invocableSkillsQuery)).error)
+  act(() => registry.refresh(invocableSkillsQuery))
+  expect(await findAll("button", "Remove /create-a-skill")).toHaveLength(1)
 })
 
 test("a start whose user has been signed out meanwhile ends quietly", async () => {

@@ -2,9 +2,11 @@
 import { randomUUID } from "node:crypto"
 import { act, fireEvent, screen } from "@testing-library/react"
 import { expect, onTestFinished, test, vi } from "vitest"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { MARA } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { installDesktop } from "#testing/page.ts"
 import { renderApp } from "#testing/render-app.tsx"
 import type { ConnectorSourceRef } from "#web/api/threads/message.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
@@ -208,6 +210,30 @@ test("each artifact gets the card of its kind, and a deleted one gives way to a 
   library.remove(plan)
   await screen.findByRole("note", { name: "Plan was deleted" }, { timeout: 5000 })
   expect(hasButton("Open Document: Plan")).toBe(false)
+})
+
+test("an update is offered once, after the last call of the thread", async () => {
+  installDesktop((channel) =>
+    channel === IpcChannel.UpdateAvailableGet
+      ? { mode: "auto-stage", version: null, stagedVersion: "2.0.0" }
+      : { blocked: false },
+  )
+  const backend = await connectToLocalBackend()
+  const { calendar, library, threads } = backend.world
+  calendar.meetings.length = 0
+  const thread = threads.add({ ownerId: MARA.id, title: "Calls" })
+  const messages = ["First", "Second"].map((title) => {
+    const call = { id: randomUUID() as never, ownerId: MARA.id, threadId: thread.id, title }
+    const artifacts = (["summary", "transcript"] as const).map((kind) => library.addCallArtifact(call, kind, "Text"))
+    return reply(title, { artifactIds: artifacts.map(({ id }) => id) })
+  })
+  const Screen = () =>
+    list([...messages, reply("Later")], { resolutionMap: useMessageArtifacts(thread.id, messages).resolutionMap })
+  await renderApp(<Screen />, { backend })
+  const offer = await screen.findByRole("region", { name: "An update is ready" }, { timeout: 5000 })
+  const [first, second, later] = blocks().map((block) => block.compareDocumentPosition(offer))
+  const [after, before] = [Node.DOCUMENT_POSITION_FOLLOWING, Node.DOCUMENT_POSITION_PRECEDING]
+  expect([first, second, later]).toEqual([after, after, before])
 })
 
 test("an inline element stands in for its message, and copying from a reply is reported", async () => {
