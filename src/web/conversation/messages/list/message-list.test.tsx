@@ -8,6 +8,7 @@ import { recordAnalytics } from "#testing/analytics.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { installDesktop } from "#testing/page.ts"
 import { renderApp } from "#testing/render-app.tsx"
+import { until } from "#testing/time.ts"
 import type { ConnectorSourceRef } from "#web/api/threads/message.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import { approvalRequest, button, liveSuggestion } from "../../cards/cards.fixture.ts"
@@ -88,13 +89,18 @@ test("a blank message with an approval is only its card, and the decision names 
 test("stored replies can be rated, except the last one while the assistant is busy", async () => {
   const rated = () => blocks().map((block) => block.querySelector('[aria-label="Thumbs up"]') !== null)
   const messages = [reply("One"), asked("And?"), reply("Two")]
-  const { rerender } = await renderApp(list(messages, { isGenerating: true }))
+  const { controls, rerender } = await renderApp(list(messages, { isGenerating: true }))
   await screen.findByRole("button", { name: "Thumbs up" }, { timeout: 5000 })
   expect(rated()).toEqual([true, false, false])
   rerender(list([...messages, reply("Three", { id: "pending-assistant-1" })]))
   expect(rated()).toEqual([true, false, true, false])
   rerender(list(messages, { showFeedback: false }))
   expect(rated()).toEqual([false, false, false])
+
+  rerender(list(messages))
+  const reads = () => controls.requestsTo(/feedback/).map(({ path }) => path.split("/").at(-1))
+  await until(() => reads().length > 0)
+  expect(reads()).toEqual([messages[2]!.id]) // The thumbs of earlier replies show only when they are hovered.
 })
 
 test("a new message, a busy turn and new handlers render no earlier message again", async () => {
