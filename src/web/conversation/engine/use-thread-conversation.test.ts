@@ -147,9 +147,10 @@ test("a failed message comes back with its file on the user's return, before wha
   screen.say("First", "text", [FILE])
   await screen.settlesOn("*First")
   screen.registry.set(draftAtom("/"), { text: "Second", skill: null })
-  screen.unmount()
+  screen.update({ threadId: "00000000-0000-4000-8000-000000000000" })
   await eventually(() => readKeptDraft(screen.registry, "/").files.length > 0)
   expect(readKeptDraft(screen.registry, "/")).toMatchObject({ text: "First\nSecond", files: [FILE] })
+  expect(toastText()).toMatch(/^Something went wrong/) // The user knows of the failure.
 })
 
 test("a failed message stays when a stop of the turn before it gets through late", async () => {
