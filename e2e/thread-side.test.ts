@@ -62,6 +62,7 @@ test.for([
       .getByRole("button", { name: /^Open Transcript/ })
       .click()
     await page.getByRole(after, { name, ...(after === "tab" && { selected: true }) }).waitFor()
-    await page.getByText("Where is the data kept, and who can read it?").last().waitFor()
+    const transcript = page.getByRole(after === "tab" ? "tabpanel" : after, { name })
+    await transcript.getByText("Our security team has to sign off.").waitFor()
   },
 )
