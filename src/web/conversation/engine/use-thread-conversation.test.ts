@@ -262,6 +262,18 @@ test("a message that the user left before it was answered survives a reload, and
   expect([returned(), screen.shown()]).toEqual([["Count"], []])
 })
 
+test("a message that arrives after the user's return stays in its thread, though its reply never begins", async () => {
+  const { controls, kept, returned, sayAndLeave, screen, thread, world } = await openToLeave()
+  const letGo = controls.hold({ path: SEND, drop: true })
+  await sayAndLeave("Count")
+  screen.update({ threadId: thread.id })
+  await eventually(() => screen.shown().join() === "*Count" && !screen.isLoading)
+  world.threads.addMessage(thread, { role: "user", content: "Count" })
+  letGo()
+  await eventually(() => kept().length === 0)
+  expect([returned(), screen.shown()]).toEqual([[], ["Count"]])
+})
+
 test("a message stays when an earlier one comes back, which the user had left on its way", async () => {
   const { controls, plan, returned, sayAndLeave, screen, thread } = await openToLeave()
   const letGo = controls.hold({ path: SEND, drop: true })
