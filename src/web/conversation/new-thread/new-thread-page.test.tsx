@@ -137,6 +137,26 @@ test.each([
   expect(input().value).toBe("")
 })
 
+test("a thread that was being created during a reload is opened when its message is sent again", async () => {
+  const { backend, controls, registry, unmount, world } = await renderNewThread()
+  const posts = () => controls.requestsTo("/api/v1/threads").filter(({ method }) => method === "POST")
+  await findAll("textbox")
+  await until(() => toRead(registry.get(threadNavQuery)).data)
+  write("Who signs?")
+  const letGo = controls.hold({ method: "POST", path: "/api/v1/threads", drop: true })
+  press("Enter")
+  await until(() => posts().length === 1)
+  const thread = world.threads.add({ ownerId: MARA.id, title: "Made up" })
+  world.threads.addMessage(thread, { role: "user", content: "Who signs?" })
+  unmount()
+  const { address } = await renderNewThread({ backend })
+  await findAll("textbox")
+  press("Enter")
+  await until(() => address() !== "/newthread")
+  expect([address(), posts().length]).toEqual([`/threads/${thread.id}`, 1])
+  letGo()
+})
+
 test("a thread that was started elsewhere meanwhile, with another message, isn't taken for the lost one", async () => {
   recordConsole("error")
   const { posts } = await loseAnswer(true, "Who pays?")

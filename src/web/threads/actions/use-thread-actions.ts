@@ -36,6 +36,7 @@ const creationBody = ({ title, workspaceId, content, ...turn }: CreateThreadOpti
 const CREATE_LIMIT = "1 minute"
 
 const createThreadOnce = makeCreateOnce({
+  key: "thread",
   send: (options: CreateThreadOptions): Promise<StartedThread> => {
     const create = Effect.promise(() => createThread({ payload: creationBody(options), reactivityKeys }))
     return Effect.runPromise(timeLimit(CREATE_LIMIT)(create))
