@@ -61,7 +61,7 @@ export const makeCreateOnce = <Payload, Item extends { readonly id: string }, Li
       registry.set(unansweredAtom, null)
       return item
     } catch (error) {
-      if (!isOutcomeUnknown(error)) registry.set(unansweredAtom, null)
+      registry.set(unansweredAtom, isOutcomeUnknown(error) ? attempt : null)
       throw error
     }
   }

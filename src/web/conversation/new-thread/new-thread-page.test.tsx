@@ -103,7 +103,7 @@ test("a message is gone from the composer when the app was reloaded while it ope
   await waitFor(() => expect(input().value).toBe(""))
 })
 
-const loseAnswer = async (canReadList: boolean, firstMessage = "Who signs?") => {
+const loseAnswer = async (canReadList: boolean, firstMessage: { content?: string; createdAt?: string } = {}) => {
   const app = await renderNewThread()
   const posts = () => app.controls.requestsTo("/api/v1/threads").filter(({ method }) => method === "POST")
   await findAll("textbox")
@@ -113,7 +113,7 @@ const loseAnswer = async (canReadList: boolean, firstMessage = "Who signs?") => 
   press("Enter")
   await until(() => posts().length === 1)
   const thread = app.world.threads.add({ ownerId: MARA.id, title: "Made up" })
-  app.world.threads.addMessage(thread, { role: "user", content: firstMessage })
+  app.world.threads.addMessage(thread, { role: "user", content: "Who signs?", ...firstMessage })
   if (!canReadList) app.controls.addFault({ path: "/api/v1/threads/nav", drop: true, times: Infinity })
   await act(async () => letGo())
   return { ...app, posts, thread }
@@ -157,9 +157,15 @@ test("a thread that was being created during a reload is opened when its message
   letGo()
 })
 
-test("a thread that was started elsewhere meanwhile, with another message, isn't taken for the lost one", async () => {
+test.each([
+  ["that was started elsewhere meanwhile, with another message,", { content: "Who pays?" }],
+  [
+    "from yesterday, which wasn't on the list's first page,",
+    { createdAt: new Date(Date.now() - 86_400_000).toISOString() },
+  ],
+])("a thread %s isn't taken for the lost one", async (_name, firstMessage) => {
   recordConsole("error")
-  const { posts } = await loseAnswer(true, "Who pays?")
+  const { posts } = await loseAnswer(true, firstMessage)
   await until(() => toastText())
   press("Enter")
   await waitFor(() => expect(posts()).toHaveLength(2))

@@ -35,6 +35,9 @@ const creationBody = ({ title, workspaceId, content, ...turn }: CreateThreadOpti
 /** After this time the message can be sent again. */
 const CREATE_LIMIT = "1 minute"
 
+/** An older thread may have moved onto the list's first page, and many begin with the same quick prompt. */
+const LOST_THREAD_MAX_AGE_MS = 3_600_000
+
 const createThreadOnce = makeCreateOnce({
   key: "thread",
   send: (options: CreateThreadOptions): Promise<StartedThread> => {
@@ -45,8 +48,9 @@ const createThreadOnce = makeCreateOnce({
   itemsOf: ({ recents }) => recents.map((thread) => ({ ...thread, createdAt: thread.lastMessageAt })),
   isMadeFrom: async ({ id, workspaceId }, options) => {
     if (workspaceId !== (options.workspaceId ?? null)) return false
-    const { items } = await listMessages({ path: { id }, urlParams: { limit: "1" } })
-    return items[0]?.content === options.content
+    const [first] = (await listMessages({ path: { id }, urlParams: { limit: "1" } })).items
+    const isRecent = !first || Date.now() - Date.parse(first.createdAt) < LOST_THREAD_MAX_AGE_MS
+    return isRecent && first?.content === options.content
   },
 })
 
