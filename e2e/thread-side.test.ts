@@ -58,11 +58,13 @@ test.for([
     backend.world.calls.end(call)
     // Until the page has received the end of the call, the button opens the live transcript.
     if (onCallActions) await page.getByText("Meeting ended").waitFor()
+    else if (agendas) await page.getByRole("tab", { name: "Summary", selected: true }).waitFor()
     await page
       .getByRole("log")
       .getByRole("button", { name: /^Open Transcript/ })
       .click()
     await page.getByRole(after, { name, ...(after === "tab" && { selected: true }) }).waitFor()
-    await page.getByText("Where is the data kept, and who can read it?").last().waitFor()
+    const transcript = page.getByRole(after === "tab" ? "tabpanel" : after, { name })
+    await transcript.getByText("Our security team has to sign off.").waitFor()
   },
 )

@@ -6,7 +6,7 @@ import processConsole from "node:console"
 
 const isNetworkNote = (entry: unknown): boolean =>
   entry instanceof Error
-    ? "code" in entry && entry.code === "ECONNRESET"
+    ? "code" in entry && (entry.code === "ECONNRESET" || entry.code === "ECONNREFUSED")
     : typeof entry === "string" && /^[A-Z]+ http\S+ \d{3} \(/.test(entry)
 
 const { error } = new processConsole.Console(process.stdout, process.stderr)

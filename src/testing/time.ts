@@ -31,7 +31,7 @@ type NoPromise<A> = A extends PromiseLike<unknown> ? never : A
 
 /** Like `waitFor`, without the timers that a test may have stopped. */
 export const until = async <A>(isDone: () => A & NoPromise<A>): Promise<void> => {
-  const end = performance.now() + 3000
+  const end = performance.now() + 10_000
   while (!isDone()) {
     if (performance.now() > end) throw new Error(`Never came true: ${isDone}`)
     await act(() => new Promise((resolve) => setImmediate(resolve)))

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest"
+import { listPageOfPath } from "./sidebar-actions.ts"
 import { mergePinnedItems, type PinnedItemRow } from "./sidebar-nav-model.ts"
 
 const thread = (id: string, pinnedAt: number) =>
@@ -19,3 +20,9 @@ test("pinned items are merged by time, then by id, then by list; only automation
     "automation a",
   ])
 })
+
+test.each([
+  ["/threads/", "threads"],
+  ["/threads/1", null],
+  ["/customize/skills/1", "customize"],
+])("the path %s highlights the entry %s", (path, page) => expect(listPageOfPath(path)).toBe(page))

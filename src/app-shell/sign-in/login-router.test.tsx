@@ -156,6 +156,15 @@ test("a popup sign-in is reported as the sign-up that it completes, although the
   await waitFor(() => expect(address()).toBe("/threads"))
 })
 
+test("the buttons work again after a sign-in whose user can't be read", async () => {
+  const { controls } = await refusedWith("Unauthorized")
+  await open()
+  controls.addFault({ path: "/api/v1/auth/me", refuse: { status: 403 }, times: Infinity })
+  await press("Sign in with email")
+  expect((await screen.findByRole("alert")).textContent).toBe("Login failed. Please try again.")
+  expect(screen.getByRole<HTMLButtonElement>("button", { name: "Sign in with email" }).disabled).toBe(false)
+})
+
 test.each([
   ["blocked", "", "Popups are blocked. Please allow popups for this site.", "Dismiss error", []],
   ["unknown", "Internal", "Login failed. Please try again.", "Dismiss error", []],

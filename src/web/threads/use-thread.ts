@@ -16,7 +16,7 @@ const OLDER_MESSAGES_FAILED = "Failed to load older messages"
 
 const NO_MESSAGES: ReadonlyArray<MessageWire> = []
 
-const latestMessagesQuery = (id: string) =>
+export const latestMessagesQuery = (id: string) =>
   ApiClient.query(ThreadsGroup, "listMessages", { path: { id }, urlParams: { direction: "backward" } })
 
 const listMessages = ApiClient.mutation(ThreadsGroup, "listMessages")

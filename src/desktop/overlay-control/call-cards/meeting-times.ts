@@ -3,7 +3,10 @@ import { DESKTOP_CALENDAR_MATCH_GRACE_MS } from "#contract/meetings/detected-mee
 /** Meetings may run over, so they count as in progress for this long after their scheduled end. */
 export const LIVE_END_GRACE_MS = DESKTOP_CALENDAR_MATCH_GRACE_MS
 
-/** A reminder fires this long before its meeting's start, or later if the computer was asleep or offline then. */
+/**
+ * A reminder fires this long before its meeting's start, or later if the computer was asleep or offline then. From then
+ * on a call can be joined from the card, so this also decides which call in a shared room the user's choice is for.
+ */
 export const FIRING_WINDOW_MS = 75_000
 
 export const isInFiringWindow = (msUntilStart: number): boolean => msUntilStart > 0 && msUntilStart <= FIRING_WINDOW_MS

@@ -86,6 +86,17 @@ describe("a call card that another toast replaces", () => {
     expect(alive()).toEqual([])
   })
 
+  it("comes back also when the card that covered it is no longer wanted", async () => {
+    const test = setUp()
+    const { advance, notify, overlay, run, world } = test
+    await run(overlay.show(card("a")))
+    await run(overlay.show(card("b"), undefined, { stillWanted: () => world.recording }))
+    notify("recording_stopped", TEXTS)
+    world.recording = false
+    await advance(6250)
+    expect(onScreen(test)).toBe("a")
+  })
+
   it("waits while a meeting's card is shown or covered", async () => {
     const test = setUp()
     const { advance, notify, overlay, run } = test

@@ -12,6 +12,7 @@ test.each([
   ["sent Bearer abcdefgh.12345678== twice", "sent Bearer <redacted> twice"],
   ["bearer 123456789012345", "bearer 123456789012345"],
   ['{"refresh_token" : "r 1","name":"n"}', '{"refresh_token" : "<redacted>","name":"n"}'],
+  ['{"refreshToken":"r1"}', '{"refreshToken":"<redacted>"}'],
   ['{"password":"cut off\n', '{"password":"<redacted>\n'],
   ["Authorization: Bearer abcdefgh12345678, accept: text", "Authorization: <redacted>, accept: text"],
   ["set-cookie: 'a=1, b=2' sent", "set-cookie: <redacted> sent"],

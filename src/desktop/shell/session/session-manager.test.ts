@@ -149,6 +149,14 @@ describe("an expired token", () => {
     expect(pushes).toEqual(expected)
   })
 
+  test("isn't refreshed once the app quits, and its user stays signed in", async () => {
+    const { identity, pushes, run, session } = await setUpExpired()
+    identity.reply(refusal("invalid_grant"))
+    await run(session.stopRefreshing)
+    expect(await run(session.requestToken())).toEqual({ token: null, reason: "transient" })
+    expect([identity.sent, pushes]).toEqual([[], []])
+  })
+
   test("keeps its refresh token when the answer brings none, but never passes it to another user", async () => {
     const { identity, run, session, signIn } = await setUpExpired()
     const refresh = () => run(session.requestToken({ forceRefresh: true }))

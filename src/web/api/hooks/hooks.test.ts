@@ -257,6 +257,7 @@ test("an unanswered creation isn't taken for one that the user asks for an hour 
   let isOnline = false
   const query = cachedAtom(Effect.promise(async () => [...items]))
   const createOnce = makeCreateOnce({
+    key: "copy",
     query,
     itemsOf: (list) => list,
     isMadeFrom: () => isOnline,

@@ -8,6 +8,7 @@ const send = ApiClient.mutation(AutomationsGroup, "createAutomation")
 
 /** Two automations from one click would both run. */
 export const createAutomationOnce = makeCreateOnce({
+  key: "automation",
   send: (payload: AutomationCreate) => send({ payload, ...UNDER_AUTOMATIONS_KEYS }),
   query: automationSummariesAtom,
   itemsOf: ({ summaries }) => summaries.map(({ automation }) => automation),

@@ -13,6 +13,7 @@ const readRun = ApiClient.mutation(AutomationsGroup, "getRun")
 
 /** A second run would post a second time. */
 export const runAutomationOnce = makeCreateOnce({
+  key: "automation-run",
   send: ({ id, reference }: { readonly id: AutomationId; readonly reference: string }) =>
     runNow({ path: { id }, payload: { reference }, ...KEYS }),
   query: automationSummariesAtom,

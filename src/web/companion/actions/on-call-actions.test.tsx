@@ -127,6 +127,19 @@ describe("in a thread", () => {
     expect(onRefreshMessages).not.toHaveBeenCalled()
   })
 
+  test("the pill's prompts work after a user has left the thread during an answer", async () => {
+    const { controls, pillResults, pressPill, rerender, result, thread } = await onCall()
+    const release = controls.hold({ path: ACTIONS })
+    act(() => void result.current.runQuickAction("what-next"))
+    rerender({ threadId: "another" })
+    release()
+    await until(() => thread.messages.length === 1)
+    await act(() => new Promise((resolve) => setTimeout(resolve, 50)))
+    await pressPill("recap")
+    await until(() => pillResults().length > 0)
+    expect(pillResults()).toMatchObject([{ outcome: "answered" }])
+  })
+
   test("an action can be asked for again by a user who has left the thread during the first one", async () => {
     const { controls, pillResults, pressPill, rerender, result, thread, untilIdle } = await onCall()
     const releases = [controls.hold({ path: ACTIONS })]

@@ -97,11 +97,12 @@ test("A live suggestion hands its vote and its text to the host, and takes no fo
   const { change, container } = await show({
     actions: [item],
     promptCardContent: "Offer the pilot",
+    promptCardTimestamp: new Date(Date.now() - 300_000),
     liveCallSuggestionFeedback: new Map([[item.suggestionId, "up"]]),
     onLiveCallSuggestionFeedback: onVote,
     onLiveCallSuggestionTellMeMore: onMore,
   })
-  expect(container.textContent).toMatch(/^Objection.*Offer the pilotAda · “It costs too much”/)
+  expect(container.textContent).toMatch(/^Objection5 minutes agoOffer the pilotAda · “It costs too much”/)
   fireEvent.click(button("Good suggestion"))
   fireEvent.click(button("Bad suggestion"))
   fireEvent.click(button("Tell me more"))

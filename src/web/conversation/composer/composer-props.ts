@@ -12,8 +12,6 @@ export interface MessageComposerProps {
     content: string,
     attachments?: ReadonlyArray<MessageAttachmentInput>,
   ) => boolean | void | Promise<boolean | void>
-  /** The text of a message that couldn't be sent and is only shown. It is kept with the draft when the user leaves. */
-  readonly unsentText?: string | undefined
   /** Stops the reply that is being generated. */
   readonly onCancel: () => void
   readonly isGenerating: boolean

@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
 import { expect, test } from "vitest"
 import { renderApp } from "#testing/render-app.tsx"
-import { renderComposer, write } from "./composer.fixture.tsx"
+import { until } from "#testing/time.ts"
+import { toastText } from "#testing/toasts.ts"
+import { unconfirmedMessages } from "../engine/message-delivery.ts"
 import { DraftRescue } from "./draft-rescue.tsx"
-import { keepUnsent, readKeptDraft, rememberSentFiles } from "./kept-draft.ts"
+import { keepUnsent, readKeptDraft } from "./kept-draft.ts"
 
 test("only the deleted thread's draft moves to a new thread, not that of the thread which the user opens next", async () => {
   const { goTo, registry } = await renderApp(null, {
@@ -17,12 +19,11 @@ test("only the deleted thread's draft moves to a new thread, not that of the thr
   expect(texts).toEqual(["", "By when?", "Who signs?"])
 })
 
-test("a message that was shown as failed moves to a new thread too, with its file", async () => {
-  const { registry, rerender } = await renderComposer({ unsentText: "Who signs?" }, { at: "/threads/deleted" })
-  write("By when?")
-  const file = { id: "file", filename: "terms.pdf", error: null, contentRecordId: "terms", extractedText: "Terms" }
-  rememberSentFiles("/threads/deleted", "Who signs?", [{ ...file, status: "ready" }])
-  rerender(<DraftRescue />)
-  const { files, text } = readKeptDraft(registry, "/newthread")
-  expect([text, files.map(({ filename }) => filename)]).toEqual(["Who signs?\nBy when?", ["terms.pdf"]])
+test("a message that never arrived moves to a new thread too, with its file", async () => {
+  const file = { contentRecordId: "terms", filename: "terms.pdf", extractedText: "Terms" }
+  const sent = { id: "sent", content: "Who signs?", modality: "text", attachments: [file], afterReplyId: null } as const
+  unconfirmedMessages("deleted").write([sent])
+  const { registry } = await renderApp(<DraftRescue />, { at: "/workspaces/b/threads/deleted" })
+  await until(() => toastText())
+  expect(readKeptDraft(registry, "/newthread")).toMatchObject({ text: "Who signs?", files: [file] })
 })

@@ -5,7 +5,8 @@ import { ToastAction } from "#design-system/toasts/toast.tsx"
 import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { NEW_THREAD_PATH } from "#web/base/app-paths.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
-import { keepUnsent, moveKeptDraft, registerOpenComposer, returnFailedText } from "./kept-draft.ts"
+import { makeMessageDelivery } from "../engine/message-delivery.ts"
+import { keepUnsent, moveKeptDraft, registerOpenComposer, returnToComposer } from "./kept-draft.ts"
 
 /** For a page whose thread or workspace was deleted: moves what the user had written there to a new thread. */
 export const DraftRescue = () => {
@@ -28,13 +29,15 @@ export const DraftRescue = () => {
     })
   })
   useEffect(() => {
-    returnFailedText(registry, path)
     if (moveKeptDraft(registry, path, NEW_THREAD_PATH)) tell()
     // A message that was on its way comes back later.
-    return registerOpenComposer(path, (draft) => {
+    const unregister = registerOpenComposer(path, (draft) => {
       keepUnsent(registry, NEW_THREAD_PATH, draft)
       tell()
     })
+    const threadId = path.slice(path.lastIndexOf("/") + 1)
+    makeMessageDelivery(registry, threadId, (sent) => returnToComposer(registry, path, sent)).returnKept()
+    return unregister
   }, [registry, path])
   return null
 }

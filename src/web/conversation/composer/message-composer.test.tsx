@@ -11,7 +11,7 @@ import type { ComposerAttachment } from "./attachments/composer-attachment.ts"
 import { focusActiveComposer } from "./composer-focus.ts"
 import { button, click, findAll, input, press, renderComposer, write } from "./composer.fixture.tsx"
 import "./controls/plus-menu-content.tsx"
-import { readKeptDraft, rememberSentFiles, returnToComposer } from "./kept-draft.ts"
+import { readKeptDraft, returnToComposer } from "./kept-draft.ts"
 import { MessageComposer } from "./message-composer.tsx"
 import "./skills/composer-skills.tsx"
 import { useVoiceModality } from "./use-voice-modality.ts"
@@ -109,29 +109,10 @@ test("when the call's controls leave the composer, the one that had the focus ha
 test("a message that wasn't sent after all comes back before what was typed since, with its file", async () => {
   const { registry } = await renderComposer({}, { at: "/threads/a" })
   write("Second")
-  const file = attachment("ready")
-  rememberSentFiles("/threads/a", "First", [file])
-  act(() => void returnToComposer(registry, "/threads/a", { text: "First", skill: null }))
+  const file = { contentRecordId: "terms", filename: "terms.pdf", extractedText: "Terms" }
+  act(() => void returnToComposer(registry, "/threads/a", { content: "First", attachments: [file] }))
   expect(input().value).toBe("First\nSecond")
-  expect(readKeptDraft(registry, "/workspaces/b/threads/a").files).toEqual([file])
-})
-
-test("a message that wasn't sent comes back without the file of an earlier one with the same text", async () => {
-  const { registry } = await renderComposer({}, { at: "/threads/same" })
-  rememberSentFiles("/threads/same", "Summarize this", [attachment("ready")])
-  rememberSentFiles("/workspaces/b/threads/same", "Summarize this", [])
-  act(() => void returnToComposer(registry, "/threads/same", { text: "Summarize this", skill: null }))
-  expect(readKeptDraft(registry, "/threads/same")).toMatchObject({ text: "Summarize this", files: [] })
-})
-
-test("a message that is only shown as failed is there on the user's return, before what was typed since", async () => {
-  const { change, rerender } = await renderComposer()
-  write("Second")
-  change({ unsentText: "First" })
-  expect(input().value).toBe("Second")
-  rerender(null)
-  change({})
-  expect(input().value).toBe("First\nSecond")
+  expect(readKeptDraft(registry, "/workspaces/b/threads/a").files).toMatchObject([{ ...file, status: "ready" }])
 })
 
 test.each([

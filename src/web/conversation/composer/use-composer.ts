@@ -53,7 +53,7 @@ export const useComposer = (textareaRef: RefObject<HTMLTextAreaElement | null>, 
   const { attachments = [], disabled = false, isGenerating, isSending = false, offersDictation = true } = props
   const { onCancel, onSend } = props
   const { prompts = [], stackedLayout = false, stage } = props
-  const { clearSent, restoreUnsent, setSkill, setText, skill, text } = useDraft(props.unsentText)
+  const { clearSent, restoreUnsent, setSkill, setText, skill, text } = useDraft()
   const [skills, setSkills] = useState<ReadonlyArray<InvocableSkill>>([])
   const [filledKey, setFilledKey] = useState<string | null>(null)
   const focus = useComposerFocus(textareaRef, disabled)

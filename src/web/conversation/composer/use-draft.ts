@@ -5,29 +5,19 @@ import {
   type Draft,
   draftAtom,
   draftToStore,
-  failedText,
   joinTexts,
   keepUnsent,
   registerOpenComposer,
-  returnFailedText,
   useDraftPlace,
 } from "./kept-draft.ts"
 
-/**
- * The text and the skill of a composer, stored with each change. `unsentText` is that of a message which is only shown as
- * failed: once its page is gone, the next composer at the same place takes it.
- */
-export const useDraft = (unsentText = "") => {
+/** The text and the skill of a composer, stored with each change. */
+export const useDraft = () => {
   const registry = use(RegistryContext)
   const place = useDraftPlace()
   const { skill, text, unsent } = useAtomValue(draftAtom(place))
 
-  useEffect(() => {
-    const unregister = registerOpenComposer(place, (draft) => keepUnsent(registry, place, draft))
-    returnFailedText(registry, place)
-    return unregister
-  }, [registry, place])
-  useEffect(() => void failedText(place).write(unsentText || null), [place, unsentText])
+  useEffect(() => registerOpenComposer(place, (draft) => keepUnsent(registry, place, draft)), [registry, place])
 
   const change = useCallback(
     (fields: Partial<Draft>) => registry.update(draftAtom(place), (held) => draftToStore({ ...held, ...fields })),

@@ -12,8 +12,6 @@ export interface AgentDisplayState {
   readonly streamedContent: string
   readonly error: string | null
   readonly retryable: boolean
-  /** The turn has failed without a sign that its message has arrived. */
-  readonly mayBeUnsent: boolean
   readonly isSlow: boolean
   /** The backend didn't confirm the user's cancel, so the reply may still arrive. */
   readonly cancelUnconfirmed: boolean
@@ -25,7 +23,6 @@ export const INITIAL_DISPLAY_STATE: AgentDisplayState = {
   streamedContent: "",
   error: null,
   retryable: true,
-  mayBeUnsent: false,
   isSlow: false,
   cancelUnconfirmed: false,
 }

@@ -19,8 +19,8 @@ import { type ThreadConversation, useThreadConversation } from "./use-thread-con
 
 let conversation: ThreadConversation | null = null
 
-const Composer = ({ unsentText }: Pick<ThreadConversation, "unsentText">) => {
-  useDraft(unsentText)
+const Composer = () => {
+  useDraft()
   return null
 }
 const Thread = ({ threadId }: { readonly threadId: string }) => {
@@ -32,7 +32,7 @@ const Thread = ({ threadId }: { readonly threadId: string }) => {
     conversation = shown
     return () => void (conversation = null)
   })
-  return <Composer key={threadId} unsentText={shown.unsentText} />
+  return <Composer key={threadId} />
 }
 const Page = () => {
   const [, page, threadId] = useRouterState({ select: ({ location }) => location.pathname }).split("/")

@@ -6,8 +6,11 @@ import type { TurnOwner } from "./turn-ownership.ts"
 
 let pendingCount = 0
 
-export const pendingUserMessageOf = ({ attachments, content, modality }: UserTurn): DisplayMessage => ({
-  id: `pending-${++pendingCount}`,
+export const pendingUserMessageOf = (
+  { attachments, content, modality }: UserTurn,
+  id: number | string = ++pendingCount,
+): DisplayMessage => ({
+  id: `pending-${id}`,
   role: "user",
   content,
   modality,

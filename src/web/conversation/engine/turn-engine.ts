@@ -1,9 +1,12 @@
 import { Effect, Stream } from "effect"
+import type { AtomRegistry } from "effect/reactivity"
 import type { AgentStreamEvent, MetadataEvent } from "#web/api/agent/agent-stream-event.ts"
 import { reportUnexpectedApiFailure } from "#web/api/client/unexpected-failure.ts"
+import { reloadQuery } from "#web/api/hooks/read.ts"
 import type { Modality } from "#web/api/common/modality.ts"
 import { MAX_MESSAGE_LENGTH } from "#web/api/threads/message-length.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
+import { latestMessagesQuery } from "#web/threads/use-thread.ts"
 import {
   type AgentDisplayState,
   EMPTY_LISTS,
@@ -28,7 +31,7 @@ import {
 import { makeCancelRequests } from "./cancel-requests.ts"
 import { type DeliveryEvent, makeMessageDelivery } from "./message-delivery.ts"
 import { newestReplyOf } from "./pending-messages.ts"
-import { newRepliesIn } from "./stored-turn.ts"
+import { newRepliesIn, type SentMessage } from "./stored-turn.ts"
 import { startStreamRun, type StreamRun } from "./stream-run.ts"
 import {
   CUT_OFF,
@@ -61,7 +64,7 @@ export interface TurnOwnerOptions {
   /** The stored messages may have changed, though no turn has ended here. */
   readonly onMessagesStale?: () => void
   /** A message that never arrived, though the user has stopped waiting for its reply or has left the thread. */
-  readonly onMessageUnsent?: (content: string) => void
+  readonly onMessageUnsent?: (message: SentMessage) => void
   /** Then nothing of the user's may be stored any more. */
   readonly isSigningOut?: boolean
 }
@@ -80,7 +83,7 @@ const wasRefused = ({ error }: StreamLoss, { kind }: RunPlan): boolean =>
   error?.status !== undefined && (EXPECTED_REFUSALS.has(error.code) || (error.code === "contention" && kind === "send"))
 
 /** Runs one thread's turns: follows the reply, recovers a lost stream, and picks up replies that began elsewhere. */
-export const makeTurnEngine = (threadId: string) => {
+export const makeTurnEngine = (registry: AtomRegistry.AtomRegistry, threadId: string) => {
   const { show, status, streamedContent } = makeAgentDisplay()
   let options: TurnOwnerOptions = {}
   let ownership = IDLE
@@ -104,8 +107,8 @@ export const makeTurnEngine = (threadId: string) => {
     return () => runCounter === taken
   }
 
-  const delivery = makeMessageDelivery(threadId, (content) => {
-    if (!options.isSigningOut) options.onMessageUnsent?.(content)
+  const delivery = makeMessageDelivery(registry, threadId, (message) => {
+    if (!options.isSigningOut) options.onMessageUnsent?.(message)
   })
 
   const cancels = makeCancelRequests(threadId, warn)
@@ -125,9 +128,7 @@ export const makeTurnEngine = (threadId: string) => {
   }
 
   const fail = ({ message, retryable }: TurnFailure, event: DeliveryEvent = { type: "TURN_FAILED" }) => {
-    // A message that is too long starts no turn: the failed message before it is still shown.
-    const mayBeUnsent = status.get().mayBeUnsent || delivery.unconfirmed() !== null
-    endWith({ error: message, retryable, mayBeUnsent })
+    endWith({ error: message, retryable })
     endTurn(event)
     options.onMessageError?.(message, { retryable })
   }
@@ -194,7 +195,7 @@ export const makeTurnEngine = (threadId: string) => {
   /** Another turn takes the place of the failed one, whose message would look sent. */
   const giveWay = () => {
     show({ ...INITIAL_DISPLAY_STATE, ...EMPTY_LISTS })
-    void delivery.returnUnlessStored(delivery.current().sent)
+    delivery.leave()(false)
     delivery.dispatch({ type: "SETTLED" })
   }
 
@@ -321,21 +322,15 @@ export const makeTurnEngine = (threadId: string) => {
   const startTurn = (turn: UserTurn, kind: "send" | "retry"): boolean => {
     if (ownership.status === "generating" && ownership.owner === "user") return false
     clearTimeout(recheckTimer)
-    // A turn that is waited for may be replaced, and its message may never have arrived.
-    const replaced = delivery.unconfirmed()
-    if (replaced?.content !== turn.content) void delivery.returnUnlessStored(replaced)
     recovery.endTurn()
-    dispatch("USER_SEND")
-    const isTooLong = turn.content.length > MAX_MESSAGE_LENGTH
-    // An empty turn stores no message that could be looked for.
-    const isStored = turn.content !== "" && !isTooLong
-    const sent = isStored ? { content: turn.content, afterReplyId: newestReplyId() ?? null } : null
-    delivery.dispatch({ type: "SENT", sent })
-    if (isTooLong) {
+    if (turn.content.length > MAX_MESSAGE_LENGTH) {
       // Nothing is sent, so there is nothing to recover: a re-attach would replay the previous reply.
       fail(tooLong(turn.content.length))
       return false
     }
+    dispatch("USER_SEND")
+    // An empty turn stores no message that could be looked for.
+    delivery.send(turn.content === "" ? null : { ...turn, afterReplyId: newestReplyId() ?? null })
     if (cancels.isStopLost()) void requestCancel("user")
     const reply = sendAgentMessage(threadId, options.workspaceId ?? null, turn)
     // A cancel names only the thread. A send that overtook it would be refused, or be the turn that is cancelled.
@@ -358,7 +353,6 @@ export const makeTurnEngine = (threadId: string) => {
   }
 
   const cancel = (): void => {
-    delivery.keepForNextPage()
     const settle = delivery.leave()
     abandon()
     const isCurrent = watchCounter()
@@ -385,17 +379,18 @@ export const makeTurnEngine = (threadId: string) => {
       const listening = new AbortController()
       window.addEventListener("online", () => void poll(), { signal: listening.signal })
       delivery.returnKept()
-      const keepUnconfirmed = () => options.isSigningOut || delivery.keepForNextPage()
-      window.addEventListener("pagehide", keepUnconfirmed, { signal: listening.signal })
       if (checksAtOnce) checkActiveGeneration("active-generation check failed on mount")
       return () => {
         clearInterval(pollTimer)
         listening.abort()
-        keepUnconfirmed()
         const settle = delivery.leave()
         // On a slow network the user may have gone to another thread before the message has arrived.
         if (delivery.current().status === "sending") {
-          latestRun?.stopOnceAnswered(settle)
+          latestRun?.stopOnceAnswered(async (isAnswered) => {
+            // If the user has come back meanwhile, the thread shows the message as pending until it is settled.
+            if (isAnswered) await reloadQuery(registry, latestMessagesQuery(threadId))
+            settle(isAnswered)
+          })
           latestRun = undefined
         } else {
           settle(false)

@@ -1,4 +1,5 @@
-import { useEffectEvent, useLayoutEffect, useMemo, useSyncExternalStore } from "react"
+import { RegistryContext } from "@effect/atom-react"
+import { use, useEffectEvent, useLayoutEffect, useMemo, useSyncExternalStore } from "react"
 import { makeTurnEngine, type TurnOwnerOptions } from "./turn-engine.ts"
 
 export interface AgentStreamOptions extends TurnOwnerOptions {
@@ -12,7 +13,8 @@ export interface AgentStreamOptions extends TurnOwnerOptions {
  * render the owner: `streamedContent` is a handle that `useStreamedContent` reads.
  */
 export const useAgentStream = ({ checkActiveGeneration = false, threadId, ...options }: AgentStreamOptions) => {
-  const engine = useMemo(() => makeTurnEngine(threadId), [threadId])
+  const registry = use(RegistryContext)
+  const engine = useMemo(() => makeTurnEngine(registry, threadId), [registry, threadId])
   useLayoutEffect(() => engine.setOptions(options))
 
   const checksAtOnce = useEffectEvent(() => checkActiveGeneration)

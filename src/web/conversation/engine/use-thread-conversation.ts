@@ -6,14 +6,15 @@ import { isSigningOutAtom } from "#web/account/auth-actions.ts"
 import type { SuggestionChipAction } from "#web/api/actions/action-records.ts"
 import type { Modality } from "#web/api/common/modality.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
-import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import { usePendingTurns } from "#web/threads/messages/use-pending-turns.ts"
 import { focusActiveComposer } from "../composer/composer-focus.ts"
-import { forgetResent, rememberSentFiles, returnToComposer } from "../composer/kept-draft.ts"
+import { returnToComposer } from "../composer/kept-draft.ts"
 import { preloadMessageCards } from "../messages/section-on-demand.tsx"
 import type { UserTurn } from "./agent-requests.ts"
+import { awaitedMessagesAtom } from "./message-delivery.ts"
 import { newestReplyOf, pendingReplyOf, pendingUserMessageOf, storedTurnOf } from "./pending-messages.ts"
+import { hasArrived } from "./stored-turn.ts"
 import { errorHeadline } from "./turn-failures.ts"
 import { useAgentStream } from "./use-agent-stream.ts"
 import { type FirstTurnOptions, useFirstTurn } from "./use-first-turn.ts"
@@ -49,7 +50,6 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
     setOpened({ threadId, path: router.state.location.pathname })
     clearPending()
   }
-  const returnText = (text: string) => returnToComposer(registry, opened.path, { text, skill: null })
 
   const latest = useRef({ ...options, pendingUser })
   const lastSent = useRef<{ threadId: string; turn: UserTurn; replyIdAtSend: string | undefined } | null>(null)
@@ -70,8 +70,6 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
       // A backend may store an unanswered question only once, and then no second copy ever replaces the pending one.
       const lastAsked = messages.findLast(({ role }) => role === "user")
       if (lastAsked?.content === pendingUser?.content && (!reply || lastAsked === messages.at(-1))) setPendingUser(null)
-      // The texts of files take much of the browser's storage.
-      if (owner === "user" && lastSent.current) rememberSentFiles(opened.path, lastSent.current.turn.content, [])
       // The question is answered. A turn that fails later began elsewhere, and is retried from the stored messages.
       if (checkActiveGeneration) lastSent.current = null
       onRefreshMessages()
@@ -89,26 +87,19 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
     },
     onMessagesStale: onRefreshMessages,
     isSigningOut: useAtomValue(isSigningOutAtom),
-    onMessageUnsent: (text) => {
+    onMessageUnsent: (message) => {
       if (latest.current.threadId === threadId) {
         // The user may have left the thread, come back and sent another message since.
-        if (latest.current.pendingUser?.content === text) setPendingUser(null)
-        if (lastSent.current?.turn.content === text) lastSent.current = null
+        if (latest.current.pendingUser?.content === message.content) setPendingUser(null)
+        if (lastSent.current?.turn.content === message.content) lastSent.current = null
       }
-      if (returnText(text)) return
+      // Who leaves a thread that shows the failure knows of it.
+      if (returnToComposer(registry, opened.path, message) || agent.error !== null) return
       const description = "It's waiting in its thread, where you can send it again."
       showToast({ variant: "error", title: "Your message wasn't sent", description })
     },
   })
   const { retry, send } = agent
-  const unsentText = agent.mayBeUnsent ? pendingUser?.content : undefined
-  const { forgetDraftOf, returnFailedText } = useStableHandlers({
-    forgetDraftOf: ({ content }: UserTurn) => forgetResent(registry, opened.path, content),
-    /** For a message that takes the place of a failed one. */
-    returnFailedText: (content: string) => {
-      if (unsentText && unsentText !== content) returnText(unsentText)
-    },
-  })
 
   const remember = useCallback((turn: UserTurn) => {
     const { messages, threadId } = latest.current
@@ -121,13 +112,12 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
       if (!send(content, modality, attachments)) return false
       const turn = { content, modality, attachments }
       remember(turn)
-      returnFailedText(content)
       setPendingAssistant(null)
       // An empty turn asks the assistant to open the conversation, and shows no message of the user's.
       if (content !== "" || attachments.length > 0) setPendingUser(pendingUserMessageOf(turn))
       return true
     },
-    [send, remember, returnFailedText, setPendingAssistant, setPendingUser],
+    [send, remember, setPendingAssistant, setPendingUser],
   )
 
   useFirstTurn(threadId, options, ({ attachments, content }) => handleSend(content, "text", attachments))
@@ -153,28 +143,28 @@ export const useThreadConversation = (options: ThreadConversationOptions) => {
         getAnalytics().trackEvent("agent.retry")
         if (!retry(turn.content, turn.modality, turn.attachments)) return
         remember(turn)
-        forgetDraftOf(turn)
         focusActiveComposer() // The button that was pressed goes with the failure.
       },
     }
-  }, [forgetDraftOf, handleSend, remember, retry])
+  }, [handleSend, remember, retry])
 
-  const displayMessages = useMemo(
-    () => (pendingTurns.length > 0 ? [...messages, ...pendingTurns] : messages),
-    [messages, pendingTurns],
-  )
+  const awaited = useAtomValue(awaitedMessagesAtom(threadId))
+  const displayMessages = useMemo(() => {
+    // Those that the user had sent before leaving the thread, and which may still arrive.
+    const earlier = awaited.filter((sent) => sent.content !== pendingUser?.content && !hasArrived(messages, sent))
+    const turns = [...earlier.map((sent) => pendingUserMessageOf(sent, sent.id)), ...pendingTurns]
+    return turns.length > 0 ? [...messages, ...turns] : messages
+  }, [awaited, messages, pendingTurns, pendingUser])
 
   return useMemo(
     () => ({
       agent,
       pendingUserMessage: pendingUser,
-      /** Of a failed message that may never have arrived, and would be lost with this screen. */
-      unsentText,
       displayMessages,
       showToast,
       ...handlers,
     }),
-    [agent, displayMessages, handlers, pendingUser, showToast, unsentText],
+    [agent, displayMessages, handlers, pendingUser, showToast],
   )
 }
 

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { useSearch } from "@tanstack/react-router"
-import { act, fireEvent, waitFor } from "@testing-library/react"
+import { act, waitFor } from "@testing-library/react"
 import { expect, test } from "vitest"
 import { MARA, SUNNIVA } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
@@ -10,9 +10,11 @@ import { type AppOptions, renderApp, renderAppHook } from "#testing/render-app.t
 import { until } from "#testing/time.ts"
 import { toastText } from "#testing/toasts.ts"
 import { currentUserAtom } from "#web/account/current-user.ts"
+import { toRead } from "#web/api/hooks/read.ts"
 import { carriedSkillAtom, trySkillNavState } from "#web/skills/carried-skill.ts"
+import { invocableSkillsQuery } from "#web/skills/data/skill-queries.ts"
+import { threadNavQuery } from "#web/threads/thread-queries.ts"
 import { click, findAll, input, press, write } from "../composer/composer.fixture.tsx"
-import { readKeptDraft } from "../composer/kept-draft.ts"
 import "../composer/skills/composer-skills.tsx"
 import { NewThreadPage } from "./new-thread-page.tsx"
 import { useStartThread } from "./use-start-thread.ts"
@@ -66,6 +68,15 @@ test("a linked or tried skill becomes the chip and leaves the location; one that
   expect(world.threads.all.find(({ id }) => address().endsWith(id))?.messages[0]?.content).toBe("Prospect research")
 })
 
+test("a tried skill becomes the chip also if the list of skills can't be read at first", async () => {
+  const backend = await connectToLocalBackend()
+  backend.controls.addFault({ path: /skills/, refuse: { status: 500 } })
+  const { registry } = await renderNewThread({ backend, at: "/newthread?skillId=create-skill" })
+  await until(() => toRead(registry.get(invocableSkillsQuery)).error)
+  act(() => registry.refresh(invocableSkillsQuery))
+  expect(await findAll("button", "Remove /create-a-skill")).toHaveLength(1)
+})
+
 test("a start whose user has been signed out meanwhile ends quietly", async () => {
   const { controls, registry, result, unmount } = await renderAppHook(() => useStartThread())
   const answer = controls.hold({ method: "POST", path: "/api/v1/threads" })
@@ -85,78 +96,93 @@ test("a message is gone from the composer when the app was reloaded while it ope
   history.block({ blockerFn: () => (opening.resolve(true), new Promise<boolean>(() => {})) })
   press("Enter")
   await act(() => opening.promise)
-  expect([world.threads.all.at(-1)?.messages[0]?.content, input().value]).toEqual(["Who signs?", "Who signs?"])
+  expect(world.threads.all.at(-1)?.messages[0]?.content).toBe("Who signs?")
   unmount()
   await renderNewThread({ backend })
   await findAll("textbox")
   await waitFor(() => expect(input().value).toBe(""))
 })
 
-const loseAnswerTo = async (content: string, fields: { readonly createdAt?: string } = {}) => {
+const loseAnswer = async (canReadList: boolean, firstMessage: { content?: string; createdAt?: string } = {}) => {
   const app = await renderNewThread()
   const posts = () => app.controls.requestsTo("/api/v1/threads").filter(({ method }) => method === "POST")
   await findAll("textbox")
-  write(content)
-  const loseAnswer = app.controls.hold({ method: "POST", path: "/api/v1/threads", drop: true })
+  await until(() => toRead(app.registry.get(threadNavQuery)).data)
+  write("Who signs?")
+  const letGo = app.controls.hold({ method: "POST", path: "/api/v1/threads", drop: true })
   press("Enter")
   await until(() => posts().length === 1)
-  const thread = app.world.threads.add({ ownerId: MARA.id, title: "Made up", ...fields })
-  app.world.threads.addMessage(thread, { role: "user", content })
-  await act(async () => loseAnswer())
-  await until(() => toastText())
-  expect(input().value).toBe(content)
+  const thread = app.world.threads.add({ ownerId: MARA.id, title: "Made up" })
+  app.world.threads.addMessage(thread, { role: "user", content: "Who signs?", ...firstMessage })
+  if (!canReadList) app.controls.addFault({ path: "/api/v1/threads/nav", drop: true, times: Infinity })
+  await act(async () => letGo())
   return { ...app, posts, thread }
 }
 
-test("a thread whose creation got no answer is opened, and not created again, when its message is sent again", async () => {
+test.each([
+  ["at once", true],
+  ["when its message is sent again, if it couldn't be looked for before", false],
+])("a thread whose creation got no answer is opened %s, and not created twice", async (_when, canReadList) => {
   recordConsole("error")
-  const { address, posts, thread } = await loseAnswerTo("Who signs?")
-  press("Enter")
+  const { address, controls, goTo, posts, thread } = await loseAnswer(canReadList)
+  if (!canReadList) {
+    await until(() => toastText() && input().value === "Who signs?")
+    controls.clearFaults()
+    press("Enter")
+  }
   await until(() => address() === `/threads/${thread.id}`)
-  expect(posts()).toHaveLength(1)
+  expect([posts().length, toastText() === null]).toEqual([1, canReadList])
+  await goTo("/newthread")
+  await findAll("textbox")
+  expect(input().value).toBe("")
 })
 
-test("a thread that was started elsewhere a day later isn't taken for the lost one", async () => {
+test("a thread that was being created during a reload is opened when its message is sent again", async () => {
+  const { backend, controls, registry, unmount, world } = await renderNewThread()
+  const posts = () => controls.requestsTo("/api/v1/threads").filter(({ method }) => method === "POST")
+  await findAll("textbox")
+  await until(() => toRead(registry.get(threadNavQuery)).data)
+  write("Who signs?")
+  const letGo = controls.hold({ method: "POST", path: "/api/v1/threads", drop: true })
+  press("Enter")
+  await until(() => posts().length === 1)
+  const thread = world.threads.add({ ownerId: MARA.id, title: "Made up" })
+  world.threads.addMessage(thread, { role: "user", content: "Who signs?" })
+  unmount()
+  const { address } = await renderNewThread({ backend })
+  await findAll("textbox")
+  press("Enter")
+  await until(() => address() !== "/newthread")
+  expect([address(), posts().length]).toEqual([`/threads/${thread.id}`, 1])
+  letGo()
+})
+
+test.each([
+  ["that was started elsewhere meanwhile, with another message,", { content: "Who pays?" }],
+  [
+    "from yesterday, which wasn't on the list's first page,",
+    { createdAt: new Date(Date.now() - 86_400_000).toISOString() },
+  ],
+])("a thread %s isn't taken for the lost one", async (_name, firstMessage) => {
   recordConsole("error")
-  const { posts } = await loseAnswerTo("Who signs?", { createdAt: new Date(Date.now() + 86_400_000).toISOString() })
+  const { posts } = await loseAnswer(true, firstMessage)
+  await until(() => toastText())
   press("Enter")
   await waitFor(() => expect(posts()).toHaveLength(2))
 })
 
 test("a message that is sent again with another file isn't taken for the one without an answer", async () => {
   recordConsole("error")
-  const { controls, result, world } = await renderAppHook(() => useStartThread())
+  const { controls, registry, result, world } = await renderAppHook(() => useStartThread())
   const posts = () => controls.requestsTo("/api/v1/threads").filter(({ method }) => method === "POST")
   const send = (...message: Parameters<typeof result.current.handleSend>) =>
     act(() => result.current.handleSend(...message))
+  await until(() => toRead(registry.get(threadNavQuery)).data)
   controls.addFault({ method: "POST", path: "/api/v1/threads", drop: true })
   await send("Who signs?")
   world.threads.addMessage(world.threads.add({ ownerId: MARA.id, title: "" }), { role: "user", content: "Who signs?" })
   await send("Who signs?", [{ contentRecordId: "contract", filename: "contract.pdf", extractedText: "Signed" }])
   expect(posts()).toHaveLength(2)
-})
-
-test("a message that has arrived without an answer leaves the composer when its page opens again", async () => {
-  recordConsole("error")
-  const { goTo } = await loseAnswerTo("Who signs?")
-  await goTo("/elsewhere")
-  await goTo("/newthread")
-  await findAll("textbox")
-  await waitFor(() => expect(input().value).toBe(""))
-})
-
-test("a file that was added to a message without an answer stays while it is uploaded, and the message with it", async () => {
-  recordConsole("error")
-  const { controls, goTo, registry } = await loseAnswerTo("Who signs?")
-  const letGo = controls.hold({ path: "/api/v1/documents/upload" })
-  const dataTransfer = { types: ["Files"], files: [new File(["Terms"], "terms.txt", { type: "text/plain" })] }
-  fireEvent(document.body, Object.assign(new Event("drop", { bubbles: true }), { dataTransfer }))
-  await goTo("/elsewhere")
-  await goTo("/newthread")
-  await until(() => sessionStorage.getItem("thread-start:unanswered") === null)
-  const { files, text } = readKeptDraft(registry, "/newthread")
-  letGo()
-  expect([text, files.map(({ filename }) => filename)]).toEqual(["Who signs?", ["terms.txt"]])
 })
 
 test("a message that is too long comes back, and the toast says why", async () => {

@@ -1,4 +1,4 @@
-import { RegistryContext, useAtomValue } from "@effect/atom-react"
+import { RegistryContext, useAtomMount, useAtomValue } from "@effect/atom-react"
 import { useNavigate } from "@tanstack/react-router"
 import { Atom } from "effect/reactivity"
 import { use } from "react"
@@ -15,11 +15,11 @@ import { MAX_MESSAGE_LENGTH } from "#web/api/threads/message-length.ts"
 import { useIsMounted } from "#web/base/use-is-mounted.ts"
 import { type CreateThreadOptions, useThreadActions } from "#web/threads/actions/use-thread-actions.ts"
 import { threadLocation } from "#web/threads/thread-location.ts"
+import { threadNavQuery } from "#web/threads/thread-queries.ts"
 import { useDocumentAttachments } from "../composer/attachments/use-document-attachments.ts"
 import { useWindowFileDrop } from "../composer/attachments/use-window-file-drop.ts"
 import { useDraftPlace } from "../composer/kept-draft.ts"
 import { tooLong } from "../engine/turn-failures.ts"
-import { contentIdsOf, forgetStart, startThreadOnce, useArrivedStarts } from "./unanswered-starts.ts"
 
 export interface StartOptions {
   readonly title?: string
@@ -45,20 +45,11 @@ export const useStartThread = (workspaceId: string | null = null) => {
   const signInName = useQuery(profileNameAtom).data
   const { isLoading: isProfileLoading, profile, updateProfile } = useUserProfile()
   const place = useDraftPlace()
-  useArrivedStarts(place)
   const { attachments, removeFile, selectFile } = useDocumentAttachments(workspaceId)
   const { isDragging } = useWindowFileDrop((files) => files.forEach((file) => selectFile(file)))
   const { create: createThread } = useThreadActions()
-  const startOf = ({ attachments, content = "" }: CreateThreadOptions) => ({
-    place,
-    content,
-    files: contentIdsOf(attachments),
-    workspaceId,
-  })
-  const create = useWrite(
-    (request: CreateThreadOptions) => startThreadOnce(startOf(request), () => createThread(request)),
-    { failureToast: startFailure },
-  )
+  useAtomMount(threadNavQuery) // A thread whose creation isn't answered is looked for there.
+  const create = useWrite(createThread, { failureToast: startFailure })
   const isCreating = useAtomValue(isStartingAtom(place))
 
   const openThread = (threadId: string) =>
@@ -78,17 +69,18 @@ export const useStartThread = (workspaceId: string | null = null) => {
       ...(attachmentsData?.length ? { attachments: attachmentsData } : {}),
     }
     const result = await create.run(request)
-    if (result.ok) {
-      if (attachmentsData?.length) for (const { id } of attachments) removeFile(id)
-      if (isMounted()) await openThread(result.value.id)
-      // Only now, because opening the thread may reload the app, whose composer still holds the message.
-      forgetStart(startOf(request))
-    } else {
+    const allowNext = () => registry.set(isStartingAtom(place), false)
+    if (!result.ok) {
       if (result.isAbandoned) return false
       console.error("useStartThread: create failed", { error: failureText(result.error) })
+      allowNext()
+      return false
     }
-    registry.set(isStartingAtom(place), false)
-    return result.ok
+    if (attachmentsData?.length) for (const { id } of attachments) removeFile(id)
+    // Not awaited: it may reload the app, and the composer empties itself only on this function's answer.
+    if (isMounted()) void openThread(result.value.id).then(allowNext)
+    else allowNext()
+    return true
   }
 
   return {

@@ -4,8 +4,9 @@ import { expect, test, vi } from "vitest"
 import { MARA } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { recordConsole } from "#testing/page.ts"
 import { renderApp, renderAppHook, renderPage } from "#testing/render-app.tsx"
-import { stopClock } from "#testing/time.ts"
+import { recordTimeouts, stopClock, until } from "#testing/time.ts"
 import type { ArtifactDetail } from "#web/api/artifacts/artifact.ts"
 import { READ_RETRY } from "#web/api/hooks/use-query.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
@@ -52,6 +53,21 @@ test("an artifact follows its changes, outlasts a failed refresh, and is not fou
 
   world.library.remove(notes)
   await waitFor(() => expect(result.current).toEqual({ data: null, loading: false, error: null, notFound: true }))
+})
+
+test("an artifact that was changed while the event stream was down is read after the reconnect", async () => {
+  recordConsole("error")
+  const { backend, cutConnections, notes, world } = await withArtifacts()
+  const { result } = await renderAppHook(() => useArtifact(notes.id), { backend })
+  await until(() => result.current.data?.text === "Text")
+  const pass = stopClock()
+  const delays = recordTimeouts()
+  cutConnections()
+  await until(() => delays.some((ms) => ms >= 3000 && ms < 5000))
+  world.library.rewrite(notes, "Second")
+  await pass(5000)
+  await until(() => result.current.data?.text === "Second")
+  expect(result.current.error).toBeNull()
 })
 
 test("an artifact from an unknown kind of source is not found", async () => {

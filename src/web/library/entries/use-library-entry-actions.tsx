@@ -35,6 +35,7 @@ const ownEntriesQuery = ApiClient.query(ArtifactLibraryGroup, "listEntries", {
 const listed = (entry: LibraryEntry) => ({ id: keyOf(entry), entry })
 
 const duplicateOnce = makeCreateOnce({
+  key: "artifact-copy",
   send: (original: Pick<LibraryEntry, "name" | "ref">) => sendDuplicate(about(original)).then(listed),
   query: ownEntriesQuery,
   itemsOf: ({ entries }) => entries.map(listed),

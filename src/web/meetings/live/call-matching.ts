@@ -6,7 +6,7 @@ import { EARLY_START_MS } from "../calendar/meeting-times.ts"
 export const ROW_GONE_AFTER_END_MS = 15 * 60_000
 
 type Link = string | null
-interface Occurrence extends Pick<MeetingInfo, "endTime" | "meetingLink" | "startTime"> {
+export interface Occurrence extends Pick<MeetingInfo, "endTime" | "meetingLink" | "startTime"> {
   /** It has ended, and the calendar no longer lists it. Only a call that began before its end is still its own. */
   readonly isUnlisted?: boolean
 }

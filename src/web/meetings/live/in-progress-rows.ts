@@ -4,7 +4,7 @@ import type { MeetingSessionResponse, MeetingSessionSource } from "#web/api/call
 import type { MeetingInfo } from "../actions/meeting-info.ts"
 import { byLivePriority, IN_CALL_STATUSES, type Sessions } from "../bots/call-bot-sessions.ts"
 import { EARLY_START_MS } from "../calendar/meeting-times.ts"
-import { meetingForSession, meetingOfThread } from "./call-matching.ts"
+import { meetingForSession, meetingOfThread, type Occurrence } from "./call-matching.ts"
 import { isStillActive } from "./use-is-in-call.ts"
 
 /** What has to be stopped for Orvo to leave the call. `captureKey` is the key of its row. */
@@ -82,7 +82,7 @@ export const isCallOf = (
  * By row key. A meeting is paired with one row at most. Back-to-back meetings may share a link, so a call belongs to the
  * one in which it began, and only without such a meeting to the first on its link.
  */
-export const matchRowsToMeetings = <Meeting extends Pick<MeetingInfo, "endTime" | "id" | "meetingLink" | "startTime">>(
+export const matchRowsToMeetings = <Meeting extends Occurrence & Pick<MeetingInfo, "id">>(
   rows: InProgressRows,
   meetings: ReadonlyArray<Meeting>,
   now = Date.now(),
@@ -93,7 +93,10 @@ export const matchRowsToMeetings = <Meeting extends Pick<MeetingInfo, "endTime" 
     const { key, meetingLink } = row
     const free = meetings.filter((meeting) => !taken.has(meeting))
     const onLink = free.filter((meeting) => isCallOf(meetingLink, meeting, now))
-    const match = meetingOfThread(row, free) ?? meetingForSession(meetingLink, row.startedAt, onLink) ?? onLink[0]
+    const match =
+      meetingOfThread(row, free) ??
+      meetingForSession(meetingLink, row.startedAt, onLink) ??
+      onLink.find((one) => !one.isUnlisted)
     if (!match) continue
     matches.set(key, match)
     taken.add(match)

@@ -63,6 +63,11 @@ test("of back-to-back meetings on one link, a call belongs to the one in which i
   expect([pairOf(at(1700)), pairOf(at(1900))]).toEqual([MEETING, next])
 })
 
+test("a call that began after the last meeting on its link belongs to none", () => {
+  const rows = inProgressRows([botSession("a", { startedAt: at(1900) })], null)
+  expect(matchRowsToMeetings(rows, [{ ...MEETING, isUnlisted: true }]).matches.size).toBe(0)
+})
+
 test("the reason of an end is asked for at four syncs at most", async () => {
   const registry = AtomRegistry.make()
   registry.mount(recentEndReasonsAtom)

@@ -1,4 +1,4 @@
-import { useMemo, useState } from "react"
+import { useMemo } from "react"
 import { useClock } from "#web/api/hooks/use-clock.ts"
 import { useCalendarConnectionStatus } from "#web/connectors/calendar/use-calendar-connection-status.ts"
 import type { MeetingInfo } from "../actions/meeting-info.ts"
@@ -15,16 +15,10 @@ export interface CallInProgress {
 export const useCallsInProgress = (): ReadonlyArray<CallInProgress> => {
   const rows = useInProgressMeetings()
   const now = useClock(rows.length > 0).getTime()
-  const { meetings } = useUpcomingMeetings(useCalendarConnectionStatus().isConnected)
-  // The calendar stops listing a meeting at its end, but its call may run over.
-  const [kept, keep] = useState<ReadonlyArray<MeetingInfo>>([])
-
-  const calls = useMemo(() => {
-    const listed = new Set(meetings.map(({ id }) => id))
-    const { matches } = matchRowsToMeetings(rows, [...kept.filter(({ id }) => !listed.has(id)), ...meetings], now)
+  const { ended, meetings } = useUpcomingMeetings(useCalendarConnectionStatus().isConnected)
+  return useMemo(() => {
+    // A meeting's call may run over its end.
+    const { matches } = matchRowsToMeetings(rows, [...ended, ...meetings], now)
     return rows.map((row) => ({ row, meeting: matches.get(row.key) }))
-  }, [rows, meetings, kept, now])
-  const current = calls.flatMap(({ meeting }) => meeting ?? [])
-  if (current.length !== kept.length || current.some((meeting, index) => meeting !== kept[index])) keep(current)
-  return calls
+  }, [rows, ended, meetings, now])
 }

@@ -9,7 +9,7 @@ const QuestionSequenceCard = optionalOnDemand(
 )
 
 interface Props extends ThreadSendingOptions, Pick<ModalityComposerProps, "prompts" | "stage" | "visiblePromptCount"> {
-  readonly conversation: Pick<ThreadConversation, "agent" | "handleSend" | "handleSequenceSubmit" | "unsentText">
+  readonly conversation: Pick<ThreadConversation, "agent" | "handleSend" | "handleSequenceSubmit">
   readonly isBusy: boolean
 }
 
@@ -30,7 +30,6 @@ export const PanelComposer = (props: Props) => {
       )}
       <ModalityComposer
         onSend={send}
-        unsentText={conversation.unsentText}
         onCancel={conversation.agent.cancel}
         isGenerating={conversation.agent.isGenerating}
         disabled={isBusy}

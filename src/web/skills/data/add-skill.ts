@@ -10,12 +10,14 @@ import { type NewSkillInput, skillsApi } from "./skills-api.ts"
 const listed = { query: managedSkillsQuery, itemsOf: ({ skills }: ManagedSkillList) => skills }
 
 export const createSkillOnce = makeCreateOnce({
+  key: "skill",
   ...listed,
   send: (input: NewSkillInput) => skillsApi.create(input),
   isMadeFrom: ({ name }, input) => name === input.name.trim(),
 })
 
 const copyOnce = makeCreateOnce({
+  key: "skill-copy",
   ...listed,
   send: ({ id }: { readonly id: string; readonly description: string | undefined }) => skillsApi.duplicate(id),
   isMadeFrom: ({ author, description }, original) => author?.isCaller === true && description === original.description,

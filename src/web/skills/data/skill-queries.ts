@@ -17,7 +17,7 @@ export const managedSkillsQuery = ApiClient.query(SkillsGroup, "listManagedSkill
   timeToLive: "5 seconds",
 })
 
-const invocableSkillsQuery = ApiClient.query(SkillsGroup, "listInvocableSkills", {
+export const invocableSkillsQuery = ApiClient.query(SkillsGroup, "listInvocableSkills", {
   reactivityKeys: SKILLS_KEYS,
   rereadOnFocus: true,
 })

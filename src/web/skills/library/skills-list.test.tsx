@@ -1,8 +1,11 @@
 // @vitest-environment happy-dom
 import { fireEvent, screen, waitFor } from "@testing-library/react"
-import { expect, test, vi } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { type AppOptions, renderApp } from "#testing/render-app.tsx"
+import { NEW_THREAD_PATH } from "#web/base/app-paths.ts"
+import { readCarriedSkillNavState } from "../carried-skill.ts"
+import { SkillsSettingsSection } from "../skills-settings-section.tsx"
 import { SkillsList } from "./skills-list.tsx"
 
 const SKILLS = "/api/v1/skills"
@@ -111,4 +114,16 @@ test("an unsupported upload shows a toast, and a refused one can be tried again"
   await click("button", "Add skill")
   await screen.findByText("Imported as written")
   expect(controls.requestsTo(`${SKILLS}/upload`)).toHaveLength(2)
+})
+
+test("a skill that is tried from the settings keeps the workspace of the new thread behind them", async () => {
+  const before = window.location.href
+  onTestFinished(() => history.replaceState(null, "", before))
+  history.replaceState(null, "", NEW_THREAD_PATH)
+  const at = `${NEW_THREAD_PATH}?workspaceId=w`
+  const { address, history: visited } = await renderApp(<SkillsSettingsSection />, { at })
+  await openMenu("Add")
+  await click("menuitem", "Create with Orvo")
+  await waitFor(() => expect(readCarriedSkillNavState(visited.location.state)).toBeDefined())
+  expect(address()).toBe(at)
 })

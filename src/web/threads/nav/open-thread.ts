@@ -29,12 +29,14 @@ export const newThreadIdAtom = Atom.keepAlive(Atom.make<string | null>(null))
 /** The same, until its page has opened once: a move to a workspace opens it again, at another address. */
 export const unheardThreadIdAtom = Atom.keepAlive(Atom.make<string | null>(null))
 
+export type StartedThread = Pick<ThreadWire, "id" | "title" | "createdAt" | "workspaceId">
+
 export const useRecordThreadStarted = () => {
   const setNewThreadId = useAtomSet(newThreadIdAtom)
   const setUnheardThreadId = useAtomSet(unheardThreadIdAtom)
   const append = useAppendThreadEvent()
   return useCallback(
-    ({ id, title, createdAt, workspaceId }: Pick<ThreadWire, "id" | "title" | "createdAt" | "workspaceId">): void => {
+    ({ id, title, createdAt, workspaceId }: StartedThread): void => {
       setNewThreadId(id)
       setUnheardThreadId(id)
       append({ type: "thread_started", threadId: id, title, startedAt: createdAt, workspaceId })

@@ -9,6 +9,7 @@ import { workspacesListQuery } from "./workspaces-list.ts"
 
 const createWorkspaceMutation = ApiClient.mutation(WorkspacesGroup, "createWorkspace")
 const createWorkspaceOnce = makeCreateOnce({
+  key: "workspace",
   send: (payload: CreateWorkspaceRequest): Promise<WorkspaceCreated> => createWorkspaceMutation({ payload }),
   query: workspacesListQuery,
   itemsOf: ({ items }) => items,

@@ -55,6 +55,9 @@ test("the companion opens on the agenda, lists the invited, and switches to the 
   act(() => registry.refresh(fetchSessionAtom(call.id)))
   await screen.findByRole("heading", { name: "Key points" })
   expect(screen.queryByText("Live")).toBeNull()
+  const meeting = world.calendar.meetings.find(({ id }) => thread.externalKey?.includes(id))
+  const scheduled = { scheduledStartAt: meeting!.startTime, scheduledEndAt: meeting!.endTime }
+  screen.getByText(callTimeLabel({ ...CALL, ...scheduled, callState: "ended" })!)
   click("tab", "Transcript")
   await until(() => !copyButton.disabled)
   await untilOn("Transcript")

@@ -54,10 +54,19 @@ test("An automation that is gone shows as deleted, not as a failure", async () =
   expect(screen.queryByText(/^Couldn't/)).toBeNull()
 })
 
-test("An offer without connectors leads to their settings, and can't be taken before its message is stored", async () => {
+test("An offer names its connectors, or leads to their settings, and can't be taken before its message is stored", async () => {
   const { loadPage } = await askForCards("Automate my HubSpot notes")
   const { actions, change, registry } = await loadPage({ messageId: undefined })
-  change({ actions: [{ ...(actions[0] as EntityCardAction), connectors: [] }] })
+  const offer = actions[0] as EntityCardAction
+  const connected = { connected: true, needsReauth: false, needsApprovalTools: 0 }
+  const connectors = [
+    { ...connected, id: "hubspot", required: true },
+    { ...connected, id: "notion" },
+  ]
+  change({ actions: [{ ...offer, connectors }] })
+  const lines = screen.getAllByRole("listitem").map(({ textContent }) => textContent)
+  expect(lines).toEqual(["HubSpot (required) · Connected", "Notion · Connected"])
+  change({ actions: [{ ...offer, connectors: [] }] })
   await until(() => !button("Connect").classList.contains("invisible"))
   fireEvent.click(button("Connect"))
   expect(registry.get(settingsModalAtom)).toMatchObject({ open: true, section: "connectors" })

@@ -1,3 +1,4 @@
+import type { Ref } from "react"
 import { cn } from "#design-system/styles/cn.ts"
 import type { FeedbackRating } from "#web/api/feedback/feedback.ts"
 import { CardIconButton } from "#web/companion/guidance/card-icon-button.tsx"
@@ -19,6 +20,7 @@ const THUMBS = [
 ] as const
 
 interface FeedbackBarProps {
+  readonly ref?: Ref<HTMLDivElement>
   readonly rating: FeedbackRating | null
   readonly submitFeedback: (rating: FeedbackRating) => void
   readonly ratingDisabled?: boolean | undefined
@@ -28,9 +30,9 @@ interface FeedbackBarProps {
 }
 
 export const FeedbackBar = (props: FeedbackBarProps) => {
-  const { alwaysVisible, copyToClipboard, isCopied, rating, ratingDisabled, submitFeedback } = props
+  const { alwaysVisible, copyToClipboard, isCopied, rating, ratingDisabled, ref, submitFeedback } = props
   return (
-    <div className={cn("-ml-1.5 flex items-center", !alwaysVisible && SHOWN_WITH_MESSAGE)}>
+    <div ref={ref} className={cn("-ml-1.5 flex items-center", !alwaysVisible && SHOWN_WITH_MESSAGE)}>
       <CopyMessageButton isCopied={isCopied} onCopy={copyToClipboard} tooltipSide="bottom" />
       {THUMBS.map(({ filled, icon, label, of, tooltip }) => (
         <CardIconButton

@@ -21,9 +21,13 @@ const storedReply = async () => {
 
 const isPressed = (name: string) => button(name).getAttribute("aria-pressed") === "true"
 
-test("A rating shows at once, is still there after a reload, and comes back when a change can't be saved", async () => {
+test("A rating shows at once, is read when its message is hovered after a reload, and comes back when a change can't be saved", async () => {
   const { backend, ids } = await storedReply()
-  const view = <MessageFeedback {...ids} content="Hello" />
+  const view = (
+    <div className="group/message">
+      <MessageFeedback {...ids} content="Hello" />
+    </div>
+  )
   await renderApp(view, { backend })
   fireEvent.click(button("Thumbs up"))
   expect([isPressed("Thumbs up"), button("Thumbs down").disabled]).toEqual([true, true])
@@ -31,6 +35,7 @@ test("A rating shows at once, is still there after a reload, and comes back when
 
   cleanup()
   await renderApp(view, { backend })
+  fireEvent.pointerOver(button("Copy message"))
   await until(() => isPressed("Thumbs up"))
   backend.controls.addFault({ path: "/api/v1/feedback", refuse: { status: 500 } })
   fireEvent.click(button("Thumbs down"))

@@ -21,10 +21,13 @@ const storedRatingAtom = Atom.family((messageId: string) =>
 
 const submit = ApiClient.mutation(FeedbackGroup, "submitFeedback")
 
-/** The user's rating of a reply. It shows at once, and silently goes back to the stored one if it can't be saved. */
-export const useMessageFeedback = (messageId: string | undefined, threadId: string | undefined) => {
+/**
+ * The user's rating of a reply. It shows at once, and silently goes back to the stored one if it can't be saved. The
+ * stored one is read while `isVisible`.
+ */
+export const useMessageFeedback = (messageId: string | undefined, threadId: string | undefined, isVisible = true) => {
   const stored = messageId && threadId && !messageId.startsWith(PENDING_MESSAGE_PREFIX) ? { messageId, threadId } : null
-  const { data: rating = null } = useQuery(stored && storedRatingAtom(stored.messageId))
+  const { data: rating = null } = useQuery(stored && isVisible ? storedRatingAtom(stored.messageId) : null)
   const write = useWrite((payload: FeedbackInput) => submit({ payload }), {
     key: (payload) => `feedback:${payload.messageId}`,
     optimistic: (payload) => optimisticValue(storedRatingAtom(payload.messageId), payload.rating),

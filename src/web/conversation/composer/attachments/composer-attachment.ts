@@ -16,6 +16,10 @@ let attachmentCount = 0
 
 export const nextAttachmentId = (): string => `chat-attach-${++attachmentCount}-${Date.now()}`
 
+/** Of a message that comes back. */
+export const sentAttachments = (files: ReadonlyArray<MessageAttachmentInput>): ReadonlyArray<ComposerAttachment> =>
+  files.map((file) => ({ ...file, id: nextAttachmentId(), status: "ready", error: null }))
+
 export const readyAttachments = (all: ReadonlyArray<ComposerAttachment>): ReadonlyArray<MessageAttachmentInput> =>
   all.flatMap(({ contentRecordId, extractedText, filename, status }) =>
     status === "ready" && contentRecordId !== null && extractedText !== null

@@ -12,7 +12,7 @@ import {
 import { isImageMimeType, MAX_IMAGES_AT_ONCE } from "#web/api/uploads/file-types.ts"
 import { uploadFile } from "#web/api/uploads/upload-file.ts"
 import { taggedErrorMessage } from "#web/base/tagged-error-message.ts"
-import { draftFilesAtom, filesToStore, rememberSentFiles, useDraftPlace } from "../kept-draft.ts"
+import { draftFilesAtom, filesToStore, useDraftPlace } from "../kept-draft.ts"
 import { type ComposerAttachment, nextAttachmentId } from "./composer-attachment.ts"
 
 export const IMAGE_BATCH_LIMIT_MESSAGE = `You can add up to ${MAX_IMAGES_AT_ONCE} images at a time.`
@@ -109,12 +109,6 @@ export const useDocumentAttachments = (workspaceId: string | null = null, onUplo
     attachments,
     selectFile,
     removeFile,
-    /** The message with this text has left the composer with its files, which come back if it does. */
-    takeSent: (content: string, sent: ReadonlyArray<ComposerAttachment>): void => {
-      rememberSentFiles(place, content, sent)
-      // Not all: a failed message, whose place this one takes, has just brought its own files back.
-      change((all) => all.filter((file) => !sent.some(({ id }) => id === file.id)))
-    },
     isUploading: attachments.some(({ status }) => status === "uploading"),
     allReady: attachments.length > 0 && attachments.every(({ status }) => status === "ready"),
     hasError: attachments.some(({ status }) => status === "error"),

@@ -67,7 +67,7 @@ test("a call that begins finishes the dictation, and takes its button away", asy
 
 test("a message that turns out unsent during a dictation comes back when that has ended", async () => {
   const { registry } = await renderDictating()
-  act(() => void returnToComposer(registry, "/", { text: "First", skill: null }))
+  act(() => void returnToComposer(registry, "/", { content: "First", attachments: [] }))
   expect(input().value).toBe("Note:")
   press("Escape")
   expect(input().value).toBe("First\nNote:")

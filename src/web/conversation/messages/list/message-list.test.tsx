@@ -2,10 +2,13 @@
 import { randomUUID } from "node:crypto"
 import { act, fireEvent, screen } from "@testing-library/react"
 import { expect, onTestFinished, test, vi } from "vitest"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { MARA } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { installDesktop } from "#testing/page.ts"
 import { renderApp } from "#testing/render-app.tsx"
+import { until } from "#testing/time.ts"
 import type { ConnectorSourceRef } from "#web/api/threads/message.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import { approvalRequest, button, liveSuggestion } from "../../cards/cards.fixture.ts"
@@ -86,13 +89,18 @@ test("a blank message with an approval is only its card, and the decision names 
 test("stored replies can be rated, except the last one while the assistant is busy", async () => {
   const rated = () => blocks().map((block) => block.querySelector('[aria-label="Thumbs up"]') !== null)
   const messages = [reply("One"), asked("And?"), reply("Two")]
-  const { rerender } = await renderApp(list(messages, { isGenerating: true }))
+  const { controls, rerender } = await renderApp(list(messages, { isGenerating: true }))
   await screen.findByRole("button", { name: "Thumbs up" }, { timeout: 5000 })
   expect(rated()).toEqual([true, false, false])
   rerender(list([...messages, reply("Three", { id: "pending-assistant-1" })]))
   expect(rated()).toEqual([true, false, true, false])
   rerender(list(messages, { showFeedback: false }))
   expect(rated()).toEqual([false, false, false])
+
+  rerender(list(messages))
+  const reads = () => controls.requestsTo(/feedback/).map(({ path }) => path.split("/").at(-1))
+  await until(() => reads().length > 0)
+  expect(reads()).toEqual([messages[2]!.id]) // The thumbs of earlier replies show only when they are hovered.
 })
 
 test("a new message, a busy turn and new handlers render no earlier message again", async () => {
@@ -208,6 +216,30 @@ test("each artifact gets the card of its kind, and a deleted one gives way to a 
   library.remove(plan)
   await screen.findByRole("note", { name: "Plan was deleted" }, { timeout: 5000 })
   expect(hasButton("Open Document: Plan")).toBe(false)
+})
+
+test("an update is offered once, after the last call of the thread", async () => {
+  installDesktop((channel) =>
+    channel === IpcChannel.UpdateAvailableGet
+      ? { mode: "auto-stage", version: null, stagedVersion: "2.0.0" }
+      : { blocked: false },
+  )
+  const backend = await connectToLocalBackend()
+  const { calendar, library, threads } = backend.world
+  calendar.meetings.length = 0
+  const thread = threads.add({ ownerId: MARA.id, title: "Calls" })
+  const messages = ["First", "Second"].map((title) => {
+    const call = { id: randomUUID() as never, ownerId: MARA.id, threadId: thread.id, title }
+    const artifacts = (["summary", "transcript"] as const).map((kind) => library.addCallArtifact(call, kind, "Text"))
+    return reply(title, { artifactIds: artifacts.map(({ id }) => id) })
+  })
+  const Screen = () =>
+    list([...messages, reply("Later")], { resolutionMap: useMessageArtifacts(thread.id, messages).resolutionMap })
+  await renderApp(<Screen />, { backend })
+  const offer = await screen.findByRole("region", { name: "An update is ready" }, { timeout: 5000 })
+  const [first, second, later] = blocks().map((block) => block.compareDocumentPosition(offer))
+  const [after, before] = [Node.DOCUMENT_POSITION_FOLLOWING, Node.DOCUMENT_POSITION_PRECEDING]
+  expect([first, second, later]).toEqual([after, after, before])
 })
 
 test("an inline element stands in for its message, and copying from a reply is reported", async () => {

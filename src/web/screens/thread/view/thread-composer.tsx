@@ -16,7 +16,7 @@ const QuestionSequenceCard = optionalOnDemand(
 
 interface Props extends ThreadSendingOptions {
   readonly threadId: string
-  readonly conversation: Pick<ThreadConversation, "agent" | "handleSend" | "handleSequenceSubmit" | "unsentText">
+  readonly conversation: Pick<ThreadConversation, "agent" | "handleSend" | "handleSequenceSubmit">
   readonly call: Pick<ThreadCall, "composerStage" | "recordPracticeAction">
   readonly isBusy: boolean
   readonly prompts: ReadonlyArray<ComposerPrompt>
@@ -47,7 +47,6 @@ export const ThreadComposer = (props: Props) => {
         {props.guidance}
         <ModalityComposer
           onSend={send}
-          unsentText={conversation.unsentText}
           onCancel={agent.cancel}
           isGenerating={agent.isGenerating}
           disabled={isBusy}

@@ -18,14 +18,14 @@ export interface ThreadSendingOptions {
 /** The files of a thread's next message, and how the message is sent with them. */
 export const useThreadSending = (options: ThreadSendingOptions) => {
   const { call, conversation, onUploadComplete, sequence, workspaceId } = options
-  const { attachments, removeFile, selectFile, takeSent } = useDocumentAttachments(workspaceId, onUploadComplete)
+  const { attachments, removeFile, selectFile } = useDocumentAttachments(workspaceId, onUploadComplete)
   const { send } = useStableHandlers({
     /** Answers whether the message was sent. */
     send: (content: string, files: ReadonlyArray<MessageAttachmentInput> = []): boolean => {
       if (!conversation.handleSend(content, "text", files)) return false
       if (sequence) trackQuestionSequenceAbandoned(sequence)
       call.recordPracticeAction("asked")
-      takeSent(content, files.length > 0 ? attachments : [])
+      if (files.length > 0) for (const { id } of attachments) removeFile(id)
       return true
     },
   })
