@@ -20,10 +20,13 @@ const PAGE_PLUGINS: PagePlugins = {
       trackServerUrl: `${origin}/amplitude-sr`,
       storeType: "memory",
       useWebWorker: true,
+      // The header holds the page's whole URL, also while the replay is being stopped because that URL is private.
+      handleSendEvents: ({ headers, url, ...request }) =>
+        fetch(url, { ...(request as RequestInit), headers: { ...headers, "X-Client-Url": pageOrigin() } }),
       // The pages show other people's conversations. A replay shows where a user clicks, not what they read or write.
       privacyConfig: {
         defaultMaskLevel: "conservative",
-        maskAttributes: ["alt", "aria-label", "href", "placeholder", "src", "srcset", "title", "value"],
+        maskAttributes: ["alt", "aria-label", "data-src", "href", "placeholder", "src", "srcset", "title", "value"],
         unmaskSelector: ["link", "use"],
       },
     })
