@@ -65,6 +65,28 @@ const UNANSWERED = ""
 /** Stored, because a reload of the page leaves no time to stop the capture. */
 const runningSession = storedValue({ key: "orvo.onboarding.practice-session", schema: Schema.String, perUser: true })
 
+/** The backend still holds these. Stored, because an outage or a quit may come before their deletion. */
+const heldSessions = storedValue({
+  key: "orvo.onboarding.held-practice-sessions",
+  schema: Schema.fromJsonString(Schema.Array(Schema.String)),
+  perUser: true,
+})
+
+const heldIds = () => heldSessions.read() ?? []
+
+const deleteSession = async (sessionId: string): Promise<void> => {
+  await jsonRequest(sessionPath("desktop/sessions", sessionId), { method: "DELETE" })
+  const left = heldIds().filter((id) => id !== sessionId)
+  heldSessions.write(left.length > 0 ? left : null)
+}
+
+export const deleteEndedSessions = (): Promise<unknown> =>
+  Promise.allSettled(
+    heldIds()
+      .filter((id) => id !== runningSession.read())
+      .map(deleteSession),
+  )
+
 /** Records the user's microphone for the practice call, and keeps nothing of it. */
 export const makePracticeCallSource = ({ api, ipc }: PracticeCallDeps): PracticeCallSource => {
   const segments = makeListenerSet<PracticeSegment>()
@@ -91,6 +113,7 @@ export const makePracticeCallSource = ({ api, ipc }: PracticeCallDeps): Practice
       if (running) void discard(running)
       const { sessionId } = session
       runningSession.write(sessionId)
+      heldSessions.write([...heldIds(), sessionId])
       running = { sessionId, closeTranscript: followTranscript(sessionId, segments.emit) }
       return { sessionId }
     },
@@ -119,8 +142,5 @@ export const practiceCallSource = (): PracticeCallSource =>
         getDesktopBridge().isAvailable ? invoke(START, Schema.NullOr(ManualCaptureSession)) : null,
       stopCapture: () => invoke(IpcChannel.PracticeCaptureStop, EmptyPayload),
     },
-    api: {
-      deletePracticeSession: (sessionId) =>
-        jsonRequest(sessionPath("desktop/sessions", sessionId), { method: "DELETE" }),
-    },
+    api: { deletePracticeSession: deleteSession },
   }))
