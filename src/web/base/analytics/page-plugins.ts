@@ -50,12 +50,10 @@ export const makePagePlugins = (plugins = PAGE_PLUGINS) => {
     for (const [name, load] of waiting) {
       waiting.delete(name)
       load()
-        .then(async (plugin) => {
+        .then((plugin) => {
           if (isPrivate) return void waiting.set(name, load)
           added.push(plugin)
-          await add(plugin).promise
-          // The plugin's own start undoes a stop that came before it.
-          if (isPrivate) plugin.stop?.()
+          return add(plugin).promise
         })
         .catch(reportFailure(name))
     }
