@@ -5,7 +5,7 @@ import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { ManualCaptureSession } from "#contract/capture/recording-control.ts"
 import { TranscriptSegmentMessage } from "#contract/capture/transcript.ts"
 import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
-import { jsonRequest } from "#web/api/client/json-request.ts"
+import { jsonRequest, JsonRequestError } from "#web/api/client/json-request.ts"
 import { streamSseEvents } from "#web/api/streams/stream-sse-events.ts"
 import { getDesktopBridge } from "#web/base/desktop-bridge-client.ts"
 import { storedValue } from "#web/base/storage/persisted-atom.ts"
@@ -62,8 +62,13 @@ interface RunningCapture {
 /** Stands for the session of a capture whose start has no answer yet. The microphone may be open already. */
 const UNANSWERED = ""
 
-/** Stored, because a reload of the page leaves no time to stop the capture. */
-const runningSession = storedValue({ key: "orvo.onboarding.practice-session", schema: Schema.String, perUser: true })
+/** Stored, because a reload of the page leaves no time to stop the capture. With the window, the capture ends too. */
+const runningSession = storedValue({
+  key: "orvo.onboarding.practice-session",
+  schema: Schema.String,
+  area: "session",
+  perUser: true,
+})
 
 /** The backend still holds these. Stored, because an outage or a quit may come before their deletion. */
 const heldSessions = storedValue({
@@ -75,7 +80,10 @@ const heldSessions = storedValue({
 const heldIds = () => heldSessions.read() ?? []
 
 const deleteSession = async (sessionId: string): Promise<void> => {
-  await jsonRequest(sessionPath("desktop/sessions", sessionId), { method: "DELETE" })
+  await jsonRequest(sessionPath("desktop/sessions", sessionId), { method: "DELETE" }).catch((error: unknown) => {
+    // Nothing is left to delete, such as when the answer to the first deletion was lost.
+    if (!(error instanceof JsonRequestError && error.status === 404)) throw error
+  })
   const left = heldIds().filter((id) => id !== sessionId)
   heldSessions.write(left.length > 0 ? left : null)
 }

@@ -134,6 +134,28 @@ test("a session whose deletion has failed is deleted after a restart, but not wh
   await until(() => sessions.length === 0)
 })
 
+test("a session whose capture ended with the app is deleted after a restart", async () => {
+  const { letStart, result, sessions } = await setUp()
+  await letStart()
+  act(result.current.start)
+  await until(() => result.current.phase === "live")
+  sessionStorage.clear()
+  await renderPage(<PracticeDeletions />)
+  await expect.poll(() => sessions).toEqual([])
+  await act(async () => result.current.end())
+})
+
+test("a session that the backend no longer has isn't deleted again", async () => {
+  const { controls, letStart, result } = await setUp()
+  await letStart()
+  act(result.current.start)
+  await until(() => result.current.phase === "live")
+  const path = /\/desktop\/sessions\//
+  controls.addFault({ method: "DELETE", path, refuse: { status: 404 }, times: Infinity })
+  await act(async () => result.current.end())
+  await expect.poll(() => localStorage.getItem("orvo.onboarding.held-practice-sessions")).toBeNull()
+})
+
 test("a page that was reloaded while a capture started stops it", async () => {
   const stopCapture = vi.fn<() => Promise<void>>(async () => {})
   const ipc = { startCapture: () => new Promise<never>(() => {}), stopCapture }
