@@ -101,6 +101,8 @@ test("a page has a title without its content and takes a lost focus to its headi
   await press(page, PRICING)
   await page.getByLabel("Message input").and(focused).waitFor()
   expect(await page.title()).toBe("Thread – Orvo")
+  await goTo(page, "/home/nowhere")
+  await eventually(() => page.title()).toBe("Page not found – Orvo")
 })
 
 test("offline, the app stays open and says what failed; back online, the sidebar is updated", async ({ orvo }) => {

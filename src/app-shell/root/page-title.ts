@@ -52,7 +52,13 @@ const TITLES: Readonly<Record<FileRouteTypes["id"], string>> = {
 }
 
 export const usePageTitle = (): void => {
-  const title = useRouterState({ select: ({ matches }) => TITLES[matches.at(-1)?.routeId ?? rootRouteId] })
+  const title = useRouterState({
+    select: ({ matches }) => {
+      // The beginning of an unknown path may match a route: "/home/nowhere".
+      const shown = matches.find((match) => match._notFound) ?? matches.at(-1)
+      return TITLES[shown?.routeId ?? rootRouteId]
+    },
+  })
   useEffect(() => {
     document.title = `${title} – ${PRODUCT_NAME}`
   }, [title])
