@@ -32,11 +32,15 @@ test("the session replay leaves the desktop app without private URLs", async ({ 
   await goTo("/artifacts?search=secret")
   finishStart()
   await page.getByRole("searchbox").waitFor()
-  await page.evaluate(() => {
-    document.body.dataset["src"] = "https://scheduler.example/?email=secret"
-  })
   await goTo("/newthread")
-  await eventually(() => replays.join("")).toContain("/newthread")
+  // Only a later change of the page sends what was recorded before.
+  const replaysAfterChange = async () => {
+    await page.evaluate(() => {
+      document.body.dataset["src"] = `https://scheduler.example/?email=secret&time=${Date.now()}`
+    })
+    return replays.join("")
+  }
+  await eventually(replaysAfterChange).toContain("/newthread")
   // What is left is sent while the replay is being stopped.
   const { length } = replays
   await goTo("/artifacts?search=secret")
