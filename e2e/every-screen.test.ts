@@ -221,7 +221,7 @@ const inspect = async (page: Page, looks = DARK_AND_NARROW_LIGHT) => {
       await page.setViewportSize({ width, height: 800 })
       await setTheme(page, theme)
       for (const fault of [...(await seriousFaults(page)), ...(await page.evaluate(tooWide))]) report(fault)
-      if ((await page.title()) === "Orvo") report("the page has no heading that names its tab")
+      if ((await page.locator("h1").count()) === 0) report("the page has no heading")
       if (width !== NARROW) continue
       place = `${screen} (zoomed)`
       await page.setViewportSize(ZOOMED)
@@ -377,7 +377,7 @@ test.concurrent("a screen whose data can't be loaded says so, and never claims t
     await goTo(page, at)
     await seen(page, unread)
     const text = await page.evaluate(() => document.body.innerText)
-    const hasTitle = (await page.title()) !== "Orvo"
-    expect({ at, claim: CLAIMS_EMPTINESS.exec(text)?.[0], hasTitle }).toEqual({ at, hasTitle: true })
+    const hasHeading = (await page.locator("h1").count()) > 0
+    expect({ at, claim: CLAIMS_EMPTINESS.exec(text)?.[0], hasHeading }).toEqual({ at, hasHeading: true })
   }
 })

@@ -79,18 +79,20 @@ test("each settings pane has a URL, and closing the settings returns to the page
   await eventually(() => pathOf(page)).toBe("/home")
 })
 
-test("a page names its tab and takes a lost focus to its heading, and Back returns it to the row", async ({ orvo }) => {
+test("a page has a title without its content and takes a lost focus to its heading, and Back returns it to the row", async ({
+  orvo,
+}) => {
   const page = await signedInPage(orvo)
   const focused = page.locator(":focus")
-  for (const [list, role, name] of [
-    ["/customize", "link", "Renewal risk check"],
-    ["/artifacts", "button", "Vessim Freight: rollout plan"],
+  for (const [list, role, name, title] of [
+    ["/customize", "link", "Renewal risk check", "Skill – Orvo"],
+    ["/artifacts", "button", "Vessim Freight: rollout plan", "Artifact – Orvo"],
   ] as const) {
     await goTo(page, list)
     const row = page.getByRole("main").getByRole(role, { name }).first()
     await row.press("Enter")
     await page.getByRole("heading", { name, level: 1 }).and(focused).waitFor()
-    expect(await page.title()).toBe(`${name} – Orvo`)
+    expect(await page.title()).toBe(title)
     await page.goBack()
     await row.and(focused).waitFor()
   }
@@ -98,7 +100,9 @@ test("a page names its tab and takes a lost focus to its heading, and Back retur
   // The composer takes the focus itself.
   await press(page, PRICING)
   await page.getByLabel("Message input").and(focused).waitFor()
-  await eventually(() => page.title()).toBe(`${PRICING} – Orvo`)
+  expect(await page.title()).toBe("Thread – Orvo")
+  await goTo(page, "/home/nowhere")
+  await eventually(() => page.title()).toBe("Page not found – Orvo")
 })
 
 test("offline, the app stays open and says what failed; back online, the sidebar is updated", async ({ orvo }) => {

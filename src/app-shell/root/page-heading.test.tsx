@@ -29,20 +29,17 @@ const Pages = ({ thread }: { readonly thread: ReactNode }) => {
   )
 }
 
-const isFocused = (text: string) => until(() => document.activeElement?.textContent === text)
+/** Resolves when the page's observers have run, of which this one is the last. */
+const observed = async (change: () => void) => {
+  const { promise, resolve } = Promise.withResolvers<unknown>()
+  const observer = new MutationObserver(resolve)
+  observer.observe(document.body, { childList: true, subtree: true })
+  change()
+  await act(() => promise)
+  observer.disconnect()
+}
 
-test("the document's title follows the page's heading", async () => {
-  const { rerender, unmount } = await renderPage(<Pages thread={null} />, { at: "/threads/a" })
-  expect(document.title).toBe("Orvo")
-  rerender(<Pages thread={<h1>New thread</h1>} />)
-  await until(() => document.title === "New thread – Orvo")
-  rerender(<Pages thread={<h1>Ostrel Health</h1>} />)
-  await until(() => document.title === "Ostrel Health – Orvo")
-  rerender(<Pages thread={<h1 data-page-title="Home">Hello, Mara.</h1>} />)
-  await until(() => document.title === "Home – Orvo")
-  unmount()
-  expect(document.title).toBe("Orvo")
-})
+const isFocused = (text: string) => until(() => document.activeElement?.textContent === text)
 
 test("the heading gets a focus that a navigation has removed, and on Back the control that led away", async () => {
   const { goTo, history, rerender } = await renderPage(<Pages thread={null} />, { at: "/threads" })
@@ -61,8 +58,7 @@ test("a focus that the navigation has left alone stays, and a late heading takes
   const { goTo, rerender } = await renderPage(<Pages thread={null} />, { at: "/threads" })
   screen.getByText("Home").focus()
   await goTo("/threads/a")
-  rerender(<Pages thread={<h1>Ostrel Health</h1>} />)
-  await until(() => document.title === "Ostrel Health – Orvo")
+  await observed(() => rerender(<Pages thread={<h1>Ostrel Health</h1>} />))
   expect(document.activeElement).toBe(screen.getByText("Home"))
 
   rerender(<Pages thread={null} />)
@@ -70,8 +66,7 @@ test("a focus that the navigation has left alone stays, and a late heading takes
   screen.getByText("Ostrel Health").focus()
   await goTo("/threads/b")
   fireEvent.pointerDown(document.body)
-  rerender(<Pages thread={<h1>Pellowby Foods</h1>} />)
-  await until(() => document.title === "Pellowby Foods – Orvo")
+  await observed(() => rerender(<Pages thread={<h1>Pellowby Foods</h1>} />))
   expect(document.activeElement).toBe(document.body)
 })
 
@@ -88,7 +83,6 @@ test("the heading takes no focus from a composer that is disabled until the repl
   rerender(<Pages thread={thread(null)} />)
   screen.getByRole("textbox").focus()
   screen.getByRole("textbox").blur() // As the browser does when the field becomes disabled.
-  rerender(<Pages thread={thread("Ostrel Health", true)} />)
-  await until(() => document.title === "Ostrel Health – Orvo")
+  await observed(() => rerender(<Pages thread={thread("Ostrel Health", true)} />))
   expect(document.activeElement).toBe(document.body)
 })

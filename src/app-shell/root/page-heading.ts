@@ -1,6 +1,5 @@
 import { type ParsedLocation, useRouter } from "@tanstack/react-router"
 import { useEffect } from "react"
-import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 
 /** A message or a document may begin with a heading of its own. */
 const PAGE_HEADING = "h1:not([data-slot=markdown] *)"
@@ -36,8 +35,8 @@ const placeOf = (control: Element): ControlPlace => {
 }
 
 /**
- * Titles the document after the page's `h1`, or after its `data-page-title` if its text is a greeting. If a navigation
- * has removed the focused element, the heading gets the focus, and on Back the control that led away.
+ * If a navigation has removed the focused element, the page's `h1` gets the focus, and on Back the control that led
+ * away.
  */
 export const PageHeading = (): null => {
   const router = useRouter()
@@ -45,18 +44,12 @@ export const PageHeading = (): null => {
     /** The controls that led away, by history entry. */
     const controls = new Map<string | undefined, ControlPlace>()
     let focusVisible = false
-    let heading: HTMLElement | null = null
-    let title = ""
     /** Until the user does something. */
     let lost: LostFocus | null = null
     let lastFocused: Element | null = null
 
-    const setTitle = () => {
-      const name = heading && (heading.dataset["pageTitle"] ?? heading.textContent)
-      const next = name ? `${name} – ${PRODUCT_NAME}` : PRODUCT_NAME
-      if (next !== title) document.title = title = next
-    }
     const giveFocus = () => {
+      const heading = document.querySelector<HTMLElement>(PAGE_HEADING)
       if (!lost || !heading || !document.activeElement?.matches("body, main, h1")) return
       if (heading.closest("[aria-hidden=true]")) return // It is behind a dialog.
       // A new thread's composer is disabled until its reply has ended, and then takes the focus back.
@@ -65,24 +58,16 @@ export const PageHeading = (): null => {
       const heir = (lost.control && controlsNamed(lost.control.name)[lost.control.index]) ?? heading
       heir.focus({ preventScroll: true, focusVisible: lost.focusVisible })
     }
-    /** Runs at each change of the page: the data may bring the heading or the list, or replace them. */
-    const follow = () => {
-      if (!heading?.isConnected) heading = document.querySelector(PAGE_HEADING)
-      setTitle()
-      giveFocus()
+    /** While the focus is lost: the data may bring the heading or the list, or replace them. */
+    const observer = new MutationObserver(giveFocus)
+    const leaveFocus = () => {
+      lost = null
+      observer.disconnect()
     }
-    const observer = new MutationObserver(follow)
-    observer.observe(document.body, {
-      attributeFilter: ["data-page-title"],
-      characterData: true,
-      childList: true,
-      subtree: true,
-    })
-    follow()
 
     const inputs = new AbortController()
     for (const input of ["keydown", "pointerdown"]) {
-      addEventListener(input, () => void (lost = null), { capture: true, signal: inputs.signal })
+      addEventListener(input, leaveFocus, { capture: true, signal: inputs.signal })
     }
     addEventListener("focusin", () => void (lastFocused = document.activeElement), { signal: inputs.signal })
     const unsubscribes = [
@@ -95,11 +80,11 @@ export const PageHeading = (): null => {
       router.subscribe("onRendered", ({ fromLocation, pathChanged, toLocation }) => {
         if (!pathChanged || !fromLocation) return
         lost = { control: controls.get(entryOf(toLocation)), focusVisible }
-        follow()
+        observer.observe(document.body, { childList: true, subtree: true })
+        giveFocus()
       }),
     ]
     return () => {
-      document.title = PRODUCT_NAME // The next user must not see whose thread was open.
       observer.disconnect()
       inputs.abort()
       for (const unsubscribe of unsubscribes) unsubscribe()

@@ -4,6 +4,7 @@ import { isDesktopApp } from "#web/base/client-identity.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { DesktopPageHosts, PageHeading } from "./hosts-on-demand.tsx"
 import { useHubSpotTracking, useMarketingPageScripts } from "../marketing/use-marketing-scripts.ts"
+import { usePageTitle } from "./page-title.ts"
 import { isPanelPath, isPublicPath } from "./public-paths.ts"
 import { RootFrameSwitch } from "./root-frame-switch.tsx"
 import { ShellOnDemand } from "./shell-on-demand.tsx"
@@ -35,6 +36,7 @@ const usePanelDocument = (isPanel: boolean): void =>
 
 export const RootLayout = () => {
   const page = useShownPage()
+  usePageTitle()
   usePanelDocument(page.isPanel)
   useMarketingPageScripts()
   useHubSpotTracking()

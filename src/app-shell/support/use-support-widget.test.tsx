@@ -58,14 +58,17 @@ test("a sign-out closes the messenger before the browser leaves, and a failed si
   await waitFor(() => expect(commands).toEqual(["boot", "shutdown", "boot"]))
 })
 
-test("on an OAuth callback's page the messenger waits for the next page, because it reports the URL", async () => {
+test("the messenger doesn't boot on a page with a private URL, because it reports that URL", async () => {
   const commands: Array<unknown> = []
   setOnWindow("Intercom", (name: unknown) => commands.push(name))
   const { controls } = await connectToLocalBackend()
   const body = { appId: "workspace", identityHash: "hash" }
-  controls.addFault({ path: "/api/v1/customer-support/config", refuse: { status: 200, body } })
-  const { goTo, registry } = await renderPage(<Help />, { at: "/auth/google/callback?code=secret" })
+  const answer = controls.hold({ path: "/api/v1/customer-support/config", refuse: { status: 200, body } })
+  const { goTo, registry } = await renderPage(<Help />, { at: "/home" })
+  await goTo("/artifacts?search=jonas%40ostrel.example")
+  answer()
   await waitFor(() => expect(registry.get(messengerSettingsAtom)).not.toBeNull())
+  await goTo("/auth/google/callback?code=secret")
   expect(commands).toEqual([])
   await goTo("/home")
   expect(commands).toEqual(["boot"])

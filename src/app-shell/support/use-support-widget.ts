@@ -10,7 +10,7 @@ import { emailLocalPart } from "#web/account/email-local-part.ts"
 import { CustomerSupportGroup } from "#web/api/account/customer-support-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
-import { isUnreportedPath } from "#web/base/analytics/private-address.ts"
+import { isPrivateAddress } from "#web/base/analytics/private-address.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { bootMessenger, showMessengerSpace, shutDownMessenger } from "./messenger.ts"
 
@@ -46,21 +46,21 @@ export const messengerSettingsAtom = Atom.make((get) => {
  * for help.
  */
 export const useSupportWidget = (): { readonly openWidget: () => void } => {
-  const settings = useAtomValue(messengerSettingsAtom)
+  const latest = useAtomValue(messengerSettingsAtom)
   const isBooted = useRef(false)
-  // The messenger reports the URL of the page on which it boots, and that of an OAuth callback holds a code.
-  const isSecretUrl = useLocation({ select: ({ pathname }) => isUnreportedPath(pathname) })
-  const [isHeldBack, setHeldBack] = useState(isSecretUrl)
-  if (isHeldBack && !isSecretUrl) setHeldBack(false)
+  // The messenger reports the URL of the page on which it boots.
+  const isPrivateUrl = useLocation({ select: ({ pathname, searchStr }) => isPrivateAddress(pathname, searchStr) })
+  const [settings, setSettings] = useState<typeof latest>(null)
+  if (settings !== latest && !(latest && isPrivateUrl)) setSettings(latest)
 
   useEffect(() => {
-    if (isHeldBack || !settings || !bootMessenger(settings)) return
+    if (!settings || !bootMessenger(settings)) return
     isBooted.current = true
     return () => {
       isBooted.current = false
       shutDownMessenger()
     }
-  }, [isHeldBack, settings])
+  }, [settings])
 
   const openWidget = useCallback(() => {
     if (isBooted.current && showMessengerSpace("home")) getAnalytics().trackEvent("customer_support.widget.opened")

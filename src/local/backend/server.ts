@@ -52,6 +52,15 @@ const sendStreamHeadAtOnce = (_request: unknown, response: ServerResponse): void
 
 const LOOPBACK_ORIGIN = /^http:\/\/(127\.0\.0\.1|localhost):\d+$/
 
+/** Request headers of the session replay. */
+const REPLAY_HEADERS = [
+  "Content-Encoding",
+  "X-Client-Library",
+  "X-Client-Sample-Rate",
+  "X-Client-Url",
+  "X-Sampling-Hash-Alg",
+]
+
 /** Needed for the desktop app's pages, which have a different origin, and for event streams on other ports. */
 const cors = HttpMiddleware.cors({
   allowedOrigins: (origin) => origin === APP_ORIGIN || LOOPBACK_ORIGIN.test(origin),
@@ -65,6 +74,7 @@ const cors = HttpMiddleware.cors({
     "X-Client-Version",
     "X-Orvo-Desktop-Version",
     ...FLAG_CLIENT_HEADERS,
+    ...REPLAY_HEADERS,
   ],
   exposedHeaders: ["x-sse-error-code"],
   // Without it, browsers ask again after 5 s, which is before almost every poll. Chromium accepts 2 hours at most.

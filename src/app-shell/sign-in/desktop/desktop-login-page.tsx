@@ -69,9 +69,7 @@ export const DesktopLoginPage = () => {
         <AuthErrorBanner error={displayError} variant={authErrorVariant(displayError)} onDismiss={dismissError} />
         <div className="entrance grid justify-items-center [--entrance-time:0.4s]">
           <OrvoLogo label={PRODUCT_NAME} className="size-12" />
-          <h1 data-page-title="Sign in" className="type-greeting mt-6">
-            Hi, I'm Orvo.
-          </h1>
+          <h1 className="type-greeting mt-6">Hi, I'm Orvo.</h1>
           <p className="type-body mt-2 mb-8 text-muted-foreground">Your AI sales colleague, on every call.</p>
           <DesktopLoginButtons onLogin={startLogin} />
         </div>

@@ -69,9 +69,7 @@ const SignInChoices = ({ mode }: { readonly mode: AuthMode }) => {
       </div>
       <div className="entrance">
         <OrvoLogo className="-ml-1 size-12" />
-        <h1 data-page-title={action} className="type-greeting mt-6">
-          Hey, I'm {PRODUCT_NAME}
-        </h1>
+        <h1 className="type-greeting mt-6">Hey, I'm {PRODUCT_NAME}</h1>
         <p className="type-body mt-2 text-muted-foreground">Let's get you ready for that call.</p>
         <div className="mt-8 grid gap-2">
           {providers.map((provider) => (

@@ -62,8 +62,9 @@ export const makeAnalyticsClient = ({
     (loading ??= loadLibrary()
       .then((loaded) => {
         library = loaded
-        pagePlugins.start(loaded.add)
-        loaded.init(apiKey, libraryOptions()).promise.catch(reportFailure("init"))
+        // A plugin that is added before then starts later, and a stop in between would be lost.
+        const startPlugins = () => pagePlugins.start(loaded.add)
+        loaded.init(apiKey, libraryOptions()).promise.then(startPlugins).catch(reportFailure("init"))
       })
       .catch(reportFailure("init")))
 

@@ -20,10 +20,13 @@ const PAGE_PLUGINS: PagePlugins = {
       trackServerUrl: `${origin}/amplitude-sr`,
       storeType: "memory",
       useWebWorker: true,
+      // The header holds the page's whole URL, also while the replay is being stopped because that URL is private.
+      handleSendEvents: ({ headers, url, ...request }) =>
+        fetch(url, { ...(request as RequestInit), headers: { ...headers, "X-Client-Url": pageOrigin() } }),
       // The pages show other people's conversations. A replay shows where a user clicks, not what they read or write.
       privacyConfig: {
         defaultMaskLevel: "conservative",
-        maskAttributes: ["alt", "aria-label", "href", "placeholder", "src", "srcset", "title", "value"],
+        maskAttributes: ["alt", "aria-label", "data-src", "href", "placeholder", "src", "srcset", "title", "value"],
         unmaskSelector: ["link", "use"],
       },
     })
@@ -47,12 +50,10 @@ export const makePagePlugins = (plugins = PAGE_PLUGINS) => {
     for (const [name, load] of waiting) {
       waiting.delete(name)
       load()
-        .then(async (plugin) => {
+        .then((plugin) => {
           if (isPrivate) return void waiting.set(name, load)
           added.push(plugin)
-          await add(plugin).promise
-          // The plugin's own start undoes a stop that came before it.
-          if (isPrivate) plugin.stop?.()
+          return add(plugin).promise
         })
         .catch(reportFailure(name))
     }

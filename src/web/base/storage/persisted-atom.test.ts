@@ -2,7 +2,14 @@
 import { Schema } from "effect"
 import { AtomRegistry } from "effect/reactivity"
 import { afterEach, expect, test } from "vitest"
-import { forgetUserStorage, persistedAtom, storedValue } from "./persisted-atom.ts"
+import {
+  claimUserStorage,
+  followStorageOwner,
+  forgetUserStorage,
+  NOBODY,
+  persistedAtom,
+  storedValue,
+} from "./persisted-atom.ts"
 
 afterEach(() => [localStorage, sessionStorage].forEach((storage) => storage.clear()))
 
@@ -24,4 +31,17 @@ test("ending a session removes that user's values and keeps the others", () => {
   storedValue({ key: "theme", schema }).write("light")
   forgetUserStorage()
   expect([Object.keys(localStorage), Object.keys(sessionStorage)]).toEqual([["theme"], []])
+})
+
+test("a tab that is loaded after a sign-out in another one forgets the user's values", () => {
+  claimUserStorage("Mara")
+  const draft = storedValue({ key: "draft", schema: Schema.String, perUser: true, area: "session" })
+  draft.write("Hello")
+  const load = () => {
+    followStorageOwner(() => {})()
+    return draft.read()
+  }
+  const before = load()
+  localStorage.setItem("orvo.storage-owner", NOBODY)
+  expect([before, load()]).toEqual(["Hello", null])
 })

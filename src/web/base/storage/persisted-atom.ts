@@ -115,19 +115,21 @@ const OWNER_KEY = "orvo.storage-owner"
 /** The owner of the browser's storage after a sign-out. */
 export const NOBODY = ""
 
+const ownerOf = (area: "local" | "session") => storedValue({ key: OWNER_KEY, schema: Schema.String, area })
+
+const claim = (area: "local" | "session", userId: string): void => {
+  const stored = ownerOf(area)
+  const owner = stored.read()
+  if (owner !== null && owner !== userId) forgetUserValuesIn(area)
+  stored.write(null) // Other tabs are told of changes only.
+  stored.write(userId)
+}
+
 /**
  * Removes what another user stored `perUser`; their session may have expired on an earlier load of the page. Each area
- * names its own owner, because a sign-in in one tab can't reach the session storage of the others.
+ * names its own owner, because a claim in one tab can't reach the session storage of the others.
  */
-export const claimUserStorage = (userId: string): void => {
-  for (const area of AREAS) {
-    const stored = storedValue({ key: OWNER_KEY, schema: Schema.String, area })
-    const owner = stored.read()
-    if (owner !== null && owner !== userId) forgetUserValuesIn(area)
-    stored.write(null) // Other tabs are told of changes only.
-    stored.write(userId)
-  }
-}
+export const claimUserStorage = (userId: string): void => AREAS.forEach((area) => claim(area, userId))
 
 /** Follows the claims that other tabs make. Returns the function that stops it. */
 export const followStorageOwner = (onClaimed: (userId: string) => void): (() => void) => {
@@ -136,7 +138,10 @@ export const followStorageOwner = (onClaimed: (userId: string) => void): (() => 
   const check = (owner: string | null) => owner !== null && onClaimed(owner)
   window.addEventListener("storage", ({ key, newValue }) => key === OWNER_KEY && check(newValue), { signal })
   // While it was in the back-forward cache, the page got no events: Back must not show the data of a former user.
-  const owner = storedValue({ key: OWNER_KEY, schema: Schema.String })
+  const owner = ownerOf("local")
   window.addEventListener("pageshow", ({ persisted }) => persisted && check(owner.read()), { signal })
+  // A tab whose user has signed out in another one loads its page anew.
+  const loadedFor = owner.read()
+  if (loadedFor !== null) claim("session", loadedFor)
   return () => listening.abort()
 }

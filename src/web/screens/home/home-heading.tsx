@@ -17,10 +17,7 @@ interface Props {
 /** It waits for the user's name, or would begin with the one in the e-mail address. */
 export const Greeting = ({ start: { firstName, isNameSettled }, greet }: Props) =>
   isNameSettled ? (
-    <h1
-      data-page-title="Home"
-      className="animate-fade-rise type-greeting text-balance wrap-anywhere [--rise:12px] [animation-duration:350ms]"
-    >
+    <h1 className="animate-fade-rise type-greeting text-balance wrap-anywhere [--rise:12px] [animation-duration:350ms]">
       {greet(firstName)}
     </h1>
   ) : (

@@ -36,9 +36,7 @@ export const WorkspaceHome = ({ workspaceId, workspaceName }: Props) => {
   return (
     <div className="@container mx-auto flex min-h-full max-w-document flex-col gap-8">
       <DropOverlay isDragging={isDragging} />
-      <h1 data-page-title={workspaceName} className="type-greeting text-balance">
-        Pick up where you left off
-      </h1>
+      <h1 className="type-greeting text-balance">Pick up where you left off</h1>
       {/* Keyed, so that a draft survives the change of order. */}
       {isMobile ? [input, cards] : [cards, input]}
       <WorkspaceThreads workspaceId={workspaceId} focusFallback={composer} />

@@ -5,7 +5,7 @@ import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { ManualCaptureSession } from "#contract/capture/recording-control.ts"
 import { TranscriptSegmentMessage } from "#contract/capture/transcript.ts"
 import { API_V1_PREFIX } from "#contract/session/desktop-auth.ts"
-import { jsonRequest } from "#web/api/client/json-request.ts"
+import { jsonRequest, JsonRequestError } from "#web/api/client/json-request.ts"
 import { streamSseEvents } from "#web/api/streams/stream-sse-events.ts"
 import { getDesktopBridge } from "#web/base/desktop-bridge-client.ts"
 import { storedValue } from "#web/base/storage/persisted-atom.ts"
@@ -62,8 +62,38 @@ interface RunningCapture {
 /** Stands for the session of a capture whose start has no answer yet. The microphone may be open already. */
 const UNANSWERED = ""
 
-/** Stored, because a reload of the page leaves no time to stop the capture. */
-const runningSession = storedValue({ key: "orvo.onboarding.practice-session", schema: Schema.String, perUser: true })
+/** Stored, because a reload of the page leaves no time to stop the capture. With the window, the capture ends too. */
+const runningSession = storedValue({
+  key: "orvo.onboarding.practice-session",
+  schema: Schema.String,
+  area: "session",
+  perUser: true,
+})
+
+/** The backend still holds these. Stored, because an outage or a quit may come before their deletion. */
+const heldSessions = storedValue({
+  key: "orvo.onboarding.held-practice-sessions",
+  schema: Schema.fromJsonString(Schema.Array(Schema.String)),
+  perUser: true,
+})
+
+const heldIds = () => heldSessions.read() ?? []
+
+const deleteSession = async (sessionId: string): Promise<void> => {
+  await jsonRequest(sessionPath("desktop/sessions", sessionId), { method: "DELETE" }).catch((error: unknown) => {
+    // Nothing is left to delete, such as when the answer to the first deletion was lost.
+    if (!(error instanceof JsonRequestError && error.status === 404)) throw error
+  })
+  const left = heldIds().filter((id) => id !== sessionId)
+  heldSessions.write(left.length > 0 ? left : null)
+}
+
+export const deleteEndedSessions = (): Promise<unknown> =>
+  Promise.allSettled(
+    heldIds()
+      .filter((id) => id !== runningSession.read())
+      .map(deleteSession),
+  )
 
 /** Records the user's microphone for the practice call, and keeps nothing of it. */
 export const makePracticeCallSource = ({ api, ipc }: PracticeCallDeps): PracticeCallSource => {
@@ -91,6 +121,7 @@ export const makePracticeCallSource = ({ api, ipc }: PracticeCallDeps): Practice
       if (running) void discard(running)
       const { sessionId } = session
       runningSession.write(sessionId)
+      heldSessions.write([...heldIds(), sessionId])
       running = { sessionId, closeTranscript: followTranscript(sessionId, segments.emit) }
       return { sessionId }
     },
@@ -119,8 +150,5 @@ export const practiceCallSource = (): PracticeCallSource =>
         getDesktopBridge().isAvailable ? invoke(START, Schema.NullOr(ManualCaptureSession)) : null,
       stopCapture: () => invoke(IpcChannel.PracticeCaptureStop, EmptyPayload),
     },
-    api: {
-      deletePracticeSession: (sessionId) =>
-        jsonRequest(sessionPath("desktop/sessions", sessionId), { method: "DELETE" }),
-    },
+    api: { deletePracticeSession: deleteSession },
   }))

@@ -5,9 +5,10 @@ import { MARA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { installMainProcess } from "#testing/main-process.ts"
 import { recordConsole } from "#testing/page.ts"
-import { renderPageHook } from "#testing/render-app.tsx"
+import { renderPage, renderPageHook } from "#testing/render-app.tsx"
 import { until } from "#testing/time.ts"
 import { makePracticeCallSource, practiceCallSource } from "./practice-call-source.ts"
+import { PracticeDeletions } from "./practice-deletions.ts"
 import { usePracticeCapture } from "./use-practice-capture.ts"
 
 const WORDS = { participantId: "1", participantName: null, utteranceId: "u1" }
@@ -15,7 +16,7 @@ const WORDS = { participantId: "1", participantName: null, utteranceId: "u1" }
 /** A main process that opens a backend session for each capture, as the real one does, once `letStart` is called. */
 const setUp = async () => {
   recordConsole("log")
-  const { world } = await connectToLocalBackend()
+  const { controls, world } = await connectToLocalBackend()
   const mayStart = Promise.withResolvers<void>()
   const refusals: Array<null> = []
   let isRecording = false
@@ -35,6 +36,7 @@ const setUp = async () => {
   const page = await renderPageHook(() => usePracticeCapture(practiceCallSource()))
   return {
     ...page,
+    controls,
     sessions: world.calls.recordings,
     closeWindow: endCapture,
     returnToWindow: () => main.push("app:focused"),
@@ -112,6 +114,46 @@ test("a capture that ended with the window starts again when the user returns", 
   expect(result.current.transcript).toMatchObject([{ text: "Let's talk." }])
   await returnToWindow()
   expect(starts()).toBe(4)
+})
+
+test("a session whose deletion has failed is deleted after a restart, but not while its capture runs", async () => {
+  const warnings = recordConsole("warn")
+  const { controls, letStart, result, sessions } = await setUp()
+  await letStart()
+  act(result.current.start)
+  await until(() => result.current.phase === "live")
+  const running = await renderPage(<PracticeDeletions />)
+  expect(sessions).toHaveLength(1)
+  running.unmount()
+
+  controls.addFault({ method: "DELETE", path: /\/desktop\/sessions\//, refuse: { status: 503 } })
+  await act(async () => result.current.end())
+  await until(() => warnings.length > 0)
+  expect(sessions).toHaveLength(1)
+  await renderPage(<PracticeDeletions />)
+  await until(() => sessions.length === 0)
+})
+
+test("a session whose capture ended with the app is deleted after a restart", async () => {
+  const { letStart, result, sessions } = await setUp()
+  await letStart()
+  act(result.current.start)
+  await until(() => result.current.phase === "live")
+  sessionStorage.clear()
+  await renderPage(<PracticeDeletions />)
+  await expect.poll(() => sessions).toEqual([])
+  await act(async () => result.current.end())
+})
+
+test("a session that the backend no longer has isn't deleted again", async () => {
+  const { controls, letStart, result } = await setUp()
+  await letStart()
+  act(result.current.start)
+  await until(() => result.current.phase === "live")
+  const path = /\/desktop\/sessions\//
+  controls.addFault({ method: "DELETE", path, refuse: { status: 404 }, times: Infinity })
+  await act(async () => result.current.end())
+  await expect.poll(() => localStorage.getItem("orvo.onboarding.held-practice-sessions")).toBeNull()
 })
 
 test("a page that was reloaded while a capture started stops it", async () => {
