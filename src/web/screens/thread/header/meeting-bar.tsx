@@ -66,9 +66,12 @@ export interface MeetingBarProps {
   readonly practice: boolean
 }
 
-/** A line of its own under the title where the header is narrow, else more items of the title's line. */
+/**
+ * A row of its own under the title where the header is narrow, else more items of the title's row. The line above it goes
+ * on from that of a panel beside the thread.
+ */
 const BAR =
-  "contents @max-[59rem]/header:order-last @max-[59rem]/header:flex @max-[59rem]/header:min-w-0 @max-[59rem]/header:basis-full @max-[59rem]/header:items-center @max-[59rem]/header:gap-2 @max-[59rem]/header:pb-3"
+  "contents @max-[59rem]/header:order-last @max-[59rem]/header:flex @max-[59rem]/header:min-w-0 @max-[59rem]/header:basis-full @max-[59rem]/header:items-center @max-[59rem]/header:gap-2 @max-[59rem]/header:py-2 @max-[59rem]/header:before:absolute @max-[59rem]/header:before:inset-x-0 @max-[59rem]/header:before:top-14 @max-[59rem]/header:before:-mt-px @max-[59rem]/header:before:border-t @max-[59rem]/header:before:border-border-subtle"
 
 /** What a thread's header says of its meeting. */
 export const MeetingBar = (props: MeetingBarProps) => {

@@ -113,7 +113,7 @@ export const ThreadHeader = memo(function ThreadHeader(props: ThreadHeaderProps)
     // The padding subtracts the call button's width from the container width that the meeting bar's layout depends on.
     <header
       className={cn(
-        "@container/header shrink-0 border-b border-border-subtle px-5 md:px-6",
+        "@container/header relative shrink-0 border-b border-border-subtle px-5 md:px-6",
         hasCallEntry && "md:pr-50",
       )}
       onPointerLeave={() => holdWidth(0)}
