@@ -123,7 +123,7 @@ export const CHANNEL_SCHEMAS = {
   [IpcChannel.CaptureStateGet]: invoke(EmptyPayload, Schema.NullOr(CaptureSession)),
   [IpcChannel.SdkEnsureReady]: invoke(EmptyPayload, EmptyPayload),
   [IpcChannel.OnboardingCompleted]: invoke(EmptyPayload, EmptyPayload),
-  [IpcChannel.VoiceModeStateChanged]: invoke(VoiceModeStateChangedPayload, EmptyPayload),
+  [IpcChannel.VoiceModeStateChanged]: unused(VoiceModeStateChangedPayload),
   [IpcChannel.LaunchAtLoginSet]: invoke(LaunchAtLoginPayload, EmptyPayload),
   [IpcChannel.AppRelaunch]: invoke(EmptyPayload, AppRelaunchResponse),
   [IpcChannel.SettingsChanged]: invoke(EmptyPayload, EmptyPayload),

@@ -31,9 +31,8 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
   const { monotonicNowMs = () => performance.now(), now = Date.now, scheduleTimeout = realTimeout } = deps
   const log: WarningLogger = (message, error) =>
     void runFork(logWarning(message, error === undefined ? {} : { error: errorText(error) }))
-  let voiceModeActive = false
 
-  const { audio, bindings, captureOwner, currentCaptureSession, detector, health, stampBackendSessionId } =
+  const { activeWindow, audio, bindings, captureOwner, currentCaptureSession, detector, health, stampBackendSessionId } =
     makeCaptureLayer(deps)
   const { adHoc, consent, consentCard } = makeConsentServices(deps, () => currentCaptureSession() !== null)
   const diagnostics = makeCallDiagnostics(apiClient, runFork)
@@ -59,6 +58,7 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
     isSdkReady: () => runtime.isReady(),
     checkSdk: () => runtime.checkSdk(),
     meetingDetector: detector,
+    activeWindow,
     audio,
     consent,
     adHoc,
@@ -90,7 +90,6 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
     notifyCallEnded: (payload) => rendererPush.send(IpcChannel.CallEnded, Schema.encodeSync(CallEndedPayload)(payload)),
     navigate: deps.navigateTo,
     hasToken: apiClient.hasToken,
-    isVoiceModeActive: () => voiceModeActive,
   })
   const runtime = makeRecordingRuntime({ ...deps, detector, orchestrator, bindings, health })
 
@@ -102,10 +101,6 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
         currentCaptureSession,
         monotonicNowMs,
         ensureSdkInitialized: runtime.ensureSdkInitialized,
-        setVoiceModeActive: (active) => {
-          voiceModeActive = active
-          orchestrator.decideAgain()
-        },
       }),
     catch: (error) => new BootstrapError({ message: `Failed to register call-pipeline handlers: ${String(error)}` }),
   })
@@ -181,7 +176,7 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
     onSdkError: bindings.onSdkError,
     onRuntimeExitEpisode: runtime.onRuntimeExitEpisode,
     rearmRecordingRuntime: runtime.rearmRecordingRuntime,
-    isMeetingDetected: (): boolean => detector.currentMeeting() !== null,
+    isMeetingDetected: (): boolean => (detector.openWindows() ?? []).length > 0,
   }
 }
 export type CallPipeline = ReturnType<typeof makeCallPipelineHook>

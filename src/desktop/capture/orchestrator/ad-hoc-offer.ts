@@ -4,9 +4,9 @@ import { logWarning } from "../../common/log-lines.ts"
 import { makeTaskGroup } from "../../common/task-group.ts"
 import type { Assist } from "../../shell/backend/assist-registry.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
+import type { StartPlan } from "./open-calls.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
 import type { IdentifiedCall } from "./start-intents.ts"
-import type { StartPlan } from "./start-core.ts"
 
 /** How a call is recorded that no start by hand belongs to. */
 export const planFor = (
@@ -49,13 +49,13 @@ export const makeAdHocOffer = ({ callBook, deps, slot }: OrchestratorContext, on
   }
 
   const put = Effect.fnUntraced(function* (identified: IdentifiedCall) {
-    const { call, callKey, discovery, resolution } = identified
+    const { callKey, discovery, resolution, window } = identified
     const userId = deps.currentUserId()
     if (resolution.unidentified !== null) {
       yield* logWarning("call identification unavailable; asking before recording", { reason: resolution.unidentified })
     }
     const assist = yield* attemptAssist("call_card")
-    const { outcome } = yield* deps.dialogs.showAdHocPrompt(displayTitleOf(call.title, discovery))
+    const { outcome } = yield* deps.dialogs.showAdHocPrompt(displayTitleOf(window.title, discovery))
     askedAbout = null
     if (outcome === "timed_out") unanswered.add(callKey)
     // The end of the session closes the prompt, too, and is no answer.

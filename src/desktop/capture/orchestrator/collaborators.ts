@@ -28,6 +28,7 @@ import type { PermissionService } from "../permissions/permission-service.ts"
 import type { CallPreferenceReader } from "../preferences/call-preference-reader.ts"
 import type { CallRecord } from "../relay/call-record.ts"
 import type { CallRecords } from "../relay/call-records.ts"
+import type { ActiveWindowRef } from "../sdk/active-window-ref.ts"
 import type { AudioCaptureManager } from "../sdk/audio-capture-manager.ts"
 import type { MeetingDetector } from "../sdk/recall-meeting-detector.ts"
 import type { ChatInjector } from "../zoom/chat-injector.ts"
@@ -94,17 +95,15 @@ export interface OptionalCollaborators {
   readonly identityResolver: MeetingIdentityResolver
   readonly isRecordingEnabled: () => boolean
   readonly isCaptureStartRecoveryEnabled: () => boolean
-  readonly isVoiceModeActive: () => boolean
   readonly isMainWindowShown: () => boolean
   readonly onActiveCallTargetReady: () => void
   readonly now: () => number
 }
 
 export interface RequiredCollaborators {
-  readonly meetingDetector: Pick<
-    MeetingDetector,
-    "currentMeeting" | "onMeetingDetected" | "onMeetingEnded" | "onWindowsChanged" | "openWindows"
-  >
+  readonly meetingDetector: Pick<MeetingDetector, "onWindowsChanged" | "openWindows">
+  /** The window in which the next recording starts. */
+  readonly activeWindow: Pick<ActiveWindowRef, "set">
   readonly audio: AudioCaptureManager
   readonly permissions: Pick<PermissionService, "captureBlocked" | "captureBlockedLive" | "trayState">
 

@@ -62,7 +62,7 @@ test.each([
     case: "runs into the next one in its room",
     minutes: 31,
     resolution: matched("notetaker", "b"),
-    decision: "stays idle",
+    decision: "asks",
   },
   { case: "was the one before, joined early", minutes: 2, resolution: matched("notetaker", "b"), decision: "records" },
   { case: "is to be recorded here after all", minutes: 31, resolution: matched("notetaker"), decision: "records" },
@@ -84,7 +84,7 @@ test.each([
   },
 )
 
-test("the bot's meeting isn't recorded here after it, even if its mode couldn't be read in between", async () => {
+test("the user is asked about the meeting after the bot's, even if its mode couldn't be read in between", async () => {
   const rig = await makePipelineRig()
   rig.backend.world.settings.recordingMode = "call_participant"
   await rig.join(call("a", LINK_A), 31 * 60_000)
@@ -92,7 +92,7 @@ test("the bot's meeting isn't recorded here after it, even if its mode couldn't 
   await rig.signIn("mara")
   rig.backend.world.resolution = matched("notetaker", "b")
   await rig.advance(5000)
-  expect(decisionOf(rig)).toBe("stays idle")
+  expect(decisionOf(rig)).toBe("asks")
 })
 
 test("a call whose title keeps changing isn't looked up more often, whether the backend works or not", async () => {
@@ -210,7 +210,7 @@ test("a lookup that takes too long is reported, with the Zoom title read that th
   ])
 })
 
-test("the app stays idle while recording is switched off remotely, or the user talks to the assistant", async () => {
+test("the app stays idle while recording is switched off remotely", async () => {
   let isRecordingEnabled = false
   const switchedOff = await makePipelineRig({ isRecordingEnabled: () => isRecordingEnabled })
   await switchedOff.join(call("a", LINK_A), 60_000)
@@ -218,13 +218,6 @@ test("the app stays idle while recording is switched off remotely, or the user t
   isRecordingEnabled = true
   await switchedOff.advance(15_000)
   expect(switchedOff.traces()).toEqual(recordingOf("a", "session-1"))
-
-  const talking = await makePipelineRig()
-  await talking.invoke(IpcChannel.VoiceModeStateChanged, { payload: { active: true } })
-  await talking.join(call("a", LINK_A), 60_000)
-  expect(talking.traces()).toEqual(AT_REST)
-  await talking.invoke(IpcChannel.VoiceModeStateChanged, { payload: { active: false } })
-  expect(talking.traces()).toEqual(recordingOf("a", "session-1"))
 })
 
 test.each([
@@ -329,7 +322,6 @@ describe("a Zoom call whose identity is read from the Zoom app", () => {
   test.each<[string, (rig: PipelineRig) => unknown]>([
     ["it ends", (rig) => rig.hangUp("a")],
     ["the user signs out", (rig) => rig.orchestrator.releaseCallIdentity()],
-    ["voice mode starts", (rig) => rig.invoke(IpcChannel.VoiceModeStateChanged, { payload: { active: true } })],
   ])("is not decided when %s during the read", async (_name, interfere) => {
     const rig = await makePipelineRig({ nativeZoomMeetingIdentity: slowZoom })
     await rig.join(call("a", LINK_A))

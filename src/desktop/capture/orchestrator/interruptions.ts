@@ -5,7 +5,7 @@ import type { BackendSession } from "./backend-session.ts"
 import type { CallBook } from "./call-book.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
 import type { EndNotice } from "./end-notice.ts"
-import { capturedCall, type Interruption, type OrchestratorState } from "./orchestrator-state.ts"
+import { type Interruption, type OrchestratorState } from "./orchestrator-state.ts"
 import type { RecordingSlot } from "./recording-slot.ts"
 
 /** The recording ended although nobody wanted that. If its call goes on, the rest of it is recorded. */
@@ -18,12 +18,11 @@ const INTERRUPTING: ReadonlySet<StopReason> = new Set([
 ])
 /** After a longer interruption, the rest of the call gets a session of its own, so that the summary needn't wait. */
 export const INTERRUPTION_LIMIT = "2 minutes"
-const SESSION_CHECK_LIMIT = "2 seconds"
 
 interface Parts {
   readonly backendSession: BackendSession
   readonly callBook: CallBook
-  readonly deps: Pick<OrchestratorDeps, "currentUserId" | "runFork" | "sessions">
+  readonly deps: Pick<OrchestratorDeps, "currentUserId" | "runFork">
   readonly endNotice: EndNotice
   readonly slot: RecordingSlot
   readonly state: OrchestratorState
@@ -52,22 +51,22 @@ export const makeInterruptions = ({ backendSession, callBook, deps, endNotice, s
     deps.runFork(backendSession.release(state.interruption.record))
   })
 
-  /** Also true during the moment in which a closed window may open again. */
+  /** Also true while a closed window may open again, and while the SDK restarts. */
   const isOpen = (callKey: number): boolean => {
     const current = callBook.current()
     const call = callBook.find(callKey)
-    return call !== null && (call.gone === null || call === current)
+    return call !== null && (call.gone === null || call.gone.isLost || call === current)
   }
 
   /** Null if the recording isn't to go on: its call has ended, or the user stopped it or is no longer here. */
   const interruptionBy = (reasons: ReadonlyArray<StopReason>): Interruption | null => {
     const { activeCaptureRecord: record, transcriptBeganAt: startedAt } = state
-    const recorded = capturedCall(state)
-    const call = callBook.find(recorded?.key ?? null)
-    const isWished = call?.wish?.kind === "record" && isOpen(call.key)
+    const call = callBook.find(state.slotCallKey)
+    const isWished = call?.word?.kind === "record" && isOpen(call.key)
     const isOwnerReplaced = deps.currentUserId() !== null && slot.isOwnerAway()
     if (!isWished || isOwnerReplaced || !reasons.every((reason) => INTERRUPTING.has(reason))) return null
-    const about = { callKey: call.key, windowId: recorded!.recallWindowId, isThreadShown: state.lastCallPanel !== null }
+    const windowId = state.activeCapture?.recallWindowId ?? null
+    const about = { callKey: call.key, windowId, isThreadShown: state.lastCallPanel !== null }
     return record && startedAt && { ...about, record, startedAt }
   }
 
@@ -99,9 +98,7 @@ export const makeInterruptions = ({ backendSession, callBook, deps, endNotice, s
       if (isContinued && !record.isOver()) {
         const session = record.session()
         if (session === null) return interruption
-        const { ended } = yield* deps.sessions
-          .resume(session.sessionId)
-          .pipe(Effect.timeoutOrElse({ duration: SESSION_CHECK_LIMIT, orElse: () => Effect.succeed({ ended: false }) }))
+        const { ended } = yield* backendSession.resume(session.sessionId, record.owner)
         if (!ended) return interruption
       }
       if (!isContinued) state.interruption = null

@@ -111,6 +111,8 @@ export const makeNativeCapture = (state: OrchestratorState, slot: RecordingSlot,
   )
 
   return {
+    /** Also while the recording of a paused call has been interrupted and is shown again. */
+    isPaused: (): boolean => audio.currentSession()?.state === "paused",
     start,
     restart: counted(audio.resumeCapture),
     stop,

@@ -3,7 +3,6 @@ import type { StopReason } from "#contract/capture/capture-session.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import { makeTaskGroup, type TaskGroup } from "../../common/task-group.ts"
 import type { CallRecord } from "../relay/call-record.ts"
-import type { CapturedCall } from "./call-identity.ts"
 
 export interface StopInFlight {
   /** The reason of a later stop request that wasn't the user's. It is reported instead of "manual_stop". */
@@ -13,6 +12,17 @@ export interface StopInFlight {
 
 /** The mode of all recordings on this computer. In the other ones, a bot records the call, or nobody does. */
 export const RECORDED_MODE = "notetaker"
+
+/** The links and the window of the call that is being recorded. All are null for a recording without a call. */
+export interface CapturedCall {
+  readonly sdkLink: string | null
+  readonly zoomLink: string | null
+  readonly recallWindowId: string | null
+}
+
+/** Prefers the invite link that was read from Zoom, because the SDK only infers its link. */
+export const identityLink = ({ sdkLink, zoomLink }: Pick<CapturedCall, "sdkLink" | "zoomLink">): string | null =>
+  zoomLink ?? sdkLink
 
 /** The thread and the backend session of the call that is being recorded. */
 export interface CallTarget {
@@ -36,7 +46,7 @@ interface CaptureFacts {
   /** The SDK's recording id, which changes at every resume. */
   activeCaptureId: string | null
   /** Stays null for the practice capture. */
-  activeCapture: CapturedCall | { readonly kind: "context_free" } | null
+  activeCapture: CapturedCall | null
   activeCaptureStartedAt: Date | null
   /** The beginning of the transcript's time axis. The rest of an interrupted call keeps it. */
   transcriptBeganAt: Date | null
@@ -61,7 +71,8 @@ export const NO_CAPTURE: Readonly<CaptureFacts> = {
 export interface OrchestratorState extends CaptureFacts {
   /** Whether the recording slot is taken: from a start's claim, before any capture exists, until the tear-down. */
   recording: boolean
-  paused: boolean
+  /** The call, in the call book, for which the slot is taken. Null for the practice capture, and while it is unknown. */
+  slotCallKey: number | null
   captureTransitionInFlight: boolean
   inFlightStop: StopInFlight | null
   lastCallPanel: CallTarget | null
@@ -77,8 +88,6 @@ export interface OrchestratorState extends CaptureFacts {
   captureGeneration: number
   /** The generation of the latest claim. Only that claim may release the slot. */
   slotClaimGeneration: number
-  /** Incremented by every meeting end, by `stop` and at sign-out. */
-  detectionEpoch: number
 
   /** Notices that are being typed into Zoom's chat. The end of the meeting interrupts them. */
   readonly chatNotices: TaskGroup
@@ -96,7 +105,7 @@ export interface OrchestratorState extends CaptureFacts {
 export const makeOrchestratorState = (runFork: RunFork): OrchestratorState => ({
   ...NO_CAPTURE,
   recording: false,
-  paused: false,
+  slotCallKey: null,
   captureTransitionInFlight: false,
   inFlightStop: null,
   lastCallPanel: null,
@@ -106,17 +115,12 @@ export const makeOrchestratorState = (runFork: RunFork): OrchestratorState => ({
   isSdkSuspect: false,
   captureGeneration: 0,
   slotClaimGeneration: 0,
-  detectionEpoch: 0,
   chatNotices: makeTaskGroup(runFork),
   survivalTimer: makeTaskGroup(runFork),
   noticeKeepalive: makeTaskGroup(runFork),
   stopRetryLoop: makeTaskGroup(runFork),
   nativeCaptureLock: Semaphore.makeUnsafe(1),
 })
-
-/** The detected call that is being recorded, or null if the capture belongs to none. */
-export const capturedCall = ({ activeCapture }: OrchestratorState): CapturedCall | null =>
-  activeCapture?.kind === "detected_call" ? activeCapture : null
 
 /** The running or interrupted recording's record. */
 export const activeRecord = ({ activeCaptureRecord, interruption }: OrchestratorState): CallRecord | null =>

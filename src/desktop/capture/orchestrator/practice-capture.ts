@@ -84,7 +84,7 @@ export const makePracticeCapture = (
       yield* slot.previousStopSettled
       // The page keeps running after the user has closed the window, and nobody would see that the microphone is on.
       if (state.recording || !deps.isMainWindowShown()) return null
-      const generation = (practiceClaim = slot.claim())
+      const generation = (practiceClaim = slot.claim(null))
       return yield* sendingAs(state.activeCaptureUserId, startUnderClaim(meetingContext, generation)).pipe(
         Effect.ensuring(Effect.sync(() => slot.giveBackIfUnused(generation))),
       )

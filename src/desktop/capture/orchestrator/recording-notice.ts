@@ -2,17 +2,15 @@ import { Effect, Schedule } from "effect"
 import { logDebug, logInfo, logWarning, NONE, orWarn } from "../../common/log-lines.ts"
 import { type NoticeIdentity, RECORDING_NOTICE_KEEPALIVE_MS } from "../zoom/recording-notice-guard.ts"
 import type { AuditTrail } from "./audit-trail.ts"
-import { type CapturedCall, type DetectedPlatform, identityLink } from "./call-identity.ts"
+import type { DetectedPlatform } from "./call-platform.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
-import { type OrchestratorState, RECORDED_MODE } from "./orchestrator-state.ts"
+import { type CapturedCall, identityLink, type OrchestratorState, RECORDED_MODE } from "./orchestrator-state.ts"
 import type { RecordingSlot } from "./recording-slot.ts"
 
 const CHAT_INJECTION_RETRY_DELAY = "2 seconds"
 const CHAT_INJECTION_RETRY_ATTEMPTS = 8
 
-export const noticeIdentityOf = (
-  call: Pick<CapturedCall, "recallWindowId" | "sdkLink" | "zoomLink">,
-): NoticeIdentity => ({
+export const noticeIdentityOf = (call: CapturedCall): NoticeIdentity => ({
   linkSource: call.zoomLink === null ? "sdk" : "zoom",
   meetingLink: identityLink(call),
   recallWindowId: call.recallWindowId,

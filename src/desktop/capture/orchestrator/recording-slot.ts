@@ -35,8 +35,9 @@ export const makeRecordingSlot = (
     stopSettled,
     previousStopSettled,
 
-    claim: (): number => {
+    claim: (callKey: number | null): number => {
       state.recording = true
+      state.slotCallKey = callKey
       state.activeCaptureUserId = currentUserId()
       state.slotClaimGeneration = ++state.captureGeneration
       return state.captureGeneration
@@ -46,6 +47,7 @@ export const makeRecordingSlot = (
     giveBackIfUnused: (generation: number): void => {
       if (state.slotClaimGeneration !== generation || state.activeCaptureId !== null || !state.recording) return
       state.recording = false
+      state.slotCallKey = null
       givenBack.emit()
     },
     onGivenBack: givenBack.add,
@@ -53,7 +55,7 @@ export const makeRecordingSlot = (
     tearDown: (): void => {
       Object.assign(state, NO_CAPTURE)
       state.recording = false
-      state.paused = false
+      state.slotCallKey = null
       state.lastCallPanel = null
       state.captureGeneration++
     },

@@ -168,8 +168,7 @@ describe("pause and resume", () => {
 
   test.each<[string, string, (rig: PipelineRig) => unknown]>([
     ["the user stops", "manual_stop", (rig) => rig.invoke(IpcChannel.RecordingStop)],
-    ["the machine sleeps", "suspend", (rig) => rig.during(rig.orchestrator.endActiveRecordingForSuspend)],
-    ["the sidecar crashes", "unexpected_capture_stopped", ({ sdk }) => sdk.exit(1, "SIGSEGV")],
+    ["the call ends", "meeting_ended", (rig) => rig.hangUp("a")],
     [
       "a resume finds the session gone",
       "session_not_active",

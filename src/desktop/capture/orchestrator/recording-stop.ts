@@ -3,9 +3,8 @@ import type { StopReason } from "#contract/capture/capture-session.ts"
 import { makeListenerRegistry } from "../../common/listener-registry.ts"
 import { orLogCrash } from "../../common/log-lines.ts"
 import { STOP_RETRY_INTERVAL } from "../sdk/recording-lifecycle.ts"
-import { identityLink } from "./call-identity.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
-import { activeRecord, activeSessionId, capturedCall, RECORDED_MODE, type StopInFlight } from "./orchestrator-state.ts"
+import { activeRecord, activeSessionId, identityLink, RECORDED_MODE, type StopInFlight } from "./orchestrator-state.ts"
 import { noticeIdentityOf } from "./recording-notice.ts"
 
 const STOP_FAILED = { title: "Couldn't stop recording", body: "Retrying… Don't want to wait?" }
@@ -31,7 +30,7 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
   const announceEnd = Effect.fnUntraced(function* (reason: StopReason, sessionAtStop: string | null) {
     if (state.activeCaptureId !== null && state.activeCaptureId === callEndNotifiedFor) return
     callEndNotifiedFor = state.activeCaptureId
-    const call = capturedCall(state)
+    const call = state.activeCapture
     const startedAt = state.activeCaptureStartedAt
     const endedAt = new Date(deps.now())
     if (!slot.isOwnerAway()) {
@@ -74,13 +73,13 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
   })
 
   const tearDown = Effect.fnUntraced(function* (reasons: ReadonlyArray<StopReason>) {
-    const call = capturedCall(state)
-    const mode = state.activeCapture && RECORDED_MODE
+    const call = state.activeCapture
+    const mode = call && RECORDED_MODE
     const record = activeRecord(state)
     const isInterrupted = interruptions.begin(reasons)
     slot.tearDown()
     feeds.unwire()
-    if (call !== null) yield* deps.recordingNoticeGuard.touch(noticeIdentityOf(call), deps.now())
+    if (call?.recallWindowId) yield* deps.recordingNoticeGuard.touch(noticeIdentityOf(call), deps.now())
     state.noticeKeepalive.interrupt()
     tray.settleTrayRecordingState("idle")
     if (!isInterrupted || reasons.includes("session_not_active")) yield* backendSession.release(record)

@@ -131,7 +131,8 @@ test.each([
   await rig.hangUp("a")
   beginNextMeeting(rig)
   await rig.join(call("b", null, 600), 3000)
-  expect(rig.sdk.openRecordings()).toEqual([])
+  // The request has taken the refusal back.
+  expect(rig.sdk.openRecordings()).toEqual(given.isRequested ? ["b"] : [])
   rig.sdk.emit("meeting-updated", { window: call("b", given.link).window })
   await rig.advance(20_000)
   expect(rig.sdk.openRecordings()).toEqual(given.recordings)

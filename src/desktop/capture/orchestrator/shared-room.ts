@@ -9,7 +9,6 @@ const SHARED_ROOM_ARMED_WITHIN_MS = 5 * 60_000
  */
 export type SharedRoomGuard =
   | "several_candidates"
-  | "armed_before_leave"
   | "armed_too_long_ago"
   | "candidate_not_authorized"
   | "candidate_changed"
@@ -22,14 +21,10 @@ export type SharedRoomJudgment =
 /** Applies the guards that need no request to the backend. */
 export const sharedRoomPrecheck = (
   candidates: ReadonlyArray<StartIntentEntry>,
-  leaveLift: StartIntentEntry | null,
   nowMs: number,
 ): SharedRoomJudgment => {
   const [entry] = candidates
   if (entry === undefined || candidates.length > 1) return { kind: "refused", guard: "several_candidates" }
-  if (leaveLift !== null && leaveLift.key.calendarEventId !== entry.key.calendarEventId) {
-    return { kind: "refused", guard: "armed_before_leave" }
-  }
   if (nowMs - entry.armedAtMs > SHARED_ROOM_ARMED_WITHIN_MS) return { kind: "refused", guard: "armed_too_long_ago" }
   return { kind: "fire", entry }
 }

@@ -1,7 +1,5 @@
 import { Effect, Result } from "effect"
-import type { ConsentSource } from "#contract/capture/audit-events.ts"
-import type { CaptureSession } from "#contract/capture/capture-session.ts"
-import type { DetectedMeeting } from "#contract/meetings/detected-meeting.ts"
+import type { CaptureSession, MeetingContext } from "#contract/capture/capture-session.ts"
 import { manualStartBlockedContent } from "#contract/capture/start-refusal.ts"
 import { logError, logInfo, logWarning, NONE } from "../../common/log-lines.ts"
 import type { DesktopSessionResponse } from "../../shell/backend/api-answers.ts"
@@ -9,45 +7,29 @@ import type { DesktopSessionInput } from "../../shell/backend/api-bodies.ts"
 import type { Assist } from "../../shell/backend/assist-registry.ts"
 import { sendingAs } from "../../shell/backend/record-owner.ts"
 import type { CallRecord } from "../relay/call-record.ts"
-import type { Discovery } from "../zoom/zoom-identity-read.ts"
+import type { CallWindow } from "../sdk/recall-meeting-detector.ts"
 import type { SessionFailureCause } from "./backend-session.ts"
-import {
-  CALL_PLATFORMS,
-  type DetectedPlatform,
-  identityLink,
-  meetingContextFrom,
-  namesUnknownPlatform,
-  platformFor,
-} from "./call-identity.ts"
-import { zoomIdentityOf } from "./call-resolution.ts"
+import { zoomIdentityOf } from "./call-lookup.ts"
+import { CALL_PLATFORMS, type DetectedPlatform, namesUnknownPlatform, platformOf } from "./call-platform.ts"
 import { makeCallThread } from "./call-thread.ts"
 import { isSdkFailure } from "./native-capture.ts"
+import { refusalOf, type StartPlan } from "./open-calls.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
-import { activeRecord, capturedCall, RECORDED_MODE } from "./orchestrator-state.ts"
+import { activeRecord, type CapturedCall, identityLink, RECORDED_MODE } from "./orchestrator-state.ts"
 import { makeRecordingNotice, noticeIdentityOf } from "./recording-notice.ts"
 import type { RecordingStop } from "./recording-stop.ts"
 
 const ASSIST_SURVIVAL_THRESHOLD = "5 minutes"
 
-/** How a call is to be recorded. Each of its recordings is started so. */
-export interface StartPlan {
-  readonly discovery: Discovery | null
-  readonly threadId: string | null
-  readonly workspaceId: string | null
-  readonly calendarEventId: string | null
-  /** The event that detection resolved the call to; absent when detection had no part in the start. */
-  readonly detectedCalendarEventId?: string | null
-  readonly consentSource: ConsentSource
-  readonly assist: Assist | null
-}
-
 export interface StartInput extends StartPlan {
   /** The claim under which this start runs. */
   readonly generation: number
   /** Null for a recording of the desktop's sound that belongs to no detected call. */
-  readonly call: DetectedMeeting | null
+  readonly window: CallWindow | null
   /** The call's key in the call book. */
   readonly callKey: number | null
+  /** The call was paused when its recording was interrupted. Only that is shown again. */
+  readonly isPaused: boolean
   /** Whether the user waits for the result. Without a backend session, such a start is then rolled back. */
   readonly sessionRequired: boolean
 }
@@ -58,19 +40,22 @@ export type StartResult =
   | { readonly kind: "superseded" }
   | { readonly kind: "session_failed"; readonly cause: SessionFailureCause }
 
-const linksOf = ({ call, discovery }: StartInput) => ({
-  sdkLink: call?.meetingLink ?? null,
+const linksOf = ({ discovery, window }: StartInput): CapturedCall => ({
+  sdkLink: window?.link ?? null,
   zoomLink: discovery?.zoomLink ?? null,
-  recallWindowId: call?.recallWindowId ?? null,
+  recallWindowId: window?.id ?? null,
 })
 
-const detectPlatform = (call: DetectedMeeting | null): Effect.Effect<DetectedPlatform> => {
-  if (call === null) return Effect.succeed("unknown")
-  if (!namesUnknownPlatform(call)) return Effect.succeed(platformFor(call))
+const meetingContextOf = (input: StartInput): MeetingContext | null =>
+  input.window && { calendarEventId: null, meetingLink: identityLink(linksOf(input)), title: input.window.title }
+
+const detectPlatform = (window: CallWindow | null): Effect.Effect<DetectedPlatform> => {
+  if (window === null) return Effect.succeed("unknown")
+  if (!namesUnknownPlatform(window)) return Effect.succeed(platformOf(window))
   return logWarning("Unrecognized detection-SDK platform — falling back to the link", {
-    sdkPlatform: call.platform,
-    windowId: call.recallWindowId ?? NONE,
-  }).pipe(Effect.as(platformFor(call)))
+    sdkPlatform: window.platform,
+    windowId: window.id,
+  }).pipe(Effect.as(platformOf(window)))
 }
 
 /**
@@ -86,20 +71,18 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
   const isStopped = ({ generation }: StartInput, record: CallRecord): boolean =>
     !slot.isCurrent(generation) || record.isOver()
 
-  const adoptCapture = (input: StartInput, capture: CaptureSession, record: CallRecord): void => {
+  const adoptCapture = (input: StartInput, capture: CaptureSession, record: CallRecord | null): void => {
+    const links = linksOf(input)
     state.activeCaptureId = capture.id
     state.activeCaptureRecord = record
     state.activeCaptureStartedAt = new Date(deps.now())
     state.transcriptBeganAt = capture.startedAt
-    state.activeCapture =
-      input.call === null
-        ? { kind: "context_free" }
-        : { kind: "detected_call", key: input.callKey, plan: input, ...linksOf(input) }
-    if (input.call !== null) callBook.noteStarted(input.call.recallWindowId)
+    state.activeCapture = links
+    if (input.window !== null) callBook.noteStarted(input.window.id)
     tray.settleTrayRecordingState("active")
-    const recorded = capturedCall(state)
+    if (input.isPaused) tray.showPaused(true)
     // Before the reminder to tell the others, which doesn't cover a question.
-    deps.dialogs.settleCardsOf(recorded && identityLink(recorded))
+    deps.dialogs.settleCardsOf(identityLink(links))
     deps.consent.fireCallStartConsent({ mode: RECORDED_MODE })
     audit.fireConsentAudit("granted", input.consentSource)
   }
@@ -109,7 +92,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     capture: CaptureSession,
     platform: DetectedPlatform,
   ): Effect.fn.Return<DesktopSessionInput> {
-    const { calendarEventId, call, detectedCalendarEventId, discovery, threadId, workspaceId } = input
+    const { calendarEventId, detectedCalendarEventId, discovery, threadId, window, workspaceId } = input
     const topic = discovery && deps.identityResolver.settledTopic(discovery)
     if (discovery !== null && topic === null) {
       yield* logInfo("Zoom topic still being read at session create; created without it", { topicLateForCreate: true })
@@ -117,9 +100,9 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     return {
       threadId,
       workspaceId,
-      recallWindowId: call?.recallWindowId ?? null,
-      meetingTitle: call?.title ?? null,
-      meetingLink: call?.meetingLink ?? null,
+      recallWindowId: window?.id ?? null,
+      meetingTitle: window?.title ?? null,
+      meetingLink: window?.link ?? null,
       zoomIdentity: zoomIdentityOf(discovery, topic),
       recallSdkUploadId: capture.id,
       platform: CALL_PLATFORMS[platform],
@@ -167,7 +150,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     if (!backendSession.bind(record, session)) return
     deps.sessions.markActive(session.sessionId, record.owner)
     // The recording was paused before its session existed, so the backend doesn't know about the pause.
-    if (state.paused && !state.captureTransitionInFlight) yield* deps.sessions.pause(session.sessionId)
+    if (native.isPaused() && !state.captureTransitionInFlight) yield* deps.sessions.pause(session.sessionId)
     yield* openCallThread(record, session, identityLink(linksOf(input)), isThreadShown)
   })
 
@@ -181,10 +164,11 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     if (record.isOver()) return record.close()
     // Without the thread that was chosen for it, the call is decided like any other.
     const isThreadMissing = cause === "not_owned" && threadId !== null
-    if (callBook.find(callKey)?.wish?.kind !== "no") {
-      if (isThreadMissing) callBook.wish(callKey, null)
-      else callBook.refuse(callKey, "backend")
-    }
+    const call = callBook.find(callKey)
+    const refusal = call && refusalOf(call)
+    if (refusal !== null) callBook.say(callKey, refusal)
+    else if (isThreadMissing) callBook.say(callKey, null)
+    else callBook.refuse(callKey, "backend")
     // Otherwise the recording is interrupted.
     if (state.activeCaptureRecord === record) yield* rollBack(state.slotClaimGeneration, record)
     else record.close()
@@ -243,21 +227,35 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     yield* postRecordingNotice(notice)
   })
 
+  /** For a paused call whose session has ended meanwhile. It gets another one when the user resumes. */
+  const showPause = Effect.fnUntraced(function* (input: StartInput): Effect.fn.Return<StartResult> {
+    const continued = { startedAt: new Date(deps.now()), backendSessionId: null, isPaused: true }
+    const capture = yield* Effect.orElseSucceed(
+      native.start(meetingContextOf(input), input.generation, () => {}, continued),
+      () => null,
+    )
+    state.interruption = null
+    if (capture === null) return { kind: "superseded" }
+    adoptCapture(input, capture, null)
+    return { kind: "started", session: capture }
+  })
+
   const runStartCore = Effect.fnUntraced(function* (
     input: StartInput,
     userId: string | null,
   ): Effect.fn.Return<StartResult> {
-    const { call, generation } = input
-    const platform = yield* detectPlatform(call)
+    const { generation, isPaused, window } = input
+    const platform = yield* detectPlatform(window)
     const interrupted = yield* interruptions.take(input.sessionRequired ? null : input.callKey)
+    if (isPaused && interrupted === null) return yield* showPause(input)
     const record = interrupted?.record ?? deps.callRecords.open(userId)
+    const continued = interrupted && {
+      startedAt: interrupted.startedAt,
+      backendSessionId: record.session()?.sessionId ?? null,
+      isPaused,
+    }
     const started = yield* Effect.result(
-      native.start(
-        call && meetingContextFrom(call, linksOf(input).zoomLink),
-        generation,
-        () => feeds.wire(record),
-        interrupted && { startedAt: interrupted.startedAt, backendSessionId: record.session()?.sessionId ?? null },
-      ),
+      native.start(meetingContextOf(input), generation, () => feeds.wire(record), continued),
     )
     const capture = Result.getOrNull(started)
     if (capture === null) {
@@ -286,8 +284,11 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
       return { kind: "session_failed", cause: created.failure }
     }
     state.interruption = null
-    // A start that the user is told has failed leaves no wish behind.
-    if (input.sessionRequired && !state.paused) callBook.record(input.callKey, input)
+    // A start that the user is told has failed leaves no word behind.
+    if (input.sessionRequired) {
+      state.slotCallKey = callBook.record(input.callKey, input)
+      if (native.isPaused()) callBook.setPaused(state.slotCallKey, true)
+    }
     yield* continueWith(input, record, created.success, platform, interrupted?.isThreadShown ?? false)
     return { kind: "started", session: capture }
   })
@@ -295,3 +296,4 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
   return (input: StartInput): Effect.Effect<StartResult> =>
     Effect.suspend(() => sendingAs(state.activeCaptureUserId, runStartCore(input, state.activeCaptureUserId)))
 }
+export type StartCore = ReturnType<typeof makeStartCore>

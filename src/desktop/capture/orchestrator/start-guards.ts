@@ -12,7 +12,7 @@ export const refusal = (reason: ManualStartBlockedReason, message: string): Manu
   new ManualStartError({ reason, permission: null, message })
 
 /** The calendar meeting that the start context names, if any. */
-export const manualStartMeeting = (start: ManualStartContext): { id: string; seriesId: string | null } | null =>
+export const requestedMeeting = (start: ManualStartContext): { id: string; seriesId: string | null } | null =>
   "calendarEventId" in start && start.calendarEventId
     ? { id: start.calendarEventId, seriesId: start.seriesId ?? null }
     : null
@@ -63,13 +63,14 @@ export const makeStartGuards = (deps: OrchestratorDeps) => {
     const substituteDoNotRecordWithDefault =
       start.kind === "tray_meeting" && deps.isTrayStartDispatchPending(start.calendarEventId)
     const mode = yield* deps.consent
-      .getEffectiveRecordingMode(manualStartMeeting(start), { substituteDoNotRecordWithDefault })
+      .getEffectiveRecordingMode(requestedMeeting(start), { substituteDoNotRecordWithDefault })
       .pipe(orWarn("getEffectiveRecordingMode failed during manual start; treating as no effective mode", null))
     if (mode === "notetaker") return "notetaker"
     if (mode !== "call_participant" || start.kind !== "meeting_intent") {
       return yield* refusal("not_notetaker", "Manual start requires Notetaker recording mode")
     }
-    if (yield* deps.callPreferences.isBotUnavailableFor(start.calendarEventId)) return "bot_unavailable_fallback"
+    const isBotUnavailable = yield* deps.callPreferences.isBotUnavailableFor(start.calendarEventId)
+    if (isBotUnavailable === true) return "bot_unavailable_fallback"
     return yield* refuseWithAlternative(
       "bot_availability_unknown",
       "Bot-unavailable fallback refused: the bot is not confirmed unavailable",
@@ -78,12 +79,14 @@ export const makeStartGuards = (deps: OrchestratorDeps) => {
 
   return {
     requireAuthenticated,
-    requireCapturePermission,
     checkLiveStartGuards,
     authorizeManualStart,
-    preflightManualStart: (start: ManualStartContext) => Effect.tap(authorizeManualStart(start), checkLiveStartGuards),
-    refuseUnconfirmed: (message: string, authorizedBy: StartAuthority) =>
-      refuseWithAlternative("meeting_unconfirmed", message, authorizedBy === "notetaker"),
+    refuseUnconfirmed: (authorizedBy: StartAuthority) =>
+      refuseWithAlternative(
+        "meeting_unconfirmed",
+        "The detected call can't be confirmed as the selected meeting",
+        authorizedBy === "notetaker",
+      ),
   }
 }
 export type StartGuards = ReturnType<typeof makeStartGuards>

@@ -232,7 +232,7 @@ test("stopping an unidentified call clears the intents that may have been for it
   rig.backend.world.settings = { ...rig.backend.world.settings, recordingMode: "notetaker", adHocBehavior: "always_on" }
   await rig.start({ ...rig.meeting("later", LINK_A), scheduledStart: tomorrow, scheduledEnd: tomorrow })
   resolveToNothing(rig)
-  await rig.join(call("a", null))
+  await rig.join(call("a", null), 7000)
   await rig.invoke(IpcChannel.RecordingStop)
   const isArmed = (calendarEventId: string) => rig.callIntents.get({ calendarEventId, meetingLink: null }) !== null
   expect(["event-b", "later"].filter(isArmed)).toEqual(["later"])

@@ -4,9 +4,9 @@ import { DESKTOP_CALENDAR_MATCH_GRACE_MS } from "#contract/meetings/detected-mee
 import type { PermissionKind } from "#contract/capture/permissions.ts"
 import { logInfo, logWarning, orLogCrash } from "../../common/log-lines.ts"
 import type { MeetingCallIntentEntry } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
-import { type CapturedCall, identityLink } from "./call-identity.ts"
+import { isWithoutCall } from "./open-calls.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
-import { activeSessionId, capturedCall } from "./orchestrator-state.ts"
+import { activeSessionId, type CapturedCall, identityLink } from "./orchestrator-state.ts"
 import type { RecordingStop } from "./recording-stop.ts"
 
 /** For a sleep that was announced and didn't come. The monotonic clock stands still during a sleep. */
@@ -24,7 +24,7 @@ export const makeStopRequests = (
 
   /** Clears the start intents for the call, which would start its recording again at the next detection. */
   const dropStartIntentsOf = Effect.fnUntraced(function* (call: CapturedCall) {
-    const { calendarEventId } = call.plan
+    const calendarEventId = callBook.find(state.slotCallKey)?.meeting?.id ?? null
     const meetingLink = identityLink(call)
     yield* logRemoved(
       "Start intent cleared — the user stopped its call",
@@ -46,14 +46,14 @@ export const makeStopRequests = (
     stopInBackground,
 
     stopActiveRecording: Effect.gen(function* () {
-      const call = capturedCall(state)
+      const call = state.activeCapture
+      if (call !== null) yield* dropStartIntentsOf(call)
       // The backend's kill switch stops recordings, too, but isn't an answer of the user.
       if ((state.recording || state.interruption !== null) && deps.isRecordingEnabled()) {
         // The recording may just be passing from one call to the other.
-        const stopped = [callBook.find(call?.key ?? null), callBook.current(), callBook.newest()]
+        const stopped = [callBook.find(state.slotCallKey), callBook.current()]
         for (const key of new Set(stopped.flatMap((known) => known?.key ?? []))) callBook.refuse(key, "user")
       }
-      if (call !== null) yield* dropStartIntentsOf(call)
       // The SDK may go on with a recording that the app has given up.
       const isStray = !state.recording && deps.audio.currentSession() !== null
       yield* stopRecording("manual_stop")
@@ -77,7 +77,6 @@ export const makeStopRequests = (
 
     /** Repeats the stop, because one in flight may have given up on the capture before the exit was reported. */
     endActiveRecordingForRuntimeExit: Effect.gen(function* () {
-      callBook.noteExit()
       const generation = state.captureGeneration
       while (slot.isLive(generation)) {
         const inFlight = state.inFlightStop
@@ -90,14 +89,22 @@ export const makeStopRequests = (
       if (recordingId === state.activeCaptureId) stopInBackground("unexpected_capture_stopped", "handleUnexpectedStop")
     },
 
-    /** Not every SDK ends the recording of a window that has closed. The rest is recorded in the call's new one. */
-    stopInClosedWindow: (): void => {
-      const recorded = capturedCall(state)
-      const call = callBook.find(recorded?.key ?? null)
-      const hasMoved = call?.gone === null && !call.windows.includes(recorded!.recallWindowId!)
-      // During a pause nothing is recorded, and the resume begins in the new window.
-      if (hasMoved && !state.paused && state.inFlightStop === null) {
-        stopInBackground("unexpected_capture_stopped", "stopInClosedWindow")
+    /** What is recorded is the current call, in a window that is open, or no call at all. */
+    stopUnlessOpen: (): void => {
+      const current = callBook.current()
+      const call = callBook.find(state.slotCallKey)
+      const isLeft = call === null || (call !== current && !isWithoutCall(call) && !call.gone?.isLost)
+      const isOver = state.slotCallKey !== null && isLeft
+      if (isOver || (state.interruption !== null && !state.recording)) {
+        return stopInBackground("meeting_ended", "stopUnlessOpen")
+      }
+      // Not every SDK ends the recording of a window that has closed. The rest is recorded in the call's new one. During a
+      // pause nothing is recorded, and the resume begins in the new window.
+      const { activeCapture, inFlightStop } = state
+      const hasMoved =
+        call?.gone === null && !isWithoutCall(call) && !call.windows.includes(activeCapture?.recallWindowId ?? "")
+      if (hasMoved && activeCapture !== null && !native.isPaused() && inFlightStop === null) {
+        stopInBackground("unexpected_capture_stopped", "stopUnlessOpen")
       }
     },
 

@@ -1,11 +1,13 @@
 import { sanitizeMeetingLinkForStorage } from "#contract/meeting-link/stored-link.ts"
 import type { RefusedCall } from "../../shell/storage/persisted-entries.ts"
-import type { OpenCall } from "./open-calls.ts"
+import { type OpenCall, refusalOf } from "./open-calls.ts"
 
 /** What the user refused, for an update or a crash of the app. Of a call that is over, its calendar event is left. */
 export const refusalsToStore = (calls: ReadonlyArray<OpenCall>): ReadonlyArray<RefusedCall> =>
-  calls.flatMap(({ gone, links, meeting, ownerId, windows, wish }) => {
-    if (wish?.kind !== "no" || wish.by !== "user" || wish.copiedFrom !== null) return []
+  calls.flatMap((call) => {
+    const { gone, links, meeting, ownerId, windows } = call
+    const refusal = refusalOf(call)
+    if (refusal === null || refusal.copiedFrom !== null) return []
     const isOver = gone !== null && !gone.isLost
     const calendarEventId = meeting?.id ?? null
     if (isOver && calendarEventId === null) return []
@@ -14,7 +16,7 @@ export const refusalsToStore = (calls: ReadonlyArray<OpenCall>): ReadonlyArray<R
       links: isOver ? [] : links.flatMap((link) => sanitizeMeetingLinkForStorage(link) ?? []),
       windowIds: isOver ? [] : windows,
       calendarEventId,
-      refusedAt: wish.atMs,
+      refusedAt: refusal.atMs,
     }
   })
 
@@ -22,15 +24,18 @@ export const refusalsToStore = (calls: ReadonlyArray<OpenCall>): ReadonlyArray<R
 export const callFromRefusal = (
   { calendarEventId, links, refusedAt, userId, windowIds }: RefusedCall,
   key: number,
-  intentSeq: number,
 ): OpenCall => ({
   key,
   formerKeys: [],
   windows: windowIds,
   links,
-  meeting: calendarEventId === null ? null : { id: calendarEventId, foundAtMs: -Infinity, isLeft: false },
+  mayGetLink: true,
+  beganAtMs: 0,
+  openedAtMs: 0,
+  meeting: calendarEventId === null ? null : { id: calendarEventId, foundAtMs: -Infinity, isRecordedHere: true },
+  isInDoubt: false,
   gone: windowIds.length > 0 ? { atMs: Infinity, isLost: true } : { atMs: -Infinity, isLost: false },
-  wish: { kind: "no", by: "user", atMs: refusedAt, intentSeq, copiedFrom: null },
+  word: { kind: "no", by: "user", atMs: refusedAt, copiedFrom: null },
   ownerId: userId,
   awakeAtMs: null,
 })

@@ -11,7 +11,6 @@ test("a request from another origin starts nothing, and only its host is logged"
   const payload = { startContext: { kind: "home" }, active: true }
   expect(await rig.invoke(IpcChannel.CaptureStart, { from: STRANGER, payload })).toEqual(START_FAILED)
   expect(await rig.invoke(IpcChannel.PracticeCaptureStart, { from: STRANGER })).toBeNull()
-  await rig.invoke(IpcChannel.VoiceModeStateChanged, { from: STRANGER, payload })
   expect(rig.traces()).toEqual(AT_REST)
   expect(rig.logged("Rejected CaptureStart")).toMatchObject([{ annotations: { senderUrl: "stranger.example" } }])
   await rig.join(call("a", LINK_A))

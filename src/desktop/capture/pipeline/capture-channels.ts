@@ -29,7 +29,6 @@ export interface CaptureChannelsDeps extends Omit<CaptureStartDeps, "orchestrato
   readonly currentCaptureSession: () => CaptureSession | null
   /** Returns whether the SDK is initialized afterwards. */
   readonly ensureSdkInitialized: Effect.Effect<boolean>
-  readonly setVoiceModeActive: (active: boolean) => void
   readonly runPromise: <A, E>(task: Effect.Effect<A, E>) => Promise<A>
 }
 
@@ -82,15 +81,6 @@ export const registerCaptureChannels = (deps: CaptureChannelsDeps): void => {
 
   const startPractice = Effect.andThen(deps.ensureSdkInitialized, orchestrator.startManualCapture(null))
 
-  const setVoiceMode = (payload: unknown) =>
-    Result.match(decodePayload(VoiceModeStateChangedPayload)(payload), {
-      onFailure: (error) => logWarning("Rejected malformed VoiceModeStateChanged", { error: parseErrorShape(error) }),
-      onSuccess: ({ active }) => {
-        deps.setVoiceModeActive(active)
-        return logInfo("Voice mode state changed", { active })
-      },
-    })
-
   serve(IpcChannel.CaptureStart, isMainWindowFrame, START_FAILED, makeCaptureStartHandler(deps))
   serve(IpcChannel.CaptureStop, isMainWindowOnlyFrame, {}, () =>
     acknowledged(orchestrator.stopActiveRecording, "capture:stop failed"),
@@ -101,7 +91,6 @@ export const registerCaptureChannels = (deps: CaptureChannelsDeps): void => {
   serve(IpcChannel.PracticeCaptureStop, isMainWindowFrame, {}, () =>
     acknowledged(orchestrator.stopManualCapture, "practice-capture:stop failed"),
   )
-  serve(IpcChannel.VoiceModeStateChanged, isMainWindowFrame, {}, (payload) => Effect.as(setVoiceMode(payload), {}))
   serve(IpcChannel.RecordingStop, isMainWindowOnlyFrame, {}, () =>
     acknowledged(orchestrator.stopActiveRecording, "recording:stop failed"),
   )

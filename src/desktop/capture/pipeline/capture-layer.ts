@@ -33,14 +33,10 @@ export const makeCaptureLayer = (deps: CallPipelineDeps) => {
     health.observeCaptureState(session)
     deps.captureStateSignal.publish(forCurrentUser(session))
   })
-  const detector = makeRecallMeetingDetector({
-    recallSdk,
-    activeWindow,
-    runFork,
-    scheduleTimeout: deps.scheduleTimeout,
-  })
+  const detector = makeRecallMeetingDetector({ recallSdk, runFork })
   return {
     ...captureState,
+    activeWindow,
     bindings,
     health,
     detector,

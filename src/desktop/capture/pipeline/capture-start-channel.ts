@@ -35,18 +35,13 @@ const blocked = ({ appStartAvailable, permission, reason }: ManualStartError): E
   })
 
 export interface CaptureStartDeps {
-  readonly orchestrator: Pick<CallOrchestrator, "startManual" | "startMeetingIntent">
+  readonly orchestrator: Pick<CallOrchestrator, "startManual">
   readonly notifications: NotificationManager
   readonly monotonicNowMs: () => number
 }
 
 /** Handles the web app's request to start a recording. */
 export const makeCaptureStartHandler = ({ monotonicNowMs, notifications, orchestrator }: CaptureStartDeps) => {
-  const dispatch = ({ startContext }: CaptureStartPayload): Effect.Effect<CaptureStartResult, ManualStartError> =>
-    startContext.kind === "meeting_intent"
-      ? orchestrator.startMeetingIntent(startContext)
-      : Effect.map(orchestrator.startManual({ startContext }), (session) => ({ outcome: "started", session }))
-
   /** Shows a toast, because a user who clicked a call card is looking at the meeting and not at the app. */
   const showCallCardRefusal = Effect.fnUntraced(function* (refusal: StartRefusal, elapsedMs: number) {
     const isTheAppsToShow = inAppShowsCallCardRefusal(refusal.reason, refusal.permission)
@@ -63,7 +58,7 @@ export const makeCaptureStartHandler = ({ monotonicNowMs, notifications, orchest
   return Effect.fnUntraced(function* (payload: unknown) {
     const receivedAt = monotonicNowMs()
     const result = yield* Schema.decodeUnknownEffect(CaptureStartPayload, { errors: "all" })(payload).pipe(
-      Effect.flatMap(dispatch),
+      Effect.flatMap((input): Effect.Effect<CaptureStartResult, ManualStartError> => orchestrator.startManual(input)),
       Effect.catchTags({
         ManualStartError: blocked,
         SchemaError: (error) => failedBeforeDispatch(parseErrorShape(error)),

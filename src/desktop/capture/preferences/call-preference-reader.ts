@@ -17,8 +17,8 @@ export type EffectiveModeRead =
   | { readonly kind: "unreadable"; readonly reason: "no_record" | "timed_out" | "read_failed" | "no_mode" }
 
 export interface CallPreferenceReader {
-  /** True only if the backend confirms it, so false after a failed read. */
-  readonly isBotUnavailableFor: (calendarEventId: string) => Effect.Effect<boolean>
+  /** True only if the backend confirms it. */
+  readonly isBotUnavailableFor: (calendarEventId: string) => Effect.Effect<boolean | "unreadable">
   readonly effectiveModeFor: (calendarEventId: string) => Effect.Effect<EffectiveModeRead>
 }
 
@@ -49,7 +49,10 @@ export const makeCallPreferenceReader = ({
     isBotUnavailableFor: (calendarEventId) =>
       Effect.map(
         read(calendarEventId, "call preference read failed; bot-unavailable fallback not authorized"),
-        (outcome) => outcome.kind === "record" && !outcome.record.botAvailable,
+        (outcome) => {
+          if (outcome.kind === "record") return !outcome.record.botAvailable
+          return outcome.kind === "no_record" ? false : "unreadable"
+        },
       ),
     effectiveModeFor: (calendarEventId) =>
       Effect.map(read(calendarEventId, "call preference read failed; agent start not authorized"), (outcome) => {

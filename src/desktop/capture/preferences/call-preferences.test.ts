@@ -13,7 +13,7 @@ const NO_BOT: MeetingCallPreference = {
 }
 const unreadable = (reason: string) => ({ kind: "unreadable", reason })
 
-test.each<[string, boolean, object, (backend: FakeBackend) => unknown]>([
+test.each<[string, boolean | "unreadable", object, (backend: FakeBackend) => unknown]>([
   ["a record", true, { kind: "mode", mode: "call_participant" }, () => {}],
   [
     "a record without a mode",
@@ -27,8 +27,8 @@ test.each<[string, boolean, object, (backend: FakeBackend) => unknown]>([
     unreadable("no_record"),
     ({ world }) => (world.preferences = [{ ...NO_BOT, calendarEventId: "b" }]),
   ],
-  ["a slow answer", false, unreadable("timed_out"), ({ slow }) => slow("getMeetingCallPreferences", 3001)],
-  ["a failure", false, unreadable("read_failed"), ({ fail }) => fail("getMeetingCallPreferences", refused(500))],
+  ["a slow answer", "unreadable", unreadable("timed_out"), ({ slow }) => slow("getMeetingCallPreferences", 3001)],
+  ["a failure", "unreadable", unreadable("read_failed"), ({ fail }) => fail("getMeetingCallPreferences", refused(500))],
 ])("with %s the bot counts as unavailable: %s", async (_name, isUnavailable, mode, arrange) => {
   const { advance, now, run } = makeTestRuntime()
   const backend = makeFakeBackend()

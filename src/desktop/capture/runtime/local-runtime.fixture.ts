@@ -2,7 +2,6 @@ import { Effect } from "effect"
 import type { Platform } from "#contract/capture/permissions.ts"
 import { makeLocalPort, makeMachine } from "../permissions/local-permissions.fixture.ts"
 import { makePermissionService } from "../permissions/permission-service.ts"
-import { makeActiveWindowRef } from "../sdk/active-window-ref.ts"
 import { collect, makeLocalSdk } from "../sdk/local-sdk.fixture.ts"
 import { makeRecallMeetingDetector } from "../sdk/recall-meeting-detector.ts"
 import { makeRecordingRuntime } from "./recording-runtime.ts"
@@ -12,7 +11,7 @@ export const makeLocalRuntime = async (platform: Platform = "darwin", machine = 
   const local = makeLocalSdk()
   const permissions = makePermissionService({ ...local, port: makeLocalPort(local, platform, machine) })
   await local.run(permissions.start)
-  const detector = makeRecallMeetingDetector({ ...local, activeWindow: makeActiveWindowRef() })
+  const detector = makeRecallMeetingDetector(local)
   const told: Array<string> = []
   const tell = (what: string) => () => void told.push(what)
   const call = { recording: false }
@@ -48,7 +47,7 @@ export const makeLocalRuntime = async (platform: Platform = "darwin", machine = 
     detects: () => {
       const id = `call-${++calls}`
       local.openCall(id)
-      const noticed = detector.currentMeeting()?.recallWindowId === id
+      const noticed = detector.openWindows()?.some((window) => window.id === id) ?? false
       local.control.endCall(id)
       return noticed
     },

@@ -1,4 +1,4 @@
-/** The SDK's id of the meeting window that is tracked: the detector writes it, a recording's start reads it. */
+/** The SDK's id of the current call's window: the orchestrator writes it, a recording's start reads it. */
 export interface ActiveWindowRef {
   readonly get: () => string | null
   readonly set: (windowId: string | null) => void

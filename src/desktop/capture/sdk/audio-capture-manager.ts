@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto"
 import { Effect } from "effect"
 import { CaptureError, CapturePermissionError, isBenignStopOfNothing } from "#contract/capture/capture-errors.ts"
 import type { CaptureResult, CaptureSession, MeetingContext } from "#contract/capture/capture-session.ts"
@@ -11,6 +12,8 @@ type Feeds = Pick<CaptureSdkBindings, "onAudioLevel" | "onParticipantEvent" | "o
 export interface ContinuedCapture {
   readonly startedAt: Date
   readonly backendSessionId: string | null
+  /** It was paused, so nothing is recorded until it is resumed. */
+  readonly isPaused: boolean
 }
 
 export interface AudioCaptureManager extends Feeds {
@@ -103,6 +106,9 @@ export const makeAudioCaptureManager = ({
     meetingContext: MeetingContext | null,
     continued: ContinuedCapture | null = null,
   ) {
+    if (continued?.isPaused) {
+      return keep({ id: randomUUID(), startedAt: continued.startedAt, meetingContext, state: "paused" })
+    }
     yield* requirePermissions("Cannot start capture")
     return continued === null
       ? keep(yield* bindings.start(meetingContext))

@@ -65,7 +65,6 @@ it("reveals a replacement even if its values are the same", () => {
   registry.set(key, DECLINED, HOUR)
   const second = registry.match(byId("a"))
   expect([second?.key === first?.key, second?.intent === first?.intent]).toEqual([false, false])
-  expect([first?.armedSeq, second?.armedSeq, registry.lastArmedSeq()]).toEqual([1, 2, 2])
 })
 
 it("leaves skipped starts armed and reports at their expiry which meeting they were skipped for", () => {
@@ -83,7 +82,7 @@ it("removes starts by event, by link or by a predicate, but never a decline", ()
   registry.clear(keyOf("gone"))
   expect(registry.clearStartsFor({ calendarEventId: null, meetingLink: null })).toEqual([])
   expect(idsOf(registry.clearStartsFor({ calendarEventId: "a", meetingLink: ROOM }))).toEqual(["a"])
-  expect(idsOf(registry.spendStarts(({ armedSeq }) => armedSeq === 2))).toEqual(["b"])
+  expect(idsOf(registry.spendStarts(({ key }) => key.calendarEventId === "b"))).toEqual(["b"])
   expect(idsOf(registry.clearStartsFor({ calendarEventId: null, meetingLink: ROOM }))).toEqual(["c"])
   expect([registry.clearAll(), registry.clearAll(), registry.epoch(), lapsed]).toEqual([2, 0, 2, []])
 })

@@ -14,11 +14,12 @@ export interface MeetingCallIntentKey {
   readonly seriesId: string | null
 }
 
-/** The user asked to transcribe a meeting whose call was not running yet. */
+/** The user asked to transcribe a meeting whose call wasn't open yet. */
 export interface StartIntent {
   readonly kind: "start"
   readonly authorizedBy: "notetaker" | "bot_unavailable_fallback"
-  readonly threadId: ThreadId
+  /** Null if the meeting's own thread is meant. */
+  readonly threadId: ThreadId | null
   readonly startsAtMs: number
 }
 
@@ -34,7 +35,6 @@ export type MeetingCallIntent = StartIntent | DeclinedIntent
 export interface MeetingCallIntentEntry<Intent extends MeetingCallIntent = MeetingCallIntent> {
   readonly key: MeetingCallIntentKey
   readonly intent: Intent
-  readonly armedSeq: number
   readonly armedAtMs: number
 }
 
@@ -61,7 +61,6 @@ export interface MeetingCallIntentRegistry {
   readonly dueStartsOnLink: (meetingLink: string) => ReadonlyArray<StartIntentEntry>
   /** Whether the user has turned down the recording of any meeting on the link since then. */
   readonly hasDeclinedOnLink: (meetingLink: string, sinceMs: number) => boolean
-  readonly lastArmedSeq: () => number
   /** Increases with every `clearAll`, so that a start in progress can detect that its session has ended. */
   readonly epoch: () => number
   /** Returns the number of intents that hadn't expired. */
@@ -90,7 +89,6 @@ export const makeMeetingCallIntentRegistry = ({
   readonly onExpired?: (entry: MeetingCallIntentEntry, skippedForEventId: string | null) => void
 }): MeetingCallIntentRegistry => {
   const stored = new Map<string, StoredIntent>()
-  let armedSeq = 0
   let epoch = 0
 
   /** Removes expired intents whenever the others are read, so that no timers are needed. */
@@ -140,7 +138,7 @@ export const makeMeetingCallIntentRegistry = ({
       const time = now()
       const requested = Number.isFinite(expiresAtMs) ? expiresAtMs : time + UNREADABLE_END_LIFETIME_MS
       stored.set(key.calendarEventId, {
-        entry: { key: { ...key }, intent: { ...intent }, armedSeq: ++armedSeq, armedAtMs: time },
+        entry: { key: { ...key }, intent: { ...intent }, armedAtMs: time },
         expiresAtMs: Math.min(requested, time + MAX_INTENT_LIFETIME_MS),
         skippedForEventId: null,
       })
@@ -161,7 +159,6 @@ export const makeMeetingCallIntentRegistry = ({
     dueStartsOnLink: (meetingLink) => dueAmong(liveEntries(), meetingLink),
     hasDeclinedOnLink: (meetingLink, sinceMs) =>
       declinedAmong(liveEntries(), meetingLink).some(({ armedAtMs }) => armedAtMs >= sinceMs),
-    lastArmedSeq: () => armedSeq,
     epoch: () => epoch,
     clearAll: () => {
       const { length } = liveEntries()

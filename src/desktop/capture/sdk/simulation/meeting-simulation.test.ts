@@ -36,12 +36,13 @@ const setUp = async () => {
   bindings.onTranscript(({ isFinal, text }) => heard.push(isFinal ? `${text}.` : text))
   bindings.onParticipantEvent(({ isHost, kind, label }) => heard.push(`${kind} ${label}${isHost ? " (host)" : ""}`))
   await local.run(detector.start)
-  return { ...local, bindings, detector, failing, heard, simulation }
+  return { ...local, ...deps, bindings, detector, failing, heard, simulation }
 }
 
 test("a simulated meeting is detected, recorded and ended like a real one, without the real SDK", async () => {
-  const { advance, bindings, control, detector, heard, resultOf, simulation } = await setUp()
+  const { activeWindow, advance, bindings, control, detector, heard, resultOf, simulation } = await setUp()
   simulation.fire({ id: "w2" })
+  activeWindow.set(detector.openWindows()![0]!.id)
   expect(await resultOf(bindings.start(null))).toMatchObject({ captureMode: "local", captureWindowSource: "detected" })
   const seconds: Array<string> = []
   while (seconds.length < 5) {
@@ -59,7 +60,7 @@ test("a simulated meeting is detected, recorded and ended like a real one, witho
   simulation.fireEnded({ id: "w2" })
   expect(await resultOf(bindings.stop, 9000)).toMatchObject({ duration: 5000 })
   expect(heard).toEqual(["leave Ada (host)", "leave Ben"])
-  expect([detector.currentMeeting(), control.asked()]).toEqual([null, []])
+  expect([detector.openWindows(), control.asked()]).toEqual([[], []])
 })
 
 test("muting silences the transcript and lowers the level, until the next start", async () => {
