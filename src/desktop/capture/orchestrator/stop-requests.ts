@@ -51,7 +51,7 @@ export const makeStopRequests = (
       // The backend's kill switch stops recordings, too, but isn't an answer of the user.
       if ((state.recording || state.interruption !== null) && deps.isRecordingEnabled()) {
         // The recording may just be passing from one call to the other.
-        const stopped = [callBook.find(state.slotCallKey), callBook.current()]
+        const stopped = [callBook.find(state.slotCallKey ?? state.interruption?.callKey ?? null), callBook.current()]
         for (const key of new Set(stopped.flatMap((known) => known?.key ?? []))) callBook.refuse(key, "user")
       }
       // The SDK may go on with a recording that the app has given up.

@@ -31,7 +31,7 @@ export const callFromRefusal = (
   links,
   mayGetLink: true,
   beganAtMs: 0,
-  openedAtMs: 0,
+  order: 0,
   meeting: calendarEventId === null ? null : { id: calendarEventId, foundAtMs: -Infinity, isRecordedHere: true },
   isInDoubt: false,
   gone: windowIds.length > 0 ? { atMs: Infinity, isLost: true } : { atMs: -Infinity, isLost: false },

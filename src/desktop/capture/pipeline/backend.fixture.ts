@@ -51,7 +51,7 @@ export const makeFakeBackend = () => {
       calendarEventId: "event-a",
       perMeetingOverride: null,
     } as ResolvedDesktopCallResponse,
-    /** By the call's link, in place of `resolution`. */
+    /** By the call's link, or its title if it has none, in place of `resolution`. */
     resolutions: {} as Record<string, ResolvedDesktopCallResponse>,
     overrides: [] as Array<PerMeetingOverrideResponse>,
     preferences: [] as Array<MeetingCallPreference>,
@@ -84,7 +84,8 @@ export const makeFakeBackend = () => {
     getDesktopSettings: () => world.settings,
     listPerMeetingOverrides: () => world.overrides,
     getMeetingCallPreferences: () => world.preferences,
-    resolveDesktopCall: ({ meetingLink }) => world.resolutions[meetingLink ?? ""] ?? world.resolution,
+    resolveDesktopCall: ({ meetingLink, recallTitle }) =>
+      world.resolutions[meetingLink ?? ""] ?? world.resolutions[recallTitle ?? ""] ?? world.resolution,
     mintSdkUploadToken: () => ({ uploadToken: "token", recordingId: `recording-${++recordings}` }),
     createDesktopSession: createSession,
     createDesktopPracticeSession: createSession,

@@ -31,7 +31,9 @@ test("the windows are reported oldest first, and what says nothing new isn't", a
   report("closed", B)
   report("closed", B)
   expect(heard).toEqual(["a", "ab", "ab", "ab", "a"])
-  expect(detector.openWindows()).toEqual([{ id: "a", link: LINK, title: "Pilot review", platform: "zoom" }])
+  expect(detector.openWindows()).toEqual([
+    { id: "a", link: LINK, title: "Pilot review", platform: "zoom", order: 1 },
+  ])
 })
 
 test("a stop forgets the windows, and a start reports those that the SDK has reported since, in their order", async () => {

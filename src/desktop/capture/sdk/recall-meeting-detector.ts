@@ -16,6 +16,8 @@ export interface CallWindow {
   readonly title: string | null
   /** As the SDK names it, which is not a `CallPlatform`. */
   readonly platform: string | null
+  /** Increases with each window that opens. A restarted SDK reports those that are still open in any order. */
+  readonly order: number
 }
 
 export interface MeetingDetector {
@@ -29,14 +31,16 @@ export interface MeetingDetector {
   readonly openWindows: () => ReadonlyArray<CallWindow> | null
 }
 
-const toWindow = ({ window }: RecallMeetingDetectedEvent): CallWindow => ({
+type Report = Omit<CallWindow, "order">
+
+const toReport = ({ window }: RecallMeetingDetectedEvent): Report => ({
   id: window.id,
   link: window.url ?? null,
   title: window.title ?? null,
   platform: window.platform ?? null,
 })
 
-const describeUpdate = (update: CallWindow, known: CallWindow | undefined) => {
+const describeUpdate = (update: Report, known: CallWindow | undefined) => {
   const previousLink = known?.link ?? null
   const [key, previousKey] = [meetingKey(update.link), meetingKey(previousLink)]
   return {
@@ -65,46 +69,50 @@ export const makeRecallMeetingDetector = ({
 }): MeetingDetector => {
   const windowsChanged = makeListenerRegistry()
   const windows = new Map<string, CallWindow>()
-  /** The order in which the windows first appeared. A restarted SDK reports those that are still open in any order. */
-  const appearances = new Map<string, number>()
+  /** Of the open windows, also while the SDK restarts. */
+  const orders = new Map<string, number>()
   let windowsSoFar = 0
   /** Null while detection is stopped. */
   let unsubscribeFromLog: Unsubscribe | null = null
 
   const readEvent = makePayloadReader(RecallMeetingDetectedEvent, "Rejected malformed meeting event payload", runFork)
   const readLogLine = makePayloadReader(RecallLogEvent, "Rejected malformed sidecar log payload", runFork)
-  const readWindow = (payload: unknown) => {
+  const readReport = (payload: unknown) => {
     const event = readEvent(payload)
-    return event && toWindow(event)
+    return event && toReport(event)
   }
 
   /** Keeps what the SDK has reported before and leaves out now. */
-  const remember = (window: CallWindow, known: CallWindow | undefined) =>
-    windows.set(window.id, {
-      id: window.id,
-      link: window.link ?? known?.link ?? null,
-      title: window.title ?? known?.title ?? null,
-      platform: window.platform ?? known?.platform ?? null,
+  const remember = ({ id, link, platform, title }: Report): void => {
+    const known = windows.get(id)
+    const order = orders.get(id) ?? ++windowsSoFar
+    orders.set(id, order)
+    windows.set(id, {
+      id,
+      link: link ?? known?.link ?? null,
+      title: title ?? known?.title ?? null,
+      platform: platform ?? known?.platform ?? null,
+      order,
     })
+  }
 
   const handleDetected = (payload: unknown) => {
-    const window = readWindow(payload)
-    if (!window) return
-    const { id, link } = window
+    const report = readReport(payload)
+    if (!report) return
+    const { id, link } = report
     const about = { windowId: id, urlHost: logSafeLink(link), meetingKey: meetingKey(link) ?? NONE }
     runFork(logInfo("Recall SDK meeting-detected event received", about))
-    if (!appearances.has(id)) appearances.set(id, ++windowsSoFar)
-    remember(window, windows.get(id))
+    remember(report)
     windowsChanged.emit()
   }
 
   const handleUpdated = (payload: unknown) => {
-    const update = readWindow(payload)
+    const update = readReport(payload)
     if (!update) return
     const known = windows.get(update.id)
     runFork(logInfo("Recall SDK meeting-updated event received", describeUpdate(update, known)))
     if (!known) return
-    remember(update, known)
+    remember(update)
     if (update.link !== null && update.link !== known.link) windowsChanged.emit()
   }
 
@@ -112,7 +120,7 @@ export const makeRecallMeetingDetector = ({
     const windowId = readEvent(payload)?.window.id
     runFork(logInfo("Recall SDK meeting-closed event received", { windowId: windowId ?? "<unknown>" }))
     if (windowId === undefined) return
-    appearances.delete(windowId)
+    orders.delete(windowId)
     if (windows.delete(windowId)) windowsChanged.emit()
   }
 
@@ -139,6 +147,6 @@ export const makeRecallMeetingDetector = ({
     },
     onWindowsChanged: windowsChanged.add,
     openWindows: () =>
-      unsubscribeFromLog && [...windows.values()].toSorted((a, b) => appearances.get(a.id)! - appearances.get(b.id)!),
+      unsubscribeFromLog && [...windows.values()].toSorted((a, b) => a.order - b.order),
   }
 }
