@@ -32,8 +32,16 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
   const log: WarningLogger = (message, error) =>
     void runFork(logWarning(message, error === undefined ? {} : { error: errorText(error) }))
 
-  const { activeWindow, audio, bindings, captureOwner, currentCaptureSession, detector, health, stampBackendSessionId } =
-    makeCaptureLayer(deps)
+  const {
+    activeWindow,
+    audio,
+    bindings,
+    captureOwner,
+    currentCaptureSession,
+    detector,
+    health,
+    stampBackendSessionId,
+  } = makeCaptureLayer(deps)
   const { adHoc, consent, consentCard } = makeConsentServices(deps, () => currentCaptureSession() !== null)
   const diagnostics = makeCallDiagnostics(apiClient, runFork)
   const { chatInjector, identityResolver } = makeZoomServices(deps, diagnostics.reportUnread)

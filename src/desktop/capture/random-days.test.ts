@@ -38,6 +38,7 @@ interface Room {
   isUncertain: boolean
   /** The next meeting has begun in the window of one that wasn't recorded, so only an answer starts a recording. */
   isInDoubt: boolean
+  isPaused: boolean
 }
 
 const makeDay = async (dice: (sides: number) => number) => {
@@ -66,6 +67,7 @@ const makeDay = async (dice: (sides: number) => number) => {
     word: null,
     isUncertain: false,
     isInDoubt: false,
+    isPaused: false,
   }))
   /** The rooms with an open call, the newest last. */
   let open: ReadonlyArray<Room> = []
@@ -124,11 +126,15 @@ const makeDay = async (dice: (sides: number) => number) => {
     const preference = { calendarEventId, effectiveMode: null, botAutoJoins: true, botAvailable: false }
     rig.backend.world.overrides = [{ calendarEventId, mode: "call_participant" }]
     rig.backend.world.preferences = [preference]
-    const start = { ...rig.meeting(calendarEventId, room.link), scheduledEnd: new Date(rig.now() + sleptMs + 3_600_000).toISOString() }
-    const { outcome } = await rig.start(start, 60_000)
+    const start = {
+      ...rig.meeting(calendarEventId, room.link),
+      scheduledEnd: new Date(rig.now() + sleptMs + 3_600_000).toISOString(),
+    }
+    const answer = await rig.start(start, 60_000)
+    const outcome = "reason" in answer ? answer.reason : answer.outcome
     tell(`${room.name}: a recording is requested: ${outcome}`)
     // The app may be unable to tell that the current call is another one. It remembers the request all the same.
-    if (outcome !== "started") room.word = "yes"
+    if (outcome === "armed" || outcome === "meeting_unconfirmed") room.word = "yes"
   }
 
   const begin = async (room: Room) => {
@@ -138,6 +144,7 @@ const makeDay = async (dice: (sides: number) => number) => {
     room.word = isMistakable ? "unsure" : null
     room.isUncertain = false
     room.isInDoubt = false
+    room.isPaused = false
     room.calls++
     if (room.mode === "call_participant" && dice(2) === 0) await requestRecording(room, calendarEventId)
     tell(`${room.name}: a call begins (${room.mode})`)
@@ -173,7 +180,8 @@ const makeDay = async (dice: (sides: number) => number) => {
       if (room.isUncertain && room.word === "yes") room.word = "unsure"
       if (room.isInDoubt) room.word = "unsure"
       // Nothing shows that the next window is that of the same call.
-      if (room.isTeams && room.mode === "unplanned" && room.word !== null) room.word = room.word === "yes" ? null : "unsure"
+      if (room.isTeams && room.mode === "unplanned" && room.word !== null)
+        room.word = room.word === "yes" ? null : "unsure"
       await rig.advance(seconds * 1000)
       await openWindow(room)
     },
@@ -192,6 +200,7 @@ const makeDay = async (dice: (sides: number) => number) => {
       const { ok } = (await rig.invoke(channel, { ms: 60_000 })) as { readonly ok: boolean }
       tell(`the user ${isPaused ? "resumes" : "pauses"}: ${ok}`)
       if (ok) room.word = isPaused ? "yes" : "no"
+      if (ok) room.isPaused = !isPaused
     },
     async (room) => {
       const { outcome } = await rig.start({ kind: "home" }, 60_000)
@@ -246,7 +255,7 @@ const makeDay = async (dice: (sides: number) => number) => {
         const isLeft = room.mode === "do_not_record" || room.mode === "call_participant"
         scheduleMeeting(room)
         tell(`${room.name}: the next meeting has begun (${room.mode})`)
-        if (room.word !== "no" && (isLeft || room.word === "yes")) room.word = "unsure"
+        if (room.isPaused || (room.word !== "no" && (isLeft || room.word === "yes"))) room.word = "unsure"
         room.isUncertain = true
       }
       if (dice(2) === 0) rig.sdk.exit(1)

@@ -111,7 +111,10 @@ export const makeDetectedCalls = (context: OrchestratorContext, parts: Parts) =>
   }
 
   /** If the backend can't tell which meeting this is, nothing speaks for another than before. */
-  const noteFound = (call: OpenCall, { calendarEventId, isIdentified, mode, unidentified }: CallResolution): OpenCall => {
+  const noteFound = (
+    call: OpenCall,
+    { calendarEventId, isIdentified, mode, unidentified }: CallResolution,
+  ): OpenCall => {
     const isUnknown = !isIdentified && (call.meeting?.id != null || unidentified !== "undetermined")
     if (isUnknown || mode === null) return call
     return callBook.identify(call, {

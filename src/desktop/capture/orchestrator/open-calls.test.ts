@@ -2,15 +2,14 @@ import { expect, test } from "vitest"
 import { LINK_A, LINK_B } from "../pipeline/pipeline.fixture.ts"
 import {
   followWindows,
-  isNextMeeting,
   noteLongSleep,
   noteMeeting,
   type OpenCall,
-  type RecordWish,
+  type RecordWord,
   type Refusal,
-  setWish,
+  setWord,
+  type StartPlan,
 } from "./open-calls.ts"
-import type { StartPlan } from "./start-core.ts"
 import { callFromRefusal, refusalsToStore } from "./stored-refusals.ts"
 
 const SECOND = 1000
@@ -26,6 +25,7 @@ type Word = "no" | "unknown" | "yes" | null
 
 interface Window {
   readonly id: string
+  readonly order: number
   readonly room: RoomName
   readonly hasLink: boolean
   /** Said while the window had no link. */
@@ -100,9 +100,10 @@ const open =
     if (id === null || world.windows.some((window) => window.room === room && window.hasLink === hasLink)) return null
     const known = hasLink ? inRoom(world, room, { word: wordFor(world, room) }) : world
     const word = !hasLink && world.isBareRefused ? "unknown" : null
+    const order = world.windowsSoFar + 1
     return {
       ...known,
-      windows: [...world.windows, { id, room, hasLink, word, saidAtMs: -Infinity, awakeAtMs: -Infinity }],
+      windows: [...world.windows, { id, order, room, hasLink, word, saidAtMs: -Infinity, awakeAtMs: -Infinity }],
       windowsSoFar: world.windowsSoFar + 1,
       lastClosedId: isIdReused ? null : world.lastClosedId,
     }
@@ -141,13 +142,13 @@ const current = (world: World) => {
 }
 
 const say =
-  (word: "no" | "yes", wish: Omit<RecordWish, "atMs"> | Omit<Refusal, "atMs">): Event =>
+  (word: "no" | "yes", wanted: Omit<RecordWord, "atMs"> | Omit<Refusal, "atMs">): Event =>
   (world) => {
     const shown = current(world)
     if (shown === null) return null
     const { call, window } = shown
     const saidAtMs = world.nowMs
-    const said = { ...world, calls: setWish(world.calls, call.key, { ...wish, atMs: saidAtMs }) }
+    const said = { ...world, calls: setWord(world.calls, call.key, { ...wanted, atMs: saidAtMs }) }
     if (!window.hasLink) {
       const spoken = { ...window, word, saidAtMs, awakeAtMs: -Infinity }
       const windows = world.windows.map((other) => (other === window ? spoken : other))
@@ -162,11 +163,21 @@ const say =
     return { ...inRoom(said, window.room, { word, saidAtMs, saidOf, lastSaid: word }), windows }
   }
 
-const NO = { kind: "no", by: "user", intentSeq: 0, copiedFrom: null } as const
+const NO = { kind: "no", by: "user", copiedFrom: null } as const
+
+const YES = {
+  kind: "record",
+  plan: {} as StartPlan,
+  isPaused: false,
+  isToConfirm: false,
+  coversNextLookup: true,
+} as const
 
 const follow = (world: World, isSdkUp = true): World => {
   let { callsSoFar } = world
-  const windows = world.windows.map(({ hasLink, id, room }) => ({ id, link: hasLink ? LINKS[room] : null }))
+  const windows = world.windows.map(({ hasLink, id, order, room }) => {
+    return { id, order, link: hasLink ? LINKS[room] : null, title: null, platform: "zoom" }
+  })
   const surroundings = { windows: isSdkUp ? windows : null, nowMs: world.nowMs, userId: "mara" }
   const calls = followWindows(world.calls, { ...surroundings, newKey: () => ++callsSoFar })
   return { ...world, calls, callsSoFar }
@@ -193,7 +204,7 @@ const EVENTS: Readonly<Record<string, Event>> = {
   "B gets its link": getLink("B"),
   "B closes": close("B"),
   "the user says no": say("no", NO),
-  "the user says yes": say("yes", { kind: "record", plan: {} as StartPlan, isToConfirm: false }),
+  "the user says yes": say("yes", YES),
   "the SDK restarts": (world) => follow(world, false),
   "the app restarts": (world) => {
     const forget = (word: Word) => (word === "yes" ? null : word)
@@ -208,7 +219,7 @@ const EVENTS: Readonly<Record<string, Event>> = {
         ...world,
         windows: world.windows.map((window) => ({ ...window, word: forget(window.word), awakeAtMs: -Infinity })),
         rooms: { A: restart("A"), B: restart("B") },
-        calls: refusalsToStore(world.calls).map((refusal, at) => callFromRefusal(refusal, at + 1, 0)),
+        calls: refusalsToStore(world.calls).map((refusal, at) => callFromRefusal(refusal, at + 1)),
         callsSoFar: world.calls.length,
       },
       false,
@@ -241,19 +252,19 @@ const react = (before: World): World => {
   const shown = current(world)
   if (shown === null) return world
   const { call, window } = shown
-  if (call.wish !== null && !(call.wish.kind === "record" && call.wish.isToConfirm)) return world
+  if (call.word !== null && !(call.word.kind === "record" && call.word.isToConfirm)) return world
   const id = call.links.length > 0 ? `${window.room}${world.rooms[window.room].event}` : null
-  const found = { id, isLeft: false, foundAtMs: 0 }
-  const callsSoFar = world.callsSoFar + (isNextMeeting(call, id) ? 1 : 0)
-  const key = isNextMeeting(call, id) ? callsSoFar : call.key
-  return { ...world, calls: noteMeeting(world.calls, call, found, key), callsSoFar }
+  const found = { id, isRecordedHere: id === null || window.room === "A", foundAtMs: world.nowMs }
+  let { callsSoFar } = world
+  const { calls } = noteMeeting(world.calls, call, found, () => ++callsSoFar)
+  return { ...world, calls, callsSoFar }
 }
 
 const decisionOf = (world: World) => {
   const shown = current(world)
   if (shown === null) return "idle"
   const { call, window } = shown
-  if (call.wish !== null) return call.wish.kind === "record" ? "records" : "idle"
+  if (call.word !== null) return call.word.kind === "record" ? "records" : "idle"
   return call.links.length > 0 && window.room === "A" ? "records" : "idle"
 }
 
@@ -286,7 +297,9 @@ const nameOf = (world: World): string => {
       Number.isNaN(saidOf) ? "unknown" : saidOf === event,
       age(closedAtMs),
     ]),
-    world.calls.map(({ awakeAtMs, gone, key, links, meeting, windows, wish }) => [
+    world.calls.map(({ awakeAtMs, beganAtMs, gone, isInDoubt, key, links, meeting, windows, word }) => [
+      links.length > 0 || Math.min(world.nowMs - beganAtMs, 7 * SECOND),
+      isInDoubt,
       world.callsSoFar - key,
       windows.map((id) => ids.indexOf(id)),
       links,
@@ -296,7 +309,7 @@ const nameOf = (world: World): string => {
       ],
       gone && [age(gone.atMs), gone.isLost],
       awakeAtMs && age(awakeAtMs),
-      wish && { ...wish, atMs: 0 },
+      word && { ...word, atMs: 0 },
     ]),
   ])
 }

@@ -170,9 +170,7 @@ const endWithoutCall = (calls: Calls, nowMs: number): Calls =>
       !isWithoutCall(call) ||
       !calls.some(
         (other) =>
-          hasEnded(other, nowMs) &&
-          other.gone!.atMs > call.beganAtMs &&
-          other.gone!.atMs - other.beganAtMs >= RANG_MS,
+          hasEnded(other, nowMs) && other.gone!.atMs > call.beganAtMs && other.gone!.atMs - other.beganAtMs >= RANG_MS,
       ),
   )
 
@@ -307,13 +305,12 @@ export const followWindows = (calls: Calls, surroundings: Surroundings): Calls =
 
 /** After a long sleep, the next meeting may have begun in a call's room. */
 export const noteLongSleep = (calls: Calls, nowMs: number): Calls =>
-  calls
-    .filter((call) => !isWithoutCall(call))
-    .map((call) => {
-      if (call.gone !== null && !call.gone.isLost) return { ...call, gone: { atMs: -Infinity, isLost: false } }
-      const word = call.word?.kind === "record" ? { ...call.word, isToConfirm: true } : call.word
-      return { ...call, word, awakeAtMs: nowMs }
-    })
+  calls.flatMap((call) => {
+    if (isWithoutCall(call)) return []
+    if (call.gone !== null && !call.gone.isLost) return { ...call, gone: { atMs: -Infinity, isLost: false } }
+    const word = call.word?.kind === "record" ? { ...call.word, isToConfirm: true } : call.word
+    return { ...call, meeting: call.meeting && { ...call.meeting, foundAtMs: -Infinity }, word, awakeAtMs: nowMs }
+  })
 
 /** A newer word about a meeting replaces the refusal that outlived an earlier call. */
 export const setWord = (calls: Calls, key: number, word: OpenCall["word"]): Calls => {
@@ -369,13 +366,14 @@ export const joinStartedBefore = (calls: Calls, call: OpenCall, isPlanned: boole
 
 /** What follows for a call from the meeting that it was found to be. Null if that tells nothing new. */
 const judgeMeeting = (
-  { isInDoubt, meeting: before, word }: OpenCall,
+  call: OpenCall,
   { foundAtMs, id, isRecordedHere }: FoundMeeting,
 ): { readonly word: OpenCall["word"]; readonly isInDoubt: boolean; readonly isNext: boolean } | null => {
+  const { isInDoubt, meeting: before, word } = call
   const isAnother = before?.id !== id
   const goesOn = { word, isInDoubt, isNext: false }
   if (word?.kind === "no") {
-    if (word.copiedFrom === null || id === null) return goesOn
+    if (word.copiedFrom === null || id === null || msUntilLinkIsMissing(call, foundAtMs) > 0) return goesOn
     const isRefusedOne = id === word.copiedFrom.meetingId
     return isRefusedOne
       ? { ...goesOn, word: { ...word, copiedFrom: null } }
@@ -393,41 +391,46 @@ const judgeMeeting = (
   // The meeting before runs over.
   if (id === null) return null
   const isJoinedEarly = !isInDoubt && foundAtMs - before.foundAtMs <= MAX_EARLY_MS
-  return isRecordedHere && !isJoinedEarly ? { word: null, isInDoubt: true, isNext: true } : { ...goesOn, isInDoubt: false }
+  return isRecordedHere && !isJoinedEarly
+    ? { word: null, isInDoubt: true, isNext: true }
+    : { ...goesOn, isInDoubt: false }
 }
 
-/**
- * Notes which meeting the call was found to be. Without a link, that says which call it is. The call gets a new key if the
- * next meeting has begun in its room.
- */
+/** Without a link, the calendar event says which call it is. Its link may still come and show another one. */
+const joinSameMeeting = (calls: Calls, call: OpenCall, { foundAtMs, id }: FoundMeeting): Calls => {
+  if (id === null || msUntilLinkIsMissing(call, foundAtMs) > 0) return calls
+  const known = calls.find(
+    (other) =>
+      other !== call &&
+      !isPast(other) &&
+      other.meeting?.id === id &&
+      (call.links.length === 0 || other.links.length === 0),
+  )
+  return known === undefined ? calls : join(calls, call, known, null, foundAtMs)
+}
+
+/** Notes which meeting the call was found to be. It gets a new key if that is the next one in its room. */
 export const noteMeeting = (
   calls: Calls,
-  call: OpenCall,
-  found: FoundMeeting,
+  found: OpenCall,
+  meeting: FoundMeeting,
   newKey: () => number,
 ): { readonly calls: Calls; readonly key: number } => {
-  const { id } = found
-  const { key } = call
-  const isLinkAwaited = msUntilLinkIsMissing(call, found.foundAtMs) > 0
-  const isSame = (other: OpenCall) =>
-    other !== call && !isPast(other) && other.meeting?.id === id && (call.links.length === 0 || other.links.length === 0)
-  const known = id === null || isLinkAwaited ? undefined : calls.find(isSame)
-  if (known !== undefined) {
-    const joined = join(calls, call, known, null, found.foundAtMs).map((one) =>
-      one.key === key || one.formerKeys.includes(key)
-        ? { ...one, word: one.word?.kind === "record" ? { ...one.word, isToConfirm: false } : one.word }
-        : one,
-    )
-    return { calls: joined, key }
-  }
-  if (isLinkAwaited && call.word?.kind === "no") return { calls, key }
+  const joined = joinSameMeeting(calls, found, meeting)
+  const call = joined.find(({ formerKeys, key }) => key === found.key || formerKeys.includes(found.key))!
+  const judged = judgeMeeting(call, meeting)
+  if (judged === null) return { calls: joined, key: call.key }
 
-  const judged = judgeMeeting(call, found)
-  if (judged === null) return { calls, key }
   const { isInDoubt, isNext, word } = judged
-  const meeting = call.meeting?.id === id ? { ...found, foundAtMs: call.meeting.foundAtMs } : found
-  const informed: OpenCall = { ...call, ...(isNext && { key: newKey(), formerKeys: [] }), meeting, isInDoubt, word }
-  const noted = calls.map((other) => (other === call ? informed : other))
+  const { id } = meeting
+  const informed: OpenCall = {
+    ...call,
+    ...(isNext && { key: newKey(), formerKeys: [] }),
+    meeting: call.meeting?.id === id ? { ...meeting, foundAtMs: call.meeting.foundAtMs } : meeting,
+    isInDoubt,
+    word,
+  }
+  const noted = joined.map((other) => (other === call ? informed : other))
   const refused = noted.find(
     (other) => other !== informed && other.meeting?.id === id && other.ownerId === call.ownerId && refusalOf(other),
   )

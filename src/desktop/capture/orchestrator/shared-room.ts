@@ -19,10 +19,7 @@ export type SharedRoomJudgment =
   | { readonly kind: "refused"; readonly guard: SharedRoomGuard }
 
 /** Applies the guards that need no request to the backend. */
-export const sharedRoomPrecheck = (
-  candidates: ReadonlyArray<StartIntentEntry>,
-  nowMs: number,
-): SharedRoomJudgment => {
+export const sharedRoomPrecheck = (candidates: ReadonlyArray<StartIntentEntry>, nowMs: number): SharedRoomJudgment => {
   const [entry] = candidates
   if (entry === undefined || candidates.length > 1) return { kind: "refused", guard: "several_candidates" }
   if (nowMs - entry.armedAtMs > SHARED_ROOM_ARMED_WITHIN_MS) return { kind: "refused", guard: "armed_too_long_ago" }

@@ -1,7 +1,7 @@
 import { Effect, Result } from "effect"
 import type { CaptureSession, MeetingContext } from "#contract/capture/capture-session.ts"
 import { manualStartBlockedContent } from "#contract/capture/start-refusal.ts"
-import { logError, logInfo, logWarning, NONE } from "../../common/log-lines.ts"
+import { logError, logInfo, logWarning } from "../../common/log-lines.ts"
 import type { DesktopSessionResponse } from "../../shell/backend/api-answers.ts"
 import type { DesktopSessionInput } from "../../shell/backend/api-bodies.ts"
 import type { Assist } from "../../shell/backend/assist-registry.ts"

@@ -11,7 +11,14 @@ const setUp = async () => {
   const detector = makeRecallMeetingDetector(local)
   /** The open windows after each change. */
   const heard: Array<string | undefined> = []
-  detector.onWindowsChanged(() => heard.push(detector.openWindows()?.map(({ id }) => id).join("")))
+  detector.onWindowsChanged(() =>
+    heard.push(
+      detector
+        .openWindows()
+        ?.map(({ id }) => id)
+        .join(""),
+    ),
+  )
   await local.run(detector.start)
   heard.length = 0
   const report = (what: string, window: unknown) => local.control.emit(`meeting-${what}`, { window })
@@ -31,9 +38,7 @@ test("the windows are reported oldest first, and what says nothing new isn't", a
   report("closed", B)
   report("closed", B)
   expect(heard).toEqual(["a", "ab", "ab", "ab", "a"])
-  expect(detector.openWindows()).toEqual([
-    { id: "a", link: LINK, title: "Pilot review", platform: "zoom", order: 1 },
-  ])
+  expect(detector.openWindows()).toEqual([{ id: "a", link: LINK, title: "Pilot review", platform: "zoom", order: 1 }])
 })
 
 test("a stop forgets the windows, and a start reports those that the SDK has reported since, in their order", async () => {

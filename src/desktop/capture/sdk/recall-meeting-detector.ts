@@ -146,7 +146,6 @@ export const makeRecallMeetingDetector = ({
       windowsChanged.emit()
     },
     onWindowsChanged: windowsChanged.add,
-    openWindows: () =>
-      unsubscribeFromLog && [...windows.values()].toSorted((a, b) => a.order - b.order),
+    openWindows: () => unsubscribeFromLog && [...windows.values()].toSorted((a, b) => a.order - b.order),
   }
 }
