@@ -46,6 +46,7 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
   const start = makeStartRequests(context, { guards, lookup, runStartCore })
   const { startManualCapture, stopManualCapture } = makePracticeCapture(context, stops)
 
+  deps.activeWindow.follow(() => callBook.windowOf(callBook.find(state.slotCallKey))?.id ?? null)
   deps.meetingDetector.onWindowsChanged(detections.handleChange)
   stops.onSettled(detections.handleStopped)
   slot.onGivenBack(() => {

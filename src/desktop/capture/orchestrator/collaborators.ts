@@ -102,8 +102,7 @@ export interface OptionalCollaborators {
 
 export interface RequiredCollaborators {
   readonly meetingDetector: Pick<MeetingDetector, "onWindowsChanged" | "openWindows">
-  /** The window in which the next recording starts. */
-  readonly activeWindow: Pick<ActiveWindowRef, "set">
+  readonly activeWindow: Pick<ActiveWindowRef, "follow">
   readonly audio: AudioCaptureManager
   readonly permissions: Pick<PermissionService, "captureBlocked" | "captureBlockedLive" | "trayState">
 

@@ -136,6 +136,7 @@ export const makeDetectedCalls = (context: OrchestratorContext, parts: Parts) =>
     if (word?.kind !== "record") return
     const { isPaused, plan } = word
     const generation = slot.claim(key)
+    lookAgainIn(NEXT_LOOK_MS)
     const noteResult = (result: StartResult) => {
       if (result.kind !== "capture_failed") return
       const isFirst = callBook.noteFailure(windows.at(-1) ?? null, result.isBySdk) === 1
@@ -267,7 +268,6 @@ export const makeDetectedCalls = (context: OrchestratorContext, parts: Parts) =>
       followedKey = call?.key ?? null
       abandonCall()
     }
-    deps.activeWindow.set(callBook.windowOf(call)?.id ?? null)
     stopRequests.stopUnlessOpen()
     lastReason = null
     lookup.forget()

@@ -1,10 +1,15 @@
-/** The SDK's id of the current call's window: the orchestrator writes it, a recording's start reads it. */
+/** The window of the call that is to be recorded. It may be replaced while a recording starts. */
 export interface ActiveWindowRef {
   readonly get: () => string | null
   readonly set: (windowId: string | null) => void
+  readonly follow: (read: () => string | null) => void
 }
 
 export const makeActiveWindowRef = (): ActiveWindowRef => {
-  let current: string | null = null
-  return { get: () => current, set: (windowId) => void (current = windowId) }
+  let read: () => string | null = () => null
+  return {
+    get: () => read(),
+    set: (windowId) => void (read = () => windowId),
+    follow: (source) => void (read = source),
+  }
 }
