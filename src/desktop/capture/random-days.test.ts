@@ -178,7 +178,8 @@ const makeDay = async (dice: (sides: number) => number) => {
       tell(`${room.name}: the window is away for ${seconds} s`)
       closeWindow(room)
       if (room.isUncertain && room.word === "yes") room.word = "unsure"
-      if (room.isInDoubt) room.word = "unsure"
+      // Without a link, only a lookup in time shows that it is the same call.
+      if (room.isInDoubt || (room.isTeams && isTroubled)) room.word = "unsure"
       // Nothing shows that the next window is that of the same call.
       if (room.isTeams && room.mode === "unplanned" && room.word !== null)
         room.word = room.word === "yes" ? null : "unsure"
@@ -203,6 +204,7 @@ const makeDay = async (dice: (sides: number) => number) => {
       if (ok) room.isPaused = !isPaused
     },
     async (room) => {
+      await rig.advance(2500)
       const { outcome } = await rig.start({ kind: "home" }, 60_000)
       tell(`the user starts by hand: ${outcome}`)
       if (outcome === "started") room.word = "yes"

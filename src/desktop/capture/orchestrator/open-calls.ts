@@ -265,12 +265,13 @@ const placeWindow = (calls: Calls, window: CallWindow, { newKey, nowMs, userId, 
     const informed = learnLink(holder, link)
     return informed === holder ? calls : calls.map((call) => (call === holder ? informed : call))
   }
+  const mayGetLink = platformOf(window) !== "teams"
   const returned = known ?? findLost(calls, window, windows)
   if (returned !== undefined) {
-    return calls.map((call) => (call === returned ? reopen(call, [id], link, order, nowMs) : call))
+    const reopened = { ...reopen(returned, [id], link, order, nowMs), mayGetLink }
+    return calls.map((call) => (call === returned ? reopened : call))
   }
   const key = newKey()
-  const mayGetLink = platformOf(window) !== "teams"
   const begun: OpenCall = {
     key,
     formerKeys: [],
