@@ -64,7 +64,12 @@ test("the call panel beside the pill works by click and by global shortcut", asy
   expect(troubleIn(orvo.log())).toEqual([])
 
   // Consent pages return to the main window, which doesn't have the state of a connection that was begun in the panel.
-  await panel.getByRole("textbox", { name: "Message input" }).fill("Connect Linear")
+  const composer = (await panel.getByRole("textbox", { name: "Message input" }).boundingBox())!
+  const panelView = (await desktop.describe()).windows.flatMap(({ surfaces }) => surfaces.slice(1))[0]!
+  const place = { x: panelView.bounds.x + composer.x + 9, y: panelView.bounds.y + composer.y + 9 }
+  const click = { do: "pointer", ...place, button: "left", clickCount: 1 } as const
+  await desktop.perform({ ...click, type: "mousePressed" }, { ...click, type: "mouseReleased" })
+  await desktop.perform({ do: "paste", text: "Connect Linear" })
   await panel.keyboard.press("Enter")
   await panel.getByRole("button", { name: "Connect Linear" }).click()
   const browser = await desktop.pageAt(CONSENT_ORIGIN)

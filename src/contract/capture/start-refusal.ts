@@ -119,6 +119,7 @@ export const inAppShowsCallCardRefusal = (
 
 const ADD_ORVO_TITLE = "Couldn't add Orvo"
 
+export const OUTDATED_APP_CONTENT: NoticeContent = { title: BLOCKED_TITLE, body: "Update Orvo to start transcribing." }
 export const START_FAILED_CONTENT: NoticeContent = { title: BLOCKED_TITLE, body: RETRY_BODY }
 export const START_REPEATED_CONTENT: NoticeContent = { title: BLOCKED_TITLE, body: "Orvo keeps trying." }
 export const ADD_ORVO_FAILED_CONTENT: NoticeContent = { title: ADD_ORVO_TITLE, body: RETRY_BODY }

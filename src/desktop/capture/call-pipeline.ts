@@ -170,6 +170,7 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
     orchestrator,
     settleActiveAdHoc,
     consentCard,
+    detector,
     currentCaptureSession,
     /**
      * Whether the running capture belongs to a user who isn't signed in now. That includes a capture that refused to

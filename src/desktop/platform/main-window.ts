@@ -22,7 +22,6 @@ export interface MainWindowHandle {
   readonly focus: () => void
   readonly hide: () => void
   readonly isDestroyed: () => boolean
-  readonly isVisible: () => boolean
   readonly isFocused: () => boolean
   readonly isMaximized: () => boolean
   readonly isFullScreen: () => boolean
@@ -103,7 +102,6 @@ const toHandle = (window: BrowserWindow): MainWindowHandle => ({
   },
   hide: () => hideWindow(window),
   isDestroyed: () => window.isDestroyed(),
-  isVisible: () => window.isVisible(),
   isFocused: () => window.isFocused(),
   isMaximized: () => window.isMaximized(),
   isFullScreen: () => window.isFullScreen(),

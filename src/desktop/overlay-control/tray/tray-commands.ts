@@ -163,6 +163,7 @@ export const makeTrayCommands = (
     },
     onCheckForUpdates: () => {
       inBackground("trackTrayUpdateCheck", tracker.track({ name: "desktop.tray.update_check.clicked", properties: {} }))
+      deps.focusWindow() // The window shows the result.
       deps.requestUpdateCheck?.()
     },
     onOpen: () => deps.focusWindow(),

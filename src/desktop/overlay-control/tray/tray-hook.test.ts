@@ -296,6 +296,6 @@ describe("settings", () => {
 it("opens, checks for updates and quits", () => {
   const { done, events, item } = start()
   for (const id of ["open", "settings", "check-for-updates", "quit"]) item(id)!.click!()
-  expect(done).toEqual(["reveal", "reveal settings", "check for updates", "quit"])
+  expect(done).toEqual(["reveal", "reveal settings", "reveal", "check for updates", "quit"])
   expect(events.map(({ name }) => name)).toEqual(["desktop.tray.settings.clicked", "desktop.tray.update_check.clicked"])
 })

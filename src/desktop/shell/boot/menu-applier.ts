@@ -32,11 +32,16 @@ export const makeMenuApplier = (deps: {
   readonly windowManager: Pick<WindowManager, "reveal" | "showMessageBox">
   readonly runFork: RunFork
 }) => {
+  const { reveal, showMessageBox } = deps.windowManager
+  // On macOS, the menu also works while the window is hidden, which shows the results.
+  const checkForUpdates = () => {
+    reveal()
+    deps.requestUpdateCheck()
+  }
   const downloadLogs = makeDownloadLogsFlow({
     showMessageBox: (request) => {
-      // On macOS, the menu also works while the window is hidden.
-      deps.windowManager.reveal()
-      return deps.windowManager.showMessageBox(request)
+      reveal()
+      return showMessageBox(request)
     },
     showItemInFolder,
     supportEmail: desktopConfig.supportEmail,
@@ -48,7 +53,7 @@ export const makeMenuApplier = (deps: {
         appName: appName(),
         platform: process.platform,
         showDeveloperTools: deps.allowsDeveloperTools,
-        onCheckForUpdates: isPackaged() ? deps.requestUpdateCheck : undefined,
+        onCheckForUpdates: isPackaged() ? checkForUpdates : undefined,
         checkingForUpdate,
         onDownloadLogs: () => void deps.runFork(downloadLogs.run()),
       }),

@@ -31,12 +31,15 @@ export interface AuthHandlers {
 
 export interface FoundationsHook extends Required<LifecycleHook> {
   readonly authHandlers: AuthHandlers
+  /** False after a session that has ended by itself, or from another device. */
+  readonly isSignedOutByUser: () => boolean
 }
 
 /** Connects the sign-in session and the web app's notices to the rest of the main process. */
 export const makeFoundationsHook = (deps: FoundationsDependencies): FoundationsHook => {
   const { channels, sessionManager } = deps
   let unsubscribe: Unsubscribe | undefined
+  let isSignedOutByUser = false
 
   const answerEmpty = (task: Effect.Effect<unknown>): Promise<Empty> => deps.runPromise(Effect.as(task, {}))
 
@@ -60,6 +63,7 @@ export const makeFoundationsHook = (deps: FoundationsDependencies): FoundationsH
     unsubscribe = sessionManager.subscribe((token) => {
       const previousUserId = userId
       userId = sessionManager.heldUserId()
+      if (token !== null) isSignedOutByUser = false
       // A login that was still open in another browser tab can replace the user without a sign-out.
       const isReplaced = previousUserId !== null && previousUserId !== userId
       if (token === null || isReplaced) deps.onSessionEnded?.()
@@ -85,7 +89,8 @@ export const makeFoundationsHook = (deps: FoundationsDependencies): FoundationsH
     ),
     authHandlers: {
       handleAuthBeginLogin: (payload) => answerEmpty(beginLogin(payload)),
-      handleAuthLogout: () => answerEmpty(sessionManager.clear()),
+      handleAuthLogout: () => answerEmpty(Effect.map(sessionManager.clear(), () => void (isSignedOutByUser = true))),
     },
+    isSignedOutByUser: () => isSignedOutByUser,
   }
 }

@@ -3,7 +3,7 @@ import { type ExternalOpenVia, hostForLog } from "./external-open-decision.ts"
 
 export const MAX_PENDING_CONFIRMS = 64
 
-export type ConfirmDropReason = "no-visible-window" | "queue-at-capacity" | "orphaned-on-recovery"
+export type ConfirmDropReason = "queue-at-capacity" | "orphaned-on-recovery"
 
 interface PendingQuestion {
   readonly url: string
@@ -11,8 +11,7 @@ interface PendingQuestion {
 }
 
 export interface ConfirmSinkDeps {
-  /** Returns whether the question could be shown. */
-  readonly pushConfirm: (url: string, token: string) => boolean
+  readonly pushConfirm: (question: ExternalLinkConfirmPayload) => void
   readonly onDrop: (host: string, via: ExternalOpenVia, reason: ConfirmDropReason) => void
   readonly mintToken: () => string
 }
@@ -23,7 +22,7 @@ export interface ConfirmSink {
   readonly redeemToken: (token: string) => PendingQuestion | undefined
   readonly discardToken: (token: string) => void
   /**
-   * The newest question, for a page that has reloaded. The older ones will never be shown again, so they are dropped.
+   * The newest question, for a page that has loaded since. The older ones will never be shown again, so they are dropped.
    */
   readonly recoverPending: () => ExternalLinkConfirmPayload | undefined
 }
@@ -43,10 +42,10 @@ export const makeConfirmSink = ({ mintToken, onDrop, pushConfirm }: ConfirmSinkD
   return {
     requestConfirm: (url, via) => {
       const token = mintToken()
-      if (!pushConfirm(url, token)) return onDrop(hostForLog(url), via, "no-visible-window")
       if (pending.size >= MAX_PENDING_CONFIRMS) drop([...pending].slice(0, 1), "queue-at-capacity")
       pending.set(token, { url, via })
       recoveryArmed = true
+      pushConfirm({ url, token })
     },
     redeemToken: (token) => {
       const question = pending.get(token)

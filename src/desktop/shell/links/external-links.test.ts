@@ -36,7 +36,7 @@ test.each([
 const setUp = () => {
   const runtime = makeTestRuntime()
   const { runFork } = runtime
-  const state = { isVisible: true, hasBrowser: true }
+  const state = { isWindowShown: false, hasBrowser: true }
   const opened: Array<string> = []
   const questions: Array<ExternalLinkConfirmPayload> = []
   const diagnostics: Array<unknown> = []
@@ -48,7 +48,7 @@ const setUp = () => {
           : Effect.fail(new ShellError({ message: `Can't open ${url}` })),
     },
     windowManager: {
-      isMainWindowVisible: () => state.isVisible,
+      reveal: () => void (state.isWindowShown = true),
       send: (_channel, question) => void questions.push(question as ExternalLinkConfirmPayload),
     },
     appOrigin: "https://app.orvo.test",
@@ -80,13 +80,12 @@ test("an unknown site opens only for its token, once, and in the form that was s
   ])
 })
 
-test("a question that was cancelled, or that nobody could see, is not pending", () => {
-  const { ask, invoke, logged, questions, state } = setUp()
+test("a question opens the main window, and is no longer pending once it is cancelled", () => {
+  const { ask, invoke, questions, state } = setUp()
   ask(1)
+  expect([state.isWindowShown, invoke("pending-get")]).toEqual([true, questions[0]])
   invoke("cancel", questions[0])
-  state.isVisible = false
-  ask(1)
-  expect([invoke("pending-get"), questions.length, logged("no visible window").length]).toEqual([null, 1, 1])
+  expect(invoke("pending-get")).toBeNull()
 })
 
 test("the 65th question replaces the first", () => {

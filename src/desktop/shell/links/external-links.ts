@@ -13,14 +13,13 @@ import { decideExternalOpen, type ExternalOpenVia, isTrustedOsSettingsUrl } from
 import { authSafeListEntry } from "./safe-list.ts"
 
 const DROP_MESSAGES: Readonly<Record<ConfirmDropReason, string>> = {
-  "no-visible-window": "[desktop] confirm dropped — no visible window",
   "queue-at-capacity": "[desktop] confirm dropped — queue at capacity",
   "orphaned-on-recovery": "[desktop] confirm dropped — orphaned by renderer remount",
 }
 
 export interface ExternalLinksDeps {
   readonly systemBrowser: SystemBrowser
-  readonly windowManager: Pick<WindowManager, "isMainWindowVisible" | "send">
+  readonly windowManager: Pick<WindowManager, "reveal" | "send">
   readonly appOrigin: string
   readonly auth0Domain: string
   readonly sendAuthDiagnostic: (diagnostic: AuthDiagnosticPayload) => void
@@ -49,10 +48,10 @@ export const makeExternalLinks = (deps: ExternalLinksDeps): ExternalLinks => {
   const signInStartUrl = buildDesktopAuthStartUrl(deps.appOrigin)
 
   const confirmSink = makeConfirmSink({
-    pushConfirm: (url, token) => {
-      const isVisible = windowManager.isMainWindowVisible()
-      if (isVisible) windowManager.send(IpcChannel.ExternalLinkConfirm, { url, token })
-      return isVisible
+    pushConfirm: (question) => {
+      // The link may have been clicked in the call panel or on a card while the window is closed.
+      windowManager.reveal()
+      windowManager.send(IpcChannel.ExternalLinkConfirm, question)
     },
     onDrop: (host, via, reason) => logger.warn(DROP_MESSAGES[reason], { host, via }),
     mintToken: randomUUID,

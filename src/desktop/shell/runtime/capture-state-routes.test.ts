@@ -28,6 +28,8 @@ const makeRoutes = () => {
       sendToPanel: (_channel, payload) => step("panel")(payload),
       clearPanelTarget: step("panel target cleared"),
       dismissRecordingToasts: step("toasts dismissed"),
+      currentToastVariant: () => null,
+      dismiss: () => {},
       onPanelReady: () => () => {},
     },
     pill: { notifyRecordingChanged: step("pill"), notifyServerUnreachableChanged: step("pill unreachable") },

@@ -14,7 +14,7 @@ interface CaptureStateRouteDeps {
   readonly captureStateSignal: Pick<CaptureStateSignal, "subscribe">
   readonly windowManager: Pick<WindowManager, "send">
   readonly overlayManager: Pick<CallPanel, "clearPanelTarget" | "onPanelReady" | "sendToPanel"> &
-    Pick<ToastWindow, "dismissRecordingToasts">
+    Pick<ToastWindow, "currentToastVariant" | "dismiss" | "dismissRecordingToasts">
   readonly pill: Pick<PillLifecycleController, "notifyRecordingChanged" | "notifyServerUnreachableChanged">
   readonly promptHotkeys: Pick<PromptHotkeys, "isRegistered" | "notifyCaptureActiveChanged">
   readonly prompts: Pick<PromptDispatch, "giveUpUnlessAbout">
@@ -52,6 +52,7 @@ export const routeCaptureState = (deps: CaptureStateRouteDeps): CaptureStateRout
   }
 
   const releaseOverlays = ({ state }: CaptureSession): void => {
+    if (state === "paused" && overlayManager.currentToastVariant() === "still_recording") overlayManager.dismiss()
     if (state !== "stopped") return
     overlayManager.clearPanelTarget()
     overlayManager.dismissRecordingToasts()

@@ -578,7 +578,7 @@ describe("a call card", () => {
   })
 })
 
-test("closing the main window shows the notice about a recording only once that has begun", async () => {
+test("closing the main window shows the notice about a recording only between its start and a pause", async () => {
   const rig = await makeReadyRig()
   rig.sdk.confirmStartsBy({ afterMs: 1000 })
   await rig.joinCall()
@@ -586,6 +586,10 @@ test("closing the main window shows the notice about a recording only once that 
   expect(showsNotice()).toBe(false)
   await rig.advance(1000)
   expect(showsNotice()).toBe(true)
+  await rig.settled(rig.mainWindow.closeCheck?.notify())
+  expect(rig.shownToast()).toMatchObject({ variant: "still_recording" })
+  await rig.settled(rig.run(rig.orchestrator.pauseActiveRecording), 1000)
+  expect([showsNotice(), rig.shownToast()]).toEqual([false, undefined])
 })
 
 test("sleep ends a recording, and waking up restarts an SDK that has exited meanwhile", async () => {

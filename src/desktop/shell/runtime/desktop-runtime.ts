@@ -19,6 +19,7 @@ import { makePromptHotkeys } from "../../overlay-control/prompts/prompt-hotkeys.
 import { registerPromptResultIpc } from "../../overlay-control/prompts/prompt-ipc.ts"
 import { makeTrayCalendarPoll } from "../../overlay-control/tray/tray-calendar-poll.ts"
 import { makeTrayHook } from "../../overlay-control/tray/tray-hook.ts"
+import { makeUnrecordedCallNotice } from "../../overlay-control/unrecorded-call-notice.ts"
 import { makeNotificationManager } from "../../overlay-control/windows/notification-manager.ts"
 import { makeNotificationOverlayManager } from "../../overlay-control/windows/notification-overlay-manager.ts"
 import { makeOverlayCaptureVisibility } from "../../overlay-control/windows/overlay-capture-visibility.ts"
@@ -234,6 +235,16 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     consentCard,
   })
 
+  const unrecordedCalls = makeUnrecordedCallNotice({
+    ...surfaces,
+    ...pipeline,
+    apiClient,
+    permissions,
+    readSettings,
+    isUpdateRequired: updaterSession.isForcedUpgradeActive,
+    isSignedOutByUser: (): boolean => foundationsHook.isSignedOutByUser(),
+  })
+
   // The session, sleep and wake-up, and updates.
   const foundationsHook = makeFoundationsHook({
     ...shared,
@@ -242,7 +253,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
       ...surfaces,
       readiness,
       trayCalendarPoll,
-      settingMirrors: [trayHook.settings, captureVisibility, pillAlwaysVisible],
+      settingMirrors: [trayHook.settings, captureVisibility, pillAlwaysVisible, unrecordedCalls],
       flags,
       prompts,
       callCardListener,
@@ -301,6 +312,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
       isRecordingOwnerAway() ? pillFeeds.speakerFloor.clear() : pillFeeds.speakerFloor.observe(chunk),
     ),
     pillFeeds.dispose,
+    unrecordedCalls.dispose,
     overlayManager.onAction(
       makeOverlayActionListener({ ...surfaces, prompts, flags, callCardRoutes, callPanelRoutes }),
     ),

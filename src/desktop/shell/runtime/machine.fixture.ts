@@ -44,7 +44,6 @@ export const makeFakeMainWindow = () => {
     setCloseRecordingCheck: (check) => void (mainWindow.closeCheck = check),
     currentState: () => undefined,
     isMainWindowOpen: () => true,
-    isMainWindowVisible: () => false,
     isMainWindowFocused: () => mainWindow.isFocused,
     isMainWindowShown: () => mainWindow.isShown,
     isMainWindowPage: (pageId) => pageId === MAIN_PAGE_ID,

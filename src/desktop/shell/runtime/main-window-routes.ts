@@ -30,8 +30,8 @@ export const followMainWindow = (deps: MainWindowRouteDeps): ReadonlyArray<Unsub
   }
 
   windowManager.setCloseRecordingCheck({
-    // A recording that is starting may fail, and the notice would stay.
-    isRecordingActive: () => deps.isRecordingActive() && calls.currentCaptureSession() !== null,
+    // A recording that is starting may fail, and the notice would stay. Of a pause, the pill tells.
+    isRecordingActive: () => deps.isRecordingActive() && calls.currentCaptureSession()?.state === "capturing",
     notify: () =>
       deps.notifications.notify("recording_still_active", {
         title: "Orvo is still recording",

@@ -39,7 +39,6 @@ const setUp = () => {
       hide: () => note("hide"),
       send: (channel, payload) => note(`${channel} ${JSON.stringify(payload)}`),
       isDestroyed: () => false,
-      isVisible: () => true,
       isFocused: () => true,
       isMaximized: () => true,
       isFullScreen: () => false,

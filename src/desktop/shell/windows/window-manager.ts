@@ -49,7 +49,6 @@ export interface WindowManager {
   readonly setCloseRecordingCheck: (check: CloseRecordingCheck) => void
   readonly currentState: () => WindowState | undefined
   readonly isMainWindowOpen: () => boolean
-  readonly isMainWindowVisible: () => boolean
   readonly isMainWindowFocused: () => boolean
   /** Neither minimized nor hidden. */
   readonly isMainWindowShown: () => boolean
@@ -219,7 +218,6 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
     setCloseRecordingCheck: (check) => void (closeRecordingCheck = check),
     currentState: () => lastSaved,
     isMainWindowOpen: () => liveWindow() !== undefined,
-    isMainWindowVisible: () => liveWindow()?.isVisible() ?? false,
     isMainWindowFocused: () => liveWindow()?.isFocused() ?? false,
     isMainWindowShown: shown.isShown,
     isMainWindowPage: (pageId) => liveWindow()?.pageId === pageId,
