@@ -2,9 +2,8 @@ import { Effect } from "effect"
 import { type RecordingMode, resolveEffectiveMode } from "#contract/capture/recording-mode.ts"
 import { manualStartBlockedContent, type NoticeContent, OUTDATED_APP_CONTENT } from "#contract/capture/start-refusal.ts"
 import { provablyDifferentCall } from "#contract/meeting-link/meeting-key.ts"
-import type { DetectedMeeting } from "#contract/meetings/detected-meeting.ts"
 import type { PermissionService } from "../capture/permissions/permission-service.ts"
-import type { MeetingDetector } from "../capture/sdk/recall-meeting-detector.ts"
+import type { CallWindow, MeetingDetector } from "../capture/sdk/recall-meeting-detector.ts"
 import { makeTaskGroup } from "../common/task-group.ts"
 import type { RunFork } from "../common/run-fork.ts"
 import type { ApiClient } from "../shell/backend/api-client.ts"
@@ -16,7 +15,7 @@ import type { NotificationManager } from "./windows/notification-manager.ts"
 const SETTLING_TIME = "5 seconds"
 
 export interface UnrecordedCallNoticeDeps {
-  readonly detector: Pick<MeetingDetector, "currentMeeting" | "onWindowsChanged">
+  readonly detector: Pick<MeetingDetector, "onWindowsChanged" | "openWindows">
   readonly isRecordingActive: () => boolean
   readonly sessionManager: Pick<SessionManager, "getSessionStatus">
   readonly isSignedOutByUser: () => boolean
@@ -52,10 +51,10 @@ export const makeUnrecordedCallNotice = (deps: UnrecordedCallNoticeDeps) => {
   }
 
   /** Whether the settings rule out a recording on this computer. Without a session, only the last known mode counts. */
-  const isUnwanted = ({ meetingLink, title }: DetectedMeeting) =>
+  const isUnwanted = ({ link, title }: CallWindow) =>
     deps.apiClient
       .resolveDesktopCall({
-        meetingLink,
+        meetingLink: link,
         recallTitle: title,
         zoomTitleReadOutcome: null,
         platform: null,
@@ -71,11 +70,11 @@ export const makeUnrecordedCallNotice = (deps: UnrecordedCallNoticeDeps) => {
 
   const judge = Effect.gen(function* () {
     yield* Effect.sleep(SETTLING_TIME)
-    const call = deps.detector.currentMeeting()
-    const isNew = call !== null && (known === null || provablyDifferentCall(known.link, call.meetingLink))
+    const call = deps.detector.openWindows()?.at(-1) ?? null
+    const isNew = call !== null && (known === null || provablyDifferentCall(known.link, call.link))
     const notice = isNew && !deps.isRecordingActive() ? missing() : null
     if (notice !== null && !(yield* isUnwanted(call!))) deps.notifications.notify("manual_start_blocked", notice)
-    known = call && { link: call.meetingLink ?? known?.link ?? null }
+    known = call && { link: call.link ?? known?.link ?? null }
   })
 
   const unsubscribe = deps.detector.onWindowsChanged(() => {
