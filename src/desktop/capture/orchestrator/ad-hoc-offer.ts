@@ -6,7 +6,7 @@ import type { Assist } from "../../shell/backend/assist-registry.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
 import type { StartPlan } from "./open-calls.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
-import type { IdentifiedCall } from "./start-intents.ts"
+import type { IdentifiedCall } from "./call-lookup.ts"
 
 /** How a call is recorded that no start by hand belongs to. */
 export const planFor = (

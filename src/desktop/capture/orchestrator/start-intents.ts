@@ -9,9 +9,7 @@ import {
   type StartIntentEntry,
 } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
 import { FIRING_WINDOW_MS } from "../../overlay-control/call-cards/meeting-times.ts"
-import type { CallWindow } from "../sdk/recall-meeting-detector.ts"
-import type { Discovery } from "../zoom/zoom-identity-read.ts"
-import type { CallResolution } from "./call-lookup.ts"
+import type { IdentifiedCall } from "./call-lookup.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
 import {
   type SharedRoomGuard,
@@ -20,15 +18,6 @@ import {
   sharedRoomRefusalNotice,
 } from "./shared-room.ts"
 import type { StartGuards } from "./start-guards.ts"
-
-/** A detected call, as far as it has been identified. */
-export interface IdentifiedCall {
-  readonly callKey: number
-  readonly window: CallWindow
-  readonly discovery: Discovery | null
-  readonly detectedLink: string | null
-  readonly resolution: CallResolution
-}
 
 /** What the normal rules need to know when no intent has decided about the call. */
 interface Undecided {

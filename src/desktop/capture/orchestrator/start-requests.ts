@@ -11,7 +11,7 @@ import { UNREADABLE_END_LIFETIME_MS } from "../../overlay-control/call-cards/mee
 import { sendingAs } from "../../shell/backend/record-owner.ts"
 import type { CallWindow } from "../sdk/recall-meeting-detector.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
-import { type CallLookup, NO_SETTINGS } from "./call-lookup.ts"
+import type { CallLookup } from "./call-lookup.ts"
 import type { OpenCall } from "./open-calls.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
 import type { StartCore, StartResult } from "./start-core.ts"
@@ -123,12 +123,6 @@ export const makeStartRequests = (
     return now
   })
 
-  /** The event that the calendar has for the call. Null if there is none. */
-  const lookUpEvent = Effect.fnUntraced(function* (window: CallWindow, discovery: Discovery | null) {
-    const topic = yield* lookup.topicForClassification(window, discovery)
-    return (yield* lookup.resolve(window, NO_SETTINGS, discovery, topic, "manual_start")).calendarEventId
-  })
-
   /** Whether the current call is the chosen meeting. Null if that can't be told. */
   const isChosen = Effect.fnUntraced(function* (start: ManualStartContext, { discovery, key, window }: BoundCall) {
     const link = requestedLink(start)
@@ -143,7 +137,7 @@ export const makeStartRequests = (
       })
       return false
     }
-    const identifiedEventId = callBook.find(key)?.meeting?.id ?? (yield* lookUpEvent(window, discovery))
+    const identifiedEventId = callBook.find(key)?.meeting?.id ?? (yield* lookup.findEvent(window, discovery))
     if (identifiedEventId === meeting.id) return true
     yield* logInfo("The detected call can't be confirmed as the selected meeting", {
       calendarEventId: meeting.id,
