@@ -4,6 +4,7 @@ import { expect, test } from "vitest"
 import type { PerMeetingOverride } from "#contract/capture/recording-mode.ts"
 import { MARA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { installDesktop } from "#testing/page.ts"
 import { renderApp } from "#testing/render-app.tsx"
 import { until } from "#testing/time.ts"
 import { toastText } from "#testing/toasts.ts"
@@ -52,9 +53,12 @@ const choose = async (name: string, index = 0) => {
 }
 
 test("a choice shows in the button, and the default takes it away again", async () => {
+  const { sent } = installDesktop()
   const { controls, overrides } = await render()
   await choose("Don't record")
   await until(() => trigger().textContent === "Don't record")
+  // The meeting may be running, and is then decided again.
+  expect(sent).toContainEqual(["settings:changed", {}])
   expect([overrides(), toastText()]).toEqual([
     ["occurrence do_not_record"],
     "Meeting mode updatedRenewal will use Don't record.",

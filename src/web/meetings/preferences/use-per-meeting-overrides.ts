@@ -8,6 +8,7 @@ import { useWrite } from "#web/api/hooks/use-write.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import {
   MEETING_CALL_PREFERENCES_KEYS as reactivityKeys,
+  notifySettingsChanged,
   RECORDING_READ_RETRY,
 } from "#web/desktop/settings/use-desktop-settings.ts"
 import { makeOverrideLookups } from "./override-lookups.ts"
@@ -47,6 +48,9 @@ export const sendOverrideChange = async (change: OverrideChange): Promise<"saved
   } catch (error) {
     if (isSeriesOnlyRefusal(error)) return "series_only"
     throw "set" in change ? SET_ERROR : CLEAR_ERROR
+  } finally {
+    // The meeting may be running. Also after a failure: a save whose answer was lost may have succeeded.
+    notifySettingsChanged()
   }
 }
 
