@@ -11,8 +11,9 @@ const CHAT_INJECTION_RETRY_DELAY = "2 seconds"
 const CHAT_INJECTION_RETRY_ATTEMPTS = 8
 
 export const noticeIdentityOf = (
-  call: Pick<CapturedCall, "recallWindowId" | "sdkLink" | "zoomLink">,
+  call: Pick<CapturedCall, "plan" | "recallWindowId" | "sdkLink" | "zoomLink">,
 ): NoticeIdentity => ({
+  calendarEventId: call.plan.calendarEventId,
   linkSource: call.zoomLink === null ? "sdk" : "zoom",
   meetingLink: identityLink(call),
   recallWindowId: call.recallWindowId,

@@ -239,7 +239,8 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     if (session !== null) yield* joinSession(input, record, session, isThreadShown)
     if (!slot.isLive(generation)) return
     const sessionId = session?.sessionId ?? null
-    const notice = { identity: noticeIdentityOf(links), platform, sessionId, userId: record.owner, generation }
+    const identity = noticeIdentityOf({ ...links, plan: input })
+    const notice = { identity, platform, sessionId, userId: record.owner, generation }
     yield* postRecordingNotice(notice)
   })
 
