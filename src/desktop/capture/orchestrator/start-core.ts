@@ -238,10 +238,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     if (assist !== null) startSurvivalTimer(generation, assist)
     if (session !== null) yield* joinSession(input, record, session, isThreadShown)
     if (!slot.isLive(generation)) return
-    const sessionId = session?.sessionId ?? null
-    const identity = noticeIdentityOf({ ...links, plan: input })
-    const notice = { identity, platform, sessionId, userId: record.owner, generation }
-    yield* postRecordingNotice(notice)
+    yield* postRecordingNotice({ identity: noticeIdentityOf({ ...links, plan: input }), platform, record, generation })
   })
 
   const runStartCore = Effect.fnUntraced(function* (
