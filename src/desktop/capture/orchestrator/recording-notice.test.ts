@@ -71,7 +71,19 @@ test.each([
     await rig.join(talk("a"), SETTLED_MS + 16_010)
     expect(typed).toHaveLength(attempts)
     expect(outcomes()).toEqual([outcome])
-  })
+    const failure = "Recording notice not sent: Tell the others that you're recording."
+    expect(rig.screen.toasts).toEqual(outcome[0] === "failed" ? [failure] : [])
+  },
+)
+
+test("the notice counts as posted when the meeting ends while it is being typed", async () => {
+  const { rig, typed } = await launch(Effect.never)
+  await rig.join(talk("a"), SETTLED_MS)
+  await rig.hangUp("a")
+  await rig.join(talk("again"), SETTLED_MS)
+  expect(rig.traces()).toEqual(recordingOf("again", "session-2"))
+  expect(typed).toHaveLength(1)
+})
 
 test("the notice is not typed when the recording has stopped before the others were there", async () => {
   const { rig, typed } = await launch()

@@ -12,6 +12,11 @@ const CHAT_INJECTION_RETRY_DELAY = "2 seconds"
 const CHAT_INJECTION_RETRY_ATTEMPTS = 8
 const AUDIENCE_POLL_INTERVAL = "1 second"
 
+const NOT_TOLD = {
+  title: "Recording notice not sent",
+  body: "Tell the others that you're recording.",
+}
+
 export const noticeIdentityOf = (
   call: Pick<CapturedCall, "plan" | "recallWindowId" | "sdkLink" | "zoomLink">,
 ): NoticeIdentity => ({
@@ -41,14 +46,14 @@ const logSkipped = ({ platform, record }: Notice, reason: string) =>
     sessionId: sessionIdOf(record) ?? NONE,
   })
 
-type Deps = Pick<OrchestratorDeps, "chatInjector" | "consent" | "now" | "recordingNoticeGuard">
+type Deps = Pick<OrchestratorDeps, "chatInjector" | "consent" | "notifications" | "now" | "recordingNoticeGuard">
 
 /** Tells the others in the chat of a Zoom meeting, once and when they have joined, that it is being recorded. */
 export const makeRecordingNotice = (
   state: OrchestratorState,
   slot: RecordingSlot,
   audit: AuditTrail,
-  { chatInjector, consent, now, recordingNoticeGuard }: Deps,
+  { chatInjector, consent, notifications, now, recordingNoticeGuard }: Deps,
 ) => {
   const typeNotice = ({ identity, platform, record }: Notice): Effect.Effect<void> => {
     const audited = { platform, sessionId: sessionIdOf(record), userId: record.owner }
@@ -69,6 +74,7 @@ export const makeRecordingNotice = (
         },
         onFailure: ({ message, reason }) => {
           audit.fireChatNoticeAudit(audited, "failed", reason)
+          if (record.isOwnerHere()) notifications.notify("recording_notice_failed", NOT_TOLD)
           return logWarning("chat injection failed", { reason, error: message })
         },
       }),
