@@ -1,92 +1,32 @@
 import { expect, test } from "vitest"
 import { makeCallAudience } from "./call-audience.ts"
 
-type Step = readonly [second: number, who: string, does: "join" | "leave" | "speak"]
+const LINE = { text: "Hello", speaker: null, timestamp: 0, isFinal: true, utteranceId: "u", spokenStartRelative: 0 }
 
-/** The names of hosts begin with "host". An empty name is one that the SDK doesn't know. */
-const isCompleteAt = (second: number, steps: ReadonlyArray<Step>): boolean => {
+/** Each event: the second at which it happens, who, and what. The SDK doesn't know "nobody". */
+const isCompleteAt = (second: number, events: string): boolean => {
   let now = 0
   const audience = makeCallAudience(() => now * 1000)
-  for (const [at, who, does] of steps) {
-    now = at
-    if (does === "speak") {
-      const line = {
-        text: "Hello",
-        speaker: null,
-        timestamp: 0,
-        isFinal: true,
-        utteranceId: "u",
-        spokenStartRelative: 0,
-      }
-      audience.noteLine({ ...line, ...(who && { sourceParticipantId: who }) })
-    } else {
-      const person = { sourceParticipantId: who, isHost: who.startsWith("host"), label: null, email: null }
-      audience.noteParticipant({ ...person, kind: does, platform: null, observedAt: 0 })
-    }
+  for (const event of events.split(", ")) {
+    const [at, who = "", what] = event.split(" ")
+    const participant = { sourceParticipantId: who, isHost: who === "host", label: null, email: null, platform: null }
+    now = Number(at)
+    if (what === "join" || what === "leave") audience.noteParticipant({ ...participant, kind: what, observedAt: 0 })
+    else audience.noteLine(who === "nobody" ? LINE : { ...LINE, sourceParticipantId: who })
   }
   now = second
   return audience.isComplete()
 }
 
-test.each<[string, boolean, number, ReadonlyArray<Step>]>([
-  [
-    "the host talks while waiting",
-    false,
-    300,
-    [
-      [0, "host", "join"],
-      [5, "host", "speak"],
-    ],
-  ],
-  ["a guest waits for the host", false, 300, [[0, "guest", "join"]]],
-  [
-    "the other one came half a minute ago",
-    true,
-    120,
-    [
-      [0, "host", "join"],
-      [90, "guest", "join"],
-    ],
-  ],
-  [
-    "the other one has just come",
-    false,
-    119,
-    [
-      [0, "host", "join"],
-      [90, "guest", "join"],
-    ],
-  ],
-  [
-    "the other one has left again",
-    false,
-    300,
-    [
-      [0, "host", "join"],
-      [90, "guest", "join"],
-      [95, "guest", "leave"],
-    ],
-  ],
-  [
-    "a resumed recording reports the same people",
-    true,
-    120,
-    [
-      [0, "a", "join"],
-      [90, "b", "join"],
-      [119, "b", "join"],
-    ],
-  ],
-  [
-    "only a guest is known, who speaks",
-    true,
-    30,
-    [
-      [0, "guest", "join"],
-      [5, "guest", "speak"],
-    ],
-  ],
-  ["somebody unknown speaks", true, 30, [[5, "", "speak"]]],
-])("%s: the audience is complete: %s", (_case, complete, second, steps) => {
-  expect(isCompleteAt(second, steps)).toBe(complete)
+test.each([
+  ["0 host join, 5 host speak", 300, false], // The user talks while waiting.
+  ["0 guest join", 300, false],
+  ["0 host join, 90 guest join", 119, false],
+  ["0 host join, 90 guest join", 120, true],
+  ["0 host join, 90 guest join, 95 guest leave", 300, false],
+  ["0 host join, 90 guest join, 119 guest join", 120, true], // A resumed recording reports the same people again.
+  ["0 guest join, 5 guest speak", 30, true],
+  ["5 nobody speak", 30, true],
+])("after %s, the audience at %i s is complete: %s", (events, second, complete) => {
+  expect(isCompleteAt(second, events)).toBe(complete)
 })
