@@ -77,5 +77,11 @@ export const PILOT_REVIEW: CallScript = {
   keepRecording: true,
 }
 
+/** A meeting in Teams. Its window is recognised by the title, because the SDK reports no link for it. */
+export const TEAMS_MEETING = {
+  title: "Ostrel Health: security questions",
+  meetingLink: "https://teams.microsoft.com/l/meetup-join/19%3ameeting_b3N0cmVsLXNlY3VyaXR5%40thread.v2/0",
+} as const
+
 /** The sentence that users are asked to say in the onboarding's practice call. */
 export const PRACTICE_LINE = "Let's talk about next steps"
