@@ -76,7 +76,7 @@ test.each([
     await rig.join(talk("a"), SETTLED_MS + 16_010)
     expect(typed).toHaveLength(attempts)
     expect(outcomes()).toEqual([outcome])
-    const failure = "Recording notice not sent: Tell the others that you're recording."
+    const failure = "Chat notification not sent: Tell the others that you're recording."
     expect(rig.screen.toasts).toEqual(outcome[0] === "failed" ? [failure] : [])
   },
 )

@@ -13,7 +13,7 @@ const CHAT_INJECTION_RETRY_ATTEMPTS = 8
 const AUDIENCE_POLL_INTERVAL = "1 second"
 
 const NOT_TOLD = {
-  title: "Recording notice not sent",
+  title: "Chat notification not sent",
   body: "Tell the others that you're recording.",
 }
 
