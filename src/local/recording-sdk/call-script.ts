@@ -80,7 +80,7 @@ export const PILOT_REVIEW: CallScript = {
 /** A meeting in Teams. Its window is recognised by the title, because the SDK reports no link for it. */
 export const TEAMS_MEETING = {
   title: "Ostrel Health: security questions",
-  meetingLink: "https://teams.microsoft.com/l/meetup-join/19%3ameeting_b3N0cmVsLXNlY3VyaXR5%40thread.v2/0",
+  meetingLink: "https://teams.microsoft.com/meet/2955123456789?p=c2FtcGxl",
 } as const
 
 /** The sentence that users are asked to say in the onboarding's practice call. */
