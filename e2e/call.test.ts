@@ -48,13 +48,14 @@ test.for(PLATFORMS)("on %s a scheduled call is recorded, paused, resumed and sto
   await overlays.click(button("Resume"))
   await until(() => recording.pausedAt === null && finishedLinesOf(recording).length >= heardBefore + 2)
 
-  const { meetingChat, windows } = await desktop.describe()
-  expect(meetingChat, "the others are told once").toHaveLength(1)
+  const { windows } = await desktop.describe()
   expect(windows.filter(({ inTaskbar }) => inTaskbar)).toMatchObject([{ framed: true }])
 
   await trayOf(desktop).choose(/^Open Orvo/)
   expect((await desktop.describe()).windows.find(({ focused }) => focused)).toMatchObject({ framed: true })
 
+  // The others are told half a minute after the last of them has joined.
+  await until(async () => (await desktop.describe()).meetingChat.length === 1, 60_000)
   await trayOf(desktop).choose(/^Stop · Vessim Freight/)
   await overlays.see(text("Call ended"))
   await overlays.see(text("Summary generating."))

@@ -1,4 +1,4 @@
-import { type CallScript, PILOT_REVIEW } from "#local/recording-sdk/call-script.ts"
+import { type CallScript, PILOT_REVIEW, TEAMS_MEETING } from "#local/recording-sdk/call-script.ts"
 import { describeCalls, performCallCommand } from "./calls.ts"
 
 const PLATFORM_BY_HOST: Readonly<Record<string, CallScript["window"]["platform"]>> = {
@@ -12,9 +12,8 @@ let lastWindow = 0
 /** The simulated call for a meeting link. Every meeting uses the same script. */
 export const callBehind = (url: string): CallScript | undefined => {
   const platform = PLATFORM_BY_HOST[URL.parse(url)?.hostname ?? ""]
-  return (
-    platform && { ...PILOT_REVIEW, window: { id: `window-joined-${++lastWindow}`, title: "Meeting", url, platform } }
-  )
+  const title = url === TEAMS_MEETING.meetingLink ? TEAMS_MEETING.title : "Meeting"
+  return platform && { ...PILOT_REVIEW, window: { id: `window-joined-${++lastWindow}`, title, url, platform } }
 }
 
 /** Ends the current call before the new one starts, because a user can be in only one. */

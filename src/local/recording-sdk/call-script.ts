@@ -77,5 +77,11 @@ export const PILOT_REVIEW: CallScript = {
   keepRecording: true,
 }
 
+/** A meeting in Teams. Its window is recognised by the title, because the SDK reports no link for it. */
+export const TEAMS_MEETING = {
+  title: "Ostrel Health: security questions",
+  meetingLink: "https://teams.microsoft.com/meet/2955123456789?p=c2FtcGxl",
+} as const
+
 /** The sentence that users are asked to say in the onboarding's practice call. */
 export const PRACTICE_LINE = "Let's talk about next steps"

@@ -55,6 +55,15 @@ test("a recording gets the call's participants, the transcript while people spea
   ])
 })
 
+test("a Teams call is reported without its link", async () => {
+  const { control, module } = await setUp()
+  const windows: Array<unknown> = []
+  module.addEventListener("meeting-detected", (payload) => windows.push((payload as { window: unknown }).window))
+  const window = { id: "w2", title: "Pilot", url: "https://teams.microsoft.com/meet/1" }
+  control.startCall({ ...SHORT_CALL, window: { ...window, platform: "teams" } })
+  expect(windows).toEqual([{ ...window, platform: "teams", url: null }])
+})
+
 test("a line that is interrupted by a stop is finished before the stop is confirmed", async () => {
   const { clock, control, events, module, record } = await setUp()
   control.confirmStopsBy({ afterMs: 100 })

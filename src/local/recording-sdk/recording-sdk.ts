@@ -226,7 +226,9 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
     if (running) emit("meeting-closed", { window: { id: windowId } })
   }
 
-  const announce = ({ script: { window } }: Call) => emit("meeting-detected", { window })
+  /** For calls in the Teams app, the SDK finds no link. */
+  const announce = ({ script: { window } }: Call) =>
+    emit("meeting-detected", { window: window.platform === "teams" ? { ...window, url: null } : window })
 
   const tellPermission = (permission: string) => {
     if (running) emit("permission-status", { permission, status: permissions.get(permission) })

@@ -8,7 +8,7 @@ import type { OptionalCollaborators, OrchestratorDeps, RequiredCollaborators } f
 import { makeDetectedCalls } from "./detected-calls.ts"
 import { INTERRUPTION_LIMIT } from "./interruptions.ts"
 import { makeOrchestratorContext } from "./orchestrator-context.ts"
-import { type CallTarget, callTargetPath, identityLink } from "./orchestrator-state.ts"
+import { type CallTarget, callTargetPath } from "./orchestrator-state.ts"
 import { makePauseAndResume } from "./pause-and-resume.ts"
 import { makePracticeCapture } from "./practice-capture.ts"
 import { makeRecordingStop } from "./recording-stop.ts"
@@ -121,7 +121,7 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
     isActiveCaptureFor: (meetingLink: string | null): Effect.Effect<boolean> =>
       Effect.sync(() => {
         const call = state.activeCapture
-        return state.recording && call !== null && linksMatch(meetingLink, identityLink(call))
+        return state.recording && call !== null && linksMatch(meetingLink, call.meetingLink)
       }),
     focusActiveCallPanel: (): void => {
       const target = activeCallTarget()

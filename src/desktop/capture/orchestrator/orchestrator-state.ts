@@ -3,6 +3,7 @@ import type { StopReason } from "#contract/capture/capture-session.ts"
 import type { RunFork } from "../../common/run-fork.ts"
 import { makeTaskGroup, type TaskGroup } from "../../common/task-group.ts"
 import type { CallRecord } from "../relay/call-record.ts"
+import type { NoticeIdentity } from "../zoom/recording-notice-guard.ts"
 
 export interface StopInFlight {
   /** The reason of a later stop request that wasn't the user's. It is reported instead of "manual_stop". */
@@ -12,17 +13,6 @@ export interface StopInFlight {
 
 /** The mode of all recordings on this computer. In the other ones, a bot records the call, or nobody does. */
 export const RECORDED_MODE = "notetaker"
-
-/** The links and the window of the call that is being recorded. All are null for a recording without a call. */
-export interface CapturedCall {
-  readonly sdkLink: string | null
-  readonly zoomLink: string | null
-  readonly recallWindowId: string | null
-}
-
-/** Prefers the invite link that was read from Zoom, because the SDK only infers its link. */
-export const identityLink = ({ sdkLink, zoomLink }: Pick<CapturedCall, "sdkLink" | "zoomLink">): string | null =>
-  zoomLink ?? sdkLink
 
 /** The thread and the backend session of the call that is being recorded. */
 export interface CallTarget {
@@ -45,8 +35,8 @@ export interface Interruption {
 interface CaptureFacts {
   /** The SDK's recording id, which changes at every resume. */
   activeCaptureId: string | null
-  /** Stays null for the practice capture. */
-  activeCapture: CapturedCall | null
+  /** Of a recording without a call, all is null. Null itself for the practice capture. */
+  activeCapture: NoticeIdentity | null
   activeCaptureStartedAt: Date | null
   /** The beginning of the transcript's time axis. The rest of an interrupted call keeps it. */
   transcriptBeganAt: Date | null

@@ -1,47 +1,55 @@
 import { Effect, Schedule } from "effect"
 import { logDebug, logInfo, logWarning, NONE, orWarn } from "../../common/log-lines.ts"
+import type { CallRecord } from "../relay/call-record.ts"
 import { type NoticeIdentity, RECORDING_NOTICE_KEEPALIVE_MS } from "../zoom/recording-notice-guard.ts"
 import type { AuditTrail } from "./audit-trail.ts"
 import type { DetectedPlatform } from "./call-platform.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
-import { type CapturedCall, identityLink, type OrchestratorState, RECORDED_MODE } from "./orchestrator-state.ts"
+import { type OrchestratorState, RECORDED_MODE } from "./orchestrator-state.ts"
 import type { RecordingSlot } from "./recording-slot.ts"
 
 const CHAT_INJECTION_RETRY_DELAY = "2 seconds"
 const CHAT_INJECTION_RETRY_ATTEMPTS = 8
+const AUDIENCE_POLL_INTERVAL = "1 second"
 
-export const noticeIdentityOf = (call: CapturedCall): NoticeIdentity => ({
-  linkSource: call.zoomLink === null ? "sdk" : "zoom",
-  meetingLink: identityLink(call),
-  recallWindowId: call.recallWindowId,
-})
+const NOT_TOLD = {
+  title: "Chat notification not sent",
+  body: "Tell the others that you're recording.",
+}
 
 interface Notice {
   readonly identity: NoticeIdentity
   readonly platform: DetectedPlatform
-  readonly sessionId: string | null
-  readonly userId: string | null
+  readonly record: CallRecord
   readonly generation: number
 }
 
 const resolveChatSkipReason = (enabled: boolean | "unreadable") =>
   enabled === "unreadable" ? "setting_read_failed" : enabled ? "unsupported_platform" : "setting_disabled"
 
-const logSkipped = ({ platform, sessionId }: Notice, reason: string) =>
-  logInfo("desktop.consent.chat.skipped", { reason, platform, mode: RECORDED_MODE, sessionId: sessionId ?? NONE })
+const sessionIdOf = (record: CallRecord) => record.session()?.sessionId ?? null
 
-type Deps = Pick<OrchestratorDeps, "chatInjector" | "consent" | "now" | "recordingNoticeGuard">
+const logSkipped = ({ platform, record }: Notice, reason: string) =>
+  logInfo("desktop.consent.chat.skipped", {
+    reason,
+    platform,
+    mode: RECORDED_MODE,
+    sessionId: sessionIdOf(record) ?? NONE,
+  })
 
-/** Posts a notice in the chat of a Zoom meeting, once per meeting, that it is being recorded. */
+type Deps = Pick<OrchestratorDeps, "chatInjector" | "consent" | "notifications" | "now" | "recordingNoticeGuard">
+
+/** Tells the others in the chat of a Zoom meeting, once and when they have joined, that it is being recorded. */
 export const makeRecordingNotice = (
   state: OrchestratorState,
   slot: RecordingSlot,
   audit: AuditTrail,
-  { chatInjector, consent, now, recordingNoticeGuard }: Deps,
+  { chatInjector, consent, notifications, now, recordingNoticeGuard }: Deps,
 ) => {
-  const typeNotice = (notice: Notice): Effect.Effect<void> => {
-    const recordPosted = Effect.suspend(() => recordingNoticeGuard.recordPosted(notice.identity, now()))
-    return Effect.suspend(() => chatInjector.injectNotification(notice.platform)).pipe(
+  const typeNotice = ({ identity, platform, record }: Notice): Effect.Effect<void> => {
+    const audited = { platform, sessionId: sessionIdOf(record), userId: record.owner }
+    const recordPosted = Effect.suspend(() => recordingNoticeGuard.recordPosted(identity, now()))
+    return Effect.suspend(() => chatInjector.injectNotification(platform)).pipe(
       // The text may be in the chat already, and a second notice is worse than none.
       Effect.onInterrupt(() => recordPosted),
       Effect.tapError(({ reason, transient }) => logDebug("chat injection attempt failed", { reason, transient })),
@@ -52,28 +60,34 @@ export const makeRecordingNotice = (
       }),
       Effect.matchEffect({
         onSuccess: (confirmation) => {
-          audit.fireChatNoticeAudit(notice, `delivered_${confirmation}`, null)
+          audit.fireChatNoticeAudit(audited, `delivered_${confirmation}`, null)
           return recordPosted
         },
         onFailure: ({ message, reason }) => {
-          audit.fireChatNoticeAudit(notice, "failed", reason)
+          audit.fireChatNoticeAudit(audited, "failed", reason)
+          if (record.isOwnerHere()) notifications.notify("recording_notice_failed", NOT_TOLD)
           return logWarning("chat injection failed", { reason, error: message })
         },
       }),
     )
   }
 
-  /** Renews the guard's entry for the meeting, which would otherwise expire during a long one. */
-  const startNoticeKeepalive = (generation: number, identity: NoticeIdentity): void =>
-    state.noticeKeepalive.start(
-      Effect.gen(function* () {
-        for (;;) {
-          yield* Effect.sleep(RECORDING_NOTICE_KEEPALIVE_MS)
-          if (!slot.isLive(generation)) return
-          yield* recordingNoticeGuard.touch(identity, now())
-        }
-      }),
-    )
+  /** Runs for as long as the recording. */
+  const followCall = Effect.fnUntraced(function* (notice: Notice) {
+    const { generation, identity, record } = notice
+    while (!record.isAudienceComplete()) {
+      yield* Effect.sleep(AUDIENCE_POLL_INTERVAL)
+      if (!slot.isLive(generation)) return
+    }
+    if (yield* recordingNoticeGuard.alreadyPosted(identity, now())) yield* logSkipped(notice, "already_posted")
+    else state.chatNotices.start(typeNotice(notice))
+    // Renews the guard's entry for the meeting, which would otherwise expire during a long one.
+    for (;;) {
+      yield* Effect.sleep(RECORDING_NOTICE_KEEPALIVE_MS)
+      if (!slot.isLive(generation)) return
+      yield* recordingNoticeGuard.touch(identity, now())
+    }
+  })
 
   return Effect.fnUntraced(function* (notice: Notice) {
     const enabled = yield* consent.isChatInjectionEnabled.pipe(
@@ -82,10 +96,6 @@ export const makeRecordingNotice = (
     if (enabled !== true || !chatInjector.isSupported(notice.platform)) {
       return yield* logSkipped(notice, resolveChatSkipReason(enabled))
     }
-    const isPosted = yield* recordingNoticeGuard.alreadyPosted(notice.identity, now())
-    if (!slot.isLive(notice.generation)) return
-    if (isPosted) yield* logSkipped(notice, "already_posted")
-    else state.chatNotices.start(typeNotice(notice))
-    startNoticeKeepalive(notice.generation, notice.identity)
+    if (slot.isLive(notice.generation)) state.noticeKeepalive.start(followCall(notice))
   })
 }

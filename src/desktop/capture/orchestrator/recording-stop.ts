@@ -4,8 +4,7 @@ import { makeListenerRegistry } from "../../common/listener-registry.ts"
 import { orLogCrash } from "../../common/log-lines.ts"
 import { STOP_RETRY_INTERVAL } from "../sdk/recording-lifecycle.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
-import { activeRecord, activeSessionId, identityLink, RECORDED_MODE, type StopInFlight } from "./orchestrator-state.ts"
-import { noticeIdentityOf } from "./recording-notice.ts"
+import { activeRecord, activeSessionId, RECORDED_MODE, type StopInFlight } from "./orchestrator-state.ts"
 
 const STOP_FAILED = { title: "Couldn't stop recording", body: "Retrying… Don't want to wait?" }
 
@@ -35,7 +34,7 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
     const endedAt = new Date(deps.now())
     if (!slot.isOwnerAway()) {
       yield* Effect.sync(() =>
-        deps.notifyCallEnded({ meetingLink: call && identityLink(call), reason, startedAt, endedAt }),
+        deps.notifyCallEnded({ meetingLink: call && call.meetingLink, reason, startedAt, endedAt }),
       ).pipe(orLogCrash("notifyCallEnded failed"))
     }
     yield* Effect.sync(() =>
@@ -79,7 +78,7 @@ export const makeRecordingStop = (context: OrchestratorContext) => {
     const isInterrupted = interruptions.begin(reasons)
     slot.tearDown()
     feeds.unwire()
-    if (call?.recallWindowId) yield* deps.recordingNoticeGuard.touch(noticeIdentityOf(call), deps.now())
+    if (call?.recallWindowId) yield* deps.recordingNoticeGuard.touch(call, deps.now())
     state.noticeKeepalive.interrupt()
     tray.settleTrayRecordingState("idle")
     if (!isInterrupted || reasons.includes("session_not_active")) yield* backendSession.release(record)

@@ -8,6 +8,7 @@ import type { Assist } from "../../shell/backend/assist-registry.ts"
 import { sendingAs } from "../../shell/backend/record-owner.ts"
 import type { CallRecord } from "../relay/call-record.ts"
 import type { CallWindow } from "../sdk/recall-meeting-detector.ts"
+import type { NoticeIdentity } from "../zoom/recording-notice-guard.ts"
 import type { SessionFailureCause } from "./backend-session.ts"
 import { zoomIdentityOf } from "./call-lookup.ts"
 import { CALL_PLATFORMS, type DetectedPlatform, namesUnknownPlatform, platformOf } from "./call-platform.ts"
@@ -15,8 +16,8 @@ import { makeCallThread } from "./call-thread.ts"
 import { isSdkFailure } from "./native-capture.ts"
 import { refusalOf, type StartPlan } from "./open-calls.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
-import { activeRecord, type CapturedCall, identityLink, RECORDED_MODE } from "./orchestrator-state.ts"
-import { makeRecordingNotice, noticeIdentityOf } from "./recording-notice.ts"
+import { activeRecord, RECORDED_MODE } from "./orchestrator-state.ts"
+import { makeRecordingNotice } from "./recording-notice.ts"
 import type { RecordingStop } from "./recording-stop.ts"
 
 const ASSIST_SURVIVAL_THRESHOLD = "5 minutes"
@@ -40,14 +41,16 @@ export type StartResult =
   | { readonly kind: "superseded" }
   | { readonly kind: "session_failed"; readonly cause: SessionFailureCause }
 
-const linksOf = ({ discovery, window }: StartInput): CapturedCall => ({
-  sdkLink: window?.link ?? null,
-  zoomLink: discovery?.zoomLink ?? null,
+/** Prefers the invite link that was read from Zoom, because the SDK only infers its link. */
+const identityOf = ({ calendarEventId, discovery, window }: StartInput): NoticeIdentity => ({
+  calendarEventId,
+  linkSource: discovery?.zoomLink ? "zoom" : "sdk",
+  meetingLink: discovery?.zoomLink ?? window?.link ?? null,
   recallWindowId: window?.id ?? null,
 })
 
 const meetingContextOf = (input: StartInput): MeetingContext | null =>
-  input.window && { calendarEventId: null, meetingLink: identityLink(linksOf(input)), title: input.window.title }
+  input.window && { calendarEventId: null, meetingLink: identityOf(input).meetingLink, title: input.window.title }
 
 const detectPlatform = (window: CallWindow | null): Effect.Effect<DetectedPlatform> => {
   if (window === null) return Effect.succeed("unknown")
@@ -72,17 +75,17 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     !slot.isCurrent(generation) || record.isOver()
 
   const adoptCapture = (input: StartInput, capture: CaptureSession, record: CallRecord | null): void => {
-    const links = linksOf(input)
+    const identity = identityOf(input)
     state.activeCaptureId = capture.id
     state.activeCaptureRecord = record
     state.activeCaptureStartedAt = new Date(deps.now())
     state.transcriptBeganAt = capture.startedAt
-    state.activeCapture = links
+    state.activeCapture = identity
     if (input.window !== null) callBook.noteStarted(input.window.id)
     tray.settleTrayRecordingState("active")
     if (input.isPaused) tray.showPaused(true)
     // Before the reminder to tell the others, which doesn't cover a question.
-    deps.dialogs.settleCardsOf(identityLink(links))
+    deps.dialogs.settleCardsOf(identity.meetingLink)
     deps.consent.fireCallStartConsent({ mode: RECORDED_MODE })
     audit.fireConsentAudit("granted", input.consentSource)
   }
@@ -151,7 +154,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     deps.sessions.markActive(session.sessionId, record.owner)
     // The recording was paused before its session existed, so the backend doesn't know about the pause.
     if (native.isPaused() && !state.captureTransitionInFlight) yield* deps.sessions.pause(session.sessionId)
-    yield* openCallThread(record, session, identityLink(linksOf(input)), isThreadShown)
+    yield* openCallThread(record, session, identityOf(input).meetingLink, isThreadShown)
   })
 
   /** Ends a recording that the backend will never save, and keeps it from being started again by itself. */
@@ -215,16 +218,14 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     isThreadShown: boolean,
   ) {
     const { generation } = input
-    const links = linksOf(input)
+    const identity = identityOf(input)
     // Removed from the registry even if another assist takes precedence, so that no later call is credited with it.
-    const reminderAssist = deps.assistRegistry.takeForSession(identityLink(links))
+    const reminderAssist = deps.assistRegistry.takeForSession(identity.meetingLink)
     const assist = input.assist ?? reminderAssist
     if (assist !== null) startSurvivalTimer(generation, assist)
     if (session !== null) yield* joinSession(input, record, session, isThreadShown)
     if (!slot.isLive(generation)) return
-    const sessionId = session?.sessionId ?? null
-    const notice = { identity: noticeIdentityOf(links), platform, sessionId, userId: record.owner, generation }
-    yield* postRecordingNotice(notice)
+    yield* postRecordingNotice({ identity, platform, record, generation })
   })
 
   /** For a paused call whose session has ended meanwhile. It gets another one when the user resumes. */

@@ -4,9 +4,10 @@ import { DESKTOP_CALENDAR_MATCH_GRACE_MS } from "#contract/meetings/detected-mee
 import type { PermissionKind } from "#contract/capture/permissions.ts"
 import { logInfo, logWarning, orLogCrash } from "../../common/log-lines.ts"
 import type { MeetingCallIntentEntry } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
+import type { NoticeIdentity } from "../zoom/recording-notice-guard.ts"
 import { isWithoutCall } from "./open-calls.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
-import { activeSessionId, type CapturedCall, identityLink } from "./orchestrator-state.ts"
+import { activeSessionId } from "./orchestrator-state.ts"
 import type { RecordingStop } from "./recording-stop.ts"
 
 /** For a sleep that was announced and didn't come. The monotonic clock stands still during a sleep. */
@@ -23,9 +24,8 @@ export const makeStopRequests = (
       : logInfo(message, { calendarEventIds: entries.map(({ key }) => key.calendarEventId).join(",") })
 
   /** Clears the start intents for the call, which would start its recording again at the next detection. */
-  const dropStartIntentsOf = Effect.fnUntraced(function* (call: CapturedCall) {
+  const dropStartIntentsOf = Effect.fnUntraced(function* ({ meetingLink }: NoticeIdentity) {
     const calendarEventId = callBook.find(state.slotCallKey)?.meeting?.id ?? null
-    const meetingLink = identityLink(call)
     yield* logRemoved(
       "Start intent cleared — the user stopped its call",
       deps.callIntents.clearStartsFor({ calendarEventId, meetingLink: calendarEventId === null ? meetingLink : null }),

@@ -7,6 +7,7 @@ import type { DesktopSessionResponse } from "../../shell/backend/api-answers.ts"
 import type { ApiClient } from "../../shell/backend/api-client.ts"
 import { sendingAs } from "../../shell/backend/record-owner.ts"
 import { makeBackendTranscriptRelay, type TranscriptRelayDeps } from "./backend-transcript-relay.ts"
+import { makeCallAudience } from "./call-audience.ts"
 import { makeParticipantEventRelay, type ParticipantStats } from "./participant-event-relay.ts"
 import type { DeliveryStats } from "./transcript-ledger.ts"
 
@@ -53,6 +54,8 @@ export interface CallRecord {
   readonly isOwnerHere: () => boolean
   readonly addLine: (chunk: TranscriptChunk) => void
   readonly addParticipant: (event: DesktopParticipantEvent) => void
+  /** Whether those whom the user meets have joined, so that they see what is written in the call's chat. */
+  readonly isAudienceComplete: () => boolean
   /** Marks the call as over. What is left of it is still sent. */
   readonly finish: () => void
   readonly isOver: () => boolean
@@ -75,6 +78,7 @@ export const makeCallRecord = (deps: CallRecordDeps, owner: string | null): Call
   const runFork: RunFork = (task) => deps.runFork(sendingAs(owner, task))
   const transcript = makeBackendTranscriptRelay({ ...deps, runFork, isOwnerHere })
   const participants = makeParticipantEventRelay({ apiClient, runFork, isOwnerHere })
+  const audience = makeCallAudience(deps.monotonicNowMs)
   const closed = Deferred.makeUnsafe<ClosedRecord>()
   let session: DesktopSessionResponse | null = null
   let isOver = false
@@ -96,8 +100,15 @@ export const makeCallRecord = (deps: CallRecordDeps, owner: string | null): Call
   const record: CallRecord = {
     owner,
     isOwnerHere,
-    addLine: (chunk) => isClosed || transcript.send(chunk),
-    addParticipant: (event) => isClosed || participants.send(event),
+    addLine: (chunk) => {
+      audience.noteLine(chunk)
+      if (!isClosed) transcript.send(chunk)
+    },
+    addParticipant: (event) => {
+      audience.noteParticipant(event)
+      if (!isClosed) participants.send(event)
+    },
+    isAudienceComplete: audience.isComplete,
     finish: () => void (isOver = true),
     isOver: () => isOver,
     hasUnsent: () => transcript.waiting() > 0,

@@ -9,7 +9,12 @@ import { makeRecordingNoticeGuard, type NoticeIdentity } from "./recording-notic
 
 const MINUTE = 60_000
 const LINK = "https://zoom.us/j/95512345678"
-const MEETING: NoticeIdentity = { linkSource: "zoom", meetingLink: `${LINK}?pwd=secret`, recallWindowId: "w1" }
+const MEETING: NoticeIdentity = {
+  calendarEventId: null,
+  linkSource: "zoom",
+  meetingLink: `${LINK}?pwd=secret`,
+  recallWindowId: "w1",
+}
 
 const setUp = () => {
   const folder = mkdtempSync(join(tmpdir(), "orvo-notice-"))
@@ -52,6 +57,18 @@ test.each<[Partial<NoticeIdentity>, boolean]>([
   const { launchAt, postedAt, run } = setUp()
   await run((await launchAt(0)).recordPosted(MEETING, 0))
   expect(await postedAt(MINUTE, { ...MEETING, ...difference })).toBe(same)
+})
+
+test.each([
+  { first: "event-a", next: "event-b", afterMinutes: 1, same: false },
+  { first: "event-a", next: "event-a", afterMinutes: 90, same: true },
+  { first: null, next: "event-a", afterMinutes: 1, same: false },
+  { first: "event-a", next: null, afterMinutes: 9, same: true },
+  { first: "event-a", next: null, afterMinutes: 11, same: false },
+])("in one room, $next is the same meeting as $first, $afterMinutes min before: $same", async (row) => {
+  const { launchAt, postedAt, run } = setUp()
+  await run((await launchAt(0)).recordPosted({ ...MEETING, calendarEventId: row.first }, 0))
+  expect(await postedAt(row.afterMinutes * MINUTE, { ...MEETING, calendarEventId: row.next })).toBe(row.same)
 })
 
 test("keeps the good entries of a damaged file, and takes one without a source for the SDK's", async () => {

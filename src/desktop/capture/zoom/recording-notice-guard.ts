@@ -7,10 +7,16 @@ import type { RecordingNoticeEntry } from "../../shell/storage/persisted-entries
 
 export const DEFAULT_RETENTION_MS = 600_000
 
+/** Much longer than any meeting. A recurring one has an event for each date. */
+const EVENT_RETENTION_MS = 12 * 3_600_000
+
 /** How often a running capture renews its entry, so that it doesn't expire during a long call. */
 export const RECORDING_NOTICE_KEEPALIVE_MS = DEFAULT_RETENTION_MS / 2
 
-export type NoticeIdentity = Pick<RecordingNoticeEntry, "linkSource" | "meetingLink" | "recallWindowId">
+export type NoticeIdentity = Pick<
+  RecordingNoticeEntry,
+  "calendarEventId" | "linkSource" | "meetingLink" | "recallWindowId"
+>
 
 export interface RecordingNoticeGuard {
   readonly hydrate: Effect.Effect<void>
@@ -19,9 +25,6 @@ export interface RecordingNoticeGuard {
   readonly recordPosted: (identity: NoticeIdentity, nowMs: number) => Effect.Effect<void>
   readonly touch: (identity: NoticeIdentity, nowMs: number) => Effect.Effect<void>
 }
-
-const matches = (entry: RecordingNoticeEntry, identity: NoticeIdentity) =>
-  entry.linkSource === identity.linkSource && matchMeetingIdentity(entry, identity)
 
 /** Remembers across restarts which meetings have the notice in their chat, so that it is posted only once. */
 export const makeRecordingNoticeGuard = ({
@@ -36,14 +39,25 @@ export const makeRecordingNoticeGuard = ({
   let entries: ReadonlyArray<RecordingNoticeEntry> = []
 
   const evict = (nowMs: number) => {
-    entries = entries.filter(({ lastSeenAt }) => nowMs - lastSeenAt < retentionMillis)
+    entries = entries.filter(
+      ({ calendarEventId, lastSeenAt }) =>
+        nowMs - lastSeenAt < (calendarEventId === null ? retentionMillis : EVENT_RETENTION_MS),
+    )
   }
+
+  /** Customers with an event each may meet the user in the same room, one right after the other. */
+  const matches = (entry: RecordingNoticeEntry, identity: NoticeIdentity, nowMs: number): boolean =>
+    identity.calendarEventId === null
+      ? nowMs - entry.lastSeenAt < retentionMillis &&
+        entry.linkSource === identity.linkSource &&
+        matchMeetingIdentity(entry, identity)
+      : entry.calendarEventId === identity.calendarEventId
 
   /** Renews the meeting's entry, and returns whether there is one. */
   const refresh = (identity: NoticeIdentity, nowMs: number): boolean => {
     evict(nowMs)
-    entries = entries.map((entry) => (matches(entry, identity) ? { ...entry, lastSeenAt: nowMs } : entry))
-    return entries.some((entry) => matches(entry, identity))
+    entries = entries.map((entry) => (matches(entry, identity, nowMs) ? { ...entry, lastSeenAt: nowMs } : entry))
+    return entries.some((entry) => matches(entry, identity, nowMs))
   }
 
   const persist = Effect.suspend(() => store.write(entries)).pipe(
@@ -66,9 +80,8 @@ export const makeRecordingNoticeGuard = ({
     recordPosted: (identity, nowMs) =>
       Effect.suspend(() => {
         if (!refresh(identity, nowMs)) {
-          const { linkSource, recallWindowId } = identity
           const meetingLink = sanitizeMeetingLinkForStorage(identity.meetingLink)
-          entries = [...entries, { linkSource, meetingLink, recallWindowId, postedAt: nowMs, lastSeenAt: nowMs }]
+          entries = [...entries, { ...identity, meetingLink, postedAt: nowMs, lastSeenAt: nowMs }]
         }
         return persist
       }),

@@ -10,6 +10,7 @@ const notificationKindToVariant = {
   call_card: "call_card",
   consent_card: "call_card",
   manual_start_blocked: "info_only",
+  recording_notice_failed: "info_only",
   recording_still_active: "still_recording",
   recording_stop_failed: "stop_failed",
   recording_pause_failed: "info_only",

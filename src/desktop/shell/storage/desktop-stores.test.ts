@@ -39,7 +39,9 @@ test("files of an older version get the defaults of what was added since", async
   expect(await run(pillPositionStore.read)).toEqual(
     Option.some({ x: 1, y: 2, width: null, panelExpanded: false, panelHeight: null }),
   )
-  expect(await run(recordingNoticeGuardStore.read)).toEqual(Option.some([{ ...notice, linkSource: "sdk" }]))
+  expect(await run(recordingNoticeGuardStore.read)).toEqual(
+    Option.some([{ ...notice, linkSource: "sdk", calendarEventId: null }]),
+  )
 })
 
 test.each(['{"x":', '{"x":"left","y":2}'])("the damaged record %s is absent and stays on disk", async (text) => {

@@ -8,6 +8,7 @@ export const RecordingNoticeEntry = Schema.Struct({
   linkSource: defaulted(Schema.Literals(["zoom", "sdk"]), "sdk"),
   meetingLink: NullableText,
   recallWindowId: NullableText,
+  calendarEventId: defaulted(NullableText, null),
   postedAt: Schema.Finite,
   lastSeenAt: Schema.Finite,
 })

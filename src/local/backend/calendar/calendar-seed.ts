@@ -1,3 +1,4 @@
+import { TEAMS_MEETING } from "../../recording-sdk/call-script.ts"
 import { DAY_MINUTES } from "../time.ts"
 import type { NewMeeting } from "./calendar-store.ts"
 
@@ -24,9 +25,8 @@ export const MARAS_MEETINGS: ReadonlyArray<NewMeeting> = [
   // Its card appears a minute before it starts: late enough to have signed in, early enough to still be watching.
   {
     id: "event-ostrel-health-security-questions",
-    title: "Ostrel Health: security questions",
+    ...TEAMS_MEETING,
     startsInMinutes: 5,
-    meetingLink: "https://meet.google.com/abc-defg-hij",
     guests: ["ben@ostrel.example"],
   },
   {
