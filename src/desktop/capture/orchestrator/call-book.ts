@@ -104,7 +104,7 @@ export const makeCallBook = (deps: Deps) => {
     },
     /** Makes the call that of the current user, who wants it to be recorded so. Without a key, it is no call. */
     record: (key: number | null, plan: StartPlan): number => {
-      const { calendarEventId, detectedCalendarEventId } = plan
+      const { calendarEventId, consentSource, detectedCalendarEventId = null } = plan
       const known = find(key)
       const at = known?.key ?? newKey()
       if (known === null) update(openCalls.addWithoutCall(calls, at, monotonicNowMs(), currentUserId()))
@@ -112,8 +112,8 @@ export const makeCallBook = (deps: Deps) => {
       const planned = id === null ? null : { id, foundAtMs: monotonicNowMs(), isRecordedHere: true }
       const meeting = known?.meeting?.id ? known.meeting : (planned ?? known?.meeting ?? null)
       update(calls.map((call) => (call.key === at ? { ...call, ownerId: currentUserId(), meeting } : call)))
-      // Who starts a recording by hand wants the call whatever it is.
-      const coversNextLookup = detectedCalendarEventId === undefined
+      // Who starts a recording or says yes to it wants the call whatever it is.
+      const coversNextLookup = consentSource !== "auto" && detectedCalendarEventId === null
       say(at, { kind: "record", atMs: deps.now(), plan, isPaused: false, isToConfirm: false, coversNextLookup })
       return at
     },

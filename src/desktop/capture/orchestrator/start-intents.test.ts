@@ -65,11 +65,9 @@ test.each<Case>([
     toast: UNCONFIRMED,
   },
   {
-    name: "does not fire in a shared room when no longer allowed",
+    name: "is consumed in a shared room when no longer allowed",
     armed: ["event-b"],
     arrange: [dropOverrides],
-    stillArmed: ["event-b"],
-    toast: "Couldn't start transcribing: Only available in Notetaker mode.",
   },
   {
     name: "that does not fire causes no notice when the call is recorded anyway",

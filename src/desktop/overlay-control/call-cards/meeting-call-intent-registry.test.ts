@@ -19,10 +19,10 @@ const idsOf = (entries: ReadonlyArray<{ key: { calendarEventId: string } }>) =>
 
 const setUp = (intents: Record<string, MeetingCallIntent> = {}) => {
   const clock = { now: 0 }
-  const lapsed: Array<[string, string | null]> = []
+  const lapsed: Array<string> = []
   const registry = makeMeetingCallIntentRegistry({
     now: () => clock.now,
-    onExpired: ({ key }, skippedFor) => lapsed.push([key.calendarEventId, skippedFor]),
+    onExpired: ({ key }) => lapsed.push(key.calendarEventId),
   })
   for (const [id, intent] of Object.entries(intents)) registry.set(keyOf(id), intent, HOUR)
   return { registry, clock, lapsed }
@@ -38,7 +38,7 @@ it.each([
   clock.now = lastMoment
   expect(registry.get(byId("a"))).toEqual(DECLINED_AGENT)
   clock.now++
-  expect([registry.get(byId("a")), registry.clearAll(), lapsed]).toEqual([null, 0, [["a", null]]])
+  expect([registry.get(byId("a")), registry.clearAll(), lapsed]).toEqual([null, 0, ["a"]])
 })
 
 it.each([
@@ -67,13 +67,9 @@ it("reveals a replacement even if its values are the same", () => {
   expect([second?.key === first?.key, second?.intent === first?.intent]).toEqual([false, false])
 })
 
-it("leaves skipped starts armed and reports at their expiry which meeting they were skipped for", () => {
-  const { clock, lapsed, registry } = setUp({ a: start(), b: start(), later: start(10 * MINUTE) })
-  expect(idsOf(registry.skipStartsOnLink({ calendarEventId: "b", meetingLink: ROOM }))).toEqual(["a"])
+it("lists the starts on a link that are due", () => {
+  const { registry } = setUp({ a: start(), b: start(), later: start(10 * MINUTE) })
   expect(idsOf(registry.dueStartsOnLink(ROOM))).toEqual(["a", "b"])
-  clock.now = 2 * HOUR
-  registry.dueStartsOnLink(ROOM)
-  expect(Object.fromEntries(lapsed)).toEqual({ a: "b", b: null, later: null })
 })
 
 it("removes starts by event, by link or by a predicate, but never a decline", () => {

@@ -53,11 +53,6 @@ export interface MeetingCallIntentRegistry {
   readonly clear: (key: Pick<MeetingCallIntentKey, "calendarEventId">) => void
   readonly clearStartsFor: (lookup: IntentLookup) => ReadonlyArray<StartIntentEntry>
   readonly spendStarts: (isSpent: (entry: StartIntentEntry) => boolean) => ReadonlyArray<StartIntentEntry>
-  /** Returns the due starts of other meetings on the link, after noting in each which meeting the call belonged to. */
-  readonly skipStartsOnLink: (call: {
-    readonly calendarEventId: string
-    readonly meetingLink: string
-  }) => ReadonlyArray<StartIntentEntry>
   readonly dueStartsOnLink: (meetingLink: string) => ReadonlyArray<StartIntentEntry>
   /** Whether the user has turned down the recording of any meeting on the link since then. */
   readonly hasDeclinedOnLink: (meetingLink: string, sinceMs: number) => boolean
@@ -70,7 +65,6 @@ export interface MeetingCallIntentRegistry {
 interface StoredIntent {
   readonly entry: MeetingCallIntentEntry
   readonly expiresAtMs: number
-  skippedForEventId: string | null
 }
 
 /** A user who declined the agent hasn't declined a recording on this computer. */
@@ -86,7 +80,7 @@ export const makeMeetingCallIntentRegistry = ({
   onExpired,
 }: {
   readonly now: () => number
-  readonly onExpired?: (entry: MeetingCallIntentEntry, skippedForEventId: string | null) => void
+  readonly onExpired?: (entry: MeetingCallIntentEntry) => void
 }): MeetingCallIntentRegistry => {
   const stored = new Map<string, StoredIntent>()
   let epoch = 0
@@ -94,10 +88,10 @@ export const makeMeetingCallIntentRegistry = ({
   /** Removes expired intents whenever the others are read, so that no timers are needed. */
   const liveEntries = (): ReadonlyArray<MeetingCallIntentEntry> => {
     const time = now()
-    for (const [calendarEventId, { entry, expiresAtMs, skippedForEventId }] of stored) {
+    for (const [calendarEventId, { entry, expiresAtMs }] of stored) {
       if (expiresAtMs >= time) continue
       stored.delete(calendarEventId)
-      onExpired?.(entry, skippedForEventId)
+      onExpired?.(entry)
     }
     return Array.from(stored.values(), ({ entry }) => entry)
   }
@@ -140,7 +134,6 @@ export const makeMeetingCallIntentRegistry = ({
       stored.set(key.calendarEventId, {
         entry: { key: { ...key }, intent: { ...intent }, armedAtMs: time },
         expiresAtMs: Math.min(requested, time + MAX_INTENT_LIFETIME_MS),
-        skippedForEventId: null,
       })
     },
     get: (lookup) => match(lookup)?.intent ?? null,
@@ -151,11 +144,6 @@ export const makeMeetingCallIntentRegistry = ({
         calendarEventId === null ? linksMatch(key.meetingLink, meetingLink) : key.calendarEventId === calendarEventId,
       ),
     spendStarts,
-    skipStartsOnLink: ({ calendarEventId, meetingLink }) => {
-      const skipped = dueAmong(liveEntries(), meetingLink).filter(({ key }) => key.calendarEventId !== calendarEventId)
-      for (const { key } of skipped) stored.get(key.calendarEventId)!.skippedForEventId = calendarEventId
-      return skipped
-    },
     dueStartsOnLink: (meetingLink) => dueAmong(liveEntries(), meetingLink),
     hasDeclinedOnLink: (meetingLink, sinceMs) =>
       declinedAmong(liveEntries(), meetingLink).some(({ armedAtMs }) => armedAtMs >= sinceMs),

@@ -604,19 +604,15 @@ test("sleep ends a recording, and waking up restarts an SDK that has exited mean
   expect(rig.sdk.asked().filter((operation) => operation === "init")).toHaveLength(2)
 })
 
-test.each([
-  [null, "Meeting intent expired before its call was detected", {}],
-  ["b", "Meeting intent expired after its link was detected as another meeting", { resolvedEventId: "b" }],
-])("an expired start intent whose link was detected as %s is logged", async (detectedAs, message, more) => {
+test("an expired start intent is logged", async () => {
   const { advance, callIntents, logged, now } = makeRuntimeRig()
   const key = { calendarEventId: "a", meetingLink: ROOM, seriesId: null }
   const threadId = ThreadId.make("thread")
   callIntents.set(key, { kind: "start", authorizedBy: "notetaker", threadId, startsAtMs: now() }, now() + MINUTE)
-  if (detectedAs) callIntents.skipStartsOnLink({ calendarEventId: detectedAs, meetingLink: ROOM })
   await advance(2 * MINUTE)
   callIntents.get(key)
-  expect(logged(message).map(({ annotations }) => annotations)).toEqual([
-    { calendarEventId: "a", intent: "start", ...more },
+  expect(logged("Meeting intent expired").map(({ annotations }) => annotations)).toEqual([
+    { calendarEventId: "a", intent: "start" },
   ])
 })
 

@@ -5,9 +5,8 @@ import type { MeetingCallIntentEntry } from "../../overlay-control/call-cards/me
 /** Logs that a user's intent to record a meeting has expired without a recording. */
 export const makeIntentLapseLog =
   (runFork: RunFork) =>
-  ({ intent, key }: MeetingCallIntentEntry, resolvedEventId: string | null): void => {
-    const { info } = makeLogger(runFork)
-    const lapsed = { calendarEventId: key.calendarEventId, intent: intent.kind }
-    if (resolvedEventId === null) info("Meeting intent expired before its call was detected", lapsed)
-    else info("Meeting intent expired after its link was detected as another meeting", { ...lapsed, resolvedEventId })
-  }
+  ({ intent, key }: MeetingCallIntentEntry): void =>
+    makeLogger(runFork).info("Meeting intent expired before its call was detected", {
+      calendarEventId: key.calendarEventId,
+      intent: intent.kind,
+    })
