@@ -1,6 +1,7 @@
 import { Effect } from "effect"
 import { RECORDING_SESSION_NOT_FOUND_TAG } from "#contract/backend/backend-errors.ts"
 import { CaptureError } from "#contract/capture/capture-errors.ts"
+import { suggestionsLinkFor } from "#contract/meeting-link/suggestions-link.ts"
 import { logWarning } from "../../common/log-lines.ts"
 import type { DesktopSessionResponse } from "../../shell/backend/api-answers.ts"
 import type { PracticeSessionInput } from "../../shell/backend/api-bodies.ts"
@@ -73,6 +74,9 @@ export const makeBackendSessions = ({
         ),
       ),
 
-    startWhisper: (input) => apiClient.startWhisperSession(input).pipe(Effect.asVoid, Effect.mapError(toCaptureError)),
+    startWhisper: (input) =>
+      apiClient
+        .startWhisperSession({ ...input, meetingLink: suggestionsLinkFor(input.meetingLink) })
+        .pipe(Effect.asVoid, Effect.mapError(toCaptureError)),
   }
 }
