@@ -148,6 +148,15 @@ describe("stopping", () => {
     expect(rows()).toEqual(["in-progress:reported"])
   })
 
+  it("doesn't show what another computer records, nor offer its meeting, but can start another recording", async () => {
+    const { applyInProgressSnapshot, drawn, item, rows, run, setCalendarMeetings, settings } = start()
+    await run(settings.refresh)
+    setCalendarMeetings([meetingAt("recorded", NOON)])
+    applyInProgressSnapshot([captureEntry("elsewhere", { matchedCalendarEventId: "recorded" })])
+    expect([rows(), drawn.tooltips]).toEqual([[], ["Orvo"]])
+    expect(item("start-transcribing")).toBeDefined()
+  })
+
   it("stops all, each bot once, and enables a row again whose stop was lost", async () => {
     const { advance, applyInProgressSnapshot, done, events, item, pushed, world } = start()
     world.capture = CAPTURE
@@ -165,7 +174,8 @@ describe("stopping", () => {
   })
 
   it("opens the call from its row when there are on-call actions, and doesn't stop an entry that is gone", () => {
-    const { applyInProgressSnapshot, done, item, setOnCallActionsEnabled } = start()
+    const { applyInProgressSnapshot, done, item, setOnCallActionsEnabled, world } = start()
+    world.capture = CAPTURE
     setOnCallActionsEnabled(true)
     applyInProgressSnapshot([captureEntry("a")])
     item("in-progress:a")?.click?.()
