@@ -9,6 +9,9 @@ import {
 import { isoDateTime, nonEmptyTextUpTo, textUpTo } from "../common/field-kinds.ts"
 import { ThreadId, WorkspaceId } from "../common/identifiers.ts"
 
+/** Said of a meeting whose start was requested before its call. */
+export const START_REQUESTED_LABEL = "Starts when you join"
+
 /** How long the web app waits for the answer to a start. */
 export const MANUAL_START_APP_TIMEOUT_MS = 30_000
 
@@ -73,6 +76,10 @@ export type ManualStartContext = typeof ManualStartContext.Type
 
 export const isCallCardStart = (context: ManualStartContext): boolean =>
   context.kind === "meeting_intent" && context.surface === "call_card"
+
+/** The main process shows why such a start was refused, because the app's window may be closed. */
+export const isStartedOutsideApp = (context: ManualStartContext): boolean =>
+  context.kind === "tray_meeting" || isCallCardStart(context)
 
 export const ManualStartInput = Schema.Struct({ startContext: ManualStartContext })
 export type ManualStartInput = typeof ManualStartInput.Type
