@@ -85,7 +85,7 @@ test.each([
   await expect.poll(() => screen.getByRole("menuitem", { name: "Pause" }).getAttribute("aria-disabled")).toBe(disabled)
 })
 
-test("the entry button waits for the desktop app's settings, then starts a notetaker's recording", async () => {
+test("the entry button waits for the desktop app's settings, and says when a requested recording starts", async () => {
   const backend = await connectToLocalBackend()
   const { id: threadId } = backend.world.threads.add({ ownerId: MARA.id, title: "Call" })
   const main = installMainProcess({ "capture:start": { outcome: "armed" } })
@@ -94,6 +94,8 @@ test("the entry button waits for the desktop app's settings, then starts a notet
   expect(screen.queryByRole("button")).toBeNull()
   fireEvent.click(await screen.findByRole("button", { name: "Start transcribing" }))
   await expect.poll(() => main.sentOn("capture:start")).toMatchObject([{ startContext: { kind: "thread", threadId } }])
+  expect((await screen.findByRole("status")).textContent).toBe("Starts when you join")
+  expect(screen.queryByRole("button")).toBeNull()
 })
 
 test("in a browser the entry button adds the bot, unless one is there", async () => {
