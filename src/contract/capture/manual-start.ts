@@ -9,9 +9,6 @@ import {
 import { isoDateTime, nonEmptyTextUpTo, textUpTo } from "../common/field-kinds.ts"
 import { ThreadId, WorkspaceId } from "../common/identifiers.ts"
 
-/** Said of a meeting whose start was requested before its call. */
-export const START_REQUESTED_LABEL = "Starts when you join"
-
 /** How long the web app waits for the answer to a start. */
 export const MANUAL_START_APP_TIMEOUT_MS = 30_000
 

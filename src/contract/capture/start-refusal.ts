@@ -119,12 +119,6 @@ export const inAppShowsCallCardRefusal = (
 
 const ADD_ORVO_TITLE = "Couldn't add Orvo"
 
-/** The answer to a start from the tray before the meeting's call. */
-export const START_REQUESTED_CONTENT: NoticeContent = {
-  title: "Ready to transcribe",
-  body: "Orvo starts when you join the call.",
-}
-
 export const START_FAILED_CONTENT: NoticeContent = { title: BLOCKED_TITLE, body: RETRY_BODY }
 export const START_REPEATED_CONTENT: NoticeContent = { title: BLOCKED_TITLE, body: "Orvo keeps trying." }
 export const ADD_ORVO_FAILED_CONTENT: NoticeContent = { title: ADD_ORVO_TITLE, body: RETRY_BODY }

@@ -49,14 +49,10 @@ export const makeCaptureStartHandler = ({ monotonicNowMs, notifications, orchest
       ? orchestrator.startMeetingIntent(startContext)
       : Effect.map(orchestrator.startManual({ startContext }), (session) => ({ outcome: "started", session }))
 
-  /** Shows a toast, because a user who clicked a call card or the tray may not see the app's window. */
-  const showRefusal = Effect.fnUntraced(function* (
-    surface: "call_card" | "tray",
-    refusal: StartRefusal,
-    elapsedMs: number,
-  ) {
-    // Only a click on a call card opens the window.
-    const isTheAppsToShow = surface === "call_card" && inAppShowsCallCardRefusal(refusal.reason, refusal.permission)
+  /** Shows a toast, because a user who clicked a call card is looking at the meeting and not at the app. */
+  const showRefusal = Effect.fnUntraced(function* (refusal: StartRefusal, isFromTray: boolean, elapsedMs: number) {
+    // A click in the tray doesn't even open the app's window.
+    const isTheAppsToShow = !isFromTray && inAppShowsCallCardRefusal(refusal.reason, refusal.permission)
     const content = callCardRefusalContent(refusal)
     if (content === null || (isTheAppsToShow && elapsedMs < APP_STILL_WAITING_MS)) return
     notifications.notify("manual_start_blocked", content)
@@ -78,7 +74,9 @@ export const makeCaptureStartHandler = ({ monotonicNowMs, notifications, orchest
       Effect.catchDefect((defect) => failedBeforeDispatch(errorText(defect))),
     )
     const surface = surfaceOutsideApp(payload)
-    if (result.outcome === "blocked" && surface) yield* showRefusal(surface, result, monotonicNowMs() - receivedAt)
+    if (result.outcome === "blocked" && surface !== null) {
+      yield* showRefusal(result, surface === "tray", monotonicNowMs() - receivedAt)
+    }
     return yield* Effect.catch(Schema.encodeEffect(CaptureStartResult)(result), (error) =>
       Effect.as(logWarning("capture:start result failed to encode", { error: parseErrorShape(error) }), START_FAILED),
     )

@@ -1,6 +1,6 @@
 import { Effect } from "effect"
 import type { CaptureSession } from "#contract/capture/capture-session.ts"
-import { START_REQUESTED_CONTENT } from "#contract/capture/start-refusal.ts"
+import { START_REQUESTED_CONTENT } from "#contract/capture/requested-start-texts.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { isLocalCapturePlatform } from "#contract/meeting-link/platforms.ts"
 import type { CallCardModel } from "#contract/overlay/call-card.ts"

@@ -4,7 +4,7 @@ import {
   type CallCardModel,
   START_TRANSCRIBING_LABEL,
 } from "#contract/overlay/call-card.ts"
-import { START_REQUESTED_LABEL } from "#contract/capture/manual-start.ts"
+import { START_REQUESTED_LABEL } from "#contract/capture/requested-start-texts.ts"
 import type { AdHocBehavior } from "#contract/capture/recording-mode.ts"
 import type { TrayInProgressFeedEntry } from "#contract/overlay/tray.ts"
 import type { TrayMenuItem } from "../../platform/tray.ts"

@@ -1,5 +1,5 @@
 import type { ComponentProps } from "react"
-import { START_REQUESTED_LABEL } from "#contract/capture/manual-start.ts"
+import { START_REQUESTED_LABEL } from "#contract/capture/requested-start-texts.ts"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { Spinner } from "#design-system/status/spinner.tsx"
 import { cn } from "#design-system/styles/cn.ts"
