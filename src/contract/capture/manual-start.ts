@@ -74,6 +74,10 @@ export type ManualStartContext = typeof ManualStartContext.Type
 export const isCallCardStart = (context: ManualStartContext): boolean =>
   context.kind === "meeting_intent" && context.surface === "call_card"
 
+/** The main process shows why such a start was refused, because the app's window may be closed. */
+export const isStartedOutsideApp = (context: ManualStartContext): boolean =>
+  context.kind === "tray_meeting" || isCallCardStart(context)
+
 export const ManualStartInput = Schema.Struct({ startContext: ManualStartContext })
 export type ManualStartInput = typeof ManualStartInput.Type
 

@@ -28,5 +28,11 @@ export const platformForHost = (host: string): MeetingPlatform =>
 export const detectMeetingPlatform = (meetingLink: string | null | undefined): MeetingPlatform =>
   platformForHost(parseHttpUrl(meetingLink ?? "")?.hostname ?? "")
 
+export const LOCAL_CAPTURE_PLATFORMS: ReadonlySet<MeetingPlatform> = new Set(["zoom", "google_meet", "microsoft_teams"])
+
+/** Whether the desktop app can record the link's call. */
+export const isLocalCapturePlatform = (link: string | null): boolean =>
+  LOCAL_CAPTURE_PLATFORMS.has(detectMeetingPlatform(link))
+
 export const isMeetingPlatformLink = (link: string | null | undefined): boolean =>
   detectMeetingPlatform(link) !== "unknown"

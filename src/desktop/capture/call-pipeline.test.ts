@@ -69,6 +69,17 @@ test("handles a call from its detection to the end of its session", async () => 
   expect(rig.stores.sessionMarkerStore.value).toEqual([])
 })
 
+test.each([
+  { link: LINK_A, sent: LINK_A },
+  { link: "https://teams.cloud.microsoft/meet/2512345678901", sent: "" },
+  { link: "https://halvorn.zoomgov.com/j/95500000001", sent: "" },
+  { link: "https://meet.google.com", sent: "" },
+])("a call at $link gets live suggestions, which are requested with a link only if it is accepted", async (test) => {
+  const rig = await makePipelineRig()
+  await rig.join(call("a", test.link))
+  expect(rig.backend.sent("startWhisperSession")).toMatchObject([[{ meetingLink: test.sent }]])
+})
+
 test("a call that was open before the app looked for calls is recorded", async () => {
   const rig = await makePipelineRig({ isOnboarded: false, prepare: (sdk) => sdk.startCall(call("a", LINK_A)) })
   await rig.advance(5000)

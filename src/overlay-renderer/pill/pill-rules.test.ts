@@ -10,7 +10,8 @@ test.each([
   [{ actionPending: "pause" }, "Pausing…", true, "pause"],
   [{ actionPending: "resume", paused: true }, "Resuming…", true, "resume"],
   [{ actionPending: "pause", paused: true }, "Resume", false, "resume"],
-  [{ actionPending: "pause", serverUnreachable: true }, "Reconnecting…", true, "pause"],
+  [{ serverUnreachable: true }, "Pause", false, "pause"],
+  [{ serverUnreachable: true, paused: true }, "Reconnecting…", true, "resume"],
 ] as const)("the primary control with %j reads %s", (changes, label, busy, action) => {
   const pill = aPill(changes)
   expect(primaryControlFor(pill)).toMatchObject({ label, busy })

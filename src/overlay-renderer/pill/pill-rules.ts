@@ -33,19 +33,23 @@ export const primaryActionForPill = ({ mode, paused }: Pick<Pill, "mode" | "paus
 export const orvoControlLabel = (mode: RecordingMode, engaged: boolean): ControlLabel =>
   PRIMARY_CONTROL[primaryActionForPill({ mode, paused: !engaged })]
 
+const UNREACHABLE_TOOLTIP = "Orvo can't reach the server — retrying"
+
 /** Names no meeting: its title may come or change later, and the state would be read out again. */
 export const pillSpeech = (pill: Pill): string => {
-  if (pill.serverUnreachable) return primaryControlFor(pill).tooltip
+  if (pill.serverUnreachable) return UNREACHABLE_TOOLTIP
   return pill.paused ? pillAccessibleName(pill) : "Orvo is recording this call"
 }
 
 /** The row's text button. A pending action is shown only until the call has reached the requested state. */
 export const primaryControlFor = (pill: Pill): ControlLabel & { readonly busy: boolean } => {
   const { actionPending, mode, paused, serverUnreachable } = pill
-  if (serverUnreachable) {
-    return { label: "Reconnecting…", tooltip: "Orvo can't reach the server — retrying", busy: true }
+  // Only a pause works without the backend.
+  if (serverUnreachable && primaryActionForPill(pill) !== "pause") {
+    return { label: "Reconnecting…", tooltip: UNREACHABLE_TOOLTIP, busy: true }
   }
-  const control = orvoControlLabel(mode, !paused)
-  if (actionPending !== (paused ? "resume" : "pause")) return { ...control, busy: false }
-  return { ...control, label: paused ? "Resuming…" : "Pausing…", busy: true }
+  const { label, tooltip: usualTooltip } = orvoControlLabel(mode, !paused)
+  const tooltip = serverUnreachable ? UNREACHABLE_TOOLTIP : usualTooltip
+  if (actionPending !== (paused ? "resume" : "pause")) return { label, tooltip, busy: false }
+  return { label: paused ? "Resuming…" : "Pausing…", tooltip, busy: true }
 }

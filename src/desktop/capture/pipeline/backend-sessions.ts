@@ -1,9 +1,10 @@
 import { Effect } from "effect"
 import { RECORDING_SESSION_NOT_FOUND_TAG } from "#contract/backend/backend-errors.ts"
 import { CaptureError } from "#contract/capture/capture-errors.ts"
+import { suggestionsLinkFor } from "#contract/meeting-link/suggestions-link.ts"
 import { logWarning } from "../../common/log-lines.ts"
 import type { DesktopSessionResponse } from "../../shell/backend/api-answers.ts"
-import type { PracticeSessionInput } from "../../shell/backend/api-bodies.ts"
+import type { DesktopSessionInput } from "../../shell/backend/api-bodies.ts"
 import type { ApiClientError } from "../../shell/backend/api-client-error.ts"
 import type { ApiClient } from "../../shell/backend/api-client.ts"
 import type { DeliveryBuffer } from "../../shell/backend/delivery-buffer.ts"
@@ -34,13 +35,13 @@ export const makeBackendSessions = ({
   stampBackendSessionId,
 }: BackendSessionsDeps): BackendSessions => {
   const created = (
-    { recallSdkUploadId }: PracticeSessionInput,
+    { calendarEventId = null, recallSdkUploadId }: DesktopSessionInput,
     request: Effect.Effect<DesktopSessionResponse, ApiClientError>,
   ) =>
     request.pipe(
       Effect.mapError(toCaptureError),
       Effect.tap(({ sessionId }) =>
-        recallSdkUploadId ? stampBackendSessionId(recallSdkUploadId, sessionId) : Effect.void,
+        recallSdkUploadId ? stampBackendSessionId(recallSdkUploadId, sessionId, calendarEventId) : Effect.void,
       ),
     )
 
@@ -73,6 +74,9 @@ export const makeBackendSessions = ({
         ),
       ),
 
-    startWhisper: (input) => apiClient.startWhisperSession(input).pipe(Effect.asVoid, Effect.mapError(toCaptureError)),
+    startWhisper: (input) =>
+      apiClient
+        .startWhisperSession({ ...input, meetingLink: suggestionsLinkFor(input.meetingLink) })
+        .pipe(Effect.asVoid, Effect.mapError(toCaptureError)),
   }
 }

@@ -17,10 +17,12 @@ const APP_STILL_WAITING_MS = MANUAL_START_APP_TIMEOUT_MS - 2000
 
 export const START_FAILED: CaptureStartResult = { outcome: "blocked", reason: "capture_init_failed", permission: null }
 
-/** Checks the undecoded payload, so that the user learns of a failed start from a call card in any case. */
-const namesCallCardStart = (payload: unknown): boolean => {
+/** Checks the undecoded payload, so that the user learns of a failed start from outside the app in any case. */
+const surfaceOutsideApp = (payload: unknown): "call_card" | "tray" | null => {
   const start = Predicate.hasProperty(payload, "startContext") ? payload.startContext : null
-  return Predicate.isObject(start) && start["kind"] === "meeting_intent" && start["surface"] === "call_card"
+  if (!Predicate.isObject(start)) return null
+  if (start["kind"] === "tray_meeting") return "tray"
+  return start["kind"] === "meeting_intent" && start["surface"] === "call_card" ? "call_card" : null
 }
 
 const failedBeforeDispatch = (error: string) =>
@@ -43,8 +45,9 @@ export interface CaptureStartDeps {
 /** Handles the web app's request to start a recording. */
 export const makeCaptureStartHandler = ({ monotonicNowMs, notifications, orchestrator }: CaptureStartDeps) => {
   /** Shows a toast, because a user who clicked a call card is looking at the meeting and not at the app. */
-  const showCallCardRefusal = Effect.fnUntraced(function* (refusal: StartRefusal, elapsedMs: number) {
-    const isTheAppsToShow = inAppShowsCallCardRefusal(refusal.reason, refusal.permission)
+  const showRefusal = Effect.fnUntraced(function* (refusal: StartRefusal, isFromTray: boolean, elapsedMs: number) {
+    // A click in the tray doesn't even open the app's window.
+    const isTheAppsToShow = !isFromTray && inAppShowsCallCardRefusal(refusal.reason, refusal.permission)
     const content = callCardRefusalContent(refusal)
     if (content === null || (isTheAppsToShow && elapsedMs < APP_STILL_WAITING_MS)) return
     notifications.notify("manual_start_blocked", content)
@@ -65,8 +68,9 @@ export const makeCaptureStartHandler = ({ monotonicNowMs, notifications, orchest
       }),
       Effect.catchDefect((defect) => failedBeforeDispatch(errorText(defect))),
     )
-    if (result.outcome === "blocked" && namesCallCardStart(payload)) {
-      yield* showCallCardRefusal(result, monotonicNowMs() - receivedAt)
+    const surface = surfaceOutsideApp(payload)
+    if (result.outcome === "blocked" && surface !== null) {
+      yield* showRefusal(result, surface === "tray", monotonicNowMs() - receivedAt)
     }
     return yield* Effect.catch(Schema.encodeEffect(CaptureStartResult)(result), (error) =>
       Effect.as(logWarning("capture:start result failed to encode", { error: parseErrorShape(error) }), START_FAILED),

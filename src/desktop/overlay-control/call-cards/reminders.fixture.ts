@@ -57,6 +57,7 @@ export const startTestReminders = (meetings: ReadonlyArray<CalendarMeeting>, tim
     getMeetingCallPreferences: preferences.read,
     callPreferenceCache,
     notifications: makeNotificationManager(screen),
+    calls: { currentCaptureSession: () => null },
     isAlreadyEngaged: () => Effect.succeed(user.engaged),
     isSessionReady: () => user.ready,
     sessionEpoch: () => user.epoch,

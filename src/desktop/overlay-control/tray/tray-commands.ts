@@ -38,7 +38,7 @@ export interface TrayCommandDeps {
   readonly getCallOrchestrator?: () => TrayOrchestrator | null
   readonly tracker: { readonly track: (event: TrackDesktopEventPayload) => Effect.Effect<void, unknown> }
   readonly sendToRenderer: SendToPage
-  readonly notifyManualStartBlocked: (content: NoticeContent) => void
+  readonly notifyAboutStart: (content: NoticeContent) => void
   /** These do the same as a click on the card's own buttons. */
   readonly runCallCardAction?: (actionId: CallCardActionId, calendarEventId: string | null) => void
   readonly closeCallCard?: () => void
@@ -101,7 +101,7 @@ export const makeTrayCommands = (
       title: clipped(title, TRAY_FEED_MAX_TEXT_LENGTH),
       meetingLink,
     }).pipe(
-      Effect.tapError(() => Effect.sync(() => deps.notifyManualStartBlocked(START_FAILED_CONTENT))),
+      Effect.tapError(() => Effect.sync(() => deps.notifyAboutStart(START_FAILED_CONTENT))),
       // The error may quote the meeting link with its passcode, so only its shape is logged.
       Effect.mapError(parseErrorShape),
       Effect.flatMap((command) =>
@@ -112,7 +112,7 @@ export const makeTrayCommands = (
   const reportRefusal = Effect.fnUntraced(function* (refusal: ManualStartError) {
     const { permission, reason } = refusal
     const notice = manualStartBlockedContent(reason, permission, refusal)
-    if (notice) deps.notifyManualStartBlocked(notice)
+    if (notice) deps.notifyAboutStart(notice)
     yield* tracker.track({ name: "desktop.manual.start.blocked", properties: { reason, surface: TRAY_SURFACE } })
   })
 

@@ -41,6 +41,8 @@ export interface TrayContext {
   readonly liveRows?: ReadonlyArray<TrayLiveRow>
   /** Live meetings whose start was sent and hasn't taken effect yet. */
   readonly pendingStartKeys?: ReadonlySet<string>
+  /** Meetings that are transcribed as soon as the user joins. */
+  readonly requestedEventIds?: ReadonlyArray<string>
   /** The card on screen. It takes no focus, so the menu is the keyboard's way to what it offers. */
   readonly callCard?: CallCardModel | null
   /** Whether the web app can receive a start command. Absent means true. */

@@ -3,7 +3,7 @@ import { describe, expect, it } from "vitest"
 import { TrayError } from "#contract/shell/desktop-errors.ts"
 import { ManualStartError } from "#contract/capture/start-refusal.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
-import { botEntry, captureEntry, HOUR, iso, meetingAt, MINUTE, ROOM, SECOND } from "../meetings.fixture.ts"
+import { botEntry, captureEntry, HOUR, iso, meetingAt, MINUTE, OTHER_ROOM, ROOM, SECOND } from "../meetings.fixture.ts"
 import { makeTestTray, startTestTray } from "./tray.fixture.ts"
 
 const NOON = new Date(2026, 2, 10, 12).getTime()
@@ -148,6 +148,15 @@ describe("stopping", () => {
     expect(rows()).toEqual(["in-progress:reported"])
   })
 
+  it("doesn't show what another computer records, nor offer its meeting, but can start another recording", async () => {
+    const { applyInProgressSnapshot, drawn, item, rows, run, setCalendarMeetings, settings } = start()
+    await run(settings.refresh)
+    setCalendarMeetings([meetingAt("recorded", NOON)])
+    applyInProgressSnapshot([captureEntry("elsewhere", { matchedCalendarEventId: "recorded" })])
+    expect([rows(), drawn.tooltips]).toEqual([[], ["Orvo"]])
+    expect(item("start-transcribing")).toBeDefined()
+  })
+
   it("stops all, each bot once, and enables a row again whose stop was lost", async () => {
     const { advance, applyInProgressSnapshot, done, events, item, pushed, world } = start()
     world.capture = CAPTURE
@@ -165,7 +174,8 @@ describe("stopping", () => {
   })
 
   it("opens the call from its row when there are on-call actions, and doesn't stop an entry that is gone", () => {
-    const { applyInProgressSnapshot, done, item, setOnCallActionsEnabled } = start()
+    const { applyInProgressSnapshot, done, item, setOnCallActionsEnabled, world } = start()
+    world.capture = CAPTURE
     setOnCallActionsEnabled(true)
     applyInProgressSnapshot([captureEntry("a")])
     item("in-progress:a")?.click?.()
@@ -204,6 +214,28 @@ describe("starting", () => {
       false,
       ["in-progress:k"],
     ])
+  })
+
+  it("says once that a meeting starts when the user joins its call, if the request came from here", () => {
+    const { applyInProgressSnapshot, done, item, setCalendarMeetings } = start()
+    setCalendarMeetings([meetingAt("a", NOON), meetingAt("b", NOON, { meetingLink: OTHER_ROOM })])
+    item("live:a")!.click!()
+    applyInProgressSnapshot([], [], ["b"])
+    expect(done).toEqual([])
+    applyInProgressSnapshot([], [], ["b", "a"])
+    applyInProgressSnapshot([], ["elsewhere"], ["b", "a"])
+    expect(done).toEqual(["Orvo starts when you join the call."])
+    expect(item("live:a")).toMatchObject({ enabled: false, label: expect.stringMatching(/ — Starts when you join$/) })
+  })
+
+  it("offers no meeting on a platform that this computer can't record, unless a bot goes there", async () => {
+    const { backend, rows, run, setCalendarMeetings, settings } = start()
+    setCalendarMeetings([meetingAt("a", NOON, { meetingLink: "https://halvorn.webex.com/meet/mara" })])
+    await run(settings.refresh)
+    expect(rows()).toEqual([])
+    backend.recordingMode = "call_participant"
+    await run(settings.refresh)
+    expect(rows()).toEqual(["live:a"])
   })
 
   it("does nothing but track a click while the web app is gone or after the meeting has disappeared", () => {

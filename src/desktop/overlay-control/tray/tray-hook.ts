@@ -1,6 +1,8 @@
 import { Effect } from "effect"
 import type { CaptureSession } from "#contract/capture/capture-session.ts"
+import { START_REQUESTED_CONTENT } from "#contract/capture/requested-start-texts.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import { isLocalCapturePlatform } from "#contract/meeting-link/platforms.ts"
 import type { CallCardModel } from "#contract/overlay/call-card.ts"
 import type { TrayInProgressFeedEntry, TrayState } from "#contract/overlay/tray.ts"
 import type { Schedule } from "../../common/timers.ts"
@@ -44,10 +46,14 @@ export interface TrayHook {
   /** Used by the services that report state. `updateContext` fills in the current meetings and recordings. */
   readonly tray: Tray
   readonly settings: Pick<SettingMirror<unknown>, "refresh" | "reset">
-  /** `overEventIds`: the meetings whose calls have ended before their scheduled end. */
+  /**
+   * `overEventIds`: the meetings whose calls have ended before their scheduled end. `requestedEventIds`: those that are
+   * transcribed as soon as the user joins.
+   */
   readonly applyInProgressSnapshot: (
     entries: ReadonlyArray<TrayInProgressFeedEntry>,
     overEventIds?: ReadonlyArray<string>,
+    requestedEventIds?: ReadonlyArray<string>,
   ) => void
   readonly handleRendererGone: () => void
   /** For what the tray shows but isn't told of: who is signed in, and time that has passed while the computer slept. */
@@ -108,9 +114,13 @@ export const makeTrayHook = (deps: TrayHookDeps): TrayHook => {
       ...given,
       ...bucketScheduledMeetings(meetings, new Date(nowMs)),
       entries,
-      liveRows,
+      // The web app would refuse to start the others.
+      liveRows: liveRows.filter(
+        (row) => given.recordingMode !== "notetaker" || isLocalCapturePlatform(row.meetingLink),
+      ),
       stoppingKeys: state.stoppingKeys(),
       pendingStartKeys: state.pendingStartKeys(),
+      requestedEventIds: state.requestedEventIds(),
       rendererAlive: state.rendererAlive(),
       isOwnerAway: deps.isRecordingOwnerAway?.() ?? false,
       callCard: deps.currentCallCard?.() ?? null,
@@ -151,7 +161,12 @@ export const makeTrayHook = (deps: TrayHookDeps): TrayHook => {
     },
     tray,
     settings,
-    applyInProgressSnapshot: state.applySnapshot,
+    applyInProgressSnapshot: (entries, overEventIds, requestedEventIds = []) => {
+      const isAnswered = (id: string) => state.pendingStartKeys().has(id) && !state.requestedEventIds().includes(id)
+      // The menu has closed with the click, and the main window may be closed, too.
+      if (requestedEventIds.some(isAnswered)) deps.notifyAboutStart(START_REQUESTED_CONTENT)
+      state.applySnapshot(entries, overEventIds, requestedEventIds)
+    },
     handleRendererGone: state.markRendererGone,
     redraw,
     setCalendarMeetings: state.setCalendarMeetings,

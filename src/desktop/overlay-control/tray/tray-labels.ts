@@ -82,8 +82,9 @@ export const composeScheduledRowLabel = ({ end, locale, start, title }: TimedRow
   return range === null ? menuTitle(title) : `${menuTitle(title)} — ${range}`
 }
 
-export const composeUnrecordedLiveLabel = (row: TimedRow & { readonly pending: boolean }): string =>
-  row.pending ? `▶ ${menuTitle(row.title)} — Starting…` : `▶ ${composeScheduledRowLabel(row)}`
+/** `status`: what has become of a start, if the user has asked for one. */
+export const composeUnrecordedLiveLabel = (row: TimedRow & { readonly status: string | null }): string =>
+  row.status === null ? `▶ ${composeScheduledRowLabel(row)}` : `▶ ${menuTitle(row.title)} — ${row.status}`
 
 export const composeCallCardLabel = ({ subtitle, title }: Pick<CallCardModel, "subtitle" | "title">): string =>
   subtitle === "" ? menuTitle(title) : `${menuTitle(title)} — ${subtitle}`

@@ -62,8 +62,8 @@ it.each<[string, Partial<TrayContext>, Array<string>]>([
   ],
   [
     "live meetings",
-    { liveRows: [live("A"), live("B")], pendingStartKeys: new Set(["B"]) },
-    ["(In progress)", "▶ A — 0:00 – 0:30", "(▶ B — Starting…)", "---"],
+    { liveRows: [live("A"), live("B"), live("C")], pendingStartKeys: new Set(["B", "C"]), requestedEventIds: ["C"] },
+    ["(In progress)", "▶ A — 0:00 – 0:30", "(▶ B — Starting…)", "(▶ C — Starts when you join)", "---"],
   ],
   ["no web app", { liveRows: [live("A")], rendererAlive: false }, ["(In progress)", "(▶ A — 0:00 – 0:30)", "---"]],
   [

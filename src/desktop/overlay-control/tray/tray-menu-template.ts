@@ -4,6 +4,7 @@ import {
   type CallCardModel,
   START_TRANSCRIBING_LABEL,
 } from "#contract/overlay/call-card.ts"
+import { START_REQUESTED_LABEL } from "#contract/capture/requested-start-texts.ts"
 import type { AdHocBehavior } from "#contract/capture/recording-mode.ts"
 import type { TrayInProgressFeedEntry } from "#contract/overlay/tray.ts"
 import type { TrayMenuItem } from "../../platform/tray.ts"
@@ -96,12 +97,13 @@ const entryItems = (entry: TrayInProgressFeedEntry, { callbacks, context, locale
 
 const liveRowItem = (row: TrayLiveRow, { callbacks, context, locale }: Drawing): TrayMenuItem => {
   const { calendarEventId, scheduledEnd: end, scheduledStart: start, title } = row
-  const pending = context.pendingStartKeys?.has(calendarEventId) ?? false
+  const requested = context.requestedEventIds?.includes(calendarEventId) && START_REQUESTED_LABEL
+  const status = requested || (context.pendingStartKeys?.has(calendarEventId) ? "Starting…" : null)
   return {
     id: `live:${calendarEventId}`,
-    label: composeUnrecordedLiveLabel({ title, start, end, pending, locale }),
+    label: composeUnrecordedLiveLabel({ title, start, end, status, locale }),
     image: "live-dot-hollow",
-    ...clickableUnless(pending || context.rendererAlive === false, () => callbacks.onStartLiveMeeting(row)),
+    ...clickableUnless(status !== null || context.rendererAlive === false, () => callbacks.onStartLiveMeeting(row)),
   }
 }
 

@@ -44,6 +44,7 @@ export const makeTrayRecordingState = (deps: TrayRecordingStateDeps) => {
   const pendingStart = makeExpiringMarks(START_PENDING_TIMEOUT_MS, deps)
   let entries: ReadonlyArray<TrayInProgressFeedEntry> = []
   let overEventIds: ReadonlyArray<string> = []
+  let requestedEventIds: ReadonlyArray<string> = []
   let calendarMeetings: ReadonlyArray<CalendarMeeting> = []
   let rendererAlive = true
   let closed = false
@@ -58,15 +59,22 @@ export const makeTrayRecordingState = (deps: TrayRecordingStateDeps) => {
     entries: () => entries,
     calendarMeetings: () => calendarMeetings,
     overEventIds: () => overEventIds,
+    requestedEventIds: () => requestedEventIds,
     rendererAlive: () => rendererAlive,
     stoppingKeys: stopping.keys,
     pendingStartKeys: pendingStart.keys,
 
     /** Any snapshot shows that the web app is alive. */
-    applySnapshot: (snapshot: ReadonlyArray<TrayInProgressFeedEntry>, over: ReadonlyArray<string> = []): void => {
-      if (closed || (rendererAlive && contentEqual([snapshot, over], [entries, overEventIds]))) return
+    applySnapshot: (
+      snapshot: ReadonlyArray<TrayInProgressFeedEntry>,
+      over: ReadonlyArray<string> = [],
+      requested: ReadonlyArray<string> = [],
+    ): void => {
+      const known = [entries, overEventIds, requestedEventIds]
+      if (closed || (rendererAlive && contentEqual([snapshot, over, requested], known))) return
       rendererAlive = true
       overEventIds = over
+      requestedEventIds = requested
       setEntries(snapshot)
     },
     markRendererGone: (): void => {
@@ -87,6 +95,7 @@ export const makeTrayRecordingState = (deps: TrayRecordingStateDeps) => {
       if (closed) return
       calendarMeetings = []
       overEventIds = []
+      requestedEventIds = []
       pendingStart.clear()
       deps.onChange()
     },

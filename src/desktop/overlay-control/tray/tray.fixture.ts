@@ -106,7 +106,7 @@ export const makeTestTray = (more: Partial<TrayHookDeps> = {}, time = makeTestRu
     }),
     tracker: { track: (event) => Effect.sync(() => void events.push(event)) },
     sendToRenderer: (channel, payload) => keepIn(pushes)([channel, payload]),
-    notifyManualStartBlocked: ({ body }) => done.push(body),
+    notifyAboutStart: ({ body }) => done.push(body),
     focusWindow: () => done.push("reveal"),
     revealSettings: () => done.push("reveal settings"),
     requestUpdateCheck: () => done.push("check for updates"),

@@ -3,7 +3,7 @@ import { describe, expect, test, vi } from "vitest"
 import { WindowError } from "#contract/shell/desktop-errors.ts"
 import { ThreadId } from "#contract/common/identifiers.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
-import { LINK_A } from "../../capture/pipeline/pipeline.fixture.ts"
+import { call, LINK_A } from "../../capture/pipeline/pipeline.fixture.ts"
 import { makeOpenResponse } from "../../common/fetch.fixture.ts"
 import { botEntry, meetingAt, MINUTE, ROOM } from "../../overlay-control/meetings.fixture.ts"
 import { toastPayload } from "../../overlay-control/windows/toast-payload.ts"
@@ -548,6 +548,23 @@ describe("a call card", () => {
     expect(rig.shownToast()?.callCard?.situation).toBe("unscheduled")
     await rig.settled(rig.run(rig.orchestrator.startManual({ startContext: { kind: "home" } })), 500)
     expect(rig.shownToast()?.callCard?.situation).toBe("consent")
+  })
+
+  test.each([
+    ["before", 10_000, []],
+    ["before, and paused in between", 10_000, [IpcChannel.RecordingPause, IpcChannel.RecordingResume]],
+    ["after", 2 * MINUTE, []],
+  ])("isn't left for a recorded call without a link that was joined %s it was due", async (_, joinedAt, steps) => {
+    const rig = await makeReadyRig({}, ({ now, server }) => {
+      server.meetings = [meetingAt("a", now() + 3 * MINUTE)]
+    })
+    await rig.advance(joinedAt)
+    expect(rig.overlayManager.currentCallCard()?.calendarEventId).toBe(joinedAt > MINUTE ? "a" : undefined)
+    await rig.settled(rig.sdk.startCall(call("w", null)), 20_000)
+    for (const channel of steps) await rig.settled(rig.tell(channel), 1000)
+    expect(rig.sdk.openRecordings()).toEqual(["w"])
+    await rig.advance(2 * MINUTE + 30_000 - joinedAt)
+    expect(rig.overlayManager.currentCallCard()?.calendarEventId).not.toBe("a")
   })
 
   test("can be read, used and closed in the tray's menu, because it takes no focus", async () => {

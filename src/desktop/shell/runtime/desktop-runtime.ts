@@ -122,7 +122,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     sendToRenderer: windowManager.send,
     focusWindow: () => windowManager.reveal(),
     revealSettings: () => windowManager.reveal(SETTINGS_PATH),
-    notifyManualStartBlocked: (content): void => notifications.notify("manual_start_blocked", content),
+    notifyAboutStart: (content): void => notifications.notify("manual_start_blocked", content),
   })
   const { tray } = trayHook
   const trayCalendarPoll = makeTrayCalendarPoll({

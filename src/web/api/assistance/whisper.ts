@@ -1,7 +1,7 @@
 import { Schema } from "effect"
 import { NullableText, textUpTo, UuidText } from "#contract/common/field-kinds.ts"
+import { SuggestionsMeetingLink } from "#contract/meeting-link/suggestions-link.ts"
 
-export const WHISPER_MEETING_LINK_MAX = 2000
 export const WHISPER_COMMENT_MAX = 4000
 
 export const SUGGESTION_FEEDBACK_SUBMITTED_EVENT = "whisper.suggestion.feedback_submitted"
@@ -24,16 +24,8 @@ export type FeedbackEntityType = typeof FeedbackEntityType.Type
 export const FeedbackScore = Schema.Literals(["thumbs_up", "thumbs_down"])
 export type FeedbackScore = typeof FeedbackScore.Type
 
-const MEETING_LINK =
-  /^https:\/\/([a-z\d-]+\.)?(zoom\.(us|com)|meet\.google\.com|teams\.(microsoft|live)\.com|slack\.com)\//i
-
-/** Empty where the desktop app records a call whose link it doesn't know. */
-const WhisperMeetingLink = textUpTo(WHISPER_MEETING_LINK_MAX).check(
-  Schema.makeFilter((link) => link === "" || MEETING_LINK.test(link) || "must be an https link to a meeting"),
-)
-
 export const StartWhisperSessionRequest = Schema.Struct({
-  meetingLink: WhisperMeetingLink,
+  meetingLink: SuggestionsMeetingLink,
   threadId: Schema.String,
   botSessionId: Schema.String,
 })

@@ -3,7 +3,7 @@ import { Atom, type AtomRegistry } from "effect/reactivity"
 import type { ThreadId } from "#contract/common/identifiers.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import {
-  isCallCardStart,
+  isStartedOutsideApp,
   MANUAL_START_APP_TIMEOUT_MS,
   type ManualStartContext,
 } from "#contract/capture/manual-start.ts"
@@ -16,6 +16,7 @@ import {
 import { type EventProperties, getAnalytics } from "#web/base/analytics/analytics.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { getDesktopBridge } from "#web/base/desktop-bridge-client.ts"
+import { requestedStartsAtom } from "./requested-starts.ts"
 import {
   manualStartLogSurface,
   manualStartPlacement,
@@ -75,8 +76,7 @@ const reportRefusal = (
   const { reason, permission } = refusal
   track(context, "desktop.manual.start.blocked", { reason })
   callbacks.onBlocked?.(reason)
-  // The call card shows this refusal itself.
-  if (isCallCardStart(context) && !inAppShowsCallCardRefusal(reason, permission)) return
+  if (isStartedOutsideApp(context) && !inAppShowsCallCardRefusal(reason, permission)) return
   if (reason === "already_recording") callbacks.onAlreadyRecording?.()
   showRefusal(refusal)
 }
@@ -102,6 +102,9 @@ export const makeManualStart =
         replaceStartRequest(registry, request, earlierRequest)
         reportRefusal(context, answer.success, callbacks, showRefusal)
       } else if (answer.success.outcome === "armed") {
+        const calendarEventId = "calendarEventId" in context ? (context.calendarEventId ?? null) : null
+        const requested = { calendarEventId, threadId: request.threadId }
+        registry.update(requestedStartsAtom, (earlier) => [...earlier, requested])
         callbacks.onArmed?.()
       } else {
         track(context, "desktop.manual.start.invoked", { placement: manualStartPlacement(context) })

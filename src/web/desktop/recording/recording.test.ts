@@ -30,6 +30,8 @@ const CARD: ManualStartContext = {
   scheduledEnd: "2026-01-01T11:00:00Z",
 }
 
+const TRAY: ManualStartContext = { kind: "tray_meeting", calendarEventId: "e", seriesId: null, meetingLink: "link" }
+
 const session = (state: string) => ({ id: "r", startedAt: new Date(5), meetingContext: null, state })
 const blocked = (reason: string, more = {}) => ({ outcome: "blocked", reason, permission: null, ...more })
 
@@ -75,6 +77,7 @@ describe("a start", () => {
     [THREAD, blocked("already_recording"), null, ["onAlreadyRecording"]],
     [CARD, blocked("already_recording"), null, []],
     [CARD, blocked("no_call_detected"), null, []],
+    [TRAY, blocked("no_call_detected"), null, []],
   ])("from $kind that is answered %o", async (context, answer, toast, also) => {
     const events = recordAnalytics()
     const { result, heard, start } = await showControls({ "capture:start": answer })
@@ -85,7 +88,7 @@ describe("a start", () => {
       null,
     ])
     const counted = [["desktop.manual.start.blocked", { reason: answer.reason, surface: "header" }]]
-    expect(events).toEqual(context === CARD ? [] : counted)
+    expect(events).toEqual(context === THREAD ? counted : [])
   })
 
   test("that lacks a permission shows a lasting toast that opens the system settings, also from a call card", async () => {

@@ -123,7 +123,7 @@ test.each<[string, Given, (controller: Controller) => unknown, Array<string>]>([
     fromRow("notetaker"),
     ["go own", "toast A recording is already active"],
   ],
-  ["a row yields to another call", BUSY, fromRow("notetaker"), ["go live recording"]],
+  ["a row starts although another call is recorded", BUSY, fromRow("notetaker"), ["go own", "start calendar_row"]],
   ["a row sends the bot", {}, fromRow("call_participant"), ["join"]],
   ["a row without a bot transcribes", {}, fromRow("call_participant", false), ["go own", "start calendar_row"]],
   ["a row not to be recorded opens", {}, fromRow("do_not_record"), ["go own"]],

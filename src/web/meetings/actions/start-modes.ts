@@ -1,7 +1,5 @@
 import type { MeetingCallPreference } from "#contract/meetings/call-preference.ts"
-import { detectMeetingPlatform } from "#contract/meeting-link/platforms.ts"
 import type { MeetingIntentStartContext } from "#contract/capture/manual-start.ts"
-import type { MeetingPlatform } from "#contract/meetings/meeting-platform.ts"
 import type { MeetingInfo } from "./meeting-info.ts"
 
 /** This computer transcribes the call, the bot joins it, or only its thread is opened. */
@@ -15,11 +13,6 @@ export interface StartOptions {
 }
 
 export type StartMeeting = (meeting: MeetingInfo, mode: StartMode, options: StartOptions) => void
-
-export const LOCAL_CAPTURE_PLATFORMS: ReadonlySet<MeetingPlatform> = new Set(["zoom", "google_meet", "microsoft_teams"])
-
-export const isLocalCapturePlatform = (link: string | null): boolean =>
-  LOCAL_CAPTURE_PLATFORMS.has(detectMeetingPlatform(link))
 
 export const startModeFromPreference = (preference: MeetingCallPreference | null): StartMode => {
   if (preference?.effectiveMode === "call_participant") return preference.botAvailable ? "bot" : "local"

@@ -1,3 +1,4 @@
+import { isLocalCapturePlatform } from "#contract/meeting-link/platforms.ts"
 import type { ThreadId } from "#contract/common/identifiers.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import type { StartTranscribing } from "#web/desktop/recording/manual-start.ts"
@@ -7,7 +8,7 @@ import type { MeetingInfo } from "./meeting-info.ts"
 import { toThread } from "./meeting-threads.ts"
 import { makeOpenMeetingThread, type OpenThreadDeps } from "./open-meeting-thread.ts"
 import { OpenRecordingButton } from "./open-recording-button.tsx"
-import { isLocalCapturePlatform, type StartMeeting, type StartOptions } from "./start-modes.ts"
+import type { StartMeeting, StartOptions } from "./start-modes.ts"
 import { useOneAtATime } from "./use-one-at-a-time.ts"
 
 export interface MeetingActionsInput extends ImminentFacts, OpenThreadDeps {
@@ -68,13 +69,11 @@ export const useMeetingActionsController = (input: MeetingActionsInput) => {
   }
 
   const startMeeting: StartMeeting = (meeting, mode, options) => {
-    const { reveal, surface } = options
+    const { reveal } = options
     if (mode === "bot") handleJoinMeeting(meeting, { silent: !reveal })
     else if (mode === "local") {
       openThread(meeting, {
         reveal,
-        // A start from a call card always reaches the main process, and the card shows why it was refused.
-        yieldToBusyCapture: surface !== "call_card",
         onReady: (threadId) => transcribeWhenCallBegins(meeting, threadId, options),
       })
     } else if (reveal) openThread(meeting)

@@ -14,6 +14,8 @@ export interface CaptureFacts {
   readonly transcriptBound?: boolean | undefined
   readonly transcriptOpen?: boolean | undefined
   readonly serverUnreachable?: boolean | undefined
+  /** Whether a notetaker's recording is that of this computer. By default, it is in the desktop app. */
+  readonly isRecordedHere?: boolean | undefined
   /** The waiting bot was added by hand, not by auto-join. */
   readonly waitingRoomRemovable?: boolean | undefined
 }

@@ -80,17 +80,19 @@ interface ActionFacts {
   readonly pending: CaptureTransition | null
   readonly serverUnreachable?: boolean | undefined
   readonly waitingRoomRemovable?: boolean | undefined
-  /** False in a browser, which shows a recording but can't reach it. */
-  readonly isInDesktopApp?: boolean | undefined
+  /** False for the recording of another computer, which is shown here but can't be reached. */
+  readonly isRecordedHere?: boolean | undefined
 }
 
 export const shownCaptureAction = (
   state: ShownCaptureState,
-  { isInDesktopApp = true, pending, serverUnreachable = false, waitingRoomRemovable = false }: ActionFacts,
+  { isRecordedHere = true, pending, serverUnreachable = false, waitingRoomRemovable = false }: ActionFacts,
 ): CaptureAction & { readonly isBusy: boolean } => {
-  if (serverUnreachable) return { ...RECONNECTING, isBusy: true }
-  const action = captureControlLabel(state, waitingRoomRemovable)
-  if (!isInDesktopApp && (action.command === "pause" || action.command === "resume")) {
+  const offered = captureControlLabel(state, waitingRoomRemovable)
+  // Only a pause works without the backend.
+  if (serverUnreachable && offered.command !== "pause") return { ...RECONNECTING, isBusy: true }
+  const action = serverUnreachable ? { ...offered, tooltip: RECONNECTING.tooltip } : offered
+  if (!isRecordedHere && (action.command === "pause" || action.command === "resume")) {
     return { ...action, tooltip: RECORDED_ELSEWHERE_TEXT, command: null, isBusy: false }
   }
   if (pending === null || pending !== action.command) return { ...action, isBusy: false }

@@ -1,12 +1,14 @@
 // @vitest-environment happy-dom
 import { fireEvent, screen } from "@testing-library/react"
 import { expect, test, vi } from "vitest"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { MARA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { installMainProcess } from "#testing/main-process.ts"
 import { renderApp, renderPage } from "#testing/render-app.tsx"
 import { CaptureEntryButton } from "./capture-entry-button.tsx"
 import { CaptureIndicator, type CaptureIndicatorProps } from "./capture-indicator.tsx"
+import { InProgressMeetingControl } from "./in-progress-meeting-control.tsx"
 
 const show = async (props: Partial<CaptureIndicatorProps>) => {
   const calls: Array<string> = []
@@ -37,9 +39,9 @@ test.each([
   expect(calls).toEqual(expected)
 })
 
-test("a pause is sent once, and shows while it is in flight", async () => {
+test("a pause is sent once, also during an outage, and shows while it is in flight", async () => {
   const main = installMainProcess({ "recording:pause": new Promise(() => {}) })
-  await show({ mode: "notetaker", state: "transcribing" })
+  await show({ mode: "notetaker", state: "transcribing", serverUnreachable: true })
   fireEvent.click(screen.getByRole("button", { name: "Pause" }))
   fireEvent.click(await screen.findByRole("button", { name: "Pausing…", busy: true }))
   expect(main.sentOn("recording:pause")).toHaveLength(1)
@@ -70,7 +72,20 @@ test.each([
   expect((await screen.findAllByRole("menuitem")).map((item) => item.textContent)).toEqual(items)
 })
 
-test("the entry button waits for the desktop app's settings, then starts a notetaker's recording", async () => {
+test.each([
+  ["this computer", "call", null],
+  ["another computer, while this one records another call", "other", "true"],
+])("the row of a call that is recorded by %s offers a pause accordingly", async (_, recordedHere, disabled) => {
+  const capture = { id: "c", startedAt: new Date(0), meetingContext: null, state: "capturing" }
+  installMainProcess({ [IpcChannel.CaptureStateGet]: { ...capture, activeBackendSessionId: recordedHere } })
+  const leaveTarget = { kind: "desktop-capture", captureKey: "call" } as const
+  const row = { leaveTarget, liveSessionId: "call", liveThreadId: null }
+  await renderPage(<InProgressMeetingControl row={row} isLeaving={false} onLeaveMeeting={() => {}} />)
+  fireEvent.keyDown(screen.getByRole("button"), { key: "Enter" })
+  await expect.poll(() => screen.getByRole("menuitem", { name: "Pause" }).getAttribute("aria-disabled")).toBe(disabled)
+})
+
+test("the entry button waits for the desktop app's settings, and says when a requested recording starts", async () => {
   const backend = await connectToLocalBackend()
   const { id: threadId } = backend.world.threads.add({ ownerId: MARA.id, title: "Call" })
   const main = installMainProcess({ "capture:start": { outcome: "armed" } })
@@ -79,6 +94,8 @@ test("the entry button waits for the desktop app's settings, then starts a notet
   expect(screen.queryByRole("button")).toBeNull()
   fireEvent.click(await screen.findByRole("button", { name: "Start transcribing" }))
   await expect.poll(() => main.sentOn("capture:start")).toMatchObject([{ startContext: { kind: "thread", threadId } }])
+  expect((await screen.findByRole("status")).textContent).toBe("Starts when you join")
+  expect(screen.queryByRole("button")).toBeNull()
 })
 
 test("in a browser the entry button adds the bot, unless one is there", async () => {

@@ -1,6 +1,7 @@
 import type { Ref } from "react"
 import { useFocusRecovery } from "#design-system/hooks/use-focus-recovery.ts"
 import { cn } from "#design-system/styles/cn.ts"
+import { isDesktopApp } from "#web/base/client-identity.ts"
 import { useDesktopRecording } from "#web/desktop/recording/use-desktop-recording.ts"
 import type { CaptureVariant } from "./capture-chip.tsx"
 import type { CaptureFacts } from "./capture-control-props.ts"
@@ -18,7 +19,8 @@ export interface CaptureIndicatorProps extends CaptureFacts {
 
 /** Shows how Orvo attends a call, and lets the user pause, resume, add or remove it. */
 export const CaptureIndicator = (props: CaptureIndicatorProps) => {
-  const { className, onAddOrvoToCall, onCallActionsEnabled, onStop, ref, variant = "default", ...facts } = props
+  const { className, onAddOrvoToCall, onCallActionsEnabled, onStop, ref, variant = "default", ...given } = props
+  const facts = { isRecordedHere: isDesktopApp(), ...given }
   const { pauseRecording, pauseResumeInFlight, resumeRecording } = useDesktopRecording()
   const commands = {
     pause: () => void pauseRecording(),

@@ -13,15 +13,21 @@ interface Props {
 /** The capture control of a meeting row whose call is in progress. */
 export const InProgressMeetingControl = ({ row, isLeaving, onLeaveMeeting, variant = "default" }: Props) => {
   const { leaveTarget, liveSessionId, liveThreadId } = row
-  const { paused } = useCaptureState().recording
+  const { backendSessionId, paused } = useCaptureState().recording
+  const isRecordedHere = backendSessionId === liveSessionId
   if (isLeaving) return <RemovingStatus variant={variant} />
   const attendance =
     leaveTarget.kind === "desktop-capture"
-      ? ({ mode: "notetaker", state: paused ? "paused" : "transcribing", levelSource: { kind: "desktop" } } as const)
+      ? ({
+          mode: "notetaker",
+          state: isRecordedHere && paused ? "paused" : "transcribing",
+          levelSource: { kind: "desktop" },
+        } as const)
       : ({ mode: "participant", state: "onCall", levelSource: { kind: "activity", sessionId: liveSessionId } } as const)
   return (
     <CaptureIndicator
       {...attendance}
+      isRecordedHere={isRecordedHere}
       onCallActionsEnabled={false}
       threadId={liveThreadId ?? liveSessionId}
       variant={variant}

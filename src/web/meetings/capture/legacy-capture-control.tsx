@@ -15,10 +15,11 @@ import type { CaptureControlProps } from "./capture-control-props.ts"
 import { captureStatusText, isListening, recordingModeLabel, shownCaptureAction } from "./capture-control-rules.ts"
 import { CaptureEntryButton } from "./capture-entry-button.tsx"
 
-const CaptureControlMenu = ({ commands, mode, pending, state, variant }: CaptureControlProps) => {
+const CaptureControlMenu = (props: CaptureControlProps) => {
+  const { commands, isRecordedHere = true, mode, state, variant } = props
   const isNotetaker = mode === "notetaker"
   const isPaused = state === "paused"
-  const { command, label } = shownCaptureAction(isPaused ? "paused" : "transcribing", { pending })
+  const { command, label } = shownCaptureAction(isPaused ? "paused" : "transcribing", props)
   return (
     <DropdownMenuContent align="end">
       <DropdownMenuLabel>Orvo · {recordingModeLabel(mode)}</DropdownMenuLabel>
@@ -29,7 +30,7 @@ const CaptureControlMenu = ({ commands, mode, pending, state, variant }: Capture
         </DropdownMenuItem>
       )}
       {(variant === "default" || !isNotetaker) && (
-        <DropdownMenuItem onSelect={() => commands.stop()}>
+        <DropdownMenuItem disabled={isNotetaker && !isRecordedHere} onSelect={() => commands.stop()}>
           <Icon icon={isNotetaker ? "ph:stop" : "ph:phone-disconnect"} />
           {isNotetaker ? "Stop transcribing" : "Remove Orvo from call"}
         </DropdownMenuItem>

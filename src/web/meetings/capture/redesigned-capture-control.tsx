@@ -2,7 +2,6 @@ import type { ComponentProps } from "react"
 import { Tooltip, TooltipContent, TooltipTrigger } from "#design-system/menus/tooltip.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { FOCUS_RING_INSET } from "#design-system/styles/shared-classes.ts"
-import { isDesktopApp } from "#web/base/client-identity.ts"
 import { CaptureLevelMeter } from "#web/desktop/level/capture-level-meter.tsx"
 import { captureChipClasses } from "./capture-chip.tsx"
 import type { CaptureControlProps } from "./capture-control-props.ts"
@@ -68,7 +67,7 @@ const Meter = ({
 export const RedesignedCaptureControl = (props: CaptureControlProps) => {
   const { commands, state, variant } = props
   if (state === "neverStarted") return null
-  const { command, isBusy, label, tooltip } = shownCaptureAction(state, { ...props, isInDesktopApp: isDesktopApp() })
+  const { command, isBusy, label, tooltip } = shownCaptureAction(state, props)
   return (
     <span data-capture-state={state} className={cn(captureChipClasses(variant), "rounded-full")}>
       <Meter {...props} />

@@ -10,6 +10,7 @@ import type { MeetingInfo } from "../actions/meeting-info.ts"
 import type { InProgressMeetingRow } from "../live/in-progress-rows.ts"
 import { useCallsInProgress } from "./use-calls-in-progress.ts"
 import { useOverMeetings } from "./use-over-meetings.ts"
+import { useRequestedMeetings } from "./use-requested-meetings.ts"
 
 /** One text that is too long would make the main process ignore the whole feed. */
 const bounded = (text: string): string => text.slice(0, TRAY_FEED_MAX_TEXT_LENGTH)
@@ -31,9 +32,11 @@ export const toTrayFeedEntry = (row: InProgressMeetingRow, meeting?: MeetingInfo
 
 export const TrayFeedRelay = () => {
   const bridge = useDesktopBridge()
-  const entries = useCallsInProgress().map(({ row, meeting }) => toTrayFeedEntry(row, meeting))
+  const calls = useCallsInProgress()
+  const entries = calls.map(({ row, meeting }) => toTrayFeedEntry(row, meeting))
   const overEventIds = useOverMeetings().slice(-TRAY_FEED_MAX_ENTRIES).map(bounded)
-  useTellOnChange(bridge, IpcChannel.TrayInProgressFeed, { entries, overEventIds })
+  const requestedEventIds = useRequestedMeetings(calls).slice(-TRAY_FEED_MAX_ENTRIES)
+  useTellOnChange(bridge, IpcChannel.TrayInProgressFeed, { entries, overEventIds, requestedEventIds })
   useEffect(() => () => tellDesktop(bridge, IpcChannel.TrayInProgressFeed, { entries: [], overEventIds: [] }), [bridge])
   return null
 }

@@ -1,7 +1,7 @@
+import { isLocalCapturePlatform } from "#contract/meeting-link/platforms.ts"
 import type { RecordingMode } from "#contract/capture/recording-mode.ts"
 import type { TrayStartCommandPayload } from "#contract/overlay/tray.ts"
 import type { RecordingChoices } from "../actions/imminent-meeting.ts"
-import { isLocalCapturePlatform } from "../actions/start-modes.ts"
 
 export type TrayStartMode =
   | { readonly mode: RecordingMode; readonly overrulesDoNotRecord: boolean }

@@ -1,3 +1,4 @@
+import { useAtomValue } from "@effect/atom-react"
 import { useMemo } from "react"
 import { Badge } from "#design-system/status/badge.tsx"
 import { useClock } from "#web/api/hooks/use-clock.ts"
@@ -5,6 +6,7 @@ import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag, useFlagsSettled } from "#web/base/flags/use-feature-flag.ts"
 import { useStartThread } from "#web/conversation/new-thread/use-start-thread.ts"
+import { requestedStartsAtom } from "#web/desktop/recording/requested-starts.ts"
 import { useNotetakerAvailability } from "#web/desktop/recording/use-notetaker-availability.ts"
 import { activateMeeting, useMeetingActions } from "#web/meetings/actions/meeting-actions-context.tsx"
 import { isDayNote } from "#web/meetings/calendar/meeting-times.ts"
@@ -32,7 +34,8 @@ const DesktopCalendar = ({ isRefreshed }: { readonly isRefreshed: boolean }) => 
   const feed = useCalendarFeed()
   const rows = useCallRows(feed.meetings, useClock())
   const actions = useMeetingActions()
-  const { captureActive: isRecording, recordingMode } = useNotetakerAvailability()
+  const { recordingMode } = useNotetakerAvailability()
+  const requestedStarts = useAtomValue(requestedStartsAtom)
   const upcomingOccurrenceEnds = useMemo(() => occurrenceEndsOf(feed.meetings), [feed.meetings])
 
   const visible = [...rows.values()].filter(({ state }) => state.kind !== "gone")
@@ -46,7 +49,7 @@ const DesktopCalendar = ({ isRefreshed }: { readonly isRefreshed: boolean }) => 
       renderRow={({ id }) => {
         const row = rows.get(id)
         const isFirstUpcoming = row === firstUpcoming
-        const ctx = { isFirstUpcoming, defaultMode: recordingMode, upcomingOccurrenceEnds, actions, isRecording }
+        const ctx = { isFirstUpcoming, defaultMode: recordingMode, upcomingOccurrenceEnds, actions, requestedStarts }
         return row && <HomeCallRow row={row} ctx={ctx} />
       }}
       scrollToMeetingId={isRefreshed ? firstUpcoming?.meeting.id : null}

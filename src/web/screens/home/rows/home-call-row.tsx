@@ -1,14 +1,15 @@
 import type { ReactNode } from "react"
+import { isLocalCapturePlatform } from "#contract/meeting-link/platforms.ts"
 import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
+import { isStartRequested, type RequestedStart } from "#web/desktop/recording/requested-starts.ts"
 import type { MeetingActions } from "#web/meetings/actions/meeting-actions-context.tsx"
-import { isLocalCapturePlatform } from "#web/meetings/actions/start-modes.ts"
 import { isDayNote, meetingTimeLabel } from "#web/meetings/calendar/meeting-times.ts"
 import { displayMeetingTitle } from "#web/meetings/calendar/meeting-title.ts"
-import { captureChipClasses } from "#web/meetings/capture/capture-chip.tsx"
+import { captureChipClasses, RequestedStatus } from "#web/meetings/capture/capture-chip.tsx"
 import { type CaptureMode, recordingModeLabel } from "#web/meetings/capture/capture-control-rules.ts"
 import { MeetingRow } from "#web/meetings/list/meeting-row.tsx"
 import { CallPreferenceOnDemand } from "#web/meetings/preferences/call-preference-on-demand.ts"
@@ -23,8 +24,7 @@ interface Context {
   readonly defaultMode: PerMeetingMode | null
   readonly upcomingOccurrenceEnds: ReadonlyMap<string, Date>
   readonly actions: MeetingActions
-  /** This computer records a call, so that it can't start another. */
-  readonly isRecording: boolean
+  readonly requestedStarts: ReadonlyArray<RequestedStart>
 }
 
 interface Props {
@@ -34,10 +34,14 @@ interface Props {
 
 const ignore = (): void => {}
 
+const isRequested = ({ meeting: { id } }: CallRow, { requestedStarts }: Context): boolean =>
+  isStartRequested(requestedStarts, { calendarEventId: id, threadId: null })
+
 /** A click on the row brings Orvo into the call, which the row says before. */
-const startsOrvo = ({ meeting, state }: CallRow, { isRecording }: Context): boolean => {
-  if (state.kind !== "not_started") return false
-  return state.mode === "participant" || (!isRecording && isLocalCapturePlatform(meeting.meetingLink))
+const startsOrvo = (row: CallRow, ctx: Context): boolean => {
+  const { meeting, state } = row
+  if (state.kind !== "not_started" || isRequested(row, ctx)) return false
+  return state.mode === "participant" || isLocalCapturePlatform(meeting.meetingLink)
 }
 
 /** The row's own button has this in its name. */
@@ -84,6 +88,7 @@ const RowControl = ({ row, ctx }: Props): ReactNode => {
         <span className="flex flex-wrap items-center gap-x-3 gap-y-1 type-helper text-muted-foreground">
           <span>{recordingModeLabel(state.mode)}</span>
           {startsOrvo(row, ctx) && <StartHint mode={state.mode} />}
+          {isRequested(row, ctx) && <RequestedStatus variant="calendarRow" />}
         </span>
       )
     case "unknown":
