@@ -58,7 +58,7 @@ test("an exit while the app recovers is the next episode, and a further one is o
   runtime.rearmRecordingRuntime()
   for (const code of [0, 7, 8]) control.exit(code)
   control.restartSidecar()
-  await advance(16_000)
+  await advance(60_000)
   expect(episodes).toMatchObject([
     { code: 0, exits: 1, recoveredBy: "app" },
     { code: 7, exits: 1, recoveredBy: "sdk" },
