@@ -1,4 +1,5 @@
 import { join } from "node:path"
+import type { Unsubscribe } from "../../common/listener-registry.ts"
 import type { Schedule } from "../../common/timers.ts"
 import type { MessageBoxRequest } from "../../platform/dialogs.ts"
 import type { PageSetup, WebPage } from "../../platform/web-page.ts"
@@ -34,6 +35,7 @@ export interface PageSetupDependencies {
   readonly routeExternalOpen: (url: string, via: "window-open" | "will-navigate") => void
   readonly scheduleTimeout: Schedule
   readonly isMainWindowShown: () => boolean
+  readonly onMainWindowShownChange: (listener: () => void) => Unsubscribe
   /** Tells the listener the index of the button that was pressed. */
   readonly showMessageBox: (request: MessageBoxRequest, onPressed: (button: number) => void) => void
 }
