@@ -67,10 +67,7 @@ const setUp = (kind: Kind, isPackaged = true, env: Record<string, string> = {}) 
     for (const listener of consoles) listener({ level, message, sourceId, lineNumber: 7 })
   }
   const passTime = () => {
-    for (const timer of [...timers]) {
-      timers.delete(timer)
-      timer.callback()
-    }
+    for (const { callback } of timers) callback()
     return seen.killed
   }
   return { ...seen, ...page, reloads: () => seen.reloads, clock, end, mainWindow, passTime, print, setups }
@@ -150,22 +147,14 @@ test.each([
   expect([reloads(), loaded]).toEqual([expected, opened])
 })
 
-test("while the main window is hidden, its failing page is replaced by Home, and after that the question waits", () => {
-  const { asked, end, loaded, mainWindow, passTime } = setUp("mainWindow")
+test("the question about a page that fails in a hidden window is asked once, when the window is next shown", () => {
+  const { asked, end, loaded, mainWindow, reloads } = setUp("mainWindow")
   mainWindow.isShown = false
-  const crashTwice = () => {
-    end("crashed")
-    end("crashed")
-    passTime()
-    return [loaded.length, asked.length]
-  }
-  expect([crashTwice(), crashTwice()]).toEqual([
-    [1, 0],
-    [1, 0],
-  ])
-  mainWindow.isShown = true
-  passTime()
-  expect([loaded, asked.length]).toEqual([["orvo://desktop/home", "orvo://desktop/home"], 1])
+  end("crashed")
+  end("crashed")
+  expect([reloads(), loaded, asked.length]).toEqual([1, [], 0])
+  for (const _ of ["shown", "hidden"]) mainWindow.changes.emit()
+  expect([loaded, asked.length]).toEqual([["orvo://desktop/home"], 1])
 })
 
 test("the process of a page that hangs is ended, unless the page reacts again in time or crashes by itself", () => {

@@ -106,19 +106,14 @@ export const makePageSetups = (deps: PageSetupDependencies) => {
     logErrors(page, { enabled: isPackaged })
     logCrashes(page, "renderer process gone")
     const openHome = () => page.load(`${RENDERER_URL}home`)
-    let openedHomeAt = -Infinity
-    const giveUp = () => {
-      if (deps.isMainWindowShown()) {
-        return deps.showMessageBox(PAGE_FAILS, (button) => (button === 0 ? openHome() : page.reload()))
-      }
-      // Nobody would see the question yet. If Home fails, too, each further load would only cost the backend requests.
-      deps.scheduleTimeout(() => {
-        if (deps.isMainWindowShown() || Math.abs(now() - openedHomeAt) < FAILURES_WINDOW_MS) return giveUp()
-        openedHomeAt = now()
-        openHome()
-      }, CRASH_LOOP_MS)
-    }
-    recover(page, giveUp)
+    const ask = () => deps.showMessageBox(PAGE_FAILS, (button) => (button === 0 ? openHome() : page.reload()))
+    recover(page, () => {
+      if (deps.isMainWindowShown()) return ask()
+      const unsubscribe = deps.onMainWindowShownChange(() => {
+        unsubscribe()
+        ask()
+      })
+    })
   })
 
   const panel = setup("main-bridge.cjs", (page) => {
