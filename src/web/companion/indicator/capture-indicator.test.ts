@@ -67,8 +67,10 @@ test("a capture that isn't bound yet counts as the thread's for a minute after i
   const { registry, result } = await renderAppHook(() => useCaptureIndicator(thread.id, "notetaker"), { backend })
   await until(() => result.current.notetakerNeverCaptured)
 
-  act(() => registry.set(captureStartRequestAtom, { threadId: thread.id, requestedAt: Date.now() }))
   await main.push(IpcChannel.CaptureStateChanged, captureState("capturing", null))
+  act(() => registry.set(captureStartRequestAtom, { threadId: "another", requestedAt: Date.now() }))
+  expect(result.current.captureStarting).toBe(false)
+  act(() => registry.set(captureStartRequestAtom, { threadId: thread.id, requestedAt: Date.now() }))
   await advance(CAPTURE_START_PENDING_MS - 1000)
   expect(result.current).toMatchObject({ captureStarting: true, notetakerNeverCaptured: false })
   await advance(1000)
