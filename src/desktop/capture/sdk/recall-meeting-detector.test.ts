@@ -39,6 +39,8 @@ test.each<[string, Array<Step>, string, string | null]>([
   ["closes both windows", [detected({ ...A, id: "a2" }), closed(A), closed({ id: "a2" }), 9000], "+a -a2", null],
   ["is followed by another, which closes first", [detected(B), closed(B), 2000], "+a -a +b -b +a", "a"],
   ["is reported again behind another", [detected(B), detected(A), 9000], "+a -a +b", "b"],
+  ["ended before one that is reported twice", [closed(A), 2000, detected(B), detected({ id: "b" })], "+a -a +b", "b"],
+  ["comes back after another has begun", [detected(B), closed(A), detected(A), 9000], "+a -a +b -b +a", "a"],
   ["hears of another window", [closed(B), ["updated", B], 9000], "+a", "a"],
   ["hears nonsense", [closed({}), detected({ id: 7 }), 9000], "+a", "a"],
 ])("a meeting that %s", async (_, steps, announced, windowId) => {
@@ -74,6 +76,8 @@ test("a stop during the grace period reports no end and leaves nothing behind", 
   await run(detector.start)
   report("detected", A)
   await advance(9000)
+  detector.stop()
+  await run(detector.start)
   expect(heard).toEqual(["+a", "+a"])
 })
 
