@@ -101,6 +101,13 @@ test("the SDK is restarted when a start that was under way has failed, and again
   control.setFault("init", null)
   await advance(15_000)
   expect(detects()).toBe(true)
+
+  control.setFault("init", { refuse: "no sidecar" })
+  control.exit(0)
+  await advance(10_000)
+  control.setFault("init", null)
+  await advance(15_000)
+  expect(detects()).toBe(true)
 })
 
 test("the quit ends an open episode and ignores further exits", async () => {
