@@ -59,6 +59,8 @@ test("a template starts with its connected connectors, and saving it opens the n
   expect(events).toEqual([
     ["automations.ui.created", { templateId: CRM_NOTE.id, triggerKind: "event", connectors: ["slack"] }],
   ])
+  await reopen()
+  expect(screen.getByLabelText("HubSpot").getAttribute("aria-checked")).toBe("true")
 })
 
 test("another event empties the filter, and the first one brings it back", async () => {
