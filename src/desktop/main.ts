@@ -120,6 +120,7 @@ const pages = makePageSetups({
   routeExternalOpen: (url, via) => externalLinks.routeExternalOpen(url, via),
   scheduleTimeout,
   isMainWindowShown: () => windowManager.isMainWindowShown(),
+  onMainWindowShownChange: (listener) => windowManager.onMainWindowShownChange(listener),
   showMessageBox: (request, onPressed) => void runFork(Effect.map(windowManager.showMessageBox(request), onPressed)),
 })
 const realMainWindowFactory = makeMainWindowFactory({ ...build, page: pages.mainWindow })

@@ -1,6 +1,11 @@
+// @vitest-environment happy-dom
 import { expect, test } from "vitest"
+import { MARA } from "#local/backend/world.ts"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { renderAppHook } from "#testing/render-app.tsx"
+import { until } from "#testing/time.ts"
 import { listPageOfPath } from "./sidebar-actions.ts"
-import { mergePinnedItems, type PinnedItemRow } from "./sidebar-nav-model.ts"
+import { mergePinnedItems, type PinnedItemRow, useSidebarNavModel } from "./sidebar-nav-model.ts"
 
 const thread = (id: string, pinnedAt: number) =>
   ({ kind: "thread", id, pinnedAt, title: id, unread: false, active: false, workspaceId: null }) as const
@@ -19,6 +24,17 @@ test("pinned items are merged by time, then by id, then by list; only automation
     "artifact a",
     "automation a",
   ])
+})
+
+test("a thread's workspace is known, whether the thread is pinned or not", async () => {
+  const backend = await connectToLocalBackend()
+  const { threads, workspaces } = backend.world
+  const { id: workspaceId } = workspaces.add({ ownerId: MARA.id, name: "Ostrel Health" })
+  const [pinned, recent] = ["Pilot", "Renewal"].map((title) => threads.add({ ownerId: MARA.id, title, workspaceId }))
+  threads.setPinned(pinned!, true)
+  const { result } = await renderAppHook(() => useSidebarNavModel({}), { backend })
+  await until(() => !result.current.isLoading)
+  expect([pinned, recent].map((thread) => result.current.workspaceOf(thread!.id))).toEqual([workspaceId, workspaceId])
 })
 
 test.each([

@@ -5,6 +5,7 @@ import { expect, onTestFinished, test, vi } from "vitest"
 import { PRIYA } from "#local/backend/team/individuals.ts"
 import { MARA } from "#local/backend/world.ts"
 import { renderPage } from "#testing/render-app.tsx"
+import { currentUserAtom, userOf } from "#web/account/current-user.ts"
 import { PENDING_INVITE_TOKEN_KEY } from "#web/account/pending-invite-token.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
@@ -12,7 +13,7 @@ import { signInWith } from "#testing/auth-adapter.ts"
 import { type AuthAdapter, PopupLoginFailed, TokenUnavailable } from "#web/base/auth/auth-adapter.ts"
 import { LAST_LOGIN_METHOD_COOKIE } from "#web/base/auth/login-method.ts"
 import { installDesktop, recordConsole } from "#testing/page.ts"
-import { stopClock } from "#testing/time.ts"
+import { stopClock, until } from "#testing/time.ts"
 import { LandingRedirect } from "./landing-redirect.tsx"
 import { LoginRouter } from "./login-router.tsx"
 
@@ -44,6 +45,14 @@ test.each(["/login", "/"])("an invited newcomer who comes back by %s goes to the
   const routes = { "/login": <LoginRouter mode="login" />, "/": <LandingRedirect /> }
   const { address } = await renderPage(null, { at, routes })
   await waitFor(() => expect(address()).toBe("/invite"))
+})
+
+test("a link that was opened while the app started isn't replaced by Home", async () => {
+  await connectToLocalBackend()
+  // As while the link's screen loads: the landing page is still shown.
+  const { address, registry } = await renderPage(<LandingRedirect />, { at: "/threads/1" })
+  await until(() => userOf(registry.get(currentUserAtom)))
+  expect(address()).toBe("/threads/1")
 })
 
 test("while the user is loading, the login page stays hidden for up to five seconds", async () => {

@@ -87,7 +87,7 @@ test("retries with doubling delays during an outage, then sends only the newest 
   }
   backend.heal()
   await advance(30_000)
-  expect([arrived(), losses()]).toEqual([["B1", "A3", "A4"], []])
+  expect([arrived(), losses(), relay.isFailing()]).toEqual([["B1", "A3", "A4"], [], false])
   expect(relay.stats()).toEqual({
     finalsDelivered: 1,
     partialsDelivered: 2,

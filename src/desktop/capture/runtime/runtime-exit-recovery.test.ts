@@ -58,7 +58,7 @@ test("an exit while the app recovers is the next episode, and a further one is o
   runtime.rearmRecordingRuntime()
   for (const code of [0, 7, 8]) control.exit(code)
   control.restartSidecar()
-  await advance(16_000)
+  await advance(60_000)
   expect(episodes).toMatchObject([
     { code: 0, exits: 1, recoveredBy: "app" },
     { code: 7, exits: 1, recoveredBy: "sdk" },
@@ -98,6 +98,13 @@ test("the SDK is restarted when a start that was under way has failed, and again
   control.setFault("init", { refuse: "no sidecar" })
   await advance(10_000)
   expect([episodes.map(({ recoveredBy }) => recoveredBy), detects()]).toEqual([["none"], false])
+  control.setFault("init", null)
+  await advance(15_000)
+  expect(detects()).toBe(true)
+
+  control.setFault("init", { refuse: "no sidecar" })
+  control.exit(0)
+  await advance(10_000)
   control.setFault("init", null)
   await advance(15_000)
   expect(detects()).toBe(true)

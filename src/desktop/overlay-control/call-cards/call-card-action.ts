@@ -120,6 +120,8 @@ const runAction = (
       effects.openConsentGuidance()
       effects.dismissToast()
       return effects.acknowledgeConsentCard()
+    default:
+      return actionId satisfies never
   }
 }
 

@@ -194,12 +194,17 @@ it("shows a card at once when the computer wakes up before a meeting, and none t
   expect(overlay.currentCallCard()).toBeNull()
 })
 
-it("backs off from a failing calendar", async () => {
+it("backs off from a failing calendar, and again from the start after a read has succeeded", async () => {
   const { advance, calendar } = startTestReminders([])
+  const waits = () => seconds(calendar.calls.slice(1).map((at, index) => at - calendar.calls[index]!))
   calendar.failing = true
   await advance(18 * MINUTE)
-  const waits = calendar.calls.slice(1).map((at, index) => at - calendar.calls[index]!)
-  expect(seconds(waits)).toEqual([15, 30, 60, 120, 240, 300, 300])
+  expect(waits()).toEqual([15, 30, 60, 120, 240, 300, 300])
+  calendar.failing = false
+  await advance(5 * MINUTE)
+  calendar.failing = true
+  await advance(6 * MINUTE)
+  expect(waits().slice(7)).toEqual([300, 300, 15, 30])
 })
 
 it("reads for a known meeting's card in spite of the backoff", async () => {

@@ -55,6 +55,7 @@ it.each([
   ["not when an interjection ends", "0:A 100:B 200:B. 300:A", "0:A"],
   ["at once when the holder ends", "0:A 100:B 200:A.", "0:A 200:B"],
   ["never for final chunks alone", "0:B. 10:A 100:B. 200:A.", "10:A"],
+  ["to who keeps speaking after an interjection", "0:A 100:B 200:A 300:B", "0:A 900:B"],
   ["to the latest contender", "0:A 100:B 200:C", "0:A 800:C"],
   ["to nobody, once, when cleared", "0:A 100:B 200:clear 300:clear", "0:A 200:null"],
   ["no more once disposed", "0:A 100:B 200:dispose 300:clear 400:C", "0:A"],

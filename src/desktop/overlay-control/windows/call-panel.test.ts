@@ -120,26 +120,30 @@ it("stores the pill at the window's other end after a drag across the middle", a
 
 it("opens by itself once in a run, and afterwards where the user left it open", async () => {
   const { advance, logged, newest, overlay, run, toggle, world } = await setUp()
-  const nextCall = async (threadId: string) => {
+  const showAgain = async (threadId: string | null) => {
     overlay.dismissPill()
-    overlay.clearPanelTarget()
     await advance(200)
     world.threadId = threadId
     await run(overlay.showPill(ROW))
+    return newest().panel?.url
   }
   world.threadId = "first"
   await run(overlay.attachActiveCallPanelIfExpanded)
   await run(overlay.attachActiveCallPanelIfExpanded)
-  await nextCall("second")
-  expect(newest().panel?.url).toBe(panelUrl("second"))
+  expect([await showAgain("second"), await showAgain(null)]).toEqual([panelUrl("second"), panelUrl("second")])
+  overlay.clearPanelTarget()
+  expect([await showAgain(null), await showAgain("third")]).toEqual([undefined, panelUrl("third")])
   await run(toggle)
-  await nextCall("third")
+  await showAgain("fourth")
 
   expect(logged("panel.autoattach").map(({ annotations }) => Object.values(annotations))).toEqual([
     ["no_target", null],
     ["attached", "first"],
     ["already_attached", "first"],
     ["attached", "second"],
+    ["attached", "second"],
+    ["no_target", null],
+    ["attached", "third"],
     ["not_expanded_no_seed", null],
   ])
 })

@@ -26,6 +26,7 @@ export const pages = makePageSetups({
   routeExternalOpen: (url, via) => noted.push(`${via} ${url}`),
   scheduleTimeout,
   isMainWindowShown: () => true,
+  onMainWindowShownChange: () => () => {},
   showMessageBox: () => {},
 })
 

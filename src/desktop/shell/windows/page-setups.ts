@@ -1,4 +1,5 @@
 import { join } from "node:path"
+import type { Unsubscribe } from "../../common/listener-registry.ts"
 import type { Schedule } from "../../common/timers.ts"
 import type { MessageBoxRequest } from "../../platform/dialogs.ts"
 import type { PageSetup, WebPage } from "../../platform/web-page.ts"
@@ -34,6 +35,7 @@ export interface PageSetupDependencies {
   readonly routeExternalOpen: (url: string, via: "window-open" | "will-navigate") => void
   readonly scheduleTimeout: Schedule
   readonly isMainWindowShown: () => boolean
+  readonly onMainWindowShownChange: (listener: () => void) => Unsubscribe
   /** Tells the listener the index of the button that was pressed. */
   readonly showMessageBox: (request: MessageBoxRequest, onPressed: (button: number) => void) => void
 }
@@ -104,19 +106,14 @@ export const makePageSetups = (deps: PageSetupDependencies) => {
     logErrors(page, { enabled: isPackaged })
     logCrashes(page, "renderer process gone")
     const openHome = () => page.load(`${RENDERER_URL}home`)
-    let openedHomeAt = -Infinity
-    const giveUp = () => {
-      if (deps.isMainWindowShown()) {
-        return deps.showMessageBox(PAGE_FAILS, (button) => (button === 0 ? openHome() : page.reload()))
-      }
-      // Nobody would see the question yet. If Home fails, too, each further load would only cost the backend requests.
-      deps.scheduleTimeout(() => {
-        if (deps.isMainWindowShown() || Math.abs(now() - openedHomeAt) < FAILURES_WINDOW_MS) return giveUp()
-        openedHomeAt = now()
-        openHome()
-      }, CRASH_LOOP_MS)
-    }
-    recover(page, giveUp)
+    const ask = () => deps.showMessageBox(PAGE_FAILS, (button) => (button === 0 ? openHome() : page.reload()))
+    recover(page, () => {
+      if (deps.isMainWindowShown()) return ask()
+      const unsubscribe = deps.onMainWindowShownChange(() => {
+        unsubscribe()
+        ask()
+      })
+    })
   })
 
   const panel = setup("main-bridge.cjs", (page) => {

@@ -203,6 +203,9 @@ describe("useWrite", () => {
     await until(() => toastText()?.includes("Couldn't rename"))
     await reads.answer("A")
     expect(result.current.shown).toBe("A")
+
+    await act(async () => void result.current.run("c"))
+    expect(result.current.error).toBeNull()
   })
 
   test("a saved value stays when the refresh after it fails", async () => {

@@ -1,8 +1,9 @@
-import { type ReactNode, type Ref, useEffect, useId, useRef } from "react"
+import { type ReactNode, type Ref, useEffect, useId, useRef, useState } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { DialogFooter } from "#design-system/dialogs/dialog.tsx"
 import { TextField } from "#design-system/fields/text-field.tsx"
 import { AUTOMATION_NAME_MAX, type PostTarget } from "#web/api/automations/automation.ts"
+import { DiscardDraftDialog } from "#web/skills/dialogs/discard-draft-dialog.tsx"
 import { formatCount } from "../labels/automation-labels.ts"
 import { EnabledConnectorsField } from "./enabled-connectors-field.tsx"
 import { EventFilterFields } from "./event-filter-fields.tsx"
@@ -42,7 +43,8 @@ interface Props extends AutomationFormOptions {
 export const AutomationForm = ({ nameRef, ...options }: Props) => {
   const editor = useAutomationForm(options)
   const { change, events, form, isLocked, reason, save } = editor
-  const { mode } = options
+  const { mode, onClose } = options
+  const [isDiscardAsked, askToDiscard] = useState(false)
   const offersOrigin = mode.kind === "edit" && mode.automation.postTarget === "origin"
 
   // Save stays in view while the fields scroll, so the refused field may not be.
@@ -128,13 +130,14 @@ export const AutomationForm = ({ nameRef, ...options }: Props) => {
         </FormSection>
       </div>
       <DialogFooter className="flex-row justify-end border-t border-border-subtle px-6 py-4">
-        <Button type="button" variant="ghost" onClick={editor.cancel}>
+        <Button type="button" variant="ghost" onClick={() => (editor.hasUnsavedDraft ? askToDiscard(true) : onClose())}>
           Cancel
         </Button>
         <Button type="submit" disabled={!save}>
           Save
         </Button>
       </DialogFooter>
+      <DiscardDraftDialog open={isDiscardAsked} onOpenChange={askToDiscard} onConfirm={editor.discard} />
     </form>
   )
 }

@@ -59,6 +59,8 @@ test("a template starts with its connected connectors, and saving it opens the n
   expect(events).toEqual([
     ["automations.ui.created", { templateId: CRM_NOTE.id, triggerKind: "event", connectors: ["slack"] }],
   ])
+  await reopen()
+  expect(screen.getByLabelText("HubSpot").getAttribute("aria-checked")).toBe("true")
 })
 
 test("another event empties the filter, and the first one brings it back", async () => {
@@ -168,7 +170,7 @@ test("what is typed after the dialog was reopened during a save is kept when tha
   expect(nameField().value).toBe("Written since")
 })
 
-test("Escape keeps what was written, and Cancel discards it until that is undone", async () => {
+test("Escape keeps what was written, and Cancel asks before it discards that", async () => {
   await openEditor(fromTemplate)
   type("Name", "Written")
   fireEvent.keyDown(document.activeElement!, { key: "Escape" })
@@ -178,10 +180,14 @@ test("Escape keeps what was written, and Cancel discards it until that is undone
   expect(formLeftOpen()).toEqual(fromTemplate())
 
   fireEvent.click(screen.getByText("Cancel"))
+  fireEvent.click(await screen.findByText("Keep editing"))
+  expect(nameField().value).toBe("Written")
+  fireEvent.click(screen.getByText("Cancel"))
+  fireEvent.click(await screen.findByText("Discard"))
   await reopen()
   expect(nameField().value).toBe(CRM_NOTE.name)
-  fireEvent.click(screen.getByText("Undo"))
-  expect(nameField().value).toBe("Written")
+  fireEvent.click(screen.getByText("Cancel"))
+  await closed()
 })
 
 test("saving without a change closes the dialog and sends nothing", async () => {

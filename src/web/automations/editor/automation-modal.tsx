@@ -41,13 +41,7 @@ export const AutomationModal = ({ open, onOpenChange, mode }: AutomationModalPro
           </DialogTitle>
           <DialogDescription>Set up work {PRODUCT_NAME} does on its own around your meetings.</DialogDescription>
         </DialogHeader>
-        <AutomationForm
-          mode={mode}
-          submit={submit}
-          nameRef={nameRef}
-          onClose={() => onOpenChange(false)}
-          onReopen={() => onOpenChange(true)}
-        />
+        <AutomationForm mode={mode} submit={submit} nameRef={nameRef} onClose={() => onOpenChange(false)} />
       </DialogContent>
     </Dialog>
   )

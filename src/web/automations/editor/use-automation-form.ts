@@ -10,7 +10,6 @@ import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { useOnceGone } from "#web/base/dialogs/use-once-gone.ts"
 import type { PendingDialog } from "#web/base/dialogs/use-pending-dialog.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
-import { useDiscardedDraft } from "#web/base/storage/use-discarded-draft.tsx"
 import { useDataSourceConnections } from "#web/connectors/data-sources/use-data-source-connections.ts"
 import { type Saved, useAutomationMutations } from "../client/automation-mutations.ts"
 import type { AutomationWriteError } from "../client/automation-write-error.ts"
@@ -44,7 +43,6 @@ export interface AutomationFormOptions {
   readonly mode: AutomationFormMode
   readonly submit: Pick<PendingDialog, "pending" | "start">
   readonly onClose: () => void
-  readonly onReopen: () => void
 }
 
 /** Sends the form, and keeps what the backend refused. Forgets the draft once it is saved. */
@@ -132,7 +130,6 @@ export const useAutomationForm = (options: AutomationFormOptions) => {
   const forgetDraft = () => registry.set(keptAtom, null)
   const saving = useSaving(options, forgetDraft)
   const onceGone = useOnceGone()
-  const tellDiscarded = useDiscardedDraft()
   const isConnected = (id: string) => statusByProvider(id).connected
 
   // Compared with the automation as it was opened, so that an untouched field doesn't undo a change made elsewhere.
@@ -189,15 +186,10 @@ export const useAutomationForm = (options: AutomationFormOptions) => {
       reason === "trigger_bounds" || (!isTimingInBounds(form.timing) && (!edited || hasTriggerChanged(form, edited))),
     /** Null while the form can't be saved. */
     save: isLocked ? null : saveAction(),
-    /** Closes the form without its draft, which stays while that is being saved. */
-    cancel: (): void => {
-      options.onClose()
-      if (submit.pending || !kept) return
+    hasUnsavedDraft: !isLocked && kept !== null,
+    discard: (): void => {
       onceGone(forgetDraft)
-      tellDiscarded(() => {
-        registry.set(keptAtom, kept)
-        options.onReopen()
-      })
+      options.onClose()
     },
     change: (fields: Partial<AutomationFormState>): void => change(fields),
     chooseEventType: (eventType: string) =>

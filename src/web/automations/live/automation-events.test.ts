@@ -4,7 +4,13 @@ import type { AutomationRun } from "#web/api/automations/automation-run.ts"
 import type { AutomationSummary } from "#web/api/automations/automation.ts"
 import type { UserThreadEvent } from "#web/api/threads/thread-events.ts"
 import { reduceAutomationEvents, runEndingUpdates, type SyncView } from "./automation-events.ts"
-import { addRunEnding, applyRunEnding, latestEndingPerAutomation, type RunEndings } from "./run-endings.ts"
+import {
+  addRunEnding,
+  applyRunEnding,
+  badgeAfterEnding,
+  latestEndingPerAutomation,
+  type RunEndings,
+} from "./run-endings.ts"
 
 const about = (runId: string, automationId = "a") =>
   ({ type: "automation_run", automationId: automationId as AutomationId, runId: runId as RunId }) as const
@@ -72,4 +78,12 @@ test("a summary shows the latest ending that came after its read, without a fail
     new Date(7),
     undefined,
   ])
+})
+
+test.each([
+  [true, { outcome: "succeeded", summary: "" }, "on"],
+  [false, { outcome: "succeeded", summary: "" }, "off"],
+  [true, ended("r").ending, "needs_approval"],
+] as const)("the badge of an automation that is on (%s), after a run with %j, is %s", (enabled, ending, badge) => {
+  expect(badgeAfterEnding({ ...summary, automation: { ...summary.automation, enabled } }, ending)).toBe(badge)
 })

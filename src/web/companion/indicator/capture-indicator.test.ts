@@ -4,6 +4,7 @@ import { createElement } from "react"
 import { expect, test } from "vitest"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { beginCall } from "#local/backend/companion/companion.fixture.ts"
+import { MARA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { installMainProcess } from "#testing/main-process.ts"
 import { renderAppHook, renderPage, renderPageHook } from "#testing/render-app.tsx"
@@ -67,8 +68,11 @@ test("a capture that isn't bound yet counts as the thread's for a minute after i
   const { registry, result } = await renderAppHook(() => useCaptureIndicator(thread.id, "notetaker"), { backend })
   await until(() => result.current.notetakerNeverCaptured)
 
-  act(() => registry.set(captureStartRequestAtom, { threadId: thread.id, requestedAt: Date.now() }))
   await main.push(IpcChannel.CaptureStateChanged, captureState("capturing", null))
+  const other = backend.world.threads.add({ ownerId: MARA.id, title: "Other" })
+  act(() => registry.set(captureStartRequestAtom, { threadId: other.id, requestedAt: Date.now() }))
+  expect(result.current.captureStarting).toBe(false)
+  act(() => registry.set(captureStartRequestAtom, { threadId: thread.id, requestedAt: Date.now() }))
   await advance(CAPTURE_START_PENDING_MS - 1000)
   expect(result.current).toMatchObject({ captureStarting: true, notetakerNeverCaptured: false })
   await advance(1000)

@@ -42,7 +42,7 @@ test("a status that can't be read offers only a retry", async () => {
 test.each([
   [{ approval: { state: "requested", requestedAt: "2025-03-03T23:30:00Z" } }, "Requested 3 Mar 2025", ["Try again"]],
   [{ approval: { state: "declined" } }, "Your organization blocks this — talk to your IT team.", ["Try again"]],
-  [{ needsReauth: true }, "Reconnect needed", ["Reconnect", "Disconnect"]],
+  [{ connected: true, needsReauth: true }, "Reconnect needed", ["Reconnect", "Disconnect"]],
   [{ connected: true }, /^Disconnecting stops Orvo/, ["Disconnect"]],
 ])("Outlook Calendar with %j shows %s", async (status, text, buttons) => {
   const backend = await connectToLocalBackend()

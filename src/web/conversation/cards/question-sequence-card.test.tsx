@@ -40,7 +40,7 @@ test("the answers are sent as one turn, and the card stays editable until that i
   expect([button("Next").disabled, tracked.length]).toEqual([false, 1])
   fireEvent.click(button("Next"))
   expect(onSubmit).toHaveBeenLastCalledWith("1. Who?\n- Ada\n2. Why?\n- The pilot went well\n3. When?\n- Tomorrow")
-  expect([button("Next").disabled, button("Back").disabled]).toEqual([true, true])
+  expect(document.querySelectorAll("button:not([disabled])")).toHaveLength(0)
   expect(tracked).toEqual([
     ["thread.question_sequence.presented", { question_count: 3 }],
     ["thread.question_sequence.completed", { question_count: 3, written_count: 1 }],

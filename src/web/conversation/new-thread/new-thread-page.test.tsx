@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { useSearch } from "@tanstack/react-router"
-import { act, waitFor } from "@testing-library/react"
+import { act, fireEvent, screen, waitFor } from "@testing-library/react"
 import { expect, test } from "vitest"
 import { MARA, SUNNIVA } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
@@ -47,6 +47,35 @@ test("a second start is refused while the first runs, and a user who has left is
   answer()
   expect([await first, await second, address()]).toEqual([true, false, "/"])
   expect(controls.requestsTo("/api/v1/threads")).toHaveLength(1)
+})
+
+test("the page starts one thread after another, also if the user left before the last one was created", async () => {
+  const { address, controls, goTo, world } = await renderNewThread()
+  const before = world.threads.all.length
+  const send = async (text: string) => {
+    await findAll("textbox")
+    await until(() => !input().disabled)
+    write(text)
+    press("Enter")
+  }
+  await findAll("textbox")
+  const files = [new File(["x"], "seats.png", { type: "image/png" })]
+  fireEvent.paste(input(), { clipboardData: { files, items: [], getData: () => "" } })
+  await screen.findByLabelText("Ready")
+  await send("One")
+  await until(() => address().startsWith("/threads/"))
+
+  await goTo("/newthread")
+  await findAll("textbox")
+  expect(screen.queryByLabelText("Ready")).toBeNull()
+  const answer = controls.hold({ method: "POST", path: "/api/v1/threads" })
+  await send("Two")
+  await goTo("/elsewhere")
+  answer()
+  await goTo("/newthread")
+  await send("Three")
+  await until(() => address().startsWith("/threads/"))
+  expect(world.threads.all.slice(before).map(({ messages }) => messages[0]?.content)).toEqual(["One", "Two", "Three"])
 })
 
 test("a linked or tried skill becomes the chip and leaves the location; one that isn't listed is dropped", async () => {

@@ -105,6 +105,17 @@ test("a failed read isn't shown as an empty library, and the next change reads a
   await screen.findByText("No artifacts yet")
 })
 
+test("a failed refresh leaves the rows, and is repeated", async () => {
+  const advance = stopClock()
+  const { controls, world } = await showLibrary()
+  await until(() => screen.queryByText(PLAN))
+  const row = screen.getByText(PLAN)
+  controls.addFault({ path: LIST, refuse: { status: 503 } })
+  world.library.addArtifact({ ownerId: MARA.id, name: "Notes", text: "" })
+  while (!screen.queryByText("Notes")) await advance(1000)
+  expect(row.isConnected).toBe(true)
+})
+
 test("a later page that fails leaves the rows, and can be asked for again", async () => {
   const backend = await connectToLocalBackend()
   for (let index = 0; index < 60; index++)

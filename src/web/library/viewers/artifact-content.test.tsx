@@ -21,6 +21,11 @@ test.for([
     artifact("transcript", "call", "text/vtt", SPOKEN),
     "AVAda Vessim00:01OneTwoMWMara Whitlock1:00:03Three",
   ],
+  [
+    "speakers, and a line without one",
+    artifact("transcript", "call", "text/vtt", SPOKEN.replace("Mara Whitlock", " ")),
+    "Ada Vessim00:00:01OneAda Vessim00:00:02Two01:00:03Three",
+  ],
   ["plain paragraphs", artifact("transcript", "call", "text/plain", "**One**\n\n\n Two "), "**One**Two"],
   ["Markdown for an unknown kind", artifact("media", "call", "video/mp4", "**One**"), "One"],
   ["a document without its repeated title", artifact("document", "thread", "text/markdown", "# Plan\n\nOne"), "One"],

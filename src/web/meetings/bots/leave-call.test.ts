@@ -19,12 +19,13 @@ test.each([
     { reads: 1, failures: 1, isPending: false },
   ],
   ["is asked for twice and stays pending", [PENDING], 2, { reads: 36, failures: 1, isPending: false }],
+  ["is refused", [], 1, { reads: 0, failures: 1, isPending: false }],
   ["leaves the session live", [botSession("s")], 1, { reads: 1, failures: 0, isPending: true }],
 ])("a leave that %s", async (_, answers, times, expected) => {
   const registry = AtomRegistry.make()
   let reads = 0
   const leaveCall = makeLeaveCall(registry, {
-    leaveCall: async () => ({ ok: true }),
+    leaveCall: async () => (answers.length > 0 ? { ok: true } : Promise.reject(new Error("refused"))),
     getSession: async () => answers[Math.min(reads++, answers.length - 1)] ?? Promise.reject(new Error("offline")),
   })
   for (let asked = 0; asked < times; asked++) void leaveCall("s")

@@ -97,6 +97,20 @@ test("a run that couldn't be loaded can be tried again", async () => {
   expect(screen.queryByText("Couldn't load this run")).toBeNull()
 })
 
+test("a run stays on its page when it can't be read again", async () => {
+  const advance = stopClock()
+  const { automation, controls, open, run, world } = await showRun()
+  await open()
+  await until(() => screen.queryByText(`Queued… ${LATER}`))
+  const details = screen.getByLabelText("Run details")
+  const path = `/api/v1/automations/runs/${run.id}`
+  const reads = controls.requestsTo(path).length
+  controls.addFault({ path, refuse: { status: 503 } })
+  act(() => world.automations.endRun(automation, run, { outcome: "succeeded", summary: "Done" }))
+  while (controls.requestsTo(path).length < reads + 2) await advance(1000)
+  expect(details.isConnected).toBe(true)
+})
+
 test.each([
   ["another automation's", "00000000-0000-4000-8000-000000000009"],
   ["no id at all", "nothing"],

@@ -37,6 +37,13 @@ test("a card starts one thread in the workspace, and a failed start says so", as
   const { controls, open, workspace, world } = await showWorkspace()
   const { address } = await open()
   const card = await screen.findByRole("button", { name: /^What am I missing\?/ })
+  const upload = controls.hold({ method: "POST", path: /documents\/upload/ })
+  fireEvent.paste(screen.getByRole("textbox"), {
+    clipboardData: { files: [new File(["x"], "seats.png", { type: "image/png" })], items: [], getData: () => "" },
+  })
+  await until(() => (card as HTMLButtonElement).disabled)
+  upload()
+  await until(() => !(card as HTMLButtonElement).disabled)
 
   controls.addFault({ method: "POST", path: "/api/v1/threads", refuse: { status: 503 } })
   fireEvent.click(card)

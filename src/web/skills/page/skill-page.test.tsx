@@ -73,6 +73,7 @@ test("somebody who has no team to share with can switch their skill, and stays o
   await click("switch", "On for you")
   await waitFor(() => expect(controls.requestsTo(`/api/v1/skills/${skill.id}`)).toHaveLength(1))
   await waitFor(() => expect(screen.getByRole("switch", { name: "On for you" })).toHaveProperty("disabled", false))
+  screen.getByRole("switch", { description: "Off in all your threads" })
   expect(onBack).not.toHaveBeenCalled()
 })
 
