@@ -171,7 +171,19 @@ const setDisplays = (areas: ReadonlyArray<Bounds>) => {
 
 export const perform = async (command: DesktopCommand): Promise<void> => {
   switch (command.do) {
+/** The commands that are the user's input to the app. */
+const INPUTS: ReadonlySet<DesktopCommand["do"]> = new Set([
+  "answer-dialog",
+  "choose",
+  "click-tray",
+  "key",
+  "open-link",
+  "pointer",
+  "press-shortcut",
+])
+
     case "pointer":
+  if (INPUTS.has(command.do)) desktop.isUserElsewhere = false
       return movePointer(command)
     case "key":
       return void (await pressKey(command))

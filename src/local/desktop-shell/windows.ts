@@ -312,6 +312,9 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
     this.#minimized = true
     this.#setVisible(false, "minimize")
   }
+    // As on Windows, where only the app that the user is working in can give the focus to its windows.
+    const isRefused = setting.platform === "win32" && desktop.isUserElsewhere && !LocalBrowserWindow.getFocusedWindow()
+    if (isRefused) return
 
   restore(): void {
     this.#minimized = false
