@@ -11,7 +11,7 @@ import {
   type Surface,
   surfaceAt,
 } from "./desktop.ts"
-import { nativeTheme, powerMonitor, screen, shortcuts } from "./facilities.ts"
+import { nativeTheme, powerMonitor, screen, shortcuts, userDefaults } from "./facilities.ts"
 import { type LocalMenu, menus } from "./menus.ts"
 import type { Permission, PermissionStatus } from "./privacy.ts"
 import { setting } from "./setting.ts"
@@ -322,6 +322,7 @@ export const describeDesktop = () => ({
   openedAddresses: desktop.openedAddresses,
   revealedFiles: desktop.revealedFiles,
   meetingChat: desktop.meetingChat,
+  userDefaults: Object.fromEntries(userDefaults),
 })
 
 export type DescribedDesktop = ReturnType<typeof describeDesktop>
