@@ -54,6 +54,8 @@ export type DesktopCommand =
   | { readonly do: "press-shortcut"; readonly accelerator: string }
   | { readonly do: "open-link"; readonly url: string }
   | { readonly do: "suspend" | "resume" | "click-tray" | "activate" | "reload-pages" | "end-session" | "quit" }
+  /** Switches to the app with ⌘-Tab, which "activate", a click in the Dock, does too. macOS only. */
+  | { readonly do: "switch-to-app" }
   | { readonly do: "set-dark"; readonly dark: boolean }
   | { readonly do: "set-displays"; readonly displays: ReadonlyArray<Bounds> }
   | { readonly do: "open-settings" }
@@ -169,8 +171,6 @@ const setDisplays = (areas: ReadonlyArray<Bounds>) => {
   desktopChanged()
 }
 
-export const perform = async (command: DesktopCommand): Promise<void> => {
-  switch (command.do) {
 /** The commands that are the user's input to the app. */
 const INPUTS: ReadonlySet<DesktopCommand["do"]> = new Set([
   "answer-dialog",
@@ -182,8 +182,10 @@ const INPUTS: ReadonlySet<DesktopCommand["do"]> = new Set([
   "press-shortcut",
 ])
 
-    case "pointer":
+export const perform = async (command: DesktopCommand): Promise<void> => {
   if (INPUTS.has(command.do)) desktop.isUserElsewhere = false
+  switch (command.do) {
+    case "pointer":
       return movePointer(command)
     case "key":
       return void (await pressKey(command))
@@ -216,8 +218,10 @@ const INPUTS: ReadonlySet<DesktopCommand["do"]> = new Set([
     case "suspend":
     case "resume":
       return void powerMonitor.emit(command.do)
+    case "switch-to-app":
+      return app.activate()
     case "activate":
-      app.emit("did-become-active", {})
+      app.activate()
       return void app.emit(
         "activate",
         {},
@@ -318,11 +322,11 @@ export const describeDesktop = () => ({
   })),
   notifications: desktop.notifications,
   shortcuts: [...shortcuts.keys()],
+  userDefaults: Object.fromEntries(userDefaults),
   clipboard: desktop.clipboard,
   openedAddresses: desktop.openedAddresses,
   revealedFiles: desktop.revealedFiles,
   meetingChat: desktop.meetingChat,
-  userDefaults: Object.fromEntries(userDefaults),
 })
 
 export type DescribedDesktop = ReturnType<typeof describeDesktop>

@@ -56,6 +56,8 @@ export const desktop = {
   focused: null as DesktopWindow | null,
   /** Whether the user's last input went to another app, such as the one in which they have joined a call. */
   isUserElsewhere: false,
+  /** Whether the app is hidden as a whole, which only macOS can do. */
+  isAppHidden: false,
   dialogs: [] as Array<OpenDialog>,
   notifications: [] as Array<{ readonly title: string; readonly body: string }>,
   clipboard: "",
