@@ -158,6 +158,14 @@ const onMacAndWindows = {
   getMediaAccessStatus: (media) => (media === "camera" ? "not-determined" : privacy.statusOf(media)),
 } satisfies Pick<Electron.SystemPreferences, "getMediaAccessStatus">
 
+/** Nothing can be captured here. On macOS, the attempt makes the system ask for the permission. */
+export const desktopCapturer = {
+  getSources: async (): Promise<Array<Electron.DesktopCapturerSource>> => {
+    if (!privacy.askForScreen()) throw new Error("Failed to get sources.")
+    return []
+  },
+} satisfies Pick<Electron.DesktopCapturer, "getSources">
+
 /** What the app has stored in the defaults system of macOS. */
 export const userDefaults = new Map<string, unknown>()
 
