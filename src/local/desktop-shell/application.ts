@@ -205,7 +205,11 @@ class LocalApp extends EventEmitter implements Offered {
   }
 
   getLoginItemSettings(): Electron.LoginItemSettings {
-    return this.#loginItem as Electron.LoginItemSettings
+    const { openAtLogin } = this.#loginItem
+    return {
+      openAtLogin,
+      ...(setting.platform === "win32" && { executableWillLaunchAtLogin: openAtLogin }),
+    } as Electron.LoginItemSettings
   }
 }
 
