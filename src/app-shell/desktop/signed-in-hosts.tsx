@@ -7,7 +7,7 @@ import { DesktopThemeRelay } from "#web/desktop/relays/desktop-theme-relay.ts"
 import { LoginItemRelay } from "#web/desktop/relays/login-item-relay.ts"
 import { RecordingConfigRelay } from "#web/desktop/relays/recording-config-relay.ts"
 
-/** Keeps the main process in step with the signed-in user's flags, theme, calls and login item, and deletes their practice calls. */
+/** Keeps the main process in step with the signed-in user's settings and calls, and deletes their practice calls. */
 export const SignedInHosts = () => (
   <>
     <RecordingUnavailableNotice />

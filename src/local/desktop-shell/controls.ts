@@ -171,19 +171,8 @@ const setDisplays = (areas: ReadonlyArray<Bounds>) => {
   desktopChanged()
 }
 
-/** The commands that are the user's input to the app. */
-const INPUTS: ReadonlySet<DesktopCommand["do"]> = new Set([
-  "answer-dialog",
-  "choose",
-  "click-tray",
-  "key",
-  "open-link",
-  "pointer",
-  "press-shortcut",
-])
-
 export const perform = async (command: DesktopCommand): Promise<void> => {
-  if (INPUTS.has(command.do)) desktop.isUserElsewhere = false
+  desktop.isUserElsewhere = false // Unless the command is to join a call.
   switch (command.do) {
     case "pointer":
       return movePointer(command)

@@ -23,7 +23,7 @@ const ROLE_LABELS: Record<string, string> = {
   zoomout: "Zoom Out",
 }
 
-/** What the simulated roles do. As in Electron, those for pages act on the focused window's own page, not on its views. */
+/** What the simulated roles do. As in Electron, those for pages act on the focused window's own page, not its views. */
 const ROLE_ACTIONS: Record<string, (window: LocalBrowserWindow | null) => void> = {
   hide: () => setAppHidden(true),
   quit: () => app.quit(),
