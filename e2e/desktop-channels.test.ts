@@ -74,6 +74,7 @@ const RULES: { readonly [Channel in Exclude<InvokeChannel, UpdaterChannel>]: Rul
     sound: { text: "t" },
   },
   "launch-at-login:set": { accepts: "own page", neutral: {}, sound: { enabled: true } },
+  "launch-at-login:get": { accepts: "own page", neutral: {} },
   "window:compress-for-auth": { accepts: "own page", neutral: {} },
   "window:restore-after-auth": { accepts: "own page", neutral: {} },
 
@@ -227,7 +228,7 @@ test(
     })
 
     const unhandled = Object.values(IpcChannel).filter((channel) => !(channel in RULES))
-    expect(unhandled.length + rules.length).toBe(94)
+    expect(unhandled.length + rules.length).toBe(95)
     for (const channel of unhandled) {
       const { answer } = await send(ownerOf("settings:changed"), channel, {})
       expect.soft({ channel, answer }).toEqual({ channel, answer: failing("No handler registered") })

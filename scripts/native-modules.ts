@@ -8,7 +8,7 @@ export const NATIVE_MODULES_FOLDER = join(import.meta.dirname, "../build/native"
 export const NATIVE_MODULES = {
   "orvo_chat_injection.node": "nothing is typed into the Zoom chat",
   "orvo_zoom_meeting_identity.node": "Zoom's invite link isn't read",
-  "orvo_permissions.node": "macOS' screen-recording permission counts as granted once it was asked for",
+  "orvo_permissions.node": "the screen-recording permission of macOS is asked through Electron",
 }
 
 /** Copies the native modules in `ORVO_NATIVE_MODULES_FOLDER` into the build, and says which were found. */

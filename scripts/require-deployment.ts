@@ -12,6 +12,9 @@ const REQUIRED = [
   "ORVO_RECORDING_SDK_FOLDER",
 ]
 
+/** Without them, the installer is signed but not notarized, and macOS refuses to open the app. */
+const REQUIRED_BY_APPLE = ["APPLE_API_KEY", "APPLE_API_KEY_ID", "APPLE_API_ISSUER"]
+
 /**
  * Without a backend's URL the build falls back to the local backend, which no customer's computer can reach. Only an
  * installer for a trial of that may lack a signature.
@@ -19,12 +22,14 @@ const REQUIRED = [
 export const requireDeployment = (
   args: ReadonlyArray<string>,
   environment: Readonly<Record<string, string | undefined>>,
+  platform: string = process.platform,
 ): { readonly forceCodeSigning: boolean } => {
   const isForLocalBackend = args.includes(LOCAL_BACKEND)
   if (isForLocalBackend && environment["ORVO_API_BASE_URL"]) {
     throw new ExplainedFailure(`ORVO_API_BASE_URL names a backend, so leave out ${LOCAL_BACKEND}.`)
   }
-  const missing = REQUIRED.filter((name) => !environment[name])
+  const required = platform === "darwin" ? [...REQUIRED, ...REQUIRED_BY_APPLE] : REQUIRED
+  const missing = required.filter((name) => !environment[name])
   if (isForLocalBackend || missing.length === 0) return { forceCodeSigning: !isForLocalBackend }
   throw new ExplainedFailure(
     `An installer needs these settings in the environment: ${missing.join(", ")}.

@@ -13,8 +13,8 @@ import {
   appPaths,
   commandLine,
   isPackaged,
+  loginItem,
   relaunchApp,
-  setOpenAtLogin,
   setTaskbarId,
   subscribeSessionEnd,
 } from "./platform/application.ts"
@@ -220,7 +220,7 @@ registerWindowAuthCompressBindings({
   minWidth: MIN_WIDTH,
   minHeight: MIN_HEIGHT,
 })
-registerLaunchAtLoginIpc(channels, setOpenAtLogin)
+registerLaunchAtLoginIpc(channels, loginItem)
 
 // The app's own files, and the security rules for its pages.
 const { assetsDir, sdkDir } = resolveResourceFolders({ ...build, resourcesFolder: appPaths.resources() })

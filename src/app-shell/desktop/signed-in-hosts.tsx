@@ -4,9 +4,10 @@ import { RecordingUnavailableNotice } from "#web/desktop/notices/recording-unava
 import { CallEndedRelay } from "#web/desktop/relays/call-ended-relay.ts"
 import { DesktopFlagsRelay } from "#web/desktop/relays/desktop-flags-relay.ts"
 import { DesktopThemeRelay } from "#web/desktop/relays/desktop-theme-relay.ts"
+import { LoginItemRelay } from "#web/desktop/relays/login-item-relay.ts"
 import { RecordingConfigRelay } from "#web/desktop/relays/recording-config-relay.ts"
 
-/** Keeps the main process in step with the signed-in user's flags, theme and calls, and deletes their practice calls. */
+/** Keeps the main process in step with the signed-in user's settings and calls, and deletes their practice calls. */
 export const SignedInHosts = () => (
   <>
     <RecordingUnavailableNotice />
@@ -15,6 +16,7 @@ export const SignedInHosts = () => (
     <DesktopFlagsRelay />
     <CallEndedRelay />
     <DesktopThemeRelay />
+    <LoginItemRelay />
     <PracticeDeletions />
   </>
 )

@@ -194,6 +194,7 @@ export const CHANNEL_SCHEMAS = {
   [IpcChannel.PanelCommand]: push(PanelCommandPayload),
   [IpcChannel.PromptHotkey]: push(PromptHotkeyPayload),
   [IpcChannel.PromptHotkeysStateChanged]: push(PromptHotkeysStatePayload),
+  [IpcChannel.LaunchAtLoginGet]: invoke(EmptyPayload, LaunchAtLoginPayload),
 } as const satisfies Record<IpcChannel, unknown>
 
 type Table = typeof CHANNEL_SCHEMAS

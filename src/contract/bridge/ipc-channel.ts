@@ -97,6 +97,7 @@ export const IpcChannel = {
   PanelCommand: "panel:command",
   PromptHotkey: "prompt:hotkey",
   PromptHotkeysStateChanged: "prompt:hotkeys-state-changed",
+  LaunchAtLoginGet: "launch-at-login:get",
 } as const
 
 export type IpcChannel = (typeof IpcChannel)[keyof typeof IpcChannel]

@@ -136,7 +136,7 @@ test.each([
 )
 
 test("there are 94 channels, each with a name of its own and its schemas", () => {
-  expect(new Set(Object.values(IpcChannel)).size).toBe(94)
+  expect(new Set(Object.values(IpcChannel)).size).toBe(95)
   expect(Object.keys(CHANNEL_SCHEMAS)).toEqual(Object.values(IpcChannel))
 })
 

@@ -1,6 +1,7 @@
 import { join } from "node:path"
 import { app } from "electron"
 import type { Unsubscribe } from "../common/listener-registry.ts"
+import type { LoginItem } from "../shell/boot/system-channels.ts"
 import type { CommandLine } from "../shell/guards/remote-debugging-policy.ts"
 import { relaunchArguments } from "../shell/links/launch-arguments.ts"
 import type { ApplicationContract } from "../shell/start-main-process.ts"
@@ -63,11 +64,27 @@ export const relaunchApp = (): void => {
   app.exit(1)
 }
 
-/** Electron reports no failure, so the item is read back: a policy or the user's system settings can refuse it. */
-export const setOpenAtLogin = (openAtLogin: boolean): void => {
-  app.setLoginItemSettings({ openAtLogin })
-  if (app.getLoginItemSettings().openAtLogin !== openAtLogin) throw new Error("The OS did not change the login item")
+/** On Windows, an item that the user has switched off in the Task Manager still counts as open at login. */
+const opensAtLogin = (): boolean => {
+  const { executableWillLaunchAtLogin, openAtLogin } = app.getLoginItemSettings()
+  return process.platform === "win32" ? executableWillLaunchAtLogin : openAtLogin
 }
+
+/** Whether the app starts with the computer. */
+export const loginItem: LoginItem = {
+  isOn: opensAtLogin,
+  /** Electron reports no failure, so the item is read back: a policy or the user's system settings can refuse it. */
+  set: (openAtLogin) => {
+    app.setLoginItemSettings({ openAtLogin })
+    if (opensAtLogin() !== openAtLogin) throw new Error("The OS did not change the login item")
+  },
+}
+
+/** macOS only. */
+export const isInApplicationsFolder = (): boolean => app.isInApplicationsFolder()
+
+/** macOS only. Restarts the app from there, unless the user refuses to authorize the move. Throws if it fails. */
+export const moveToApplicationsFolder = (): void => void app.moveToApplicationsFolder()
 
 /**
  * Called when Windows shuts down or logs the user off, which ends the app without a quit. Windows waits for the app if

@@ -1,5 +1,5 @@
 import { Effect, Schema } from "effect"
-import { systemPreferences } from "electron"
+import { desktopCapturer, systemPreferences } from "electron"
 
 export class MicrophonePromptError extends Schema.TaggedError<MicrophonePromptError>()("MicrophonePromptError", {
   message: Schema.String,
@@ -11,6 +11,10 @@ export interface OsPermissions {
   /** Shows the OS prompt, and returns whether access was granted. */
   readonly askForMicrophone: Effect.Effect<boolean, MicrophonePromptError>
   readonly isAccessibilityTrusted: (options: { readonly prompt: boolean }) => boolean
+  /** macOS only. */
+  readonly isScreenRecordingGranted: () => boolean
+  /** macOS only. Shows the OS prompt the first time, and doesn't wait for the answer. */
+  readonly askForScreenRecording: Effect.Effect<void>
 }
 
 export const osPermissions: OsPermissions = {
@@ -20,4 +24,9 @@ export const osPermissions: OsPermissions = {
     catch: (cause) => new MicrophonePromptError({ message: String(cause) }),
   }),
   isAccessibilityTrusted: ({ prompt }) => systemPreferences.isTrustedAccessibilityClient(prompt),
+  isScreenRecordingGranted: () => systemPreferences.getMediaAccessStatus("screen") === "granted",
+  // macOS asks when an app first looks for screens to capture. Until it may, the search fails.
+  askForScreenRecording: Effect.ignore(
+    Effect.tryPromise(() => desktopCapturer.getSources({ types: ["screen"], thumbnailSize: { width: 0, height: 0 } })),
+  ),
 }

@@ -5,6 +5,7 @@ import type { SendToPage } from "#contract/bridge/channel-schemas.ts"
 import type { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { RunFork } from "../common/run-fork.ts"
 import type { Area } from "./displays.ts"
+import { unhideApp } from "./hidden-app.ts"
 import { makePanelViewSlot, type PanelViewSlot } from "./panel-view.ts"
 import { type PageSetup, toWebPage, webPreferencesOf } from "./web-page.ts"
 import { OVERLAY_PARTITION } from "./web-view-session.ts"
@@ -113,6 +114,9 @@ const toHandle = (
     isShown = false
     window.hide()
   })
+  window.on("hide", () => {
+    if (isShown) unhideApp()
+  })
   return {
     ...panel.slot,
     pageId: window.webContents.id,
@@ -124,6 +128,7 @@ const toHandle = (
     isDestroyed: () => window.isDestroyed(),
     showInactive: whileAlive(() => {
       isShown = true
+      unhideApp()
       window.showInactive()
     }),
     hide,

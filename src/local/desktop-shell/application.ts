@@ -8,7 +8,7 @@ import { RELAUNCH_EXIT_CODE } from "./relaunch-exit-code.ts"
 import { setting } from "./setting.ts"
 import { requestLock } from "./single-instance.ts"
 import { preventable } from "./web-contents.ts"
-import { LocalBrowserWindow, windowEvents } from "./windows.ts"
+import { LocalBrowserWindow, setAppHidden, windowEvents } from "./windows.ts"
 
 type Offered = Pick<
   Electron.App,
@@ -152,6 +152,7 @@ class LocalApp extends EventEmitter implements Offered {
       return focusWindow(topmost?.focusable ? topmost : null)
     }
     if (LocalBrowserWindow.getFocusedWindow()) return // The app is active already.
+    if (setting.platform === "darwin") this.activate()
     const window = desktop.windows.findLast(
       (other) => other instanceof LocalBrowserWindow && other.visible && other.focusable,
     )
@@ -159,6 +160,12 @@ class LocalApp extends EventEmitter implements Offered {
       raiseWindow(window)
       focusWindow(window)
     }
+  }
+
+  /** The user or the app itself has switched to the app, which then shows its windows again. */
+  activate(): void {
+    setAppHidden(false)
+    this.emit("did-become-active", {})
   }
 
   /** Called when a link with one of the app's own schemes is opened on this machine. */
@@ -198,11 +205,30 @@ class LocalApp extends EventEmitter implements Offered {
   }
 
   getLoginItemSettings(): Electron.LoginItemSettings {
-    return this.#loginItem as Electron.LoginItemSettings
+    const { openAtLogin } = this.#loginItem
+    return {
+      openAtLogin,
+      ...(setting.platform === "win32" && { executableWillLaunchAtLogin: openAtLogin }),
+    } as Electron.LoginItemSettings
   }
 }
 
 export const app = new LocalApp()
+
+const onMac = {
+  isHidden: () => desktop.isAppHidden,
+  show: () => setAppHidden(false),
+  // The app is never installed on this desktop.
+  isInApplicationsFolder: () => false,
+  moveToApplicationsFolder: () => {
+    app.relaunch()
+    app.quit()
+    return true
+  },
+} satisfies Pick<Electron.App, "isHidden" | "isInApplicationsFolder" | "moveToApplicationsFolder" | "show">
+
+// As in Electron, methods that the platform doesn't support are missing.
+if (setting.platform === "darwin") Object.assign(app, onMac)
 
 const SYSTEM_VERSIONS = { darwin: "15.5", win32: "10.0.26100", linux: release() }
 

@@ -1,7 +1,7 @@
 import { type CallScript, PILOT_REVIEW, PRACTICE_LINE } from "#local/recording-sdk/call-script.ts"
 import { onControlAnnounced } from "#local/recording-sdk/control-channel.ts"
 import type { Confirmation, Fault, Operation, RecordingSdkControl } from "#local/recording-sdk/recording-sdk.ts"
-import { desktopChanged, desktopEvents } from "./desktop.ts"
+import { desktop, desktopChanged, desktopEvents } from "./desktop.ts"
 import { LocalMenu } from "./menus.ts"
 import { privacy } from "./system-privacy.ts"
 
@@ -54,6 +54,7 @@ export const performCallCommand = (command: CallCommand): void => {
   if (!sdk) throw new Error("The app has not loaded the local recording SDK.")
   switch (command.do) {
     case "start-call":
+      desktop.isUserElsewhere = true
       return sdk.startCall(command.script)
     case "end-call":
       return sdk.endCall(command.windowId ?? first(sdk.callsUnderWay(), "call"), {

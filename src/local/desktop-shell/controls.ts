@@ -11,7 +11,7 @@ import {
   type Surface,
   surfaceAt,
 } from "./desktop.ts"
-import { nativeTheme, powerMonitor, screen, shortcuts } from "./facilities.ts"
+import { nativeTheme, powerMonitor, screen, shortcuts, userDefaults } from "./facilities.ts"
 import { type LocalMenu, menus } from "./menus.ts"
 import type { Permission, PermissionStatus } from "./privacy.ts"
 import { setting } from "./setting.ts"
@@ -54,6 +54,8 @@ export type DesktopCommand =
   | { readonly do: "press-shortcut"; readonly accelerator: string }
   | { readonly do: "open-link"; readonly url: string }
   | { readonly do: "suspend" | "resume" | "click-tray" | "activate" | "reload-pages" | "end-session" | "quit" }
+  /** Switches to the app with ⌘-Tab, which "activate", a click in the Dock, does too. macOS only. */
+  | { readonly do: "switch-to-app" }
   | { readonly do: "set-dark"; readonly dark: boolean }
   | { readonly do: "set-displays"; readonly displays: ReadonlyArray<Bounds> }
   | { readonly do: "open-settings" }
@@ -178,6 +180,7 @@ const setDisplays = (areas: ReadonlyArray<Bounds>) => {
 }
 
 export const perform = async (command: DesktopCommand): Promise<void> => {
+  desktop.isUserElsewhere = false // Unless the command is to join a call.
   switch (command.do) {
     case "pointer":
       return movePointer(command)
@@ -212,8 +215,10 @@ export const perform = async (command: DesktopCommand): Promise<void> => {
     case "suspend":
     case "resume":
       return void powerMonitor.emit(command.do)
+    case "switch-to-app":
+      return app.activate()
     case "activate":
-      app.emit("did-become-active", {})
+      app.activate()
       return void app.emit(
         "activate",
         {},
@@ -314,6 +319,7 @@ export const describeDesktop = () => ({
   })),
   notifications: desktop.notifications,
   shortcuts: [...shortcuts.keys()],
+  userDefaults: Object.fromEntries(userDefaults),
   clipboard: desktop.clipboard,
   openedAddresses: desktop.openedAddresses,
   revealedFiles: desktop.revealedFiles,

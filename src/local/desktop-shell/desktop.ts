@@ -54,6 +54,10 @@ export const desktop = {
   cursor: { x: 0, y: 0 },
   windows: [] as Array<DesktopWindow>,
   focused: null as DesktopWindow | null,
+  /** Whether the user's last input went to another app, such as the one in which they have joined a call. */
+  isUserElsewhere: false,
+  /** Whether the app is hidden as a whole, which only macOS can do. */
+  isAppHidden: false,
   dialogs: [] as Array<OpenDialog>,
   notifications: [] as Array<{ readonly title: string; readonly body: string }>,
   clipboard: "",

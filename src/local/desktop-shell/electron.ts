@@ -6,6 +6,7 @@ export { app } from "./application.ts"
 export {
   autoUpdater,
   clipboard,
+  desktopCapturer,
   dialog,
   globalShortcut,
   LocalNotification as Notification,

@@ -158,17 +158,29 @@ const onMacAndWindows = {
   getMediaAccessStatus: (media) => (media === "camera" ? "not-determined" : privacy.statusOf(media)),
 } satisfies Pick<Electron.SystemPreferences, "getMediaAccessStatus">
 
+/** Nothing can be captured here. On macOS, the attempt makes the system ask for the permission. */
+export const desktopCapturer = {
+  getSources: async (): Promise<Array<Electron.DesktopCapturerSource>> => {
+    if (!privacy.askForScreen()) throw new Error("Failed to get sources.")
+    return []
+  },
+} satisfies Pick<Electron.DesktopCapturer, "getSources">
+
+/** What the app has stored in the defaults system of macOS. */
+export const userDefaults = new Map<string, unknown>()
+
 const onMac = {
   askForMediaAccess: async (media) => media === "microphone" && privacy.askForMicrophone(),
   isTrustedAccessibilityClient: (prompt) =>
     prompt ? privacy.askForAccessibility() : privacy.statusOf("accessibility") === "granted",
   getUserDefault: (key: string): string => (key === "AppleInterfaceStyle" && nativeTheme.systemIsDark ? "Dark" : ""),
+  setUserDefault: (key: string, _type: string, value: unknown): void => void userDefaults.set(key, value),
   // Never calls back, because `nativeTheme` reports all changes of the appearance.
   subscribeNotification: () => 0,
 } satisfies Pick<
   Electron.SystemPreferences,
   "askForMediaAccess" | "isTrustedAccessibilityClient" | "subscribeNotification"
-> & { readonly getUserDefault: unknown }
+> & { readonly getUserDefault: unknown; readonly setUserDefault: unknown }
 
 /** As in Electron, methods that the platform doesn't support are missing. */
 export const systemPreferences = { darwin: { ...onMacAndWindows, ...onMac }, win32: onMacAndWindows, linux: {} }[

@@ -3,7 +3,7 @@ import type Electron from "electron"
 import { app } from "./application.ts"
 import { desktopChanged, showNotification } from "./desktop.ts"
 import { LocalImage, nativeImage } from "./images.ts"
-import { LocalBrowserWindow } from "./windows.ts"
+import { LocalBrowserWindow, setAppHidden } from "./windows.ts"
 
 const ROLE_LABELS: Record<string, string> = {
   about: `About ${app.name}`,
@@ -23,11 +23,18 @@ const ROLE_LABELS: Record<string, string> = {
   zoomout: "Zoom Out",
 }
 
-/** What the simulated roles do. As in Electron, all but "quit" act on the focused window's own page, not on its views. */
+/** What the simulated roles do. As in Electron, those for pages act on the focused window's own page, not its views. */
 const ROLE_ACTIONS: Record<string, (window: LocalBrowserWindow | null) => void> = {
+  hide: () => setAppHidden(true),
   quit: () => app.quit(),
   reload: (window) => window?.webContents.reload(),
   togglefullscreen: (window) => window?.setFullScreen(!window.isFullScreen()),
+}
+
+/** The items that the simulated menus contain. */
+const ROLE_MENUS: Record<string, Array<Electron.MenuItemConstructorOptions>> = {
+  appMenu: [{ role: "hide" }, { role: "quit" }],
+  fileMenu: [{ role: "quit" }],
 }
 
 const roleLabel = (role: string | undefined): string =>
@@ -50,7 +57,7 @@ export class LocalMenuItem {
     this.id = options.id ?? ""
     this.label = options.label ?? roleLabel(options.role)
     this.role = options.role
-    const submenu = options.role === "fileMenu" ? [{ role: "quit" as const }] : options.submenu
+    const submenu = ROLE_MENUS[options.role ?? ""] ?? options.submenu
     this.type = options.type ?? (submenu ? "submenu" : "normal")
     this.accelerator = options.accelerator ?? undefined
     this.icon = options.icon instanceof LocalImage ? options.icon.toDataURL() : ""

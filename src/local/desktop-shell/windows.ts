@@ -159,6 +159,8 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
   #minimum = { width: 0, height: 0 }
   #state: "normal" | "maximized" | "fullscreen" = "normal"
   #minimized = false
+  /** Whether the window is on screen unless the app is hidden. */
+  #isShown: boolean
   #hasAppeared = false
   #normalBounds: Bounds
   #destroyed = false
@@ -178,7 +180,8 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
     this.framed = options.frame !== false
     this.#transparent = options.transparent === true
     this.title = options.title ?? ""
-    this.visible = options.show !== false
+    this.#isShown = options.show !== false
+    this.visible = this.#isShown && !desktop.isAppHidden
     this.alwaysOnTop = options.alwaysOnTop === true
     this.focusable = options.focusable !== false
     this.skipsTaskbar = options.skipTaskbar === true
@@ -260,7 +263,18 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
     setImmediate(() => (this.#hasAppeared = this.visible))
   }
 
-  #setVisible(visible: boolean, event: string): void {
+  #setShown(isShown: boolean, event: string): void {
+    this.#isShown = isShown
+    this.#updateVisible(event)
+  }
+
+  /** Called when the app was hidden or shown as a whole. */
+  followApp(): void {
+    this.#updateVisible(desktop.isAppHidden ? "hide" : "show")
+  }
+
+  #updateVisible(event: string): void {
+    const visible = this.#isShown && !desktop.isAppHidden
     if (this.visible === visible) return
     this.visible = visible
     for (const { contents } of this.surfaces) whileOpen(setShown(contents, visible))
@@ -285,19 +299,22 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
   showInactive(): void {
     if (this.#destroyed) return
     this.#minimized = false
-    this.#setVisible(true, "show")
+    this.#setShown(true, "show")
     raiseWindow(this)
   }
 
   hide(): void {
     // As on macOS, where the space of a full-screen window stays in front of the others when the window is hidden.
     if (setting.platform === "darwin" && this.isFullScreen()) return
-    this.#setVisible(false, "hide")
+    this.#setShown(false, "hide")
     if (this.isFocused()) focusWindow(null)
   }
 
   focus(): void {
     if (this.#destroyed || !this.visible) return
+    // As on Windows, where only the app that the user is working in can give the focus to its windows.
+    const isRefused = setting.platform === "win32" && desktop.isUserElsewhere && !LocalBrowserWindow.getFocusedWindow()
+    if (isRefused) return
     raiseWindow(this)
     focusWindow(this)
   }
@@ -310,12 +327,12 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
 
   minimize(): void {
     this.#minimized = true
-    this.#setVisible(false, "minimize")
+    this.#setShown(false, "minimize")
   }
 
   restore(): void {
     this.#minimized = false
-    this.#setVisible(true, "restore")
+    this.#setShown(true, "restore")
   }
 
   #setState(state: "normal" | "maximized" | "fullscreen", event: string): void {
@@ -454,6 +471,12 @@ export class LocalBrowserWindow extends EventEmitter implements OfferedByWindow,
 }
 
 const allWindows = new Set<LocalBrowserWindow>()
+
+export const setAppHidden = (isHidden: boolean): void => {
+  if (isHidden && LocalBrowserWindow.getFocusedWindow()) focusWindow(null)
+  desktop.isAppHidden = isHidden
+  for (const window of allWindows) window.followApp()
+}
 
 /** Emits "created", "focus" and "blur" with the window, and "all-closed". */
 export const windowEvents = new EventEmitter()

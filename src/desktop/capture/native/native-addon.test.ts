@@ -13,6 +13,7 @@ import { loadNativeZoomMeetingIdentityAddon } from "./zoom-meeting-identity-addo
 const CHAT = "orvo_chat_injection.node"
 const IDENTITY = "orvo_zoom_meeting_identity.node"
 const PERMISSIONS = "orvo_permissions.node"
+const NOT_ASKED = { isScreenRecordingGranted: () => false, askForScreenRecording: Effect.void }
 const { flip, runPromise: run } = Effect
 
 test("a module that hangs fails the query instead of holding up what waits for it", async () => {
@@ -20,7 +21,7 @@ test("a module that hangs fails the query instead of holding up what waits for i
   const hanging = () => new Promise(() => {})
   const names = ["getNotificationStatus", "requestNotificationAuth", "getScreenRecordingStatus"]
   const module = Object.fromEntries([...names, "requestScreenRecordingAccess"].map((name) => [name, hanging]))
-  const { addon } = loadNativePermissionsAddon("darwin", loaderOf({ [PERMISSIONS]: module }))
+  const { addon } = loadNativePermissionsAddon(NOT_ASKED, "darwin", loaderOf({ [PERMISSIONS]: module }))
   const error = runTimed(flip(addon.getScreenRecordingStatus()))
   await advance(5000)
   expect(await error).toMatchObject({ message: "the native module did not answer in time" })
@@ -77,7 +78,7 @@ test("the Zoom identity module needs both operations, and a malformed answer fai
   expect(await run(copy)).toMatchObject({ url: "link" })
 })
 
-test("the permissions module is used only on macOS and if complete; its fallback grants what is requested", async () => {
+test("the permissions module is used only on macOS and if complete; without it, the system is asked", async () => {
   const whole = {
     getNotificationStatus: answering("denied"),
     requestNotificationAuth: answering("denied"),
@@ -85,7 +86,12 @@ test("the permissions module is used only on macOS and if complete; its fallback
     requestScreenRecordingAccess: answering("not_granted"),
   }
   const load = (platform: string, module: object) =>
-    loadNativePermissionsAddon(platform, loaderOf({ [PERMISSIONS]: module }))
+    loadNativePermissionsAddon(system, platform, loaderOf({ [PERMISSIONS]: module }))
+  let isGranted = false
+  const system = {
+    isScreenRecordingGranted: () => isGranted,
+    askForScreenRecording: Effect.sync(() => void (isGranted = true)),
+  }
   const native = load("darwin", whole).addon
   expect(await run(native.requestScreenRecordingAccess())).toBe("not_granted")
   expect(await run(flip(native.getScreenRecordingStatus()))).toMatchObject({ _tag: "NativeCallError" })

@@ -1,5 +1,6 @@
 import { Effect, Schema } from "effect"
 import { type NativeModuleLoader, nativeModuleLoader } from "../../platform/native-module-loader.ts"
+import type { OsPermissions } from "../../platform/os-permissions.ts"
 import { decodedOperation, loadNativeModule, type NativeCallError, NO_MODULE } from "./native-addon.ts"
 
 const NotificationAuthorizationStatus = Schema.Literals(["authorized", "denied", "not_determined", "provisional"])
@@ -24,22 +25,21 @@ export interface PermissionsAddonLoad {
   readonly isNative: boolean
 }
 
-/** Grants what it is asked for, so that a build without the module gets past the permission screens. */
-const makeInertPermissionsAddon = (): PermissionsAddon => {
-  let screenRecordingRequested = false
+type SystemScreenRecording = Pick<OsPermissions, "askForScreenRecording" | "isScreenRecordingGranted">
+
+/** Asks the system through Electron. Only the notifications' status can't be had that way, and nothing needs it. */
+const makeFallbackAddon = (system: SystemScreenRecording): PermissionsAddon => {
+  const status = Effect.sync(() => (system.isScreenRecordingGranted() ? "granted" : "not_granted"))
   return {
     getNotificationStatus: () => Effect.succeed("not_determined"),
     requestNotificationAuth: () => Effect.succeed("authorized"),
-    getScreenRecordingStatus: () => Effect.sync(() => (screenRecordingRequested ? "granted" : "not_granted")),
-    requestScreenRecordingAccess: () =>
-      Effect.sync(() => {
-        screenRecordingRequested = true
-        return "granted"
-      }),
+    getScreenRecordingStatus: () => status,
+    requestScreenRecordingAccess: () => Effect.andThen(system.askForScreenRecording, status),
   }
 }
 
 export const loadNativePermissionsAddon = (
+  system: SystemScreenRecording,
   platform: string = process.platform,
   loader: NativeModuleLoader = nativeModuleLoader,
 ): PermissionsAddonLoad => {
@@ -50,7 +50,7 @@ export const loadNativePermissionsAddon = (
   const getScreenRecording = operation("getScreenRecordingStatus")
   const requestScreenRecording = operation("requestScreenRecordingAccess")
   if (!getNotification || !requestNotification || !getScreenRecording || !requestScreenRecording) {
-    return { addon: makeInertPermissionsAddon(), isNative: false }
+    return { addon: makeFallbackAddon(system), isNative: false }
   }
   return {
     addon: {

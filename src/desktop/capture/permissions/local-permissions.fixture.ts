@@ -1,6 +1,6 @@
 import { Effect } from "effect"
 import type { Platform, ScreenRecordingPromptState } from "#contract/capture/permissions.ts"
-import type { MicrophonePromptError } from "../../platform/os-permissions.ts"
+import type { MicrophonePromptError, OsPermissions } from "../../platform/os-permissions.ts"
 import { makeMemoryStore } from "../../shell/storage/memory-store.fixture.ts"
 import { loaderOf } from "../native/native-modules.fixture.ts"
 import { loadNativePermissionsAddon } from "../native/permissions-addon.ts"
@@ -12,6 +12,7 @@ export const makeMachine = (granted: boolean) => ({
   microphone: granted ? "granted" : "not-determined",
   screenRecording: granted ? "granted" : "not_granted",
   accessibility: granted,
+  hasNativeModule: true,
   microphonePrompt: Effect.succeed(true) as Effect.Effect<boolean, MicrophonePromptError>,
   accessibilityPrompts: 0,
   opened: [] as Array<string>,
@@ -32,20 +33,24 @@ export const makeLocalPort = (
     getScreenRecordingStatus: async () => machine.screenRecording,
     requestScreenRecordingAccess: async () => machine.screenRecording,
   }
+  const os: OsPermissions = {
+    microphoneStatus: () => machine.microphone,
+    askForMicrophone: Effect.suspend(() => machine.microphonePrompt),
+    isAccessibilityTrusted: ({ prompt }) => {
+      if (prompt) machine.accessibilityPrompts++
+      return machine.accessibility
+    },
+    isScreenRecordingGranted: () => machine.screenRecording === "granted",
+    askForScreenRecording: Effect.void,
+  }
+  const loader = loaderOf(machine.hasNativeModule ? { "orvo_permissions.node": module } : {})
   return makePermissionPort({
     recallSdk,
-    os: {
-      microphoneStatus: () => machine.microphone,
-      askForMicrophone: Effect.suspend(() => machine.microphonePrompt),
-      isAccessibilityTrusted: ({ prompt }) => {
-        if (prompt) machine.accessibilityPrompts++
-        return machine.accessibility
-      },
-    },
+    os,
     openExternal: (url) => machine.opened.push(url),
     platform,
     simulateAllGranted,
-    nativePermissions: loadNativePermissionsAddon(platform, loaderOf({ "orvo_permissions.node": module })).addon,
+    nativePermissions: loadNativePermissionsAddon(os, platform, loader).addon,
     screenRecordingPromptStore: machine.marker,
     runFork,
   })

@@ -60,24 +60,30 @@ describe("on macOS", () => {
     expect(await resultOf(service.captureBlockedLive, 5000)).toBeNull()
   })
 
-  test("screen recording that was refused at its prompt stays denied across restarts until it is granted", async () => {
-    const { machine, request, statuses } = await launch("darwin")
-    await request("screen_recording")
-    expect(statuses()).toBe("not_determined denied not_determined")
-    expect((await launch("darwin", machine)).statuses()).toBe("not_determined denied not_determined")
+  test.each([
+    ["with", true],
+    ["without", false],
+  ])(
+    "%s the native module, a refused screen recording stays denied across restarts until it is granted",
+    async (_, hasNativeModule) => {
+      const { machine, request, statuses } = await launch("darwin", { ...makeMachine(false), hasNativeModule })
+      await request("screen_recording")
+      expect(statuses()).toBe("not_determined denied not_determined")
+      expect((await launch("darwin", machine)).statuses()).toBe("not_determined denied not_determined")
 
-    machine.screenRecording = "granted"
-    const { advance, now, service } = await launch("darwin", machine)
-    const grantedAt = new Date(now()).toISOString()
-    await advance(60_000)
-    expect([service.isGranted("screen_recording"), machine.marker.value]).toEqual([
-      true,
-      { promptedAt: null, grantedAt },
-    ])
+      machine.screenRecording = "granted"
+      const { advance, now, service } = await launch("darwin", machine)
+      const grantedAt = new Date(now()).toISOString()
+      await advance(60_000)
+      expect([service.isGranted("screen_recording"), machine.marker.value]).toEqual([
+        true,
+        { promptedAt: null, grantedAt },
+      ])
 
-    machine.screenRecording = "not_granted"
-    expect((await launch("darwin", machine)).service.getSnapshot().screen_recording).toBe("denied")
-  })
+      machine.screenRecording = "not_granted"
+      expect((await launch("darwin", machine)).service.getSnapshot().screen_recording).toBe("denied")
+    },
+  )
 
   test.each<[string, (world: Awaited<ReturnType<typeof launch>>) => Promise<unknown>]>([
     ["the next poll", ({ advance }) => advance(5000)],

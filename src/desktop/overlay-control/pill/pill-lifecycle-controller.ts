@@ -133,6 +133,7 @@ export const makePillLifecycleController = ({
       else recompute()
     },
     notifyMainWindowShownChanged: (shown) => {
+      if (shown === mainWindowShown) return
       mainWindowShown = shown
       runFork(
         Effect.logInfo("pill.main_window.changed").pipe(

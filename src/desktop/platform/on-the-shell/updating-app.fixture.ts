@@ -25,6 +25,7 @@ const updater = makeAutoUpdaterHook({
   api: { reportClientDiagnostic: () => Effect.succeed({ ok: true }) },
   runningVersion: appVersion(),
   modeResolution: { _tag: "AutoStage" },
+  windowManager: { showMessageBox: () => Effect.never },
   isForcedUpgradeActive: () => false,
   onNoticeShown: () => {},
   runFork,

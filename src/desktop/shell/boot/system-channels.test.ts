@@ -15,7 +15,7 @@ test("a page learns whether its text has reached the clipboard", async () => {
 test("only a boolean changes the login item", () => {
   const { channels, invoke } = makeTestChannels()
   const settings: Array<boolean> = []
-  registerLaunchAtLoginIpc(channels, (open) => settings.push(open))
+  registerLaunchAtLoginIpc(channels, { isOn: () => settings.at(-1) ?? false, set: (isOn) => settings.push(isOn) })
   for (const enabled of [true, "true", false]) invoke(IpcChannel.LaunchAtLoginSet, { enabled })
   expect(settings).toEqual([true, false])
 })

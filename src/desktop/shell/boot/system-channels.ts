@@ -18,8 +18,16 @@ export const handleClipboardWrite = async (writeText: WriteText, payload: unknow
 export const registerClipboardIpc = (channels: ChannelRegistry, writeText: WriteText): void =>
   channels.register(IpcChannel.ClipboardWrite, (_event, payload) => handleClipboardWrite(writeText, payload))
 
-export const registerLaunchAtLoginIpc = (channels: ChannelRegistry, setOpenAtLogin: (open: boolean) => void): void =>
+export interface LoginItem {
+  readonly isOn: () => boolean
+  /** Throws if the system refuses the change. */
+  readonly set: (isOn: boolean) => void
+}
+
+export const registerLaunchAtLoginIpc = (channels: ChannelRegistry, loginItem: LoginItem): void => {
+  channels.register(IpcChannel.LaunchAtLoginGet, () => ({ enabled: loginItem.isOn() }))
   channels.register(IpcChannel.LaunchAtLoginSet, (_event, payload) => {
-    if (isLaunchAtLogin(payload)) setOpenAtLogin(payload.enabled)
+    if (isLaunchAtLogin(payload)) loginItem.set(payload.enabled)
     return {}
   })
+}

@@ -137,7 +137,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     ...shared,
     os: inputs.systemPreferences,
     openExternal: inputs.shell.openExternal,
-    nativePermissions: loadNativePermissions(platform, runFork),
+    nativePermissions: loadNativePermissions(platform, inputs.systemPreferences, runFork),
   })
   const { hook: permissionHook, service: permissions } = makePermissionHook({ ...shared, port: permissionPort, tray })
   const rawMediaSetup = makeRawMediaSetup({ ...shared, isMeetingDetected: calls.isMeetingDetected })

@@ -6,7 +6,10 @@ import type { PillWindow } from "../../overlay-control/windows/pill-window.ts"
 import type { PipelineReference } from "./pipeline-reference.ts"
 import type { RuntimeInputs } from "./runtime-inputs.ts"
 
-interface MainWindowRouteDeps extends Pick<RuntimeInputs, "runFork" | "subscribeAppBecameActive" | "windowManager"> {
+interface MainWindowRouteDeps extends Pick<
+  RuntimeInputs,
+  "platform" | "runFork" | "subscribeAppBecameActive" | "windowManager"
+> {
   readonly pill: Pick<PillLifecycleController, "notifyMainWindowShownChanged">
   readonly overlayManager: Pick<PillWindow, "logPillActivationContext">
   readonly notifications: NotificationManager
@@ -19,7 +22,7 @@ interface MainWindowRouteDeps extends Pick<RuntimeInputs, "runFork" | "subscribe
  * The practice call takes place in the window, so it ends when the window is hidden.
  */
 export const followMainWindow = (deps: MainWindowRouteDeps): ReadonlyArray<Unsubscribe> => {
-  const { calls, pill, runFork, windowManager } = deps
+  const { calls, pill, platform, runFork, windowManager } = deps
 
   const logActivation = (trigger: string): void => {
     try {
@@ -28,6 +31,13 @@ export const followMainWindow = (deps: MainWindowRouteDeps): ReadonlyArray<Unsub
       makeLogger(runFork).warn("pill.activation.observed failed", { trigger, error: String(error) })
     }
   }
+
+  /**
+   * Only on macOS does a covered window count as hidden. On Windows, one behind the call would keep the pill away, so the
+   * window must have the focus.
+   */
+  const updatePill = (isFocused = windowManager.isMainWindowFocused()): void =>
+    pill.notifyMainWindowShownChanged(windowManager.isMainWindowShown() && (isFocused || platform !== "win32"))
 
   windowManager.setCloseRecordingCheck({
     // A recording that is starting may fail, and the notice would stay. Of a pause, the pill tells.
@@ -38,15 +48,16 @@ export const followMainWindow = (deps: MainWindowRouteDeps): ReadonlyArray<Unsub
         body: "It's running in the background.",
       }),
   })
-  pill.notifyMainWindowShownChanged(windowManager.isMainWindowShown())
+  updatePill()
 
   return [
     windowManager.onMainWindowFocusChange((focused) => {
       if (focused) logActivation("main_window_focus")
+      updatePill(focused)
     }),
     windowManager.onMainWindowShownChange((isShown) => {
       if (!isShown) runFork(calls.stopPracticeCall())
-      pill.notifyMainWindowShownChanged(isShown)
+      updatePill()
     }),
     windowManager.onMainWindowGone(() => runFork(calls.stopPracticeCall())),
     deps.subscribeAppBecameActive(() => logActivation("app_became_active")),

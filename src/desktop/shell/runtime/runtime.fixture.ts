@@ -71,6 +71,8 @@ export const makeRuntimeRig = (overrides: Partial<DesktopRuntimeInputs> = {}, ti
       microphoneStatus: () => "granted",
       askForMicrophone: Effect.succeed(true),
       isAccessibilityTrusted: () => true,
+      isScreenRecordingGranted: () => true,
+      askForScreenRecording: Effect.void,
     },
     globalShortcut: {
       register: (keys, onPress) => Boolean(machine.shortcuts.set(keys, onPress)),

@@ -11,6 +11,7 @@ import { makeDiagnosticsReporter } from "./diagnostics-reporter.ts"
 import { installRetryBackoff, makeInstallLifecycle, makeInstallRetryPolicy } from "./install-lifecycle.ts"
 import { type InstallRecovery, makeInstallRecovery } from "./install-recovery.ts"
 import type { InstallerCachePermissionDenied, InstallRecoveryPorts } from "./installer-repairs.ts"
+import { type MoveOfferDependencies, offerMove } from "./move-offer.ts"
 import { DEFAULT_UPDATE_FEED, type UpdateFeedConfig } from "./update-feed.ts"
 import { makeUpdateToastNotifier, type NoticeTrigger } from "./update-toast-notifier.ts"
 import { makeUpdaterAdapter } from "./updater-adapter.ts"
@@ -24,6 +25,9 @@ export interface AutoUpdaterHookDependencies {
   readonly api: Pick<ApiClient, "reportClientDiagnostic">
   readonly runningVersion: string
   readonly modeResolution: UpdaterModeResolution
+  readonly windowManager: MoveOfferDependencies["windowManager"]
+  /** Present if the app runs in a folder where it can't be updated, but could be moved. */
+  readonly moveToApplicationsFolder?: MoveOfferDependencies["moveToApplicationsFolder"] | undefined
   readonly isForcedUpgradeActive: () => boolean
   readonly onNoticeShown: (offeredVersion: string, trigger: NoticeTrigger) => void
   readonly feedConfig?: UpdateFeedConfig | undefined
@@ -123,6 +127,10 @@ export const makeAutoUpdaterHook = (deps: AutoUpdaterHookDependencies): AutoUpda
 
   const runManagedInstall = Effect.fnUntraced(
     function* ({ installNow }: AutoUpdater, { installAndRestart, isRecordingActive }: InstallControls) {
+      const { moveToApplicationsFolder, windowManager } = deps
+      if (moveToApplicationsFolder) {
+        return yield* offerMove({ windowManager, moveToApplicationsFolder, isRecordingActive })
+      }
       const outcome = yield* installNow
       if (outcome._tag !== "HandoffReady") return
       notifier.ready(outcome.info)

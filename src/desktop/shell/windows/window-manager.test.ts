@@ -203,11 +203,13 @@ test("notifies its listeners of the window's events, and of its being shown only
   manager.onMainWindowFocusChange((focused) => heard.push(`focused ${focused}`))
   manager.onMainWindowGone(() => heard.push("gone"))
   manager.onMainRendererNavigated(() => heard.push("navigated"))
-  await open()
+  const opening = open()
+  events.emit("blur") // The page is still loading.
+  await opening
   for (const event of ["show", "minimize", "hide", "restore"]) events.emit("shown", event)
   expect(manager.isMainWindowShown()).toBe(false)
   for (const event of ["focus", "blur", "navigate", "crash", "closed"]) events.emit(event)
   expect(heard.join(", ")).toBe(
-    "shown true, shown false, focused true, shown true, focused false, navigated, gone, shown false, gone",
+    "shown true, focused false, shown false, focused true, shown true, focused false, navigated, gone, shown false, gone",
   )
 })

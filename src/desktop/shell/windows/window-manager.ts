@@ -114,6 +114,11 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
   const adopt = (window: MainWindowHandle) => {
     handle = window
     window.onShownStateEvent(shown.apply)
+    window.onFocus(() => {
+      focusChanges.emit(true)
+      shown.apply("show")
+    })
+    window.onBlur(() => focusChanges.emit(false))
     window.onClose((event) => {
       if (deps.isQuitting()) return
       event.preventDefault()
@@ -133,11 +138,6 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
     window.onMoveOrResize(() => persistGeometry(window))
     window.onRendererGone(gone.emit)
     window.onRendererNavigated(navigated.emit)
-    window.onFocus(() => {
-      focusChanges.emit(true)
-      shown.apply("show")
-    })
-    window.onBlur(() => focusChanges.emit(false))
   }
 
   const open = Effect.gen(function* () {

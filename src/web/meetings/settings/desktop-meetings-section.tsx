@@ -46,7 +46,7 @@ const Settings = (props: LoadedMeetingSettings) => {
       <SwitchSetting
         title="Launch at login"
         description="Start Orvo automatically when your computer starts so it's ready for your first call."
-        checked={settings.launchAtLogin}
+        checked={props.launchesAtLogin}
         disabled={isSaving}
         onChange={props.setLaunchAtLogin}
       />
