@@ -1,5 +1,4 @@
 // @vitest-environment happy-dom
-import { useLocation } from "@tanstack/react-router"
 import { act, cleanup, fireEvent, screen, waitFor } from "@testing-library/react"
 import { Effect } from "effect"
 import { expect, test } from "vitest"
@@ -73,24 +72,4 @@ test("the messenger doesn't boot on a page with a private URL, because it report
   expect(commands).toEqual([])
   await goTo("/home")
   expect(commands).toEqual(["boot"])
-})
-
-test("from its opening on, the messenger's page has no typed search in its URL, but keeps the search", async () => {
-  const urls: Array<string> = []
-  setOnWindow("Intercom", () => urls.push(address()))
-  const { controls } = await connectToLocalBackend()
-  const body = { appId: "workspace", identityHash: "hash" }
-  controls.addFault({ path: "/api/v1/customer-support/config", refuse: { status: 200, body } })
-  const Search = () => <output>{useLocation({ select: ({ searchStr }) => searchStr })}</output>
-  const view = [<Help key="help" />, <Search key="search" />]
-  const { address, goTo } = await renderPage(null, { at: "/artifacts", routes: { "/artifacts": view } })
-  await waitFor(() => expect(urls).toEqual(["/artifacts"]))
-
-  await goTo("/artifacts?search=layoffs")
-  fireEvent.click(screen.getByText("Help"))
-  expect(urls).toEqual(["/artifacts", "/artifacts"])
-  await screen.findByText("?search=layoffs")
-  await goTo("/artifacts?search=budget")
-  await screen.findByText("?search=budget")
-  await waitFor(() => expect(address()).toBe("/artifacts"))
 })

@@ -78,8 +78,9 @@ export const useSupportWidget = (): { readonly openWidget: () => void } => {
   const { hideSearch, openWidget } = useStableHandlers({
     /** The page keeps its search: the router remembers it in the history entry. */
     hideSearch: () => {
-      const state = { isSearchHidden: true } // For the same URL and state, the router would change nothing.
-      logRejection(router.navigate({ to: ".", search: true, state, replace: true, mask: { to: "." } }))
+      // For the same state, the router would change nothing. Blockers don't apply, and would delay the change.
+      const options = { state: { isSearchHidden: true }, replace: true, ignoreBlocker: true }
+      logRejection(router.navigate({ to: ".", search: true, ...options, mask: { to: "." } }))
       router.history.flush()
     },
     openWidget: () => {
