@@ -119,10 +119,13 @@ test("a missing code file causes one reload, and if it is still missing, the err
   expect(loads).toBe(2)
 })
 
-test("the marketing scripts load on the login page but not in the signed-in app", async ({ orvo }) => {
+test.for([
+  ["MARKETING_GTM_ID", "https://www.googletagmanager.com/gtm.js?id=7"],
+  ["HUBSPOT_PORTAL_ID", "https://js.hs-scripts.com/7.js"],
+])("the script of %s runs on the login page but not in the signed-in app", async ([setting, script], { orvo }) => {
   const page = await orvo.openBrowser("/health")
   await page.route("**/env-config.js", async (route) => {
-    const extra = JSON.stringify({ MARKETING_GTM_ID: "GTM 1", HUBSPOT_PORTAL_ID: "7" })
+    const extra = JSON.stringify({ [setting!]: "7" })
     await route.fulfill({ body: `${await (await route.fetch()).text()}; Object.assign(window._appEnv, ${extra})` })
   })
   await page.route(/^https:/, (route) => route.abort())
@@ -132,10 +135,10 @@ test("the marketing scripts load on the login page but not in the signed-in app"
       .evaluateAll((all) => all.map((script) => script.getAttribute("src")))
 
   await page.goto(`${orvo.backend.origin}/login`)
-  await expect
-    .poll(scripts)
-    .toEqual(["https://www.googletagmanager.com/gtm.js?id=GTM%201", "https://js.hs-scripts.com/7.js"])
+  await expect.poll(scripts).toEqual([script])
+  await page.evaluate(() => Object.assign(window, { isLoginDocument: true }))
   const [popup] = await Promise.all([page.waitForEvent("popup"), press(page, "Sign in with email")])
   await Promise.all([page.waitForResponse(/\/flags\/client\/auth/), press(popup, /Mara Whitlock/)])
   expect([addressOf(page), await scripts()]).toEqual(["/home", []])
+  expect(await page.evaluate(() => "isLoginDocument" in window)).toBe(false)
 })

@@ -3,7 +3,7 @@ import { expect } from "vitest"
 import { MARA } from "#local/backend/world.ts"
 import { seriousFaults } from "./accessibility.ts"
 import { test } from "./orvo.ts"
-import { eventually, pathOf, signedInPage, titlesIn } from "./signed-in.ts"
+import { chooseAccountAction, eventually, pathOf, signedInPage, titlesIn } from "./signed-in.ts"
 
 const PLAN = "Vessim Freight: rollout plan"
 const GUIDE = "Answering pricing objections"
@@ -62,6 +62,31 @@ test("a renamed entry is updated in another window, and a deleted one is closed 
   await eventually(() => pathOf(other)).toBe("/artifacts")
   await row(other, GUIDE).waitFor()
   for (const page of [one, other]) await eventually(() => row(page, "Rollout").count()).toBe(0)
+})
+
+test("from its opening on, the support messenger's page has no typed search in its URL, but keeps the search", async ({
+  orvo,
+}) => {
+  const settings = { status: 200, body: { appId: "workspace", identityHash: "hash" } }
+  orvo.backend.controls.addFault({ path: /customer-support\/config$/, times: Infinity, refuse: settings })
+  const page = await orvo.openBrowser("/health", MARA)
+  const reported: Array<string> = []
+  await page.exposeFunction("report", (command: string, query: string) => reported.push(command + query))
+  await page.addInitScript("window.Intercom = (command) => void report(command, location.search)")
+  await page.goto(`${orvo.backend.origin}/artifacts`)
+  await eventually(() => reported).toEqual(["boot"])
+
+  const search = page.getByRole("searchbox")
+  await search.fill("rollout")
+  await eventually(() => queryOf(page)).toEqual({ search: "rollout" })
+  await chooseAccountAction(page, "Help")
+  await eventually(() => reported).toEqual(["boot", "showSpace"])
+  await search.fill("pricing")
+  await row(page, GUIDE).waitFor()
+  await eventually(() => queryOf(page)).toEqual({})
+  await page.reload()
+  await row(page, GUIDE).waitFor()
+  expect([await search.inputValue(), reported.at(-1)]).toEqual(["pricing", "boot"])
 })
 
 test("scrolling loads every page, and a refresh keeps each entry once", async ({ orvo }) => {

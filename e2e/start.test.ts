@@ -1,8 +1,14 @@
+import { existsSync, mkdirSync } from "node:fs"
+import { join } from "node:path"
 import { expect } from "vitest"
 import { MARA } from "#local/backend/world.ts"
 import { test } from "./orvo.ts"
 
-test("the desktop app starts, shows its login page, and quits cleanly", async ({ orvo }) => {
+test("the desktop app starts without an earlier release's disk cache, shows its login page, and quits cleanly", async ({
+  orvo,
+}) => {
+  const oldCache = join(orvo.home, "user-data/Cache")
+  mkdirSync(join(oldCache, "Cache_Data"), { recursive: true })
   const desktop = await orvo.start({ output: "pipe" })
   let log = ""
   desktop.process.stdout?.on("data", (text) => (log += text))
@@ -10,6 +16,7 @@ test("the desktop app starts, shows its login page, and quits cleanly", async ({
 
   // This button depends on the backend's answer.
   await page.getByRole("button", { name: "Sign in with Microsoft" }).waitFor({ timeout: 15_000 })
+  expect(existsSync(oldCache)).toBe(false)
 
   await desktop.perform({ do: "quit" })
   expect(await desktop.exited).toBe(0)

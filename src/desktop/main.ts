@@ -31,7 +31,12 @@ import { makeOverlayWindowFactory } from "./platform/overlay-window.ts"
 import { protocolClient } from "./platform/protocol-client.ts"
 import { systemBrowser } from "./platform/system-browser.ts"
 import type { UpdateService } from "./platform/update-service.ts"
-import { registerPrivilegedScheme, respondWithFile, webViewSessions } from "./platform/web-view-session.ts"
+import {
+  disableDiskCache,
+  registerPrivilegedScheme,
+  respondWithFile,
+  webViewSessions,
+} from "./platform/web-view-session.ts"
 import { isAuth0ConfigValid } from "./shell/auth0-settings.ts"
 import { developerTerminal } from "./shell/boot/developer-terminal.ts"
 import { applyRecallSdkSwitches, registerUpdateSimulation } from "./shell/boot/development-switches.ts"
@@ -103,6 +108,7 @@ const logger = makeLogger(runFork)
 const channels = makeChannelRegistry(runFork)
 
 registerPrivilegedScheme(ORVO_PROTOCOL)
+disableDiskCache()
 setTaskbarId(desktopConfig.bundleId)
 const network = makeNetworkRecovery({
   sessions: webViewSessions,

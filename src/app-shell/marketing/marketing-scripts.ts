@@ -27,16 +27,6 @@ export const markTagManagerAuthenticated = (): void => {
   if (!dataLayer.some((entry) => "user_authenticated" in entry)) dataLayer.push({ user_authenticated: true })
 }
 
-/**
- * The tag manager can't be unloaded, and must not see the signed-in app. So if it is on the page, a sign-in continues
- * in a new document. Returns false when it isn't, and the caller navigates as usual.
- */
-export const replaceLocationIfTagManager = (path: string): boolean => {
-  if (!isTagManagerLoaded()) return false
-  window.location.replace(path)
-  return true
-}
-
 const isHubSpotTrackingLoaded = (): boolean => document.getElementById(HUBSPOT_ID) !== null
 
 export const loadHubSpotTracking = (portalId: string): void => {
@@ -45,4 +35,12 @@ export const loadHubSpotTracking = (portalId: string): void => {
   addScript({ id: HUBSPOT_ID, src: `${origin}/${encodeURIComponent(portalId)}.js`, defer: true })
 }
 
-export const removeHubSpotTracking = (): void => document.getElementById(HUBSPOT_ID)?.remove()
+/**
+ * A script that has run can't be unloaded, and these must not see the signed-in app. So if one is on the page, a sign-in
+ * continues in a new document. Returns false when none is, and the caller navigates as usual.
+ */
+export const replaceLocationIfMarketingScripts = (path: string): boolean => {
+  if (!isTagManagerLoaded() && !isHubSpotTrackingLoaded()) return false
+  window.location.replace(path)
+  return true
+}

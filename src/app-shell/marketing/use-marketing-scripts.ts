@@ -5,12 +5,7 @@ import { useEffect } from "react"
 import { currentUserAtom } from "#web/account/current-user.ts"
 import { runtimeSetting } from "#web/base/runtime-configuration.ts"
 import { captureFirstTouch } from "./first-touch.ts"
-import {
-  loadHubSpotTracking,
-  loadTagManager,
-  markTagManagerAuthenticated,
-  removeHubSpotTracking,
-} from "./marketing-scripts.ts"
+import { loadHubSpotTracking, loadTagManager, markTagManagerAuthenticated } from "./marketing-scripts.ts"
 
 export const MARKETING_PATHS: ReadonlySet<string> = new Set(["/", "/login", "/signup", "/logout"])
 
@@ -44,8 +39,6 @@ export const useHubSpotTracking = (): void => {
   const { isProspect } = useVisit()
   useEffect(() => {
     const portalId = runtimeSetting("HUBSPOT_PORTAL_ID")
-    if (portalId === "") return
-    if (isProspect) loadHubSpotTracking(portalId)
-    else removeHubSpotTracking()
+    if (isProspect && portalId !== "") loadHubSpotTracking(portalId)
   }, [isProspect])
 }

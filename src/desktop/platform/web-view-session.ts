@@ -1,5 +1,7 @@
+import { rm } from "node:fs/promises"
+import { join } from "node:path"
 import { pathToFileURL } from "node:url"
-import { net, protocol, session } from "electron"
+import { app, net, protocol, session } from "electron"
 
 export const OVERLAY_PARTITION = "orvo-overlay"
 /**
@@ -59,6 +61,19 @@ export const registerPrivilegedScheme = (scheme: string): void =>
   protocol.registerSchemesAsPrivileged([
     { scheme, privileges: { standard: true, secure: true, supportFetchAPI: true, codeCache: true } },
   ])
+
+/**
+ * Must be called before Electron is ready. The conversations that a user has read would stay in the cache after the
+ * sign-out. Earlier releases had one, which Electron itself doesn't clear while caching is off.
+ */
+export const disableDiskCache = (): void => {
+  app.commandLine.appendSwitch("disable-http-cache")
+  const removeOldCache = () => rm(join(app.getPath("userData"), "Cache"), { recursive: true, force: true })
+  void app
+    .whenReady()
+    .then(removeOldCache)
+    .catch(() => {}) // The next launch tries again.
+}
 
 const makeWebViewSession = (partition: () => Electron.Session): WebViewSession => ({
   serveScheme: (scheme, answer) => partition().protocol.handle(scheme, answer),

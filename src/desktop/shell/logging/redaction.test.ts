@@ -3,11 +3,12 @@ import { logSafeUrl } from "../../common/log-safe-url.ts"
 import { redactCredentials, redactProxy } from "./redaction.ts"
 
 test.each([
-  ["GET /invitations/by-token/abc123?tab=1", "GET /invitations/by-token/[redacted]?tab=1"],
+  ["GET /invitations/by-token/abc123?tab=1", "GET /invitations/by-token/[redacted]?tab=<redacted>"],
   ["wss://h/Dictation/Stream/t1 closed", "wss://h/Dictation/Stream/[redacted] closed"],
-  ["orvo://auth?code=c1&State=s1&page=2", "orvo://auth?code=<redacted>&State=<redacted>&page=2"],
-  ["https://h/?code=&x=1#access_token=t)", "https://h/?code=<redacted>&x=1#access_token=<redacted>)"],
-  ["https://h/?code=<redacted>&x=1", "https://h/?code=<redacted>&x=1"],
+  ["orvo://auth?code=c1&State=s1&page=2", "orvo://auth?code=<redacted>&State=<redacted>&page=<redacted>"],
+  ["https://h/?code=&x=1#access_token=t)", "https://h/?code=<redacted>&x=<redacted>)"],
+  ["https://h/?code=<redacted>&x=1", "https://h/?code=<redacted>&x=<redacted>"],
+  ["(503 GET https://h/threads?q=layoffs+at%20Ostrel)", "(503 GET https://h/threads?q=<redacted>)"],
   ["got eyJhbGci.eyJzdWIi.c2ln-_, not keyJar", "got <redacted>, not keyJar"],
   ["sent Bearer abcdefgh.12345678== twice", "sent Bearer <redacted> twice"],
   ["bearer 123456789012345", "bearer 123456789012345"],

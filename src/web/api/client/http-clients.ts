@@ -10,6 +10,7 @@ import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { getAuthAdapter } from "#web/base/auth/get-auth-adapter.ts"
 import { currentUserSession, getSessionToken, sessionAccessToken } from "#web/base/auth/user-session.ts"
 import { clientVersionHeader, desktopVersionHeader } from "#web/base/client-identity.ts"
+import { API_BASE_URL } from "#web/base/runtime-configuration.ts"
 import { acceptSourceTypesHeader } from "#web/base/source-types.ts"
 import { withBaseUrl } from "./base-url.ts"
 import { comparedByReference } from "./compared-by-reference.ts"
@@ -33,8 +34,17 @@ const backendHttpClient = Effect.runSync(Effect.provide(HttpClient.HttpClient, F
   HttpClient.tap(checkUpgradeRequired),
 )
 
+/**
+ * Keeps what a user has read out of the browser's cache, where it would outlast the sign-out. For a backend with another
+ * origin, the browser would then also repeat every preflight request; the desktop app has no cache on the disk.
+ */
+const uncached = HttpClient.transformResponse(
+  Effect.provideService(FetchHttpClient.RequestInit, API_BASE_URL === "" ? { cache: "no-store" } : {}),
+)
+
 /** For pages whose visitors must not be joined to an analytics session. */
 export const uncorrelatedHttpClient: HttpClient.HttpClient = backendHttpClient.pipe(
+  uncached,
   withHeaders(acceptSourceTypesHeader),
 )
 

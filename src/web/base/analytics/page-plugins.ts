@@ -10,6 +10,20 @@ type PagePlugin = Types.Plugin & { readonly start?: () => Promise<void>; readonl
 /** Loaders by plugin name. A failure is logged under that name. */
 export type PagePlugins = Readonly<Record<string, () => Promise<PagePlugin>>>
 
+/**
+ * The vendor's dashboard decides which sessions are recorded, and nothing else: its other settings win over ours, and
+ * could add the backend's responses and the page's console to a replay.
+ */
+const fetchSamplingSettings = async ({
+  url,
+  ...request
+}: RequestInit & { readonly url: string }): Promise<Response> => {
+  const response = await fetch(url, request)
+  if (!response.ok) return response
+  const { sr_sampling_config, sr_targeting_config } = (await response.json()).configs?.sessionReplay ?? {}
+  return Response.json({ configs: { sessionReplay: { sr_sampling_config, sr_targeting_config } } })
+}
+
 const PAGE_PLUGINS: PagePlugins = {
   "session-replay plugin": async () => {
     const { sessionReplayPlugin } = await import("@amplitude/plugin-session-replay-browser")
@@ -20,14 +34,16 @@ const PAGE_PLUGINS: PagePlugins = {
       trackServerUrl: `${origin}/amplitude-sr`,
       storeType: "memory",
       useWebWorker: true,
+      handleFetchConfig: fetchSamplingSettings,
       // The header holds the page's whole URL, also while the replay is being stopped because that URL is private.
       handleSendEvents: ({ headers, url, ...request }) =>
         fetch(url, { ...(request as RequestInit), headers: { ...headers, "X-Client-Url": pageOrigin() } }),
       // The pages show other people's conversations. A replay shows where a user clicks, not what they read or write.
+      // The mask on the document's body does the same for settings that the library still has from an earlier visit.
       privacyConfig: {
         defaultMaskLevel: "conservative",
         maskAttributes: ["alt", "aria-label", "data-src", "href", "placeholder", "src", "srcset", "title", "value"],
-        unmaskSelector: ["link", "use"],
+        unmaskSelector: ["link"],
       },
     })
   },

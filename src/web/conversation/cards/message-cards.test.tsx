@@ -72,6 +72,9 @@ test("An action card reports its presentation once, and ends as a pill or as not
     ["assist.succeeded", { assist_id: "a", assist_type: "action_card" }],
     ["thread.action_card.dismissed", { assist_id: "a" }],
   ])
+  await show({ actions: [actionCard({ ctaAction: "Write to Ostrel Health", ctaLabel: "Write" })] })
+  fireEvent.click(button("Write"))
+  expect(events.at(-1)).toEqual(["thread.action_card.completed", {}])
 
   change({ actions: [{ ...card, status: "completed" }] })
   expect(container.textContent).toBe("Connect your calendar")
@@ -135,7 +138,7 @@ test("A catch-up card thinks while blank, can be stopped while it streams, and i
   ])
 })
 
-test("A chip reports its value and hands its label to the host", async () => {
+test("A chip hands its label to the host, and reports neither that nor its value", async () => {
   const events = recordAnalytics()
   const onSelect = vi.fn<() => void>()
   await renderPage(
@@ -145,7 +148,7 @@ test("A chip reports its value and hands its label to the host", async () => {
   expect(onSelect).toHaveBeenCalledExactlyOnceWith("Yes, please")
   expect(events).toEqual([
     ["thread.chip.presented", { assist_id: "c" }],
-    ["thread.chip.selected", { assist_id: "c", value: "yes" }],
+    ["thread.chip.selected", { assist_id: "c" }],
     ["assist.succeeded", { assist_id: "c", assist_type: "suggestion_chip" }],
   ])
 })

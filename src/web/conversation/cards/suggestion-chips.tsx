@@ -9,7 +9,7 @@ import { useReportOnce } from "./use-report-once.ts"
 interface SuggestionChipsProps {
   readonly chips: ReadonlyArray<ChipOption>
   readonly assistId?: string | undefined
-  /** Gets the chip's label, which is what the user says; its value is only reported. */
+  /** Gets the chip's label, which is what the user says. */
   readonly onSelect?: ((label: string) => void) | undefined
   readonly disabled?: boolean | undefined
   readonly className?: string | undefined
@@ -22,8 +22,8 @@ export const SuggestionChips = ({ chips, assistId, onSelect, disabled = false, c
   )
   if (chips.length === 0) return null
 
-  const select = ({ label, value = label }: ChipOption) => {
-    getAnalytics().trackEvent(CHIP_SELECTED_EVENT, { ...about, value })
+  const select = ({ label }: ChipOption) => {
+    getAnalytics().trackEvent(CHIP_SELECTED_EVENT, about)
     if (assistId) getAnalytics().trackEvent(ASSIST_SUCCEEDED_EVENT, { ...about, assist_type: "suggestion_chip" })
     onSelect?.(label)
   }

@@ -63,7 +63,9 @@ const PendingActionCard = ({ action, onAction, onDismiss, loading = false, ...li
   const act = () => {
     if (isPressed) return
     press()
-    getAnalytics().trackEvent(ACTION_CARD_COMPLETED_EVENT, { ...about, cta_action: ctaAction })
+    // An action without a name of its own is the text of the message that it sends, and stays here.
+    const named = /^\w+$/.test(ctaAction) ? { cta_action: ctaAction } : {}
+    getAnalytics().trackEvent(ACTION_CARD_COMPLETED_EVENT, { ...about, ...named })
     if (assistId) getAnalytics().trackEvent(ASSIST_SUCCEEDED_EVENT, { ...about, assist_type: "action_card" })
     onAction?.(ctaAction)
   }

@@ -28,9 +28,7 @@ test("A decision waits for the turn, locks the buttons, and its outcome takes th
   change({ outcome: { kind: "stale" } })
   await act(async () => answer.resolve())
   expect([buttonLabels(), document.activeElement]).toEqual([["Request"], screen.getByText(/no longer pending/)])
-  expect(events).toEqual([
-    ["connector.approval.prompted", { messageId: "m", connector: "HubSpot", action: "add a note" }],
-  ])
+  expect(events).toEqual([["connector.approval.prompted", { messageId: "m", connector: "HubSpot", action: "" }]])
 })
 
 test("A refused decision gives the buttons back, and an outcome from elsewhere leaves the focus alone", async () => {

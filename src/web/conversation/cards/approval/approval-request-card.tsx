@@ -47,10 +47,11 @@ const ChangePreview = ({ preview }: { readonly preview: ConfirmationPreview | nu
     <p className="type-helper text-muted-foreground">This change can't be shown, so it can't be confirmed.</p>
   )
 
-const reportPrompt = ({ action, connector, kind, nativeName }: ApprovalRequestAction, messageId?: string) =>
+/** Reports the tool's name, never the phrase that describes the call. */
+const reportPrompt = ({ connector, kind, nativeName }: ApprovalRequestAction, messageId?: string) =>
   kind === "native"
     ? getAnalytics().trackEvent("skill.write.confirmation_prompted", { messageId, tool: nativeName ?? "" })
-    : getAnalytics().trackEvent("connector.approval.prompted", { messageId, connector, action: nativeName ?? action })
+    : getAnalytics().trackEvent("connector.approval.prompted", { messageId, connector, action: nativeName ?? "" })
 
 export interface ApprovalRequestCardProps {
   readonly action: ApprovalRequestAction

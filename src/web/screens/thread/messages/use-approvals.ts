@@ -34,12 +34,12 @@ const readStoredDecision = async (threadId: string, messageId: string): Promise<
   const cards = await readStoredCards(threadId, messageId)
   const request = cards.find((card) => card.type === "approval_request")
   if (!request?.resolution) return undefined
-  const { action, blockedReason, connector, kind, missingCapability, nativeName, resolution } = request
+  const { blockedReason, connector, kind, missingCapability, nativeName, resolution } = request
   return {
     blockedReason,
     missingCapability,
     resolution,
-    gatedCall: { connector, kind, nativeName: nativeName ?? action },
+    gatedCall: { connector, kind, nativeName: nativeName ?? "" },
   }
 }
 
