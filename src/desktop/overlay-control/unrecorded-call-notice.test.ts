@@ -12,6 +12,8 @@ const makeRig = async () => {
     systemPreferences: {
       microphoneStatus: () => system.microphone,
       askForMicrophone: Effect.succeed(true),
+      isScreenRecordingGranted: () => true,
+      askForScreenRecording: Effect.void,
       isAccessibilityTrusted: () => true,
     },
   })
