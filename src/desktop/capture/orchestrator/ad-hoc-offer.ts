@@ -70,8 +70,13 @@ export const makeAdHocOffer = ({ callBook, deps, slot }: OrchestratorContext, on
     attemptAssist,
     ask: (identified: IdentifiedCall): void => {
       const { callKey } = identified
-      if (askedAbout === callKey || unanswered.has(callKey)) return
+      // A second window of the call may have got its link late.
+      const earlierKeys = callBook.find(callKey)?.formerKeys ?? []
+      const isAnswered = [callKey, ...earlierKeys].some((key) => unanswered.has(key))
+      if (askedAbout === callKey && !isAnswered) return
       waiting.interrupt()
+      askedAbout = null
+      if (isAnswered) return
       askedAbout = callKey
       waiting.start(put(identified))
     },

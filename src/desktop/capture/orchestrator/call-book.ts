@@ -71,6 +71,13 @@ export const makeCallBook = (deps: Deps) => {
     return openCalls.currentCall(calls, monotonicNowMs())
   }
 
+  /** The same, but if its window has just closed and another call is open, that one. */
+  const open = (): OpenCall | null => {
+    const call = current()
+    const others = calls.filter(({ gone }) => gone === null)
+    return call?.gone ? (openCalls.currentCall(others, monotonicNowMs()) ?? call) : call
+  }
+
   const say = (key: number | null, word: OpenCall["word"]): void => {
     const call = find(key)
     if (call !== null) update(openCalls.setWord(calls, call.key, word))
@@ -93,6 +100,7 @@ export const makeCallBook = (deps: Deps) => {
   return {
     follow,
     current,
+    open,
     find,
     say,
     refuse,
@@ -140,9 +148,10 @@ export const makeCallBook = (deps: Deps) => {
       update(noted.calls)
       return find(noted.key) ?? call
     },
-    /** Makes a recording that was started just before this call that of the call. */
-    joinStartedBefore: (call: OpenCall, isPlanned: boolean): void =>
-      update(openCalls.joinStartedBefore(calls, call, isPlanned, monotonicNowMs())),
+    /** The recording that the user has started without a call, if it is still wanted. */
+    withoutCall: (): OpenCall | null => calls.find(openCalls.isWithoutCall) ?? null,
+    join: (call: OpenCall, earlier: OpenCall): void =>
+      update(openCalls.join(calls, call, earlier, null, monotonicNowMs())),
     msUntilLinkIsMissing: (call: OpenCall): number => openCalls.msUntilLinkIsMissing(call, monotonicNowMs()),
 
     noteLongSleep: (): void => {

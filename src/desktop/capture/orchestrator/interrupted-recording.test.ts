@@ -280,6 +280,18 @@ test.each<[string, string, (rig: PipelineRig) => unknown]>([
   },
 )
 
+test("a paused call that ends after a longer one elsewhere is still announced", async () => {
+  const rig = await recording()
+  await rig.invoke(IpcChannel.RecordingPause)
+  const elsewhere = { _tag: "matched", calendarEventId: "event-b", perMeetingOverride: "do_not_record" } as const
+  rig.backend.world.resolutions[LINK_B] = elsewhere
+  await rig.join(call("b", LINK_B), 300_000)
+  await rig.hangUp("b")
+  await rig.advance(10_000)
+  await rig.hangUp("a")
+  expect(rig.screen.toasts).toEqual([CALL_ENDED])
+})
+
 test("a paused recording is resumed in the window that replaced the meeting's", async () => {
   const rig = await recording()
   await rig.invoke(IpcChannel.RecordingPause)

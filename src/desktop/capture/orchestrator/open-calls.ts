@@ -15,6 +15,8 @@ const STALE_AFTER_SLEEP_MS = 30_000
 const LINK_EXPECTED_MS = 6000
 /** A call that ends sooner has only rung. */
 const RANG_MS = 60_000
+/** Nobody lets it ring for longer. */
+export const RINGING_MS = 30_000
 /** How long before a call the user may have started its recording. */
 const JOINING_MS = 60_000
 /** A call that is joined early may first be taken for the meeting before in the same room. */
@@ -239,7 +241,7 @@ const merge = (newer: OpenCall, older: OpenCall): OpenCall => ({
 })
 
 /** A link or a calendar event has shown that two calls are one. The last word about either counts. */
-const join = (calls: Calls, call: OpenCall, known: OpenCall, link: string | null, nowMs: number): Calls => {
+export const join = (calls: Calls, call: OpenCall, known: OpenCall, link: string | null, nowMs: number): Calls => {
   // A copied refusal was for the case that this is the refused call. Now it is known which one it is.
   const isCopied = call.word?.kind === "no" && call.word.copiedFrom !== null
   const informed = isCopied ? { ...call, word: null } : call
@@ -250,7 +252,9 @@ const join = (calls: Calls, call: OpenCall, known: OpenCall, link: string | null
 
 /** A call without a link may be the refused one just before it. A refusal isn't passed on a second time. */
 const copyRefusal = (calls: Calls, key: number, link: string | null, mayGetLink: boolean): Refusal | null => {
-  const previous = calls.find((call) => call.key === key - 1 && !isPast(call) && call.mayGetLink === mayGetLink)
+  const previous = calls.find(
+    (call) => call.key === key - 1 && !isPast(call) && !isWithoutCall(call) && call.mayGetLink === mayGetLink,
+  )
   const refusal = previous === undefined || link !== null ? null : refusalOf(previous)
   if (refusal === null || refusal.copiedFrom !== null) return null
   return { ...refusal, copiedFrom: { links: previous!.links, meetingId: previous!.meeting?.id ?? null } }
@@ -356,13 +360,20 @@ export const addWithoutCall = (calls: Calls, key: number, nowMs: number, ownerId
 ]
 
 /**
- * A recording that was started while the user was joining a call is that of the call. One without a thread of its own
- * isn't, if the call is a planned one: that has its own thread.
+ * What becomes of a recording that was started without a call, once another call has been looked up:
+ * - "join": the user had started it for this call
+ * - "make_way": the call is planned, and has its own thread and settings
  */
-export const joinStartedBefore = (calls: Calls, call: OpenCall, isPlanned: boolean, nowMs: number): Calls => {
-  const earlier = calls.find(isWithoutCall)
-  if (earlier?.word?.kind !== "record" || call.beganAtMs - earlier.beganAtMs > JOINING_MS) return calls
-  return isPlanned && earlier.word.plan.threadId === null ? calls : join(calls, call, earlier, null, nowMs)
+export const fateOfEarlier = (
+  earlier: OpenCall,
+  call: OpenCall,
+  { isPlanned, isRecordedHere }: { readonly isPlanned: boolean; readonly isRecordedHere: boolean },
+  nowMs: number,
+): "go_on" | "join" | "make_way" => {
+  const isJoining = call.beganAtMs - earlier.beganAtMs <= JOINING_MS
+  const hasThread = earlier.word?.kind === "record" && earlier.word.plan.threadId !== null
+  if (isPlanned) return isJoining && (hasThread || !isRecordedHere) ? "join" : "make_way"
+  return isJoining && nowMs - call.beganAtMs >= RINGING_MS ? "join" : "go_on"
 }
 
 /** What follows for a call from the meeting that it was found to be. Null if that tells nothing new. */
@@ -383,7 +394,8 @@ const judgeMeeting = (
   if (word?.kind === "record") {
     // A pause was about the meeting before, so the user is asked whether the next one is to be recorded.
     if (word.isToConfirm && isAnother) return { word: null, isInDoubt: word.isPaused && isRecordedHere, isNext: true }
-    const isWanted = !isAnother || id === null || isRecordedHere || word.coversNextLookup || word.isToConfirm
+    const isRequested = id === word.plan.calendarEventId || word.coversNextLookup
+    const isWanted = !isAnother || id === null || isRecordedHere || isRequested || word.isToConfirm
     if (!isWanted) return { word: null, isInDoubt: true, isNext: true }
     return { ...goesOn, word: { ...word, isToConfirm: false, coversNextLookup: false } }
   }

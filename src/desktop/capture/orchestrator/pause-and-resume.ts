@@ -112,6 +112,8 @@ export const makePauseAndResume = (
       .pipe(Effect.tapError(() => Effect.sync(() => slot.isCurrent(generation) && pauseSession())))
     if (capture === null || !slot.isCurrent(generation)) return
     state.activeCaptureId = capture.id
+    const recallWindowId = callBook.windowOf(callBook.find(state.slotCallKey))?.id ?? null
+    if (state.activeCapture !== null) state.activeCapture = { ...state.activeCapture, recallWindowId }
     callBook.setPaused(state.slotCallKey, false)
     tray.showPaused(false)
   })

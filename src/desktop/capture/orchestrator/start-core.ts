@@ -235,9 +235,10 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
       native.start(meetingContextOf(input), input.generation, () => {}, continued),
       () => null,
     )
+    const record = state.interruption?.record ?? null
     state.interruption = null
     if (capture === null) return { kind: "superseded" }
-    adoptCapture(input, capture, null)
+    adoptCapture(input, capture, record)
     return { kind: "started", session: capture }
   })
 

@@ -65,7 +65,7 @@ export const makeStartGuards = (deps: OrchestratorDeps) => {
     const mode = yield* deps.consent
       .getEffectiveRecordingMode(requestedMeeting(start), { substituteDoNotRecordWithDefault })
       .pipe(orWarn("getEffectiveRecordingMode failed during manual start; treating as no effective mode", null))
-    if (mode === "notetaker") return "notetaker"
+    if (mode === "notetaker") return substituteDoNotRecordWithDefault ? "overruled_mode" : "notetaker"
     if (mode !== "call_participant" || start.kind !== "meeting_intent") {
       return yield* refusal("not_notetaker", "Manual start requires Notetaker recording mode")
     }

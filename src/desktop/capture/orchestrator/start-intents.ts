@@ -56,7 +56,8 @@ export const makeStartIntents = (
   /** Whether what authorized the intent still holds. */
   const isAuthorized = ({ intent, key }: StartIntentEntry, mode: PerMeetingMode | "unreadable" | null) => {
     if (mode === "unreadable") return Effect.succeed(mode)
-    if (intent.authorizedBy === "notetaker") return Effect.succeed(mode === "notetaker")
+    if (intent.authorizedBy === "overruled_mode" && mode === "do_not_record") return Effect.succeed(true)
+    if (intent.authorizedBy !== "bot_unavailable_fallback") return Effect.succeed(mode === "notetaker")
     return mode === "call_participant"
       ? deps.callPreferences.isBotUnavailableFor(key.calendarEventId)
       : Effect.succeed(false)

@@ -12,6 +12,7 @@ import { sendingAs } from "../../shell/backend/record-owner.ts"
 import type { CallWindow } from "../sdk/recall-meeting-detector.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
 import type { CallLookup } from "./call-lookup.ts"
+import { platformOf } from "./call-platform.ts"
 import type { OpenCall } from "./open-calls.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
 import type { StartCore, StartResult } from "./start-core.ts"
@@ -37,10 +38,11 @@ const requestedThread = (start: ManualStartContext): ThreadId | null =>
 const requestedWorkspace = (start: ManualStartContext): string | null =>
   start.kind === "workspace" ? start.workspaceId : null
 
+/** One room can hold several meetings, so its link counts only while the event isn't known. */
 const isRequested = ({ links, meeting }: OpenCall, start: ManualStartContext): boolean =>
-  links.length > 0
+  meeting?.id == null
     ? links.some((link) => linksMatch(link, requestedLink(start)))
-    : meeting?.id != null && meeting.id === requestedMeeting(start)?.id
+    : meeting.id === requestedMeeting(start)?.id
 
 const refusalOf = (result: Exclude<StartResult, { kind: "started" }>, start: ManualStartContext): ManualStartError => {
   if (result.kind === "superseded") {
@@ -109,7 +111,7 @@ export const makeStartRequests = (
 
   const bindCall = Effect.fnUntraced(function* (): Effect.fn.Return<BoundCall> {
     const bound = (): BoundCall => {
-      const call = callBook.current()
+      const call = callBook.open()
       return { key: call?.key ?? null, window: callBook.windowOf(call), discovery: null }
     }
     const observed = bound()
@@ -130,7 +132,8 @@ export const makeStartRequests = (
     const detectedLink = discovery?.zoomLink ?? window?.link ?? null
     if (linksMatch(detectedLink, link)) return true
     const meeting = requestedMeeting(start)
-    if (window === null || meeting === null || provablyDifferentCall(detectedLink, link)) {
+    const isOtherApp = window !== null && platformOf(window) !== platformOf({ link, platform: null })
+    if (window === null || meeting === null || isOtherApp || provablyDifferentCall(detectedLink, link)) {
       yield* logInfo("Manual start waits — the selected meeting is not the active foreground call", {
         authorizedHost: logSafeLink(link),
         detectedHost: logSafeLink(detectedLink),
@@ -191,10 +194,10 @@ export const makeStartRequests = (
 
   return Effect.fnUntraced(function* (start: ManualStartContext): Effect.fn.Return<StartOutcome, ManualStartError> {
     const intentEpoch = deps.callIntents.epoch()
-    const callAtRequest = callBook.current()?.key ?? null
+    const callAtRequest = callBook.open()?.key ?? null
     yield* slot.previousStopSettled
     // The call ended during that wait. Without a link to compare, the start would now record the desktop's sound.
-    if (callAtRequest !== null && requestedLink(start) === null && callBook.current()?.key !== callAtRequest) {
+    if (callAtRequest !== null && requestedLink(start) === null && callBook.open()?.key !== callAtRequest) {
       return yield* refusal("meeting_not_active", "The call ended before its capture began")
     }
     yield* guards.requireAuthenticated

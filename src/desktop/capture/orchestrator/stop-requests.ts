@@ -5,7 +5,7 @@ import type { PermissionKind } from "#contract/capture/permissions.ts"
 import { logInfo, logWarning, orLogCrash } from "../../common/log-lines.ts"
 import type { MeetingCallIntentEntry } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
 import type { NoticeIdentity } from "../zoom/recording-notice-guard.ts"
-import { isWithoutCall } from "./open-calls.ts"
+import { isWithoutCall, type OpenCall } from "./open-calls.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
 import { activeSessionId } from "./orchestrator-state.ts"
 import type { RecordingStop } from "./recording-stop.ts"
@@ -13,9 +13,11 @@ import type { RecordingStop } from "./recording-stop.ts"
 /** For a sleep that was announced and didn't come. The monotonic clock stands still during a sleep. */
 const MAX_UNREPORTED_SLEEP_MS = 60_000
 
+const JUST_STARTED_MS = 60_000
+
 /** The requests that stop a recording, each with the steps that belong to it. */
 export const makeStopRequests = (
-  { callBook, deps, native, slot, state }: OrchestratorContext,
+  { backendSession, callBook, deps, native, slot, state }: OrchestratorContext,
   { stopRecording }: RecordingStop,
 ) => {
   const logRemoved = (message: string, entries: ReadonlyArray<Pick<MeetingCallIntentEntry, "key">>) =>
@@ -34,7 +36,9 @@ export const makeStopRequests = (
     yield* logRemoved(
       "Start intent spent — the user stopped a capture that may have been its call",
       deps.callIntents.spendStarts(
-        ({ intent }) => intent.kind === "start" && intent.startsAtMs - DESKTOP_CALENDAR_MATCH_GRACE_MS <= deps.now(),
+        ({ armedAtMs, intent }) =>
+          armedAtMs < (state.activeCaptureStartedAt?.getTime() ?? 0) &&
+          intent.startsAtMs - DESKTOP_CALENDAR_MATCH_GRACE_MS <= deps.now(),
       ),
     )
   })
@@ -42,8 +46,39 @@ export const makeStopRequests = (
   const stopInBackground = (reason: StopReason, handler: string): void =>
     void deps.runFork(stopRecording(reason).pipe(orLogCrash(`${handler} stop failed`)))
 
+  /** What is recorded is the current call, in a window that is open, or no call at all. */
+  const stopUnlessOpen = (): void => {
+    const current = callBook.current()
+    const call = callBook.find(state.slotCallKey)
+    const isLeft = call === null || (call !== current && !isWithoutCall(call) && !call.gone?.isLost)
+    const isOver = state.slotCallKey !== null && isLeft
+    if (isOver || (state.interruption !== null && !state.recording)) {
+      return stopInBackground("meeting_ended", "stopUnlessOpen")
+    }
+    // Not every SDK ends the recording of a window that has closed. The rest is recorded in the call's new one. During a
+    // pause nothing is recorded, and the resume begins in the new window.
+    const { activeCapture, inFlightStop } = state
+    const hasMoved =
+      call?.gone === null && !isWithoutCall(call) && !call.windows.includes(activeCapture?.recallWindowId ?? "")
+    if (hasMoved && activeCapture !== null && !native.isPaused() && inFlightStop === null) {
+      stopInBackground("unexpected_capture_stopped", "stopUnlessOpen")
+    }
+  }
+
   return {
-    stopInBackground,
+    stopUnlessOpen,
+
+    /** Ends a recording that was started without a call, because a planned one has begun. */
+    endEarlier: (earlier: OpenCall): void => {
+      const { activeCaptureRecord } = state
+      callBook.say(earlier.key, null)
+      // Right after its start, the user would take "Call ended" for the call that they are just joining.
+      if (deps.monotonicNowMs() - earlier.beganAtMs < JUST_STARTED_MS) {
+        state.activeCaptureRecord = null
+        deps.runFork(backendSession.release(activeCaptureRecord))
+      }
+      stopUnlessOpen()
+    },
 
     stopActiveRecording: Effect.gen(function* () {
       const call = state.activeCapture
@@ -51,7 +86,8 @@ export const makeStopRequests = (
       // The backend's kill switch stops recordings, too, but isn't an answer of the user.
       if ((state.recording || state.interruption !== null) && deps.isRecordingEnabled()) {
         // The recording may just be passing from one call to the other.
-        const stopped = [callBook.find(state.slotCallKey ?? state.interruption?.callKey ?? null), callBook.current()]
+        const recorded = callBook.find(state.slotCallKey ?? state.interruption?.callKey ?? null)
+        const stopped = [recorded, callBook.current(), callBook.open()]
         for (const key of new Set(stopped.flatMap((known) => known?.key ?? []))) callBook.refuse(key, "user")
       }
       // The SDK may go on with a recording that the app has given up.
@@ -87,25 +123,6 @@ export const makeStopRequests = (
 
     handleUnexpectedStop: (recordingId: string): void => {
       if (recordingId === state.activeCaptureId) stopInBackground("unexpected_capture_stopped", "handleUnexpectedStop")
-    },
-
-    /** What is recorded is the current call, in a window that is open, or no call at all. */
-    stopUnlessOpen: (): void => {
-      const current = callBook.current()
-      const call = callBook.find(state.slotCallKey)
-      const isLeft = call === null || (call !== current && !isWithoutCall(call) && !call.gone?.isLost)
-      const isOver = state.slotCallKey !== null && isLeft
-      if (isOver || (state.interruption !== null && !state.recording)) {
-        return stopInBackground("meeting_ended", "stopUnlessOpen")
-      }
-      // Not every SDK ends the recording of a window that has closed. The rest is recorded in the call's new one. During a
-      // pause nothing is recorded, and the resume begins in the new window.
-      const { activeCapture, inFlightStop } = state
-      const hasMoved =
-        call?.gone === null && !isWithoutCall(call) && !call.windows.includes(activeCapture?.recallWindowId ?? "")
-      if (hasMoved && activeCapture !== null && !native.isPaused() && inFlightStop === null) {
-        stopInBackground("unexpected_capture_stopped", "stopUnlessOpen")
-      }
     },
 
     handleSessionNotActive: (sessionId: string): void => {

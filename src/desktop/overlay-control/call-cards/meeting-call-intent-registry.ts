@@ -17,7 +17,8 @@ export interface MeetingCallIntentKey {
 /** The user asked to transcribe a meeting whose call wasn't open yet. */
 export interface StartIntent {
   readonly kind: "start"
-  readonly authorizedBy: "notetaker" | "bot_unavailable_fallback"
+  /** "overruled_mode": the user has started it although it is set to "Don't record". */
+  readonly authorizedBy: "bot_unavailable_fallback" | "notetaker" | "overruled_mode"
   /** Null if the meeting's own thread is meant. */
   readonly threadId: ThreadId | null
   readonly startsAtMs: number
