@@ -290,6 +290,37 @@ test("an unanswered creation isn't taken for one that the user asks for an hour 
   expect(await createOnce(registry, "copy")).toEqual({ id: "1" })
 })
 
+test("a lost creation is neither taken for an earlier one nor repeated before the list has been read", async () => {
+  const [registry, items] = [testRegistry(), new Array<{ id: string }>()]
+  const offline = new RequestError({ reason: "Transport", message: "offline" })
+  const fault = { reading: false, sending: null as "unsent" | "unanswered" | null }
+  const query = cachedAtom(
+    Effect.suspend(() => (fault.reading ? Effect.fail(offline) : Effect.succeed({ items: [...items] }))),
+  )
+  const createOnce = makeCreateOnce({
+    key: "thread",
+    query,
+    itemsOf: (list) => list.items,
+    isMadeFrom: () => true,
+    send: async (_prompt: string) => {
+      if (fault.sending !== "unsent") items.push({ id: `${items.length}` })
+      if (fault.sending) throw offline
+      return items.at(-1)!
+    },
+  })
+  registry.mount(query)
+  expect(await createOnce(registry, "prompt")).toEqual({ id: "0" })
+  fault.sending = "unsent"
+  await expect(createOnce(registry, "prompt")).rejects.toThrow("offline")
+
+  Object.assign(fault, { reading: true, sending: "unanswered" })
+  await expect(createOnce(registry, "another")).rejects.toThrow("offline")
+  fault.sending = null
+  await expect(createOnce(registry, "another")).rejects.toThrow("offline")
+  fault.reading = false
+  expect([await createOnce(registry, "another"), items.length]).toEqual([{ id: "1" }, 2])
+})
+
 test("listeners share one connection, which reconnects by its policy and ends on a final failure", async () => {
   const advance = stopClock()
   const connections: Array<ConnectionCallbacks<string>> = []
