@@ -146,7 +146,7 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
           <PanelAgenda agenda={agenda} isLoading={agendaState.isLoading} />
         </RoundedPanel>
       )}
-      <RoundedPanel className="flex min-h-0 flex-1 flex-col">
+      <RoundedPanel className="@container/conversation flex min-h-0 flex-1 flex-col">
         {isEmpty ? (
           <EmptyConversation {...loaded} />
         ) : (
