@@ -36,9 +36,10 @@ export interface Orvo {
   readonly startSignedIn: (options?: Partial<LaunchOptions> & { readonly person?: Person }) => Promise<SignedInDesktop>
   /**
    * An ordinary browser on a path of the web app, or on any URL. Given a person, it is signed in, like that of a user who
-   * returns: each way through the identity service's pages would load the app two more times.
+   * returns: each way through the identity service's pages would load the app two more times. `own` is a browser that
+   * the test has started itself.
    */
-  readonly openBrowser: (path?: string, person?: Person) => Promise<Page>
+  readonly openBrowser: (path?: string, person?: Person, own?: Browser) => Promise<Page>
 }
 
 export const untilDetecting = (desktop: LaunchedDesktop): Promise<unknown> =>
@@ -82,10 +83,9 @@ export const test = baseTest.extend<{ orvo: Orvo }>({
         if (person.onboardingCompletedAt !== null) await untilDetecting(desktop)
         return Object.assign(desktop, { mainWindow })
       },
-      openBrowser: async (path = "/", person) => {
-        browser ??= launchBrowser()
+      openBrowser: async (path = "/", person, own) => {
         // The consent pages of connectors are served with the backend's self-signed certificate.
-        const profile = await (await browser).newContext({ ignoreHTTPSErrors: true })
+        const profile = await (own ?? (await (browser ??= launchBrowser()))).newContext({ ignoreHTTPSErrors: true })
         endings.push(() => profile.close())
         if (person) {
           const signIn = `${backend.origin}/authorize?redirect_uri=${backend.origin}`

@@ -84,6 +84,7 @@ const webApp = (mode: BuildMode): InlineConfig => {
       outDir,
       emptyOutDir: mode === "once", // A page may be loading files while the next build runs.
       target: "chrome140",
+      cssTarget: ["chrome140", "safari16.4"], // Safari knows some properties only by their prefixed names.
       watch: mode === "watch" ? {} : null,
       modulePreload: { polyfill: false }, // A browser without support only fetches the files a little later.
       reportCompressedSize: false,

@@ -1,5 +1,6 @@
 import { Slot } from "radix-ui/slot"
-import { Children, type ComponentProps, type ReactNode } from "react"
+import type { ComponentProps } from "react"
+import { wrapTexts } from "../content/wrap-texts.tsx"
 import { cn } from "../styles/cn.ts"
 import { FOCUS_RING, FOCUS_RING_INSET, LINK_UNDERLINE, SECONDARY_OUTLINE_SURFACE } from "../styles/shared-classes.ts"
 import { useFocusAfterDisabled } from "./use-focus-after-disabled.ts"
@@ -49,23 +50,6 @@ export const buttonVariants = ({ variant = "default", size = "default", classNam
     className,
   )
 
-/** Joins neighbouring texts and numbers, so that `Open {count} more` gets one underline and no gaps. */
-const joinTextRuns = (children: ReactNode): ReadonlyArray<ReactNode> => {
-  const runs: Array<ReactNode> = []
-  for (const child of Children.toArray(children)) {
-    const last = runs.at(-1)
-    if (typeof child !== "string" && typeof child !== "number") runs.push(child)
-    else if (typeof last === "string") runs[runs.length - 1] = last + child
-    else runs.push(String(child))
-  }
-  return runs
-}
-
-const underlineTextRuns = (children: ReactNode): ReactNode =>
-  Children.map(joinTextRuns(children), (run) =>
-    typeof run === "string" ? <span className={LINK_UNDERLINE}>{run}</span> : run,
-  )
-
 export interface ButtonProps extends Omit<ComponentProps<"button">, "className">, ButtonLook {
   /** Applies the classes and attributes to the only child instead of rendering a button. */
   readonly asChild?: boolean | undefined
@@ -76,7 +60,7 @@ export const Button = ({ variant, size, asChild = false, className, children, ..
   const Root = asChild ? Slot : "button"
   return (
     <Root className={buttonVariants({ variant, size, className })} {...props}>
-      {variant === "link" && !asChild ? underlineTextRuns(children) : children}
+      {asChild ? children : wrapTexts(children, variant === "link" ? LINK_UNDERLINE : undefined)}
     </Root>
   )
 }

@@ -1,4 +1,5 @@
 import type { ComponentProps } from "react"
+import { wrapTexts } from "../content/wrap-texts.tsx"
 import { cn } from "../styles/cn.ts"
 import { Icon } from "../icons/icon.tsx"
 
@@ -39,7 +40,7 @@ export const Badge = ({ variant = "default", className, children, ...props }: Co
   return (
     <span data-variant={variant} className={badgeVariants({ variant, className })} {...props}>
       {status && <Icon {...status} width={14} data-testid="badge-status-icon" />}
-      {children}
+      {wrapTexts(children)}
     </span>
   )
 }

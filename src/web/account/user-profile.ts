@@ -1,7 +1,7 @@
 import { UserSettingsGroup } from "#web/api/account/user-settings-group.ts"
 import type { UserProfileUpdate } from "#web/api/account/user-profile.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { retryTransient, useQuery } from "#web/api/hooks/use-query.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 
 const userProfileAtom = ApiClient.query(UserSettingsGroup, "getUserProfile", { rereadOnFocus: true })
@@ -12,7 +12,7 @@ const sendChanges = (payload: UserProfileUpdate) =>
 const SAVE_ERROR = new Error("Failed to update profile")
 
 export const useUserProfile = () => {
-  const { data, error, isLoading, refresh } = useQuery(userProfileAtom, { retry: retryTransient })
+  const { data, error, isLoading, refresh } = useQuery(userProfileAtom)
   const update = useWrite(sendChanges, { reread: refresh })
   return {
     profile: data ?? null,

@@ -3,7 +3,7 @@ import { act, screen } from "@testing-library/react"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { recordConsole } from "#testing/page.ts"
 import { renderPage } from "#testing/render-app.tsx"
-import { dialogOnDemand, optionalOnDemand } from "./code-on-demand.tsx"
+import { componentOnDemand, dialogOnDemand, optionalOnDemand } from "./code-on-demand.tsx"
 
 test.each([true, false])(
   "a dialog whose code can't be loaded closes with a toast if still open: %s",
@@ -20,12 +20,15 @@ test.each([true, false])(
   },
 )
 
-test("a component that was needed while the network was down appears once it is back", async () => {
+test.each([
+  ["Optional", optionalOnDemand],
+  ["Necessary", componentOnDemand],
+])("%s code that was needed while the network was down is shown once it is back", async (_, onDemand) => {
   recordConsole("error")
   const onLine = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false)
   onTestFinished(() => onLine.mockRestore())
-  const Optional = optionalOnDemand(async () => () => "Here")
-  await renderPage(<Optional />)
+  const Late = onDemand(async () => () => "Here")
+  await renderPage(<Late />)
   expect(screen.queryByText("Here")).toBeNull()
 
   onLine.mockReturnValue(true)

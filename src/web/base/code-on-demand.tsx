@@ -52,7 +52,7 @@ export const codeOnDemand = <Code,>(load: () => Promise<Code>) => {
   return { preload, useCode }
 }
 
-/** In place of `React.lazy`. A failure goes to the nearest error boundary. */
+/** In place of `React.lazy`. The fallback stays while the network is down. Any other failure goes to an error boundary. */
 export const componentOnDemand = <Props extends object>(
   load: () => Promise<ComponentType<Props>>,
   fallback: ReactNode = null,
@@ -60,7 +60,7 @@ export const componentOnDemand = <Props extends object>(
   const { preload, useCode } = codeOnDemand(async () => ({ Component: await load() }))
   function ComponentOnDemand(props: Props) {
     const [failure, setFailure] = useState<{ readonly error: unknown }>()
-    const code = useCode(true, (error) => setFailure({ error }))
+    const code = useCode(true, (error) => canFetchCode() && setFailure({ error }))
     if (failure) throw failure.error
     return code ? <code.Component {...props} /> : fallback
   }

@@ -1,6 +1,6 @@
 import { useCurrentUser } from "#web/account/current-user.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { retryTransient, useQuery } from "#web/api/hooks/use-query.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import { MembershipGroup } from "#web/api/team/membership-group.ts"
 import type { MemberRow as Member } from "#web/api/team/membership.ts"
 
@@ -21,7 +21,7 @@ export const isActiveAdmin = ({ role, status }: Member): boolean => role === "ad
  */
 export const useTeamViewer = () => {
   const viewerId = useCurrentUser()?.id ?? null
-  const { data } = useQuery(membersQuery, { retry: retryTransient })
+  const { data } = useQuery(membersQuery)
   const members = data?.members ?? []
   const viewerIsAdmin = viewerId !== null && members.some((each) => each.userId === viewerId && isActiveAdmin(each))
   return { viewerId, viewerIsAdmin }

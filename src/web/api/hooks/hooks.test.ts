@@ -8,7 +8,7 @@ import { renderAppHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { toastText } from "#testing/toasts.ts"
 import { Auth0SdkError } from "#web/base/auth/auth-adapter.ts"
-import { RequestError } from "../client/failures.ts"
+import { RequestError, ResponseError } from "../client/failures.ts"
 import { cachedAtom } from "../client/reactivity.ts"
 import { LibraryUnavailable, OperationNotAllowed, ThreadStartFailed } from "../library/library-errors.ts"
 import type { ConnectionCallbacks } from "../streams/follow-stream.ts"
@@ -48,13 +48,16 @@ const manualRequests = <A>() => {
 }
 
 describe("useQuery", () => {
-  test("a retry after a failed first load shows as loading, and a failed refresh keeps the data", async () => {
-    const reads = manualRequests<string>()
-    const { result } = await renderAppHook(() => useQuery(reads.query))
+  test("a failed first read shows as loading only when the user repeats it, and a failed refresh keeps the data", async () => {
+    const [reads, advance] = [manualRequests<string>(), stopClock()]
+    const { result } = await renderAppHook(() => useQuery(reads.query, { retry: { firstMs: 1000, maxMs: 1000 } }))
     await reads.fail()
+    await advance(1000)
+    expect(reads.inputs).toHaveLength(2)
     expect(result.current).toMatchObject({ data: undefined, isLoading: false, error: "refused" })
     act(result.current.refresh)
     expect(result.current).toMatchObject({ isLoading: true, error: null })
+    await reads.answer("interrupted")
     await reads.answer("one")
     act(result.current.refresh)
     expect(result.current).toMatchObject({ data: "one", isLoading: false, isRefreshing: true })
@@ -124,6 +127,18 @@ describe("useQuery", () => {
     await reads.answer("one")
     await advance(60_000)
     expect(reads.inputs).toHaveLength(5)
+  })
+
+  test.each([
+    ["finds no network", 4, new RequestError({ reason: "Transport", message: "" })],
+    ["the backend refuses", 1, new OperationNotAllowed({ message: "" })],
+    ["a gateway refuses", 1, new ResponseError({ message: "", status: 403, response: null as never })],
+  ])("a first read that %s is sent %d times in a minute", async (_, reads, error) => {
+    const [advance, read] = [stopClock(), vi.fn<() => Effect.Effect<never, unknown>>(() => Effect.fail(error))]
+    const query = cachedAtom(Effect.suspend(read))
+    await renderAppHook(() => useQuery(query))
+    for (let seconds = 0; seconds < 60; seconds += 5) await advance(5000)
+    expect(read).toHaveBeenCalledTimes(reads)
   })
 
   test("data whose refresh has failed is refreshed again, unless the backend has refused it", async () => {
@@ -276,6 +291,37 @@ test("an unanswered creation isn't taken for one that the user asks for an hour 
   isOnline = true
   await advance(3_600_000)
   expect(await createOnce(registry, "copy")).toEqual({ id: "1" })
+})
+
+test("a lost creation is neither taken for an earlier one nor repeated before the list has been read", async () => {
+  const [registry, items] = [testRegistry(), new Array<{ id: string }>()]
+  const offline = new RequestError({ reason: "Transport", message: "offline" })
+  const fault = { reading: false, sending: null as "unsent" | "unanswered" | null }
+  const query = cachedAtom(
+    Effect.suspend(() => (fault.reading ? Effect.fail(offline) : Effect.succeed({ items: [...items] }))),
+  )
+  const createOnce = makeCreateOnce({
+    key: "thread",
+    query,
+    itemsOf: (list) => list.items,
+    isMadeFrom: () => true,
+    send: async (_prompt: string) => {
+      if (fault.sending !== "unsent") items.push({ id: `${items.length}` })
+      if (fault.sending) throw offline
+      return items.at(-1)!
+    },
+  })
+  registry.mount(query)
+  expect(await createOnce(registry, "prompt")).toEqual({ id: "0" })
+  fault.sending = "unsent"
+  await expect(createOnce(registry, "prompt")).rejects.toThrow("offline")
+
+  Object.assign(fault, { reading: true, sending: "unanswered" })
+  await expect(createOnce(registry, "another")).rejects.toThrow("offline")
+  fault.sending = null
+  await expect(createOnce(registry, "another")).rejects.toThrow("offline")
+  fault.reading = false
+  expect([await createOnce(registry, "another"), items.length]).toEqual([{ id: "1" }, 2])
 })
 
 test("listeners share one connection, which reconnects by its policy and ends on a final failure", async () => {

@@ -1,6 +1,7 @@
 import { Equal } from "effect"
 import { AsyncResult, Atom, type AtomRegistry } from "effect/reactivity"
 import { perQuery } from "./per-query.ts"
+import { repeatedFailureOf } from "./polling.ts"
 import { type Query, type Read, toRead } from "./read.ts"
 
 /**
@@ -32,7 +33,10 @@ const patchesOf = perQuery((query) => {
 
 const shownOf = perQuery((query) =>
   Atom.make((get): Read<unknown> => {
-    const read = toRead(get(query))
+    const result = get(query)
+    const repeatedFailure = get(repeatedFailureOf(query))
+    const isRepeated = AsyncResult.isFailure(result) && result.cause === repeatedFailure
+    const read = toRead(isRepeated ? AsyncResult.failure(result.cause, { ...result, waiting: false }) : result)
     return { ...read, data: get(patchesOf(query)).reduce((data, { apply }) => apply(data), read.data) }
   }),
 )

@@ -12,6 +12,16 @@ export const repeatEvery = (get: Atom.AtomContext, intervalMs: number, work: () 
   get.addFinalizer(() => clearInterval(timer))
 }
 
+/** The failure after which a query is being read again by itself. */
+export const repeatedFailureOf = perQuery(() => Atom.make<unknown>(null))
+
+/** The user hasn't asked for it, so a failure stays on the screen meanwhile, with its button to try again. */
+export const rereadQuietly = (get: Atom.AtomContext, query: Query<unknown>): void => {
+  const result = get.once(query)
+  get.set(repeatedFailureOf(query), AsyncResult.isFailure(result) ? result.cause : null)
+  get.refresh(query)
+}
+
 export const pollOf = perQuery((query: Query<unknown>) =>
   Atom.family((intervalMs: number) =>
     Atom.make((get) => {
@@ -20,7 +30,7 @@ export const pollOf = perQuery((query: Query<unknown>) =>
         waitedMs += intervalMs
         if (get.once(query).waiting && waitedMs < SLOW_REQUEST_PATIENCE_MS) return
         waitedMs = 0
-        get.refresh(query)
+        rereadQuietly(get, query)
       })
     }),
   ),
@@ -34,7 +44,8 @@ export const retryOf = perQuery((query: Query<unknown>) =>
       const onResult = (result: AsyncResult.AsyncResult<unknown, unknown>) => {
         clearTimeout(timer)
         if (result.waiting) return
-        if (AsyncResult.isFailure(result)) timer = setTimeout(() => get.refresh(query), backoffMs(backoff, attempt++))
+        if (AsyncResult.isFailure(result))
+          timer = setTimeout(() => rereadQuietly(get, query), backoffMs(backoff, attempt++))
         else attempt = 0
       }
       get.subscribe(query, onResult, { immediate: true })

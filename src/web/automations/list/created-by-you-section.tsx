@@ -31,8 +31,7 @@ const CreatedByYouList = ({ summaries }: Pick<Props, "summaries">) => {
                 {automation.name}
               </span>
               <span className={ROW_DETAIL_CLASSES}>
-                {description.triggerInWords}
-                {lastRun?.endedAt && ` · ${lastRunLabel(lastRun.endedAt, now)}`}
+                {description.triggerInWords + (lastRun?.endedAt ? ` · ${lastRunLabel(lastRun.endedAt, now)}` : "")}
               </span>
             </span>
             <AutomationBadge badge={badge} />

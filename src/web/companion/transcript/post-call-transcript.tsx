@@ -4,7 +4,7 @@ import { SESSION_REPLAY_BLOCK_CLASS } from "#design-system/styles/shared-classes
 import { CallBotsGroup } from "#web/api/calls/call-bots-group.ts"
 import type { TranscriptSegmentWire } from "#web/api/calls/call-transcript.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { retryTransient, useQuery } from "#web/api/hooks/use-query.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { useArtifact } from "#web/library/artifacts/use-artifact.ts"
 import { useThreadArtifacts } from "#web/library/lists/use-artifact-lists.ts"
@@ -71,7 +71,6 @@ export const SessionTranscriptView = ({ sessionId, onSegmentsLoaded, sessionStar
   const [failure, setFailure] = useState<unknown>(null)
   const { data, error, isLoading } = useQuery(query, {
     pollMs: isProcessing(failure) ? PROCESSING_POLL_MS : null,
-    retry: retryTransient,
   })
   if (!isLoading && error !== failure) setFailure(error)
   const report = useEffectEvent((segments: ReadonlyArray<TranscriptSegmentWire>) => onSegmentsLoaded?.(segments))

@@ -9,7 +9,6 @@ import { MicrosoftOAuthGroup } from "#web/api/calendar/microsoft-oauth-group.ts"
 import type { MicrosoftOAuthStatus } from "#web/api/calendar/microsoft-oauth.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
-import type { Backoff } from "#web/api/streams/retry-policy.ts"
 import { loginProviderFromUserId } from "#web/base/auth/login-method.ts"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag, useFlagsSettled } from "#web/base/flags/use-feature-flag.ts"
@@ -67,11 +66,11 @@ export const useLoginProvider = (): LoginProvider | null => {
 export const useMicrosoftConnectionFlag = (): boolean => useFeatureFlag(FEATURE_FLAGS.ENABLE_MICROSOFT_CONNECTION)
 
 /** Which calendar the user holds, and whether it can be read. Whoever signs in with Google is never asked about Outlook. */
-export const useCalendarConnectionStatus = (retry?: Backoff) => {
+export const useCalendarConnectionStatus = () => {
   const loginProvider = useLoginProvider()
-  const googleRead = useQuery(googleOAuthStatusQuery, { retry })
+  const googleRead = useQuery(googleOAuthStatusQuery)
   const microsoftStatusEnabled = loginProvider !== null && loginProvider !== "google"
-  const microsoftRead = useQuery(microsoftStatusAtom(microsoftStatusEnabled), { retry })
+  const microsoftRead = useQuery(microsoftStatusAtom(microsoftStatusEnabled))
   const flagsReady = useFlagsSettled()
   const google = resultToConnection(googleRead, connectionState)
   const microsoft = resultToConnection(microsoftRead, connectionState)

@@ -1,6 +1,6 @@
 import { RegistryContext } from "@effect/atom-react"
 import { use, useEffect, useMemo } from "react"
-import { retryTransient, useQuery } from "#web/api/hooks/use-query.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import {
   claimDataSourceCompletion,
   completedDataSourceProviders,
@@ -20,7 +20,7 @@ import { useVerification } from "./use-verification.ts"
 /** The status of every data source and all that changes it. No action rejects, and each keeps its identity. */
 export const useDataSourceConnections = ({ verifyOnMount = false }: { readonly verifyOnMount?: boolean } = {}) => {
   const registry = use(RegistryContext)
-  const { data, error, isLoading, isRefreshing, refresh } = useQuery(dataSourceStatusAtom, { retry: retryTransient })
+  const { data, error, isLoading, isRefreshing, refresh } = useQuery(dataSourceStatusAtom)
   const { dropOutcome, isVerifying, outcomeOf } = useVerification(verifyOnMount)
 
   // The first view that mounts after a completion reads the statuses again, for all views.

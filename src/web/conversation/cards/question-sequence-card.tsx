@@ -2,6 +2,7 @@ import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from
 import { Button } from "#design-system/controls/button.tsx"
 import { RadioGroup, RadioGroupItem } from "#design-system/controls/radio-group.tsx"
 import { Textarea } from "#design-system/fields/textarea.tsx"
+import { useContentHeight } from "#design-system/fields/use-content-height.ts"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { Card } from "#design-system/layout/card.tsx"
 import { cn } from "#design-system/styles/cn.ts"
@@ -78,6 +79,7 @@ export const QuestionSequenceCard = ({
 
   const { options, prompt } = questions[index]!
   const draft = drafts[index]!
+  useContentHeight(ownAnswer)
   const answers = questions.map((question, place) => answerOf(question.options, drafts[place]!))
   const isLocked = disabled || isSubmitted
   const canMoveOn = !isLocked && isAnswerComplete(answers[index])

@@ -1,4 +1,5 @@
 import { type ChangeEvent, type ClipboardEvent, useId, useRef } from "react"
+import { useContentHeight } from "#design-system/fields/use-content-height.ts"
 import { useFocusRecovery } from "#design-system/hooks/use-focus-recovery.ts"
 import { LiveAnnouncer } from "#design-system/status/live-announcer.tsx"
 import { cn } from "#design-system/styles/cn.ts"
@@ -31,6 +32,7 @@ export const MessageComposer = (props: MessageComposerProps) => {
   const composer = useComposer(textareaRef, props)
   const { completion, dictation, focus, isTwoRow, picker, skill, text } = composer
   const { isDictating } = dictation
+  useContentHeight(textareaRef)
 
   const onPaste = (event: ClipboardEvent) => {
     const pasted = event.clipboardData.getData("text/plain")

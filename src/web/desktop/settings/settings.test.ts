@@ -4,6 +4,8 @@ import { expect, test, vi } from "vitest"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderPageHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
+import { ApiClient } from "#web/api/client/api-client.ts"
+import { DesktopSettingsGroup } from "#web/api/desktop/desktop-settings-group.ts"
 import { useDesktopSettings } from "./use-desktop-settings.ts"
 
 test("a saved change is read back; a refused one is reported and changes nothing", async () => {
@@ -29,12 +31,12 @@ test("a failed read is repeated with a growing delay of a minute at most", async
   controls.addFault({ path, times: Infinity, refuse: { status: 500 } })
   stopClock()
   const [start, seconds] = [Date.now(), new Array<number>()]
-  const { result } = await renderPageHook(useDesktopSettings)
+  const { registry } = await renderPageHook(useDesktopSettings)
+  const query = ApiClient.query(DesktopSettingsGroup, "getDesktopSettings", { rereadOnFocus: true })
+  const isReading = () => registry.get(query).waiting
   for (let retry = 0; retry < 8; retry++) {
-    await until(() => result.current.unavailable)
-    for (let second = 0; second < 100 && result.current.unavailable; second++) {
-      act(() => void vi.advanceTimersByTime(1000))
-    }
+    await until(() => !isReading())
+    for (let second = 0; second < 100 && !isReading(); second++) act(() => void vi.advanceTimersByTime(1000))
     seconds.push((Date.now() - start) / 1000)
   }
   expect(seconds).toEqual([1, 3, 7, 15, 31, 63, 123, 183])

@@ -12,8 +12,12 @@ export const AgendaSection = ({ name, status, ...list }: AgendaSectionProps) => 
   <section aria-label={name} className="relative">
     {status !== undefined && (
       <output className={status === null ? "sr-only" : STATUS_LINE}>
-        {status !== null && <span aria-hidden className="mx-2.25 mt-1.75 size-1.5 shrink-0 rounded-full bg-current" />}
-        {status}
+        {status !== null && (
+          <>
+            <span aria-hidden className="mx-2.25 mt-1.75 size-1.5 shrink-0 rounded-full bg-current" />
+            <span>{status}</span>
+          </>
+        )}
       </output>
     )}
     {list.topics.length > 0 ? (

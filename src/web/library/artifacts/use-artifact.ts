@@ -1,7 +1,7 @@
 import { useMemo } from "react"
 import { ArtifactsGroup } from "#web/api/artifacts/artifacts-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { READ_RETRY, useQuery } from "#web/api/hooks/use-query.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
 import { knownSourceTypeOrNull } from "#web/base/source-types.ts"
 import { useArtifactEvents } from "./use-artifact-events.ts"
@@ -12,10 +12,7 @@ export const artifactQueryFor = (id: string) => ApiClient.query(ArtifactsGroup, 
 
 /** Reads an artifact and follows its changes. One with a source type unknown to this client counts as not found. */
 export const useArtifact = (id: string | null) => {
-  const read = useQuery(id ? artifactQueryFor(id) : null, {
-    // Without its artifact, a message's card shows nothing at all.
-    retry: ({ error }) => (isMissing(error) ? null : READ_RETRY),
-  })
+  const read = useQuery(id ? artifactQueryFor(id) : null)
   useArtifactEvents((event) => {
     if (!event || event.artifactId === id || (event.entry.type === "artifact" && event.entry.id === id)) read.refresh()
   }, Boolean(id))

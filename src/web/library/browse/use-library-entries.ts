@@ -2,7 +2,6 @@ import { useState } from "react"
 import { clipped } from "#contract/common/text.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { useCursorPages } from "#web/api/hooks/use-cursor-pages.ts"
-import { READ_RETRY } from "#web/api/hooks/use-query.ts"
 import { ArtifactLibraryGroup } from "#web/api/library/artifact-library-group.ts"
 import { encodeLibraryEntryRef } from "#web/api/library/entry-ref-key.ts"
 import type { LibraryEntry } from "#web/api/library/library-entry.ts"
@@ -31,7 +30,6 @@ export const useLibraryEntries = ({ displayType, search = "", tab }: Omit<Librar
       keyOf,
       fetchPage: (cursor) => requestPage({ urlParams: { ...urlParams, cursor } }),
       afterRefresh: "reload",
-      retry: READ_RETRY,
     },
   )
   useArtifactEvents(list.refresh)

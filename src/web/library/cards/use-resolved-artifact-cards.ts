@@ -2,7 +2,7 @@ import { useMemo } from "react"
 import type { ArtifactCard } from "#web/api/artifacts/artifact.ts"
 import { ArtifactsGroup } from "#web/api/artifacts/artifacts-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { READ_RETRY, useQuery } from "#web/api/hooks/use-query.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import { knownSourceTypeOrNull } from "#web/base/source-types.ts"
 import { useArtifactEvents } from "../artifacts/use-artifact-events.ts"
 
@@ -17,7 +17,7 @@ const cardsQuery = (key: string) =>
 /** Reads the cards of many messages in one request. When the ids change, cards that are still wanted stay. */
 export const useResolvedArtifactCards = (ids: ReadonlyArray<string>) => {
   const key = ids.toSorted().join(",")
-  const read = useQuery(key ? cardsQuery(key) : null, { keepPrevious: true, retry: READ_RETRY })
+  const read = useQuery(key ? cardsQuery(key) : null, { keepPrevious: true })
   useArtifactEvents(read.refresh, key !== "")
 
   const data = useMemo(() => {

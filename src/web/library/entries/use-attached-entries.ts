@@ -1,8 +1,7 @@
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { READ_RETRY, useQuery } from "#web/api/hooks/use-query.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import { ArtifactLibraryGroup } from "#web/api/library/artifact-library-group.ts"
 import type { AttachedEntry } from "#web/api/library/library-entry.ts"
-import { errorTagOf } from "#web/base/error-tag.ts"
 import { useArtifactEvents } from "../artifacts/use-artifact-events.ts"
 import { useEntryEvents } from "./entry-read.ts"
 import { ARTIFACT_LIBRARY_KEYS } from "./library-keys.ts"
@@ -17,10 +16,7 @@ const attachedQuery = (threadId: string) =>
 
 /** The entries that were brought into a thread from the library. */
 export const useAttachedEntries = (threadId: string) => {
-  const read = useQuery(threadId ? attachedQuery(threadId) : null, {
-    // The thread's list would go on saying that it has no artifacts.
-    retry: ({ error }) => (errorTagOf(error) === "EntryNotFound" ? null : READ_RETRY),
-  })
+  const read = useQuery(threadId ? attachedQuery(threadId) : null)
   const { data: entries = NO_ENTRIES, isLoading, refresh } = read
   // A removed one has no ref, so any entry's event may mean that the user can open it again.
   const hasRemoved = entries.some(({ state }) => state === "removed")

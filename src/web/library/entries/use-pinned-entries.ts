@@ -1,5 +1,5 @@
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { READ_RETRY, useQuery } from "#web/api/hooks/use-query.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import { ArtifactLibraryGroup } from "#web/api/library/artifact-library-group.ts"
 import type { PinnedEntry } from "#web/api/library/library-entry.ts"
 import { useArtifactEvents } from "../artifacts/use-artifact-events.ts"
@@ -11,7 +11,7 @@ const pinsQuery = ApiClient.query(ArtifactLibraryGroup, "listPinned", { reactivi
 
 /** Sorted by pinning time, latest first. This module is loaded with every screen, so it imports no components. */
 export const usePinnedEntries = () => {
-  const { data: pins = NO_PINS, refresh } = useQuery(pinsQuery, { retry: READ_RETRY })
+  const { data: pins = NO_PINS, refresh } = useQuery(pinsQuery)
   useArtifactEvents(refresh)
   return { pins }
 }

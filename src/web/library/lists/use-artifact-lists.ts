@@ -2,7 +2,7 @@ import { useMemo } from "react"
 import { ArtifactsGroup } from "#web/api/artifacts/artifacts-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import type { ContentKind } from "#web/api/content/content-kinds.ts"
-import { READ_RETRY, useQuery } from "#web/api/hooks/use-query.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import { knownSourceTypeOrNull } from "#web/base/source-types.ts"
 import { WORKSPACES_REACTIVITY_KEYS } from "#web/threads/workspaces/workspaces-list.ts"
 import { useArtifactEvents } from "../artifacts/use-artifact-events.ts"
@@ -21,7 +21,6 @@ export const useThreadArtifacts = (threadId: string, kind?: ContentKind, full = 
   const urlParams = { threadId, kind, page: 1, pageSize }
   const { data, error, isLoading, refresh } = useQuery(
     threadId ? ApiClient.query(ArtifactsGroup, "listArtifacts", { urlParams }) : null,
-    { retry: READ_RETRY },
   )
   useArtifactEvents(refresh, full && threadId !== "")
   return {
@@ -41,7 +40,6 @@ export const useWorkspaceArtifacts = (workspaceId: string | null) => {
           reactivityKeys: WORKSPACES_REACTIVITY_KEYS,
         })
       : null,
-    { retry: READ_RETRY },
   )
   useArtifactEvents(refresh, Boolean(workspaceId))
   return {

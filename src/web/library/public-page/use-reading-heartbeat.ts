@@ -21,5 +21,5 @@ export const useReadingHeartbeat = (token: string, active: boolean): void => {
       }),
     [token],
   )
-  useQuery(active ? signal : null, { pollMs: READING_SIGNAL_INTERVAL_MS })
+  useQuery(active ? signal : null, { pollMs: READING_SIGNAL_INTERVAL_MS, retry: null })
 }

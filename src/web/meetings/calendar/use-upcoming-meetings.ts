@@ -10,7 +10,7 @@ import { listenTo, sharedStream } from "#web/api/hooks/shared-stream.ts"
 import { clockAtom } from "#web/api/hooks/use-clock.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { connectionOf } from "#web/api/streams/follow-stream.ts"
-import { type Backoff, CHANGES_RETRY } from "#web/api/streams/retry-policy.ts"
+import { CHANGES_RETRY } from "#web/api/streams/retry-policy.ts"
 import {
   googleOAuthStatusQuery,
   MICROSOFT_CONNECTION_KEYS,
@@ -95,12 +95,11 @@ const eventIdsOf = (meetings: Meetings): ReadonlyArray<string> => [
 ]
 
 /** The meetings of the coming week. `enabled` is whether a calendar is connected. */
-export const useUpcomingMeetings = (enabled: boolean, retry?: Backoff) => {
+export const useUpcomingMeetings = (enabled: boolean) => {
   const { data, error, isLoading, refresh } = useQuery(enabled ? upcomingMeetingsQuery : null, {
     // In case an event was missed.
     pollMs: UPCOMING_REFRESH_INTERVAL_MS,
     quiet: true,
-    retry,
   })
   const { ended, meetings } = data ?? NO_CALENDAR
   return {

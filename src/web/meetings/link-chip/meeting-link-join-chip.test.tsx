@@ -10,6 +10,7 @@ import { installMainProcess } from "#testing/main-process.ts"
 import { recordConsole, setOnWindow } from "#testing/page.ts"
 import { renderPage } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
+import { READ_RETRY } from "#web/api/hooks/use-query.ts"
 import { settingsModalAtom } from "#web/settings/settings-modal-state.ts"
 import { ZOOM } from "../meetings.fixture.ts"
 import "../shell/meetings-host.tsx"
@@ -88,7 +89,7 @@ test.each(["/api/v1/google/oauth/status", "/api/v1/calendar/meetings"])(
     await until(() => screen.queryByText("Checking…"))
     resolve()
     await until(() => !screen.queryByText("Checking…"))
-    await advance(1000)
+    await advance(READ_RETRY.firstMs)
     await until(() => screen.queryByText("Add Orvo to call"))
     expect(screen.getByRole<HTMLButtonElement>("button", { name: "Add Orvo to call" }).disabled).toBe(false)
   },

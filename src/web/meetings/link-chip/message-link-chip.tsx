@@ -1,9 +1,6 @@
 import { useMemo } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { useFocusRecovery } from "#design-system/hooks/use-focus-recovery.ts"
-import { useCalendarConnectionStatus } from "#web/connectors/calendar/use-calendar-connection-status.ts"
-import { RECORDING_READ_RETRY } from "#web/desktop/settings/use-desktop-settings.ts"
-import { useUpcomingMeetings } from "../calendar/use-upcoming-meetings.ts"
 import { useChatChipActionsContext } from "./chat-chip-actions-context.tsx"
 import { ChipControl } from "./chip-control.tsx"
 import { buildLinkChip, chipCaption, type LinkChip, meetingLinkOfMessage } from "./chip-model.ts"
@@ -48,25 +45,11 @@ const ShownChip = ({ actions, link, threadId, chip }: ShownChipProps) => {
   )
 }
 
-/** Without the calendar there is no chip, and so no place to offer "Try again". */
-const CalendarReadRetry = () => {
-  const { isConnected } = useCalendarConnectionStatus(RECORDING_READ_RETRY)
-  useUpcomingMeetings(isConnected, RECORDING_READ_RETRY)
-  return null
-}
-
 export const MessageLinkChip = (message: ChipMessage) => {
   const actions = useChatChipActionsContext()
   const link = useMemo(() => meetingLinkOfMessage(message.content), [message.content])
   const chip = buildLinkChip(actions, link)
   useChipTracking(message, actions, link, chip)
-  if (!actions || link === null || !chip) return null
-  return (
-    <>
-      <CalendarReadRetry />
-      {chip.model.kind !== "unavailable" && (
-        <ShownChip actions={actions} link={link} threadId={message.threadId} chip={chip} />
-      )}
-    </>
-  )
+  if (!actions || link === null || !chip || chip.model.kind === "unavailable") return null
+  return <ShownChip actions={actions} link={link} threadId={message.threadId} chip={chip} />
 }

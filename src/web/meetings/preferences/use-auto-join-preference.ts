@@ -1,7 +1,7 @@
 import { useRef } from "react"
 import type { AutoJoinMode } from "#web/api/calls/auto-join.ts"
 import { optimisticValue } from "#web/api/hooks/optimistic.ts"
-import { retryTransient, useQuery } from "#web/api/hooks/use-query.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import { autoJoinPreferenceQuery, saveAutoJoinMode } from "#web/connectors/calendar/auto-join-preference.ts"
 
@@ -9,7 +9,7 @@ const optimistic = (mode: AutoJoinMode) => optimisticValue(autoJoinPreferenceQue
 
 /** Whether the bot joins the user's calendar meetings by itself. */
 export const useAutoJoinPreference = () => {
-  const { data, isLoading, refresh } = useQuery(autoJoinPreferenceQuery, { retry: retryTransient })
+  const { data, isLoading, refresh } = useQuery(autoJoinPreferenceQuery)
   const save = useWrite(saveAutoJoinMode, { key: "auto-join-preference", optimistic })
   // Not `save.isPending`, which a second click before the next render wouldn't see.
   const isInFlight = useRef(false)

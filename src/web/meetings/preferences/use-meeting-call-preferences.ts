@@ -4,7 +4,7 @@ import { CallBotsGroup } from "#web/api/calls/call-bots-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { cachedAtom } from "#web/api/client/reactivity.ts"
 import { clockAtom } from "#web/api/hooks/use-clock.ts"
-import { retryTransient, useQuery } from "#web/api/hooks/use-query.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import { MEETING_CALL_PREFERENCES_KEYS } from "#web/desktop/settings/use-desktop-settings.ts"
 import { rereadOnCalendarChange } from "../calendar/use-upcoming-meetings.ts"
 
@@ -40,9 +40,7 @@ interface Options {
 
 /** How the backend will record each meeting of the coming week. */
 export const useMeetingCallPreferences = ({ enabled, userId }: Options) => {
-  const { data, error, refresh } = useQuery(enabled && userId !== null ? callPreferencesQuery : null, {
-    retry: retryTransient,
-  })
+  const { data, error, refresh } = useQuery(enabled && userId !== null ? callPreferencesQuery : null)
   const preferences = data?.meetings ?? null
   return {
     getPreference: useCallback(

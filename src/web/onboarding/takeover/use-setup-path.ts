@@ -1,8 +1,8 @@
-import { RegistryContext, useAtomValue } from "@effect/atom-react"
+import { useAtomValue } from "@effect/atom-react"
 import { Option } from "effect"
 import { AsyncResult, Atom } from "effect/reactivity"
-import { use, useCallback } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import type { SetupPath } from "#web/api/onboarding/booking.ts"
 import { HumanLedOnboardingGroup } from "#web/api/onboarding/human-led-onboarding-group.ts"
 
@@ -22,9 +22,6 @@ const notAskedAtom = Atom.readable((): SetupPathState => null)
 
 /** Requests the booking only when `enabled`. */
 export const useSetupPath = (enabled: boolean) => {
-  const registry = use(RegistryContext)
-  return {
-    setupPath: useAtomValue(enabled ? setupPathAtom : notAskedAtom),
-    retry: useCallback(() => registry.refresh(bookingQuery), [registry]),
-  }
+  const { refresh } = useQuery(enabled ? bookingQuery : null)
+  return { setupPath: useAtomValue(enabled ? setupPathAtom : notAskedAtom), retry: refresh }
 }

@@ -2,8 +2,6 @@ import { useEffect, useState } from "react"
 import { Button } from "#design-system/controls/button.tsx"
 import { Spinner } from "#design-system/status/spinner.tsx"
 import { useCalendarImportOwed } from "#web/base/auth/calendar-consent.ts"
-import { READ_RETRY } from "#web/api/hooks/use-query.ts"
-import { useCalendarConnectionStatus } from "#web/connectors/calendar/use-calendar-connection-status.ts"
 import type { useCalendarIntegration } from "#web/connectors/calendar/use-calendar-integration.ts"
 import { ConnectorIcon } from "#web/connectors/vocabulary/connector-icon.tsx"
 import { connectorLabel } from "#web/connectors/vocabulary/connector-label.ts"
@@ -30,8 +28,6 @@ interface Props {
 export const ConnectCalendarButtons = ({ calendar, onBeforeConnect }: Props) => {
   const { connect, isConnecting, isInitialLoading, offered, statusUnavailable } = calendar
   const isImportAwaited = useImportAwaited()
-  // Until the status has been read, no calendar can be connected, and nothing here reads it again.
-  useCalendarConnectionStatus(READ_RETRY)
   if (isImportAwaited && !statusUnavailable) {
     return (
       <Button variant="outline" className="self-start" disabled aria-busy>

@@ -3,7 +3,6 @@ import { useCallback, useMemo, useState } from "react"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { FailureNotice } from "#design-system/status/failure-notice.tsx"
 import { Spinner } from "#design-system/status/spinner.tsx"
-import { retryTransient, useQuery } from "#web/api/hooks/use-query.ts"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"
 import { TranscriptProbe } from "#web/companion/prompts/transcript-probe.ts"
@@ -21,7 +20,6 @@ import { toDisplayMessages } from "#web/threads/messages/display-message.ts"
 import { threadInFocusAtom } from "#web/threads/nav/open-thread.ts"
 import { usePracticeCall } from "#web/threads/practice/use-practice-call.ts"
 import { usePracticeEndRouting } from "#web/threads/practice/use-practice-end-routing.ts"
-import { threadQuery } from "#web/threads/thread-queries.ts"
 import { type ThreadState, useThread } from "#web/threads/use-thread.ts"
 import { useAnnouncedAgenda } from "../thread/call/use-announced-agenda.ts"
 import { useThreadCall } from "../thread/call/use-thread-call.ts"
@@ -57,8 +55,6 @@ const EmptyConversation = ({ error, isLoading, isNotFound, refresh }: ThreadStat
 export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => {
   const loaded = useThread(threadId)
   const { isLoading, isMessagesLoading, messages: records, refresh: refreshMessages, thread } = loaded
-  // While messages are shown, nothing offers to load the thread's title and workspace again.
-  useQuery(threadQuery(threadId), { retry: retryTransient })
   // Loading again must not take the composer away from a user who is typing.
   const [wasLoaded, setLoaded] = useState(false)
   if (!isLoading && !wasLoaded) setLoaded(true)
@@ -148,7 +144,7 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
           <PanelAgenda agenda={agenda} isLoading={agendaState.isLoading} />
         </RoundedPanel>
       )}
-      <RoundedPanel className="flex min-h-0 flex-1 flex-col">
+      <RoundedPanel className="@container/conversation flex min-h-0 flex-1 flex-col">
         {isEmpty ? (
           <EmptyConversation {...loaded} />
         ) : (

@@ -54,18 +54,18 @@ export const RunPageBody = ({ automationName, run, now }: Props) => {
   useEffect(() => reportOpened(), [])
 
   return (
-    <div className="@container flex min-h-0 flex-1">
+    <div className="@container/run flex min-h-0 flex-1">
       <LiveAnnouncer text={runAnnouncement(run, now)} />
       <div className={CONVERSATION_COLUMN}>
         {/* In place of the details, for which a narrow window has no room. */}
         {outcome === "failed" && failureCode !== "stopped" && summary && (
-          <div className="px-4 pt-4 md:px-10 @4xl:hidden">
+          <div className="px-4 pt-4 md:px-10 @4xl/run:hidden">
             <FailureNotice className="mx-auto max-w-document">{formatRunSummary(summary)}</FailureNotice>
           </div>
         )}
         <RunConversation run={run} now={now} />
       </div>
-      <div className="w-92 shrink-0 overflow-y-auto border-l border-border-subtle bg-panel @max-4xl:hidden">
+      <div className="w-92 shrink-0 overflow-y-auto border-l border-border-subtle bg-panel @max-4xl/run:hidden">
         <RunDetailsRail automationName={automationName} run={run} now={now} />
       </div>
     </div>

@@ -94,7 +94,7 @@ export const ThreadView = (props: ThreadViewProps) => {
 
   return (
     <div data-presentation={props.presentation ?? "default"} className="relative flex min-h-0 flex-1 overflow-clip">
-      <div className={`@container/conversation hidden-under-panel ${CONVERSATION_COLUMN}`}>
+      <div className={`hidden-under-panel ${CONVERSATION_COLUMN}`}>
         <ThreadHeader
           key={threadId}
           threadId={threadId}

@@ -2,7 +2,7 @@ import { Record } from "effect"
 import { useEffect, useRef, useState } from "react"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { optimisticChange } from "#web/api/hooks/optimistic.ts"
-import { retryTransient, useQuery } from "#web/api/hooks/use-query.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import { PersonalityGroup } from "#web/api/personality/personality-group.ts"
@@ -18,7 +18,7 @@ const updatePersonality = ApiClient.mutation(PersonalityGroup, "updatePersonalit
 /** The scales show the stored values with the save in flight and the waiting changes applied on top. */
 export const usePersonalitySettings = () => {
   const [saveError, setSaveError] = useState<unknown>(null)
-  const read = useQuery(personalityQuery, { retry: retryTransient })
+  const read = useQuery(personalityQuery)
   useRereadOnFocus(read.refresh)
   const save = useWrite((payload: PersonalityDimensionsUpdate) => updatePersonality({ payload }), {
     optimistic: (updates) => optimisticChange(personalityQuery, (stored) => ({ ...stored, ...updates })),

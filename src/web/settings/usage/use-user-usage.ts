@@ -1,6 +1,6 @@
 import { useCurrentUser } from "#web/account/current-user.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
-import { retryTransient, useQuery } from "#web/api/hooks/use-query.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import { UsageGroup } from "#web/api/usage/usage-group.ts"
 import { usageExportFileName, type UsagePeriodQuery } from "#web/api/usage/usage.ts"
@@ -16,9 +16,7 @@ const saveExport = async (period: UsagePeriodQuery) => {
 }
 
 export const useUserUsage = (period: UsagePeriodQuery) => {
-  const read = useQuery(useCurrentUser() && ApiClient.query(UsageGroup, "getUserUsage", { urlParams: period }), {
-    retry: retryTransient,
-  })
+  const read = useQuery(useCurrentUser() && ApiClient.query(UsageGroup, "getUserUsage", { urlParams: period }))
   const csv = useWrite(saveExport)
   return {
     data: read.data,

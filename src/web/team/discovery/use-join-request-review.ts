@@ -1,5 +1,5 @@
 import { TeamDiscoveryClient } from "#web/api/client/api-client.ts"
-import { retryTransient, useQuery } from "#web/api/hooks/use-query.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import { TeamDiscoveryGroup } from "#web/api/team/team-discovery-group.ts"
 import { errorTagOf } from "#web/base/error-tag.ts"
@@ -19,7 +19,7 @@ const sendAnswer = ({ decision, requestId }: { readonly decision: Decision; read
 
 /** The backend refuses the list to everybody but admins, who then see no requests. */
 export const useJoinRequestReview = (onApproved?: () => void) => {
-  const { data, error, refresh } = useQuery(joinRequestsQuery, { retry: retryTransient })
+  const { data, error, refresh } = useQuery(joinRequestsQuery)
   const requests = data && errorTagOf(error) !== "JoinRequestNotFound" ? data : []
   const { run } = useWrite(sendAnswer)
 

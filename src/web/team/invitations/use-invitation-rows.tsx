@@ -1,4 +1,4 @@
-import { retryTransient, useQuery } from "#web/api/hooks/use-query.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import type { MemberList } from "#web/api/team/membership.ts"
 import type { ContributedRow, ContributedRows } from "../members/member-rows.ts"
 import { InvitationActions } from "./invitation-actions.tsx"
@@ -11,7 +11,7 @@ const withActions = (row: Omit<ContributedRow, "actions">): ContributedRow => ({
 })
 
 export const useInvitationRows = (members: MemberList | undefined): ContributedRows => {
-  const { data = [], error } = useQuery(invitationsQuery, { retry: retryTransient })
+  const { data = [], error } = useQuery(invitationsQuery)
   if (error !== null) return { rows: [], failed: true }
   return { rows: invitationRows(data, members?.members ?? []).map(withActions), failed: false }
 }

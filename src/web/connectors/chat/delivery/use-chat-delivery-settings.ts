@@ -3,7 +3,7 @@ import type { ChatDeliverySettings } from "#web/api/chat/chat-delivery.ts"
 import { ChatGroup } from "#web/api/chat/chat-group.ts"
 import { ApiClient } from "#web/api/client/api-client.ts"
 import { optimisticChange } from "#web/api/hooks/optimistic.ts"
-import { retryTransient, useQuery } from "#web/api/hooks/use-query.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 
 const settingsQuery = (provider: ChatProvider) =>
@@ -14,7 +14,7 @@ const save = ApiClient.mutation(ChatGroup, "updateChatDeliverySettings")
 
 /** Pass null while the user isn't connected: the read would be refused. */
 export const useChatDeliverySettings = (provider: ChatProvider | null) => {
-  const { data, error, isLoading, refresh } = useQuery(provider && settingsQuery(provider), { retry: retryTransient })
+  const { data, error, isLoading, refresh } = useQuery(provider && settingsQuery(provider))
   return { settings: data ?? null, loading: isLoading, error, refresh }
 }
 

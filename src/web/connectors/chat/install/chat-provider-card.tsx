@@ -86,13 +86,13 @@ export const ChatProviderCard = ({ provider, state, status, busy, children, ...o
     disconnected:
       "Allows read access to the public and private Slack channels you belong to, including messages and participants.",
     step1: (
-      <>
+      <span>
         Search and DM delivery enabled.{" "}
         <Button variant="link" className="h-auto p-0 type-helper" onClick={askToInstall}>
           Install the Orvo Slackbot
         </Button>{" "}
         to enable mentions.
-      </>
+      </span>
     ),
     pending: `${connectedAs} · ${workspace} Workspace.`,
     connected: "Search, DM delivery, and mentions enabled.",

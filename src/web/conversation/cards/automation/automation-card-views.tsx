@@ -94,7 +94,7 @@ export const AutomationOfferView = (props: AutomationOfferViewProps) => {
         ))}
       </ul>
     ) : (
-      <>
+      <span>
         No connectors connected.{" "}
         <button
           type="button"
@@ -103,7 +103,7 @@ export const AutomationOfferView = (props: AutomationOfferViewProps) => {
         >
           Connect
         </button>
-      </>
+      </span>
     )
 
   return (

@@ -5,7 +5,7 @@ import { ApiClient } from "#web/api/client/api-client.ts"
 import { cachedAtom } from "#web/api/client/reactivity.ts"
 import { DesktopSettingsGroup } from "#web/api/desktop/desktop-settings-group.ts"
 import { toRead } from "#web/api/hooks/read.ts"
-import { READ_RETRY, useQuery } from "#web/api/hooks/use-query.ts"
+import { useQuery } from "#web/api/hooks/use-query.ts"
 import { activeMeetingQuery } from "#web/meetings/live/use-active-meeting.ts"
 import { raiseActivationLatch, readActivationLatch } from "./activation-latch.ts"
 import { ACTIVATION_FLOOR_COUNTS, homeActivation } from "./home-activation.ts"
@@ -20,7 +20,7 @@ const activationQuery = cachedAtom((get) => {
 
 /** How much of the desktop app's home is unlocked. */
 export const useHomeActivation = () => {
-  const { data, error, isLoading, isRefreshing } = useQuery(activationQuery, { retry: READ_RETRY })
+  const { data, error, isLoading, isRefreshing } = useQuery(activationQuery)
   const userId = useCurrentUserId()
   const rawCompletedCallCount = error === null ? (data?.completedCallCount ?? null) : null
   const latched = userId === null ? null : readActivationLatch(userId)

@@ -29,7 +29,7 @@ const useLastSentId = (messages: ReadonlyArray<DisplayMessage>): string | undefi
  * height that one can read.
  */
 export const CONVERSATION_COLUMN =
-  "flex min-w-0 flex-1 flex-col overflow-y-auto [&>[role=log]]:min-h-32 low:[&>[role=log]]:overscroll-auto"
+  "@container/conversation flex min-w-0 flex-1 flex-col overflow-y-auto [&>[role=log]]:min-h-32 low:[&>[role=log]]:overscroll-auto"
 
 interface Props {
   readonly list: MessageListProps
@@ -65,11 +65,13 @@ export const ConversationLog = ({ lastStoredMessageId, list, reply, startsAtTop 
       onScroll={handleScroll}
       // Contained, so that a keystroke in the composer doesn't lay out every message again.
       className={cn(
-        "min-h-0 flex-1 overflow-y-auto overscroll-contain px-4 contain-strict md:px-10 @max-md/conversation:px-4",
+        "min-h-0 flex-1 overflow-y-auto overscroll-contain contain-strict",
+        "[--margin:1rem] md:[--margin:2.5rem] @max-md/conversation:[--margin:1rem]",
         FOCUS_RING_INSET,
       )}
     >
-      <div className="mx-auto max-w-document py-6">
+      {/* A scrollbar that takes up space takes it from the right margin, so the messages stay in line with the composer. */}
+      <div className="mx-auto box-content max-w-document py-6 pr-[calc(var(--margin)+100%-100cqi)] pl-(--margin)">
         <MessageList {...list} />
         <StreamingReply {...reply} />
       </div>
