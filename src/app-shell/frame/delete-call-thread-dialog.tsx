@@ -37,6 +37,7 @@ export const DeleteCallThreadDialog = ({ call, onDelete, onOpenChange, open }: P
         body={`${recorder} is transcribing this thread's call. Stop it there, then delete the thread.`}
         confirmLabel={null}
         cancelLabel="Got it"
+        showCloseButton={false}
         onConfirm={() => {}}
       />
     )
@@ -48,6 +49,7 @@ export const DeleteCallThreadDialog = ({ call, onDelete, onOpenChange, open }: P
       heading="Delete this call's thread?"
       body={`Orvo will ${isBot ? "leave" : "stop transcribing"} the call. Undo brings back the thread, not the call.`}
       confirmLabel={isBot ? "Leave and delete" : "Stop and delete"}
+      showCloseButton={false}
       isPending={end.isPending}
       onConfirm={() => void end.run()}
     />
