@@ -71,6 +71,7 @@ export const useSupportWidget = (): { readonly openWidget: () => void } => {
     if (isBooted.current && showMessengerSpace("home")) getAnalytics().trackEvent("customer_support.widget.opened")
     else
       showToast({
+        variant: "info",
         title: "The support chat isn't available",
         description: `Write to ${SUPPORT_EMAIL}.`,
         duration: Infinity,
