@@ -42,7 +42,7 @@ export const AppShell = () => {
   usePreloadThreadRoute()
 
   const { openWidget } = useSupportWidget()
-  const deleteThread = useShellThreadDelete()
+  const { deleteThread, question } = useShellThreadDelete()
   const logout = useAtomSet(logoutAtom)
   const signOut = useCallback(() => logout(), [logout])
   const actions = useSidebarActions({ onDeleteThread: deleteThread, onHelp: openWidget, onLogout: signOut })
@@ -87,6 +87,7 @@ export const AppShell = () => {
           </DeleteThreadProvider>
         </OnboardingTakeoverMount>
       </AppLayoutWithNav>
+      {question}
       {moveRequest && <MoveThreadHost request={moveRequest} onClose={() => setMoveRequest(null)} />}
       <SettingsHost />
     </ShellMeetings>

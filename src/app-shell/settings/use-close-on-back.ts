@@ -1,15 +1,16 @@
 import { useRouter } from "@tanstack/react-router"
 import { useEffect } from "react"
 import { isSettingsPath } from "#web/api/account/settings-path.ts"
-import { useSettingsModalActions } from "#web/settings/settings-modal-state.ts"
+import { useSettingsModal } from "#web/settings/settings-modal-state.ts"
 
 /**
- * Back and Forward would change the page under the settings dialog, so they close it. Other navigations leave it open:
- * an OAuth flow that needs an admin's approval opens it on the callback page, just before that page leads on.
+ * Back closes the settings dialog and leaves the page under it as it is. Forward would change that page, so it closes the
+ * dialog too. Other navigations leave it open: an OAuth flow that needs an admin's approval opens it on the callback page,
+ * just before that page leads on.
  */
 export const useCloseOnBack = (): void => {
   const { history } = useRouter()
-  const { closeSettings } = useSettingsModalActions()
+  const { closeSettings, state } = useSettingsModal()
   useEffect(
     () =>
       history.subscribe(({ action: { type }, location }) => {
@@ -17,4 +18,12 @@ export const useCloseOnBack = (): void => {
       }),
     [history, closeSettings],
   )
+  useEffect(() => {
+    if (!state.open) return
+    // A blocked navigation is announced too, which closes the dialog.
+    return history.block({
+      blockerFn: ({ action, currentLocation }) => action === "BACK" && !isSettingsPath(currentLocation.pathname),
+      enableBeforeUnload: false,
+    })
+  }, [history, state.open])
 }

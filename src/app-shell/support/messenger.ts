@@ -13,7 +13,7 @@ declare global {
 const send = (...command: Command): boolean => {
   try {
     window.Intercom?.(...command)
-    return true
+    return window.Intercom !== undefined
   } catch {
     return false
   }
@@ -25,7 +25,9 @@ const loadScript = (appId: string): void => {
   window.Intercom = Object.assign((...command: Command) => void queue.push(command), { q: queue })
   const origin = runtimeSetting("INTERCOM_SCRIPT_ORIGIN") || "https://widget.intercom.io"
   const src = `${origin}/widget/${encodeURIComponent(appId)}`
-  document.head.append(Object.assign(document.createElement("script"), { async: true, src }))
+  // Such as in a browser that blocks messengers.
+  const onerror = () => delete window.Intercom
+  document.head.append(Object.assign(document.createElement("script"), { async: true, onerror, src }))
 }
 
 export const bootMessenger = (settings: Readonly<Record<string, unknown>> & { readonly app_id: string }): boolean => {

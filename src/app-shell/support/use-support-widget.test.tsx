@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, screen, waitFor } from "@testing-library/react"
 import { Effect } from "effect"
-import { expect, test } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { MARA } from "#local/backend/world.ts"
 import { signInWith } from "#testing/auth-adapter.ts"
 import { renderPage } from "#testing/render-app.tsx"
@@ -72,4 +72,17 @@ test("the messenger doesn't boot on a page with a private URL, because it report
   expect(commands).toEqual([])
   await goTo("/home")
   expect(commands).toEqual(["boot"])
+})
+
+test("where the messenger's script can't load, help names the address of support", async () => {
+  const { controls } = await connectToLocalBackend()
+  const body = { appId: "workspace", identityHash: "hash" }
+  controls.addFault({ path: "/api/v1/customer-support/config", refuse: { status: 200, body } })
+  const append = vi.spyOn(document.head, "append").mockReturnValue()
+  onTestFinished(() => append.mockRestore())
+  await renderPage(<Help />)
+  await waitFor(() => expect(append).toHaveBeenCalled())
+  fireEvent.error(append.mock.calls[0]![0] as HTMLScriptElement)
+  fireEvent.click(screen.getByText("Help"))
+  expect(await screen.findByText("Write to support@orvo.test.")).toBeDefined()
 })

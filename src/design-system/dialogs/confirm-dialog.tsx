@@ -19,6 +19,7 @@ export interface ConfirmDialogProps {
   readonly onOpenChange: (open: boolean) => void
   readonly heading: ReactNode
   readonly body: ReactNode
+  /** Null where there is nothing to confirm, only to read. */
   readonly confirmLabel: ReactNode
   /** "Cancel" when absent. */
   readonly cancelLabel?: string | undefined
@@ -67,15 +68,17 @@ export const ConfirmDialog = ({
             {cancelLabel}
           </Button>
         </DialogClose>
-        <Button
-          type="button"
-          variant={destructive ? "destructive" : "default"}
-          // Also disabled while the dialog fades out, so that a double click confirms once.
-          disabled={isPending || !open}
-          onClick={() => onConfirm()}
-        >
-          {confirmLabel}
-        </Button>
+        {confirmLabel !== null && (
+          <Button
+            type="button"
+            variant={destructive ? "destructive" : "default"}
+            // Also disabled while the dialog fades out, so that a double click confirms once.
+            disabled={isPending || !open}
+            onClick={() => onConfirm()}
+          >
+            {confirmLabel}
+          </Button>
+        )}
       </DialogFooter>
     </DialogContent>
   </Dialog>

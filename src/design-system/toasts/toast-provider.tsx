@@ -132,13 +132,13 @@ export const ToastProvider = ({ children }: { readonly children?: ReactNode }) =
           ...held.filter((toast) => toast.isOpen && toast.request.undo),
           { request, number: (held.at(-1)?.number ?? 0) + 1, isOpen: true },
         ]),
+      closeToast: (request) => {
+        setToasts((held) => held.map((toast) => (toast.request === request ? { ...toast, isOpen: false } : toast)))
+        request.undo?.onEnd?.()
+      },
     }),
     [],
   )
-  const close = (closed: CurrentToast) => {
-    setToasts((held) => held.map((toast) => (toast === closed ? { ...toast, isOpen: false } : toast)))
-    closed.request.undo?.onEnd?.()
-  }
   const region = useRef<HTMLDivElement>(null)
   const [departures, noteDeparture] = useReducer((count: number) => count + 1, 0)
   const isAnyInUse = () => [...region.current!.querySelectorAll("li")].some(isInUse)
@@ -155,7 +155,7 @@ export const ToastProvider = ({ children }: { readonly children?: ReactNode }) =
               toast={toast}
               isAnyInUse={isAnyInUse}
               departures={departures}
-              onClose={() => close(toast)}
+              onClose={() => globalToast.closeToast(toast.request)}
             />
           ))}
         </div>

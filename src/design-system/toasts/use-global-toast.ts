@@ -36,6 +36,8 @@ export interface GlobalToast {
    * the provider.
    */
   readonly showToast: (request: ToastRequest) => void
+  /** Takes the request that was shown. */
+  readonly closeToast: (request: ToastRequest) => void
 }
 
 export const GlobalToastContext = createContext<GlobalToast | null>(null)

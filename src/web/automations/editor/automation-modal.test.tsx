@@ -209,6 +209,18 @@ test("a held connector that is disconnected stays listed, and can be switched of
   expect(sent()).toEqual([{ connectors: ["hubspot"], requiredConnectors: [] }])
 })
 
+test("a connector whose connection ends after it was switched on stays listed, and can be switched off", async () => {
+  const { sent, world } = await openEditor(editing)
+  fireEvent.click(screen.getByLabelText("HubSpot"))
+  world.connectors.disconnect(world.connectors.connectionOf(MARA, "hubspot")!)
+  fireEvent(window, new Event("focus"))
+  await screen.findByText("Not connected")
+  fireEvent.click(screen.getByLabelText("HubSpot"))
+  save()
+  await closed()
+  expect(sent()).toEqual([])
+})
+
 test("saving an automation that was deleted meanwhile closes the dialog and says so", async () => {
   const { automation, world } = await openEditor(editing)
   world.automations.remove(automation)

@@ -180,7 +180,7 @@ export const useAutomationForm = (options: AutomationFormOptions) => {
     isLocked,
     reason,
     refusedConnectors: saving.refusedConnectors,
-    heldConnectors: current ? [...new Set([...initial.connectors, ...current.connectors])] : [],
+    heldConnectors: current ? [...new Set([initial, current, form].flatMap(({ connectors }) => connectors))] : [],
     isNameRefused: reason === "name_taken" || isNameTaken(form.name.trim(), others),
     isTimingRefused:
       reason === "trigger_bounds" || (!isTimingInBounds(form.timing) && (!edited || hasTriggerChanged(form, edited))),

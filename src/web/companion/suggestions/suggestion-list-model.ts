@@ -45,8 +45,9 @@ export const useSuggestionListModel = (props: GuidanceCardListProps) => {
 
   const answeredIds = new Set(suggestions.map(({ detectionId }) => detectionId))
   return {
+    /** None after the call, when no more suggestions are made. */
     pending: (props.pendingDetections ?? detections).filter(
-      ({ id }) => !answeredIds.has(id) && !dismissedDetectionIds?.has(id),
+      ({ id }) => props.isActive && !answeredIds.has(id) && !dismissedDetectionIds?.has(id),
     ),
     detectionOf: ({ detectionId }: SuggestionEvent) => detections.find(({ id }) => id === detectionId),
     /** Absent for a list that takes no feedback. */

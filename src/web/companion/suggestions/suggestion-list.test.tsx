@@ -18,11 +18,12 @@ const QUESTION = "Where is the data kept?"
 
 interface TabProps {
   readonly botSessionId: string
+  readonly isActive?: boolean
   readonly onError: (message: string) => void
   readonly isVisible: boolean
 }
 
-const Tab = ({ botSessionId, isVisible, onError }: TabProps) => {
+const Tab = ({ botSessionId, isActive = true, isVisible, onError }: TabProps) => {
   const { dismissSuggestion, ...lists } = useWhisperSuggestions({ botSessionId, onError })
   const { feedbackByEntity, submitFeedback } = useWhisperFeedback({ botSessionId, onError })
   const { detections } = useWhisperDetections(botSessionId)
@@ -30,7 +31,7 @@ const Tab = ({ botSessionId, isVisible, onError }: TabProps) => {
   return (
     <SuggestionList
       {...props}
-      isActive
+      isActive={isActive}
       whisperTabActive={isVisible}
       onDismiss={dismissSuggestion}
       onFeedback={submitFeedback}
@@ -71,6 +72,18 @@ test("a detection is pending until its suggestion takes its place", async () => 
   expect(screen.getAllByRole("listitem")).toEqual([card])
   await until(() => document.querySelectorAll("li").length === 1)
 })
+
+test.each([true, false])(
+  "after the call, no suggestion is shown as pending any more (as cards: %s)",
+  async (asCards) => {
+    const { call, onError, rerender, say, world } = await openTabs(["panel"], { asCards })
+    vi.spyOn(world, "after").mockReturnValue(() => {})
+    say("Ada", QUESTION)
+    await screen.findByRole("listitem", { name: `Pending: ${QUESTION}` })
+    rerender(<Tab key="panel" botSessionId={call.id} isActive={false} isVisible onError={onError} />)
+    expect(await screen.findByText("No suggestions yet.")).toBeDefined()
+  },
+)
 
 test("views share one connection, which a closing view leaves open", async () => {
   const { controls, rerender, suggest, tabs } = await openTabs(["old", "new"])

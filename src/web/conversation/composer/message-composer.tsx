@@ -74,12 +74,10 @@ export const MessageComposer = (props: MessageComposerProps) => {
       )}
       {/* Also there without files, because a region that appears together with its text may stay silent. */}
       <div aria-live="polite" className="flex max-h-[25dvh] flex-wrap gap-2 overflow-y-auto empty:absolute">
-        {attachments.map(({ id, filename, status, error }) => (
+        {attachments.map(({ id, ...file }) => (
           <ComposerAttachmentChip
             key={id}
-            filename={filename}
-            status={status}
-            error={error}
+            {...file}
             disabled={disabled}
             onRemove={onFileRemove && (() => removeFile(id))}
           />

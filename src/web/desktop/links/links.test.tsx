@@ -68,6 +68,23 @@ test.each([
 )
 
 test.each([
+  ["goes on writing for 15 s", "/home"],
+  ["opens another page", "/threads/b"],
+])("a call that begins while the user writes no longer moves the window once the user %s", async (_, page) => {
+  const [main, advance] = [installMainProcess(), stopClock()]
+  onTestFinished(listenForDeepLinks()!)
+  const beside = <textarea defaultValue="Half a sen" />
+  const { goTo, history } = await renderPageHook(useDeepLinkNavigation, { at: "/home", beside })
+  screen.getByRole("textbox").focus()
+  await main.push("deep-link:navigate", { path: "/threads/a?sessionId=s", isUnasked: true })
+  if (page === "/home") await advance(15_500)
+  else await goTo(page)
+  screen.getByRole("textbox").blur()
+  await advance(1000)
+  expect(history.location.href).toBe(page)
+})
+
+test.each([
   "https://docs.[example.co.uk]/a?b#c",
   "https://WWW.[Example.COM]:8443",
   "https://bank.com:x@y@[evil.com]/bank.com",

@@ -27,8 +27,8 @@ const focusedTextField = () =>
 const isWritingInDialog = (): boolean => Boolean(focusedTextField()?.closest("[role=dialog]"))
 
 const WRITING_CHECK_MS = 250
-/** Long after a call has begun, its thread would come as a surprise. */
-const LONGEST_WAIT_MS = 120_000
+/** Later in a call, its thread would come as a surprise. */
+const LONGEST_WAIT_MS = 15_000
 
 /**
  * In a message, or in any other text that isn't a dialog's: the rest would go into the next page's composer, where Enter
@@ -54,18 +54,20 @@ export const useDeepLinkNavigation = (
   })
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined
-    const follow = (payload: unknown, waitedMs = 0) => {
+    const follow = (payload: unknown, from: string, waitedMs = 0) => {
       clearTimeout(timer)
+      // Whoever has opened another page meanwhile stays there.
+      if (router.state.location.pathname !== from) return
       const isUnasked = Predicate.hasProperty(payload, "isUnasked") && payload.isUnasked === true
       if (!isUnasked || !isWritingOnPage()) receive(payload)
       else if (waitedMs < LONGEST_WAIT_MS) {
-        timer = setTimeout(() => follow(payload, waitedMs + WRITING_CHECK_MS), WRITING_CHECK_MS)
+        timer = setTimeout(() => follow(payload, from, waitedMs + WRITING_CHECK_MS), WRITING_CHECK_MS)
       }
     }
-    const stop = receiveDeepLinks((payload) => follow(payload))
+    const stop = receiveDeepLinks((payload) => follow(payload, router.state.location.pathname))
     return () => {
       clearTimeout(timer)
       stop()
     }
-  }, [])
+  }, [router])
 }

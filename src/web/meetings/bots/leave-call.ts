@@ -38,9 +38,10 @@ export const pollLeaveOutcome = async (readSession: () => Promise<CallBotSession
 
 type Client = Pick<typeof legacyCallBotsClient, "leaveCall" | "getSession">
 
+/** The result tells whether the backend has accepted the leave. Its removal of the bot is followed after that. */
 export const makeLeaveCall =
   (registry: AtomRegistry.AtomRegistry, client: Client) =>
-  async (sessionId: string, { origin = "surface" }: { readonly origin?: LeaveOrigin } = {}): Promise<void> => {
+  async (sessionId: string, { origin = "surface" }: { readonly origin?: LeaveOrigin } = {}): Promise<boolean> => {
     const clearPending = () =>
       registry.update(pendingLeaveSessionIdsAtom, (ids) => new Set([...ids].filter((id) => id !== sessionId)))
     const report = (reason: LeaveFailure["reason"]) =>
@@ -51,17 +52,22 @@ export const makeLeaveCall =
       return session
     }
 
+    const followRemoval = async () => {
+      const outcome = await pollLeaveOutcome(readSession)
+      const isReported = registry.get(leaveFailuresAtom).some((failure) => failure.sessionId === sessionId)
+      if (outcome === "failed" && !isReported) report("providerRemoval")
+      if (outcome !== "unconfirmed") clearPending()
+    }
+
     registry.update(pendingLeaveSessionIdsAtom, (ids) => new Set([...ids, sessionId]))
     try {
       await client.leaveCall(sessionId)
     } catch (error) {
       clearPending()
       console.warn("[useCallBotActions] Failed to leave call", { sessionId, error })
-      return report("http")
+      report("http")
+      return false
     }
-
-    const outcome = await pollLeaveOutcome(readSession)
-    const isReported = registry.get(leaveFailuresAtom).some((failure) => failure.sessionId === sessionId)
-    if (outcome === "failed" && !isReported) report("providerRemoval")
-    if (outcome !== "unconfirmed") clearPending()
+    void followRemoval()
+    return true
   }

@@ -25,7 +25,13 @@ const setUp = ({ tokens = [] as Array<string | null | Promise<never>>, refuses =
   const offers: Array<{ readonly undo: () => void; readonly end: () => void }> = []
   const start = () =>
     deletes.deleteThread("a", {
-      offerUndo: (undo, end) => offers.push({ undo, end }),
+      offerUndo: (undo, end) => {
+        offers.push({ undo, end })
+        return () => {
+          happened.push("offer withdrawn")
+          end()
+        }
+      },
       onFailed: () => happened.push("failed"),
     })
   const after = async (ms: number) => {
@@ -44,6 +50,13 @@ test("a thread is hidden at once and deleted once, when the offer ends; a late u
   offers[0]!.undo()
   offers[0]!.end()
   expect(await after(1)).toEqual({ happened: ["remove a"], isHidden: true })
+})
+
+test("a thread that is opened again before it is deleted stays, and undo is no longer offered", async () => {
+  const { after, start, takeBack } = setUp()
+  start()
+  expect([takeBack("other"), takeBack("a"), takeBack("a")]).toEqual([false, true, false])
+  expect(await after(60_000)).toEqual({ happened: ["offer withdrawn"], isHidden: false })
 })
 
 test("undo sends nothing, and a failed deletion is told; both bring the thread back", async () => {

@@ -27,17 +27,24 @@ interface Deps {
 }
 
 interface DeleteOptions {
-  /** Must call `onEnd` when the user can no longer undo the deletion, which is then sent. */
-  readonly offerUndo: (onUndo: () => void, onEnd: () => void) => void
+  /**
+   * Must call `onEnd` when the user can no longer undo the deletion, which is then sent. Returns the function that
+   * withdraws the offer.
+   */
+  readonly offerUndo: (onUndo: () => void, onEnd: () => void) => () => void
   readonly onFailed: () => void
 }
 
 const withinTokenWait = (token: Promise<string | null>): Promise<string | null> =>
   Promise.race([token, new Promise<null>((resolve) => setTimeout(resolve, DELETE_TOKEN_WAIT_MS, null))])
 
+interface Deletion {
+  withdrawOffer?: () => void
+}
+
 export const makeUndoableThreadDelete = ({ setArchives, remove, readToken, removeOnLeaving }: Deps) => {
   /** Each deletion has an identity of its own: an offer that ends late must not send a later one of the same thread. */
-  const pending = new Map<string, symbol>()
+  const pending = new Map<string, Deletion>()
   /** Read ahead, because a page that closes can't wait for a token. Held only while a deletion needs it. */
   let slot = { token: null as string | null, reading: false }
   let isReadingLastToken = false
@@ -53,14 +60,14 @@ export const makeUndoableThreadDelete = ({ setArchives, remove, readToken, remov
   }
 
   /** Every way out goes through here, and only the first is taken. */
-  const take = (threadId: string, deletion: symbol): boolean => {
+  const take = (threadId: string, deletion: Deletion): boolean => {
     if (pending.get(threadId) !== deletion) return false
     pending.delete(threadId)
     if (pending.size === 0) slot = { token: null, reading: false }
     return true
   }
 
-  const sendLeaving = async (threadId: string, deletion: symbol, token: string | null) => {
+  const sendLeaving = async (threadId: string, deletion: Deletion, token: string | null) => {
     if (!take(threadId, deletion)) return
     if (token === null) return showAgain(threadId)
     await removeOnLeaving(threadId, token).then(
@@ -77,7 +84,7 @@ export const makeUndoableThreadDelete = ({ setArchives, remove, readToken, remov
     /** Hides the thread at once and deletes it when the offer to undo that has ended. */
     deleteThread: (threadId: string, { offerUndo, onFailed }: DeleteOptions): void => {
       if (pending.has(threadId)) return
-      const deletion = Symbol(threadId)
+      const deletion: Deletion = {}
       pending.set(threadId, deletion)
       setArchives((map) => beginArchive(map, threadId))
       void fillSlot()
@@ -92,7 +99,16 @@ export const makeUndoableThreadDelete = ({ setArchives, remove, readToken, remov
         remove(threadId).catch(onFailed)
         showAgain(threadId)
       }
-      offerUndo(undo, send)
+      deletion.withdrawOffer = offerUndo(undo, send)
+    },
+
+    /** For a thread that is opened again. Tells whether its deletion was still waiting. */
+    takeBack: (threadId: string): boolean => {
+      const deletion = pending.get(threadId)
+      if (!deletion || !take(threadId, deletion)) return false
+      showAgain(threadId)
+      deletion.withdrawOffer?.()
+      return true
     },
 
     /** Ends the time for undo, for a session that is about to end. Never rejects. */
@@ -121,7 +137,7 @@ const removeOnLeaving = (threadId: string, token: string) =>
 export const useUndoableThreadDelete = () => {
   const { remove } = useThreadActions()
   const setArchives = useAtomSet(pendingArchivesAtom)
-  const { flush, deleteThread, sendPending } = useMemo(() => {
+  const { flush, deleteThread, sendPending, takeBack } = useMemo(() => {
     const session = currentUserSession()
     return makeUndoableThreadDelete({
       // The answer to a deletion that left with its session finds the registry disposed.
@@ -141,5 +157,5 @@ export const useUndoableThreadDelete = () => {
       flush()
     }
   }, [flush])
-  return { deleteThread, sendPending }
+  return { deleteThread, takeBack }
 }

@@ -1,9 +1,12 @@
 // @vitest-environment happy-dom
-import { act, fireEvent, screen } from "@testing-library/react"
+import { randomUUID } from "node:crypto"
+import { act, fireEvent, render, screen } from "@testing-library/react"
 import { expect, test, vi } from "vitest"
+import { MARA } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { renderAppHook, renderPage } from "#testing/render-app.tsx"
 import { until } from "#testing/time.ts"
+import { ComposerAttachmentChip } from "./composer-attachment-chip.tsx"
 import { DropOverlay } from "./drop-overlay.tsx"
 import { collectPastedImages } from "./pasted-images.ts"
 import { useDocumentAttachments } from "./use-document-attachments.ts"
@@ -43,6 +46,25 @@ test("each file ends ready with its text, or with its reason; one that fails the
   expect(result.current.attachments[1]).toMatchObject({ extractedText: "Terms", contentRecordId: expect.any(String) })
   expect(controls.requestsTo(UPLOAD)).toHaveLength(3)
   expect(onUploaded).toHaveBeenCalledOnce()
+})
+
+test.each([
+  ["x".repeat(200_001), 200_000, true],
+  [`${"x".repeat(199_999)}😀`, 199_999, true],
+  ["x".repeat(100_000), 100_000, false],
+])("text beyond what a message takes is cut, which the chip says (%#)", async (extractedText, length, isCut) => {
+  const { add, controls, result, settled } = await renderAttachments()
+  const record = { originalFilename: "a.txt", byteSize: 900_000, uploadedAt: new Date().toISOString() }
+  const ids = { contentRecordId: randomUUID(), organizationId: MARA.organizationId, userId: MARA.id }
+  controls.addFault({ path: UPLOAD, refuse: { status: 200, body: { ...ids, ...record, extractedText } } })
+  await add(file("a.txt", "text/plain"))
+  await settled()
+  const [attachment] = result.current.attachments
+  render(<ComposerAttachmentChip {...attachment!} onRemove={undefined} />)
+  expect([attachment!.extractedText?.length, screen.queryByText("Only the beginning fits") !== null]).toEqual([
+    length,
+    isCut,
+  ])
 })
 
 test("a chip that was removed while uploading stays gone", async () => {

@@ -1,7 +1,9 @@
 import { RegistryContext, useAtomValue } from "@effect/atom-react"
 import { Atom } from "effect/reactivity"
 import { use, useCallback, useLayoutEffect, useMemo, useRef } from "react"
+import { clipped } from "#contract/common/text.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
+import { MAX_ATTACHMENT_TEXT_LENGTH } from "#web/api/threads/message-input.ts"
 import type { UploadMimeType } from "#web/api/uploads/document-upload.ts"
 import {
   INVALID_FILE_TYPE_MESSAGE,
@@ -93,7 +95,7 @@ export const useDocumentAttachments = (workspaceId: string | null = null, onUplo
             ? {
                 status: "ready",
                 contentRecordId: result.value.contentRecordId,
-                extractedText: result.value.extractedText,
+                extractedText: clipped(result.value.extractedText, MAX_ATTACHMENT_TEXT_LENGTH),
               }
             : { status: "error", error: uploadErrorMessage(result.error) ?? UPLOAD_FAILED_MESSAGE },
         )

@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
 import { act, fireEvent, screen } from "@testing-library/react"
 import { expect, test } from "vitest"
-import { renderPage } from "#testing/render-app.tsx"
+import { MARA } from "#local/backend/world.ts"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { renderApp, renderPage } from "#testing/render-app.tsx"
 import { until } from "#testing/time.ts"
 import { cardPlace } from "./card-place.ts"
 import { NextMeetingCoachmark } from "./next-meeting-coachmark.tsx"
@@ -46,6 +48,17 @@ test.each([
     expect(document.activeElement === screen.getByRole("button")).toBe(movesFocus)
   },
 )
+
+test.each([
+  ["all_meetings", true],
+  ["off", false],
+] as const)("the card says that Orvo is going to join only if it does: with auto-join %s", async (mode, isJoining) => {
+  const backend = await connectToLocalBackend()
+  backend.world.preferences.of(MARA.id).autoJoin = mode
+  await renderApp(<Page hasMeeting />, { backend })
+  await until(() => card()?.textContent.includes("lined up to join") === isJoining)
+  expect(card()).not.toBeNull()
+})
 
 test("without a meeting that can be joined the card stays away for good", async () => {
   const { rerender } = await renderPage(<Page hasMeeting={false} />)

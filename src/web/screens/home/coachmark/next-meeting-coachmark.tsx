@@ -6,6 +6,7 @@ import { Link } from "#design-system/controls/link.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { FLOATING_SURFACE } from "#design-system/styles/shared-classes.ts"
+import { useAutoJoinPreference } from "#web/meetings/preferences/use-auto-join-preference.ts"
 import { cardPlace, COACHMARK_WIDTH_PX } from "./card-place.ts"
 import { type FindAnchor, findNextMeeting, useAnchor, useAnchorRect } from "./use-anchor.ts"
 
@@ -46,6 +47,7 @@ interface CardProps {
 
 const Card = ({ rect, onDismiss }: CardProps) => {
   const headingId = useId()
+  const joinsByItself = useAutoJoinPreference().mode === "all_meetings"
   const ref = useRef<HTMLDialogElement>(null)
   const holds = (target: EventTarget | null) => target instanceof Node && ref.current?.contains(target) === true
   const dismiss = () => onDismiss(holds(document.activeElement))
@@ -84,7 +86,7 @@ const Card = ({ rect, onDismiss }: CardProps) => {
         Prep for your next meeting
       </h2>
       <p className="type-helper text-pretty">
-        Orvo is already lined up to join. Open it now to review goals, risks, and a talk track before you walk in.
+        {`${joinsByItself ? "Orvo is already lined up to join. " : ""}Open it now to review goals, risks, and a talk track before you walk in.`}
       </p>
       <p className="type-helper text-muted-foreground">
         You can manage auto-joining from{" "}

@@ -15,8 +15,8 @@ import {
   PRACTICE_CALL_LABEL,
 } from "./meeting-bar-rules.ts"
 
-export const StageBadge = ({ stage }: { readonly stage: Stage }) => {
-  const label = meetingStageLabel[stage]
+const StageBadge = ({ hasOrvoLeft, stage }: Pick<MeetingBarProps, "hasOrvoLeft" | "stage">) => {
+  const label = stage === "ended" && hasOrvoLeft ? "Orvo left the call" : meetingStageLabel[stage]
   if (stage === "live") return <LiveBadge>{label}</LiveBadge>
   return <Badge variant={stage === "upcoming" ? "informational" : "secondary"}>{label}</Badge>
 }
@@ -55,6 +55,8 @@ const AgendaButton = ({ cta }: { readonly cta: AgendaCta }) => {
 
 export interface MeetingBarProps {
   readonly stage: Stage
+  /** The call isn't on the calendar, so it isn't known whether it has gone on without Orvo. */
+  readonly hasOrvoLeft: boolean
   readonly scheduledStart: string | null
   readonly scheduledEnd: string | null
   /** The user has set the meeting to "Don't record". */
@@ -94,7 +96,7 @@ export const MeetingBar = (props: MeetingBarProps) => {
     <div className={BAR}>
       {divider}
       <span className={cn("flex shrink-0", isDateEnough && "@max-md/header:hidden")}>
-        <StageBadge stage={stage} />
+        <StageBadge stage={stage} hasOrvoLeft={props.hasOrvoLeft} />
       </span>
       {notRecording && (
         <Badge variant="destructive" className="shrink-0">

@@ -62,6 +62,7 @@ const HEADER: ThreadHeaderProps = {
 
 const MEETING: MeetingBarProps = {
   stage: "upcoming",
+  hasOrvoLeft: false,
   scheduledStart: START,
   scheduledEnd: END,
   notRecording: true,

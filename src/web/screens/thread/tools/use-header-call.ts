@@ -56,6 +56,7 @@ export const useHeaderCall = (options: Options) => {
 
   // Without on-call actions nothing here follows the call, so the bar couldn't tell that it is being recorded.
   const hasBar = shownStage !== null && (onCallActionsEnabled || shownStage === "upcoming")
+  const hasOrvoLeft = call.callState === "removed" && stage.scheduledStart === null
   const isDesktopCapturing =
     capture?.mode === "notetaker" && (capture.state === "transcribing" || capture.state === "paused")
   const meetingBar = useMemo(
@@ -63,6 +64,7 @@ export const useHeaderCall = (options: Options) => {
       hasBar
         ? {
             stage: shownStage,
+            hasOrvoLeft,
             scheduledStart: stage.scheduledStart,
             scheduledEnd: stage.scheduledEnd,
             notRecording: stage.isNotRecorded,
@@ -72,7 +74,7 @@ export const useHeaderCall = (options: Options) => {
             practice: stage.practice,
           }
         : undefined,
-    [agendaCta, hasBar, isDesktopCapturing, shownStage, stage],
+    [agendaCta, hasBar, hasOrvoLeft, isDesktopCapturing, shownStage, stage],
   )
 
   const { recordPracticeAction } = call
