@@ -56,7 +56,7 @@ export const NO_CAPTURE: Readonly<CaptureFacts> = {
 
 /**
  * The state that the orchestrator's modules share. Only one event loop accesses it, so it needs no lock. It may change
- * during any wait, though, so code that has waited compares the generation or epoch under which it started.
+ * during any wait, though, so code that has waited compares the generation under which it started.
  */
 export interface OrchestratorState extends CaptureFacts {
   /** Whether the recording slot is taken: from a start's claim, before any capture exists, until the tear-down. */

@@ -10,7 +10,7 @@ import type { RecordingStop } from "./recording-stop.ts"
 const TRANSITION_WAIT_POLL_INTERVAL = 50
 const TRANSITION_WAIT_TIMEOUT = 5000
 
-type Refusal = readonly [reason: NonNullable<CaptureError["reason"]>, message: string]
+type Obstacle = readonly [reason: NonNullable<CaptureError["reason"]>, message: string]
 
 /** Pauses and resumes the recording. A stop doesn't wait for that, so both check for one after every wait. */
 export const makePauseAndResume = (
@@ -19,14 +19,14 @@ export const makePauseAndResume = (
 ) => {
   const isInTransition = () => state.captureTransitionInFlight || (state.recording && state.inFlightStop !== null)
 
-  const pauseRefusal = (): Refusal | null => {
+  const obstacleToPause = (): Obstacle | null => {
     if (!state.recording) return ["no_active_recording", "Cannot pause: no active recording to pause"]
     if (native.isPaused()) return ["already_paused", "Cannot pause: already paused"]
     if (!isInTransition()) return null
     return ["transition_in_flight", "Cannot pause: a capture transition is still in flight"]
   }
 
-  const resumeRefusal = (): Refusal | null => {
+  const obstacleToResume = (): Obstacle | null => {
     if (isInTransition()) {
       return ["transition_in_flight", "Cannot resume: a capture transition is still in flight"]
     }
@@ -35,18 +35,18 @@ export const makePauseAndResume = (
 
   const transition = Effect.fnUntraced(function* <E>(
     name: string,
-    refusalNow: () => Refusal | null,
+    obstacleNow: () => Obstacle | null,
     run: (generation: number) => Effect.Effect<void, E>,
   ) {
     for (let waited = 0; isInTransition() && waited < TRANSITION_WAIT_TIMEOUT;) {
       yield* Effect.sleep(TRANSITION_WAIT_POLL_INTERVAL)
       waited += TRANSITION_WAIT_POLL_INTERVAL
     }
-    const refusal = refusalNow()
-    if (refusal !== null) {
+    const obstacle = obstacleNow()
+    if (obstacle !== null) {
       const { captureTransitionInFlight, recording } = state
       yield* logWarning(`${name} guard rejected`, { recording, paused: native.isPaused(), captureTransitionInFlight })
-      return yield* new CaptureError({ reason: refusal[0], message: refusal[1] })
+      return yield* new CaptureError({ reason: obstacle[0], message: obstacle[1] })
     }
     state.captureTransitionInFlight = true
     yield* sendingAs(state.activeCaptureUserId, run(state.captureGeneration)).pipe(
@@ -119,7 +119,7 @@ export const makePauseAndResume = (
   })
 
   return {
-    pauseActiveRecording: transition("pauseActiveRecording", pauseRefusal, pause),
-    resumeActiveRecording: transition("resumeActiveRecording", resumeRefusal, resume),
+    pauseActiveRecording: transition("pauseActiveRecording", obstacleToPause, pause),
+    resumeActiveRecording: transition("resumeActiveRecording", obstacleToResume, resume),
   }
 }

@@ -8,7 +8,7 @@ import type { OrchestratorDeps } from "./collaborators.ts"
 /** What authorizes a start: the meeting is set to the notetaker, or it is set to the bot but the bot can't join. */
 export type StartAuthority = StartIntent["authorizedBy"]
 
-export const refusal = (reason: ManualStartBlockedReason, message: string): ManualStartError =>
+export const blocked = (reason: ManualStartBlockedReason, message: string): ManualStartError =>
   new ManualStartError({ reason, permission: null, message })
 
 /** The calendar meeting that the start context names, if any. */
@@ -22,7 +22,7 @@ export const makeStartGuards = (deps: OrchestratorDeps) => {
   const requireAuthenticated = Effect.suspend(() =>
     deps.hasToken()
       ? Effect.void
-      : Effect.fail(refusal("not_authenticated", "Cannot start transcribing: not signed in")),
+      : Effect.fail(blocked("not_authenticated", "Cannot start transcribing: not signed in")),
   )
 
   const requireCapturePermission = Effect.gen(function* () {
@@ -38,7 +38,7 @@ export const makeStartGuards = (deps: OrchestratorDeps) => {
   const checkLiveStartGuards = Effect.gen(function* () {
     yield* requireCapturePermission
     if (deps.isRecordingEnabled()) return
-    return yield* refusal("recording_remotely_disabled", "Cannot start transcribing: recording is currently disabled")
+    return yield* blocked("recording_remotely_disabled", "Cannot start transcribing: recording is currently disabled")
   })
 
   const appStartWorks = deps.consent.getRecordingMode.pipe(
@@ -47,7 +47,7 @@ export const makeStartGuards = (deps: OrchestratorDeps) => {
   )
 
   /** Fails with a refusal that says whether a start from the app would work, so that its text can suggest that. */
-  const refuseWithAlternative = Effect.fnUntraced(function* (
+  const blockWithAlternative = Effect.fnUntraced(function* (
     reason: ManualStartBlockedReason,
     message: string,
     mayOfferAppStart = true,
@@ -67,11 +67,11 @@ export const makeStartGuards = (deps: OrchestratorDeps) => {
       .pipe(orWarn("getEffectiveRecordingMode failed during manual start; treating as no effective mode", null))
     if (mode === "notetaker") return substituteDoNotRecordWithDefault ? "overruled_mode" : "notetaker"
     if (mode !== "call_participant" || start.kind !== "meeting_intent") {
-      return yield* refusal("not_notetaker", "Manual start requires Notetaker recording mode")
+      return yield* blocked("not_notetaker", "Manual start requires Notetaker recording mode")
     }
     const isBotUnavailable = yield* deps.callPreferences.isBotUnavailableFor(start.calendarEventId)
     if (isBotUnavailable === true) return "bot_unavailable_fallback"
-    return yield* refuseWithAlternative(
+    return yield* blockWithAlternative(
       "bot_availability_unknown",
       "Bot-unavailable fallback refused: the bot is not confirmed unavailable",
     )
@@ -81,8 +81,8 @@ export const makeStartGuards = (deps: OrchestratorDeps) => {
     requireAuthenticated,
     checkLiveStartGuards,
     authorizeManualStart,
-    refuseUnconfirmed: (authorizedBy: StartAuthority) =>
-      refuseWithAlternative(
+    blockUnconfirmed: (authorizedBy: StartAuthority) =>
+      blockWithAlternative(
         "meeting_unconfirmed",
         "The detected call can't be confirmed as the selected meeting",
         authorizedBy === "notetaker",
