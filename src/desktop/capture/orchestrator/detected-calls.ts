@@ -176,6 +176,9 @@ export const makeDetectedCalls = (context: OrchestratorContext, parts: Parts) =>
   /** The next meeting may have begun in the window that is being recorded, or its link may show that it is another one. */
   const reviewRecorded = Effect.fnUntraced(function* (call: OpenCall) {
     lookAgainIn(NEXT_LOOK_MS)
+    // Its link has shown that it is a call which the user has refused before.
+    const isStopping = state.inFlightStop !== null || state.stopRetryLoop.isRunning()
+    if (call.word?.kind === "no" && !isStopping) return stopRequests.stopInBackground("meeting_ended", "reviewRecorded")
     const window = callBook.windowOf(call)
     if (window === null || !lookup.isDueDuringRecording(call) || lookup.msUntilRetry() > 0) return
     const { resolution } = yield* lookup.identify(call, window)

@@ -226,6 +226,12 @@ const reopen = (
   return learnLink(reopened, link)
 }
 
+/** What the settings have decided never overrules what the user has said. */
+const saidAtMs = ({ word }: OpenCall): number => {
+  if (word === null) return -Infinity
+  return word.kind === "record" && word.plan.consentSource === "auto" && !word.isPaused ? 0 : word.atMs
+}
+
 const merge = (newer: OpenCall, older: OpenCall): OpenCall => ({
   ...newer,
   formerKeys: [...older.formerKeys, ...newer.formerKeys, older.key],
@@ -236,7 +242,7 @@ const merge = (newer: OpenCall, older: OpenCall): OpenCall => ({
   // Without its link, the newer one may have been found to be no meeting.
   meeting: newer.meeting?.id ? newer.meeting : (older.meeting ?? newer.meeting),
   isInDoubt: older.isInDoubt || newer.isInDoubt,
-  word: (older.word?.atMs ?? -Infinity) > (newer.word?.atMs ?? -Infinity) ? older.word : newer.word,
+  word: saidAtMs(older) > saidAtMs(newer) ? older.word : newer.word,
   ownerId: older.ownerId ?? newer.ownerId,
 })
 

@@ -66,6 +66,7 @@ export const makeStopRequests = (
   }
 
   return {
+    stopInBackground,
     stopUnlessOpen,
 
     /** Ends a recording that was started without a call, because a planned one has begun. */
