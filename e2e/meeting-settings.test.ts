@@ -31,6 +31,14 @@ test.for(["darwin", "win32"] as const)(
       expect((await desktop.describe()).opensAtLogin).toBe(opensAtLogin)
     }
 
+    if (platform === "win32") {
+      await toggle("Launch at login")
+      await app.getByRole("switch", { name: "Launch at login", checked: true, disabled: false }).waitFor()
+      await desktop.perform({ do: "disable-login-item" })
+      await app.evaluate(() => window.dispatchEvent(new Event("focus")))
+      await app.getByRole("switch", { name: "Launch at login", checked: false }).waitFor()
+    }
+
     await desktop.perform({ do: "lock-login-item" })
     await toggle("Launch at login")
     await app.getByText("Failed to update setting", { exact: true }).waitFor()

@@ -66,8 +66,8 @@ export const relaunchApp = (): void => {
 
 /** On Windows, an item that the user has switched off in the Task Manager still counts as open at login. */
 const opensAtLogin = (): boolean => {
-  const { executableWillLaunchAtLogin, openAtLogin } = app.getLoginItemSettings()
-  return process.platform === "win32" ? executableWillLaunchAtLogin : openAtLogin
+  const { launchItems = [], openAtLogin } = app.getLoginItemSettings()
+  return openAtLogin && launchItems.every(({ enabled }) => enabled)
 }
 
 /** Whether the app starts with the computer. */

@@ -36,7 +36,7 @@ class LocalApp extends EventEmitter implements Offered {
   #isReady = false
   #quitting = false
   #startsAgain = false
-  #loginItem = { openAtLogin: false }
+  #loginItem: Partial<Electron.LoginItemSettings> = { openAtLogin: false }
   /** Simulates a company policy under which changes to the login item are silently ignored. */
   isLoginItemLocked = false
   readonly linkSchemes = new Set<string>()
@@ -204,12 +204,13 @@ class LocalApp extends EventEmitter implements Offered {
     if (!this.isLoginItemLocked) this.#loginItem = { openAtLogin }
   }
 
+  /** Called when the user switches the item off in the Task Manager of Windows, where it stays registered. */
+  disableLoginItem(): void {
+    this.#loginItem.launchItems = [{ enabled: false } as Electron.LaunchItems]
+  }
+
   getLoginItemSettings(): Electron.LoginItemSettings {
-    const { openAtLogin } = this.#loginItem
-    return {
-      openAtLogin,
-      ...(setting.platform === "win32" && { executableWillLaunchAtLogin: openAtLogin }),
-    } as Electron.LoginItemSettings
+    return this.#loginItem as Electron.LoginItemSettings
   }
 }
 

@@ -59,7 +59,7 @@ export type DesktopCommand =
   | { readonly do: "set-dark"; readonly dark: boolean }
   | { readonly do: "set-displays"; readonly displays: ReadonlyArray<Bounds> }
   | { readonly do: "open-settings" }
-  | { readonly do: "lock-login-item" }
+  | { readonly do: "disable-login-item" | "lock-login-item" }
   /** Changes a permission of the current user in the system settings. The app isn't notified. */
   | { readonly do: "set-permission"; readonly permission: Permission; readonly status: PermissionStatus }
 
@@ -240,6 +240,8 @@ export const perform = async (command: DesktopCommand): Promise<void> => {
       return setDisplays(command.displays)
     case "open-settings":
       return openSystemSettings()
+    case "disable-login-item":
+      return app.disableLoginItem()
     case "lock-login-item":
       app.isLoginItemLocked = true
       return undefined
