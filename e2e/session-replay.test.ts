@@ -57,4 +57,14 @@ test("whatever its vendor's settings, the session replay leaves the desktop app 
   await goTo("/artifacts?search=secret")
   await eventually(() => replays.length).toBeGreaterThan(length)
   expect(/.{0,80}(?:secret|Artifacts|Ostrel|\/api\/v1\/)/.exec(replays.join(""))).toBeNull()
+
+  // Earlier releases have stored the settings as they came, and the library uses those when the vendor is slow.
+  await goTo("/newthread")
+  await page.evaluate((held) => {
+    const key = Object.keys(localStorage).find((name) => name.startsWith("AMP_remote_config"))
+    localStorage.setItem(key!, JSON.stringify(held))
+  }, settings.body)
+  await page.route(/amplitude-sr-cfg/, () => {})
+  await Promise.all([page.waitForRequest(/amplitude-sr-cfg/), page.reload()])
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain("sr_logging_config")
 })

@@ -1,6 +1,7 @@
 import type { Types } from "@amplitude/analytics-browser"
 import { pageOrigin } from "../page-origin.ts"
-import { API_BASE_URL } from "../runtime-configuration.ts"
+import { API_BASE_URL, runtimeSetting } from "../runtime-configuration.ts"
+import { removeLocalStorageItem } from "../storage/browser-storage.ts"
 import { loadEngagementPlugin } from "./engagement-guides.ts"
 import { isPrivateAddress } from "./private-address.ts"
 
@@ -27,6 +28,8 @@ const fetchSamplingSettings = async ({
 const PAGE_PLUGINS: PagePlugins = {
   "session-replay plugin": async () => {
     const { sessionReplayPlugin } = await import("@amplitude/plugin-session-replay-browser")
+    // While the vendor is slow, the library would apply all settings that an earlier release has stored.
+    removeLocalStorageItem(`AMP_remote_config_${runtimeSetting("AMPLITUDE_API_KEY").slice(0, 10)}`)
     // Its worker can't resolve a URL without an origin.
     const origin = API_BASE_URL || pageOrigin()
     return sessionReplayPlugin({
@@ -39,7 +42,6 @@ const PAGE_PLUGINS: PagePlugins = {
       handleSendEvents: ({ headers, url, ...request }) =>
         fetch(url, { ...(request as RequestInit), headers: { ...headers, "X-Client-Url": pageOrigin() } }),
       // The pages show other people's conversations. A replay shows where a user clicks, not what they read or write.
-      // The mask on the document's body does the same for settings that the library still has from an earlier visit.
       privacyConfig: {
         defaultMaskLevel: "conservative",
         maskAttributes: ["alt", "aria-label", "data-src", "href", "placeholder", "src", "srcset", "title", "value"],
