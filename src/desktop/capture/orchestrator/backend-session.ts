@@ -59,7 +59,6 @@ export const makeBackendSession = (
       for (let failures = 0; ; failures++) {
         yield* Effect.sleep(computeBackoffDelay(failures, RETRY_DELAY_MS, MAX_RETRY_DELAY_MS))
         if (record.isOver() && !record.hasUnsent()) return null
-        if (!record.isOwnerHere()) continue
         if (!isRecordingEnabled()) return Result.fail<SessionFailureCause>("refused")
         const created = yield* Effect.result(request(params))
         if (Result.isSuccess(created) || created.failure !== "backend_error") return created

@@ -40,7 +40,6 @@ export const makeCallBook = (deps: Deps) => {
   const newKey = () => ++lastKey
 
   const update = (next: ReadonlyArray<OpenCall>): void => {
-    if (next === calls) return
     calls = next
     const refusals = refusalsToStore(calls)
     if (JSON.stringify(refusals) === JSON.stringify(stored)) return

@@ -88,9 +88,8 @@ export const makeDetectedCalls = (context: OrchestratorContext, parts: Parts) =>
 
   /** Runs in its own task, because the end of the call interrupts the decision but must not interrupt a start. */
   const startRecording = ({ key, windows, word }: OpenCall, window: CallWindow | null): void => {
-    const earlier = startedWithoutCall()
-    if (earlier !== null) return stopRequests.endEarlier(earlier)
-    if (word?.kind !== "record") return
+    // A start by hand may have come first.
+    if (word?.kind !== "record" || slot.isTaken()) return
     const { isPaused, plan } = word
     const generation = slot.claim(key)
     lookAgainIn(NEXT_LOOK_MS)
@@ -167,7 +166,6 @@ export const makeDetectedCalls = (context: OrchestratorContext, parts: Parts) =>
     if (then !== "record") return
     if (known.word?.kind !== "record") {
       const assist = resolution.isImpromptu ? yield* offer.attemptAssist() : null
-      if (slot.isTaken() && startedWithoutCall() === null) return
       callBook.record(known.key, planFor(identified, "auto", assist))
     }
     startRecording(callBook.find(known.key) ?? known, identified.window)
@@ -183,8 +181,7 @@ export const makeDetectedCalls = (context: OrchestratorContext, parts: Parts) =>
     if (window === null || !lookup.isDueDuringRecording(call) || lookup.msUntilRetry() > 0) return
     const { resolution } = yield* lookup.identify(call, window)
     const informed = callBook.find(call.key)
-    // A stop or a pause during the lookup wins.
-    if (informed === null || informed.word !== call.word) return void (isAskedAgain = true)
+    if (informed === null) return
     const known = lookup.noteFound(informed, resolution)
     lookAgainIn(lookup.msUntilNext(known, resolution, !resolution.couldReadMode))
     if (known.key !== call.key) follow()

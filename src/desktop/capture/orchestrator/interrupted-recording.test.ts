@@ -70,6 +70,16 @@ test.each<[string, string, (rig: PipelineRig) => unknown, Expected?]>([
     },
   ],
   [
+    "the microphone is taken away while the session is renewed",
+    "permission_revoked",
+    async ({ advance, denied, signIn }) => {
+      denied.add("microphone")
+      await advance(10_000)
+      for (const userId of [null, "mara"]) await signIn(userId)
+      denied.clear()
+    },
+  ],
+  [
     "another call rings",
     "meeting_ended",
     async (rig) => {
@@ -192,6 +202,14 @@ test("a call that ends during an interruption ends its session, and the user is 
   await rig.advance(10_000)
   expect([rig.traces().activeSessions, rig.screen.toasts]).toEqual([["session-1"], []])
   await rig.hangUp("a")
+  expect([rig.traces(), rig.screen.toasts]).toEqual([AT_REST, [CALL_ENDED]])
+})
+
+test("a call that ends while the SDK restarts is announced later", async () => {
+  const rig = await recording()
+  rig.sdk.exit(1)
+  rig.sdk.endCall("a")
+  await rig.advance(180_000)
   expect([rig.traces(), rig.screen.toasts]).toEqual([AT_REST, [CALL_ENDED]])
 })
 

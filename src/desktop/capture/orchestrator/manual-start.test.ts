@@ -162,6 +162,7 @@ describe("the practice call", () => {
     const rig = await makePipelineRig()
     expect(await rig.invoke(IpcChannel.PracticeCaptureStart)).toEqual({ sessionId: "session-1", threadId: "thread-1" })
     expect(await rig.invoke(IpcChannel.PracticeCaptureStart)).toBeNull()
+    await rig.signIn("mara") // As at each refresh of the token.
     rig.sdk.emit("realtime-event", { event: "transcript.data", data: { data: { words: [{ text: "Hello" }] } } })
     expect(rig.traces()).toMatchObject({ isBannerUp: false, trayShowsRecording: false, activeSessions: ["session-1"] })
 

@@ -391,7 +391,7 @@ const judgeMeeting = (
   const isAnother = before?.id !== id
   const goesOn = { word, isInDoubt, isNext: false }
   if (word?.kind === "no") {
-    if (word.copiedFrom === null || id === null || msUntilLinkIsMissing(call, foundAtMs) > 0) return goesOn
+    if (word.copiedFrom === null || id === null) return goesOn
     const isRefusedOne = id === word.copiedFrom.meetingId
     return isRefusedOne
       ? { ...goesOn, word: { ...word, copiedFrom: null } }

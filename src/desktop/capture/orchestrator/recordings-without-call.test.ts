@@ -106,3 +106,15 @@ test.each(["call_participant", "do_not_record"] as const)(
     expect(rig.traces()).toEqual(AT_REST)
   },
 )
+
+test("a recording that was started without a call doesn't go on after a long sleep", async () => {
+  let wallClock = () => 0
+  const rig = await makePipelineRig({ now: () => wallClock() })
+  wallClock = rig.now
+  await rig.start(HOME, 120_000)
+  await rig.during(rig.orchestrator.endActiveRecordingForSuspend, 1000)
+  wallClock = () => rig.now() + 3_600_000
+  rig.rearmRecordingRuntime()
+  await rig.advance(20_000)
+  expect(rig.sdk.openRecordings()).toEqual([])
+})

@@ -239,5 +239,10 @@ test("a call isn't recorded for another user who signs in during it, but again f
   await rig.signIn("mara")
   await rig.advance(1000)
   expect(rig.sdk.openRecordings()).toEqual(["a"])
-  expect(new Set([...rig.backend.sessions.values()].map(({ userId }) => userId))).toEqual(new Set(["mara"]))
+  // Once it is over, its room is free for the other user, too.
+  await rig.hangUp("a")
+  await rig.signIn("idris")
+  await rig.join(call("b", LINK_A, 600), 5000)
+  expect(rig.sdk.openRecordings()).toEqual(["b"])
+  expect(new Set([...rig.backend.sessions.values()].map(({ userId }) => userId))).toEqual(new Set(["idris", "mara"]))
 })

@@ -67,6 +67,15 @@ describe.each<[string, (rig: PipelineRig) => unknown]>([
   })
 })
 
+test("a session that comes after its user has signed out opens no thread", async () => {
+  const rig = await makePipelineRig()
+  rig.backend.slow("createDesktopSession", 5000)
+  await rig.join(call("a", LINK_A), 1000)
+  await rig.signIn(null)
+  await rig.advance(10_000)
+  expect([rig.orchestrator.isRecording(), rig.screen.paths]).toEqual([true, []])
+})
+
 test("stopping the late capture of a stopped start leaves the next recording alone", async () => {
   const rig = await makePipelineRig()
   rig.sdk.confirmStartsBy({ afterMs: 5000 })
