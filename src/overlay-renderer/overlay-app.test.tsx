@@ -90,7 +90,7 @@ describe("toasts", () => {
     ["overlay:show", anAnswer(), "Orvo\nAgree first."],
     ["overlay:show", aToast("stop_failed"), "Couldn't stop recording\nRetrying… Don't want to wait?"],
     ["overlay:pill:show", aPill({ stopping: true }), "Orvo is recording this call"],
-    ["overlay:pill:show", aPill({ paused: true }), "Orvo is paused"],
+    ["overlay:pill:show", aPill({ paused: true, serverUnreachable: true }), "Orvo is paused"],
     ["overlay:pill:show", aPill({ serverUnreachable: true }), "Orvo can't reach the server — retrying"],
   ])("%#: what takes no focus is read out until it is dismissed", (channel, payload, speech) => {
     const { push } = start("overlay:pill:level", { level: 0 })

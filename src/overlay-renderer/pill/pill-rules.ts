@@ -35,10 +35,13 @@ export const orvoControlLabel = (mode: RecordingMode, engaged: boolean): Control
 
 const UNREACHABLE_TOOLTIP = "Orvo can't reach the server — retrying"
 
-/** Names no meeting: its title may come or change later, and the state would be read out again. */
+/**
+ * Names no meeting: its title may come or change later, and the state would be read out again. A pause is confirmed also
+ * during an outage, when the button can't offer to resume.
+ */
 export const pillSpeech = (pill: Pill): string => {
-  if (pill.serverUnreachable) return UNREACHABLE_TOOLTIP
-  return pill.paused ? pillAccessibleName(pill) : "Orvo is recording this call"
+  if (pill.paused) return pillAccessibleName(pill)
+  return pill.serverUnreachable ? UNREACHABLE_TOOLTIP : "Orvo is recording this call"
 }
 
 /** The row's text button. A pending action is shown only until the call has reached the requested state. */

@@ -73,17 +73,23 @@ test.each([
 })
 
 test.each([
-  ["this computer", "call", null],
-  ["another computer, while this one records another call", "other", "true"],
-])("the row of a call that is recorded by %s offers a pause accordingly", async (_, recordedHere, disabled) => {
-  const capture = { id: "c", startedAt: new Date(0), meetingContext: null, state: "capturing" }
-  installMainProcess({ [IpcChannel.CaptureStateGet]: { ...capture, activeBackendSessionId: recordedHere } })
-  const leaveTarget = { kind: "desktop-capture", captureKey: "call" } as const
-  const row = { leaveTarget, liveSessionId: "call", liveThreadId: null }
-  await renderPage(<InProgressMeetingControl row={row} isLeaving={false} onLeaveMeeting={() => {}} />)
-  fireEvent.keyDown(screen.getByRole("button"), { key: "Enter" })
-  await expect.poll(() => screen.getByRole("menuitem", { name: "Pause" }).getAttribute("aria-disabled")).toBe(disabled)
-})
+  ["this computer", "call", null, "Orvo · Notetaker"],
+  ["another computer, while this one records another call", "other", "true", /^Only the desktop app that transcribes/],
+])(
+  "the row of a call that is recorded by %s offers a pause accordingly",
+  async (_, recordedHere, disabled, heading) => {
+    const capture = { id: "c", startedAt: new Date(0), meetingContext: null, state: "capturing" }
+    installMainProcess({ [IpcChannel.CaptureStateGet]: { ...capture, activeBackendSessionId: recordedHere } })
+    const leaveTarget = { kind: "desktop-capture", captureKey: "call" } as const
+    const row = { leaveTarget, liveSessionId: "call", liveThreadId: null }
+    await renderPage(<InProgressMeetingControl row={row} isLeaving={false} onLeaveMeeting={() => {}} />)
+    fireEvent.keyDown(screen.getByRole("button"), { key: "Enter" })
+    await expect
+      .poll(() => screen.getByRole("menuitem", { name: "Pause" }).getAttribute("aria-disabled"))
+      .toBe(disabled)
+    screen.getByText(heading)
+  },
+)
 
 test("the entry button waits for the desktop app's settings, and says when a requested recording starts", async () => {
   const backend = await connectToLocalBackend()

@@ -19,10 +19,13 @@ const CaptureControlMenu = (props: CaptureControlProps) => {
   const { commands, isRecordedHere = true, mode, state, variant } = props
   const isNotetaker = mode === "notetaker"
   const isPaused = state === "paused"
-  const { command, label } = shownCaptureAction(isPaused ? "paused" : "transcribing", props)
+  const isRecordedElsewhere = isNotetaker && !isRecordedHere
+  const { command, label, tooltip } = shownCaptureAction(isPaused ? "paused" : "transcribing", props)
   return (
     <DropdownMenuContent align="end">
-      <DropdownMenuLabel>Orvo · {recordingModeLabel(mode)}</DropdownMenuLabel>
+      <DropdownMenuLabel className="max-w-56">
+        {isRecordedElsewhere ? tooltip : `Orvo · ${recordingModeLabel(mode)}`}
+      </DropdownMenuLabel>
       {isNotetaker && (
         <DropdownMenuItem disabled={command === null} onSelect={() => command && commands[command]()}>
           <Icon icon={isPaused ? "ph:play" : "ph:pause"} />
@@ -30,7 +33,7 @@ const CaptureControlMenu = (props: CaptureControlProps) => {
         </DropdownMenuItem>
       )}
       {(variant === "default" || !isNotetaker) && (
-        <DropdownMenuItem disabled={isNotetaker && !isRecordedHere} onSelect={() => commands.stop()}>
+        <DropdownMenuItem disabled={isRecordedElsewhere} onSelect={() => commands.stop()}>
           <Icon icon={isNotetaker ? "ph:stop" : "ph:phone-disconnect"} />
           {isNotetaker ? "Stop transcribing" : "Remove Orvo from call"}
         </DropdownMenuItem>

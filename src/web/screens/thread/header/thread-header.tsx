@@ -135,6 +135,7 @@ export const ThreadHeader = memo(function ThreadHeader(props: ThreadHeaderProps)
         <ThreadHeaderActions {...props} />
         {hasCallEntry && (
           <div
+            className="flex h-14 items-center"
             style={{ minWidth: heldWidth }}
             onPointerDown={({ currentTarget }) => holdWidth(currentTarget.offsetWidth)}
           >
