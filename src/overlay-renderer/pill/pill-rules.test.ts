@@ -11,7 +11,8 @@ test.each([
   [{ actionPending: "resume", paused: true }, "Resuming…", true, "resume"],
   [{ actionPending: "pause", paused: true }, "Resume", false, "resume"],
   [{ serverUnreachable: true }, "Pause", false, "pause"],
-  [{ serverUnreachable: true, paused: true }, "Reconnecting…", true, "resume"],
+  [{ serverUnreachable: true, paused: true }, "Resume", false, "resume"],
+  [{ serverUnreachable: true, mode: "call_participant" }, "Reconnecting…", true, "remove"],
 ] as const)("the primary control with %j reads %s", (changes, label, busy, action) => {
   const pill = aPill(changes)
   expect(primaryControlFor(pill)).toMatchObject({ label, busy })
