@@ -27,7 +27,8 @@ export const DeleteCallThreadDialog = ({ call, onDelete, onOpenChange, open }: P
   })
 
   if (!isBot && isDesktopApp() && !captureStateKnown) return null
-  if (!isBot && recording.backendSessionId !== call.sessionId) {
+  // While this computer's recording is being stopped, it no longer counts as running.
+  if (!isBot && !end.isPending && recording.backendSessionId !== call.sessionId) {
     const recorder = isDesktopApp() ? "Orvo on another computer" : "The Orvo desktop app"
     return (
       <ConfirmDialog

@@ -65,14 +65,19 @@ test.each([
 ])("the thread of a call that %s transcribes", async (_, isOwn, answer) => {
   const backend = await connectToLocalBackend()
   const { call, thread } = beginCall(backend.world)
+  const stop = Promise.withResolvers<object>()
   const main = installMainProcess({
     "capture:state-get": captureState("capturing", isOwn ? call.id : "another"),
+    "recording:stop": () => stop.promise,
   })
   const { registry } = await renderApp(<Shell threadId={thread.id} />, { backend })
   await until(() => registry.get(activeMeetingAtom))
   press("Delete")
   await screen.findByRole("dialog")
   press(answer)
+  await main.push("capture:state-changed", captureState("stopped", call.id))
+  expect(screen.queryByText("Stop transcribing first")).toBeNull()
+  stop.resolve({})
   await until(() => !screen.queryByRole("dialog"))
   expect([main.sentOn("recording:stop").length, registry.get(pendingArchivesAtom).has(thread.id)]).toEqual(
     isOwn ? [1, true] : [0, false],

@@ -8,7 +8,7 @@ import { renderAppHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { toastText } from "#testing/toasts.ts"
 import { Auth0SdkError } from "#web/base/auth/auth-adapter.ts"
-import { RequestError, ResponseError } from "../client/failures.ts"
+import { RequestError } from "../client/failures.ts"
 import { cachedAtom } from "../client/reactivity.ts"
 import { LibraryUnavailable, OperationNotAllowed, ThreadStartFailed } from "../library/library-errors.ts"
 import type { ConnectionCallbacks } from "../streams/follow-stream.ts"
@@ -130,16 +130,19 @@ describe("useQuery", () => {
   })
 
   test.each([
-    ["finds no network", 4, new RequestError({ reason: "Transport", message: "" })],
-    ["the backend refuses", 1, new OperationNotAllowed({ message: "" })],
-    ["a gateway refuses", 1, new ResponseError({ message: "", status: 403, response: null as never })],
-  ])("a first read that %s is sent %d times in a minute", async (_, reads, error) => {
-    const [advance, read] = [stopClock(), vi.fn<() => Effect.Effect<never, unknown>>(() => Effect.fail(error))]
-    const query = cachedAtom(Effect.suspend(read))
-    await renderAppHook(() => useQuery(query))
-    for (let seconds = 0; seconds < 60; seconds += 5) await advance(5000)
-    expect(read).toHaveBeenCalledTimes(reads)
-  })
+    ["finds no network", 5, new RequestError({ reason: "Transport", message: "" })],
+    ["the backend refuses", 2, new OperationNotAllowed({ message: "" })],
+  ])(
+    "a first read that %s is sent %d times in a minute, of which one is the user's repeat",
+    async (_, reads, error) => {
+      const [advance, read] = [stopClock(), vi.fn<() => Effect.Effect<never, unknown>>(() => Effect.fail(error))]
+      const query = cachedAtom(Effect.suspend(read))
+      const { result } = await renderAppHook(() => useQuery(query))
+      act(result.current.refresh)
+      for (let seconds = 0; seconds < 60; seconds += 5) await advance(5000)
+      expect(read).toHaveBeenCalledTimes(reads)
+    },
+  )
 
   test("data whose refresh has failed is refreshed again, unless the backend has refused it", async () => {
     const advance = stopClock()

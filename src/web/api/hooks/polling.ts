@@ -41,11 +41,14 @@ export const retryOf = perQuery((query: Query<unknown>) =>
     Atom.make((get) => {
       let attempt = 0
       let timer: ReturnType<typeof setTimeout> | undefined
+      const reread = () => {
+        attempt++ // Not after each failure: others read the query too, and would put off the next attempt.
+        rereadQuietly(get, query)
+      }
       const onResult = (result: AsyncResult.AsyncResult<unknown, unknown>) => {
         clearTimeout(timer)
         if (result.waiting) return
-        if (AsyncResult.isFailure(result))
-          timer = setTimeout(() => rereadQuietly(get, query), backoffMs(backoff, attempt++))
+        if (AsyncResult.isFailure(result)) timer = setTimeout(reread, backoffMs(backoff, attempt))
         else attempt = 0
       }
       get.subscribe(query, onResult, { immediate: true })
