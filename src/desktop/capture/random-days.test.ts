@@ -252,7 +252,8 @@ const makeDay = async (dice: (sides: number) => number) => {
       await rig.during(rig.orchestrator.endActiveRecordingForSuspend, 1000)
       sleptMs += 3_600_000
       for (const room of open) {
-        if (room.isUncertain && room.word !== "no") room.word = "unsure"
+        // A Teams call isn't looked up while it is recorded.
+        if ((room.isUncertain || room.isTeams) && room.word !== "no") room.word = "unsure"
         if (dice(2) === 0) continue
         const isLeft = room.mode === "do_not_record" || room.mode === "call_participant"
         scheduleMeeting(room)
