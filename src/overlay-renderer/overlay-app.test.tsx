@@ -201,7 +201,7 @@ describe("the pill", () => {
   test.each([
     [aPill({ promptInFlight: "coaching" }), ["What should I say?", "Catch me up"], ["What should I say?"]],
     [aPill({ stopping: true }), ["Stopping…"], ["Stopping…"]],
-    [aRowPill({ serverUnreachable: true, mode: "call_participant" }), ["Reconnecting…"], ["Reconnecting…"]],
+    [aRowPill({ serverUnreachable: true, paused: true }), ["Reconnecting…"], ["Reconnecting…"]],
   ])("%#: disables and marks busy the controls of a running action", (pill, disabled, busy) => {
     start("overlay:pill:show", pill)
     const named = (selector: string) =>

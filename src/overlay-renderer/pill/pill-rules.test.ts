@@ -11,8 +11,7 @@ test.each([
   [{ actionPending: "resume", paused: true }, "Resuming…", true, "resume"],
   [{ actionPending: "pause", paused: true }, "Resume", false, "resume"],
   [{ serverUnreachable: true }, "Pause", false, "pause"],
-  [{ serverUnreachable: true, paused: true }, "Resume", false, "resume"],
-  [{ serverUnreachable: true, mode: "call_participant" }, "Reconnecting…", true, "remove"],
+  [{ serverUnreachable: true, paused: true }, "Reconnecting…", true, "resume"],
 ] as const)("the primary control with %j reads %s", (changes, label, busy, action) => {
   const pill = aPill(changes)
   expect(primaryControlFor(pill)).toMatchObject({ label, busy })

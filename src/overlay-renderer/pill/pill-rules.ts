@@ -37,7 +37,7 @@ const UNREACHABLE_TOOLTIP = "Orvo can't reach the server — retrying"
 
 /**
  * Names no meeting: its title may come or change later, and the state would be read out again. A pause is confirmed also
- * during an outage.
+ * during an outage, when the button can't offer to resume.
  */
 export const pillSpeech = (pill: Pill): string => {
   if (pill.paused) return pillAccessibleName(pill)
@@ -47,8 +47,8 @@ export const pillSpeech = (pill: Pill): string => {
 /** The row's text button. A pending action is shown only until the call has reached the requested state. */
 export const primaryControlFor = (pill: Pill): ControlLabel & { readonly busy: boolean } => {
   const { actionPending, mode, paused, serverUnreachable } = pill
-  // This computer's recording can be paused without the backend. The pill may learn late that a resume would work again.
-  if (serverUnreachable && mode === "call_participant") {
+  // Only a pause works without the backend.
+  if (serverUnreachable && primaryActionForPill(pill) !== "pause") {
     return { label: "Reconnecting…", tooltip: UNREACHABLE_TOOLTIP, busy: true }
   }
   const { label, tooltip: usualTooltip } = orvoControlLabel(mode, !paused)

@@ -89,11 +89,10 @@ export const shownCaptureAction = (
   { isRecordedHere = true, pending, serverUnreachable = false, waitingRoomRemovable = false }: ActionFacts,
 ): CaptureAction & { readonly isBusy: boolean } => {
   const offered = captureControlLabel(state, waitingRoomRemovable)
-  const isForThisComputer = offered.command === "pause" || offered.command === "resume"
-  // Its recording can be paused without the backend. The page may learn late that a resume would work again.
-  if (serverUnreachable && !isForThisComputer) return { ...RECONNECTING, isBusy: true }
+  // Only a pause works without the backend.
+  if (serverUnreachable && offered.command !== "pause") return { ...RECONNECTING, isBusy: true }
   const action = serverUnreachable ? { ...offered, tooltip: RECONNECTING.tooltip } : offered
-  if (!isRecordedHere && isForThisComputer) {
+  if (!isRecordedHere && (action.command === "pause" || action.command === "resume")) {
     return { ...action, tooltip: RECORDED_ELSEWHERE_TEXT, command: null, isBusy: false }
   }
   if (pending === null || pending !== action.command) return { ...action, isBusy: false }
