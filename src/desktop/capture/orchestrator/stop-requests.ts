@@ -3,7 +3,6 @@ import type { StopReason } from "#contract/capture/capture-session.ts"
 import { DESKTOP_CALENDAR_MATCH_GRACE_MS } from "#contract/meetings/detected-meeting.ts"
 import type { PermissionKind } from "#contract/capture/permissions.ts"
 import { logInfo, logWarning, orLogCrash } from "../../common/log-lines.ts"
-import type { MeetingCallIntentEntry } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
 import type { NoticeIdentity } from "../zoom/recording-notice-guard.ts"
 import { isWithoutCall, type OpenCall } from "./open-calls.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
@@ -20,28 +19,21 @@ export const makeStopRequests = (
   { backendSession, callBook, deps, native, slot, state }: OrchestratorContext,
   { stopRecording }: RecordingStop,
 ) => {
-  const logRemoved = (message: string, entries: ReadonlyArray<Pick<MeetingCallIntentEntry, "key">>) =>
-    entries.length === 0
-      ? Effect.void
-      : logInfo(message, { calendarEventIds: entries.map(({ key }) => key.calendarEventId).join(",") })
-
   /** Clears the start intents for the call, which would start its recording again at the next detection. */
-  const dropStartIntentsOf = Effect.fnUntraced(function* ({ meetingLink }: NoticeIdentity) {
+  const dropStartIntentsOf = ({ meetingLink }: NoticeIdentity): Effect.Effect<void> => {
     const calendarEventId = callBook.find(state.slotCallKey)?.meeting?.id ?? null
-    yield* logRemoved(
-      "Start intent cleared — the user stopped its call",
-      deps.callIntents.clearStartsFor({ calendarEventId, meetingLink: calendarEventId === null ? meetingLink : null }),
-    )
-    if (calendarEventId !== null || meetingLink !== null) return
-    yield* logRemoved(
-      "Start intent spent — the user stopped a capture that may have been its call",
-      deps.callIntents.spendStarts(
-        ({ armedAtMs, intent }) =>
-          armedAtMs < (state.activeCaptureStartedAt?.getTime() ?? 0) &&
-          intent.startsAtMs - DESKTOP_CALENDAR_MATCH_GRACE_MS <= deps.now(),
-      ),
-    )
-  })
+    const startedAtMs = state.activeCaptureStartedAt?.getTime() ?? 0
+    const isIdentified = calendarEventId !== null || meetingLink !== null
+    const dropped = isIdentified
+      ? deps.callIntents.clearStartsFor({ calendarEventId, meetingLink })
+      : deps.callIntents.spendStarts(
+          ({ armedAtMs, intent }) =>
+            armedAtMs < startedAtMs && intent.startsAtMs - DESKTOP_CALENDAR_MATCH_GRACE_MS <= deps.now(),
+        )
+    if (dropped.length === 0) return Effect.void
+    const calendarEventIds = dropped.map(({ key }) => key.calendarEventId).join(",")
+    return logInfo("Start intent cleared — the user stopped its call", { calendarEventIds, isIdentified })
+  }
 
   const stopInBackground = (reason: StopReason, handler: string): void =>
     void deps.runFork(stopRecording(reason).pipe(orLogCrash(`${handler} stop failed`)))
