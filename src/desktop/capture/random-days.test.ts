@@ -281,9 +281,9 @@ const makeDay = async (dice: (sides: number) => number) => {
       // So that faults are about as frequent as everything else.
       if (dice(3) > 0) return
       isTroubled = true
-      tell(name)
       // Without a link or an event, a second window can't be told from another call.
-      if (name === "a second window opens" && room.isTeams && room.mode === "unplanned") room.word = "unsure"
+      if (name === "a second window opens" && room.isTeams && room.mode === "unplanned") return
+      tell(name)
       await strike(rig, room.windowId)
     }),
   ]

@@ -257,7 +257,7 @@ export const makeDetectedCalls = (context: OrchestratorContext, parts: Parts) =>
     handleChange: (): void => {
       follow()
       // A window that has closed may open again for a moment. Then its call is over.
-      const noteEnd = Effect.sync(() => callBook.current() === callBook.find(followedKey) || follow())
+      const noteEnd = Effect.sync(() => (callBook.current()?.key ?? null) === followedKey || follow())
       closeGrace.interrupt()
       closeGrace.start(Effect.delay(noteEnd, CLOSE_GRACE_MS))
     },
