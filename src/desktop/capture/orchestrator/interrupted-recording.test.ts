@@ -185,6 +185,20 @@ test.each([
   expect(rig.traces()).toEqual(recordingOf(windowId, session))
 })
 
+test("a call that ends just before the app notices that the computer is awake isn't recorded further", async () => {
+  let wallClock = () => 0
+  const rig = await makePipelineRig({ now: () => wallClock() })
+  wallClock = rig.now
+  await rig.join(call("a", LINK_A, 600), 5000)
+  await rig.during(rig.orchestrator.endActiveRecordingForSuspend, 1000)
+  wallClock = () => rig.now() + 3_600_000
+  await rig.start({ kind: "home" }, 2000)
+  rig.sdk.endCall("a")
+  rig.rearmRecordingRuntime()
+  await rig.advance(60_000)
+  expect(rig.traces()).toEqual(AT_REST)
+})
+
 test("a session that is refused after an interruption ends the recording, and the user is told", async () => {
   const rig = await makePipelineRig()
   rig.backend.slow("createDesktopSession", 8000)
