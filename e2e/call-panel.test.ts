@@ -66,9 +66,7 @@ test("the call panel beside the pill works by click and by global shortcut", asy
   // Consent pages return to the main window, which doesn't have the state of a connection that was begun in the panel.
   const composer = (await panel.getByRole("textbox", { name: "Message input" }).boundingBox())!
   const panelView = (await desktop.describe()).windows.flatMap(({ surfaces }) => surfaces.slice(1))[0]!
-  const place = { x: panelView.bounds.x + composer.x + 9, y: panelView.bounds.y + composer.y + 9 }
-  const click = { do: "pointer", ...place, button: "left", clickCount: 1 } as const
-  await desktop.perform({ ...click, type: "mousePressed" }, { ...click, type: "mouseReleased" })
+  await overlays.clickAt({ x: panelView.bounds.x + composer.x + 9, y: panelView.bounds.y + composer.y + 9 })
   await desktop.perform({ do: "paste", text: "Connect Linear" })
   await panel.keyboard.press("Enter")
   await panel.getByRole("button", { name: "Connect Linear" }).click()
@@ -102,8 +100,7 @@ test("on Windows, the pill and its panel stay above the call until the main wind
   await panelPage.getByRole("textbox", { name: "Message input" }).waitFor()
   const pill = (await desktop.describe()).windows.find(({ surfaces }) => surfaces.length === 2)!
   const [, { bounds: panel }] = pill.surfaces as [unknown, (typeof pill.surfaces)[number]]
-  const click = { do: "pointer", x: panel.x + panel.width / 2, y: panel.y + panel.height / 2, button: "left" } as const
-  await desktop.perform({ ...click, type: "mousePressed" }, { ...click, type: "mouseReleased" })
+  await overlays.clickAt({ x: panel.x + panel.width / 2, y: panel.y + panel.height / 2 })
   expect((await desktop.describe()).windows.find(({ focused }) => focused)?.id).toBe(pill.id)
   expect(orvo.log()).not.toContain("pill.window hidden")
 

@@ -103,14 +103,18 @@ export const overlaysOf = (desktop: RunningDesktop) => {
       return found.window.clickThrough ? undefined : found
     })
 
+  const clickAt = async (at: Point): Promise<void> => {
+    await pointer("mousePressed", at)
+    await pointer("mouseReleased", at)
+  }
+
   return {
+    clickAt,
     shows: async (finder: Finder): Promise<boolean> => (await find(finder)) !== undefined,
     /** Waits for the element, and returns the bounds of its window. */
     see: async (finder: Finder, timeout?: number) => (await until(() => find(finder), timeout)).window.bounds,
     click: async (finder: Finder): Promise<void> => {
-      const { centre } = await reach(finder)
-      await pointer("mousePressed", centre)
-      await pointer("mouseReleased", centre)
+      await clickAt((await reach(finder)).centre)
     },
     drag: async (finder: Finder, by: Point): Promise<void> => {
       const { centre, window } = await reach(finder)

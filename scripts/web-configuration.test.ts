@@ -15,5 +15,10 @@ test("the installed web app gets its settings from the build's environment, but 
     API_BASE_URL: "https://app.example",
     HARNESS_FF_CLIENT_SDK_KEY: "flags",
   })
+  // The main process names the same address.
+  expect(settingsFor({ ORVO_API_BASE_URL: "https://app.example", ORVO_PRODUCT_DOMAIN: "orvo.example" })).toEqual({
+    API_BASE_URL: "https://app.example",
+    SUPPORT_EMAIL: "support@orvo.example",
+  })
   expect(settingsFor(flags)).toMatchObject({ API_BASE_URL: APP_ORIGIN, HARNESS_FF_CLIENT_SDK_KEY: "flags" })
 })

@@ -11,6 +11,9 @@ const KEYS = RUNTIME_SETTINGS.filter((key) => !key.startsWith("AUTH"))
  */
 export const webConfigurationScript = (environment: Readonly<Record<string, string | undefined>>): string => {
   const settings = Object.fromEntries(KEYS.map((key) => [key, environment[`ORVO_${key}`] || undefined]))
+  // The main process names the same address for logs.
+  const domain = environment["ORVO_PRODUCT_DOMAIN"]
+  if (domain) settings["SUPPORT_EMAIL"] ??= `support@${domain}`
   const local = environment["ORVO_API_BASE_URL"] ? "" : localConfigurationScript(APP_ORIGIN, APP_ORIGIN)
   return `${local}window._appEnv = { ...window._appEnv, ...${JSON.stringify(settings)} }\n`
 }

@@ -26,7 +26,7 @@ export const DeleteCallThreadDialog = ({ call, onDelete, onOpenChange, open }: P
     onDelete()
   })
 
-  if (!isBot && isDesktopApp() && !captureStateKnown) return null
+  if (!isBot && !captureStateKnown) return null
   // While this computer's recording is being stopped, it no longer counts as running.
   if (!isBot && !end.isPending && recording.backendSessionId !== call.sessionId) {
     const recorder = isDesktopApp() ? "Orvo on another computer" : "The Orvo desktop app"

@@ -41,9 +41,16 @@ export const reloadAfterStaleCode = (options: Options = {}): boolean => {
 const preventRouterReload = (error: Error): void =>
   writeSessionStorageItem(`tanstack_router_reload:${error.message}`, "1")
 
+/** The errors about files that a reload didn't bring. Whoever requests such a file again must not reload the page again. */
+const lastingErrors = new Set<string>()
+
 /** Handles the event for a code file that couldn't be fetched. */
 export const onCodeLoadError = (event: Event & { readonly payload?: Error }): void => {
+  const { payload } = event
   // Without a network, a reload would replace the app with the browser's error page.
-  if (navigator.onLine && reloadAfterStaleCode()) event.preventDefault()
-  else if (event.payload) preventRouterReload(event.payload)
+  const mayReload = navigator.onLine && !lastingErrors.has(payload?.message ?? "")
+  if (mayReload && reloadAfterStaleCode()) return event.preventDefault()
+  if (!payload) return
+  if (navigator.onLine) lastingErrors.add(payload.message)
+  preventRouterReload(payload)
 }

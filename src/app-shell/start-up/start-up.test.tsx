@@ -36,6 +36,19 @@ test.each([
   for (const spy of [onLine, reload]) spy.mockRestore()
 })
 
+test("code that a reload didn't bring doesn't reload the page again, however often it is requested", () => {
+  const reload = vi.spyOn(window.location, "reload").mockImplementation(() => {})
+  const now = vi.spyOn(Date, "now")
+  const failAt = (ms: number, file: string) => {
+    now.mockReturnValue(100_000 + ms)
+    onCodeLoadError(Object.assign(new Event("vite:preloadError"), { payload: new Error(file) }))
+    return reload.mock.calls.length
+  }
+  expect([failAt(0, "flags.js"), failAt(2000, "flags.js"), failAt(15_000, "flags.js")]).toEqual([1, 1, 1])
+  expect(failAt(20_000, "home.js")).toBe(2)
+  for (const spy of [now, reload]) spy.mockRestore()
+})
+
 test.each([
   ["Something broke", 0],
   ["Failed to fetch dynamically imported module: /assets/home.js", 1],

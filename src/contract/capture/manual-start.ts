@@ -71,12 +71,15 @@ export const ManualStartContext = Schema.Union([
 ])
 export type ManualStartContext = typeof ManualStartContext.Type
 
-export const isCallCardStart = (context: ManualStartContext): boolean =>
-  context.kind === "meeting_intent" && context.surface === "call_card"
+/** Also fits a context that hasn't been decoded. */
+interface StartSource {
+  readonly kind?: unknown
+  readonly surface?: unknown
+}
 
 /** The main process shows why such a start was refused, because the app's window may be closed. */
-export const isStartedOutsideApp = (context: ManualStartContext): boolean =>
-  context.kind === "tray_meeting" || isCallCardStart(context)
+export const isStartedOutsideApp = ({ kind, surface }: StartSource): boolean =>
+  kind === "tray_meeting" || (kind === "meeting_intent" && surface === "call_card")
 
 export const ManualStartInput = Schema.Struct({ startContext: ManualStartContext })
 export type ManualStartInput = typeof ManualStartInput.Type

@@ -28,7 +28,7 @@ export const platformForHost = (host: string): MeetingPlatform =>
 export const detectMeetingPlatform = (meetingLink: string | null | undefined): MeetingPlatform =>
   platformForHost(parseHttpUrl(meetingLink ?? "")?.hostname ?? "")
 
-export const LOCAL_CAPTURE_PLATFORMS: ReadonlySet<MeetingPlatform> = new Set(["zoom", "google_meet", "microsoft_teams"])
+const LOCAL_CAPTURE_PLATFORMS: ReadonlySet<MeetingPlatform> = new Set(["zoom", "google_meet", "microsoft_teams"])
 
 /** Whether the desktop app can record the link's call. */
 export const isLocalCapturePlatform = (link: string | null): boolean =>

@@ -14,11 +14,9 @@ const joinTextRuns = (children: ReactNode): ReadonlyArray<ReactNode> => {
 
 /**
  * Puts each text into an element of its own. A browser that translates the page moves bare texts, and React then fails
- * to remove them or to insert an element beside them. A text that is always alone needs none.
+ * to remove them or to insert an element beside them.
  */
 export const wrapTexts = (children: ReactNode, className?: string): ReactNode =>
-  className === undefined && Children.count(children) < 2
-    ? children
-    : Children.map(joinTextRuns(children), (run) =>
-        typeof run === "string" ? <span className={className}>{run}</span> : run,
-      )
+  Children.map(joinTextRuns(children), (run) =>
+    typeof run === "string" ? <span className={className}>{run}</span> : run,
+  )

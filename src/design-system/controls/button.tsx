@@ -1,5 +1,5 @@
 import { Slot } from "radix-ui/slot"
-import type { ComponentProps } from "react"
+import { Children, type ComponentProps } from "react"
 import { wrapTexts } from "../content/wrap-texts.tsx"
 import { cn } from "../styles/cn.ts"
 import { FOCUS_RING, FOCUS_RING_INSET, LINK_UNDERLINE, SECONDARY_OUTLINE_SURFACE } from "../styles/shared-classes.ts"
@@ -58,9 +58,12 @@ export interface ButtonProps extends Omit<ComponentProps<"button">, "className">
 export const Button = ({ variant, size, asChild = false, className, children, ...props }: ButtonProps) => {
   useFocusAfterDisabled(props.disabled)
   const Root = asChild ? Slot : "button"
+  const isLink = variant === "link"
+  // A text that is always alone needs no element of its own.
+  const isBare = asChild || (!isLink && Children.count(children) < 2)
   return (
     <Root className={buttonVariants({ variant, size, className })} {...props}>
-      {asChild ? children : wrapTexts(children, variant === "link" ? LINK_UNDERLINE : undefined)}
+      {isBare ? children : wrapTexts(children, isLink ? LINK_UNDERLINE : undefined)}
     </Root>
   )
 }

@@ -47,7 +47,7 @@ export const makeCallBook = (deps: Deps) => {
     runFork(refusedCallsStore.write(refusals).pipe(orWarn("refused calls: persist failed", undefined)))
   }
 
-  /** Must be called at every change of the windows, because another call may have the same id later. */
+  /** Must run at every change of the windows, because another call may have the same id later. */
   const follow = (): void => {
     const windows = meetingDetector.openWindows()
     // A restarted SDK may record what it has refused before.
@@ -97,7 +97,6 @@ export const makeCallBook = (deps: Deps) => {
     attempts.windowId === windowId ? attempts : { ...NO_ATTEMPTS, windowId }
 
   return {
-    follow,
     current,
     open,
     find,

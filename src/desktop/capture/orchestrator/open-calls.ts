@@ -99,6 +99,16 @@ export interface OpenCall {
   readonly awakeAtMs: number | null
 }
 
+/** What holds for a call until something is said or found out about it. */
+export const NEW_CALL = {
+  formerKeys: [],
+  meeting: null,
+  isInDoubt: false,
+  gone: null,
+  word: null,
+  awakeAtMs: null,
+} satisfies Partial<OpenCall>
+
 interface Surroundings {
   /** Oldest first. Null while the SDK is restarted: then nobody knows which windows are open. */
   readonly windows: ReadonlyArray<CallWindow> | null
@@ -283,19 +293,15 @@ const placeWindow = (calls: Calls, window: CallWindow, { newKey, nowMs, userId, 
   }
   const key = newKey()
   const begun: OpenCall = {
+    ...NEW_CALL,
     key,
-    formerKeys: [],
     windows: [id],
     links: link === null ? [] : [link],
     mayGetLink,
     beganAtMs: nowMs,
     order,
-    meeting: null,
-    isInDoubt: false,
-    gone: null,
     word: copyRefusal(calls, key, link, mayGetLink),
     ownerId: userId,
-    awakeAtMs: null,
   }
   return [...calls, begun]
 }
@@ -348,21 +354,7 @@ export const liftRefusals = (calls: Calls, meeting: { readonly id: string; reado
 /** Adds a recording that the user has started without a call, for example of a conversation in a room. */
 export const addWithoutCall = (calls: Calls, key: number, nowMs: number, ownerId: string | null): Calls => [
   ...calls,
-  {
-    key,
-    formerKeys: [],
-    windows: [],
-    links: [],
-    mayGetLink: false,
-    beganAtMs: nowMs,
-    order: -Infinity,
-    meeting: null,
-    isInDoubt: false,
-    gone: null,
-    word: null,
-    ownerId,
-    awakeAtMs: null,
-  },
+  { ...NEW_CALL, key, windows: [], links: [], mayGetLink: false, beganAtMs: nowMs, order: -Infinity, ownerId },
 ]
 
 /**

@@ -49,8 +49,11 @@ const identityOf = ({ calendarEventId, discovery, window }: StartInput): NoticeI
   recallWindowId: window?.id ?? null,
 })
 
-const meetingContextOf = (input: StartInput): MeetingContext | null =>
-  input.window && { calendarEventId: null, meetingLink: identityOf(input).meetingLink, title: input.window.title }
+const meetingContextOf = (input: StartInput): MeetingContext | null => {
+  const { calendarEventId, window } = input
+  if (window === null && calendarEventId === null) return null
+  return { calendarEventId, meetingLink: identityOf(input).meetingLink, title: window?.title ?? null }
+}
 
 const detectPlatform = (window: CallWindow | null): Effect.Effect<DetectedPlatform> => {
   if (window === null) return Effect.succeed("unknown")

@@ -1,6 +1,6 @@
 import { sanitizeMeetingLinkForStorage } from "#contract/meeting-link/stored-link.ts"
 import type { RefusedCall } from "../../shell/storage/persisted-entries.ts"
-import { type OpenCall, refusalOf } from "./open-calls.ts"
+import { NEW_CALL, type OpenCall, refusalOf } from "./open-calls.ts"
 
 /** What the user refused, for an update or a crash of the app. Of a call that is over, its calendar event is left. */
 export const refusalsToStore = (calls: ReadonlyArray<OpenCall>): ReadonlyArray<RefusedCall> =>
@@ -25,17 +25,15 @@ export const callFromRefusal = (
   { calendarEventId, links, refusedAt, userId, windowIds }: RefusedCall,
   key: number,
 ): OpenCall => ({
+  ...NEW_CALL,
   key,
-  formerKeys: [],
   windows: windowIds,
   links,
   mayGetLink: true,
   beganAtMs: 0,
   order: 0,
   meeting: calendarEventId === null ? null : { id: calendarEventId, foundAtMs: -Infinity, isRecordedHere: true },
-  isInDoubt: false,
   gone: windowIds.length > 0 ? { atMs: Infinity, isLost: true } : { atMs: -Infinity, isLost: false },
   word: { kind: "no", by: "user", atMs: refusedAt, copiedFrom: null },
   ownerId: userId,
-  awakeAtMs: null,
 })

@@ -4,7 +4,7 @@ import { CaptureError } from "#contract/capture/capture-errors.ts"
 import { suggestionsLinkFor } from "#contract/meeting-link/suggestions-link.ts"
 import { logWarning } from "../../common/log-lines.ts"
 import type { DesktopSessionResponse } from "../../shell/backend/api-answers.ts"
-import type { DesktopSessionInput } from "../../shell/backend/api-bodies.ts"
+import type { PracticeSessionInput } from "../../shell/backend/api-bodies.ts"
 import type { ApiClientError } from "../../shell/backend/api-client-error.ts"
 import type { ApiClient } from "../../shell/backend/api-client.ts"
 import type { DeliveryBuffer } from "../../shell/backend/delivery-buffer.ts"
@@ -35,13 +35,13 @@ export const makeBackendSessions = ({
   stampBackendSessionId,
 }: BackendSessionsDeps): BackendSessions => {
   const created = (
-    { calendarEventId = null, recallSdkUploadId }: DesktopSessionInput,
+    { recallSdkUploadId }: PracticeSessionInput,
     request: Effect.Effect<DesktopSessionResponse, ApiClientError>,
   ) =>
     request.pipe(
       Effect.mapError(toCaptureError),
       Effect.tap(({ sessionId }) =>
-        recallSdkUploadId ? stampBackendSessionId(recallSdkUploadId, sessionId, calendarEventId) : Effect.void,
+        recallSdkUploadId ? stampBackendSessionId(recallSdkUploadId, sessionId) : Effect.void,
       ),
     )
 

@@ -1,5 +1,9 @@
 import { Effect, Predicate, Schema } from "effect"
-import { CaptureStartPayload, MANUAL_START_APP_TIMEOUT_MS } from "#contract/capture/manual-start.ts"
+import {
+  CaptureStartPayload,
+  isStartedOutsideApp,
+  MANUAL_START_APP_TIMEOUT_MS,
+} from "#contract/capture/manual-start.ts"
 import { parseErrorShape } from "#contract/common/parse-error-shape.ts"
 import {
   callCardRefusalContent,
@@ -17,13 +21,9 @@ const APP_STILL_WAITING_MS = MANUAL_START_APP_TIMEOUT_MS - 2000
 
 export const START_FAILED: CaptureStartResult = { outcome: "blocked", reason: "capture_init_failed", permission: null }
 
-/** Checks the undecoded payload, so that the user learns of a failed start from outside the app in any case. */
-const surfaceOutsideApp = (payload: unknown): "call_card" | "tray" | null => {
-  const start = Predicate.hasProperty(payload, "startContext") ? payload.startContext : null
-  if (!Predicate.isObject(start)) return null
-  if (start["kind"] === "tray_meeting") return "tray"
-  return start["kind"] === "meeting_intent" && start["surface"] === "call_card" ? "call_card" : null
-}
+/** Reads the undecoded payload, so that the user learns of a failed start from outside the app in any case. */
+const startSourceOf = (payload: unknown): { readonly kind?: unknown; readonly surface?: unknown } =>
+  Predicate.hasProperty(payload, "startContext") && Predicate.isObject(payload.startContext) ? payload.startContext : {}
 
 const failedBeforeDispatch = (error: string) =>
   Effect.as(logWarning("capture:start failed before dispatch", { error }), START_FAILED)
@@ -68,9 +68,9 @@ export const makeCaptureStartHandler = ({ monotonicNowMs, notifications, orchest
       }),
       Effect.catchDefect((defect) => failedBeforeDispatch(errorText(defect))),
     )
-    const surface = surfaceOutsideApp(payload)
-    if (result.outcome === "blocked" && surface !== null) {
-      yield* showRefusal(result, surface === "tray", monotonicNowMs() - receivedAt)
+    const source = startSourceOf(payload)
+    if (result.outcome === "blocked" && isStartedOutsideApp(source)) {
+      yield* showRefusal(result, source.kind === "tray_meeting", monotonicNowMs() - receivedAt)
     }
     return yield* Effect.catch(Schema.encodeEffect(CaptureStartResult)(result), (error) =>
       Effect.as(logWarning("capture:start result failed to encode", { error: parseErrorShape(error) }), START_FAILED),

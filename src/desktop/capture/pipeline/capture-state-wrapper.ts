@@ -11,21 +11,15 @@ export const makeCaptureStateWrapper = (manager: AudioCaptureManager, publish: (
   let lastSession: CaptureSession | null = null
   /** The id of the call's first recording. After a pause or an interruption, it goes on under another id. */
   let firstRecordingId: string | null = null
-  /** The meeting for which the backend session was created. Like that session's id, the manager doesn't know it. */
-  let calendarEventId: string | null = null
   let owner: string | null = null
 
-  const keep = (captured: CaptureSession): CaptureSession => {
-    const { meetingContext } = captured
-    const session =
-      calendarEventId === null
-        ? captured
-        : { ...captured, meetingContext: { meetingLink: null, title: null, ...meetingContext, calendarEventId } }
+  const keep = (session: CaptureSession): CaptureSession => {
     lastSession = session
     publish(session)
     return session
   }
 
+  /** Adds the backend session's id, which the manager doesn't know. */
   const keepContinued = (session: CaptureSession): CaptureSession => {
     const activeBackendSessionId = lastSession?.activeBackendSessionId
     return keep(activeBackendSessionId === undefined ? session : { ...session, activeBackendSessionId })
@@ -43,10 +37,7 @@ export const makeCaptureStateWrapper = (manager: AudioCaptureManager, publish: (
       Effect.flatMap(manager.startCapture(meetingContext, continued), (session) =>
         RecordOwner.useSync((userId) => {
           owner = userId
-          if (!continued) {
-            firstRecordingId = session.id
-            calendarEventId = null
-          }
+          if (!continued) firstRecordingId = session.id
           const sessionId = continued?.backendSessionId
           return keep(sessionId ? { ...session, activeBackendSessionId: BotSessionId.make(sessionId) } : session)
         }),
@@ -70,16 +61,11 @@ export const makeCaptureStateWrapper = (manager: AudioCaptureManager, publish: (
     currentCaptureSession: (): CaptureSession | null => lastSession,
     /** The user who started the latest capture, known even if it refuses to stop and the orchestrator drops it. */
     captureOwner: (): string | null => owner,
-    stampBackendSessionId: (
-      captureId: string,
-      backendSessionId: string,
-      meetingId: string | null,
-    ): Effect.Effect<void> =>
+    stampBackendSessionId: (captureId: string, backendSessionId: string): Effect.Effect<void> =>
       Effect.suspend(() => {
         if (lastSession === null || firstRecordingId !== captureId) {
           return logDebug("backend session id discarded; capture no longer active", { captureId, backendSessionId })
         }
-        calendarEventId = meetingId
         keep({ ...lastSession, activeBackendSessionId: BotSessionId.make(backendSessionId) })
         return Effect.void
       }),

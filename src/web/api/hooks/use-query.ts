@@ -12,12 +12,12 @@ import { rereadAfterOutage } from "./reconnects.ts"
 
 export interface QueryOptions<A, E> {
   /** Reloads at this interval. Views that poll one query at the same interval share the timer. */
-  readonly pollMs?: number | null | ((data: A | undefined) => number | null)
+  readonly pollMs?: number | null | ((data: A | undefined, error: E | null) => number | null)
   /**
    * Retries after each failure, at growing delays. A function decides by the query's state, and returns null for no
    * retry. By default every failure is retried that isn't an answer.
    */
-  readonly retry?: Backoff | null | undefined | ((read: Read<A, E>) => Backoff | null)
+  readonly retry?: Backoff | null | ((read: Read<A, E>) => Backoff | null)
   /**
    * When the query changes (a new search, the next day), shows the previous query's data until the new one has loaded.
    */
@@ -56,7 +56,7 @@ export const useQuery = <A, E>(query: Query<A, E> | null, options: QueryOptions<
   const readOf = quiet ? quietRead : shownRead
   const read = useAtomValue<Read<A, E>>(query ? readOf(query) : notReadAtom)
 
-  const intervalMs = typeof pollMs === "function" ? pollMs(read.data) : pollMs
+  const intervalMs = typeof pollMs === "function" ? pollMs(read.data, read.error) : pollMs
   useAtomMount<unknown>(query && intervalMs ? pollOf(query)(intervalMs) : notReadAtom)
   const backoff = typeof retry === "function" ? retry(read) : retry
   useAtomMount<unknown>(query && backoff ? retryOf(query)(backoff) : notReadAtom)

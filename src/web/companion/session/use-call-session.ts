@@ -7,16 +7,13 @@ import { legacyCallBotsClient } from "#web/api/calls/legacy-call-bots-client.ts"
 import { JsonRequestError } from "#web/api/client/json-request.ts"
 import { cachedAtom } from "#web/api/client/reactivity.ts"
 import { heldData } from "#web/api/hooks/read.ts"
-import { useQuery } from "#web/api/hooks/use-query.ts"
-import type { Backoff } from "#web/api/streams/retry-policy.ts"
+import { READ_RETRY, useQuery } from "#web/api/hooks/use-query.ts"
 import { endedDesktopCallsAtom } from "#web/desktop/relays/call-ended-relay.ts"
 import { callBotSessionsAtom, LIVE_SESSION_STATUSES, upsertRead } from "#web/meetings/bots/call-bot-sessions.ts"
 import { useActiveMeeting } from "#web/meetings/live/use-active-meeting.ts"
 import { hasSessionEnded, isDesktopSession } from "./thread-call-session.ts"
 
 export const CALL_SESSION_REFRESH_MS = 5000
-
-const FIRST_READ_RETRY: Backoff = { firstMs: CALL_SESSION_REFRESH_MS, maxMs: 60_000 }
 
 /** An id doesn't say whether a bot or a desktop app records its call. Null when the backend knows it as neither. */
 const readSessionOfEitherKind = (sessionId: string): Promise<CallBotSession | null> =>
@@ -55,7 +52,7 @@ export const useCallSession = (sessionId: string | null) => {
   const { data } = useQuery(sessionId === null ? null : fetchSessionAtom(sessionId), {
     pollMs: (read) => (isLive(listed ?? read) || (isRunning && !listed) ? CALL_SESSION_REFRESH_MS : null),
     quiet: true,
-    retry: (read) => (listed || read.data !== undefined ? null : FIRST_READ_RETRY),
+    retry: (read) => (listed || read.data !== undefined ? null : READ_RETRY),
   })
   const known = listed ?? data
   // The desktop app that has ended its recording knows why before the backend does.

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo, useState } from "react"
+import { useEffect, useEffectEvent, useMemo } from "react"
 import { Spinner } from "#design-system/status/spinner.tsx"
 import { SESSION_REPLAY_BLOCK_CLASS } from "#design-system/styles/shared-classes.ts"
 import { CallBotsGroup } from "#web/api/calls/call-bots-group.ts"
@@ -68,11 +68,9 @@ interface SessionViewProps extends ViewProps {
 export const SessionTranscriptView = ({ sessionId, onSegmentsLoaded, sessionStartedAt = null }: SessionViewProps) => {
   // A panel keeps this view mounted from the end of the call on, so checking back would never read it again.
   const query = ApiClient.query(CallBotsGroup, "getTranscript", { path: { sessionId } })
-  const [failure, setFailure] = useState<unknown>(null)
   const { data, error, isLoading } = useQuery(query, {
-    pollMs: isProcessing(failure) ? PROCESSING_POLL_MS : null,
+    pollMs: (_, failure) => (isProcessing(failure) ? PROCESSING_POLL_MS : null),
   })
-  if (!isLoading && error !== failure) setFailure(error)
   const report = useEffectEvent((segments: ReadonlyArray<TranscriptSegmentWire>) => onSegmentsLoaded?.(segments))
   useEffect(() => {
     if (data) report(data.segments)
@@ -80,8 +78,8 @@ export const SessionTranscriptView = ({ sessionId, onSegmentsLoaded, sessionStar
   return (
     <StoredTranscript
       segments={data?.segments ?? []}
-      isLoading={isLoading && !isProcessing(failure)}
-      error={failure}
+      isLoading={isLoading}
+      error={error}
       sessionStartedAt={sessionStartedAt}
     />
   )

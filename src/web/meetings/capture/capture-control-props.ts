@@ -14,7 +14,7 @@ export interface CaptureFacts {
   readonly transcriptBound?: boolean | undefined
   readonly transcriptOpen?: boolean | undefined
   readonly serverUnreachable?: boolean | undefined
-  /** Whether a notetaker's recording is that of this computer. By default, it is in the desktop app. */
+  /** Whether this computer makes the notetaker's recording. By default, the desktop app does, and a browser doesn't. */
   readonly isRecordedHere?: boolean | undefined
   /** The waiting bot was added by hand, not by auto-join. */
   readonly waitingRoomRemovable?: boolean | undefined
@@ -22,6 +22,7 @@ export interface CaptureFacts {
 
 /** The props of both versions of the capture control. */
 export interface CaptureControlProps extends CaptureFacts {
+  readonly isRecordedHere: boolean
   readonly variant: CaptureVariant
   readonly pending: CaptureTransition | null
   readonly commands: Readonly<Record<CaptureCommand, () => void>>

@@ -81,12 +81,12 @@ interface ActionFacts {
   readonly serverUnreachable?: boolean | undefined
   readonly waitingRoomRemovable?: boolean | undefined
   /** False for the recording of another computer, which is shown here but can't be reached. */
-  readonly isRecordedHere?: boolean | undefined
+  readonly isRecordedHere: boolean
 }
 
 export const shownCaptureAction = (
   state: ShownCaptureState,
-  { isRecordedHere = true, pending, serverUnreachable = false, waitingRoomRemovable = false }: ActionFacts,
+  { isRecordedHere, pending, serverUnreachable = false, waitingRoomRemovable = false }: ActionFacts,
 ): CaptureAction & { readonly isBusy: boolean } => {
   const offered = captureControlLabel(state, waitingRoomRemovable)
   // Only a pause works without the backend.

@@ -19,8 +19,8 @@ export interface CaptureIndicatorProps extends CaptureFacts {
 
 /** Shows how Orvo attends a call, and lets the user pause, resume, add or remove it. */
 export const CaptureIndicator = (props: CaptureIndicatorProps) => {
-  const { className, onAddOrvoToCall, onCallActionsEnabled, onStop, ref, variant = "default", ...given } = props
-  const facts = { isRecordedHere: isDesktopApp(), ...given }
+  const { className, onAddOrvoToCall, onCallActionsEnabled, onStop, ref, variant = "default", ...facts } = props
+  const { isRecordedHere = isDesktopApp() } = facts
   const { pauseRecording, pauseResumeInFlight, resumeRecording } = useDesktopRecording()
   const commands = {
     pause: () => void pauseRecording(),
@@ -31,7 +31,13 @@ export const CaptureIndicator = (props: CaptureIndicatorProps) => {
   const Control = onCallActionsEnabled ? RedesignedCaptureControl : LegacyCaptureControl
   return (
     <span ref={ref} className={cn("inline-flex outline-hidden", className)} {...useFocusRecovery()}>
-      <Control {...facts} variant={variant} pending={pauseResumeInFlight} commands={commands} />
+      <Control
+        {...facts}
+        isRecordedHere={isRecordedHere}
+        variant={variant}
+        pending={pauseResumeInFlight}
+        commands={commands}
+      />
     </span>
   )
 }

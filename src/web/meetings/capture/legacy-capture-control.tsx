@@ -16,7 +16,7 @@ import { captureStatusText, isListening, recordingModeLabel, shownCaptureAction 
 import { CaptureEntryButton } from "./capture-entry-button.tsx"
 
 const CaptureControlMenu = (props: CaptureControlProps) => {
-  const { commands, isRecordedHere = true, mode, state, variant } = props
+  const { commands, isRecordedHere, mode, state, variant } = props
   const isNotetaker = mode === "notetaker"
   const isPaused = state === "paused"
   const isRecordedElsewhere = isNotetaker && !isRecordedHere
