@@ -127,20 +127,20 @@ export const makeCallLookup = ({ callBook, deps }: Pick<OrchestratorContext, "ca
     msUntilRetry: (): number => Math.max(0, Math.ceil(retryAtMs - monotonicNowMs())),
 
     /** Whether a call that is being recorded is to be looked up again. Without its link, that would show nothing. */
-    isDueDuringRecording: ({ key, links, word }: OpenCall): boolean =>
+    isDueDuringRecording: ({ choice, key, links }: OpenCall): boolean =>
       links.length > 0 &&
       (last?.key !== key ||
         last.links !== links.length ||
-        (word?.kind === "record" && word.coversNextLookup) ||
+        (choice?.kind === "record" && choice.coversNextLookup) ||
         monotonicNowMs() - last.atMs >= NEXT_LOOKUP_MS),
 
     /** Uses what an earlier recording has read from the Zoom app. */
     identify: Effect.fnUntraced(function* (call: OpenCall, window: CallWindow): Effect.fn.Return<IdentifiedCall> {
-      const { word } = call
-      const isKnown = word?.kind === "record" && !word.isToConfirm
+      const { choice } = call
+      const isKnown = choice?.kind === "record" && !choice.isToConfirm
       const meeting = { meetingLink: window.link, recallWindowId: window.id }
       const read = shouldDiscover(window) ? identityResolver.discover(meeting) : Effect.succeed(null)
-      const discovery = isKnown ? word.plan.discovery : yield* read
+      const discovery = isKnown ? choice.plan.discovery : yield* read
       const topic = isKnown
         ? discovery && identityResolver.settledTopic(discovery)
         : yield* readTopic(window, discovery)

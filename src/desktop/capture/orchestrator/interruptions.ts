@@ -47,26 +47,25 @@ export const makeInterruptions = ({ backendSession, callBook, deps, endNotice, s
     while (state.recording)
     if (state.interruption === null) return
     // After a crash of the SDK, nothing reports the end of a call.
-    if (callBook.current() === null) return void deps.runFork(end)
+    if (!isOpen(state.interruption.callKey)) return void deps.runFork(end)
     deps.runFork(backendSession.release(state.interruption.record))
   })
 
   /** Also true while a closed window may open again, and while the SDK restarts. */
   const isOpen = (callKey: number): boolean => {
-    const current = callBook.current()
     const call = callBook.find(callKey)
-    return call !== null && (call.gone === null || call.gone.isLost || call === current)
+    if (call === null) return callBook.withoutCall()?.key === callKey
+    return call.phase.kind === "open" || call.phase.kind === "lost" || call === callBook.current()
   }
 
   /** Null if the recording isn't to go on: its call has ended, or the user stopped it or is no longer here. */
   const interruptionBy = (reasons: ReadonlyArray<StopReason>): Interruption | null => {
-    const { activeCaptureRecord: record, transcriptBeganAt: startedAt } = state
-    const call = callBook.find(state.slotCallKey)
-    const isWished = call?.word?.kind === "record" && isOpen(call.key)
+    const { activeCaptureRecord: record, slotCallKey: callKey, transcriptBeganAt: startedAt } = state
+    const isWished = callKey !== null && callBook.choiceFor(callKey)?.kind === "record" && isOpen(callKey)
     const isOwnerReplaced = deps.currentUserId() !== null && slot.isOwnerAway()
     if (!isWished || isOwnerReplaced || !reasons.every((reason) => INTERRUPTING.has(reason))) return null
     const windowId = state.activeCapture?.recallWindowId ?? null
-    const about = { callKey: call.key, windowId, isThreadShown: state.lastCallPanel !== null }
+    const about = { callKey, windowId, isThreadShown: state.lastCallPanel !== null }
     return record && startedAt && { ...about, record, startedAt }
   }
 
@@ -93,8 +92,7 @@ export const makeInterruptions = ({ backendSession, callBook, deps, endNotice, s
       const { interruption } = state
       if (interruption === null) return null
       const { record } = interruption
-      const call = callBook.find(interruption.callKey)
-      const isContinued = call !== null && call === callBook.find(callKey)
+      const isContinued = callBook.isSame(interruption.callKey, callKey)
       if (isContinued && !record.isOver()) {
         const session = record.session()
         if (session === null) return interruption

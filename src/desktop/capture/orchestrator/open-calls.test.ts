@@ -5,9 +5,9 @@ import {
   noteLongSleep,
   noteMeeting,
   type OpenCall,
-  type RecordWord,
+  type RecordChoice,
   type Refusal,
-  setWord,
+  setChoice,
   type StartPlan,
 } from "./open-calls.ts"
 import { callFromRefusal, refusalsToStore } from "./stored-refusals.ts"
@@ -137,18 +137,18 @@ const close =
 
 const current = (world: World) => {
   const window = world.windows.at(-1)
-  const call = world.calls.find(({ gone, windows }) => gone === null && windows.includes(window?.id ?? ""))
+  const call = world.calls.find(({ phase, windows }) => phase.kind === "open" && windows.includes(window?.id ?? ""))
   return window && call ? { window, call } : null
 }
 
 const say =
-  (word: "no" | "yes", wanted: Omit<RecordWord, "atMs"> | Omit<Refusal, "atMs">): Event =>
+  (word: "no" | "yes", wanted: Omit<RecordChoice, "atMs"> | Omit<Refusal, "atMs">): Event =>
   (world) => {
     const shown = current(world)
     if (shown === null) return null
     const { call, window } = shown
     const saidAtMs = world.nowMs
-    const said = { ...world, calls: setWord(world.calls, call.key, { ...wanted, atMs: saidAtMs }) }
+    const said = { ...world, calls: setChoice(world.calls, call.key, { ...wanted, atMs: saidAtMs }) }
     if (!window.hasLink) {
       const spoken = { ...window, word, saidAtMs, awakeAtMs: -Infinity }
       const windows = world.windows.map((other) => (other === window ? spoken : other))
@@ -252,7 +252,7 @@ const react = (before: World): World => {
   const shown = current(world)
   if (shown === null) return world
   const { call, window } = shown
-  if (call.word !== null && !(call.word.kind === "record" && call.word.isToConfirm)) return world
+  if (call.choice !== null && !(call.choice.kind === "record" && call.choice.isToConfirm)) return world
   const id = call.links.length > 0 ? `${window.room}${world.rooms[window.room].event}` : null
   const found = { id, isRecordedHere: id === null || window.room === "A", foundAtMs: world.nowMs }
   let { callsSoFar } = world
@@ -264,7 +264,7 @@ const decisionOf = (world: World) => {
   const shown = current(world)
   if (shown === null) return "idle"
   const { call, window } = shown
-  if (call.word !== null) return call.word.kind === "record" ? "records" : "idle"
+  if (call.choice !== null) return call.choice.kind === "record" ? "records" : "idle"
   return call.links.length > 0 && window.room === "A" ? "records" : "idle"
 }
 
@@ -297,7 +297,7 @@ const nameOf = (world: World): string => {
       Number.isNaN(saidOf) ? "unknown" : saidOf === event,
       age(closedAtMs),
     ]),
-    world.calls.map(({ awakeAtMs, beganAtMs, gone, isInDoubt, key, links, meeting, windows, word }) => [
+    world.calls.map(({ awakeAtMs, beganAtMs, choice, isInDoubt, key, links, meeting, phase, windows }) => [
       links.length > 0 || Math.min(world.nowMs - beganAtMs, 7 * SECOND),
       isInDoubt,
       world.callsSoFar - key,
@@ -307,15 +307,16 @@ const nameOf = (world: World): string => {
         meeting.id === null,
         (["A", "B"] as const).some((name) => meeting.id === `${name}${world.rooms[name].event}`),
       ],
-      gone && [age(gone.atMs), gone.isLost],
+      phase.kind,
+      "atMs" in phase && phase.atMs !== null && age(phase.atMs),
       awakeAtMs && age(awakeAtMs),
-      word && { ...word, atMs: 0 },
+      choice && { ...choice, atMs: 0 },
     ]),
   ])
 }
 
 const hasEachWindowOneCall = ({ calls, windows }: World): boolean => {
-  const shown = calls.flatMap((call) => (call.gone === null ? call.windows : []))
+  const shown = calls.flatMap((call) => (call.phase.kind === "open" ? call.windows : []))
   return shown.length === windows.length && windows.every(({ id }) => shown.includes(id))
 }
 

@@ -172,8 +172,8 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     const isThreadMissing = cause === "not_owned" && threadId !== null
     const call = callBook.find(callKey)
     const refusal = call && refusalOf(call)
-    if (refusal !== null) callBook.say(callKey, refusal)
-    else if (isThreadMissing) callBook.say(callKey, null)
+    if (refusal !== null) callBook.choose(callKey, refusal)
+    else if (isThreadMissing) callBook.choose(callKey, null)
     else callBook.refuse(callKey, "backend")
     // Otherwise the recording is interrupted.
     if (state.activeCaptureRecord === record) yield* rollBack(state.slotClaimGeneration, record)
@@ -289,7 +289,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
       return { kind: "session_failed", cause: created.failure }
     }
     state.interruption = null
-    // A start that the user is told has failed leaves no word behind.
+    // A start that the user is told has failed changes nothing for the call.
     if (input.sessionRequired) {
       state.slotCallKey = callBook.record(input.callKey, input)
       if (native.isPaused()) callBook.setPaused(state.slotCallKey, true)

@@ -63,7 +63,7 @@ export const makeStartIntents = (
       : Effect.succeed(false)
   }
 
-  /** Makes the request the word about this call, whose recording then starts like any other. */
+  /** Makes the request the choice for this call, whose recording then starts like any other. */
   const fireStartIntent = Effect.fnUntraced(function* (
     { callKey, discovery, resolution }: IdentifiedCall,
     entry: StartIntentEntry,
@@ -120,7 +120,7 @@ export const makeStartIntents = (
     // A call whose recording has begun already wasn't joined from that card.
     const hasDeclinedRoom =
       meetingLink !== null &&
-      callBook.find(callKey)?.word?.kind !== "record" &&
+      callBook.choiceFor(callKey)?.kind !== "record" &&
       callIntents.hasDeclinedOnLink(meetingLink, deps.now() - FIRING_WINDOW_MS)
     return { userDeclined: (matched !== null && !isIgnored) || hasDeclinedRoom, refusalNotice }
   })

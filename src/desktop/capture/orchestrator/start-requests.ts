@@ -120,7 +120,7 @@ export const makeStartRequests = (
     const meeting = { meetingLink: window.link, recallWindowId: window.id }
     const discovery = yield* deps.identityResolver.rediscoverIfUnyielded(meeting)
     const now = bound()
-    if (callBook.find(observed.key) === callBook.find(now.key) && now.window !== null) return { ...now, discovery }
+    if (callBook.isSame(observed.key, now.key) && now.window !== null) return { ...now, discovery }
     yield* logInfo("Manual start's Zoom read outlived its call; starting without it")
     return now
   })
@@ -168,7 +168,7 @@ export const makeStartRequests = (
     }
     if (!slot.isCurrent(generation)) {
       // If its call has ended, that may open again.
-      const hasEnded = bound.key !== null && callBook.find(bound.key) !== callBook.current()
+      const hasEnded = bound.key !== null && !callBook.isSame(bound.key, callBook.current()?.key ?? null)
       if (hasEnded) return yield* arm(start, authorizedBy, intentEpoch)
       return yield* blocked("meeting_not_active", "The start was stopped before its capture began")
     }

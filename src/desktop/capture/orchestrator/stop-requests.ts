@@ -4,7 +4,7 @@ import { DESKTOP_CALENDAR_MATCH_GRACE_MS } from "#contract/meetings/detected-mee
 import type { PermissionKind } from "#contract/capture/permissions.ts"
 import { logInfo, logWarning, orLogCrash } from "../../common/log-lines.ts"
 import type { NoticeIdentity } from "../zoom/recording-notice-guard.ts"
-import { isWithoutCall, type OpenCall } from "./open-calls.ts"
+import type { RecordingWithoutCall } from "./open-calls.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
 import { activeSessionId } from "./orchestrator-state.ts"
 import type { RecordingStop } from "./recording-stop.ts"
@@ -40,18 +40,16 @@ export const makeStopRequests = (
 
   /** What is recorded is the current call, in a window that is open, or no call at all. */
   const stopUnlessOpen = (): void => {
-    const current = callBook.current()
-    const call = callBook.find(state.slotCallKey)
-    const isLeft = call === null || (call !== current && !isWithoutCall(call) && !call.gone?.isLost)
-    const isOver = state.slotCallKey !== null && isLeft
+    const { activeCapture, inFlightStop, slotCallKey } = state
+    const call = callBook.find(slotCallKey)
+    const isLeft = call === null ? callBook.withoutCall()?.key !== slotCallKey : call !== callBook.current()
+    const isOver = slotCallKey !== null && isLeft && call?.phase.kind !== "lost"
     if (isOver || (state.interruption !== null && !state.recording)) {
       return stopInBackground("meeting_ended", "stopUnlessOpen")
     }
     // Not every SDK ends the recording of a window that has closed. The rest is recorded in the call's new one. During a
     // pause nothing is recorded, and the resume begins in the new window.
-    const { activeCapture, inFlightStop } = state
-    const hasMoved =
-      call?.gone === null && !isWithoutCall(call) && !call.windows.includes(activeCapture?.recallWindowId ?? "")
+    const hasMoved = call?.phase.kind === "open" && !call.windows.includes(activeCapture?.recallWindowId ?? "")
     if (hasMoved && activeCapture !== null && !native.isPaused() && inFlightStop === null) {
       stopInBackground("unexpected_capture_stopped", "stopUnlessOpen")
     }
@@ -62,9 +60,9 @@ export const makeStopRequests = (
     stopUnlessOpen,
 
     /** Ends a recording that was started without a call, because a planned one has begun. */
-    endEarlier: (earlier: OpenCall): void => {
+    endEarlier: (earlier: RecordingWithoutCall): void => {
       const { activeCaptureRecord } = state
-      callBook.say(earlier.key, null)
+      callBook.choose(earlier.key, null)
       // Right after its start, the user would take "Call ended" for the call that they are just joining.
       if (deps.monotonicNowMs() - earlier.beganAtMs < JUST_STARTED_MS) {
         state.activeCaptureRecord = null
@@ -79,9 +77,10 @@ export const makeStopRequests = (
       // The backend's kill switch stops recordings, too, but isn't an answer of the user.
       if ((state.recording || state.interruption !== null) && deps.isRecordingEnabled()) {
         // The recording may just be passing from one call to the other.
-        const recorded = callBook.find(state.slotCallKey ?? state.interruption?.callKey ?? null)
-        const stopped = [recorded, callBook.current(), callBook.open()]
-        for (const key of new Set(stopped.flatMap((known) => known?.key ?? []))) callBook.refuse(key, "user")
+        const recorded = state.slotCallKey ?? state.interruption?.callKey ?? null
+        for (const key of new Set([recorded, callBook.current()?.key, callBook.open()?.key])) {
+          if (key != null) callBook.refuse(key, "user")
+        }
       }
       // The SDK may go on with a recording that the app has given up.
       const isStray = !state.recording && deps.audio.currentSession() !== null

@@ -5,10 +5,10 @@ import { NEW_CALL, type OpenCall, refusalOf } from "./open-calls.ts"
 /** What the user refused, for an update or a crash of the app. Of a call that is over, its calendar event is left. */
 export const refusalsToStore = (calls: ReadonlyArray<OpenCall>): ReadonlyArray<RefusedCall> =>
   calls.flatMap((call) => {
-    const { gone, links, meeting, ownerId, windows } = call
+    const { links, meeting, ownerId, phase, windows } = call
     const refusal = refusalOf(call)
     if (refusal === null || refusal.copiedFrom !== null) return []
-    const isOver = gone !== null && !gone.isLost
+    const isOver = phase.kind !== "open" && phase.kind !== "lost"
     const calendarEventId = meeting?.id ?? null
     if (isOver && calendarEventId === null) return []
     return {
@@ -33,7 +33,7 @@ export const callFromRefusal = (
   beganAtMs: 0,
   order: 0,
   meeting: calendarEventId === null ? null : { id: calendarEventId, foundAtMs: -Infinity, isRecordedHere: true },
-  gone: windowIds.length > 0 ? { atMs: Infinity, isLost: true } : { atMs: -Infinity, isLost: false },
-  word: { kind: "no", by: "user", atMs: refusedAt, copiedFrom: null },
+  phase: windowIds.length > 0 ? { kind: "lost", atMs: null } : { kind: "past" },
+  choice: { kind: "no", by: "user", atMs: refusedAt, copiedFrom: null },
   ownerId: userId,
 })
