@@ -76,6 +76,13 @@ describe("transcript", () => {
     expect(JSON.stringify(logs)).not.toContain("confidential")
   })
 
+  test.each([{ id: null }, {}, "w1"])("is passed on although its window comes as %j", async (window) => {
+    const { bindings, control } = await makeLocalBindings()
+    const chunks = collect(bindings.onTranscript)
+    control.emit("realtime-event", { event: "transcript.data", window, data: { data: { words: [{ text: "hello" }] } } })
+    expect(chunks).toMatchObject([{ text: "hello" }])
+  })
+
   test("is subscribed to until the last listener is removed", async () => {
     const { bindings, control } = await makeLocalBindings()
     const [first, second] = [bindings.onTranscript(() => {}), bindings.onTranscript(() => {})]

@@ -8,6 +8,7 @@ import { logDebug } from "../../common/log-lines.ts"
 import { rmsLevelOfS16leChunk } from "./audio-level.ts"
 import { decodeParticipantEvent } from "./participant-events.ts"
 import {
+  isRecallWindow,
   RecallAudioFrameEvent,
   RecallErrorEvent,
   RecallMediaCaptureStatusEvent,
@@ -149,7 +150,7 @@ export const makeCaptureSdkBindings = ({
       subscribeToSdk(recallSdk, "realtime-event", (payload) => {
         const envelope = readEnvelope(payload)
         // It would be saved as said in the running call.
-        if (envelope?.window && lifecycle.isOfEarlierRecording(envelope.window.id)) return
+        if (isRecallWindow(envelope?.window) && lifecycle.isOfEarlierRecording(envelope.window.id)) return
         const value = envelope && pick(envelope.event, payload)
         if (value !== null) listener(value)
       })

@@ -53,7 +53,9 @@ export const RecallRealtimeEvent = {
   AudioFrame: "audio_mixed_raw.data",
 } as const
 
-export const RecallRealtimeEnvelope = Schema.Struct({ event: Schema.String, window: maybe(RecallWindow) })
+/** Its window may come without an id, which must not invalidate what was said. */
+export const RecallRealtimeEnvelope = Schema.Struct({ event: Schema.String, window: Schema.optional(Schema.Unknown) })
+export const isRecallWindow = Schema.is(RecallWindow)
 
 const RecallWordTimestamp = Schema.Struct({
   /** Seconds since the recording began. */

@@ -27,7 +27,7 @@ const setUp = async () => {
 
 test("the windows are reported oldest first, and what says nothing new isn't", async () => {
   const { detector, heard, report } = await setUp()
-  report("detected", { ...A, url: null })
+  report("detected", { ...A, url: "" })
   report("detected", B)
   report("updated", { id: "a", url: LINK })
   report("updated", { id: "a", url: LINK, title: "Pilot review" })

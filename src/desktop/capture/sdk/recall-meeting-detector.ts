@@ -35,7 +35,7 @@ type Report = Omit<CallWindow, "order">
 
 const toReport = ({ window }: RecallMeetingDetectedEvent): Report => ({
   id: window.id,
-  link: window.url ?? null,
+  link: window.url || null,
   title: window.title ?? null,
   platform: window.platform ?? null,
 })
