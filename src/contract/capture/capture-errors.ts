@@ -31,9 +31,12 @@ export class CaptureError extends Schema.TaggedError<CaptureError>()("CaptureErr
 export const isBenignStopOfNothing = ({ reason }: Pick<CaptureError, "reason">): boolean =>
   reason === "no_active_recording" || reason === "already_ended"
 
+/** The window of a call has closed, but the SDK didn't report that. */
+export const saysWindowHasClosed = (message: string): boolean => /could not find meeting/i.test(message)
+
 /** The recording SDK gives its reason for rejecting a stop only in the error message. */
 export const sdkStopRejectionReason = (message: string): "already_ended" | null =>
-  /could not find meeting|not currently being recorded/i.test(message) ? "already_ended" : null
+  saysWindowHasClosed(message) || /not currently being recorded/i.test(message) ? "already_ended" : null
 
 export class CapturePermissionError extends Schema.TaggedError<CapturePermissionError>()("CapturePermissionError", {
   message: Schema.String,

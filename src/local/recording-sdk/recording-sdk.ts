@@ -216,14 +216,18 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
     emit("shutdown", { code, signal })
   }
 
-  const endCall = (windowId: string, { keepRecording }: Pick<CallScript, "keepRecording"> = {}): void => {
+  /** `isUnnoticed`: the SDK doesn't report that the window has closed. */
+  const endCall = (
+    windowId: string,
+    { isUnnoticed, keepRecording }: Pick<CallScript, "keepRecording"> & { readonly isUnnoticed?: true } = {},
+  ): void => {
     const call = calls.get(windowId)
     if (!call) return
     for (const cancel of call.cancel) cancel()
     calls.delete(windowId)
     changed()
     if (!keepRecording && endRecording(windowId)) emit("recording-ended", { window: { id: windowId } })
-    if (running) emit("meeting-closed", { window: { id: windowId } })
+    if (running && !isUnnoticed) emit("meeting-closed", { window: { id: windowId } })
   }
 
   /** For calls in the Teams app, the SDK finds no link. */

@@ -27,11 +27,10 @@ export const planFor = (
  * Counts the recordings of calls that match no calendar event, and asks whether to record them. The question waits for its
  * answer beside the decision about the call, which may take it back.
  */
-export const makeAdHocOffer = ({ callBook, deps, slot }: OrchestratorContext, onAnswer: () => void) => {
+export const makeAdHocOffer = ({ callBook, deps, state }: OrchestratorContext, onAnswer: () => void) => {
   const waiting = makeTaskGroup(deps.runFork)
   /** The calls about which the user has been asked without an answer. They aren't asked about again. */
   const unanswered = new Set<number>()
-  let askedAbout: number | null = null
 
   /** The prompt doesn't wait for the meeting's topic from Zoom; it uses the topic only if it is already known. */
   const displayTitleOf = (sdkTitle: string | null, discovery: Discovery | null): string | null => {
@@ -56,15 +55,21 @@ export const makeAdHocOffer = ({ callBook, deps, slot }: OrchestratorContext, on
     }
     const assist = yield* attemptAssist("call_card")
     const { outcome } = yield* deps.dialogs.showAdHocPrompt(displayTitleOf(window.title, discovery))
-    askedAbout = null
+    state.askedAboutKey = null
     if (outcome === "timed_out") unanswered.add(callKey)
     // The end of the session closes the prompt, too, and is no answer.
     if (deps.currentUserId() !== userId) return
     if (outcome === "accepted") callBook.record(callKey, planFor(identified, "consent_toast", assist))
     // Nor is closing a prompt that has stayed open after the user started the recording elsewhere.
-    if (outcome === "declined" && !slot.isTaken()) callBook.refuse(callKey, "user")
+    if (outcome === "declined" && !callBook.isSame(state.slotCallKey, callKey)) callBook.refuse(callKey, "dismissal")
     onAnswer()
   })
+
+  const takeBack = (callKey = state.askedAboutKey): void => {
+    if (!callBook.isSame(callKey, state.askedAboutKey)) return
+    waiting.interrupt()
+    state.askedAboutKey = null
+  }
 
   return {
     attemptAssist,
@@ -73,16 +78,13 @@ export const makeAdHocOffer = ({ callBook, deps, slot }: OrchestratorContext, on
       // A second window of the call may have got its link late.
       const earlierKeys = callBook.find(callKey)?.formerKeys ?? []
       const isAnswered = [callKey, ...earlierKeys].some((key) => unanswered.has(key))
-      if (askedAbout === callKey && !isAnswered) return
-      waiting.interrupt()
-      askedAbout = null
+      if (state.askedAboutKey === callKey && !isAnswered) return
+      takeBack()
       if (isAnswered) return
-      askedAbout = callKey
+      state.askedAboutKey = callKey
       waiting.start(put(identified))
     },
-    takeBack: (): void => {
-      waiting.interrupt()
-      askedAbout = null
-    },
+    /** Without a key, whichever call the question is about. */
+    takeBack,
   }
 }

@@ -12,13 +12,28 @@ import type { OrchestratorContext } from "./orchestrator-context.ts"
 import type { CallReads } from "./recording-rule.ts"
 
 /** The next meeting may have begun in the same window. */
-const NEXT_LOOKUP_MS = 5 * 60_000
+export const NEXT_LOOKUP_MS = 5 * 60_000
 const FIRST_RETRY_MS = 3000
 const MAX_RETRY_MS = 30_000
 
 export interface CallResolution extends CallReads {
   readonly calendarEventId: string | null
   readonly unidentified: UnidentifiedReason | null
+  /** The meeting has no recording mode of its own. */
+  readonly isModeByDefault: boolean
+}
+
+/** What was known about a call when it was looked up. */
+interface Basis {
+  readonly links: number
+  readonly order: number
+  readonly changes: number
+}
+
+interface LastLookup extends Basis {
+  readonly dueAtMs: number
+  /** How many lookups in a row have failed. */
+  readonly failures: number
 }
 
 /** A detected call, as far as it has been identified. */
@@ -28,6 +43,7 @@ export interface IdentifiedCall {
   readonly discovery: Discovery | null
   readonly detectedLink: string | null
   readonly resolution: CallResolution
+  readonly basis: Basis
 }
 
 interface SettingsReads {
@@ -48,11 +64,9 @@ const isZoom = (window: CallWindow) => platformOf(window) === "zoom"
 /** Finds out when it is time which meeting a call is: from the Zoom app, if that is possible, and then from the calendar. */
 export const makeCallLookup = ({ callBook, deps }: Pick<OrchestratorContext, "callBook" | "deps">) => {
   const { identityResolver, monotonicNowMs } = deps
-  /** The state in which a call was last looked up with success. */
-  let last: { readonly key: number; readonly links: number; readonly atMs: number } | null = null
-  let failures = 0
-  /** Events that happen during an outage must not cause more requests than it had anyway. */
-  let retryAtMs = -Infinity
+  /** By the call's key. */
+  const lookups = new Map<number, LastLookup>()
+  let changes = 0
 
   const settings: SettingsReads = {
     globalMode: deps.consent.getRecordingMode.pipe(
@@ -61,11 +75,6 @@ export const makeCallLookup = ({ callBook, deps }: Pick<OrchestratorContext, "ca
     adHocBehavior: deps.adHoc.getAdHocBehavior.pipe(
       orWarn("getAdHocBehavior failed — defaulting to ask_every_time", "ask_every_time"),
     ),
-  }
-
-  const forget = (): void => {
-    failures = 0
-    retryAtMs = -Infinity
   }
 
   const shouldDiscover = (window: CallWindow): boolean =>
@@ -116,50 +125,68 @@ export const makeCallLookup = ({ callBook, deps }: Pick<OrchestratorContext, "ca
       adHocBehavior,
       calendarEventId,
       unidentified,
+      isModeByDefault: override === null,
     }
   })
 
+  /** A running meeting stays with its bot if only the user's default has changed: it would be recorded twice. */
+  const isLeftToBot = ({ meeting }: OpenCall, { calendarEventId, isModeByDefault, mode }: CallResolution) =>
+    isModeByDefault &&
+    mode === "notetaker" &&
+    calendarEventId !== null &&
+    meeting?.id === calendarEventId &&
+    meeting.mode === "call_participant"
+      ? Effect.map(deps.callPreferences.isBotUnavailableFor(calendarEventId), (isUnavailable) => isUnavailable !== true)
+      : Effect.succeed(false)
+
   return {
-    /** To be called when a call has begun, or has changed its windows or links. */
-    forget,
+    /** Something has changed that the decision about a call may depend on. */
+    noteChange: (): void => void changes++,
     shouldDiscover,
 
-    msUntilRetry: (): number => Math.max(0, Math.ceil(retryAtMs - monotonicNowMs())),
-
-    /** Whether a call that is being recorded is to be looked up again. Without its link, that would show nothing. */
-    isDueDuringRecording: ({ choice, key, links }: OpenCall): boolean =>
-      links.length > 0 &&
-      (last?.key !== key ||
-        last.links !== links.length ||
-        (choice?.kind === "record" && choice.coversNextLookup) ||
-        monotonicNowMs() - last.atMs >= NEXT_LOOKUP_MS),
+    /**
+     * How soon the call is to be looked up. One that is decided, because it is recorded or refused, isn't looked up for every
+     * change. Changes during an outage must not cause more requests than it had anyway.
+     */
+    msUntilDue: ({ choice, key, links, order }: OpenCall, isDecided: boolean): number => {
+      const last = lookups.get(key)
+      if (last === undefined || last.links !== links.length || last.order !== order) return 0
+      const isOpenToChange = !isDecided || (choice?.kind === "record" && choice.coversNextLookup)
+      if (isOpenToChange && last.failures === 0 && last.changes !== changes) return 0
+      return Math.max(0, Math.ceil(last.dueAtMs - monotonicNowMs()))
+    },
 
     /** Uses what an earlier recording has read from the Zoom app. */
     identify: Effect.fnUntraced(function* (call: OpenCall, window: CallWindow): Effect.fn.Return<IdentifiedCall> {
-      const { choice } = call
+      const { choice, links, order } = call
+      const basis = { links: links.length, order, changes }
       const isKnown = choice?.kind === "record" && !choice.isToConfirm
       const meeting = { meetingLink: window.link, recallWindowId: window.id }
-      const read = shouldDiscover(window) ? identityResolver.discover(meeting) : Effect.succeed(null)
+      // The Zoom app only tells about the call in front.
+      const isReadable = shouldDiscover(window) && callBook.newest()?.key === call.key
+      const read = isReadable ? identityResolver.discover(meeting) : Effect.succeed(null)
       const discovery = isKnown ? choice.plan.discovery : yield* read
       const topic = isKnown
         ? discovery && identityResolver.settledTopic(discovery)
         : yield* readTopic(window, discovery)
       // The call's window may have been replaced during the read.
       const shown = callBook.windowOf(callBook.find(call.key)) ?? window
-      const resolution = yield* resolve(shown, settings, discovery, topic, "detection")
+      const resolved = yield* resolve(shown, settings, discovery, topic, "detection")
+      const mode = (yield* isLeftToBot(call, resolved)) ? "call_participant" : resolved.mode
       return {
         callKey: call.key,
         window: shown,
         discovery,
         detectedLink: discovery?.zoomLink ?? shown.link,
-        resolution,
+        resolution: { ...resolved, mode },
+        basis,
       }
     }),
 
-    /** The event that the calendar has for the call. Null if there is none. */
+    /** For a start by hand. */
     findEvent: Effect.fnUntraced(function* (window: CallWindow, discovery: Discovery | null) {
       const topic = yield* readTopic(window, discovery)
-      return (yield* resolve(window, NO_SETTINGS, discovery, topic, "manual_start")).calendarEventId
+      return yield* resolve(window, NO_SETTINGS, discovery, topic, "manual_start")
     }),
 
     /** Returns the call with what follows from the lookup. */
@@ -170,17 +197,23 @@ export const makeCallLookup = ({ callBook, deps }: Pick<OrchestratorContext, "ca
       // If the backend can't tell which meeting this is, nothing speaks for another than before.
       const isUnknown = !isIdentified && (call.meeting?.id != null || unidentified !== "undetermined")
       if (isUnknown || mode === null) return call
-      return callBook.identify(call, { id, isRecordedHere: id === null || mode === "notetaker" })
+      return callBook.identify(call, { id, mode })
     },
 
-    /** To be called after a lookup. */
-    msUntilNext: ({ key, links }: OpenCall, { unidentified }: CallResolution, couldNotDecide: boolean): number => {
-      const atMs = monotonicNowMs()
-      const hasFailed = couldNotDecide || (unidentified !== null && unidentified !== "undetermined")
-      last = hasFailed ? null : { key, links: links.length, atMs }
-      if (!hasFailed) forget()
-      else retryAtMs = atMs + Math.min(FIRST_RETRY_MS * 2 ** failures++, MAX_RETRY_MS)
-      return hasFailed ? retryAtMs - atMs : NEXT_LOOKUP_MS
+    /** To be called after a lookup. Returns how soon the call is to be looked up again, if the lookup was of use. */
+    schedule: (
+      { key }: OpenCall,
+      { basis, resolution: { unidentified } }: IdentifiedCall,
+      isDecided: boolean,
+      withinMs = NEXT_LOOKUP_MS,
+      couldDecide = true,
+    ): number => {
+      const hasFailed = !couldDecide || (unidentified !== null && unidentified !== "undetermined")
+      const failures = hasFailed ? (lookups.get(key)?.failures ?? 0) + 1 : 0
+      const isUrgent = hasFailed && !isDecided
+      const ms = isUrgent ? Math.min(FIRST_RETRY_MS * 2 ** (failures - 1), MAX_RETRY_MS) : withinMs
+      lookups.set(key, { ...basis, dueAtMs: monotonicNowMs() + ms, failures })
+      return ms
     },
   }
 }

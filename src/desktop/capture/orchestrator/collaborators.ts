@@ -101,7 +101,7 @@ export interface OptionalCollaborators {
 }
 
 export interface RequiredCollaborators {
-  readonly meetingDetector: Pick<MeetingDetector, "onWindowsChanged" | "openWindows">
+  readonly meetingDetector: Pick<MeetingDetector, "noteClosed" | "onWindowsChanged" | "openWindows">
   readonly activeWindow: Pick<ActiveWindowRef, "follow">
   readonly audio: AudioCaptureManager
   readonly permissions: Pick<PermissionService, "captureBlocked" | "captureBlockedLive" | "trayState">

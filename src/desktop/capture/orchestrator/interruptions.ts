@@ -55,7 +55,7 @@ export const makeInterruptions = ({ backendSession, callBook, deps, endNotice, s
   const isOpen = (callKey: number): boolean => {
     const call = callBook.find(callKey)
     if (call === null) return callBook.withoutCall()?.key === callKey
-    return call.phase.kind === "open" || call.phase.kind === "lost" || call === callBook.current()
+    return call.phase.kind === "open" || call.phase.kind === "lost" || callBook.isCandidate(callKey)
   }
 
   /** Null if the recording isn't to go on: its call has ended, or the user stopped it or is no longer here. */

@@ -163,7 +163,7 @@ const say =
     return { ...inRoom(said, window.room, { word, saidAtMs, saidOf, lastSaid: word }), windows }
   }
 
-const NO = { kind: "no", by: "user", copiedFrom: null } as const
+const NO = { kind: "no", by: "stop", copiedFrom: null } as const
 
 const YES = {
   kind: "record",
@@ -254,9 +254,9 @@ const react = (before: World): World => {
   const { call, window } = shown
   if (call.choice !== null && !(call.choice.kind === "record" && call.choice.isToConfirm)) return world
   const id = call.links.length > 0 ? `${window.room}${world.rooms[window.room].event}` : null
-  const found = { id, isRecordedHere: id === null || window.room === "A", foundAtMs: world.nowMs }
+  const found = { id, mode: id === null || window.room === "A" ? "notetaker" : "do_not_record" } as const
   let { callsSoFar } = world
-  const { calls } = noteMeeting(world.calls, call, found, () => ++callsSoFar)
+  const { calls } = noteMeeting(world.calls, call, found, world.nowMs, () => ++callsSoFar)
   return { ...world, calls, callsSoFar }
 }
 

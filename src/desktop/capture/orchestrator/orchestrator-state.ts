@@ -67,8 +67,10 @@ export interface OrchestratorState extends CaptureFacts {
   inFlightStop: StopInFlight | null
   lastCallPanel: CallTarget | null
   interruption: Interruption | null
-  /** Until the wake-up is reported, and at most until this monotonic time, nothing is recorded. */
-  asleepUntilMs: number
+  /** The call that Orvo is asking about. */
+  askedAboutKey: number | null
+  /** Until the wake-up is reported, and at most until this monotonic time, nothing is recorded. Null while awake. */
+  asleepUntilMs: number | null
   /** When the computer went to sleep, by the wall clock: the monotonic clock may stand still meanwhile. */
   suspendedAtMs: number
   /** The SDK failed to start a recording, so it may have hung. */
@@ -100,7 +102,8 @@ export const makeOrchestratorState = (runFork: RunFork): OrchestratorState => ({
   inFlightStop: null,
   lastCallPanel: null,
   interruption: null,
-  asleepUntilMs: -Infinity,
+  askedAboutKey: null,
+  asleepUntilMs: null,
   suspendedAtMs: Infinity,
   isSdkSuspect: false,
   captureGeneration: 0,

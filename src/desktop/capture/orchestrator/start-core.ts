@@ -1,5 +1,6 @@
 import { Effect, Result } from "effect"
 import type { CaptureSession, MeetingContext } from "#contract/capture/capture-session.ts"
+import { saysWindowHasClosed } from "#contract/capture/capture-errors.ts"
 import { manualStartBlockedContent } from "#contract/capture/start-refusal.ts"
 import { logError, logInfo, logWarning } from "../../common/log-lines.ts"
 import type { DesktopSessionResponse } from "../../shell/backend/api-answers.ts"
@@ -268,6 +269,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
       if (interrupted === null) record.close()
       if (Result.isSuccess(started)) return { kind: "superseded" }
       yield* logError("audio capture failed", { error: started.failure.message })
+      if (window !== null && saysWindowHasClosed(started.failure.message)) deps.meetingDetector.noteClosed(window.id)
       if (slot.isCurrent(generation)) tray.settleTrayRecordingState("error")
       return { kind: "capture_failed", isBySdk: isSdkFailure(started.failure) }
     }

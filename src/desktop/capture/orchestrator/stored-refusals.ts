@@ -32,8 +32,8 @@ export const callFromRefusal = (
   mayGetLink: true,
   beganAtMs: 0,
   order: 0,
-  meeting: calendarEventId === null ? null : { id: calendarEventId, foundAtMs: -Infinity, isRecordedHere: true },
+  meeting: calendarEventId === null ? null : { id: calendarEventId, mode: "notetaker" },
   phase: windowIds.length > 0 ? { kind: "lost", atMs: null } : { kind: "past" },
-  choice: { kind: "no", by: "user", atMs: refusedAt, copiedFrom: null },
+  choice: { kind: "no", by: "stop", atMs: refusedAt, copiedFrom: null },
   ownerId: userId,
 })

@@ -127,7 +127,8 @@ test("the panel closes when the page of the next call's thread doesn't load", as
     path === "/desktop/sessions" ? Response.json({ sessionId: "next", threadId: "next" }) : undefined
   rig.sdk.endCall("w")
   rig.sdk.startCall(call("next", "https://zoom.us/j/95500000002"))
-  rig.overlays.failingLoads = 1
+  // The first one is the notice that the call has ended.
+  rig.overlays.failingLoads = 2
   await rig.advance(1000)
   expect([rig.overlays.pill(), rig.shownPill()]).toMatchObject([
     { bounds: { height: 44 }, panel: null },
