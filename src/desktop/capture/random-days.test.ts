@@ -252,7 +252,7 @@ const makeDay = async (dice: (sides: number) => number) => {
       await rig.advance(2500)
       const owner = rig.screen.prompt?.callCardOwner
       if (!owner) return
-      room.choice = pick(["dismissed", "yes"])
+      Object.assign(room, { choice: pick(["dismissed", "yes"]), isPaused: false })
       tell(`the user answers the question: ${room.choice}`)
       if (room.choice === "yes") owner.accept()
       else owner.close()

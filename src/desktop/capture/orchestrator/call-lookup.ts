@@ -209,9 +209,9 @@ export const makeCallLookup = ({ callBook, deps }: Pick<OrchestratorContext, "ca
       couldDecide = true,
     ): number => {
       const hasFailed = !couldDecide || (unidentified !== null && unidentified !== "undetermined")
-      const failures = hasFailed ? (lookups.get(key)?.failures ?? 0) + 1 : 0
-      const isUrgent = hasFailed && !isDecided
-      const ms = isUrgent ? Math.min(FIRST_RETRY_MS * 2 ** (failures - 1), MAX_RETRY_MS) : withinMs
+      // What is decided can wait, until it has to be decided again.
+      const failures = hasFailed && !isDecided ? (lookups.get(key)?.failures ?? 0) + 1 : 0
+      const ms = failures > 0 ? Math.min(FIRST_RETRY_MS * 2 ** (failures - 1), MAX_RETRY_MS) : withinMs
       lookups.set(key, { ...basis, dueAtMs: monotonicNowMs() + ms, failures })
       return ms
     },

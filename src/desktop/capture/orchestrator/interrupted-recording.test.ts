@@ -35,6 +35,15 @@ test.each<[string, string, (rig: PipelineRig) => unknown, Expected?]>([
   ["the sidecar exits", "unexpected_capture_stopped", ({ sdk }) => sdk.exit(0)],
   ["the sidecar crashes", "unexpected_capture_stopped", ({ sdk }) => sdk.exit(1, "SIGSEGV")],
   [
+    "the sidecar exits after a lookup that failed",
+    "unexpected_capture_stopped",
+    async ({ advance, backend, sdk }) => {
+      backend.fail("resolveDesktopCall", refused(503), 1)
+      await advance(300_000)
+      sdk.exit(0)
+    },
+  ],
+  [
     "the sidecar crashes and comes back by itself",
     "unexpected_capture_stopped",
     ({ sdk }) => (sdk.exit(1, "SIGSEGV"), sdk.restartSidecar()),
