@@ -232,6 +232,13 @@ test("a call that ends during an interruption ends its session, and the user is 
   expect([rig.traces(), rig.screen.toasts]).toEqual([AT_REST, [CALL_ENDED]])
 })
 
+test("a call whose end the SDK doesn't report ends without an error", async () => {
+  const rig = await recording()
+  rig.sdk.endCall("a", { isUnnoticed: true })
+  await rig.advance(60_000)
+  expect([rig.traces(), rig.screen.toasts, rig.screen.tray.trayState]).toEqual([AT_REST, [CALL_ENDED], "idle"])
+})
+
 test("a call that ends while the SDK restarts is announced later", async () => {
   const rig = await recording()
   rig.sdk.exit(1)

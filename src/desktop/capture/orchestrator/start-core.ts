@@ -269,7 +269,10 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
       if (interrupted === null) record.close()
       if (Result.isSuccess(started)) return { kind: "superseded" }
       yield* logError("audio capture failed", { error: started.failure.message })
-      if (window !== null && saysWindowHasClosed(started.failure.message)) deps.meetingDetector.noteClosed(window.id)
+      if (window !== null && saysWindowHasClosed(started.failure.message)) {
+        deps.meetingDetector.noteClosed(window.id)
+        return { kind: "superseded" }
+      }
       if (slot.isCurrent(generation)) tray.settleTrayRecordingState("error")
       return { kind: "capture_failed", isBySdk: isSdkFailure(started.failure) }
     }
