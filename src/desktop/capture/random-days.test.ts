@@ -148,10 +148,7 @@ const makeDay = async (dice: (sides: number) => number) => {
 
   const begin = async (room: Room) => {
     const calendarEventId = scheduleMeeting(room)
-    // A call without a link may be the refused one just before.
-    const isMistakable =
-      room.isTeams && open.some(({ choice, isPaused }) => choice === "dismissed" || choice === "stopped" || isPaused)
-    room.choice = isMistakable ? "unsure" : null
+    room.choice = null
     room.isUncertain = false
     room.isInDoubt = false
     room.isPaused = false
@@ -216,7 +213,7 @@ const makeDay = async (dice: (sides: number) => number) => {
     },
     async () => {
       // While the SDK hangs in a stop, the pause may be that of the call before.
-      if (isTroubled) return
+      if (isTroubled || open.some(({ choice }) => choice === "unsure")) return
       await rig.advance(2500) // Until the end of the last call is noticed.
       const room = ruling()
       const isPaused = rig.traces().capture === "paused"
