@@ -149,7 +149,7 @@ export const makeStartRequests = (
     const found = isElsewhere || call?.meeting?.id != null ? null : yield* lookup.findEvent(window, discovery)
     const foundId = call?.meeting?.id ?? found?.calendarEventId ?? null
     if (foundId === meeting.id) return true
-    yield* logInfo("Manual start waits — the open call isn't the selected meeting", {
+    yield* logInfo("The open call isn't known to be the selected meeting", {
       calendarEventId: meeting.id,
       identifiedEventId: foundId ?? NONE,
       authorizedHost: logSafeLink(link),
