@@ -35,6 +35,7 @@ const RULES: { readonly [Channel in Exclude<InvokeChannel, UpdaterChannel>]: Rul
   },
   "capture:stop": { accepts: "main frame", neutral: {} },
   "capture:state-get": { accepts: "own page", neutral: null },
+  "capture:requested-meetings-get": { accepts: "own page", neutral: [] },
   "sdk:ensure-ready": { accepts: "own page", neutral: {} },
   "onboarding:practice-capture-start": { accepts: "app frame", neutral: null },
   "onboarding:practice-capture-stop": { accepts: "app frame", neutral: {} },
