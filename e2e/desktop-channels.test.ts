@@ -229,7 +229,7 @@ test(
     })
 
     const unhandled = Object.values(IpcChannel).filter((channel) => !(channel in RULES))
-    expect(unhandled.length + rules.length).toBe(95)
+    expect(unhandled.length + rules.length).toBe(97)
     for (const channel of unhandled) {
       const { answer } = await send(ownerOf("settings:changed"), channel, {})
       expect.soft({ channel, answer }).toEqual({ channel, answer: failing("No handler registered") })
